@@ -1,0 +1,54 @@
+# folder_library(NAME FOLDER DEPENDENCY...): the library of one folder, and the tests of the folder of the same name.
+#
+# src/core/notes/*.cpp      the library "notes"
+# tests/core/notes/*Test.cpp  one Qt Test program each
+# tests/core/notes/*Slow.cpp  the same, left out of quick runs (label "slow")
+# bench/core/notes/*.cpp    one benchmark program each, built on request (target "benchmarks")
+add_custom_target(benchmarks)
+
+function(folder_library name folder)
+  file(GLOB sources CONFIGURE_DEPENDS ${folder}/*.cpp ${folder}/*.h ${folder}/*.qrc)
+  list(FILTER sources INCLUDE REGEX "\\.cpp$|\\.h$|\\.qrc$")
+  if(sources MATCHES "\\.cpp")
+    add_library(${name} STATIC ${sources})
+    target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR}/src)
+    target_link_libraries(${name} PUBLIC ${ARGN})
+  else()
+    add_library(${name} INTERFACE)
+    target_include_directories(${name} INTERFACE ${CMAKE_SOURCE_DIR}/src)
+    target_link_libraries(${name} INTERFACE ${ARGN})
+  endif()
+
+  string(REGEX REPLACE "^src/" "" place ${folder})
+  file(GLOB tests CONFIGURE_DEPENDS tests/${place}/*Test.cpp tests/${place}/*Slow.cpp)
+  foreach(test ${tests})
+    folder_test(${name} ${test})
+  endforeach()
+
+  file(GLOB benches CONFIGURE_DEPENDS bench/${place}/*.cpp)
+  foreach(bench ${benches})
+    get_filename_component(program ${bench} NAME_WE)
+    add_executable(${program} EXCLUDE_FROM_ALL ${bench})
+    target_include_directories(${program} PRIVATE ${CMAKE_SOURCE_DIR})
+    target_link_libraries(${program} PRIVATE ${name} Qt6::Test)
+    add_dependencies(benchmarks ${program})
+  endforeach()
+endfunction()
+
+function(folder_test library source)
+  get_filename_component(program ${source} NAME_WE)
+  add_executable(${program} ${source})
+  target_include_directories(${program} PRIVATE ${CMAKE_SOURCE_DIR})
+  target_link_libraries(${program} PRIVATE ${library} Qt6::Test)
+  set(test ${program})
+  if(VANTU_SANITIZE)
+    set(test sanitized.${program})
+  endif()
+  add_test(NAME ${test} COMMAND ${program})
+  # Tests never see the user's settings and caches, nor need a display.
+  set_tests_properties(${test} PROPERTIES TIMEOUT 300 ENVIRONMENT
+    "QT_QPA_PLATFORM=offscreen;XDG_CONFIG_HOME=${CMAKE_BINARY_DIR}/home/${program}/config;XDG_CACHE_HOME=${CMAKE_BINARY_DIR}/home/${program}/cache;XDG_DATA_HOME=${CMAKE_BINARY_DIR}/home/${program}/data;ASAN_OPTIONS=detect_leaks=0;UBSAN_OPTIONS=print_stacktrace=1")
+  if(program MATCHES "Slow$")
+    set_tests_properties(${test} PROPERTIES LABELS slow TIMEOUT 900)
+  endif()
+endfunction()
