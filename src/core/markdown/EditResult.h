@@ -1,0 +1,24 @@
+#pragma once
+
+#include "base/TextRange.h"
+
+#include <QString>
+
+#include <optional>
+
+/// One replacement in a note's text.
+struct TextEdit {
+    TextRange range; ///< of the text before the edit
+    QString text;
+
+    friend bool operator==(const TextEdit &, const TextEdit &) = default;
+};
+
+/// What an editing command answers. A command that doesn't apply answers no result at all, and the editor does its
+/// default; a result without an edit only sets the selection (the key is used up).
+struct EditResult {
+    std::optional<TextEdit> edit;
+    TextRange selection; ///< in the text after the edit
+
+    friend bool operator==(const EditResult &, const EditResult &) = default;
+};
