@@ -1,0 +1,140 @@
+#include "ui/commands/Commands.h"
+
+#include <QAction>
+#include <QApplication>
+#include <QClipboard>
+#include <QLineEdit>
+#include <QMenu>
+#include <QMimeData>
+#include <QPlainTextEdit>
+#include <QTextEdit>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+CommandTarget *applicationTarget = nullptr;
+
+bool clipboardHasText()
+{
+    const QMimeData *data = QApplication::clipboard()->mimeData();
+    return data && data->hasFormat(u"text/plain"_s);
+}
+
+/// Qt's own fields know no commands: the usual ones are passed to their slots.
+struct FieldCommands {
+    QObject *field = nullptr;
+    bool readOnly = false, selected = false, undo = false, redo = false;
+
+    static std::optional<FieldCommands> of(QWidget *widget)
+    {
+        if (auto *line = qobject_cast<QLineEdit *>(widget))
+            return FieldCommands{line, line->isReadOnly(), line->hasSelectedText(), line->isUndoAvailable(), line->isRedoAvailable()};
+        if (auto *edit = qobject_cast<QTextEdit *>(widget))
+            return FieldCommands{edit, edit->isReadOnly(), edit->textCursor().hasSelection(),
+                                 edit->document()->isUndoAvailable(), edit->document()->isRedoAvailable()};
+        if (auto *edit = qobject_cast<QPlainTextEdit *>(widget))
+            return FieldCommands{edit, edit->isReadOnly(), edit->textCursor().hasSelection(),
+                                 edit->document()->isUndoAvailable(), edit->document()->isRedoAvailable()};
+        return {};
+    }
+
+    std::optional<CommandState> state(const QString &command) const
+    {
+        if (command == u"undo")
+            return CommandState{undo && !readOnly};
+        if (command == u"redo")
+            return CommandState{redo && !readOnly};
+        if (command == u"copy")
+            return CommandState{selected};
+        if (command == u"cut")
+            return CommandState{selected && !readOnly};
+        if (command == u"paste" || command == u"pasteAsPlainText")
+            return CommandState{!readOnly && clipboardHasText()};
+        if (command == u"selectAll")
+            return CommandState{};
+        return {};
+    }
+
+    bool perform(const QString &command) const
+    {
+        const std::optional<CommandState> now = state(command);
+        if (now && now->enabled)
+            QMetaObject::invokeMethod(field, command == u"pasteAsPlainText" ? "paste" : command.toLatin1().constData());
+        return now.has_value();
+    }
+};
+
+QWidget *focused()
+{
+    if (QWidget *popup = QApplication::activePopupWidget(); popup && !qobject_cast<QMenu *>(popup))
+        return popup->focusWidget() ? popup->focusWidget() : popup;
+    if (QWidget *widget = QApplication::focusWidget())
+        return widget;
+    QWidget *window = QApplication::activeWindow();
+    return window && window->focusWidget() ? window->focusWidget() : window;
+}
+
+/// Calls `ask` with each link of the chain until it answers true.
+template<typename Ask>
+bool walk(QWidget *first, const Ask &ask)
+{
+    for (QWidget *widget = first; widget; widget = widget->isWindow() ? nullptr : widget->parentWidget()) {
+        if (auto *target = dynamic_cast<CommandTarget *>(widget)) {
+            if (ask(*target))
+                return true;
+        } else if (const auto field = FieldCommands::of(widget)) {
+            if (ask(*field))
+                return true;
+        }
+    }
+    return applicationTarget && ask(*applicationTarget);
+}
+
+struct Perform {
+    const QString &command;
+    bool operator()(CommandTarget &target) const { return target.performCommand(command); }
+    bool operator()(const FieldCommands &field) const { return field.perform(command); }
+};
+
+struct AskState {
+    const QString &command;
+    std::optional<CommandState> &state;
+    bool operator()(const CommandTarget &target) const { return (state = target.commandState(command)).has_value(); }
+    bool operator()(const FieldCommands &field) const { return (state = field.state(command)).has_value(); }
+};
+
+} // namespace
+
+bool Commands::send(const QString &command) { return send(command, focused()); }
+bool Commands::send(const QString &command, QWidget *first) { return walk(first, Perform{command}); }
+CommandState Commands::state(const QString &command) { return state(command, focused()); }
+
+CommandState Commands::state(const QString &command, QWidget *first)
+{
+    std::optional<CommandState> state;
+    walk(first, AskState{command, state});
+    return state.value_or(CommandState{false, false});
+}
+
+void Commands::setApplicationTarget(CommandTarget *target) { applicationTarget = target; }
+
+QAction *Commands::addAction(QMenu *menu, const QString &command, const QString &title)
+{
+    auto *action = new QAction(title, menu);
+    // A cell sees to its keys itself; the menu only shows them.
+    if (CommandKeys::scope(command) == KeyScope::Cell)
+        action->setText(title + u'\t' + CommandKeys::text(command));
+    else
+        action->setShortcuts(CommandKeys::keys(command));
+    QObject::connect(action, &QAction::triggered, menu, [command] { send(command); });
+    QObject::connect(menu, &QMenu::aboutToShow, action, [action, command] {
+        const CommandState now = state(command);
+        action->setCheckable(now.checked);
+        action->setChecked(now.checked);
+        action->setEnabled(now.enabled);
+    });
+    QObject::connect(menu, &QMenu::aboutToHide, action, [action] { action->setEnabled(true); });
+    menu->addAction(action);
+    return action;
+}

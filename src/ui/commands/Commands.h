@@ -1,0 +1,57 @@
+#pragma once
+
+#include "ui/commands/CommandKeys.h"
+
+#include <QHash>
+
+#include <optional>
+
+class QAction;
+class QMenu;
+class QObject;
+class QWidget;
+
+struct CommandState {
+    bool enabled = true;
+    bool checked = false;
+    friend bool operator==(const CommandState &, const CommandState &) = default;
+};
+
+/// What takes commands: a widget that also derives from this, or the application's own receiver.
+class CommandTarget {
+public:
+    virtual ~CommandTarget() = default;
+    /// Runs a command. False when it isn't one of this target's: it then goes on to the parents.
+    /// A target that swallows a command answers true without doing anything.
+    virtual bool performCommand(const QString &command) = 0;
+    /// Whether the command can run now; nothing when it isn't one of this target's.
+    virtual std::optional<CommandState> commandState(const QString &command) const = 0;
+};
+
+/// The commands of a class, each with the member function that does it; an override in a subclass is what runs.
+template<typename Target>
+using CommandFunctions = QHash<QString, void (Target::*)()>;
+
+/// The one way in which menus, keys, toolbars and tests give commands.
+///
+/// A command is a name ("moveLeft", "mdBold", "undo"). It goes to the widget that has the focus, then to its parents up
+/// to the window, then to the application's receiver, until somebody takes it. Line edits and Qt's own text fields take
+/// the usual editing commands without further ado.
+namespace Commands {
+
+/// Sends a command along the chain. Whether anybody took it.
+bool send(const QString &command);
+/// The same from a given widget on, whatever has the focus.
+bool send(const QString &command, QWidget *first);
+/// What the first taker says about the command; not enabled when there is none.
+CommandState state(const QString &command);
+CommandState state(const QString &command, QWidget *first);
+
+/// Asked last, after the window; owned by the caller, nullptr to take it out.
+void setApplicationTarget(CommandTarget *target);
+
+/// A menu item that sends a command, with the keys of the table.
+/// While its menu is open it shows the command's state; otherwise it stays enabled, so that its keys reach the chain.
+QAction *addAction(QMenu *menu, const QString &command, const QString &title);
+
+} // namespace Commands
