@@ -97,6 +97,14 @@ QStringView Pattern::Match::text(int number) const
     return range ? m_subject.sliced(range->location, range->length) : QStringView();
 }
 
+Pattern::Match Pattern::Match::shifted(QStringView subject, qsizetype offset) const
+{
+    QList<TextRange> groups = m_groups;
+    for (TextRange &group : groups)
+        group.location += group.location < 0 ? 0 : offset;
+    return Match(subject, groups);
+}
+
 Pattern::Pattern(QStringView pattern, int options)
     : m_compiled(std::make_shared<Compiled>())
 {
@@ -121,10 +129,7 @@ std::optional<Pattern::Match> Pattern::firstMatch(QStringView text, std::optiona
     Search search(*m_compiled, text, range);
     if (!search.next())
         return {};
-    Match match;
-    match.m_subject = text;
-    match.m_groups = search.groups();
-    return match;
+    return Match(text, search.groups());
 }
 
 QList<Pattern::Match> Pattern::matches(QStringView text, std::optional<TextRange> range) const
@@ -142,10 +147,7 @@ void Pattern::forEach(QStringView text, const std::function<bool(const Match &)>
 {
     Search search(*m_compiled, text, range);
     while (search.next()) {
-        Match match;
-        match.m_subject = text;
-        match.m_groups = search.groups();
-        if (!visit(match))
+        if (!visit(Match(text, search.groups())))
             return;
     }
 }

@@ -23,16 +23,21 @@ public:
 
     class Match {
     public:
+        Match() = default;
+        /// `groups`: the whole match and its groups; location -1 for one that took no part.
+        Match(QStringView subject, QList<TextRange> groups) : m_subject(subject), m_groups(std::move(groups)) {}
+
         TextRange range() const { return m_groups.front(); }
         /// The range of a group, or nothing when it took no part.
         std::optional<TextRange> group(int number) const;
         /// The text of a group; empty when it took no part.
         QStringView text(int number = 0) const;
+        /// The same match in a larger text, where the searched one begins at `offset`.
+        Match shifted(QStringView subject, qsizetype offset) const;
 
     private:
-        friend class Pattern;
         QStringView m_subject;
-        QList<TextRange> m_groups; ///< location -1: took no part
+        QList<TextRange> m_groups;
     };
 
     explicit Pattern(QStringView pattern, int options = NoOptions);
