@@ -1,0 +1,110 @@
+#pragma once
+
+#include "ui/text/LineLayout.h"
+#include "ui/text/TextStore.h"
+
+#include <QObject>
+
+#include <functional>
+#include <memory>
+#include <optional>
+
+/// Decides how the lines of a text look. Asked in the middle of layout: it must not change text or attributes,
+/// nor call the flow.
+class FlowClient {
+public:
+    virtual ~FlowClient() = default;
+    /// Whether the line takes part at all; asked again after an edit of the line or `TextFlow::invalidate`.
+    virtual bool includes(TextRange) { return true; }
+    /// The line as it is shown: the same number of units. Asked again whenever the line is laid out anew.
+    virtual StyledParagraph paragraph(TextRange line) = 0;
+};
+
+/// The lines of a `TextStore`, one below the other in a container of a given width. Works without any view.
+/// Points are in container coordinates, offsets count from the text's start.
+class TextFlow : public QObject {
+    Q_OBJECT
+public:
+    /// A line in its place. Good until the text, the layout or the visible band changes.
+    struct PlacedLine {
+        const LineLayout *layout = nullptr;
+        TextRange range;
+        qreal top = 0;
+
+        QRectF frame() const { return {0, top, layout->containerWidth(), layout->height()}; }
+        const LinePainter *painter() const { return layout->painter(); }
+        const LineLayout *operator->() const { return layout; }
+    };
+
+    /// The store and the client must outlive the flow.
+    TextFlow(TextStore &store, FlowClient &client, QObject *parent = nullptr);
+    ~TextFlow() override;
+
+    TextStore &store() const { return m_store; }
+    qreal width() const { return m_width; }
+    /// Another width lays everything out again.
+    void setWidth(qreal width);
+    /// Layouts far from this band are dropped. Until it is set, all are kept (right for a table cell).
+    void setVisibleBand(qreal top, qreal bottom);
+
+    /// The lines that touch the range look otherwise now.
+    void invalidate(TextRange range);
+    void invalidateAll() { invalidate({0, m_store.length()}); }
+    void ensure(TextRange range);
+    /// Exact heights for every line. Costs only the lines that have changed.
+    void ensureAll();
+    /// The height of all lines; estimated for those that were never laid out.
+    qreal height() const;
+
+    // Lines. What they answer is laid out; the heights above are only exact after `ensureAll`.
+    /// The line that holds the offset, the last line for the text's end; none when it is left out.
+    std::optional<PlacedLine> lineFor(qsizetype offset);
+    /// The line at that height; none above the first and below the last.
+    std::optional<PlacedLine> lineAt(qreal y);
+    /// All lines that reach into the band, in order, until `visit` answers false.
+    void visitLines(qreal top, qreal bottom, const std::function<bool(const PlacedLine &)> &visit);
+    /// The place of every line that isn't left out, without laying anything out.
+    void visitFrames(const std::function<void(TextRange line, qreal top, qreal height)> &visit) const;
+
+    // Carets and characters.
+    /// As high as the visual line, without the paragraph's spacing, and 0 wide. For an offset in a line that is left out:
+    /// the end of the nearest shown line above it.
+    QRectF caretRect(TextCaret caret);
+    /// The nearest caret to a point, whatever the point.
+    TextCaret caretAt(QPointF point);
+    std::optional<qsizetype> characterAt(QPointF point);
+    /// The caret one visual line lower (or higher) that is nearest to x; none below the last and above the first.
+    std::optional<TextCaret> below(TextCaret caret, qreal x);
+    std::optional<TextCaret> above(TextCaret caret, qreal x);
+    /// The visual line that the caret is on, without a terminator. Where it ends at a soft wrap, the caret there is upstream.
+    TextRange visualLine(TextCaret caret);
+    /// What a selection fills, as far as it lies in the band: whole lines to the right edge, no gaps between them.
+    QList<QRectF> selectionRects(TextRange range, qreal top, qreal bottom);
+    /// The text of the range only, one rectangle or more for each visual line.
+    QList<QRectF> textRects(TextRange range);
+
+    /// They move with later edits.
+    void setHighlights(const QList<TextHighlight> &highlights);
+    const QList<TextHighlight> &highlights() const { return m_highlights; }
+
+    // Painting, in this order; the selection goes behind the text. Lines that touch the area are drawn whole.
+    void paintBehind(QPainter &painter, const QRectF &area);
+    void paintText(QPainter &painter, const QRectF &area);
+    void paintOver(QPainter &painter, const QRectF &area);
+
+signals:
+    /// This band has to be painted again.
+    void damaged(qreal top, qreal bottom);
+    void heightChanged();
+
+private:
+    class Lines;
+
+    void textMoved(const TextEdit &edit);
+
+    TextStore &m_store;
+    FlowClient &m_client;
+    std::unique_ptr<Lines> m_lines;
+    qreal m_width = 0;
+    QList<TextHighlight> m_highlights;
+};

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <QFont>
+#include <QString>
+
+/// Measures text as this layer lays it out: the font metrics classes answer otherwise.
+namespace TextMeasure {
+
+qreal width(const QString &text, const QFont &font);
+
+struct FontHeights {
+    qreal ascent = 0;
+    qreal descent = 0; ///< Positive.
+    qreal leading = 0;
+    qreal capHeight = 0;
+    qreal xHeight = 0;
+
+    qreal lineHeight() const { return ascent + descent + leading; }
+};
+/// Of the font itself, whatever fonts stand in for missing characters. Remembered.
+FontHeights heights(const QFont &font);
+
+} // namespace TextMeasure

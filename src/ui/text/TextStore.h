@@ -1,0 +1,168 @@
+#pragma once
+
+#include "base/TextRange.h"
+
+#include <QList>
+#include <QObject>
+#include <QString>
+#include <QVariantMap>
+
+#include <functional>
+#include <memory>
+#include <optional>
+
+/// Named values that travel with the characters they stand on.
+using TextAttributes = QVariantMap;
+
+/// What a batch of edits changed.
+struct TextEdit {
+    /// The changed units, in the new text; before the edit they were `range.length - delta` units long.
+    TextRange range;
+    qsizetype delta = 0;
+    /// False when only attributes changed.
+    bool changesText = false;
+
+    TextRange oldRange() const { return {range.location, range.length - delta}; }
+    /// Where a position in the old text stands now. Text put in right at it stands behind it.
+    qsizetype moved(qsizetype offset) const
+    {
+        if (offset <= range.location)
+            return offset;
+        return offset >= oldRange().end() ? offset + delta : std::min(offset, range.end());
+    }
+    friend bool operator==(const TextEdit &, const TextEdit &) = default;
+};
+
+/// A text exact to the UTF-16 unit, with attributes, undo, and room for text that an input method composes.
+class TextStore : public QObject {
+    Q_OBJECT
+public:
+    /// `Typing` joins the undo step before it when it continues there: letters in a row, or deletions in a row.
+    enum class EditKind { Step, Typing };
+
+    explicit TextStore(QObject *parent = nullptr);
+    ~TextStore() override;
+
+    /// Read it in place. A copy kept over an edit makes that edit copy the whole text.
+    const QString &text() const { return m_text; }
+    qsizetype length() const { return m_text.size(); }
+    QStringView view(TextRange range) const { return QStringView(m_text).sliced(range.location, range.length); }
+    /// The text without what is being composed: what is saved.
+    QString committedText() const;
+
+    /// Replaces everything, without attributes, and forgets undo.
+    void setText(const QString &text);
+    /// Without attributes of its own, new text takes those of the first replaced character, or of the one before it.
+    void replace(TextRange range, QStringView text, EditKind kind = EditKind::Step,
+                 const std::optional<TextAttributes> &attributes = {});
+
+    // Batches: one notice when the outermost ends.
+    void beginEditing();
+    void endEditing();
+
+    // Attributes. Setting them isn't recorded for undo; text that undo brings back has the ones it had.
+    void setAttribute(const QString &name, const QVariant &value, TextRange range);
+    void removeAttribute(const QString &name, TextRange range);
+    /// Invalid when the offset has none, or lies outside the text.
+    QVariant attribute(const QString &name, qsizetype offset) const;
+    TextAttributes attributes(qsizetype offset) const;
+    /// The longest run around the offset in which the attribute has the same value (or none).
+    TextRange attributeRun(const QString &name, qsizetype offset) const;
+    struct AttributeRun {
+        TextRange range;
+        QVariant value;
+        friend bool operator==(const AttributeRun &, const AttributeRun &) = default;
+    };
+    /// The runs inside `range` that have the attribute, equal neighbours joined.
+    QList<AttributeRun> runs(const QString &name, TextRange range) const;
+
+    // Undo. A group is one step; groups of a single typed letter join like the letters do.
+    void beginUndoGroup();
+    void endUndoGroup();
+    /// What follows is a step of its own, even if it is typed right behind.
+    void breakUndo();
+    void clearUndo();
+    bool canUndo() const;
+    bool canRedo() const;
+    /// Answers the selection to restore: the one from before the step.
+    std::optional<TextRange> undo();
+    /// Answers the selection to restore: the one from after the step.
+    std::optional<TextRange> redo();
+    bool isUndoing() const { return m_replaying == Replaying::Undo; }
+    bool isRedoing() const { return m_replaying == Replaying::Redo; }
+    /// Asked when a step begins and ends, so that undo can bring the selection back.
+    void setSelectionSource(std::function<TextRange()> source);
+
+    // Composed text stands in the text as the marked range, and stays out of undo until it is kept.
+    bool hasMarkedText() const { return m_marked.has_value(); }
+    std::optional<TextRange> markedRange() const { return m_marked; }
+    /// Begins composing in place of `replaced`, or goes on: then `replaced` lies in the marked range (all of it, as a rule).
+    /// An empty text ends it.
+    void setMarkedText(TextRange replaced, QStringView text);
+    /// Keeps what is marked, as one undo step together with what it replaced when composing began.
+    void unmarkText();
+
+signals:
+    /// First: for those that keep positions in the text.
+    void moved(const TextEdit &edit);
+    /// Then: for the rules that hang on the text. They may change attributes here, not characters.
+    void edited(const TextEdit &edit);
+    /// Last: for the selection, which is still the old one until here.
+    void settled(const TextEdit &edit);
+    /// `canUndo` or `canRedo` may answer otherwise.
+    void undoChanged();
+
+private:
+    struct Run {
+        qsizetype start = 0;
+        TextAttributes attributes;
+        friend bool operator==(const Run &, const Run &) = default;
+    };
+    /// One replacement, with all that is needed to play it back and forth.
+    struct Change {
+        qsizetype location = 0;
+        QString removed;
+        QString inserted;
+        QList<Run> removedRuns;
+        QList<Run> insertedRuns;
+        EditKind kind = EditKind::Step;
+    };
+    struct Step {
+        QList<Change> changes;
+        TextRange selectionBefore;
+        TextRange selectionAfter;
+    };
+    enum class Replaying { No, Undo, Redo };
+
+    qsizetype runIndex(qsizetype offset) const;
+    qsizetype splitRun(qsizetype offset);
+    void joinRuns(qsizetype first, qsizetype last);
+    QList<Run> copyRuns(TextRange range) const;
+    void replaceRuns(TextRange range, qsizetype length, const QList<Run> &runs);
+    TextAttributes inheritedAttributes(TextRange range) const;
+    Change apply(TextRange range, QStringView text, const QList<Run> &runs);
+    void note(TextRange oldRange, qsizetype newLength, bool changesText);
+    void record(Change change);
+    static bool continues(const Change &previous, const Change &next);
+    std::optional<TextRange> replay(QList<Step> &from, QList<Step> &to, Replaying direction);
+    TextRange selection() const;
+
+    QString m_text;
+    QList<Run> m_runs; ///< Tile the text; neighbours differ. Empty for an empty text.
+
+    int m_editing = 0;
+    bool m_announcing = false;
+    std::optional<TextEdit> m_pending;
+
+    QList<Step> m_undo;
+    QList<Step> m_redo;
+    int m_grouping = 0;
+    std::optional<Step> m_group;
+    bool m_joins = false; ///< Whether the last undo step may still grow.
+    Replaying m_replaying = Replaying::No;
+    std::function<TextRange()> m_selectionSource;
+
+    std::optional<TextRange> m_marked;
+    std::optional<Change> m_composing; ///< What the composed text took the place of.
+    TextRange m_selectionBeforeComposing;
+};
