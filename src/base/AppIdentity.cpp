@@ -1,0 +1,110 @@
+#include "base/AppIdentity.h"
+
+#include "base/AppFolders.h"
+#include "base/Settings.h"
+
+#include <QFileInfo>
+#include <QProcessEnvironment>
+#include <QSysInfo>
+#include <QUrlQuery>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString version = u"1.0"_s;
+const QString build = u"1"_s;
+
+// The feedback form and its field for the version; there is no form yet.
+const QString feedbackForm;
+const QString feedbackVersionField = u"version"_s;
+
+const QString dataFolder = u".vantu"_s;
+const QString olderDataFolder = u".pennet"_s;
+
+QString fileIn(const QString &root, const QString &folder, const QString &name)
+{
+    return root + u'/' + folder + u'/' + name;
+}
+
+/// A synced file that another computer keeps elsewhere leaves a placeholder; it counts as the file.
+bool isPresent(const QString &root, const QString &folder, const QString &name)
+{
+    return QFileInfo::exists(fileIn(root, folder, name))
+        || QFileInfo::exists(fileIn(root, folder, u'.' + name + u".icloud"_s));
+}
+
+} // namespace
+
+QString AppIdentity::dataFile(const QString &name, const QString &root)
+{
+    return fileIn(root, dataFolder, name);
+}
+
+QString AppIdentity::readableDataFile(const QString &name, const QString &root)
+{
+    const bool onlyOlder = !isPresent(root, dataFolder, name) && isPresent(root, olderDataFolder, name);
+    return fileIn(root, onlyOlder ? olderDataFolder : dataFolder, name);
+}
+
+bool AppIdentity::isDataFile(const QString &path, const QStringList &names)
+{
+    return std::ranges::any_of(names, [&path](const QString &name) {
+        return path.endsWith(fileIn({}, dataFolder, name)) || path.endsWith(fileIn({}, olderDataFolder, name));
+    });
+}
+
+QString AppIdentity::cachesFolder()
+{
+    return AppFolders::cache();
+}
+
+void AppIdentity::migrateUserDefaults()
+{
+    // No former identity ever existed on this system, so there is nothing to take over.
+    const QString migrated = u"identity.migrated"_s;
+    if (Settings::shared().boolean(migrated) != true)
+        Settings::shared().set(migrated, true);
+}
+
+QString AppIdentity::preferredLanguage()
+{
+    return u"ja"_s; // the one language that the interface has
+}
+
+std::optional<QString> AppIdentity::environment(const QString &name)
+{
+    const QByteArray variable = "VANTU_" + name.toUtf8();
+    if (!qEnvironmentVariableIsSet(variable.constData()))
+        return {};
+    return qEnvironmentVariable(variable.constData());
+}
+
+bool AppIdentity::hasDevelopmentEnvironment(const QStringList &except)
+{
+    const QString prefix = u"VANTU_"_s;
+    return std::ranges::any_of(QProcessEnvironment::systemEnvironment().keys(), [&](const QString &variable) {
+        return variable.startsWith(prefix) && std::ranges::none_of(except, [&](const QString &excepted) {
+            return variable.startsWith(prefix + excepted);
+        });
+    });
+}
+
+QString AppIdentity::versionDescription()
+{
+    return u"Vantu %1（%2）・%3"_s.arg(version, build, QSysInfo::prettyProductName());
+}
+
+std::optional<QUrl> AppIdentity::feedbackURL()
+{
+    QUrl url(feedbackForm);
+    if (url.isEmpty() || !url.isValid())
+        return {};
+    QUrlQuery query;
+    query.addQueryItem(u"usp"_s, u"pp_url"_s);
+    query.addQueryItem(feedbackVersionField, QString::fromLatin1(QUrl::toPercentEncoding(versionDescription())));
+    url.setQuery(query);
+    return url;
+}

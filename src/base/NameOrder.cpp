@@ -1,0 +1,50 @@
+#include "base/NameOrder.h"
+
+#include <unicode/ucol.h>
+
+namespace {
+
+/// Only asked, never changed, and so shared by all threads.
+const UCollator *collator()
+{
+    static const UCollator *const shared = [] {
+        UErrorCode status = U_ZERO_ERROR;
+        // A language by name: the user's locale may be "C", which knows neither kana nor numbers.
+        UCollator *opened = ucol_open("ja", &status);
+        ucol_setAttribute(opened, UCOL_NUMERIC_COLLATION, UCOL_ON, &status);
+        ucol_setAttribute(opened, UCOL_NORMALIZATION_MODE, UCOL_ON, &status);
+        ucol_setStrength(opened, UCOL_TERTIARY);
+        if (U_FAILURE(status))
+            qFatal("Names can't be ordered: %s", u_errorName(status));
+        return opened;
+    }();
+    return shared;
+}
+
+const UChar *units(QStringView text)
+{
+    return reinterpret_cast<const UChar *>(text.utf16());
+}
+
+} // namespace
+
+int NameOrder::compare(QStringView left, QStringView right)
+{
+    return ucol_strcoll(collator(), units(left), int32_t(left.size()), units(right), int32_t(right.size()));
+}
+
+NameOrder::Key::Key(QStringView name)
+{
+    // Room for most names, so that the second call is rare.
+    m_bytes.resize(name.size() * 4 + 16);
+    const auto make = [&] {
+        return ucol_getSortKey(collator(), units(name), int32_t(name.size()), reinterpret_cast<uint8_t *>(m_bytes.data()),
+                               int32_t(m_bytes.size()));
+    };
+    const int32_t size = make();
+    const bool fitted = size <= m_bytes.size();
+    m_bytes.resize(size);
+    if (!fitted)
+        make();
+    m_bytes.squeeze();
+}

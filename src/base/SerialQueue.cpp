@@ -1,0 +1,126 @@
+#include "base/SerialQueue.h"
+
+#include <QThread>
+
+#include <atomic>
+#include <condition_variable>
+#include <map>
+#include <mutex>
+
+using Clock = std::chrono::steady_clock;
+
+struct SerialQueue::Work::State {
+    enum Phase { Pending, Started, Cancelled };
+    std::atomic<Phase> phase = Pending;
+    std::function<void()> work;
+};
+
+/// What the queue and its thread share.
+struct SerialQueue::Shared {
+    std::mutex mutex;
+    std::condition_variable wake;
+    /// By the moment when it is due; what is due at the same moment stays in order.
+    std::multimap<Clock::time_point, std::shared_ptr<Work::State>> waiting;
+    bool isEnding = false;
+    std::unique_ptr<QThread> thread;
+
+    /// The next piece that is due, waited for; nothing when the queue ends.
+    std::shared_ptr<Work::State> next()
+    {
+        std::unique_lock lock(mutex);
+        for (;;) {
+            const bool isDue = !waiting.empty() && waiting.begin()->first <= Clock::now();
+            if (isDue)
+                return waiting.extract(waiting.begin()).mapped();
+            if (isEnding)
+                return nullptr;
+            if (waiting.empty())
+                wake.wait(lock);
+            else
+                wake.wait_until(lock, Clock::time_point(waiting.begin()->first));
+        }
+    }
+
+    void run()
+    {
+        while (const std::shared_ptr<Work::State> state = next()) {
+            auto expected = Work::State::Pending;
+            if (state->phase.compare_exchange_strong(expected, Work::State::Started))
+                state->work();
+            state->work = nullptr;
+        }
+    }
+};
+
+void SerialQueue::Work::cancel()
+{
+    auto expected = State::Pending;
+    if (m_state)
+        m_state->phase.compare_exchange_strong(expected, State::Cancelled);
+}
+
+bool SerialQueue::Work::isPending() const
+{
+    return m_state && m_state->phase == State::Pending;
+}
+
+SerialQueue::SerialQueue(const QString &name)
+    : m_shared(std::make_unique<Shared>())
+{
+    m_shared->thread.reset(QThread::create([shared = m_shared.get()] { shared->run(); }));
+    m_shared->thread->setObjectName(name);
+    m_shared->thread->start();
+}
+
+SerialQueue::~SerialQueue()
+{
+    {
+        const std::lock_guard lock(m_shared->mutex);
+        m_shared->isEnding = true;
+    }
+    m_shared->wake.notify_one();
+    m_shared->thread->wait();
+}
+
+SerialQueue::Work SerialQueue::after(std::chrono::milliseconds delay, std::function<void()> work)
+{
+    auto state = std::make_shared<Work::State>();
+    state->work = std::move(work);
+    {
+        const std::lock_guard lock(m_shared->mutex);
+        m_shared->waiting.emplace(Clock::now() + delay, state);
+    }
+    m_shared->wake.notify_one();
+    return Work(state);
+}
+
+void SerialQueue::runAndWait(const std::function<void()> &work)
+{
+    if (QThread::currentThread() == m_shared->thread.get()) {
+        work();
+        return;
+    }
+    std::mutex mutex;
+    std::condition_variable finished;
+    bool isDone = false;
+    async([&] {
+        work();
+        // Notified under the lock: the waiting function owns the condition and leaves at once.
+        const std::lock_guard lock(mutex);
+        isDone = true;
+        finished.notify_one();
+    });
+    std::unique_lock lock(mutex);
+    finished.wait(lock, [&] { return isDone; });
+}
+
+void SerialQueue::onMainThread(QPointer<QObject> context, std::function<void()> work)
+{
+    // Whether the context lives can only be told on its own thread, so the application object carries the call there.
+    if (QCoreApplication *application = QCoreApplication::instance()) {
+        QMetaObject::invokeMethod(application, [context = std::move(context), work = std::move(work)] {
+            if (context)
+                work();
+        }, Qt::QueuedConnection);
+    }
+}

@@ -1,0 +1,93 @@
+#include "base/SingleInstance.h"
+
+#include "base/AppFolders.h"
+
+#include <QCryptographicHash>
+#include <QDataStream>
+#include <QDir>
+#include <QLocalSocket>
+#include <QLockFile>
+#include <QStandardPaths>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int connectTime = 1000; // milliseconds
+constexpr int answerTime = 5000;
+constexpr char taken = '+';
+
+/// One for each user and configuration, so that a program with settings of its own stays apart.
+QString socketPath(const QString &name)
+{
+    const QString folder = QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation);
+    if (folder.isEmpty())
+        return {};
+    const QByteArray configuration = QCryptographicHash::hash(AppFolders::config().toUtf8(), QCryptographicHash::Sha1);
+    return u"%1/%2-%3"_s.arg(folder, name, QString::fromLatin1(configuration.toHex().first(12)));
+}
+
+} // namespace
+
+SingleInstance::SingleInstance(const QString &name, QObject *parent)
+    : QObject(parent)
+    , m_path(socketPath(name))
+{
+    m_server.setSocketOptions(QLocalServer::UserAccessOption);
+    connect(&m_server, &QLocalServer::newConnection, this, &SingleInstance::receive);
+}
+
+bool SingleInstance::claim(const QStringList &arguments)
+{
+    if (m_path.isEmpty()) {
+        qWarning("There is no folder for the running program's socket, so a second start won't find this one");
+        return true;
+    }
+    // Held only while one process finds out: two that start at once would both find nobody.
+    QLockFile lock(m_path + u".lock"_s);
+    lock.tryLock(connectTime + answerTime);
+    if (handOver(arguments))
+        return false;
+    QLocalServer::removeServer(m_path);
+    if (!m_server.listen(m_path))
+        qWarning("A second start won't find this one: %s", qPrintable(m_server.errorString()));
+    return true;
+}
+
+bool SingleInstance::handOver(const QStringList &arguments) const
+{
+    QLocalSocket socket;
+    socket.connectToServer(m_path);
+    if (!socket.waitForConnected(connectTime))
+        return false;
+    QDataStream stream(&socket);
+    stream << arguments << QDir::currentPath();
+    socket.flush();
+    // One that closes the connection without an answer is just quitting. One that is busy will read it later.
+    while (socket.bytesAvailable() == 0) {
+        if (!socket.waitForReadyRead(answerTime))
+            return socket.state() == QLocalSocket::ConnectedState;
+    }
+    return true;
+}
+
+void SingleInstance::receive()
+{
+    while (QLocalSocket *socket = m_server.nextPendingConnection()) {
+        connect(socket, &QLocalSocket::disconnected, socket, &QObject::deleteLater);
+        const auto read = [this, socket] {
+            QDataStream stream(socket);
+            stream.startTransaction();
+            QStringList arguments;
+            QString folder;
+            stream >> arguments >> folder;
+            if (!stream.commitTransaction())
+                return;
+            socket->write(&taken, 1);
+            socket->flush();
+            emit startedAgain(arguments, folder);
+        };
+        connect(socket, &QLocalSocket::readyRead, this, read);
+        read();
+    }
+}

@@ -1,0 +1,6 @@
+#include "base/Symbols.h"
+
+QString Symbols::glyph(QStringView)
+{
+    return {};
+}

@@ -1,0 +1,91 @@
+#include "base/TextDecoding.h"
+
+#include <QtEndian>
+
+#include <unicode/ucnv.h>
+
+#include <algorithm>
+#include <memory>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+std::optional<QString> utf8(QByteArrayView bytes)
+{
+    if (!bytes.isValidUtf8())
+        return {};
+    return QString::fromUtf8(bytes); // leaves a leading mark out
+}
+
+std::optional<QString> utf16(QByteArrayView bytes)
+{
+    const bool isLittle = bytes.startsWith("\xFF\xFE");
+    if ((!isLittle && !bytes.startsWith("\xFE\xFF")) || bytes.size() % 2 != 0)
+        return {};
+    const qsizetype size = bytes.size() / 2 - 1;
+    QString text(size, Qt::Uninitialized);
+    if (isLittle)
+        qFromLittleEndian<char16_t>(bytes.data() + 2, size, text.data());
+    else
+        qFromBigEndian<char16_t>(bytes.data() + 2, size, text.data());
+    return text.isValidUtf16() ? std::optional(text) : std::nullopt;
+}
+
+std::optional<QString> byConverter(QByteArrayView bytes, const char *name)
+{
+    UErrorCode status = U_ZERO_ERROR;
+    const std::unique_ptr<UConverter, decltype(&ucnv_close)> converter(ucnv_open(name, &status), ucnv_close);
+    ucnv_setToUCallBack(converter.get(), UCNV_TO_U_CALLBACK_STOP, nullptr, nullptr, nullptr, &status);
+    if (U_FAILURE(status))
+        qFatal("No converter for %s: %s", name, u_errorName(status));
+    // None of these encodings needs more units than bytes.
+    QString text(bytes.size() + 1, Qt::Uninitialized);
+    const int32_t size = ucnv_toUChars(converter.get(), reinterpret_cast<UChar *>(text.data()), int32_t(text.size()),
+                                       bytes.data(), int32_t(bytes.size()), &status);
+    if (U_FAILURE(status))
+        return {};
+    text.resize(size);
+    return text;
+}
+
+qsizetype halfWidthKana(QStringView text)
+{
+    return std::ranges::count_if(text, [](QChar unit) { return unit >= u'\uFF61' && unit <= u'\uFF9F'; });
+}
+
+} // namespace
+
+std::optional<QString> TextDecoding::decode(QByteArrayView bytes, Encoding encoding)
+{
+    switch (encoding) {
+    case Encoding::Utf8:
+        return utf8(bytes);
+    case Encoding::Utf16:
+        return utf16(bytes);
+    case Encoding::ShiftJis:
+        return byConverter(bytes, "ibm-943_P15A-2003"); // with the additions that Windows makes
+    case Encoding::EucJp:
+        return byConverter(bytes, "EUC-JP");
+    case Encoding::Iso2022Jp:
+        return byConverter(bytes, "ISO-2022-JP");
+    }
+    Q_UNREACHABLE();
+}
+
+bool TextDecoding::looksLikeIso2022Jp(QByteArrayView bytes)
+{
+    return (bytes.contains("\x1B$B") || bytes.contains("\x1B$@"))
+        && std::ranges::all_of(bytes, [](char byte) { return uchar(byte) < 0x80; });
+}
+
+std::optional<QString> TextDecoding::decodeOldJapanese(QByteArrayView bytes)
+{
+    if (looksLikeIso2022Jp(bytes))
+        return decode(bytes, Encoding::Iso2022Jp);
+    auto shiftJis = decode(bytes, Encoding::ShiftJis);
+    auto eucJp = decode(bytes, Encoding::EucJp);
+    // Most of EUC-JP is valid Shift JIS too, as rows of half-width kana that nobody writes.
+    const bool isEucJp = eucJp && (!shiftJis || halfWidthKana(*eucJp) < halfWidthKana(*shiftJis));
+    return isEucJp ? eucJp : shiftJis;
+}
