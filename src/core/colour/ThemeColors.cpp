@@ -1,5 +1,6 @@
 #include "core/colour/ThemeColors.h"
 
+#include "base/AppIdentity.h"
 #include "base/Trim.h"
 #include "core/colour/LightnessSolver.h"
 
@@ -217,6 +218,15 @@ ThemeColors::ThemeColors(const Seeds &seeds) : seeds(seeds)
     dark.mainScale = light.mainScale;
     dark.neutralScale = light.neutralScale;
     adjustments = derivation.solver.notes;
+}
+
+const ThemeColors &ThemeColors::shared()
+{
+    static const ThemeColors colours([] {
+        const auto list = AppIdentity::environment(u"THEME"_s);
+        return (list ? Seeds::fromList(*list) : std::nullopt).value_or(Seeds());
+    }());
+    return colours;
 }
 
 static void appendChecks(QList<ThemeColors::Check> &checks, const Roles &roles, bool isLight)

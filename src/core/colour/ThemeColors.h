@@ -81,6 +81,9 @@ struct ThemeColors {
     ThemeColors(); ///< from the default seeds
     explicit ThemeColors(const Seeds &seeds);
 
+    /// The colours that the program shows: from the seeds in VANTU_THEME when it holds some, else from the default ones.
+    static const ThemeColors &shared();
+
     QList<Check> checks() const;
 
     Roles light;

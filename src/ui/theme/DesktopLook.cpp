@@ -1,0 +1,86 @@
+#include "ui/theme/DesktopLook.h"
+
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusPendingCallWatcher>
+#include <QDBusPendingReply>
+#include <QGuiApplication>
+#include <QPalette>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString service = u"org.freedesktop.portal.Desktop"_s;
+const QString path = u"/org/freedesktop/portal/desktop"_s;
+const QString interface = u"org.freedesktop.portal.Settings"_s;
+const QString group = u"org.freedesktop.appearance"_s;
+
+/// A running portal answers at once; one that must be started first would hold up the window.
+constexpr int patience = 100; // ms
+
+/// `Read` wraps its answer in a variant more than once.
+QVariant unwrapped(QVariant value)
+{
+    while (value.canConvert<QDBusVariant>())
+        value = value.value<QDBusVariant>().variant();
+    return value;
+}
+
+} // namespace
+
+DesktopLook::DesktopLook(QObject *parent) : QObject(parent)
+{
+    // Read now: the program's own palette takes its place later.
+    const QPalette palette = QGuiApplication::palette();
+    m_paletteIsDark = palette.color(QPalette::Window).lightness() < palette.color(QPalette::WindowText).lightness();
+
+    QDBusConnection bus = QDBusConnection::sessionBus();
+    if (!bus.isConnected())
+        return;
+    bus.connect(service, path, interface, u"SettingChanged"_s, this, SLOT(settingChanged(QString, QString, QDBusVariant)));
+    ask(u"color-scheme"_s);
+    ask(u"contrast"_s);
+}
+
+Look DesktopLook::look() const
+{
+    return {m_scheme == 0 ? m_paletteIsDark : m_scheme == 1, m_moreContrast};
+}
+
+void DesktopLook::ask(const QString &name)
+{
+    QDBusMessage question = QDBusMessage::createMethodCall(service, path, interface, u"Read"_s);
+    question << group << name;
+    QDBusConnection bus = QDBusConnection::sessionBus();
+    const QDBusMessage answer = bus.call(question, QDBus::Block, patience);
+    if (answer.type() == QDBusMessage::ReplyMessage && !answer.arguments().isEmpty()) {
+        take(name, answer.arguments().first());
+        return;
+    }
+    // Too slow, or no portal or no such setting, which the second answer says without holding up anything.
+    auto *watcher = new QDBusPendingCallWatcher(bus.asyncCall(question), this);
+    connect(watcher, &QDBusPendingCallWatcher::finished, this, [this, name, watcher] {
+        watcher->deleteLater();
+        const QDBusPendingReply<QDBusVariant> reply = *watcher;
+        if (reply.isValid())
+            take(name, QVariant::fromValue(reply.value()));
+    });
+}
+
+void DesktopLook::settingChanged(const QString &changedGroup, const QString &name, const QDBusVariant &value)
+{
+    if (changedGroup == group)
+        take(name, QVariant::fromValue(value));
+}
+
+void DesktopLook::take(const QString &name, const QVariant &value)
+{
+    const Look before = look();
+    if (name == "color-scheme"_L1)
+        m_scheme = unwrapped(value).toUInt();
+    else if (name == "contrast"_L1)
+        m_moreContrast = unwrapped(value).toUInt() == 1;
+    if (look() != before)
+        emit changed();
+}
