@@ -1,0 +1,36 @@
+#pragma once
+
+#include "base/FileTime.h"
+
+#include <QString>
+
+#include <optional>
+
+/// The two dates of a file or folder. Links are followed; nothing is answered for what doesn't exist.
+///
+/// A file system can't set the birth time of a file, and a replaced file is born anew. So the creation date stands in
+/// an extended attribute; without one, the birth time counts, then the modification date.
+namespace FileDates {
+
+struct Dates {
+    FileTime created;
+    FileTime modified;
+
+    friend bool operator==(const Dates &, const Dates &) = default;
+};
+
+std::optional<Dates> of(const QString &file);
+std::optional<FileTime> created(const QString &file);
+/// Cheaper than the others: one look at the file.
+std::optional<FileTime> modified(const QString &file);
+
+/// False when the file system keeps no extended attributes or the file may not be changed.
+bool setCreated(const QString &file, FileTime date);
+bool setModified(const QString &file, FileTime date);
+
+/// The same for an open file.
+FileTime modified(int descriptor);
+bool setCreated(int descriptor, FileTime date);
+bool setModified(int descriptor, FileTime date);
+
+} // namespace FileDates

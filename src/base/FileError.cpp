@@ -1,0 +1,36 @@
+#include "base/FileError.h"
+
+#include <cerrno>
+#include <cstring>
+
+using namespace Qt::StringLiterals;
+
+QString FileError::text() const
+{
+    switch (code) {
+    case IntoItself:
+        return u"フォルダをそれ自身の中に入れることはできません。"_s;
+    case ENOSPC:
+    case EDQUOT:
+        return u"ディスクの空き容量が足りません。"_s;
+    case EFBIG:
+        return u"ファイルが大きすぎます。"_s;
+    case EACCES:
+    case EPERM:
+        return u"アクセス権がありません。"_s;
+    case EROFS:
+        return u"書き込みできない場所です。"_s;
+    case ENOENT:
+    case ENOTDIR:
+        return u"ファイルまたはフォルダが見つかりません。"_s;
+    case EEXIST:
+    case ENOTEMPTY:
+        return u"同じ名前の項目がすでにあります。"_s;
+    case ENAMETOOLONG:
+        return u"名前が長すぎます。"_s;
+    case EISDIR:
+        return u"ファイルではなくフォルダです。"_s;
+    default:
+        return QString::fromLocal8Bit(std::strerror(code));
+    }
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <QString>
+
+#include <variant>
+
+/// Why something could not be done with a file.
+struct FileError {
+    /// A folder was to go into itself; every other code is one of errno's.
+    static constexpr int IntoItself = -1;
+
+    int code = 0;
+    QString file;
+
+    /// One sentence for the user, without the file's name.
+    QString text() const;
+};
+
+/// What a file operation gives: its value, or the reason why there is none.
+template <typename Value>
+class [[nodiscard]] FileResult {
+public:
+    FileResult(Value value) : m_outcome(std::move(value)) {}
+    FileResult(FileError error) : m_outcome(std::move(error)) {}
+
+    explicit operator bool() const { return std::holds_alternative<Value>(m_outcome); }
+    const Value &operator*() const { return std::get<Value>(m_outcome); }
+    const Value *operator->() const { return &std::get<Value>(m_outcome); }
+    const FileError &error() const { return std::get<FileError>(m_outcome); }
+
+private:
+    std::variant<Value, FileError> m_outcome;
+};

@@ -1,0 +1,123 @@
+#include "base/FileMover.h"
+
+#include "base/FolderListing.h"
+#include "base/PathCheck.h"
+#include "base/Rename.h"
+#include "base/StagedCopy.h"
+
+#include <QFile>
+#include <QFileInfo>
+
+#include <algorithm>
+#include <cerrno>
+#include <filesystem>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+bool isSameItem(const QString &one, const QString &other)
+{
+    struct stat first;
+    struct stat second;
+    return ::lstat(QFile::encodeName(one).constData(), &first) == 0 && ::lstat(QFile::encodeName(other).constData(), &second) == 0
+        && first.st_dev == second.st_dev && first.st_ino == second.st_ino;
+}
+
+/// Whether `to` counts as taken only because its file system ignores case or composition, and finds `from` there.
+bool isOtherSpelling(const QString &from, const QString &to)
+{
+    if (!isSameItem(from, to))
+        return false;
+    const QFileInfo target(to);
+    const auto entries = listFolder(target.path());
+    return entries && std::none_of(entries->begin(), entries->end(), [name = target.fileName()](const FolderEntry &entry) {
+        return entry.name == name;
+    });
+}
+
+/// Such file systems take a rename to another spelling for none, so it goes by a name between.
+FileResult<QString> respell(const QString &from, const QString &to)
+{
+    const auto between = renameToFreeName(from, FileNames::freeFile(from), NameTaken::Number);
+    if (!between)
+        return between;
+    const int error = renameWithoutReplacing(*between, to);
+    if (error == 0)
+        return to;
+    const auto back = renameToFreeName(*between, from, NameTaken::Number);
+    return back && *back == from ? FileResult<QString>(FileError{error, to}) : back;
+}
+
+FileResult<QString> moveToOtherFileSystem(const QString &from, const QString &to, NameTaken taken)
+{
+    // What can't be removed there would otherwise be copied first, and then stand in both places.
+    if (::access(QFile::encodeName(QFileInfo(from).path()).constData(), W_OK) != 0)
+        return FileError{errno, from};
+    StagedCopy copy(from, to);
+    const auto place = copy.settle(taken);
+    if (place)
+        copy.removeSource();
+    return place;
+}
+
+bool isFolder(const QString &path)
+{
+    const QFileInfo info(path);
+    return info.isDir() && !info.isSymLink();
+}
+
+/// False when an error ended it.
+bool mergeItem(const QString &from, const QString &to, FileMover::Merge &result)
+{
+    if (!isFolder(from) || !QFileInfo(to).isDir() || isSameItem(from, to) || PathCheck::isIntoItself(from, to)) {
+        const auto place = FileMover::move(from, to, NameTaken::Number);
+        if (place)
+            result.moved.append({from, *place});
+        else
+            result.error = place.error();
+        return bool(place);
+    }
+    const auto listing = listFolder(from);
+    if (!listing) {
+        result.error = listing.error();
+        return false;
+    }
+    QList<FolderEntry> entries = *listing;
+    std::sort(entries.begin(), entries.end(), [](const auto &a, const auto &b) { return a.name < b.name; });
+    for (const FolderEntry &entry : entries) {
+        if (!mergeItem(from + u'/' + entry.name, to + u'/' + entry.name, result))
+            return false;
+    }
+    ::rmdir(QFile::encodeName(from).constData()); // stays when something arrived meanwhile
+    return true;
+}
+
+} // namespace
+
+FileResult<QString> FileMover::move(const QString &from, const QString &to, NameTaken taken)
+{
+    if (!FileNames::isTaken(from))
+        return FileError{errno, from};
+    if (from == to)
+        return to;
+    if (PathCheck::isIntoItself(from, to))
+        return FileError{FileError::IntoItself, from};
+    std::error_code error;
+    std::filesystem::create_directories(QFile::encodeName(QFileInfo(to).path()).toStdString(), error);
+    if (error)
+        return FileError{error.value(), to};
+    if (isOtherSpelling(from, to))
+        return respell(from, to);
+    const auto place = renameToFreeName(from, to, taken);
+    if (!place && place.error().code == EXDEV)
+        return moveToOtherFileSystem(from, to, taken);
+    return place;
+}
+
+FileMover::Merge FileMover::merge(const QString &from, const QString &to)
+{
+    Merge result;
+    mergeItem(from, to, result);
+    return result;
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "base/FileError.h"
+#include "base/FileNames.h"
+
+#include <QList>
+
+#include <optional>
+
+/// Moves and renames files and folders; never replaces anything, and refuses a folder into itself.
+///
+/// Missing parent folders are created. Other file systems are reached by copying, and what came into the source
+/// meanwhile stays there. Renames that only change case work everywhere.
+namespace FileMover {
+
+/// The result is the path that the item has now.
+FileResult<QString> move(const QString &from, const QString &to, NameTaken taken = NameTaken::Fail);
+
+struct Moved {
+    QString from;
+    QString to;
+
+    friend bool operator==(const Moved &, const Moved &) = default;
+};
+
+struct Merge {
+    QList<Moved> moved; ///< in this order, also when an error ended it
+    std::optional<FileError> error = {};
+};
+
+/// Moves `from` to `to`. A folder that meets a folder is merged into it, item by item; whatever else meets a taken name
+/// gets a numbered one. Moving back exactly what the result lists, in reverse, undoes it.
+Merge merge(const QString &from, const QString &to);
+
+} // namespace FileMover

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <QString>
+
+#include <optional>
+
+/// What happens when a name that shall be given is taken. Nothing is ever replaced.
+enum class NameTaken {
+    Fail,   ///< an error with the code EEXIST
+    Number, ///< the first free of "Memo 2.md", "Memo 3.md", …
+};
+
+/// Names in folders that other computers write too.
+namespace FileNames {
+
+/// What a file system takes, in bytes of UTF-8.
+constexpr qsizetype maximumBytes = 255;
+
+/// Whether anything has this name, a link that leads nowhere included.
+bool isTaken(const QString &file);
+
+/// The existing file that `file` means. The exact name wins; else the folder's listing decides, first with composed
+/// characters, then also without regard to case. Every folder on the way is looked up alike.
+std::optional<QString> find(const QString &file);
+
+/// `file` itself when its name is free, else its first free numbered sibling. Another program may take the name at any
+/// time: to create, copy or move something, give `NameTaken::Number` to the function that does it.
+QString freeFile(const QString &file);
+
+/// "Memo.md" with 2 is "Memo 2.md".
+QString numbered(const QString &file, int number);
+
+/// `stem` + `ending`, with the stem cut at a character's edge so that the name fits a file system.
+QString fitted(const QString &stem, const QString &ending);
+
+} // namespace FileNames

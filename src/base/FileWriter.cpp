@@ -1,0 +1,107 @@
+#include "base/FileWriter.h"
+
+#include "base/FileAttributes.h"
+#include "base/FileDates.h"
+#include "base/PathCheck.h"
+#include "base/TemporaryItem.h"
+
+#include <QFile>
+#include <QFileInfo>
+
+#include <cerrno>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+int writeAll(int descriptor, const QByteArray &data)
+{
+    for (qsizetype done = 0; done < data.size();) {
+        const ssize_t written = ::write(descriptor, data.constData() + done, size_t(data.size() - done));
+        if (written > 0)
+            done += written;
+        else if (written == 0 || errno != EINTR)
+            return written == 0 ? ENOSPC : errno;
+    }
+    return 0;
+}
+
+/// Fills the new file and brings it to the disk. Where no attributes are kept the birth time stands in for the creation date.
+int fill(int descriptor, const QByteArray &data, const FileWriter::Dates &dates)
+{
+    if (const int error = writeAll(descriptor, data))
+        return error;
+    FileDates::setCreated(descriptor, dates.created.value_or(FileDates::modified(descriptor)));
+    if (dates.modified)
+        FileDates::setModified(descriptor, *dates.modified);
+    // Some file systems have nothing to synchronise, and say so.
+    return ::fsync(descriptor) == 0 || errno == EINVAL ? 0 : errno;
+}
+
+/// After this a new name outlives a power cut.
+void synchroniseFolder(const QString &file)
+{
+    const FileDescriptor folder(::open(QFile::encodeName(QFileInfo(file).path()).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    if (folder)
+        ::fsync(*folder);
+}
+
+/// Whether the existing file may be written. Replacing it needs only the folder's permission, but a write-protected
+/// file is protected on purpose.
+int permission(const QByteArray &path)
+{
+    struct stat status;
+    if (::stat(path.constData(), &status) != 0)
+        return errno;
+    if (!S_ISREG(status.st_mode))
+        return S_ISDIR(status.st_mode) ? EISDIR : EINVAL;
+    return ::access(path.constData(), W_OK) == 0 ? 0 : errno;
+}
+
+} // namespace
+
+FileResult<FileTime> FileWriter::write(const QString &file, const QByteArray &data, const Dates &dates)
+{
+    const auto target = PathCheck::resolved(file);
+    if (!target)
+        return FileError{ELOOP, file};
+    const QByteArray path = QFile::encodeName(*target);
+    const int refusal = permission(path);
+    if (refusal != 0 && refusal != ENOENT)
+        return FileError{refusal, file};
+
+    TemporaryItem item(*target, TemporaryItem::File);
+    if (item.error())
+        return FileError{item.error(), file};
+    Dates kept = dates;
+    if (refusal == 0) {
+        const FileDescriptor old(::open(path.constData(), O_RDONLY | O_CLOEXEC));
+        if (old)
+            FileAttributes::copy(*old, item.descriptor());
+        if (!kept.created)
+            kept.created = FileDates::created(*target);
+    }
+    if (const int error = fill(item.descriptor(), data, kept))
+        return FileError{error, file};
+    const FileTime modified = FileDates::modified(item.descriptor());
+    if (const int error = item.replace(*target))
+        return FileError{error, file};
+    synchroniseFolder(*target);
+    return modified;
+}
+
+FileResult<FileWriter::Created> FileWriter::create(const QString &file, const QByteArray &data, NameTaken taken, const Dates &dates)
+{
+    TemporaryItem item(file, TemporaryItem::File);
+    if (item.error())
+        return FileError{item.error(), file};
+    if (const int error = fill(item.descriptor(), data, dates))
+        return FileError{error, file};
+    const FileTime modified = FileDates::modified(item.descriptor());
+    const auto place = item.settle(file, taken);
+    if (!place)
+        return place.error();
+    synchroniseFolder(*place);
+    return Created{*place, modified};
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "base/FileError.h"
+#include "base/FileNames.h"
+#include "base/FileTime.h"
+
+#include <QByteArray>
+
+#include <optional>
+
+/// Writes whole files. Whatever happens meanwhile, the old file or the new one is there, complete.
+///
+/// Mode, extended attributes and creation date survive. A link stays, and the file that it leads to is written.
+namespace FileWriter {
+
+/// Dates that the file shall bear; without them its own creation date (or now, for a new file) and now.
+struct Dates {
+    std::optional<FileTime> created = {};
+    std::optional<FileTime> modified = {};
+};
+
+/// Writes or replaces `file`; its folder must exist. The result is the new modification date: a later one on disk is
+/// always somebody else's.
+FileResult<FileTime> write(const QString &file, const QByteArray &data, const Dates &dates = {});
+
+struct Created {
+    QString file;
+    FileTime modified;
+};
+
+/// Writes a new file and never replaces one.
+FileResult<Created> create(const QString &file, const QByteArray &data, NameTaken taken = NameTaken::Fail, const Dates &dates = {});
+
+} // namespace FileWriter

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "base/FileError.h"
+#include "base/FileNames.h"
+
+/// Copies a file or a whole folder with its dates and attributes. Links stay links.
+namespace FolderCopy {
+
+/// The copy appears when it is complete. A target inside the source is refused. The result is the path of the copy.
+FileResult<QString> copy(const QString &from, const QString &to, NameTaken taken = NameTaken::Fail);
+
+} // namespace FolderCopy

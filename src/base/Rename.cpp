@@ -1,0 +1,71 @@
+#include "base/Rename.h"
+
+#include <QFile>
+
+#include <cerrno>
+#include <cstdio>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+/// For file systems of other computers, which know only the rename that replaces.
+int renameInSteps(const char *from, const char *to)
+{
+    struct stat status;
+    if (::lstat(from, &status) != 0)
+        return errno;
+    if (S_ISDIR(status.st_mode)) {
+        // A folder replaces nothing but an empty folder, and that only if it appears after this look.
+        if (::lstat(to, &status) == 0)
+            return EEXIST;
+        return ::rename(from, to) == 0 ? 0 : errno;
+    }
+    // A second name for the same file can't replace anything; then the first one goes.
+    if (::link(from, to) == 0) {
+        if (::unlink(from) == 0)
+            return 0;
+        const int error = errno;
+        ::unlink(to);
+        return error;
+    }
+    if (errno != EPERM && errno != EOPNOTSUPP && errno != ENOSYS && errno != EMLINK)
+        return errno;
+    // No second names here: take the name with an empty file, which nobody else can then do.
+    const int placeholder = ::open(to, O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0600);
+    if (placeholder < 0)
+        return errno;
+    ::close(placeholder);
+    if (::rename(from, to) == 0)
+        return 0;
+    const int error = errno;
+    ::unlink(to);
+    return error;
+}
+
+} // namespace
+
+int renameWithoutReplacing(const QString &from, const QString &to)
+{
+    const QByteArray source = QFile::encodeName(from);
+    const QByteArray target = QFile::encodeName(to);
+    if (::renameat2(AT_FDCWD, source.constData(), AT_FDCWD, target.constData(), RENAME_NOREPLACE) == 0)
+        return 0;
+    if (errno != EINVAL && errno != ENOSYS && errno != EOPNOTSUPP)
+        return errno;
+    return renameInSteps(source.constData(), target.constData());
+}
+
+FileResult<QString> renameToFreeName(const QString &from, const QString &to, NameTaken taken)
+{
+    // The look for a free name is only a guess: another program may take it meanwhile, and then the next one is tried.
+    for (QString candidate = to;;) {
+        const int error = renameWithoutReplacing(from, candidate);
+        if (error == 0)
+            return candidate;
+        if (error != EEXIST || taken == NameTaken::Fail)
+            return FileError{error, to};
+        candidate = FileNames::freeFile(to);
+    }
+}

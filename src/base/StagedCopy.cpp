@@ -1,0 +1,183 @@
+#include "base/StagedCopy.h"
+
+#include "base/FileAttributes.h"
+#include "base/FileDates.h"
+#include "base/Rename.h"
+
+#include <QFile>
+
+#include <cerrno>
+#include <fcntl.h>
+#include <limits.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+int openNew(const QString &path)
+{
+    return ::open(QFile::encodeName(path).constData(), O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0600);
+}
+
+int copyInMemory(int from, int to)
+{
+    QByteArray buffer(256 * 1024, Qt::Uninitialized);
+    for (;;) {
+        const ssize_t length = ::read(from, buffer.data(), size_t(buffer.size()));
+        if (length == 0)
+            return 0;
+        if (length < 0 && errno == EINTR)
+            continue;
+        if (length < 0)
+            return errno;
+        for (ssize_t done = 0; done < length;) {
+            const ssize_t written = ::write(to, buffer.constData() + done, size_t(length - done));
+            if (written < 0 && errno != EINTR)
+                return errno;
+            done += qMax(written, ssize_t(0));
+        }
+    }
+}
+
+/// Inside the system as far as it goes (some file systems then share the data), and the rest by hand.
+int copyContents(int from, int to)
+{
+    constexpr size_t step = 1 << 30;
+    while (::copy_file_range(from, nullptr, to, nullptr, step, 0) > 0) { }
+    return copyInMemory(from, to);
+}
+
+void copyDates(const QString &from, FileTime modified, int to)
+{
+    if (const auto created = FileDates::created(from))
+        FileDates::setCreated(to, *created);
+    FileDates::setModified(to, modified);
+}
+
+std::optional<FolderEntry::Kind> kindOf(const QString &path)
+{
+    struct stat status;
+    if (::lstat(QFile::encodeName(path).constData(), &status) != 0)
+        return {};
+    switch (status.st_mode & S_IFMT) {
+    case S_IFREG:
+        return FolderEntry::File;
+    case S_IFDIR:
+        return FolderEntry::Folder;
+    case S_IFLNK:
+        return FolderEntry::Link;
+    default:
+        return FolderEntry::Other;
+    }
+}
+
+} // namespace
+
+StagedCopy::StagedCopy(const QString &from, const QString &target)
+    : m_from(from)
+    , m_target(target)
+    , m_stage(target, TemporaryItem::Folder)
+    , m_error(m_stage.error())
+{
+    const auto kind = kindOf(from);
+    if (!kind)
+        m_error = errno;
+    if (m_error == 0)
+        m_error = copyItem(from, *kind, copyPath());
+}
+
+FileResult<QString> StagedCopy::settle(NameTaken taken)
+{
+    if (m_error != 0)
+        return FileError{m_error, m_from};
+    return renameToFreeName(copyPath(), m_target, taken);
+}
+
+QString StagedCopy::copyPath() const
+{
+    return m_stage.path() + u"/copy"_s;
+}
+
+int StagedCopy::copyItem(const QString &from, FolderEntry::Kind kind, const QString &to)
+{
+    switch (kind) {
+    case FolderEntry::File:
+        return copyFile(from, to);
+    case FolderEntry::Link:
+        return copyLink(from, to);
+    case FolderEntry::Folder:
+        return copyFolder(from, to);
+    case FolderEntry::Other:
+        break; // sockets, pipes and devices hold nothing
+    }
+    return from == m_from ? EINVAL : 0;
+}
+
+int StagedCopy::copyFile(const QString &from, const QString &to)
+{
+    const FileDescriptor source(::open(QFile::encodeName(from).constData(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC));
+    if (!source)
+        return errno;
+    const FileTime modified = FileDates::modified(*source); // before reading: a later change is a change
+    const FileDescriptor target(openNew(to));
+    if (!target)
+        return errno;
+    if (const int error = copyContents(*source, *target))
+        return error;
+    FileAttributes::copy(*source, *target);
+    copyDates(from, modified, *target);
+    m_copied.append({from, FolderEntry::File, modified});
+    return 0;
+}
+
+int StagedCopy::copyLink(const QString &from, const QString &to)
+{
+    char target[PATH_MAX + 1];
+    const ssize_t length = ::readlink(QFile::encodeName(from).constData(), target, PATH_MAX);
+    if (length < 0)
+        return errno;
+    target[length] = '\0';
+    if (::symlink(target, QFile::encodeName(to).constData()) != 0)
+        return errno;
+    m_copied.append({from, FolderEntry::Link, {}});
+    return 0;
+}
+
+int StagedCopy::copyFolder(const QString &from, const QString &to)
+{
+    const FileDescriptor source(::open(QFile::encodeName(from).constData(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC));
+    if (!source || ::mkdir(QFile::encodeName(to).constData(), 0700) != 0)
+        return errno;
+    const FileTime modified = FileDates::modified(*source);
+    const auto entries = listFolder(from);
+    if (!entries)
+        return entries.error().code;
+    for (const FolderEntry &entry : *entries) {
+        if (const int error = copyItem(from + u'/' + entry.name, entry.kind, to + u'/' + entry.name))
+            return error;
+    }
+    const FileDescriptor target(::open(QFile::encodeName(to).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    if (!target)
+        return errno;
+    FileAttributes::copy(*source, *target);
+    struct stat status;
+    if (::fstat(*target, &status) == 0) // a folder from a read-only medium could else be neither moved nor used
+        ::fchmod(*target, (status.st_mode & 07777) | S_IRWXU);
+    copyDates(from, modified, *target);
+    m_copied.append({from, FolderEntry::Folder, modified});
+    return 0;
+}
+
+void StagedCopy::removeSource() const
+{
+    ::syncfs(m_stage.descriptor()); // the copy must outlive a power cut before the original goes
+    for (const Copied &item : m_copied) {
+        const QByteArray path = QFile::encodeName(item.path);
+        if (item.kind == FolderEntry::Folder)
+            ::rmdir(path.constData()); // refuses while anything is left in it
+        else if (item.kind == FolderEntry::Link || FileDates::modified(item.path) == item.modified)
+            ::unlink(path.constData());
+    }
+}

@@ -1,0 +1,123 @@
+#include "base/TemporaryItem.h"
+
+#include "base/FolderListing.h"
+#include "base/Rename.h"
+
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+#include <QMutex>
+#include <QRandomGenerator>
+#include <QSet>
+
+#include <cerrno>
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr QStringView prefix = u".~vantu-";
+constexpr int randomLength = 8;
+
+QString randomName()
+{
+    QString name = prefix.toString();
+    for (int i = 0; i < randomLength; ++i)
+        name += QChar(u'a' + QRandomGenerator::system()->bounded(26));
+    return name;
+}
+
+FileDescriptor make(const QByteArray &path, TemporaryItem::Kind kind)
+{
+    if (kind == TemporaryItem::File)
+        return FileDescriptor(::open(path.constData(), O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC, 0666));
+    if (::mkdir(path.constData(), 0777) != 0)
+        return FileDescriptor();
+    return FileDescriptor(::open(path.constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+}
+
+/// Locks a new item. False when somebody took it for a leftover in the moment before.
+bool claim(int descriptor)
+{
+    ::flock(descriptor, LOCK_EX); // a file system without locks has no leftovers removed either
+    struct stat status;
+    return ::fstat(descriptor, &status) == 0 && status.st_nlink > 0;
+}
+
+void removeItem(const QString &path)
+{
+    if (::unlink(QFile::encodeName(path).constData()) != 0 && errno == EISDIR)
+        QDir(path).removeRecursively();
+}
+
+/// Once a folder is enough: this process removes its own.
+void removeLeftoversOnce(const QString &folder)
+{
+    static QMutex mutex;
+    static QSet<QString> seen;
+    {
+        const QMutexLocker locker(&mutex);
+        if (seen.contains(folder))
+            return;
+        seen.insert(folder);
+    }
+    TemporaryItem::removeLeftovers(folder);
+}
+
+} // namespace
+
+bool TemporaryItem::isTemporaryName(QStringView name)
+{
+    return name.size() == prefix.size() + randomLength && name.startsWith(prefix);
+}
+
+void TemporaryItem::removeLeftovers(const QString &folder)
+{
+    const auto entries = listFolder(folder);
+    if (!entries)
+        return;
+    for (const FolderEntry &entry : *entries) {
+        if (!isTemporaryName(entry.name) || (entry.kind != FolderEntry::File && entry.kind != FolderEntry::Folder))
+            continue;
+        const QString path = folder + u'/' + entry.name;
+        const FileDescriptor open(::open(QFile::encodeName(path).constData(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC));
+        if (open && ::flock(*open, LOCK_EX | LOCK_NB) == 0)
+            removeItem(path);
+    }
+}
+
+TemporaryItem::TemporaryItem(const QString &target, Kind kind)
+{
+    const QString folder = QFileInfo(target).path();
+    removeLeftoversOnce(folder);
+    do {
+        m_path = folder + u'/' + randomName();
+        m_open = make(QFile::encodeName(m_path), kind);
+        if (!m_open && errno != EEXIST) {
+            m_error = errno;
+            return;
+        }
+    } while (!m_open || !claim(*m_open));
+}
+
+TemporaryItem::~TemporaryItem()
+{
+    if (m_open && !m_isSettled)
+        removeItem(m_path);
+}
+
+int TemporaryItem::replace(const QString &target)
+{
+    m_isSettled = ::rename(QFile::encodeName(m_path).constData(), QFile::encodeName(target).constData()) == 0;
+    return m_isSettled ? 0 : errno;
+}
+
+FileResult<QString> TemporaryItem::settle(const QString &target, NameTaken taken)
+{
+    auto place = renameToFreeName(m_path, target, taken);
+    m_isSettled = bool(place);
+    return place;
+}

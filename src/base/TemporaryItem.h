@@ -1,0 +1,40 @@
+#pragma once
+
+#include "base/FileDescriptor.h"
+#include "base/FileError.h"
+#include "base/FileNames.h"
+
+#include <QString>
+
+/// A file or folder in the making, beside the place where it shall stand. Unless it is put there it goes away.
+///
+/// Its name starts with a dot, so nobody lists it. It is locked as long as its maker lives: what a killed process left
+/// is recognised by that, and removed by the next one that writes into the same folder.
+class TemporaryItem {
+public:
+    enum Kind { File, Folder };
+
+    TemporaryItem(const QString &target, Kind kind);
+    ~TemporaryItem();
+    TemporaryItem(const TemporaryItem &) = delete;
+    TemporaryItem &operator=(const TemporaryItem &) = delete;
+
+    /// Why there is none; 0 when all is well.
+    int error() const { return m_error; }
+    int descriptor() const { return *m_open; }
+    const QString &path() const { return m_path; }
+
+    /// Gives the item its name, in place of what had it. Answers 0 or errno.
+    int replace(const QString &target);
+    /// Gives the item its name, or another one when something has it. Answers its path.
+    FileResult<QString> settle(const QString &target, NameTaken taken);
+
+    static bool isTemporaryName(QStringView name);
+    static void removeLeftovers(const QString &folder);
+
+private:
+    QString m_path;
+    FileDescriptor m_open;
+    int m_error = 0;
+    bool m_isSettled = false;
+};
