@@ -1,7 +1,31 @@
+#include "tools/CommandLineTools.h"
+
 #include <QApplication>
+
+#include <cstdio>
+
+namespace {
+
+/// Tools run without a display; a window needs one. False when there is none.
+bool findDisplay(const QStringList &arguments)
+{
+    if (!qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM") || arguments.contains(QStringLiteral("-platform")))
+        return true;
+    if (CommandLineTools::isRequested(arguments))
+        return qputenv("QT_QPA_PLATFORM", "offscreen");
+    return !qEnvironmentVariableIsEmpty("DISPLAY") || !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY");
+}
+
+} // namespace
 
 int main(int argc, char **argv)
 {
+    if (!findDisplay(QStringList(argv, argv + argc))) {
+        std::fputs("Vantu needs a display for its window: neither DISPLAY nor WAYLAND_DISPLAY is set.\n", stderr);
+        return 1;
+    }
     QApplication application(argc, argv);
+    if (const std::optional<int> status = CommandLineTools::runIfRequested())
+        return *status;
     return 0;
 }

@@ -23,10 +23,10 @@ QString keyNames(QStringView signs)
 QString interfaceText(QStringView key)
 {
     // The spaces around a Latin name go with it: what takes its place is Japanese.
-    static const Pattern foreign(u"[⌃⌥⇧⌘]+⌫?| ?\\b(?:(Finder)|Mac)(?![A-Za-z]) ?"_s);
+    static const Pattern foreign(u"[⌃⌥⇧⌘]+⌫?|(?<![A-Za-z]) ?(?:(Finder)|(Mac))(?![A-Za-z]) ?"_s);
     return foreign.replace(key, [](const Pattern::Match &match) {
         if (match.group(1))
             return u"ファイルマネージャー"_s;
-        return match.text().endsWith(u"Mac") || match.text().endsWith(u"Mac ") ? u"コンピュータ"_s : keyNames(match.text());
+        return match.group(2) ? u"コンピュータ"_s : keyNames(match.text());
     });
 }

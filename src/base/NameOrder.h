@@ -3,6 +3,8 @@
 #include <QByteArray>
 #include <QStringView>
 
+#include <compare>
+
 /// The order in which people expect names: numbers by value, and case and width count only where names are equal otherwise.
 /// Safe from every thread.
 namespace NameOrder {
@@ -18,7 +20,10 @@ public:
     explicit Key(QStringView name);
 
     friend bool operator==(const Key &, const Key &) = default;
-    friend bool operator<(const Key &left, const Key &right) { return left.m_bytes < right.m_bytes; }
+    friend std::strong_ordering operator<=>(const Key &left, const Key &right)
+    {
+        return left.m_bytes.compare(right.m_bytes) <=> 0;
+    }
 
 private:
     QByteArray m_bytes;

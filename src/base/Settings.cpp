@@ -1,13 +1,14 @@
 #include "base/Settings.h"
 
 #include "base/AppFolders.h"
+#include "base/FileMover.h"
+#include "base/FileWriter.h"
 
 #include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
 #include <QJsonDocument>
 #include <QLockFile>
-#include <QSaveFile>
 
 #include <cstdlib>
 
@@ -39,24 +40,15 @@ Content read(const QString &path)
     return {Content::Sound, document.object()};
 }
 
-/// Moves the file to a free name beside it, so that somebody can still mend it.
+/// Gives the file another name, so that somebody can still mend it.
 bool keepAside(const QString &path)
 {
-    for (int number = 1; number < 1000; ++number) {
-        const QString aside = u"%1.damaged-%2"_s.arg(path).arg(number);
-        if (QFileInfo::exists(aside))
-            continue;
-        const bool moved = QFile::rename(path, aside);
-        qWarning("The settings were damaged; %s", moved ? qPrintable(u"they are kept as "_s + aside) : "they can't be moved");
-        return moved;
-    }
-    return false;
-}
-
-bool write(const QString &path, const QByteArray &bytes)
-{
-    QSaveFile file(path);
-    return file.open(QFile::WriteOnly) && file.write(bytes) == bytes.size() && file.commit();
+    const QFileInfo file(path);
+    const QString aside = u"%1/%2.damaged.%3"_s.arg(file.path(), file.completeBaseName(), file.suffix());
+    const FileResult<QString> moved = FileMover::move(path, aside, NameTaken::Number);
+    if (moved)
+        qWarning("The settings were damaged and are kept as %s", qUtf8Printable(*moved));
+    return bool(moved);
 }
 
 void put(QJsonObject &members, const QString &key, const QJsonValue &value)
@@ -209,7 +201,7 @@ bool Settings::store()
     QJsonObject members = content.kind == Content::Sound ? content.members : m_stored;
     for (auto change = m_pending.cbegin(); change != m_pending.cend(); ++change)
         put(members, change.key(), change.value());
-    if (!write(m_file, QJsonDocument(members).toJson()))
+    if (!FileWriter::write(m_file, QJsonDocument(members).toJson()))
         return false;
 
     m_pending.clear();

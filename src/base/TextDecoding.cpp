@@ -46,6 +46,24 @@ std::optional<QString> byConverter(QByteArrayView bytes, const char *name)
     if (U_FAILURE(status))
         return {};
     text.resize(size);
+    // Stray bytes come through as these control characters, which no text has.
+    const bool isText = std::ranges::none_of(text, [](QChar unit) { return unit >= u'\u0080' && unit < u'\u00A0'; });
+    return isText ? std::optional(text) : std::nullopt;
+}
+
+/// Shift JIS with the additions that Windows makes.
+std::optional<QString> shiftJis(QByteArrayView bytes)
+{
+    std::optional<QString> text = byConverter(bytes, "ibm-943_P15A-2003");
+    // This converter gives three control characters each other's places. Old files end with one of them.
+    static constexpr QStringView swapped = u"\x1C\x7F\x1A";
+    static constexpr QStringView meant = u"\x1A\x1C\x7F";
+    if (text && (bytes.contains('\x1A') || bytes.contains('\x1C') || bytes.contains('\x7F'))) {
+        for (QChar &unit : *text) {
+            if (const qsizetype place = swapped.indexOf(unit); place >= 0)
+                unit = meant[place];
+        }
+    }
     return text;
 }
 
@@ -64,7 +82,7 @@ std::optional<QString> TextDecoding::decode(QByteArrayView bytes, Encoding encod
     case Encoding::Utf16:
         return utf16(bytes);
     case Encoding::ShiftJis:
-        return byConverter(bytes, "ibm-943_P15A-2003"); // with the additions that Windows makes
+        return shiftJis(bytes);
     case Encoding::EucJp:
         return byConverter(bytes, "EUC-JP");
     case Encoding::Iso2022Jp:
@@ -75,7 +93,7 @@ std::optional<QString> TextDecoding::decode(QByteArrayView bytes, Encoding encod
 
 bool TextDecoding::looksLikeIso2022Jp(QByteArrayView bytes)
 {
-    return (bytes.contains("\x1B$B") || bytes.contains("\x1B$@"))
+    return bytes.contains('\x1B') && (bytes.contains("\x1B$B") || bytes.contains("\x1B$@"))
         && std::ranges::all_of(bytes, [](char byte) { return uchar(byte) < 0x80; });
 }
 
@@ -83,8 +101,8 @@ std::optional<QString> TextDecoding::decodeOldJapanese(QByteArrayView bytes)
 {
     if (looksLikeIso2022Jp(bytes))
         return decode(bytes, Encoding::Iso2022Jp);
-    auto shiftJis = decode(bytes, Encoding::ShiftJis);
-    auto eucJp = decode(bytes, Encoding::EucJp);
+    const auto shiftJis = decode(bytes, Encoding::ShiftJis);
+    const auto eucJp = decode(bytes, Encoding::EucJp);
     // Most of EUC-JP is valid Shift JIS too, as rows of half-width kana that nobody writes.
     const bool isEucJp = eucJp && (!shiftJis || halfWidthKana(*eucJp) < halfWidthKana(*shiftJis));
     return isEucJp ? eucJp : shiftJis;

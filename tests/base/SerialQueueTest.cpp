@@ -1,0 +1,61 @@
+#include "base/SerialQueue.h"
+
+#include <QSemaphore>
+#include <QTest>
+#include <QThread>
+
+using namespace std::chrono_literals;
+
+class SerialQueueTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void worksInOrderAndHoldsDelayedWorkBack()
+    {
+        QString log;
+        {
+            SerialQueue queue("test");
+            queue.after(40ms, [&] { log += 'd'; });
+            queue.after(1h, [&] { log += 'x'; });
+            SerialQueue::Work cancelled = queue.after(20ms, [&] { log += 'c'; });
+            for (const char letter : {'1', '2', '3'})
+                queue.async([&log, letter] { log += letter; });
+            QCOMPARE(queue.sync([&] { return log; }), "123");
+            QVERIFY(cancelled.isPending());
+            cancelled.cancel();
+            QVERIFY(!cancelled.isPending());
+            QTRY_COMPARE(queue.sync([&] { return log; }), "123d");
+            queue.async([&] {
+                QThread::msleep(20);
+                queue.sync([&] { log += '4'; }); // from its own work: no deadlock
+            });
+        } // joins: what is due is done, what is delayed is dropped
+        QCOMPARE(log, "123d4");
+    }
+
+    void answersOnTheMainThreadWhileTheOwnerLives()
+    {
+        SerialQueue queue("test");
+        QObject lives;
+        auto *dies = new QObject;
+        QList<int> answers;
+        const auto answer = [&](int value) {
+            QCOMPARE(QThread::currentThread(), thread());
+            answers.append(value);
+        };
+        QSemaphore go;
+        queue.async([&] { go.acquire(); });
+        queue.async([] { return 1; }, dies, answer);
+        queue.async([] { return 2; }, &lives, answer);
+        queue.async([] {}, &lives, [&] { answers.append(3); });
+        queue.async([] { return 4; }, dies, answer);
+        go.release();
+        queue.wait();
+        QVERIFY(answers.isEmpty());
+        delete dies; // after the work, before its answer
+        QTRY_COMPARE(answers, (QList{2, 3}));
+    }
+};
+
+QTEST_GUILESS_MAIN(SerialQueueTest)
+#include "SerialQueueTest.moc"

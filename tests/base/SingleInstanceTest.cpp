@@ -1,0 +1,77 @@
+#include "base/SingleInstance.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QProcess>
+#include <QSignalSpy>
+#include <QTemporaryDir>
+#include <QTest>
+#include <QTimer>
+
+#include <memory>
+#include <vector>
+
+/// Real processes: the program starts itself with arguments, and ends with 1 when it was the first.
+class SingleInstanceTest : public QObject {
+    Q_OBJECT
+
+    static std::unique_ptr<QProcess> start(const QStringList &arguments)
+    {
+        auto process = std::make_unique<QProcess>();
+        process->setWorkingDirectory(QDir::rootPath());
+        process->start(QCoreApplication::applicationFilePath(), QStringList("--start") + arguments);
+        return process;
+    }
+
+private slots:
+    void aSecondStartHandsOverItsArguments()
+    {
+        SingleInstance first;
+        QVERIFY(first.claim({}));
+        QSignalSpy starts(&first, &SingleInstance::startedAgain);
+        const QStringList arguments = {"vantu", "メモ.md", QString(100'000, 'x')};
+        const auto second = start(arguments);
+        QTRY_COMPARE(starts.size(), 1);
+        QCOMPARE(starts[0][0].toStringList(), arguments);
+        QCOMPARE(starts[0][1].toString(), QDir::rootPath());
+        QTRY_COMPARE(second->state(), QProcess::NotRunning);
+        QCOMPARE(second->exitCode(), 0);
+    }
+
+    void oneOfManyIsTheFirst()
+    {
+        // Also after one that was killed and left its socket behind.
+        auto killed = start({"stay"});
+        QVERIFY(killed->waitForReadyRead());
+        killed->kill();
+        QVERIFY(killed->waitForFinished());
+
+        std::vector<std::unique_ptr<QProcess>> processes;
+        for (int count = 0; count < 6; ++count)
+            processes.push_back(start({"stay"}));
+        int first = 0;
+        for (const auto &process : processes) {
+            QVERIFY(process->waitForFinished());
+            first += process->exitCode();
+        }
+        QCOMPARE(first, 1);
+    }
+};
+
+int main(int argc, char **argv)
+{
+    QCoreApplication application(argc, argv);
+    if (argc > 1 && qstrcmp(argv[1], "--start") == 0) {
+        SingleInstance instance;
+        if (!instance.claim(application.arguments().sliced(2)))
+            return 0;
+        puts("first");
+        fflush(stdout);
+        QTimer::singleShot(1000, &application, [] { QCoreApplication::exit(1); });
+        return application.exec();
+    }
+    SingleInstanceTest test;
+    return QTest::qExec(&test, argc, argv);
+}
+
+#include "SingleInstanceTest.moc"
