@@ -1,0 +1,29 @@
+#pragma once
+
+#include <QPainter>
+#include <QStyleOption>
+
+/// The shapes that controls are made of. All of them are crisp on whole pixels and at any scale.
+namespace ControlPainting {
+
+inline constexpr qreal radius = 6;
+
+/// A filled rounded rectangle; with an outline just inside its edge when `border` is a colour.
+void box(QPainter &painter, const QRectF &rect, qreal radius, const QColor &fill, const QColor &border = {}, qreal width = 1);
+/// The faint layer that tells of the mouse: nothing, over it, pressed.
+QColor touch(const QStyleOption &option);
+/// What shows that the keyboard is here.
+void focusRing(QPainter &painter, const QRectF &rect, qreal radius);
+
+void button(QPainter &painter, const QStyleOptionButton &option);
+void toolButton(QPainter &painter, const QStyleOption &option);
+void field(QPainter &painter, const QRectF &rect, const QStyleOption &option);
+void checkBox(QPainter &painter, const QStyleOption &option);
+void radioButton(QPainter &painter, const QStyleOption &option);
+void chevron(QPainter &painter, const QRectF &rect, Qt::ArrowType direction, const QColor &colour, qreal size = 8);
+void checkMark(QPainter &painter, const QRectF &rect, const QColor &colour);
+
+int menuItemWidth(const QStyleOptionMenuItem &option, int textWidth);
+void menuItem(QPainter &painter, const QStyleOptionMenuItem &option);
+
+} // namespace ControlPainting
