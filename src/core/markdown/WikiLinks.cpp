@@ -1,0 +1,189 @@
+#include "core/markdown/WikiLinks.h"
+
+#include "base/Characters.h"
+#include "base/Lines.h"
+#include "base/Trim.h"
+#include "core/markdown/FileExtensions.h"
+#include "core/markdown/LinkPath.h"
+#include "core/markdown/MarkdownParser.h"
+#include "core/markdown/MarkdownRegex.h"
+#include "core/markdown/TitleLine.h"
+
+#include <QDir>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr qsizetype contextLength = 200;
+
+QString composedLower(QStringView text)
+{
+    return text.toString().normalized(QString::NormalizationForm_C).toLower();
+}
+
+bool isImage(const Pattern::Match &link) { return !link.text(1).isEmpty(); }
+
+QStringView lastPart(QStringView path) { return path.sliced(path.lastIndexOf(u'/') + 1); }
+
+/// A path without the extension that makes it a note; nothing for other files.
+std::optional<QStringView> withoutNoteExtension(QStringView path)
+{
+    const qsizetype dot = path.lastIndexOf(u'.');
+    if (dot <= path.lastIndexOf(u'/') + 1 || !markdownExtensions().contains(path.sliced(dot + 1).toString().toLower()))
+        return {};
+    return path.first(dot);
+}
+
+/// The file that a Markdown link to a note means, as a decoded path; nothing for every other link.
+std::optional<QString> notePath(QStringView target)
+{
+    const QStringView path = LinkPath::path(target);
+    if (path.isEmpty() || LinkPath::hasScheme(target))
+        return {};
+    const auto decoded = LinkPath::decoded(path);
+    return decoded && withoutNoteExtension(*decoded) ? decoded : std::nullopt;
+}
+
+struct Edit {
+    TextRange range;
+    QString text;
+};
+
+std::optional<QString> apply(const QList<Edit> &edits, const QString &text)
+{
+    if (edits.isEmpty())
+        return {};
+    QString result;
+    qsizetype end = 0;
+    for (const Edit &edit : edits) {
+        result += QStringView(text).sliced(end, edit.range.location - end);
+        result += edit.text;
+        end = edit.range.end();
+    }
+    result += QStringView(text).sliced(end);
+    return result;
+}
+
+/// Where a moved file is now; nothing for files that stayed.
+std::optional<QString> moved(const QString &file, const WikiLinks::Move &move)
+{
+    if (!move.isFolder)
+        return file == move.from ? std::optional(move.to) : std::nullopt;
+    if (!file.startsWith(move.from + u'/'))
+        return {};
+    return move.to + file.sliced(move.from.size());
+}
+
+/// The folder that the note's links were written for.
+QString formerFolder(const QString &note, const WikiLinks::Move &move)
+{
+    const bool movedAlong = move.isFolder && note.startsWith(move.to + u'/');
+    const QString former = movedAlong ? move.from + note.sliced(move.to.size()) : note;
+    return former.first(former.lastIndexOf(u'/'));
+}
+
+} // namespace
+
+const Pattern &WikiLinks::regex()
+{
+    static const Pattern pattern(uR"((?<!!)\[\[([^\]\|#\n]+)(#[^\]\|\n]*)?(?:\|([^\]\n]*))?\]\])");
+    return pattern;
+}
+
+QString WikiLinks::key(QStringView target)
+{
+    QStringView name = lastPart(Trim::blanks(target));
+    if (name.endsWith(".md"_L1, Qt::CaseInsensitive))
+        name.chop(3);
+    return composedLower(name);
+}
+
+QSet<QString> WikiLinks::linkKeys(QStringView text)
+{
+    QSet<QString> keys;
+    if (text.contains("[["_L1)) {
+        regex().forEach(text, [&keys](const Pattern::Match &link) {
+            keys.insert(key(link.text(1)));
+            return true;
+        });
+    }
+    if (text.contains("]("_L1)) {
+        MarkdownRegex::link().forEach(text, [&keys](const Pattern::Match &link) {
+            if (const auto path = isImage(link) ? std::nullopt : notePath(link.text(3)))
+                keys.insert(key(*withoutNoteExtension(*path)));
+            return true;
+        });
+    }
+    return keys;
+}
+
+std::optional<QString> WikiLinks::rewrite(const QString &text, const QString &oldKey, const QString &newName)
+{
+    QList<Edit> edits;
+    regex().forEach(text, [&](const Pattern::Match &link) {
+        const QStringView target = link.text(1);
+        if (key(target) == oldKey) {
+            const QString folder = target.first(target.lastIndexOf(u'/') + 1).toString();
+            const bool hasExtension = target.endsWith(".md"_L1, Qt::CaseInsensitive);
+            edits.append({*link.group(1), folder + newName + (hasExtension ? u".md"_s : QString())});
+        }
+        return true;
+    });
+    return apply(edits, text);
+}
+
+std::optional<QString> WikiLinks::movingMarkdownLinks(const QString &text, const QString &note, const Move &move)
+{
+    if (!text.contains("]("_L1))
+        return {};
+    const QString folder = note.first(note.lastIndexOf(u'/'));
+    const QString writtenFor = formerFolder(note, move);
+    const qsizetype body = TitleLine::frontMatterEnd(text);
+
+    QList<Edit> edits;
+    MarkdownParser::forEachLine(text, [&](const MarkdownParser::Visited &line) {
+        const bool isCode = line.kind.type == LineKind::Code || line.kind.type == LineKind::CodeFence;
+        if (line.range.location < body || isCode || !line.text.contains("]("_L1))
+            return true;
+        const QList<Pattern::Match> code = MarkdownRegex::codeSpan().matches(line.text);
+        MarkdownRegex::link().forEach(line.text, [&](const Pattern::Match &link) {
+            const bool inCode = std::any_of(code.begin(), code.end(), [&link](const Pattern::Match &span) {
+                return span.range().contains(link.range().location);
+            });
+            const auto path = isImage(link) || inCode ? std::nullopt : notePath(link.text(3));
+            if (!path || path->startsWith(u'/'))
+                return true;
+            const auto target = moved(QDir::cleanPath(writtenFor + u'/' + *path), move);
+            const QStringView written = LinkPath::path(link.text(3));
+            const QString rewritten = target ? LinkPath::relative(folder, *target) : QString();
+            if (target && rewritten != written)
+                edits.append({{line.range.location + link.group(3)->location, written.size()}, rewritten});
+            return true;
+        });
+        return true;
+    });
+    return apply(edits, text);
+}
+
+std::optional<QString> WikiLinks::linkingLine(QStringView text, const QString &key, const QString &fileName)
+{
+    std::optional<TextRange> found;
+    regex().forEach(text, [&](const Pattern::Match &link) {
+        if (WikiLinks::key(link.text(1)) == key)
+            found = link.range();
+        return !found;
+    });
+    if (!found && text.contains("]("_L1)) {
+        MarkdownRegex::link().forEach(text, [&](const Pattern::Match &link) {
+            const QString target = LinkPath::decoded(link.text(3)).value_or(link.text(3).toString());
+            if (!isImage(link) && composedLower(lastPart(target)) == fileName)
+                found = link.range();
+            return !found;
+        });
+    }
+    if (!found)
+        return {};
+    const TextRange line = Lines::lineRange(text, *found);
+    return Characters::prefix(Trim::blanksAndNewlines(text.sliced(line.location, line.length)), contextLength).toString();
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "base/Pattern.h"
+
+#include <QSet>
+#include <QString>
+
+#include <optional>
+
+/// A note that links to the open one.
+struct Backlink {
+    QString path;    ///< tells backlinks apart
+    QString title;
+    QString context; ///< the line with the link
+
+    friend bool operator==(const Backlink &, const Backlink &) = default;
+};
+
+/// Links between notes: "[[name]]", and Markdown links to a note's file.
+namespace WikiLinks {
+
+/// 1: the target, 2: "#" and a heading, 3: the shown text.
+const Pattern &regex();
+
+/// What a target and a note's name have in common when the link means the note: folder, case, composition and ".md" don't
+/// count.
+QString key(QStringView target);
+/// The keys of all notes that a text links to.
+QSet<QString> linkKeys(QStringView text);
+
+/// The text after the note with this key got another name; nothing when it has no link to it.
+std::optional<QString> rewrite(const QString &text, const QString &oldKey, const QString &newName);
+
+/// What was moved, and where it is now.
+struct Move {
+    QString from;
+    QString to;
+    bool isFolder = false;
+};
+/// The text of `note` with its relative links following the move; nothing when none does.
+std::optional<QString> movingMarkdownLinks(const QString &text, const QString &note, const Move &move);
+
+/// The first line that links to the note with this key, or with this file name (composed, in lower case).
+std::optional<QString> linkingLine(QStringView text, const QString &key, const QString &fileName);
+
+} // namespace WikiLinks

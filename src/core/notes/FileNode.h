@@ -1,0 +1,18 @@
+#pragma once
+
+#include <QList>
+#include <QSet>
+#include <QString>
+
+/// A folder of the workspace as the sidebar shows it.
+struct FileNode {
+    QString path;
+    QString name;
+    QList<FileNode> children;
+
+    /// The folders in `folder` with theirs, twelve levels at most, in the order of names.
+    /// Left out are hidden ones, those that stand for one document, and the excluded paths.
+    static QList<FileNode> folders(const QString &folder, const QSet<QString> &excluding);
+
+    friend bool operator==(const FileNode &, const FileNode &) = default;
+};

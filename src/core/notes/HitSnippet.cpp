@@ -1,0 +1,160 @@
+#include "core/notes/NoteSummary.h"
+
+#include "base/Characters.h"
+#include "base/Trim.h"
+#include "core/notes/SearchHits.h"
+#include "core/notes/SearchText.h"
+#include "core/notes/SnippetLine.h"
+
+#include <cstring>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr qsizetype snippetLength = 160;
+constexpr qsizetype before = 20; ///< units shown in front of the hit
+
+/// A position in a text that is read line by line.
+struct Place {
+    qsizetype line = 0;   ///< where the line starts
+    qsizetype column = 0; ///< the hit in it
+};
+
+qsizetype lineEnd(const QByteArray &text, qsizetype at)
+{
+    const qsizetype end = text.indexOf('\n', at);
+    return end < 0 ? text.size() : end;
+}
+
+bool isTitle(QByteArrayView line) { return line.startsWith("# "); }
+
+/// The earliest place of any term, at or after `from`.
+qsizetype firstHit(const QByteArray &text, const QList<QByteArray> &terms, qsizetype from)
+{
+    qsizetype first = -1;
+    for (const QByteArray &term : terms) {
+        const void *found = ::memmem(text.constData() + from, size_t(text.size() - from), term.constData(), size_t(term.size()));
+        const qsizetype at = found ? static_cast<const char *>(found) - text.constData() : -1;
+        if (at >= 0 && (first < 0 || at < first))
+            first = at;
+    }
+    return first;
+}
+
+/// Walks two texts with the same lines together: the folded one tells where to look in the other.
+class SourceLines {
+public:
+    explicit SourceLines(const NoteTexts::Content &texts) : m_texts(texts) {}
+
+    /// The start of the source's line that holds the offset of the folded text.
+    qsizetype lineAt(qsizetype foldedOffset)
+    {
+        for (qsizetype end = lineEnd(m_texts.search, m_folded); end < foldedOffset; end = lineEnd(m_texts.search, m_folded)) {
+            m_folded = end + 1;
+            m_source = std::min(lineEnd(m_texts.source, m_source) + 1, m_texts.source.size());
+        }
+        return m_source;
+    }
+
+private:
+    const NoteTexts::Content &m_texts;
+    qsizetype m_folded = 0;
+    qsizetype m_source = 0;
+};
+
+QString lineText(const QByteArray &source, qsizetype start)
+{
+    return QString::fromUtf8(source.constData() + start, lineEnd(source, start) - start);
+}
+
+/// The first line that has a term where it stands written, outside the title.
+std::optional<Place> writtenHit(const NoteTexts::Content &texts, const QList<QByteArray> &terms, const QStringList &folded)
+{
+    SourceLines lines(texts);
+    // The index begins with the title; the note repeats it in its first heading.
+    qsizetype from = lineEnd(texts.search, 0) + 1;
+    while (from < texts.search.size()) {
+        const qsizetype hit = firstHit(texts.search, terms, from);
+        if (hit < 0)
+            return {};
+        const qsizetype line = lines.lineAt(hit);
+        if (!isTitle(QByteArrayView(texts.source).sliced(line))) {
+            const auto range = SearchText::firstRange(folded, lineText(texts.source, line), 0);
+            return Place{line, range ? range->location : 0};
+        }
+        from = lineEnd(texts.search, hit) + 1;
+    }
+    return {};
+}
+
+/// The first line that has a term once its Markdown is gone.
+std::optional<Place> plainHit(const NoteTexts::Content &texts, const QStringList &terms)
+{
+    for (qsizetype line = lineEnd(texts.source, 0) + 1; line < texts.source.size(); line = lineEnd(texts.source, line) + 1) {
+        if (isTitle(QByteArrayView(texts.source).sliced(line)))
+            continue;
+        const QString folded = SearchText::fold(SnippetLine::plain(lineText(texts.source, line)));
+        if (std::any_of(terms.begin(), terms.end(), [&folded](const QString &term) { return folded.contains(term); }))
+            return Place{line, 0};
+    }
+    return {};
+}
+
+/// A line, or the rest of one, as a reader wants it; empty when there is nothing to read.
+QString readable(QStringView piece, bool isWholeLine)
+{
+    piece = Trim::blanksAndNewlines(piece);
+    if (piece.isEmpty() || piece.startsWith("```"_L1) || piece.startsWith("!["_L1) || SnippetLine::isRule(piece))
+        return {};
+    QString text = piece.toString();
+    if (isWholeLine) {
+        const auto heading = SnippetLine::heading(piece);
+        text = SnippetLine::withoutMarkers(heading ? heading->text : piece);
+    }
+    text = Trim::blanks(SnippetLine::plain(text)).toString();
+    // A piece that begins inside bold text keeps the marker that closes it.
+    for (const auto marker : {"**"_L1, "=="_L1, "~~"_L1, "`"_L1})
+        text.remove(marker);
+    return text;
+}
+
+QString excerpt(const QByteArray &source, Place hit)
+{
+    qsizetype start = std::max<qsizetype>(0, hit.column - before);
+    const bool isCut = start > 0;
+    QStringList pieces;
+    qsizetype length = 0;
+    for (qsizetype line = hit.line; line < source.size() && length < snippetLength; line = lineEnd(source, line) + 1, start = 0) {
+        const QString text = lineText(source, line);
+        if (start > 0 && start < text.size() && text[start].isLowSurrogate())
+            --start;
+        const QString piece = readable(QStringView(text).sliced(start), start == 0);
+        if (piece.isEmpty())
+            continue;
+        pieces.append(piece);
+        length += Characters::count(piece) + 1;
+    }
+    if (pieces.isEmpty())
+        return {};
+    const QString joined = pieces.join(u' ');
+    return (isCut ? u"…"_s : QString()) + Characters::prefix(joined, snippetLength).toString();
+}
+
+} // namespace
+
+std::optional<QString> NoteSummary::hitSnippet(const QStringList &terms) const
+{
+    QList<QByteArray> bytes;
+    for (const QString &term : terms)
+        bytes.append(term.toUtf8());
+
+    const NoteTexts::Content &texts = m_facts->texts.content();
+    std::optional<Place> hit = writtenHit(texts, bytes, terms);
+    if (!hit && !texts.plain.isEmpty())
+        hit = plainHit(texts, terms);
+    if (!hit)
+        return {};
+    const QString text = excerpt(texts.source, *hit);
+    return text.isEmpty() ? std::nullopt : std::optional(text);
+}

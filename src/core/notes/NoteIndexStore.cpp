@@ -1,0 +1,298 @@
+#include "core/notes/NoteIndexStore.h"
+
+#include "core/notes/Checksum.h"
+#include "core/notes/StoredTexts.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QMutexLocker>
+
+using namespace Qt::StringLiterals;
+using Sqlite::Statement;
+
+namespace {
+
+/// Of the rules that make a summary and of the tables below. Another one makes every stored row useless.
+constexpr QByteArrayView stamp = "rules:4";
+
+/// Lists don't wait for another process; saves may, as they run in the background.
+constexpr int readingWait = 300;
+constexpr int writingWait = 3000;
+
+constexpr const char *settings = "PRAGMA journal_mode=WAL; PRAGMA synchronous=NORMAL; PRAGMA journal_size_limit=1048576;";
+
+constexpr const char *checkpointing = "PRAGMA wal_checkpoint(TRUNCATE)";
+
+constexpr const char *tables = R"(
+CREATE TABLE IF NOT EXISTS meta (key TEXT PRIMARY KEY, value TEXT NOT NULL) WITHOUT ROWID;
+CREATE TABLE IF NOT EXISTS notes (
+    id INTEGER PRIMARY KEY, path TEXT NOT NULL UNIQUE, modified INTEGER NOT NULL, created INTEGER NOT NULL,
+    title TEXT NOT NULL, snippet TEXT NOT NULL, tags TEXT NOT NULL, link_keys TEXT NOT NULL,
+    attachment_kind INTEGER NOT NULL, attachment_target TEXT NOT NULL, attachment_names TEXT NOT NULL,
+    open_tasks INTEGER NOT NULL, task_snippet TEXT NOT NULL, checksum INTEGER NOT NULL);
+CREATE TABLE IF NOT EXISTS texts (
+    id INTEGER PRIMARY KEY, source BLOB NOT NULL, search BLOB NOT NULL, plain BLOB NOT NULL, checksum INTEGER NOT NULL);
+)";
+
+constexpr const char *removedTables = "DROP TABLE IF EXISTS meta; DROP TABLE IF EXISTS notes; DROP TABLE IF EXISTS texts;";
+
+// Tags have no line feeds, and names no slashes.
+constexpr QChar betweenTags = u'\n';
+constexpr QChar betweenNames = u'/';
+
+QStringList divided(const QString &text, QChar separator) { return text.isEmpty() ? QStringList() : text.split(separator); }
+
+/// What a row holds, ready to be bound. Numbers and texts alternate as in the table.
+struct Row {
+    QByteArray path, title, snippet, tags, linkKeys, attachmentTarget, attachmentNames, taskSnippet;
+    qint64 modified, created, attachmentKind, openTasks;
+
+    explicit Row(const NoteFacts &note)
+        : path(note.path.toUtf8())
+        , title(note.title.toUtf8())
+        , snippet(note.snippet.toUtf8())
+        , tags(note.tags.join(betweenTags).toUtf8())
+        , linkKeys(note.linkKeys.values().join(betweenNames).toUtf8())
+        , attachmentTarget(note.attachment ? note.attachment->target.toUtf8() : QByteArray())
+        , attachmentNames(note.attachmentNames.join(betweenNames).toUtf8())
+        , taskSnippet(note.taskSnippet.toUtf8())
+        , modified(note.modified.nanoseconds)
+        , created(note.created.nanoseconds)
+        , attachmentKind(note.attachment ? int(note.attachment->kind) : -1)
+        , openTasks(note.openTaskCount)
+    {
+    }
+
+    void bind(Statement &statement) const
+    {
+        statement.bindText(1, path).bind(2, modified).bind(3, created).bindText(4, title).bindText(5, snippet).bindText(6, tags)
+            .bindText(7, linkKeys).bind(8, attachmentKind).bindText(9, attachmentTarget).bindText(10, attachmentNames)
+            .bind(11, openTasks).bindText(12, taskSnippet)
+            .bind(13, Checksum().add(path).add(modified).add(created).add(title).add(snippet).add(tags).add(linkKeys)
+                          .add(attachmentKind).add(attachmentTarget).add(attachmentNames).add(openTasks).add(taskSnippet).value());
+    }
+};
+
+constexpr const char *insertNote =
+    "INSERT INTO notes (path, modified, created, title, snippet, tags, link_keys, attachment_kind, attachment_target,"
+    " attachment_names, open_tasks, task_snippet, checksum) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)"
+    " ON CONFLICT (path) DO UPDATE SET modified = excluded.modified, created = excluded.created, title = excluded.title,"
+    " snippet = excluded.snippet, tags = excluded.tags, link_keys = excluded.link_keys,"
+    " attachment_kind = excluded.attachment_kind, attachment_target = excluded.attachment_target,"
+    " attachment_names = excluded.attachment_names, open_tasks = excluded.open_tasks, task_snippet = excluded.task_snippet,"
+    " checksum = excluded.checksum RETURNING id";
+
+constexpr const char *selectNotes =
+    "SELECT path, modified, created, title, snippet, tags, link_keys, attachment_kind, attachment_target, attachment_names,"
+    " open_tasks, task_snippet, checksum, id FROM notes ORDER BY id";
+
+/// The current row, unless it isn't the one that was written.
+std::shared_ptr<NoteFacts> readRow(const Statement &row, const QString &root)
+{
+    Checksum sum;
+    for (int column = 0; column < 12; ++column) {
+        if (column == 1 || column == 2 || column == 7 || column == 10)
+            sum.add(row.number(column));
+        else
+            sum.add(row.bytes(column));
+    }
+    if (sum.value() != row.number(12))
+        return nullptr;
+
+    auto note = std::make_shared<NoteFacts>();
+    note->place(row.text(0), root);
+    note->modified = {row.number(1)};
+    note->created = {row.number(2)};
+    note->title = row.text(3);
+    note->snippet = row.text(4);
+    note->tags = divided(row.text(5), betweenTags);
+    const QStringList keys = divided(row.text(6), betweenNames);
+    note->linkKeys = QSet<QString>(keys.begin(), keys.end());
+    if (row.number(7) >= 0)
+        note->attachment = AttachmentRef{AttachmentRef::Kind(row.number(7)), row.text(8)};
+    note->attachmentNames = divided(row.text(9), betweenNames);
+    note->openTaskCount = int(row.number(10));
+    note->taskSnippet = row.text(11);
+    note->derive();
+    return note;
+}
+
+} // namespace
+
+NoteIndexStore::NoteIndexStore(const QString &file, std::unique_ptr<Sqlite::Database> database)
+    : m_file(file)
+    , m_database(std::move(database))
+{
+}
+
+std::unique_ptr<NoteIndexStore> NoteIndexStore::open(const QString &file)
+{
+    QDir().mkpath(QFileInfo(file).path());
+    for (const bool isSecondTry : {false, true}) {
+        auto [database, outcome] = Sqlite::Database::open(file, readingWait);
+        if (database)
+            outcome = database->run(settings);
+        if (outcome == Sqlite::Outcome::Done)
+            return std::unique_ptr<NoteIndexStore>(new NoteIndexStore(file, std::move(database)));
+        // A locked file is in use and stays; only a damaged one must go.
+        if (outcome != Sqlite::Outcome::Damaged || isSecondTry)
+            return nullptr;
+        database.reset();
+        discard(file);
+    }
+    Q_UNREACHABLE();
+}
+
+void NoteIndexStore::discard(const QString &file)
+{
+    for (const auto ending : {""_L1, "-wal"_L1, "-shm"_L1})
+        QFile::remove(file + ending);
+}
+
+bool NoteIndexStore::isFor(const QString &root)
+{
+    Statement meta(*m_database, "SELECT (SELECT value FROM meta WHERE key = 'root'), (SELECT value FROM meta WHERE key = 'stamp')");
+    return meta.next() && meta.bytes(0) == QByteArrayView(root.toUtf8()) && meta.bytes(1) == stamp;
+}
+
+std::optional<NoteIndexStore::Stored> NoteIndexStore::notes(const QString &root)
+{
+    const QMutexLocker locked(&m_lock);
+    if (!m_database || !isFor(root))
+        return {};
+    std::vector<std::shared_ptr<NoteFacts>> notes;
+    std::vector<StoredTexts::Note> texts;
+    Statement rows(*m_database, selectNotes);
+    while (rows.next()) {
+        auto note = readRow(rows, root);
+        if (!note)
+            return {};
+        texts.push_back({rows.number(13), note->path, note->title});
+        notes.push_back(std::move(note));
+    }
+    if (!rows.isDone())
+        return {};
+
+    const auto later = std::make_shared<StoredTexts>(m_file, std::move(texts));
+    QList<NoteSummary> summaries;
+    summaries.reserve(qsizetype(notes.size()));
+    for (size_t index = 0; index < notes.size(); ++index) {
+        notes[index]->texts = NoteTexts(later, qsizetype(index));
+        summaries.append(NoteSummary(std::move(notes[index])));
+    }
+    return Stored{summaries, later};
+}
+
+NoteIndexStore::Outcome NoteIndexStore::apply(const Change &change)
+{
+    // Texts that are still to be read come from this very file: not in the middle of a transaction.
+    for (const NoteSummary &note : change.notes)
+        note->texts.content();
+    const QMutexLocker locked(&m_lock);
+    if (m_database)
+        m_database->setWait(writingWait);
+    const Outcome outcome = attempt(change);
+    if (m_database) {
+        m_database->setWait(readingWait);
+        if (change.replacesAll)
+            m_database->run(checkpointing);
+    }
+    if (outcome != Outcome::Damaged || !change.replacesAll)
+        return outcome;
+    m_database.reset();
+    discard(m_file);
+    auto [database, opened] = Sqlite::Database::open(m_file, readingWait);
+    if (!database || database->run(settings) != Sqlite::Outcome::Done)
+        return Outcome::Failed;
+    m_database = std::move(database);
+    return attempt(change);
+}
+
+NoteIndexStore::Outcome NoteIndexStore::attempt(const Change &change)
+{
+    if (!m_database || m_database->run("BEGIN IMMEDIATE") != Sqlite::Outcome::Done)
+        return failure();
+    if (!change.replacesAll && !isFor(change.root)) {
+        m_database->run("ROLLBACK");
+        return Outcome::Foreign;
+    }
+    bool stopped = false;
+    const bool written = write(change, stopped);
+    if (stopped) {
+        // The open transaction ends with the connection, as it would with the process.
+        m_database.reset();
+        return Outcome::Failed;
+    }
+    if (written && m_database->run("COMMIT") == Sqlite::Outcome::Done)
+        return Outcome::Written;
+    const Outcome outcome = failure();
+    m_database->run("ROLLBACK");
+    return outcome;
+}
+
+/// What the last call failed of.
+NoteIndexStore::Outcome NoteIndexStore::failure() const
+{
+    switch (m_database ? m_database->lastOutcome() : Sqlite::Outcome::Failed) {
+    case Sqlite::Outcome::Damaged: return Outcome::Damaged;
+    case Sqlite::Outcome::Busy: return Outcome::Busy;
+    default: return Outcome::Failed;
+    }
+}
+
+bool NoteIndexStore::write(const Change &change, bool &stopped)
+{
+    if (change.replacesAll) {
+        if (m_database->run(removedTables) != Sqlite::Outcome::Done || m_database->run(tables) != Sqlite::Outcome::Done)
+            return false;
+        Statement meta(*m_database, "INSERT INTO meta (key, value) VALUES ('root', ?), ('stamp', ?)");
+        const QByteArray root = change.root.toUtf8();
+        if (!meta.bindText(1, root).bindText(2, stamp).run())
+            return false;
+    }
+    return remove(change.removed) && writeNotes(change, stopped);
+}
+
+bool NoteIndexStore::remove(const QStringList &paths)
+{
+    Statement texts(*m_database, "DELETE FROM texts WHERE id = (SELECT id FROM notes WHERE path = ?)");
+    Statement notes(*m_database, "DELETE FROM notes WHERE path = ?");
+    return std::all_of(paths.begin(), paths.end(), [&](const QString &path) {
+        const QByteArray bytes = path.toUtf8();
+        return texts.bindText(1, bytes).run() && notes.bindText(1, bytes).run();
+    });
+}
+
+bool NoteIndexStore::writeNotes(const Change &change, bool &stopped)
+{
+    Statement notes(*m_database, insertNote);
+    Statement texts(*m_database, "INSERT OR REPLACE INTO texts (id, source, search, plain, checksum) VALUES (?, ?, ?, ?, ?)");
+    int written = 0;
+    for (const NoteSummary &note : change.notes) {
+        if (change.stoppingAfter && written == *change.stoppingAfter) {
+            stopped = true;
+            return false;
+        }
+        const Row row(note.facts());
+        row.bind(notes);
+        if (!notes.next())
+            return false;
+        const qint64 id = notes.number(0);
+        if (!notes.run())
+            return false;
+        const NoteTexts::Content &content = note->texts.content();
+        texts.bind(1, id).bindBytes(2, content.source).bindBytes(3, content.search).bindBytes(4, content.plain)
+            .bind(5, StoredTexts::checksum(row.path, content));
+        if (!texts.run())
+            return false;
+        ++written;
+    }
+    return true;
+}
+
+void NoteIndexStore::checkpoint()
+{
+    const QMutexLocker locked(&m_lock);
+    if (m_database)
+        m_database->run(checkpointing);
+}

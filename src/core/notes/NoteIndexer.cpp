@@ -1,0 +1,407 @@
+#include "core/notes/NoteIndexer.h"
+
+#include "base/AppIdentity.h"
+#include "base/FileDates.h"
+#include "base/SerialQueue.h"
+#include "core/notes/NoteFolderWalk.h"
+#include "core/notes/NoteIndexStore.h"
+#include "core/notes/NoteText.h"
+#include "core/notes/ScanProgress.h"
+#include "core/notes/StoredTexts.h"
+
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+#include <QtConcurrent>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr std::chrono::milliseconds saveDelay{2000};
+
+/// A note file that is to be read.
+struct Reading {
+    QString path;
+    std::optional<FileTime> modified;
+    std::optional<NoteSummary> note;
+};
+
+std::optional<NoteSummary> readNote(const QString &path, const QString &root)
+{
+    // The date comes before the text: a later change then shows as a later date.
+    const auto dates = FileDates::of(path);
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        return {};
+    const auto text = NoteText::decode(file.readAll());
+    if (!text || file.error() != QFile::NoError)
+        return {};
+    return NoteSummary::make(path, *text, dates ? dates->modified : FileTime{}, dates ? std::optional(dates->created) : std::nullopt, root);
+}
+
+QString ownStore() { return AppIdentity::cachesFolder() + "/notes-index-v2.sqlite"_L1; }
+
+bool isTemporary(const QString &root)
+{
+    const QString folder = QFileInfo(QDir::tempPath()).canonicalFilePath();
+    const QString resolved = QFileInfo(root).canonicalFilePath();
+    return resolved == folder || resolved.startsWith(folder + u'/');
+}
+
+} // namespace
+
+/// The state behind the indexer. Only `queue` touches it; `saveQueue` writes, so that nobody waits for the disk.
+struct NoteIndexer::Index {
+    const QString storeFile;
+    const bool keepsTemporaryRoots;
+
+    QHash<QString, NoteSummary> notes; ///< by path
+    QString consideredRoot;            ///< whose stored notes were looked for
+    std::optional<QString> storedRoot; ///< whose notes the store has
+    std::shared_ptr<NoteIndexStore> store;
+    QSet<QString> changed; ///< since the last save
+    QSet<QString> removed;
+    int saveGeneration = 0;
+    std::optional<Save> lastSave;
+
+    std::atomic<bool> isEnding = false;
+
+    // Last, so that they end first: their work uses all the above, and saving uses `queue`.
+    SerialQueue queue{u"NoteIndex"_s};
+    SerialQueue saveQueue{u"NoteIndex.save"_s};
+
+    explicit Index(const QString &store)
+        : storeFile(store.isEmpty() ? ownStore() : store)
+        , keepsTemporaryRoots(!store.isEmpty())
+    {
+    }
+    ~Index()
+    {
+        isEnding = true;
+        queue.wait(); // nothing there hands work to `saveQueue` from now on
+    }
+
+    bool keeps(const QString &root) const { return keepsTemporaryRoots || !isTemporary(root); }
+    bool openStore()
+    {
+        if (!store)
+            store = NoteIndexStore::open(storeFile);
+        return store != nullptr;
+    }
+
+    void load(const QString &root);
+    Result scan(const Scan &scan, const std::shared_ptr<ScanProgress> &progress);
+    bool reread(const QSet<QString> &paths, const QString &root, Reread reread);
+    void put(const NoteSummary &note);
+
+    void scheduleSave(const QString &root);
+    std::optional<NoteIndexStore::Change> takeChange(const QString &root);
+    void finish(const NoteIndexStore::Change &change, NoteIndexStore::Outcome outcome);
+    void readTexts(const QString &root, const std::shared_ptr<StoredTexts> &texts);
+    /// The same as `NoteIndexer::saveAndWait`, on `queue`.
+    void save(const QString &root, std::optional<int> stoppingAfter);
+};
+
+void NoteIndexer::Index::load(const QString &root)
+{
+    if (consideredRoot == root)
+        return;
+    consideredRoot = root;
+    // What is in memory is newer than any file.
+    if (!notes.isEmpty() || !keeps(root) || !openStore())
+        return;
+    const auto stored = store->notes(root);
+    if (!stored)
+        return;
+    notes.reserve(stored->notes.size());
+    for (const NoteSummary &note : stored->notes)
+        notes.insert(note->path, note);
+    storedRoot = root;
+    readTexts(root, stored->texts);
+}
+
+/// Nobody waits for them, unless a search comes first.
+void NoteIndexer::Index::readTexts(const QString &root, const std::shared_ptr<StoredTexts> &texts)
+{
+    saveQueue.async([this, root, texts] {
+        if (!texts->isDamaged())
+            return;
+        queue.sync([&] {
+            storedRoot.reset();
+            scheduleSave(root);
+        });
+    });
+}
+
+NoteIndexer::Result NoteIndexer::Index::scan(const Scan &scan, const std::shared_ptr<ScanProgress> &progress)
+{
+    Result result;
+    QHash<QString, NoteSummary> found;
+    const auto keep = [&found, &progress](const NoteSummary &note) {
+        found.insert(note->path, note);
+        if (progress)
+            progress->add(note);
+    };
+
+    std::vector<Reading> readings;
+    for (const QString &folder : QStringList(scan.root) + scan.alsoScanning) {
+        NoteFolderWalk::forEachNote(folder, scan.excluding, [&](const QString &file) {
+            const auto modified = FileDates::modified(file);
+            const auto known = notes.constFind(file);
+            if (known != notes.cend() && modified == (*known)->modified)
+                keep(*known);
+            else
+                readings.push_back({file, modified, {}});
+        });
+    }
+    QtConcurrent::blockingMap(readings, [&](Reading &reading) {
+        if (isEnding)
+            return;
+        reading.note = readNote(reading.path, scan.root);
+        if (reading.note && progress)
+            progress->add(*reading.note);
+    });
+    for (const Reading &reading : readings) {
+        if (reading.note) {
+            found.insert(reading.path, *reading.note);
+            changed.insert(reading.path);
+        } else if (const auto known = notes.constFind(reading.path); known != notes.cend()) {
+            keep(*known);
+        } else {
+            result.unreadable.insert(reading.path);
+        }
+    }
+    for (auto note = notes.cbegin(); note != notes.cend(); ++note) {
+        if (!found.contains(note.key())) {
+            changed.remove(note.key());
+            removed.insert(note.key());
+        }
+    }
+    result.changed = found.size() != notes.size() || !readings.empty();
+    removed.removeIf([&found](const QString &path) { return found.contains(path); });
+    notes = std::move(found);
+    result.notes = notes.values();
+    return result;
+}
+
+void NoteIndexer::Index::put(const NoteSummary &note)
+{
+    notes.insert(note->path, note);
+    changed.insert(note->path);
+    removed.remove(note->path);
+}
+
+bool NoteIndexer::Index::reread(const QSet<QString> &paths, const QString &root, Reread reread)
+{
+    bool anyChanged = false;
+    for (const QString &path : paths) {
+        const auto known = notes.constFind(path);
+        const auto modified = FileDates::modified(path);
+        if (!modified) {
+            if (known != notes.cend()) {
+                notes.erase(known);
+                changed.remove(path);
+                removed.insert(path);
+                anyChanged = true;
+            }
+            continue;
+        }
+        if (reread == Reread::Changed && known != notes.cend() && (*known)->modified == *modified)
+            continue;
+        if (const auto note = readNote(path, root)) {
+            put(*note);
+            anyChanged = true;
+        }
+    }
+    return anyChanged;
+}
+
+/// One save for a burst of changes, some time after the last of them.
+void NoteIndexer::Index::scheduleSave(const QString &root)
+{
+    if (isEnding)
+        return;
+    if (!keeps(root)) {
+        changed.clear();
+        removed.clear();
+        return;
+    }
+    const int generation = ++saveGeneration;
+    saveQueue.after(saveDelay, [this, root, generation] {
+        std::shared_ptr<NoteIndexStore> target;
+        const auto change = queue.sync([&] {
+            auto taken = generation == saveGeneration ? takeChange(root) : std::nullopt;
+            target = store;
+            return taken;
+        });
+        if (!change)
+            return;
+        const NoteIndexStore::Outcome outcome = target->apply(*change);
+        queue.sync([&] {
+            finish(*change, outcome);
+            if (outcome != NoteIndexStore::Outcome::Written && outcome != NoteIndexStore::Outcome::Failed)
+                scheduleSave(root);
+        });
+    });
+}
+
+std::optional<NoteIndexStore::Change> NoteIndexer::Index::takeChange(const QString &root)
+{
+    if (!keeps(root) || !openStore()) {
+        changed.clear();
+        removed.clear();
+        storedRoot.reset();
+        return {};
+    }
+    NoteIndexStore::Change change{.root = root, .replacesAll = storedRoot != root};
+    if (change.replacesAll) {
+        change.notes = notes.values();
+    } else {
+        if (changed.isEmpty() && removed.isEmpty())
+            return {};
+        for (const QString &path : std::as_const(changed)) {
+            if (const auto note = notes.constFind(path); note != notes.cend())
+                change.notes.append(*note);
+        }
+        for (const QString &path : std::as_const(removed)) {
+            if (!notes.contains(path))
+                change.removed.append(path);
+        }
+    }
+    changed.clear();
+    removed.clear();
+    storedRoot = root;
+    return change;
+}
+
+void NoteIndexer::Index::finish(const NoteIndexStore::Change &change, NoteIndexStore::Outcome outcome)
+{
+    if (outcome == NoteIndexStore::Outcome::Written) {
+        lastSave = Save{int(change.notes.size()), int(change.removed.size()), change.replacesAll};
+        return;
+    }
+    using Outcome = NoteIndexStore::Outcome;
+    if (change.replacesAll || outcome == Outcome::Foreign || outcome == Outcome::Damaged) {
+        storedRoot.reset();
+        return;
+    }
+    for (const NoteSummary &note : change.notes)
+        changed.insert(note->path);
+    for (const QString &path : change.removed)
+        removed.insert(path);
+}
+
+void NoteIndexer::Index::save(const QString &root, std::optional<int> stoppingAfter)
+{
+    auto change = takeChange(root);
+    if (!change) {
+        lastSave.reset();
+        return;
+    }
+    change->stoppingAfter = stoppingAfter;
+    finish(*change, store->apply(*change));
+    if (stoppingAfter)
+        store.reset();
+}
+
+NoteIndexer::NoteIndexer(const QString &store)
+    : m_index(std::make_unique<Index>(store))
+{
+}
+
+NoteIndexer::~NoteIndexer() = default;
+
+void NoteIndexer::scan(const Scan &scan, QObject *context, const Callbacks &callbacks)
+{
+    Index *index = m_index.get();
+    index->queue.async([index, scan, context = QPointer<QObject>(context), callbacks] {
+        if (index->isEnding)
+            return;
+        if (callbacks.onFolders) {
+            SerialQueue::onMainThread(context, [callbacks, folders = FileNode::folders(scan.root, scan.treeExcluding)] {
+                callbacks.onFolders(folders);
+            });
+        }
+        index->load(scan.root);
+        const auto progress = callbacks.onAvailableNotes ? std::make_shared<ScanProgress>(context, callbacks.onAvailableNotes) : nullptr;
+        const Result result = index->scan(scan, progress);
+        if (result.changed || index->storedRoot != scan.root)
+            index->scheduleSave(scan.root);
+        SerialQueue::onMainThread(context, [callbacks, result] { callbacks.onDone(result); });
+    });
+}
+
+void NoteIndexer::adopt(const QString &path, const QString &text, const QString &root)
+{
+    m_index->queue.async([index = m_index.get(), path, text, root] {
+        const auto dates = FileDates::of(path);
+        if (!dates)
+            return;
+        index->put(NoteSummary::make(path, text, dates->modified, dates->created, root));
+        index->scheduleSave(root);
+    });
+}
+
+void NoteIndexer::update(const QSet<QString> &paths, const QString &root, Reread reread, QObject *context,
+                         std::function<void(const std::optional<QList<NoteSummary>> &)> onDone)
+{
+    Index *index = m_index.get();
+    index->queue.async([index, paths, root, reread, context = QPointer<QObject>(context), onDone = std::move(onDone)] {
+        if (index->isEnding)
+            return;
+        std::optional<QList<NoteSummary>> notes;
+        if (index->reread(paths, root, reread)) {
+            index->scheduleSave(root);
+            notes = index->notes.values();
+        }
+        SerialQueue::onMainThread(context, [onDone, notes] { onDone(notes); });
+    });
+}
+
+QList<NoteSummary> NoteIndexer::scanAndWait(const QString &root, const QSet<QString> &excluding)
+{
+    return m_index->queue.sync([&] {
+        const Result result = m_index->scan({.root = root, .excluding = excluding}, nullptr);
+        m_index->save(root, {});
+        return result.notes;
+    });
+}
+
+QList<NoteSummary> NoteIndexer::scanFromStoreAndWait(const QString &root, const QSet<QString> &excluding)
+{
+    return m_index->queue.sync([&] {
+        m_index->load(root);
+        return m_index->scan({.root = root, .excluding = excluding}, nullptr).notes;
+    });
+}
+
+QList<NoteSummary> NoteIndexer::loadAndWait(const QString &root)
+{
+    return m_index->queue.sync([&] {
+        m_index->load(root);
+        return m_index->notes.values();
+    });
+}
+
+void NoteIndexer::updateAndWait(const QSet<QString> &paths, const QString &root, Reread reread)
+{
+    m_index->queue.sync([&] { m_index->reread(paths, root, reread); });
+}
+
+qint64 NoteIndexer::saveAndWait(const QString &root, std::optional<int> stoppingAfter)
+{
+    return m_index->queue.sync([&] {
+        const QString journal = m_index->storeFile + "-wal"_L1;
+        if (m_index->store)
+            m_index->store->checkpoint();
+        const qint64 before = QFileInfo(journal).size();
+        m_index->save(root, stoppingAfter);
+        return QFileInfo(journal).size() - before;
+    });
+}
+
+std::optional<NoteIndexer::Save> NoteIndexer::lastSave() const
+{
+    return m_index->queue.sync([&] { return m_index->lastSave; });
+}

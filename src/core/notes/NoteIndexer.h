@@ -1,0 +1,77 @@
+#pragma once
+
+#include "core/notes/FileNode.h"
+#include "core/notes/NoteSummary.h"
+
+#include <QSet>
+
+#include <functional>
+#include <memory>
+#include <optional>
+
+class QObject;
+
+/// Keeps the summaries of all notes of a workspace: in memory, and on disk for the next start.
+///
+/// All work happens in the background, one piece after the other. Callbacks come on the main thread, while `context` lives.
+/// Of a file that didn't change since it was read, nothing is read again.
+class NoteIndexer {
+public:
+    /// What to read of a workspace. Paths are absolute and clean.
+    struct Scan {
+        QString root;
+        QSet<QString> excluding;     ///< folders without notes, those of attachments for instance
+        QSet<QString> treeExcluding; ///< folders that the folder tree leaves out
+        QStringList alsoScanning;    ///< more folders with notes: names that begin with "." are never entered otherwise
+    };
+    struct Result {
+        QList<NoteSummary> notes; ///< in no particular order
+        bool changed = false;     ///< since the scan before
+        QSet<QString> unreadable; ///< files that can't be read and never could
+    };
+    struct Callbacks {
+        std::function<void(const QList<FileNode> &)> onFolders;        ///< first
+        std::function<void(const QList<NoteSummary> &)> onAvailableNotes; ///< in batches; the last may come after `onDone`
+        std::function<void(const Result &)> onDone;
+    };
+    /// The last write to disk.
+    struct Save {
+        int written = 0;
+        int removed = 0;
+        bool replacedAll = false;
+        friend bool operator==(const Save &, const Save &) = default;
+    };
+    /// Whether a date that didn't change means a text that didn't.
+    enum class Reread { Changed, Always };
+
+    /// `store` is the index file. Without one it is the program's own, which doesn't keep workspaces in the temporary folder.
+    explicit NoteIndexer(const QString &store = {});
+    /// Waits for the work that runs, and drops the rest: the next start reads again what wasn't saved.
+    ~NoteIndexer();
+    Q_DISABLE_COPY_MOVE(NoteIndexer)
+
+    void scan(const Scan &scan, QObject *context, const Callbacks &callbacks);
+    /// The program has just written this text into the note.
+    void adopt(const QString &path, const QString &text, const QString &root);
+    /// Reads these notes again. `onDone` gets all notes when something changed, else nothing.
+    /// `Reread::Always` is for files that the program rewrote and gave their old date back.
+    void update(const QSet<QString> &paths, const QString &root, Reread reread, QObject *context,
+                std::function<void(const std::optional<QList<NoteSummary>> &)> onDone);
+
+    // The same for tools and tests; the caller waits.
+    /// Reads the folder without the index on disk, then writes that.
+    QList<NoteSummary> scanAndWait(const QString &root, const QSet<QString> &excluding = {});
+    /// Reads the index, then what changed in the folder. Writes nothing.
+    QList<NoteSummary> scanFromStoreAndWait(const QString &root, const QSet<QString> &excluding = {});
+    /// Reads the index only.
+    QList<NoteSummary> loadAndWait(const QString &root);
+    void updateAndWait(const QSet<QString> &paths, const QString &root, Reread reread = Reread::Changed);
+    /// Writes what changed. `stoppingAfter` rows it breaks off as a crash would. Answers by how much the journal grew.
+    qint64 saveAndWait(const QString &root, std::optional<int> stoppingAfter = {});
+    /// Nothing when the last save had nothing to write.
+    std::optional<Save> lastSave() const;
+
+private:
+    struct Index;
+    std::unique_ptr<Index> m_index;
+};

@@ -1,0 +1,188 @@
+#include "core/notes/NoteSummary.h"
+
+#include "base/Characters.h"
+#include "base/InterfaceText.h"
+#include "base/Trim.h"
+#include "core/markdown/MarkdownRegex.h"
+#include "core/markdown/MarkdownText.h"
+#include "core/markdown/TitleLine.h"
+#include "core/markdown/WikiLinks.h"
+#include "core/notes/NoteIDs.h"
+#include "core/notes/NotePaths.h"
+#include "core/notes/SnippetLine.h"
+
+#include <QStringTokenizer>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr qsizetype snippetLength = 160;
+constexpr qsizetype listedTasks = 3;
+
+/// What the lines of a note's body give: its title, the start of its text, and what is still to do.
+class BodyReader {
+public:
+    explicit BodyReader(const QString &baseName) : m_baseName(baseName.normalized(QString::NormalizationForm_C)) {}
+
+    void read(QStringView line)
+    {
+        line = Trim::blanks(line);
+        if (line.isEmpty())
+            return;
+        if (line.startsWith("```"_L1) || line.startsWith("~~~"_L1)) {
+            m_inCode = !m_inCode;
+            return;
+        }
+        if (!m_inCode)
+            countTask(line);
+        if (m_length <= snippetLength)
+            readText(line);
+    }
+
+    QString title() const { return m_title && !m_title->isEmpty() ? *m_title : QString(); }
+    QString snippet() const { return Characters::prefix(m_pieces.join(u' '), snippetLength).toString(); }
+    int openTaskCount() const { return m_openTasks; }
+    QString taskSnippet() const
+    {
+        if (m_openTasks == 0)
+            return {};
+        const QString count = QString::number(m_openTasks);
+        const QString text = m_tasks.isEmpty() ? interfaceText(u"未完了 %1件").arg(count)
+                                               : interfaceText(u"未完了 %1件・%2").arg(count, m_tasks.join(" ・ "_L1));
+        return Characters::prefix(text, snippetLength).toString();
+    }
+
+private:
+    void countTask(QStringView line)
+    {
+        if (!(line[0] == u'-' || line[0] == u'*' || line[0] == u'+'))
+            return;
+        const auto task = MarkdownRegex::task().firstMatch(line);
+        if (!task || task->text(3) != u' ')
+            return;
+        ++m_openTasks;
+        if (m_tasks.size() < listedTasks) {
+            const QString text = SnippetLine::plain(Trim::blanks(line.sliced(task->range().end())));
+            if (!text.isEmpty())
+                m_tasks.append(text);
+        }
+    }
+
+    void readText(QStringView line)
+    {
+        const bool atStart = !m_title && m_pieces.isEmpty();
+        const auto heading = SnippetLine::heading(line);
+        if (atStart && heading && heading->level == 1) {
+            m_title = MarkdownText::plain(heading->text, true);
+            return;
+        }
+        if (line.startsWith("!["_L1) || SnippetLine::isRule(line))
+            return;
+        if (atStart && line.toString().normalized(QString::NormalizationForm_C) == m_baseName)
+            return;
+        const QString piece = SnippetLine::withoutTags(line);
+        if (piece.isEmpty())
+            return;
+        const auto inner = SnippetLine::heading(piece);
+        const QString plain = SnippetLine::plain(SnippetLine::withoutMarkers(inner ? inner->text : QStringView(piece)));
+        if (!plain.isEmpty()) {
+            m_pieces.append(plain);
+            m_length += Characters::count(plain);
+        }
+    }
+
+    const QString m_baseName;
+    std::optional<QString> m_title;
+    QStringList m_pieces;
+    qsizetype m_length = 0;
+    bool m_inCode = false;
+    int m_openTasks = 0;
+    QStringList m_tasks;
+};
+
+} // namespace
+
+NoteSummary::NoteSummary(std::shared_ptr<const NoteFacts> facts)
+    : snippet(facts->snippet)
+    , m_facts(std::move(facts))
+{
+}
+
+NoteSummary NoteSummary::make(const QString &path, const QString &text, FileTime modified, std::optional<FileTime> created,
+                              const QString &root)
+{
+    auto facts = std::make_shared<NoteFacts>();
+    facts->place(path, root);
+    facts->modified = modified;
+    facts->created = created.value_or(modified);
+
+    const QString baseName = NotePaths::baseName(path);
+    BodyReader body(baseName);
+    for (const QStringView line : QStringTokenizer(QStringView(text).sliced(TitleLine::frontMatterEnd(text)), u'\n'))
+        body.read(line);
+    facts->title = body.title().isEmpty() ? baseName : body.title();
+    facts->snippet = body.snippet();
+    facts->openTaskCount = body.openTaskCount();
+    facts->taskSnippet = body.taskSnippet();
+
+    facts->tags = MarkdownText::tags(text);
+    facts->linkKeys = WikiLinks::linkKeys(text);
+    facts->attachment = AttachmentRef::first(text);
+    facts->attachmentNames = AttachmentRef::names(text);
+    facts->texts = NoteTexts::make(facts->title, text);
+    facts->derive();
+    return NoteSummary(std::move(facts));
+}
+
+void NoteFacts::place(const QString &file, const QString &root)
+{
+    path = file;
+    id = NoteIDs::id(file);
+    relativePath = NotePaths::relative(file, root);
+    folder = relativePath.first(std::max<qsizetype>(0, relativePath.lastIndexOf(u'/')));
+}
+
+void NoteFacts::derive()
+{
+    tagKeys.clear();
+    for (const QString &tag : tags)
+        tagKeys.append(tag.toLower());
+    titleOrder = NameOrder::Key(title);
+}
+
+bool NoteSummary::hasTag(const QString &key) const
+{
+    return std::any_of(m_facts->tagKeys.begin(), m_facts->tagKeys.end(), [&key](const QString &tag) {
+        return tag.startsWith(key) && (tag.size() == key.size() || tag[key.size()] == u'/');
+    });
+}
+
+bool NoteSummary::matches(const QStringList &terms) const
+{
+    return std::all_of(terms.begin(), terms.end(), [this](const QString &term) {
+        return m_facts->texts.contains(term.toUtf8());
+    });
+}
+
+bool NoteSummary::matchesAny(const QStringList &terms) const
+{
+    return std::any_of(terms.begin(), terms.end(), [this](const QString &term) {
+        return m_facts->texts.contains(term.toUtf8());
+    });
+}
+
+bool operator==(const NoteSummary &left, const NoteSummary &right)
+{
+    if (left.snippet != right.snippet || left.hitTerms != right.hitTerms)
+        return false;
+    if (left.m_facts == right.m_facts)
+        return true;
+    if (!left.m_facts || !right.m_facts)
+        return false;
+    const NoteFacts &one = *left.m_facts;
+    const NoteFacts &other = *right.m_facts;
+    return one.id == other.id && one.modified == other.modified && one.created == other.created && one.path == other.path
+        && one.title == other.title && one.attachment == other.attachment && one.openTaskCount == other.openTaskCount
+        && one.taskSnippet == other.taskSnippet;
+}

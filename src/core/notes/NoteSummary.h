@@ -1,0 +1,71 @@
+#pragma once
+
+#include "base/FileTime.h"
+#include "base/NameOrder.h"
+#include "core/notes/AttachmentRef.h"
+#include "core/notes/NoteTexts.h"
+
+#include <QSet>
+#include <QStringList>
+
+#include <memory>
+
+/// What a note's file says about it: read once, then shared by all copies of its summary.
+struct NoteFacts {
+    qint64 id = 0;
+    QString path;
+    QString relativePath; ///< below the workspace; the whole path of a note outside it
+    QString folder;       ///< the relative path without the file's name; empty at the top
+    QString title;
+    QString snippet;      ///< at most 160 characters
+    FileTime modified;
+    FileTime created;
+    QStringList tags;     ///< as first written, without "#"
+    QStringList tagKeys;  ///< the same in lower case
+    QSet<QString> linkKeys; ///< the notes it links to (`WikiLinks::key`)
+    std::optional<AttachmentRef> attachment; ///< the first one
+    QStringList attachmentNames; ///< lower case
+    int openTaskCount = 0;
+    QString taskSnippet;  ///< what is still to do; empty without open tasks
+    NameOrder::Key titleOrder;
+    NoteTexts texts;
+
+    /// Fills in what follows from the path.
+    void place(const QString &file, const QString &root);
+    /// Fills in what follows from title and tags.
+    void derive();
+};
+
+/// One note as lists, counts and searches see it: `note->title`. A copy costs next to nothing.
+class NoteSummary {
+public:
+    NoteSummary() = default;
+    explicit NoteSummary(std::shared_ptr<const NoteFacts> facts);
+
+    /// Reads a note's text. `root` is the workspace folder; without a creation date the modification date serves.
+    static NoteSummary make(const QString &path, const QString &text, FileTime modified, std::optional<FileTime> created,
+                            const QString &root);
+
+    const NoteFacts *operator->() const { return m_facts.get(); }
+    const NoteFacts &facts() const { return *m_facts; }
+
+    /// What a list shows under the title: the note's own snippet unless a search or a place puts another one.
+    QString snippet;
+    /// The folded terms to highlight.
+    QStringList hitTerms;
+
+    /// Whether it has the tag or one nested below it. The key is in lower case.
+    bool hasTag(const QString &key) const;
+    /// Whether every folded term occurs, with or without the Markdown inside words.
+    bool matches(const QStringList &terms) const;
+    /// Whether at least one folded term occurs.
+    bool matchesAny(const QStringList &terms) const;
+    /// The text around the first hit outside the title, ready to be shown; nothing when only the title has one.
+    std::optional<QString> hitSnippet(const QStringList &terms) const;
+
+    /// Whether a list shows the same for both.
+    friend bool operator==(const NoteSummary &left, const NoteSummary &right);
+
+private:
+    std::shared_ptr<const NoteFacts> m_facts;
+};

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <QByteArray>
+#include <QStringList>
+
+#include <memory>
+
+/// The texts of a note that a search reads, in UTF-8, which takes the least memory and the least time to look through.
+///
+/// They may come later than the note itself: a list is there before they are. Whoever asks for them waits, if need be.
+class NoteTexts {
+public:
+    struct Content {
+        QByteArray source; ///< the title, a line feed, and the note as written
+        QByteArray search; ///< the same, folded, line by line
+        QByteArray plain;  ///< the lines of `search` that read otherwise without the Markdown inside words
+    };
+    /// Texts that are read all at once, when the first of them is asked for.
+    class Later {
+    public:
+        virtual ~Later() = default;
+        virtual const Content &at(qsizetype index) = 0;
+    };
+
+    NoteTexts() = default;
+    explicit NoteTexts(Content content) : m_content(std::make_shared<const Content>(std::move(content))) {}
+    NoteTexts(std::shared_ptr<Later> later, qsizetype index) : m_later(std::move(later)), m_index(index) {}
+
+    /// Folds a note's text.
+    static NoteTexts make(const QString &title, const QString &text);
+
+    const Content &content() const;
+    bool contains(const QByteArray &term) const;
+
+private:
+    std::shared_ptr<const Content> m_content;
+    std::shared_ptr<Later> m_later;
+    qsizetype m_index = 0;
+};

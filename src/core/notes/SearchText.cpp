@@ -1,0 +1,225 @@
+#include "core/notes/SearchText.h"
+
+#include "base/Pattern.h"
+#include "core/markdown/MarkdownRegex.h"
+
+#include <unicode/normalizer2.h>
+#include <unicode/uchar.h>
+#include <unicode/unistr.h>
+
+#include <vector>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const icu::Normalizer2 &composer()
+{
+    static const icu::Normalizer2 *instance = [] {
+        UErrorCode error = U_ZERO_ERROR;
+        const icu::Normalizer2 *found = icu::Normalizer2::getNFCInstance(error);
+        Q_ASSERT(U_SUCCESS(error));
+        return found;
+    }();
+    return *instance;
+}
+
+const icu::Normalizer2 &compatibilityComposer()
+{
+    static const icu::Normalizer2 *instance = [] {
+        UErrorCode error = U_ZERO_ERROR;
+        const icu::Normalizer2 *found = icu::Normalizer2::getNFKCInstance(error);
+        Q_ASSERT(U_SUCCESS(error));
+        return found;
+    }();
+    return *instance;
+}
+
+bool isWidthVariant(UChar32 character)
+{
+    const int type = u_getIntPropertyValue(character, UCHAR_DECOMPOSITION_TYPE);
+    return type == U_DT_WIDE || type == U_DT_NARROW;
+}
+
+UChar32 katakana(UChar32 character)
+{
+    const bool hiragana = (character >= 0x3041 && character <= 0x3096) || character == 0x309D || character == 0x309E;
+    return hiragana ? character + 0x60 : character;
+}
+
+/// The rule itself, for any text.
+icu::UnicodeString foldBySteps(const icu::UnicodeString &text)
+{
+    UErrorCode error = U_ZERO_ERROR;
+    icu::UnicodeString composed = composer().normalize(text, error);
+    composed.foldCase(U_FOLD_CASE_DEFAULT);
+    icu::UnicodeString folded;
+    for (int32_t at = 0; at < composed.length(); at = composed.moveIndex32(at, 1)) {
+        const UChar32 character = composed.char32At(at);
+        if (!isWidthVariant(character)) {
+            folded.append(katakana(character));
+            continue;
+        }
+        icu::UnicodeString narrow;
+        if (compatibilityComposer().getRawDecomposition(character, narrow))
+            folded.append(narrow.foldCase(U_FOLD_CASE_DEFAULT));
+    }
+    // Half-width letters have their voiced marks behind them: only now can the two become one.
+    return composer().normalize(folded, error);
+}
+
+/// What each unit folds to by itself. 0 stands for units that depend on their neighbours or change the length.
+const std::vector<char16_t> &simpleFolds()
+{
+    static const std::vector<char16_t> table = [] {
+        std::vector<char16_t> folds(0x10000, 0);
+        for (UChar32 unit = 1; unit < 0x10000; ++unit) {
+            UErrorCode error = U_ZERO_ERROR;
+            const icu::UnicodeString text(unit);
+            if (U_IS_SURROGATE(unit) || !composer().hasBoundaryBefore(unit) || !composer().isNormalized(text, error))
+                continue;
+            const icu::UnicodeString folded = foldBySteps(text);
+            if (folded.length() == 1 && composer().hasBoundaryBefore(folded.char32At(0)))
+                folds[size_t(unit)] = folded.charAt(0);
+        }
+        return folds;
+    }();
+    return table;
+}
+
+/// Pictographs and rare ideographs, which fold to themselves.
+bool isPlainPair(char16_t high, char16_t low)
+{
+    if (!QChar::isHighSurrogate(high) || !QChar::isLowSurrogate(low))
+        return false;
+    const char32_t character = QChar::surrogateToUcs4(high, low);
+    return (character >= 0x1F000 && character < 0x20000) || (character >= 0x20000 && character < 0x2F800);
+}
+
+/// Appends the folded line, unless it needs the whole rule.
+bool appendSimpleFold(QStringView line, QString &folded)
+{
+    const char16_t *const folds = simpleFolds().data();
+    const char16_t *const units = line.utf16();
+    const qsizetype start = folded.size();
+    folded.resize(start + line.size());
+    auto *out = reinterpret_cast<char16_t *>(folded.data()) + start;
+    for (qsizetype at = 0; at < line.size(); ++at) {
+        if (const char16_t fold = folds[units[at]]) {
+            *out++ = fold;
+        } else if (at + 1 < line.size() && isPlainPair(units[at], units[at + 1])) {
+            *out++ = units[at];
+            *out++ = units[++at];
+        } else {
+            folded.truncate(start);
+            return false;
+        }
+    }
+    return true;
+}
+
+/// Markdown inside a line, when there is any.
+bool hasInlineMarkup(QStringView text)
+{
+    return std::any_of(text.begin(), text.end(), [](QChar unit) {
+        switch (unit.unicode()) {
+        case u'*': case u'=': case u'~': case u'[': case u'_': case u'`': return true;
+        default: return false;
+        }
+    });
+}
+
+} // namespace
+
+QString SearchText::fold(QStringView text)
+{
+    QString folded;
+    folded.reserve(text.size());
+    // Nothing composes across a line feed, so a line with a difficult letter costs no more than itself.
+    for (qsizetype start = 0; start < text.size();) {
+        const qsizetype feed = text.indexOf(u'\n', start);
+        const qsizetype end = feed < 0 ? text.size() : feed + 1;
+        const QStringView line = text.sliced(start, end - start);
+        if (!appendSimpleFold(line, folded)) {
+            const icu::UnicodeString whole = foldBySteps(icu::UnicodeString(false, line.utf16(), int32_t(line.size())));
+            folded.append(reinterpret_cast<const QChar *>(whole.getBuffer()), whole.length());
+        }
+        start = end;
+    }
+    return folded;
+}
+
+QStringList SearchText::terms(QStringView field)
+{
+    return fold(field).replace(u'\u3000', u' ').split(u' ', Qt::SkipEmptyParts);
+}
+
+SearchText::Query SearchText::parse(QStringView field)
+{
+    Query query;
+    for (const QString &term : terms(field)) {
+        if (!term.startsWith(u'-'))
+            query.include.append(term);
+        else if (term.size() > 1)
+            query.exclude.append(term.sliced(1));
+    }
+    return query;
+}
+
+QString SearchText::plainForSearch(QStringView text)
+{
+    if (!hasInlineMarkup(text))
+        return {};
+    QString plain = text.toString();
+    if (plain.contains("]("_L1))
+        plain = MarkdownRegex::link().replace(plain, [](const Pattern::Match &match) { return match.text(2).toString(); });
+    if (plain.contains("[["_L1)) {
+        static const Pattern aliased(uR"(\[\[([^\]\|\n]+)\|([^\]\n]*)\]\])");
+        static const Pattern unaliased(uR"(\[\[([^\]\n]+)\]\])");
+        plain = aliased.replace(plain, [](const Pattern::Match &match) {
+            return match.text(1).toString() + u' ' + match.text(2).toString();
+        });
+        plain = unaliased.replace(plain, [](const Pattern::Match &match) { return match.text(1).toString(); });
+    }
+    for (const auto marker : {"**"_L1, "__"_L1, "=="_L1, "~~"_L1, "`"_L1}) {
+        if (plain.contains(marker))
+            plain.remove(marker);
+    }
+    if (plain.contains(u'*')) {
+        static const Pattern emphasis(uR"((?<!\w)\*(?=\S)|(?<=\S)\*(?!\w))");
+        plain = emphasis.replace(plain, [](const Pattern::Match &) { return QString(); });
+    }
+    return plain;
+}
+
+bool SearchText::isBlank(char32_t character)
+{
+    return character == U'\t' || character == U'\n' || character == U'\r' || character == U' ' || character == 0x3000;
+}
+
+bool SearchText::isJapanese(char32_t character)
+{
+    return (character >= 0x3040 && character <= 0x30FF) || (character >= 0x3400 && character <= 0x4DBF)
+        || (character >= 0x4E00 && character <= 0x9FFF) || (character >= 0xF900 && character <= 0xFAFF)
+        || (character >= 0xFF65 && character <= 0xFF9F) || character == 0x3005;
+}
+
+QString SearchText::compactJapanese(QStringView text)
+{
+    QString compact;
+    compact.reserve(text.size());
+    // All of these characters are single units, so units do for both tests.
+    for (qsizetype at = 0; at < text.size();) {
+        qsizetype end = at;
+        while (end < text.size() && isBlank(text[end].unicode()))
+            ++end;
+        const bool between = end > at && end < text.size() && !compact.isEmpty()
+            && isJapanese(compact.back().unicode()) && isJapanese(text[end].unicode());
+        if (!between)
+            compact += text.sliced(at, end - at);
+        if (end < text.size())
+            compact += text[end++];
+        at = end;
+    }
+    return compact;
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <QString>
+#include <QStringList>
+#include <QStringView>
+
+/// How notes are searched: every text and every query is folded by the same rule, then compared unit by unit.
+namespace SearchText {
+
+/// Removes the difference of case, of full and half width, of hiragana and katakana, and of composed and decomposed characters.
+/// Line feeds stay where they are.
+QString fold(QStringView text);
+
+/// The folded words of a search field, divided by spaces, ideographic ones too.
+QStringList terms(QStringView field);
+
+/// What a search field asks for. All terms are folded.
+struct Query {
+    QStringList include;
+    QStringList exclude; ///< without their "-"
+
+    bool isEmpty() const { return include.isEmpty() && exclude.isEmpty(); }
+    friend bool operator==(const Query &, const Query &) = default;
+};
+Query parse(QStringView field);
+
+/// The text without the Markdown that stands inside words ("**重**要") or hides them (link targets).
+/// Empty when the text has no such markup. Each line stays a line.
+QString plainForSearch(QStringView text);
+
+/// What text recognition puts between characters: spaces, ideographic ones too, tabs and line ends.
+bool isBlank(char32_t character);
+bool isJapanese(char32_t character);
+/// The text without the blanks between two Japanese characters, which text recognition puts there.
+QString compactJapanese(QStringView text);
+
+} // namespace SearchText

@@ -1,0 +1,27 @@
+#include "core/notes/SearchToken.h"
+
+#include "core/notes/NoteSummary.h"
+
+using namespace Qt::StringLiterals;
+
+QString SearchToken::id() const
+{
+    switch (kind) {
+    case Kind::HasAttachment: return u"attachment"_s;
+    case Kind::HasOpenTasks: return u"openTasks"_s;
+    case Kind::HasTag: return u"hasTag"_s;
+    case Kind::Tag: return u"tag:"_s + key;
+    }
+    Q_UNREACHABLE();
+}
+
+bool SearchToken::matches(const NoteSummary &note) const
+{
+    switch (kind) {
+    case Kind::HasAttachment: return note->attachment || !note->attachmentNames.isEmpty();
+    case Kind::HasOpenTasks: return note->openTaskCount > 0;
+    case Kind::HasTag: return !note->tags.isEmpty();
+    case Kind::Tag: return note.hasTag(key);
+    }
+    Q_UNREACHABLE();
+}

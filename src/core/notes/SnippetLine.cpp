@@ -1,0 +1,61 @@
+#include "core/notes/SnippetLine.h"
+
+#include "base/Trim.h"
+#include "core/markdown/MarkdownRegex.h"
+#include "core/markdown/MarkdownText.h"
+
+using namespace Qt::StringLiterals;
+
+// Ten thousand notes are read at once, so a look at the line comes before every pattern.
+
+namespace {
+
+QString removing(const Pattern &pattern, const QString &line)
+{
+    return pattern.replace(line, [](const Pattern::Match &) { return QString(); });
+}
+
+} // namespace
+
+std::optional<SnippetLine::Heading> SnippetLine::heading(QStringView line)
+{
+    if (!line.startsWith(u'#'))
+        return {};
+    const auto match = MarkdownRegex::heading().firstMatch(line);
+    if (!match)
+        return {};
+    return Heading{int(match->text(1).size()), line.sliced(match->range().end())};
+}
+
+bool SnippetLine::isRule(QStringView line)
+{
+    return (line.startsWith(u'-') || line.startsWith(u'*') || line.startsWith(u'_'))
+        && MarkdownRegex::horizontalRule().occursIn(line);
+}
+
+QString SnippetLine::withoutTags(QStringView line)
+{
+    if (!line.contains(u'#'))
+        return line.toString();
+    return Trim::blanks(removing(MarkdownRegex::tag(), line.toString())).toString();
+}
+
+QString SnippetLine::withoutMarkers(QStringView line)
+{
+    static const Pattern callout(uR"(^>\s*\[![A-Za-z][A-Za-z0-9_-]*\][+-]?\s*)");
+    static const Pattern marker(uR"(^([-*+]|\d+[.)]|>)\s+(\[[ xX]\](\s+|$))?)");
+    static const Pattern footnote(uR"(\[\^[^\]\[\s]+\]:?)");
+    QString text = line.toString();
+    if (text.startsWith(u'>'))
+        text = removing(callout, text);
+    if (!text.isEmpty() && (u"-*+>"_s.contains(text[0]) || text[0].isDigit()))
+        text = removing(marker, text);
+    if (text.contains("[^"_L1))
+        text = removing(footnote, text);
+    return Trim::blanks(text).toString();
+}
+
+QString SnippetLine::plain(QStringView line)
+{
+    return MarkdownText::plain(line, false);
+}

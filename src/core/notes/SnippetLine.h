@@ -1,0 +1,23 @@
+#pragma once
+
+#include <QString>
+
+#include <optional>
+
+/// Makes a line of a note readable in one line of a list. Lines come without blanks at their ends.
+namespace SnippetLine {
+
+struct Heading {
+    int level = 0;
+    QStringView text; ///< behind the marker
+};
+
+std::optional<Heading> heading(QStringView line);
+bool isRule(QStringView line);
+QString withoutTags(QStringView line);
+/// Without the marker of a callout, a list item, a task or a quote, and without footnote marks.
+QString withoutMarkers(QStringView line);
+/// Without inline markup.
+QString plain(QStringView line);
+
+} // namespace SnippetLine

@@ -1,0 +1,45 @@
+#include "core/notes/TagNode.h"
+
+#include "base/NameOrder.h"
+#include "core/notes/NoteSummary.h"
+
+#include <QMap>
+
+namespace {
+
+struct Level {
+    QString name;
+    QMap<QString, Level> below; ///< by lower-case name
+};
+
+QList<TagNode> nodes(const QMap<QString, Level> &level, const QString &prefix)
+{
+    QList<TagNode> nodes;
+    for (auto entry = level.begin(); entry != level.end(); ++entry) {
+        const QString id = prefix + entry.key();
+        nodes.append({id, entry->name, ::nodes(entry->below, id + u'/')});
+    }
+    std::stable_sort(nodes.begin(), nodes.end(), [](const TagNode &left, const TagNode &right) {
+        return NameOrder::isBefore(left.name, right.name);
+    });
+    return nodes;
+}
+
+} // namespace
+
+QList<TagNode> TagNode::tree(const QList<NoteSummary> &notes)
+{
+    QMap<QString, Level> top;
+    for (const NoteSummary &note : notes) {
+        for (const QString &tag : note->tags) {
+            QMap<QString, Level> *level = &top;
+            for (const QStringView part : QStringView(tag).split(u'/', Qt::SkipEmptyParts)) {
+                Level &found = (*level)[part.toString().toLower()];
+                if (found.name.isEmpty())
+                    found.name = part.toString();
+                level = &found.below;
+            }
+        }
+    }
+    return nodes(top, {});
+}
