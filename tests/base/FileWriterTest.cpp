@@ -1,0 +1,118 @@
+#include "base/FileDates.h"
+#include "base/FileWriter.h"
+#include "tests/base/ChildProcess.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+#include <QTest>
+
+#include <csignal>
+#include <sys/resource.h>
+#include <sys/stat.h>
+#include <sys/xattr.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QByteArray contents(const QString &file)
+{
+    QFile open(file);
+    return open.open(QIODevice::ReadOnly) ? open.readAll() : QByteArray("(unreadable)");
+}
+
+constexpr auto everything = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
+
+/// Saves larger and larger versions until the disk takes no more. Empty when the last good version and nothing else is there.
+QByteArray fillDisk(const QString &folder, const QList<int> &expectedErrors)
+{
+    const QString file = folder + u"/note.md"_s;
+    QByteArray saved;
+    for (int size = 10'000; size < 10'000'000; size += 10'000) {
+        const QByteArray next(size, 'x');
+        const auto result = FileWriter::write(file, next);
+        if (result) {
+            saved = next;
+            continue;
+        }
+        if (!expectedErrors.contains(result.error().code) || result.error().text().isEmpty())
+            return "wrong error " + QByteArray::number(result.error().code);
+        if (saved.isEmpty() || contents(file) != saved)
+            return "the old file is damaged";
+        return QDir(folder).entryList(everything) == QStringList{u"note.md"_s} ? "old file" : "something is left";
+    }
+    return "never full";
+}
+
+} // namespace
+
+class FileWriterTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void aFullDiskKeepsTheOldFile()
+    {
+        QTemporaryDir folder;
+        const QByteArray answer = ChildProcess::ask([&]() -> QByteArray {
+            if (ChildProcess::mountSmallDisk(folder.path(), "size=300k"))
+                return fillDisk(folder.path(), {ENOSPC});
+            qWarning("No disk may be mounted here; a limit on file sizes takes its place");
+            ::signal(SIGXFSZ, SIG_IGN);
+            const rlimit limit = {100'000, 100'000};
+            ::setrlimit(RLIMIT_FSIZE, &limit);
+            return fillDisk(folder.path(), {EFBIG});
+        });
+        QCOMPARE(answer, "old file");
+    }
+
+    void aSaveKeepsWhatBelongsToTheFile()
+    {
+        QTemporaryDir folder;
+        const QString file = folder.filePath(u"メモ.md"_s);
+        const auto first = FileWriter::write(file, "one");
+        QVERIFY(first);
+        QCOMPARE(FileDates::modified(file), *first);
+        const auto created = FileDates::created(file);
+        QCOMPARE(created, *first);
+
+        const QByteArray path = QFile::encodeName(file);
+        QCOMPARE(::chmod(path.constData(), 0640), 0);
+        const bool hasAttributes = ::setxattr(path.constData(), "user.colour", "red", 3, 0) == 0;
+        QVERIFY(QFile::link(u"メモ.md"_s, folder.filePath(u"link.md"_s)));
+        QTest::qSleep(20);
+        const auto second = FileWriter::write(folder.filePath(u"link.md"_s), "two");
+        QVERIFY(second);
+        QVERIFY(*second > *first);
+        QCOMPARE(contents(file), "two");
+        QVERIFY(QFileInfo(folder.filePath(u"link.md"_s)).isSymLink());
+        QCOMPARE(FileDates::modified(file), *second);
+        struct stat status;
+        QCOMPARE(::stat(path.constData(), &status), 0);
+        QCOMPARE(status.st_mode & 0777, 0640u);
+        if (!hasAttributes)
+            QSKIP("This file system keeps no extended attributes");
+        QCOMPARE(FileDates::created(file), created);
+        char colour[8];
+        QCOMPARE(::getxattr(path.constData(), "user.colour", colour, sizeof colour), 3);
+
+        const FileTime old{-1'234'567'891};
+        QVERIFY(FileWriter::write(file, "three", {.created = old, .modified = old}));
+        QCOMPARE(FileDates::of(file), (FileDates::Dates{old, old}));
+    }
+
+    void aNewFileReplacesNothing()
+    {
+        QTemporaryDir folder;
+        const QString file = folder.filePath(u"a.b.md"_s);
+        QVERIFY(FileWriter::create(file, "one"));
+        QCOMPARE(FileWriter::create(file, "two").error().code, EEXIST);
+        QCOMPARE(FileWriter::create(file, "two", NameTaken::Number)->file, folder.filePath(u"a.b 2.md"_s));
+        QCOMPARE(contents(file), "one");
+        QCOMPARE(FileWriter::write(folder.filePath(u"none/a.md"_s), "x").error().code, ENOENT);
+        QCOMPARE(FileWriter::write(folder.path(), "x").error().code, EISDIR);
+        QCOMPARE(QDir(folder.path()).entryList(everything).size(), 2);
+    }
+};
+
+QTEST_GUILESS_MAIN(FileWriterTest)
+#include "FileWriterTest.moc"

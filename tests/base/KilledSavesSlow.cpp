@@ -1,0 +1,68 @@
+#include "base/FileWriter.h"
+#include "tests/base/ChildProcess.h"
+
+#include <QDir>
+#include <QRandomGenerator>
+#include <QSet>
+#include <QTemporaryDir>
+#include <QTest>
+
+#include <csignal>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QByteArray contents(const QString &file)
+{
+    QFile open(file);
+    return open.open(QIODevice::ReadOnly) ? open.readAll() : QByteArray();
+}
+
+constexpr auto everything = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
+
+} // namespace
+
+class KilledSavesSlow : public QObject {
+    Q_OBJECT
+
+private slots:
+    void aKilledSaveLeavesAWholeFile()
+    {
+        // In memory a save takes a fraction of a millisecond, so that the kills meet all of its moments.
+        QTemporaryDir folder(QFileInfo(u"/dev/shm"_s).isWritable() ? u"/dev/shm/saves-XXXXXX"_s : QDir::tempPath() + u"/saves-XXXXXX"_s);
+        const QString file = folder.filePath(u"note.md"_s);
+        const auto saveElsewhere = [&file](char letter) {
+            return ChildProcess::ask([&] { return QByteArray(FileWriter::write(file, QByteArray(20'000, letter)) ? "saved" : "failed"); });
+        };
+        QCOMPARE(saveElsewhere('a'), "saved");
+        QSet<QByteArray> versions;
+        int leftovers = 0;
+        for (int kill = 0; kill < 1000; ++kill) {
+            const pid_t child = ChildProcess::startAndWait([&](const std::function<void()> &isRunning) {
+                for (int version = kill;; ++version) {
+                    (void)FileWriter::write(file, QByteArray(20'000 + version % 7, char('a' + version % 26)));
+                    isRunning();
+                }
+            });
+            ::usleep(QRandomGenerator::global()->bounded(500));
+            ::kill(child, SIGKILL);
+            ::waitpid(child, nullptr, 0);
+
+            const QByteArray found = contents(file);
+            QVERIFY2(found.size() >= 20'000 && found == QByteArray(found.size(), found.front()), "half a file");
+            versions.insert(found);
+            QCOMPARE(QDir(folder.path()).entryList(QDir::AllEntries | QDir::NoDotAndDotDot), QStringList{u"note.md"_s});
+            leftovers += QDir(folder.path()).entryList(everything).size() > 1;
+        }
+        qInfo("%lld versions seen, %d kills in the middle of a save", qlonglong(versions.size()), leftovers);
+        QVERIFY(versions.size() > 20);
+        QVERIFY(leftovers > 20);
+        // The next program that writes here cleans up.
+        QCOMPARE(saveElsewhere('z'), "saved");
+        QCOMPARE(QDir(folder.path()).entryList(everything), QStringList{u"note.md"_s});
+    }
+};
+
+QTEST_GUILESS_MAIN(KilledSavesSlow)
+#include "KilledSavesSlow.moc"
