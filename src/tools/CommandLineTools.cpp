@@ -1,6 +1,7 @@
 #include "tools/CommandLineTools.h"
 
 #include "base/Settings.h"
+#include "tools/PaletteSheet.h"
 
 #include <algorithm>
 
@@ -39,7 +40,7 @@ std::optional<QStringList> operands(const Flag &flag, const QStringList &argumen
 
 QHash<QString, CommandLineTools::Mode> &CommandLineTools::modes()
 {
-    static QHash<QString, Mode> modes;
+    static QHash<QString, Mode> modes{{u"--palette-sheet"_s, PaletteSheet::run}};
     return modes;
 }
 
