@@ -55,13 +55,15 @@ public:
     qreal xOf(qsizetype offset, qsizetype line) const;
     /// Never behind the terminator.
     TextCaret caretAt(qreal x, qsizetype line) const;
+    /// The last place on a visual line.
+    TextCaret endOf(qsizetype line) const;
     /// The character drawn at that point: none beside the text and over what is hidden.
     std::optional<qsizetype> characterAt(QPointF point) const;
     /// The place of a range on one visual line; several pieces where writing directions mix.
     QList<QRectF> rects(TextRange range, qsizetype line) const;
 
-    /// `highlights` count from the line's start.
-    void paintText(QPainter &painter, QPointF origin, const QList<TextHighlight> &highlights = {}) const;
+    /// Draws the visual lines that touch the area. `highlights` count from the line's start.
+    void paintText(QPainter &painter, QPointF origin, const QRectF &area, const QList<TextHighlight> &highlights = {}) const;
 
 private:
     /// A stretch of the paragraph that shows, and where it stands in the string that is laid out.
@@ -69,18 +71,31 @@ private:
         qsizetype source = 0;
         qsizetype display = 0;
         qsizetype length = 0;
+        bool isGap = false; ///< A stand-in for an attachment, or for what is left of a hidden character.
+    };
+    struct Heights {
+        qreal ascent = 0;
+        qreal descent = 0;
     };
 
-    void build();
+    QString showPieces(QList<QTextLayout::FormatRange> &formats, QList<TextRange> &unbroken);
+    QTextOption option(const QString &shown) const;
     void breakLines(const QList<TextRange> &unbroken);
+    void placeLines();
+    Heights naturalHeights(TextRange display) const;
     qsizetype toDisplay(qsizetype source) const;
     qsizetype toSource(qsizetype display, bool behindHidden) const;
+    QList<QRectF> displayRects(TextRange display, qsizetype line) const;
+    void paintAttachments(QPainter &painter, QPointF origin, qsizetype line) const;
+    void paintHighlight(QPainter &painter, QPointF origin, qsizetype line, const TextHighlight &highlight) const;
 
     StyledParagraph m_paragraph;
     qreal m_containerWidth = 0;
     qreal m_height = 0;
     QList<VisualLine> m_lines;
+    QList<qreal> m_shifts; ///< From the frame's left edge to that of each `QTextLine`.
     QTextLayout m_layout;
-    QList<Piece> m_pieces; ///< Empty when everything shows as it stands.
+    QList<Piece> m_pieces;
     qsizetype m_contentLength = 0; ///< Without the terminator.
+    QColor m_color;                ///< Of the text that has no format of its own.
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ui/text/LineIndex.h"
 #include "ui/text/LineLayout.h"
 #include "ui/text/TextStore.h"
 
@@ -8,6 +9,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <utility>
 
 /// Decides how the lines of a text look. Asked in the middle of layout: it must not change text or attributes,
 /// nor call the flow.
@@ -25,15 +27,15 @@ public:
 class TextFlow : public QObject {
     Q_OBJECT
 public:
-    /// A line in its place. Good until the text, the layout or the visible band changes.
+    /// A line in its place, as it was when it was asked for.
     struct PlacedLine {
-        const LineLayout *layout = nullptr;
+        std::shared_ptr<const LineLayout> layout;
         TextRange range;
         qreal top = 0;
 
         QRectF frame() const { return {0, top, layout->containerWidth(), layout->height()}; }
         const LinePainter *painter() const { return layout->painter(); }
-        const LineLayout *operator->() const { return layout; }
+        const LineLayout *operator->() const { return layout.get(); }
     };
 
     /// The store and the client must outlive the flow.
@@ -59,6 +61,8 @@ public:
     // Lines. What they answer is laid out; the heights above are only exact after `ensureAll`.
     /// The line that holds the offset, the last line for the text's end; none when it is left out.
     std::optional<PlacedLine> lineFor(qsizetype offset);
+    /// Only its place; costs nothing for a line far away.
+    std::optional<QRectF> frameFor(qsizetype offset);
     /// The line at that height; none above the first and below the last.
     std::optional<PlacedLine> lineAt(qreal y);
     /// All lines that reach into the band, in order, until `visit` answers false.
@@ -93,18 +97,30 @@ public:
     void paintOver(QPainter &painter, const QRectF &area);
 
 signals:
-    /// This band has to be painted again.
+    /// This band has to be painted again. Comes at the end of the call that laid lines out, which may be one that paints.
     void damaged(qreal top, qreal bottom);
+    /// Comes at the end of the call that laid lines out, too.
     void heightChanged();
 
 private:
-    class Lines;
+    class Pass;
 
     void textMoved(const TextEdit &edit);
+    void layOut(const LineIndex::Place &place, bool keeps);
+    bool isNearBand(qreal top, qreal height) const;
+    void damage(qreal top, qreal bottom);
+    PlacedLine placed(const LineIndex::Place &place) const;
+    /// The line of the caret, laid out, or the nearest shown one above it with the caret at its end.
+    std::optional<PlacedLine> shownLine(TextCaret &caret);
+    void paintLines(const QRectF &area, const std::function<void(const PlacedLine &)> &paint);
 
     TextStore &m_store;
     FlowClient &m_client;
-    std::unique_ptr<Lines> m_lines;
+    LineIndex m_lines;
     qreal m_width = 0;
     QList<TextHighlight> m_highlights;
+    std::optional<std::pair<qreal, qreal>> m_band;
+    int m_passes = 0;
+    std::optional<std::pair<qreal, qreal>> m_damage;
+    qreal m_toldHeight = 0;
 };

@@ -17,7 +17,7 @@ struct FontHeights {
 
     qreal lineHeight() const { return ascent + descent + leading; }
 };
-/// Of the font itself, whatever fonts stand in for missing characters. Remembered.
+/// Of the font itself, whatever fonts stand in for missing characters.
 FontHeights heights(const QFont &font);
 
 } // namespace TextMeasure

@@ -100,7 +100,10 @@ public:
     /// An empty text ends it.
     void setMarkedText(TextRange replaced, QStringView text);
     /// Keeps what is marked, as one undo step together with what it replaced when composing began.
+    /// Any other edit, undo and redo do this first.
     void unmarkText();
+    /// Keeps `text` in place of what is marked.
+    void commitMarkedText(QStringView text);
 
 signals:
     /// First: for those that keep positions in the text.
@@ -138,12 +141,14 @@ private:
     qsizetype splitRun(qsizetype offset);
     void joinRuns(qsizetype first, qsizetype last);
     QList<Run> copyRuns(TextRange range) const;
-    void replaceRuns(TextRange range, qsizetype length, const QList<Run> &runs);
-    TextAttributes inheritedAttributes(TextRange range) const;
+    QList<Run> runsFor(TextRange range, qsizetype length) const;
     Change apply(TextRange range, QStringView text, const QList<Run> &runs);
     void note(TextRange oldRange, qsizetype newLength, bool changesText);
-    void record(Change change);
-    static bool continues(const Change &previous, const Change &next);
+    void announce();
+
+    void record(const Change &change);
+    void close(Step step);
+    static bool join(Change &previous, const Change &next);
     std::optional<TextRange> replay(QList<Step> &from, QList<Step> &to, Replaying direction);
     TextRange selection() const;
 
@@ -151,13 +156,13 @@ private:
     QList<Run> m_runs; ///< Tile the text; neighbours differ. Empty for an empty text.
 
     int m_editing = 0;
-    bool m_announcing = false;
+    int m_announcing = 0;
     std::optional<TextEdit> m_pending;
 
     QList<Step> m_undo;
     QList<Step> m_redo;
     int m_grouping = 0;
-    std::optional<Step> m_group;
+    Step m_group;
     bool m_joins = false; ///< Whether the last undo step may still grow.
     Replaying m_replaying = Replaying::No;
     std::function<TextRange()> m_selectionSource;

@@ -1,0 +1,456 @@
+#include "ui/text/LineLayout.h"
+
+#include "ui/text/TextMeasure.h"
+
+#include <QPainter>
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+/// Stands in the laid-out string for what has a width but no letters. Lines may break beside it, as beside an ideograph.
+constexpr QChar standIn = u'\u4e00';
+
+const QFont &standInFont()
+{
+    static const QFont font = [] {
+        QFont font;
+        font.setPixelSize(8);
+        return font;
+    }();
+    return font;
+}
+
+qsizetype lengthWithoutTerminator(QStringView line)
+{
+    if (line.endsWith(u"\r\n"))
+        return line.size() - 2;
+    const bool terminated = line.endsWith(u'\n') || line.endsWith(u'\r') || line.endsWith(QChar::ParagraphSeparator);
+    return line.size() - (terminated ? 1 : 0);
+}
+
+/// Heights are whole 64ths, as Qt's own positions are, so that sums of them don't depend on their order.
+qreal exact(qreal length)
+{
+    return std::round(length * 64) / 64;
+}
+
+QTextCharFormat gapFormat(qreal width)
+{
+    static const qreal ownWidth = TextMeasure::width(standIn, standInFont());
+    QTextCharFormat format;
+    format.setFont(standInFont());
+    format.setFontLetterSpacingType(QFont::AbsoluteSpacing);
+    format.setFontLetterSpacing(width - ownWidth);
+    format.setForeground(Qt::transparent);
+    return format;
+}
+
+QTextCharFormat textFormat(const CharStyle &style)
+{
+    QTextCharFormat format;
+    format.setFont(style.font);
+    format.setForeground(style.color);
+    if (style.kern != 0) {
+        format.setFontLetterSpacingType(QFont::AbsoluteSpacing);
+        format.setFontLetterSpacing(style.kern);
+    }
+    if (style.underline) {
+        format.setFontUnderline(true);
+        if (style.underlineColor.isValid())
+            format.setUnderlineColor(style.underlineColor);
+    }
+    if (style.strike)
+        format.setFontStrikeOut(true);
+    return format;
+}
+
+bool hasRightToLeft(QStringView text)
+{
+    return std::any_of(text.begin(), text.end(), [](QChar unit) {
+        return unit.unicode() >= 0x590
+            && (unit.isSurrogate() || unit.direction() == QChar::DirR || unit.direction() == QChar::DirAL);
+    });
+}
+
+} // namespace
+
+LineLayout::LineLayout(StyledParagraph paragraph, qreal containerWidth)
+    : m_paragraph(std::move(paragraph))
+    , m_containerWidth(containerWidth)
+    , m_contentLength(lengthWithoutTerminator(m_paragraph.text()))
+{
+    QList<QTextLayout::FormatRange> formats;
+    QList<TextRange> unbroken;
+    const QString shown = showPieces(formats, unbroken);
+    if (!shown.isEmpty()) {
+        m_layout.setText(shown);
+        m_layout.setFont(m_paragraph.style.font);
+        m_layout.setFormats(formats);
+        m_layout.setTextOption(option(shown));
+        m_layout.setCacheEnabled(true);
+        breakLines(unbroken);
+    }
+    placeLines();
+}
+
+LineLayout::~LineLayout() = default;
+
+/// Gathers what shows into one string, and the styles that differ from the paragraph's own.
+QString LineLayout::showPieces(QList<QTextLayout::FormatRange> &formats, QList<TextRange> &unbroken)
+{
+    // The colour of the longest run needs no format.
+    const StyledParagraph::Run *longest = nullptr;
+    for (const auto &run : m_paragraph.runs()) {
+        if (!run.style.hidden && (!longest || run.range.length > longest->range.length))
+            longest = &run;
+    }
+    m_color = longest ? longest->style.color : QColor();
+
+    QString shown;
+    for (const auto &run : m_paragraph.runs()) {
+        const TextRange range = run.range.intersection({0, m_contentLength});
+        const CharStyle &style = run.style;
+        if (range.isEmpty() || (style.hidden && style.kern <= 0))
+            continue;
+        const TextRange display{shown.size(), range.length};
+        const bool isGap = style.hidden || style.attachment;
+        if (!m_pieces.isEmpty() && !isGap && !m_pieces.last().isGap
+            && m_pieces.last().source + m_pieces.last().length == range.location)
+            m_pieces.last().length += range.length;
+        else
+            m_pieces.append({range.location, display.location, range.length, isGap});
+
+        if (isGap) {
+            shown += QString(range.length, standIn);
+            const qreal width = style.kern + (style.hidden ? 0 : style.attachment->size().width());
+            formats.append({int(display.location), int(display.length), gapFormat(width)});
+            // What is left of a hidden character stays with the text before it.
+            if (style.hidden && display.location > 0)
+                unbroken.append({display.location - 1, display.length + 1});
+            continue;
+        }
+        shown += QStringView(m_paragraph.text()).sliced(range.location, range.length);
+        if (style.font != m_paragraph.style.font || style.color != m_color || style.underline || style.strike || style.kern != 0)
+            formats.append({int(display.location), int(display.length), textFormat(style)});
+        if (style.unbroken)
+            unbroken.append(display);
+    }
+    // A bare object character would have neither ink nor width.
+    shown.replace(QChar::ObjectReplacementCharacter, QChar::ReplacementCharacter);
+    return shown;
+}
+
+QTextOption LineLayout::option(const QString &shown) const
+{
+    const ParagraphStyle &style = m_paragraph.style;
+    QTextOption option(shown.isRightToLeft() ? Qt::AlignRight : Qt::AlignLeft);
+    option.setWrapMode(style.wraps ? QTextOption::WrapAtWordBoundaryOrAnywhere : QTextOption::ManualWrap);
+    if (!shown.contains(u'\t'))
+        return option;
+    // Stops count from the start of the text in the line.
+    QList<QTextOption::Tab> tabs;
+    for (const qreal stop : style.tabStops)
+        tabs.append({stop - style.firstLineIndent, QTextOption::LeftTab});
+    const qreal interval = style.tabInterval > 0 ? style.tabInterval : 32;
+    const qreal last = style.tabStops.isEmpty() ? 0 : style.tabStops.last();
+    for (qreal stop = (std::floor(last / interval) + 1) * interval; stop < m_containerWidth; stop += interval)
+        tabs.append({stop - style.firstLineIndent, QTextOption::LeftTab});
+    option.setTabs(tabs);
+    option.setTabStopDistance(interval);
+    return option;
+}
+
+void LineLayout::breakLines(const QList<TextRange> &unbroken)
+{
+    const ParagraphStyle &style = m_paragraph.style;
+    const qreal right = style.tailIndent > 0 ? style.tailIndent : m_containerWidth + style.tailIndent;
+    m_layout.beginLayout();
+    while (true) {
+        QTextLine line = m_layout.createLine();
+        if (!line.isValid())
+            break;
+        const qreal indent = line.lineNumber() == 0 ? style.firstLineIndent : style.headIndent;
+        const qreal width = std::clamp(right - indent, 1.0, 8'000'000.0);
+        line.setLineWidth(width);
+
+        const qsizetype start = line.textStart();
+        const qsizetype end = start + line.textLength();
+        const auto torn = std::find_if(unbroken.begin(), unbroken.end(), [&](TextRange range) {
+            return range.location > start && range.location < end && end < range.end();
+        });
+        if (style.wraps && torn != unbroken.end()) {
+            // Room for what stands before it, and half a character for what the line breaker allows for overhang.
+            const qreal left = line.cursorToX(int(start));
+            const qreal before = std::abs(line.cursorToX(int(torn->location)) - left);
+            const qreal behind = std::abs(line.cursorToX(int(torn->location + 1)) - left);
+            line.setLineWidth((before + behind) / 2);
+        }
+        m_shifts.append(indent + (m_layout.textOption().alignment() & Qt::AlignRight ? width - line.width() : 0));
+    }
+    m_layout.endLayout();
+}
+
+/// The fonts and attachments of a stretch, or the paragraph's font where there are none.
+LineLayout::Heights LineLayout::naturalHeights(TextRange display) const
+{
+    Heights heights;
+    bool found = false;
+    for (const auto &run : m_paragraph.runs()) {
+        const TextRange range = run.range.intersection({0, m_contentLength});
+        if (range.isEmpty() || run.style.hidden)
+            continue;
+        const qsizetype start = toDisplay(range.location);
+        if (!TextRange(start, range.length).intersects(display))
+            continue;
+        if (const auto &attachment = run.style.attachment) {
+            heights.descent = std::max(heights.descent, attachment->descent());
+            heights.ascent = std::max(heights.ascent, attachment->size().height() - attachment->descent());
+        } else {
+            const auto font = TextMeasure::heights(run.style.font);
+            heights.descent = std::max(heights.descent, font.descent);
+            heights.ascent = std::max(heights.ascent, font.ascent + font.leading);
+        }
+        found = true;
+    }
+    if (!found) {
+        const auto font = TextMeasure::heights(m_paragraph.style.font);
+        heights = {font.ascent + font.leading, font.descent};
+    }
+    return heights;
+}
+
+void LineLayout::placeLines()
+{
+    const ParagraphStyle &style = m_paragraph.style;
+    const qreal nominalDescent = style.lineHeight ? TextMeasure::heights(style.font).descent : 0;
+    const qsizetype count = std::max(1, m_layout.lineCount());
+    qreal top = exact(style.spaceBefore);
+    qsizetype start = 0;
+    m_lines.reserve(count);
+    for (qsizetype i = 0; i < count; ++i) {
+        VisualLine visual;
+        TextRange display;
+        qreal width = 0;
+        qreal x = style.firstLineIndent;
+        if (m_layout.lineCount() > 0) {
+            const QTextLine line = m_layout.lineAt(int(i));
+            display = {line.textStart(), line.textLength()};
+            width = line.naturalTextWidth();
+            x = m_shifts[i] + line.naturalTextRect().x();
+        }
+        const Heights natural = style.lineHeight ? Heights{0, nominalDescent} : naturalHeights(display);
+        const qreal height = exact(style.lineHeight.value_or(std::ceil(natural.ascent + natural.descent)));
+        const qsizetype end = i + 1 < count ? toSource(display.end(), false) : m_paragraph.text().size();
+        visual.range = TextRange::between(start, end);
+        visual.bounds = {x, top, width, height};
+        visual.baseline = top + height - natural.descent;
+        m_lines.append(visual);
+        start = end;
+        top += height;
+    }
+    m_height = top + exact(style.spaceAfter);
+}
+
+// Offsets in the paragraph and in the string that is laid out
+
+qsizetype LineLayout::toDisplay(qsizetype source) const
+{
+    const auto after = std::upper_bound(m_pieces.begin(), m_pieces.end(), source,
+                                        [](qsizetype at, const Piece &piece) { return at < piece.source; });
+    if (after == m_pieces.begin())
+        return 0;
+    const Piece &piece = *std::prev(after);
+    return piece.display + std::min(source - piece.source, piece.length);
+}
+
+/// Where hidden characters stand between two shown ones, there are two answers.
+qsizetype LineLayout::toSource(qsizetype display, bool behindHidden) const
+{
+    if (behindHidden) {
+        const auto after = std::upper_bound(m_pieces.begin(), m_pieces.end(), display,
+                                            [](qsizetype at, const Piece &piece) { return at < piece.display; });
+        if (after == m_pieces.begin())
+            return m_contentLength;
+        const Piece &piece = *std::prev(after);
+        return display < piece.display + piece.length ? piece.source + display - piece.display : m_contentLength;
+    }
+    const auto at = std::lower_bound(m_pieces.begin(), m_pieces.end(), display,
+                                     [](const Piece &piece, qsizetype at) { return piece.display < at; });
+    return at == m_pieces.begin() ? 0 : std::prev(at)->source + display - std::prev(at)->display;
+}
+
+// Carets and characters
+
+qsizetype LineLayout::lineIndex(TextCaret caret) const
+{
+    const auto after = std::upper_bound(m_lines.begin(), m_lines.end(), caret.offset,
+                                        [](qsizetype at, const VisualLine &line) { return at < line.range.location; });
+    const qsizetype i = std::max<qsizetype>(0, after - m_lines.begin() - 1);
+    return caret.upstream && i > 0 && m_lines[i].range.location == caret.offset ? i - 1 : i;
+}
+
+qsizetype LineLayout::lineIndexAt(qreal y) const
+{
+    const auto below = std::find_if(m_lines.begin(), m_lines.end(),
+                                    [y](const VisualLine &line) { return y < line.bounds.bottom(); });
+    return std::min<qsizetype>(below - m_lines.begin(), m_lines.size() - 1);
+}
+
+qreal LineLayout::xOf(TextCaret caret) const
+{
+    return xOf(caret.offset, lineIndex(caret));
+}
+
+qreal LineLayout::xOf(qsizetype offset, qsizetype line) const
+{
+    if (m_layout.lineCount() == 0)
+        return m_lines[line].bounds.x();
+    const QTextLine shown = m_layout.lineAt(int(line));
+    const qsizetype end = shown.textStart() + shown.textLength();
+    const qsizetype display = std::clamp<qsizetype>(toDisplay(offset), shown.textStart(), end);
+    return m_shifts[line] + shown.cursorToX(int(display));
+}
+
+TextCaret LineLayout::caretAt(qreal x, qsizetype line) const
+{
+    if (m_layout.lineCount() == 0)
+        return {x > m_lines[line].bounds.x() ? m_contentLength : 0, false};
+    const QTextLine shown = m_layout.lineAt(int(line));
+    const qsizetype display = shown.xToCursor(x - m_shifts[line]);
+    // Of a wrapped line it never answers the end.
+    const auto distance = [&](qsizetype place) { return std::abs(x - m_shifts[line] - shown.cursorToX(int(place))); };
+    const qsizetype end = shown.textStart() + shown.textLength();
+    if (line + 1 < m_lines.size() && m_layout.nextCursorPosition(int(display)) >= end && distance(end) < distance(display))
+        return endOf(line);
+    // Of hidden characters at that place, the caret comes to stand on the side where the point is.
+    const bool behind = x >= m_shifts[line] + shown.cursorToX(int(display));
+    return {std::max(toSource(display, behind), m_lines[line].range.location), false};
+}
+
+TextCaret LineLayout::endOf(qsizetype line) const
+{
+    if (line + 1 == m_lines.size())
+        return {m_contentLength, false};
+    const qsizetype end = m_lines[line].range.end();
+    const bool forced = end > 0 && m_paragraph.text()[end - 1] == QChar::LineSeparator;
+    return forced ? TextCaret{end - 1, false} : TextCaret{end, true};
+}
+
+std::optional<qsizetype> LineLayout::characterAt(QPointF point) const
+{
+    const qsizetype i = lineIndexAt(point.y());
+    const QRectF bounds = m_lines[i].bounds;
+    if (m_layout.lineCount() == 0 || point.y() < bounds.top() || point.y() >= bounds.bottom())
+        return {};
+    const QTextLine line = m_layout.lineAt(int(i));
+    const qreal x = point.x() - m_shifts[i];
+    const qsizetype display = line.xToCursor(x, QTextLine::CursorOnCharacter);
+    if (display >= line.textStart() + line.textLength())
+        return {};
+    const auto [left, right] = std::minmax(line.cursorToX(int(display)), line.cursorToX(int(display), QTextLine::Trailing));
+    if (x < left || x > right || right - left <= 0.5)
+        return {};
+    return toSource(display, true);
+}
+
+QList<QRectF> LineLayout::rects(TextRange range, qsizetype line) const
+{
+    const TextRange part = range.intersection(m_lines[line].range);
+    if (part.isEmpty() || m_layout.lineCount() == 0)
+        return {};
+    const qsizetype start = toDisplay(part.location);
+    return displayRects(TextRange::between(start, toDisplay(part.end())), line);
+}
+
+QList<QRectF> LineLayout::displayRects(TextRange display, qsizetype line) const
+{
+    const QTextLine shown = m_layout.lineAt(int(line));
+    display = display.intersection({shown.textStart(), shown.textLength()});
+    if (display.isEmpty())
+        return {};
+    const QRectF bounds = m_lines[line].bounds;
+    const auto rect = [&](qreal from, qreal to) {
+        const auto [left, right] = std::minmax(from, to);
+        return QRectF(m_shifts[line] + left, bounds.y(), right - left, bounds.height());
+    };
+    if (!hasRightToLeft(QStringView(m_layout.text()).sliced(shown.textStart(), shown.textLength())))
+        return {rect(shown.cursorToX(int(display.location)), shown.cursorToX(int(display.end())))};
+
+    // Where directions mix, neighbours in the text needn't be neighbours in the line.
+    QList<QRectF> rects;
+    for (qsizetype i = display.location; i < display.end(); i = m_layout.nextCursorPosition(int(i))) {
+        const QRectF character = rect(shown.cursorToX(int(i)), shown.cursorToX(int(i), QTextLine::Trailing));
+        if (!rects.isEmpty() && (qFuzzyCompare(1 + rects.last().right(), 1 + character.left())
+                                 || qFuzzyCompare(1 + rects.last().left(), 1 + character.right())))
+            rects.last() |= character;
+        else
+            rects.append(character);
+    }
+    return rects;
+}
+
+// Painting
+
+void LineLayout::paintText(QPainter &painter, QPointF origin, const QRectF &area, const QList<TextHighlight> &highlights) const
+{
+    if (m_layout.lineCount() == 0)
+        return;
+    // Letters may reach a little beyond their line.
+    const qreal overhang = m_lines.first().bounds.height() / 2;
+    const qreal top = area.top() - origin.y() - overhang;
+    const qreal bottom = area.bottom() - origin.y() + overhang;
+    if (!m_paragraph.style.wraps) {
+        painter.save();
+        painter.setClipRect(QRectF(origin, QSizeF(m_containerWidth, m_height)), Qt::IntersectClip);
+    }
+    for (qsizetype i = lineIndexAt(top); i < m_lines.size() && m_lines[i].bounds.top() < bottom; ++i) {
+        for (const TextHighlight &highlight : highlights) {
+            for (const QRectF &rect : rects(highlight.range, i))
+                painter.fillRect(rect.translated(origin), highlight.background);
+        }
+        const QTextLine line = m_layout.lineAt(int(i));
+        painter.setPen(m_color);
+        line.draw(&painter, origin + QPointF(m_shifts[i], m_lines[i].baseline - line.ascent()));
+        paintAttachments(painter, origin, i);
+        for (const TextHighlight &highlight : highlights) {
+            if (highlight.text.isValid())
+                paintHighlight(painter, origin, i, highlight);
+        }
+    }
+    if (!m_paragraph.style.wraps)
+        painter.restore();
+}
+
+void LineLayout::paintAttachments(QPainter &painter, QPointF origin, qsizetype line) const
+{
+    for (const Piece &piece : m_pieces) {
+        if (!piece.isGap || !m_lines[line].range.contains(piece.source))
+            continue;
+        const CharStyle &style = m_paragraph.styleAt(piece.source);
+        if (!style.attachment || style.hidden)
+            continue;
+        const QSizeF size = style.attachment->size();
+        const qreal bottom = m_lines[line].baseline + style.attachment->descent();
+        style.attachment->paint(painter, {origin + QPointF(xOf(piece.source, line), bottom - size.height()), size});
+    }
+}
+
+/// Covers the letters of a hit and draws them again in its colour.
+void LineLayout::paintHighlight(QPainter &painter, QPointF origin, qsizetype line, const TextHighlight &highlight) const
+{
+    const QTextLine shown = m_layout.lineAt(int(line));
+    const qreal y = m_lines[line].baseline - shown.ascent();
+    for (const Piece &piece : m_pieces) {
+        const TextRange part = highlight.range.intersection({piece.source, piece.length}).intersection(m_lines[line].range);
+        if (piece.isGap || part.isEmpty())
+            continue;
+        const qsizetype start = piece.display + part.location - piece.source;
+        for (const QRectF &rect : displayRects({start, part.length}, line))
+            painter.fillRect(rect.translated(origin), highlight.background);
+        painter.setPen(highlight.text);
+        for (const QGlyphRun &glyphs : shown.glyphRuns(int(start), int(part.length)))
+            painter.drawGlyphRun(origin + QPointF(m_shifts[line], y), glyphs);
+    }
+}

@@ -1,0 +1,485 @@
+#include "ui/text/TextFlow.h"
+
+#include <QPainter>
+
+#include <algorithm>
+#include <limits>
+
+namespace {
+
+/// Boxes and bars may reach this far beyond the line that draws them.
+constexpr qreal reach = 32;
+constexpr qreal farAway = 1e9;
+
+/// A guess for lines that were never laid out.
+qreal estimatedHeight(qsizetype length, qreal width)
+{
+    return 26 * (1 + std::floor(length * 14 / std::max(width, 100.0)));
+}
+
+qsizetype endOfLine(QStringView text, qsizetype from)
+{
+    for (qsizetype i = from; i < text.size(); ++i) {
+        const char16_t unit = text[i].unicode();
+        if (unit == u'\r')
+            return i + (i + 1 < text.size() && text[i + 1] == u'\n' ? 2 : 1);
+        if (unit == u'\n' || unit == u'\u2029')
+            return i + 1;
+    }
+    return -1;
+}
+
+/// The lines of a stretch that starts and ends where a line does. Only the text's last line has no terminator.
+std::vector<LineIndex::Line> split(QStringView text, bool holdsLastLine, qreal width)
+{
+    std::vector<LineIndex::Line> lines;
+    const auto add = [&](qsizetype length) { lines.push_back({length, estimatedHeight(length, width), true, false, {}}); };
+    qsizetype start = 0;
+    for (qsizetype end; (end = endOfLine(text, start)) >= 0; start = end)
+        add(end - start);
+    if (holdsLastLine)
+        add(text.size() - start);
+    return lines;
+}
+
+} // namespace
+
+/// Tells about damage and height once, when the outermost call has everything in order again.
+class TextFlow::Pass {
+public:
+    explicit Pass(TextFlow &flow)
+        : m_flow(flow)
+    {
+        ++m_flow.m_passes;
+    }
+    ~Pass()
+    {
+        if (--m_flow.m_passes > 0)
+            return;
+        if (const auto damage = std::exchange(m_flow.m_damage, std::nullopt))
+            emit m_flow.damaged(damage->first, damage->second);
+        const qreal height = m_flow.height();
+        if (std::exchange(m_flow.m_toldHeight, height) != height)
+            emit m_flow.heightChanged();
+    }
+
+private:
+    TextFlow &m_flow;
+};
+
+TextFlow::TextFlow(TextStore &store, FlowClient &client, QObject *parent)
+    : QObject(parent)
+    , m_store(store)
+    , m_client(client)
+{
+    textMoved({{0, store.length()}, store.length(), true});
+    connect(&store, &TextStore::moved, this, &TextFlow::textMoved);
+    connect(&store, &TextStore::settled, this, [this] { Pass pass(*this); });
+}
+
+TextFlow::~TextFlow() = default;
+
+// Edits
+
+void TextFlow::textMoved(const TextEdit &edit)
+{
+    if (!edit.changesText) {
+        // Those who answer for the look of lines aren't ready to be asked yet: `settled` tells the damage.
+        ++m_passes;
+        invalidate(edit.range);
+        --m_passes;
+        return;
+    }
+    const QString &text = m_store.text();
+    const TextRange old = edit.oldRange();
+    LineIndex::Place first = m_lines.atOffset(old.location);
+    // A lone CR above may have got its LF.
+    if (first.start == old.location && first.start > 0 && text[first.start - 1] == u'\r')
+        m_lines.moveUp(first);
+    const LineIndex::Place last = m_lines.atOffset(old.end());
+    const qsizetype end = last.start + m_lines.at(last).length + edit.delta;
+
+    std::vector<LineIndex::Line> lines
+        = split(QStringView(text).sliced(first.start, end - first.start), m_lines.isLast(last), m_width);
+    const bool sameCount = first.start == last.start && lines.size() == 1;
+    const qreal bottom = last.top + m_lines.at(last).height;
+    // Heights stay until the line is laid out, so that nothing below jumps to and fro; lines that only moved stay as they are.
+    lines.front().height = m_lines.at(first).height;
+    const LineIndex::Line &lastLine = m_lines.at(last);
+    if (!sameCount && last.start == old.end() && lines.back().length == lastLine.length)
+        lines.back() = lastLine;
+    m_lines.replace(first, last, std::move(lines));
+    damage(first.top, sameCount ? bottom : farAway);
+
+    for (TextHighlight &highlight : m_highlights) {
+        const qsizetype start = edit.moved(highlight.range.location);
+        highlight.range = TextRange::between(start, std::max(start, edit.moved(highlight.range.end())));
+    }
+}
+
+void TextFlow::invalidate(TextRange range)
+{
+    Pass pass(*this);
+    range = range.intersection({0, m_store.length()});
+    LineIndex::Place place = m_lines.atOffset(range.location);
+    const qreal top = place.top;
+    qreal bottom = 0;
+    do {
+        LineIndex::Line line = m_lines.at(place);
+        line.isStale = true;
+        bottom = place.top + line.height;
+        m_lines.set(place, std::move(line));
+    } while (m_lines.moveDown(place) && place.start < range.end());
+    damage(top, bottom);
+}
+
+void TextFlow::setWidth(qreal width)
+{
+    if (width == m_width)
+        return;
+    m_width = width;
+    invalidateAll();
+}
+
+void TextFlow::setVisibleBand(qreal top, qreal bottom)
+{
+    if (m_band == std::pair(top, bottom))
+        return;
+    m_band = {top, bottom};
+    m_lines.dropLayouts([this](qreal top, qreal height) { return !isNearBand(top, height); });
+}
+
+bool TextFlow::isNearBand(qreal top, qreal height) const
+{
+    if (!m_band)
+        return true;
+    const qreal margin = m_band->second - m_band->first + reach;
+    return top + height >= m_band->first - margin && top <= m_band->second + margin;
+}
+
+void TextFlow::damage(qreal top, qreal bottom)
+{
+    top -= reach / 4;
+    bottom += reach / 4;
+    m_damage = m_damage ? std::pair(std::min(top, m_damage->first), std::max(bottom, m_damage->second)) : std::pair(top, bottom);
+}
+
+// Layout
+
+/// Brings the line up to date; `keeps` when its layout is wanted, not only its height.
+void TextFlow::layOut(const LineIndex::Place &place, bool keeps)
+{
+    const LineIndex::Line &old = m_lines.at(place);
+    if (!old.isStale && (old.isLeftOut || old.layout || !keeps))
+        return;
+    const TextRange range = m_lines.range(place);
+    LineIndex::Line line{range.length, 0, false, old.isStale ? !m_client.includes(range) : false, {}};
+    if (!line.isLeftOut) {
+        line.layout = std::make_shared<LineLayout>(m_client.paragraph(range), m_width);
+        Q_ASSERT(line.layout->paragraph().text().size() == range.length);
+        line.height = line.layout->height();
+        if (!keeps && !isNearBand(place.top, line.height))
+            line.layout.reset();
+    }
+    if (line.height != old.height)
+        damage(place.top, farAway);
+    m_lines.set(place, std::move(line));
+}
+
+void TextFlow::ensure(TextRange range)
+{
+    Pass pass(*this);
+    LineIndex::Place place = m_lines.atOffset(range.location);
+    do
+        layOut(place, false);
+    while (m_lines.moveDown(place) && place.start < range.end());
+}
+
+void TextFlow::ensureAll()
+{
+    Pass pass(*this);
+    LineIndex::Place place;
+    while (m_lines.moveToStale(place))
+        layOut(place, false);
+}
+
+qreal TextFlow::height() const
+{
+    return m_lines.height();
+}
+
+// Lines
+
+TextFlow::PlacedLine TextFlow::placed(const LineIndex::Place &place) const
+{
+    return {m_lines.at(place).layout, m_lines.range(place), place.top};
+}
+
+std::optional<TextFlow::PlacedLine> TextFlow::lineFor(qsizetype offset)
+{
+    Pass pass(*this);
+    const LineIndex::Place place = m_lines.atOffset(offset);
+    layOut(place, true);
+    return m_lines.at(place).isLeftOut ? std::nullopt : std::optional(placed(place));
+}
+
+std::optional<QRectF> TextFlow::frameFor(qsizetype offset)
+{
+    Pass pass(*this);
+    const LineIndex::Place place = m_lines.atOffset(offset);
+    layOut(place, false);
+    const LineIndex::Line &line = m_lines.at(place);
+    return line.isLeftOut ? std::nullopt : std::optional(QRectF(0, place.top, m_width, line.height));
+}
+
+std::optional<TextFlow::PlacedLine> TextFlow::lineAt(qreal y)
+{
+    Pass pass(*this);
+    while (y >= 0) {
+        const LineIndex::Place place = m_lines.atHeight(y);
+        layOut(place, true);
+        // A guessed height may have been wrong: then another line is there now.
+        const LineIndex::Line &line = m_lines.at(place);
+        if (y >= place.top && y < place.top + line.height)
+            return placed(place);
+        if (m_lines.isLast(m_lines.atHeight(y)) && y >= height())
+            break;
+    }
+    return {};
+}
+
+void TextFlow::visitLines(qreal top, qreal bottom, const std::function<bool(const PlacedLine &)> &visit)
+{
+    Pass pass(*this);
+    LineIndex::Place place = m_lines.atHeight(std::max(0.0, top));
+    do {
+        if (place.top >= bottom)
+            return;
+        layOut(place, true);
+        const LineIndex::Line &line = m_lines.at(place);
+        if (!line.isLeftOut && place.top + line.height > top && !visit(placed(place)))
+            return;
+    } while (m_lines.moveDown(place));
+}
+
+void TextFlow::visitFrames(const std::function<void(TextRange, qreal, qreal)> &visit) const
+{
+    LineIndex::Place place;
+    do {
+        if (!m_lines.at(place).isLeftOut)
+            visit(m_lines.range(place), place.top, m_lines.at(place).height);
+    } while (m_lines.moveDown(place));
+}
+
+// Carets and characters
+
+std::optional<TextFlow::PlacedLine> TextFlow::shownLine(TextCaret &caret)
+{
+    LineIndex::Place place = m_lines.atOffset(caret.offset);
+    layOut(place, true);
+    if (!m_lines.at(place).isLeftOut)
+        return placed(place);
+    while (m_lines.moveUp(place)) {
+        layOut(place, true);
+        if (m_lines.at(place).isLeftOut)
+            continue;
+        const PlacedLine line = placed(place);
+        caret = line->endOf(line->lines().size() - 1);
+        caret.offset += place.start;
+        return line;
+    }
+    return {};
+}
+
+QRectF TextFlow::caretRect(TextCaret caret)
+{
+    Pass pass(*this);
+    const auto line = shownLine(caret);
+    if (!line)
+        return {};
+    caret.offset -= line->range.location;
+    const qsizetype i = line->layout->lineIndex(caret);
+    const QRectF bounds = line->layout->lines()[i].bounds;
+    const qreal x = std::clamp(line->layout->xOf(caret.offset, i), 0.0, std::max(0.0, m_width));
+    return {x, line->top + bounds.top(), 0, bounds.height()};
+}
+
+TextCaret TextFlow::caretAt(QPointF point)
+{
+    Pass pass(*this);
+    auto line = lineAt(std::max(0.0, point.y()));
+    if (!line) {
+        TextCaret last{m_store.length(), false};
+        line = shownLine(last);
+    }
+    if (!line)
+        return {};
+    TextCaret caret = line->layout->caretAt(point.x(), line->layout->lineIndexAt(point.y() - line->top));
+    caret.offset += line->range.location;
+    return caret;
+}
+
+std::optional<qsizetype> TextFlow::characterAt(QPointF point)
+{
+    const auto line = lineAt(point.y());
+    if (!line)
+        return {};
+    const auto offset = line->layout->characterAt(point - QPointF(0, line->top));
+    return offset ? std::optional(line->range.location + *offset) : std::nullopt;
+}
+
+std::optional<TextCaret> TextFlow::below(TextCaret caret, qreal x)
+{
+    Pass pass(*this);
+    const auto line = shownLine(caret);
+    if (!line)
+        return {};
+    const qsizetype i = line->layout->lineIndex({caret.offset - line->range.location, caret.upstream}) + 1;
+    if (i < line->layout->lines().size()) {
+        const TextCaret next = line->layout->caretAt(x, i);
+        return TextCaret{line->range.location + next.offset, next.upstream};
+    }
+    LineIndex::Place place = m_lines.atOffset(line->range.location);
+    while (m_lines.moveDown(place)) {
+        layOut(place, true);
+        if (m_lines.at(place).isLeftOut)
+            continue;
+        const TextCaret next = m_lines.at(place).layout->caretAt(x, 0);
+        return TextCaret{place.start + next.offset, next.upstream};
+    }
+    return {};
+}
+
+std::optional<TextCaret> TextFlow::above(TextCaret caret, qreal x)
+{
+    Pass pass(*this);
+    const auto line = shownLine(caret);
+    if (!line)
+        return {};
+    const qsizetype i = line->layout->lineIndex({caret.offset - line->range.location, caret.upstream});
+    if (i > 0) {
+        const TextCaret next = line->layout->caretAt(x, i - 1);
+        return TextCaret{line->range.location + next.offset, next.upstream};
+    }
+    LineIndex::Place place = m_lines.atOffset(line->range.location);
+    while (m_lines.moveUp(place)) {
+        layOut(place, true);
+        if (m_lines.at(place).isLeftOut)
+            continue;
+        const LineLayout &layout = *m_lines.at(place).layout;
+        const TextCaret next = layout.caretAt(x, layout.lines().size() - 1);
+        return TextCaret{place.start + next.offset, next.upstream};
+    }
+    return {};
+}
+
+TextRange TextFlow::visualLine(TextCaret caret)
+{
+    Pass pass(*this);
+    const auto line = shownLine(caret);
+    if (!line)
+        return {caret.offset, 0};
+    const qsizetype i = line->layout->lineIndex({caret.offset - line->range.location, caret.upstream});
+    const qsizetype start = line->layout->lines()[i].range.location;
+    return TextRange::between(start, line->layout->endOf(i).offset).shifted(line->range.location);
+}
+
+QList<QRectF> TextFlow::selectionRects(TextRange range, qreal top, qreal bottom)
+{
+    QList<QRectF> rects;
+    if (range.isEmpty())
+        return rects;
+    const auto add = [&](const PlacedLine &line) {
+        const TextRange part = range.shifted(-line.range.location);
+        const auto &lines = line->lines();
+        for (qsizetype i = 0; i < lines.size(); ++i) {
+            const TextRange units = lines[i].range;
+            if (!part.intersects(units))
+                continue;
+            const bool fromAbove = part.location < units.location;
+            const bool goesOn = part.end() > line->endOf(i).offset;
+            // A selection that goes on fills the line to its edge, and the space up to the next one.
+            QList<QRectF> pieces = line->rects(part, i);
+            const QRectF bounds = lines[i].bounds;
+            if (fromAbove || goesOn) {
+                const qreal start = std::clamp(line->xOf(part.location, i), 0.0, m_width);
+                const qreal end = std::clamp(line->xOf(part.end(), i), 0.0, m_width);
+                const qreal left = fromAbove ? 0 : std::min(start, goesOn ? m_width : end);
+                pieces = {QRectF(left, bounds.top(), std::max(0.0, (goesOn ? m_width : end) - left), bounds.height())};
+                if (i == 0 && fromAbove)
+                    pieces.first().setTop(0);
+                if (i + 1 == lines.size() && part.end() > units.end())
+                    pieces.first().setBottom(line->height());
+            }
+            for (const QRectF &piece : pieces)
+                rects.append(piece.translated(0, line.top));
+        }
+        return line.range.end() < range.end();
+    };
+    const auto first = frameFor(range.location);
+    visitLines(first ? std::max(top, first->top()) : top, bottom, add);
+    return rects;
+}
+
+QList<QRectF> TextFlow::textRects(TextRange range)
+{
+    Pass pass(*this);
+    QList<QRectF> rects;
+    LineIndex::Place place = m_lines.atOffset(range.location);
+    do {
+        layOut(place, true);
+        const auto &layout = m_lines.at(place).layout;
+        for (qsizetype i = 0; layout && i < layout->lines().size(); ++i) {
+            for (const QRectF &rect : layout->rects(range.shifted(-place.start), i))
+                rects.append(rect.translated(0, place.top));
+        }
+    } while (m_lines.moveDown(place) && place.start < range.end());
+    return rects;
+}
+
+// Painting
+
+void TextFlow::setHighlights(const QList<TextHighlight> &highlights)
+{
+    if (highlights == m_highlights)
+        return;
+    Pass pass(*this);
+    m_highlights = highlights;
+    damage(0, farAway);
+}
+
+void TextFlow::paintLines(const QRectF &area, const std::function<void(const PlacedLine &)> &paint)
+{
+    visitLines(area.top() - reach, area.bottom() + reach, [&paint](const PlacedLine &line) {
+        paint(line);
+        return true;
+    });
+}
+
+void TextFlow::paintBehind(QPainter &painter, const QRectF &area)
+{
+    paintLines(area, [&](const PlacedLine &line) {
+        if (line.painter())
+            line.painter()->paintBehind(painter, *line.layout, {0, line.top});
+    });
+}
+
+void TextFlow::paintText(QPainter &painter, const QRectF &area)
+{
+    paintLines(area, [&](const PlacedLine &line) {
+        QList<TextHighlight> highlights;
+        for (const TextHighlight &highlight : m_highlights) {
+            if (highlight.range.intersects(line.range))
+                highlights.append({highlight.range.shifted(-line.range.location), highlight.background, highlight.text});
+        }
+        line->paintText(painter, {0, line.top}, area, highlights);
+    });
+}
+
+void TextFlow::paintOver(QPainter &painter, const QRectF &area)
+{
+    paintLines(area, [&](const PlacedLine &line) {
+        if (line.painter())
+            line.painter()->paintOver(painter, *line.layout, {0, line.top});
+    });
+}

@@ -1,0 +1,22 @@
+#include "ui/text/TextMeasure.h"
+
+#include <QFontMetricsF>
+#include <QTextLayout>
+
+qreal TextMeasure::width(const QString &text, const QFont &font)
+{
+    if (text.isEmpty())
+        return 0;
+    QTextLayout layout(text, font);
+    layout.beginLayout();
+    const QTextLine line = layout.createLine();
+    layout.endLayout();
+    // The natural width leaves out blanks at the end.
+    return line.cursorToX(int(text.size()));
+}
+
+TextMeasure::FontHeights TextMeasure::heights(const QFont &font)
+{
+    const QFontMetricsF metrics(font);
+    return {metrics.ascent(), metrics.descent(), std::max(0.0, metrics.leading()), metrics.capHeight(), metrics.xHeight()};
+}

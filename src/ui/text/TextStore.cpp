@@ -1,0 +1,411 @@
+#include "ui/text/TextStore.h"
+
+#include <algorithm>
+#include <utility>
+
+TextStore::TextStore(QObject *parent)
+    : QObject(parent)
+{
+}
+
+TextStore::~TextStore() = default;
+
+QString TextStore::committedText() const
+{
+    QString text = m_text;
+    if (m_marked)
+        text.remove(m_marked->location, m_marked->length);
+    return text;
+}
+
+void TextStore::setText(const QString &text)
+{
+    Q_ASSERT(!m_announcing);
+    m_marked.reset();
+    m_composing.reset();
+    const TextRange old{0, m_text.size()};
+    m_text = text;
+    m_runs.clear();
+    if (!text.isEmpty())
+        m_runs.append(Run{});
+    note(old, text.size(), true);
+    clearUndo();
+}
+
+void TextStore::replace(TextRange range, QStringView text, EditKind kind, const std::optional<TextAttributes> &attributes)
+{
+    Q_ASSERT(TextRange(0, length()).contains(range));
+    if (range.isEmpty() && text.isEmpty())
+        return;
+    unmarkText();
+    QList<Run> runs = runsFor(range, text.size());
+    if (attributes && !text.isEmpty())
+        runs = {{0, *attributes}};
+    Change change = apply(range, text, runs);
+    change.kind = kind;
+    record(change);
+}
+
+// Batches and notices
+
+void TextStore::beginEditing()
+{
+    ++m_editing;
+}
+
+void TextStore::endEditing()
+{
+    Q_ASSERT(m_editing > 0);
+    if (--m_editing == 0)
+        announce();
+}
+
+/// Adds a change to those that the next notice tells: their union, in the newest text.
+void TextStore::note(TextRange oldRange, qsizetype newLength, bool changesText)
+{
+    const qsizetype delta = newLength - oldRange.length;
+    if (m_pending) {
+        const TextRange both = m_pending->range.united(oldRange);
+        m_pending->range = {both.location, both.length + delta};
+        m_pending->delta += delta;
+        m_pending->changesText |= changesText;
+    } else {
+        m_pending = TextEdit{{oldRange.location, newLength}, delta, changesText};
+    }
+    if (m_editing == 0)
+        announce();
+}
+
+void TextStore::announce()
+{
+    if (!m_pending)
+        return;
+    const TextEdit edit = *std::exchange(m_pending, std::nullopt);
+    ++m_announcing;
+    emit moved(edit);
+    emit edited(edit);
+    emit settled(edit);
+    --m_announcing;
+}
+
+/// Puts text with its attributes in place of a range, and answers how to do and undo it.
+TextStore::Change TextStore::apply(TextRange range, QStringView text, const QList<Run> &runs)
+{
+    Q_ASSERT_X(!m_announcing, "TextStore", "a notice is no place to change the text");
+    Change change{range.location, view(range).toString(), text.toString(), copyRuns(range), runs};
+    const qsizetype first = splitRun(range.location);
+    const qsizetype last = splitRun(range.end());
+    m_text.replace(range.location, range.length, change.inserted.constData(), change.inserted.size());
+    m_runs.remove(first, last - first);
+    const qsizetype delta = text.size() - range.length;
+    for (qsizetype i = first; delta != 0 && i < m_runs.size(); ++i)
+        m_runs[i].start += delta;
+    for (qsizetype i = 0; i < runs.size(); ++i)
+        m_runs.insert(first + i, {runs[i].start + range.location, runs[i].attributes});
+    joinRuns(first, first + runs.size());
+
+    note(range, text.size(), true);
+    return change;
+}
+
+// Attributes
+
+/// The run that holds the offset.
+qsizetype TextStore::runIndex(qsizetype offset) const
+{
+    const auto after = std::upper_bound(m_runs.begin(), m_runs.end(), offset,
+                                        [](qsizetype at, const Run &run) { return at < run.start; });
+    return after - m_runs.begin() - 1;
+}
+
+/// Makes a run start at the offset, and answers its index.
+qsizetype TextStore::splitRun(qsizetype offset)
+{
+    if (offset == length())
+        return m_runs.size();
+    const qsizetype i = runIndex(offset);
+    if (m_runs[i].start == offset)
+        return i;
+    m_runs.insert(i + 1, {offset, m_runs[i].attributes});
+    return i + 1;
+}
+
+/// Joins equal neighbours from the run before `first` to the run `last`.
+void TextStore::joinRuns(qsizetype first, qsizetype last)
+{
+    for (qsizetype i = std::min(last, m_runs.size() - 1); i > 0 && i >= first; --i) {
+        if (m_runs[i].attributes == m_runs[i - 1].attributes)
+            m_runs.remove(i);
+    }
+}
+
+/// The runs of a range, counted from its start.
+QList<TextStore::Run> TextStore::copyRuns(TextRange range) const
+{
+    QList<Run> runs;
+    if (range.isEmpty())
+        return runs;
+    for (qsizetype i = runIndex(range.location); i < m_runs.size() && m_runs[i].start < range.end(); ++i)
+        runs.append({std::max<qsizetype>(0, m_runs[i].start - range.location), m_runs[i].attributes});
+    return runs;
+}
+
+/// What new text takes over from the text that it replaces or continues.
+QList<TextStore::Run> TextStore::runsFor(TextRange range, qsizetype length) const
+{
+    if (length == 0)
+        return {};
+    return {{0, attributes(range.isEmpty() ? std::max<qsizetype>(0, range.location - 1) : range.location)}};
+}
+
+void TextStore::setAttribute(const QString &name, const QVariant &value, TextRange range)
+{
+    range = range.intersection({0, length()});
+    if (range.isEmpty())
+        return;
+    const qsizetype first = splitRun(range.location);
+    const qsizetype last = splitRun(range.end());
+    for (qsizetype i = first; i < last; ++i) {
+        if (value.isValid())
+            m_runs[i].attributes.insert(name, value);
+        else
+            m_runs[i].attributes.remove(name);
+    }
+    joinRuns(first, last);
+    note(range, range.length, false);
+}
+
+void TextStore::removeAttribute(const QString &name, TextRange range)
+{
+    setAttribute(name, {}, range);
+}
+
+QVariant TextStore::attribute(const QString &name, qsizetype offset) const
+{
+    return attributes(offset).value(name);
+}
+
+TextAttributes TextStore::attributes(qsizetype offset) const
+{
+    return offset >= 0 && offset < length() ? m_runs[runIndex(offset)].attributes : TextAttributes();
+}
+
+TextRange TextStore::attributeRun(const QString &name, qsizetype offset) const
+{
+    if (offset < 0 || offset >= length())
+        return {std::clamp<qsizetype>(offset, 0, length()), 0};
+    qsizetype first = runIndex(offset);
+    qsizetype last = first + 1;
+    const QVariant value = m_runs[first].attributes.value(name);
+    while (first > 0 && m_runs[first - 1].attributes.value(name) == value)
+        --first;
+    while (last < m_runs.size() && m_runs[last].attributes.value(name) == value)
+        ++last;
+    return TextRange::between(m_runs[first].start, last < m_runs.size() ? m_runs[last].start : length());
+}
+
+QList<TextStore::AttributeRun> TextStore::runs(const QString &name, TextRange range) const
+{
+    QList<AttributeRun> result;
+    range = range.intersection({0, length()});
+    for (qsizetype at = range.location; at < range.end();) {
+        const TextRange run = attributeRun(name, at).intersection(range);
+        if (const QVariant value = attribute(name, at); value.isValid())
+            result.append({run, value});
+        at = run.end();
+    }
+    return result;
+}
+
+// Undo
+
+TextRange TextStore::selection() const
+{
+    return m_selectionSource ? m_selectionSource() : TextRange();
+}
+
+void TextStore::setSelectionSource(std::function<TextRange()> source)
+{
+    m_selectionSource = std::move(source);
+}
+
+void TextStore::beginUndoGroup()
+{
+    if (m_grouping++ == 0)
+        m_group = {{}, selection(), {}};
+}
+
+void TextStore::endUndoGroup()
+{
+    Q_ASSERT(m_grouping > 0);
+    if (--m_grouping > 0 || m_group.changes.isEmpty())
+        return;
+    m_group.selectionAfter = selection();
+    close(std::exchange(m_group, {}));
+}
+
+void TextStore::record(const Change &change)
+{
+    if (m_grouping > 0) {
+        if (m_group.changes.isEmpty() || !join(m_group.changes.last(), change))
+            m_group.changes.append(change);
+        return;
+    }
+    // Alone: the selection before it is taken to be what it replaced.
+    close({{change}, {change.location, change.removed.size()}, {change.location + change.inserted.size(), 0}});
+}
+
+/// Puts a finished step on the stack, or makes it part of the last one.
+void TextStore::close(Step step)
+{
+    m_redo.clear();
+    const bool typed = step.changes.size() == 1 && step.changes.first().kind == EditKind::Typing;
+    if (typed && m_joins && join(m_undo.last().changes.last(), step.changes.first()))
+        m_undo.last().selectionAfter = step.selectionAfter;
+    else
+        m_undo.append(std::move(step));
+    m_joins = typed;
+    emit undoChanged();
+}
+
+/// Makes `next` part of `previous` when it goes on typing or deleting in the same place.
+bool TextStore::join(Change &previous, const Change &next)
+{
+    if (previous.kind != EditKind::Typing || next.kind != EditKind::Typing)
+        return false;
+    const auto append = [](QString &text, QList<Run> &runs, const QString &more, const QList<Run> &moreRuns) {
+        for (const Run &run : moreRuns) {
+            if (runs.isEmpty() || runs.last().attributes != run.attributes)
+                runs.append({run.start + text.size(), run.attributes});
+        }
+        text += more;
+    };
+    if (!previous.inserted.isEmpty()) {
+        if (!next.removed.isEmpty() || next.location != previous.location + previous.inserted.size())
+            return false;
+        append(previous.inserted, previous.insertedRuns, next.inserted, next.insertedRuns);
+        return true;
+    }
+    if (!next.inserted.isEmpty())
+        return false;
+    if (next.location == previous.location) {
+        append(previous.removed, previous.removedRuns, next.removed, next.removedRuns);
+        return true;
+    }
+    if (next.location + next.removed.size() != previous.location)
+        return false;
+    Change joined = next;
+    append(joined.removed, joined.removedRuns, previous.removed, previous.removedRuns);
+    previous = joined;
+    return true;
+}
+
+void TextStore::breakUndo()
+{
+    m_joins = false;
+}
+
+void TextStore::clearUndo()
+{
+    m_undo.clear();
+    m_redo.clear();
+    m_group.changes.clear();
+    m_joins = false;
+    emit undoChanged();
+}
+
+bool TextStore::canUndo() const
+{
+    return !m_undo.isEmpty();
+}
+
+bool TextStore::canRedo() const
+{
+    return !m_redo.isEmpty();
+}
+
+std::optional<TextRange> TextStore::undo()
+{
+    unmarkText();
+    return replay(m_undo, m_redo, Replaying::Undo);
+}
+
+std::optional<TextRange> TextStore::redo()
+{
+    unmarkText();
+    return replay(m_redo, m_undo, Replaying::Redo);
+}
+
+std::optional<TextRange> TextStore::replay(QList<Step> &from, QList<Step> &to, Replaying direction)
+{
+    Q_ASSERT_X(m_grouping == 0, "TextStore", "undo inside a group");
+    if (from.isEmpty())
+        return {};
+    const Step step = from.takeLast();
+    m_joins = false;
+    m_replaying = direction;
+    beginEditing();
+    if (direction == Replaying::Undo) {
+        for (auto change = step.changes.rbegin(); change != step.changes.rend(); ++change)
+            apply({change->location, change->inserted.size()}, change->removed, change->removedRuns);
+    } else {
+        for (const Change &change : step.changes)
+            apply({change.location, change.removed.size()}, change.inserted, change.insertedRuns);
+    }
+    endEditing();
+    m_replaying = Replaying::No;
+    to.append(step);
+    emit undoChanged();
+    return direction == Replaying::Undo ? step.selectionBefore : step.selectionAfter;
+}
+
+// Composed text
+
+void TextStore::setMarkedText(TextRange replaced, QStringView text)
+{
+    if (m_marked && !m_marked->contains(replaced))
+        unmarkText();
+    if (!m_marked) {
+        if (text.isEmpty() && replaced.isEmpty())
+            return;
+        // The range is there before the notice: who reads it then sees what is marked.
+        m_selectionBeforeComposing = selection();
+        m_marked = TextRange{replaced.location, text.size()};
+        m_composing = apply(replaced, text, runsFor(replaced, text.size()));
+    } else {
+        m_marked->length += text.size() - replaced.length;
+        apply(replaced, text, runsFor(replaced, text.size()));
+    }
+    if (m_marked->isEmpty())
+        unmarkText();
+}
+
+void TextStore::commitMarkedText(QStringView text)
+{
+    if (!m_marked)
+        return;
+    beginEditing();
+    setMarkedText(*m_marked, text);
+    unmarkText();
+    endEditing();
+}
+
+void TextStore::unmarkText()
+{
+    if (!m_marked)
+        return;
+    const TextRange marked = *std::exchange(m_marked, std::nullopt);
+    Change change = *std::exchange(m_composing, std::nullopt);
+    change.location = marked.location;
+    change.inserted = view(marked).toString();
+    change.insertedRuns = copyRuns(marked);
+    if (!change.inserted.isEmpty() || !change.removed.isEmpty()) {
+        breakUndo();
+        record(change);
+        if (m_grouping == 0)
+            m_undo.last().selectionBefore = m_selectionBeforeComposing;
+        breakUndo();
+    }
+    // It may look otherwise now that it belongs to the text.
+    note(marked, marked.length, false);
+}

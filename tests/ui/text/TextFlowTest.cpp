@@ -1,0 +1,250 @@
+#include "ui/text/TextFlow.h"
+#include "ui/text/TextMeasure.h"
+
+#include <QImage>
+#include <QPainter>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QFont font(int pixels)
+{
+    QFont font(u"Noto Sans CJK JP"_s);
+    font.setPixelSize(pixels);
+    return font;
+}
+
+/// Hides asterisks, leaves out lines that start with "-", shows "@" as an object and keeps words with "#" whole.
+class Client : public FlowClient {
+public:
+    TextStore store;
+
+    bool includes(TextRange line) override { return !store.view(line).startsWith(u'-'); }
+    StyledParagraph paragraph(TextRange line) override
+    {
+        ++asked;
+        const QString text = store.view(line).toString();
+        StyledParagraph paragraph(text, {font(16), Qt::black});
+        paragraph.style.lineHeight = 24;
+        paragraph.style.spaceAfter = 4;
+        paragraph.style.tabInterval = 40;
+        for (qsizetype i = 0; i < text.size(); ++i) {
+            if (text[i] == u'*')
+                paragraph.hide({i, 1});
+            if (text[i] == u'@')
+                paragraph.restyle({i, 1}, [this](CharStyle &style) { style.attachment = object; });
+            if (text[i] == u'#') {
+                const qsizetype end = std::max(i + 1, text.indexOf(u' ', i));
+                paragraph.restyle(TextRange::between(i, end), [](CharStyle &style) { style.unbroken = true; });
+            }
+        }
+        change(paragraph);
+        return paragraph;
+    }
+
+    int asked = 0;
+    std::function<void(StyledParagraph &)> change = [](StyledParagraph &) {};
+    struct Object : TextAttachment {
+        QSizeF size() const override { return {50, 70}; }
+    };
+    std::shared_ptr<Object> object = std::make_shared<Object>();
+};
+
+struct Note {
+    Client client;
+    TextFlow flow{client.store, client};
+
+    Note(const QString &text, qreal width = 400)
+    {
+        flow.setWidth(width);
+        client.store.setText(text);
+        flow.ensureAll();
+    }
+    QList<TextRange> visualLines()
+    {
+        QList<TextRange> lines;
+        flow.visitLines(0, 1e9, [&](const TextFlow::PlacedLine &line) {
+            for (const auto &visual : line->lines())
+                lines.append(visual.range.shifted(line.range.location));
+            return true;
+        });
+        return lines;
+    }
+    QStringList wrapped()
+    {
+        QStringList lines;
+        for (const TextRange line : visualLines())
+            lines.append(client.store.view(line).toString());
+        return lines;
+    }
+};
+
+} // namespace
+
+class TextFlowTest : public QObject {
+    Q_OBJECT
+private slots:
+    void linesAndFramesTile()
+    {
+        Note note(u"a\r\nb\rc\u2029-gone\nd\u0085\u2028e\n"_s);
+        QList<TextRange> ranges;
+        qreal bottom = 0;
+        note.flow.visitLines(0, 1e9, [&](const TextFlow::PlacedLine &line) {
+            [&] { QCOMPARE(line.top, bottom); }();
+            ranges.append(line.range);
+            bottom = line.frame().bottom();
+            return true;
+        });
+        QCOMPARE(ranges, (QList<TextRange>{{0, 3}, {3, 2}, {5, 2}, {13, 5}, {18, 0}}));
+        QCOMPARE(bottom, note.flow.height());
+        QCOMPARE(bottom, 6 * 24 + 5 * 4.0);
+        QVERIFY(!note.flow.lineFor(9));
+        QCOMPARE(note.flow.caretRect({9}), note.flow.caretRect({6}));
+        QVERIFY(!note.flow.lineAt(bottom));
+        QVERIFY(!note.flow.lineAt(-1));
+    }
+
+    /// The same breaks, places and picture as if the hidden characters weren't there.
+    void hiddenCharactersChangeNothing_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::newRow("before a full stop") << u"あいうえおかきくけこさしすせそ**け字**。つぎ"_s;
+        QTest::newRow("in a word") << u"one two thr**ee** fo**u**r five six seven"_s;
+        QTest::newRow("arabic") << u"مر**حبا بال**عالم مرحبا"_s;
+        QTest::newRow("all") << u"***"_s;
+    }
+    void hiddenCharactersChangeNothing()
+    {
+        QFETCH(QString, text);
+        for (int width = 30; width < 330; width += 7) {
+            Note marked(text, width);
+            Note plain(QString(text).remove(u'*'), width);
+            QStringList lines = marked.wrapped();
+            for (QString &line : lines)
+                line.remove(u'*');
+            QCOMPARE(lines, plain.wrapped());
+            QCOMPARE(marked.flow.height(), plain.flow.height());
+            qsizetype shown = 0;
+            for (qsizetype i = 0; i < text.size(); ++i) {
+                QCOMPARE(marked.flow.caretRect({i}).isNull(), false);
+                if (text[i] != u'*')
+                    QCOMPARE(marked.flow.caretRect({i}), plain.flow.caretRect({shown++}));
+            }
+        }
+    }
+
+    void objectsGapsAndTabs()
+    {
+        Note note(u"ab@cd\tx\n*f"_s);
+        note.client.change = [](StyledParagraph &paragraph) {
+            paragraph.style.firstLineIndent = 10;
+            paragraph.style.tabStops = {200};
+            if (paragraph.text().startsWith(u'*'))
+                paragraph.restyle({0, 1}, [](CharStyle &style) { style.kern = 13; });
+        };
+        note.flow.invalidateAll();
+        const auto x = [&](qsizetype offset) { return note.flow.caretRect({offset}).x(); };
+        QCOMPARE(x(0), 10.0);
+        QCOMPARE(x(3) - x(2), 50.0);
+        QCOMPARE(x(6), 200.0);
+        QCOMPARE(x(9) - x(8), 13.0);
+        QCOMPARE(TextMeasure::width(u"ab"_s, font(16)), x(2) - x(0));
+
+        // Without a fixed height the line is as high as the object.
+        note.client.change = [](StyledParagraph &paragraph) { paragraph.style.lineHeight.reset(); };
+        note.client.store.setText(u"@"_s);
+        QCOMPARE(note.flow.caretRect({0}).height(), 70.0);
+    }
+
+    void tagsStayWhole()
+    {
+        Note note(u"短い文のあとの #長いタグの名前 と続き"_s, 180);
+        QCOMPARE(note.wrapped(), (QStringList{u"短い文のあとの "_s, u"#長いタグの名前 と続き"_s}));
+        note.flow.setWidth(60);
+        QVERIFY(note.wrapped().size() > 4); // Longer than a line: it breaks after all.
+    }
+
+    void caretsAtSoftWraps()
+    {
+        Note note(u"あいうえおかきくけこ\n*a*"_s, 16 * 4 + 2);
+        QCOMPARE(note.visualLines().first(3), (QList<TextRange>{{0, 4}, {4, 4}, {8, 3}}));
+        QCOMPARE(note.flow.caretRect({4}).top(), 24.0);
+        QCOMPARE(note.flow.caretRect({4, true}), QRectF(64, 0, 0, 24));
+        QCOMPARE(note.flow.caretAt({500, 5}), (TextCaret{4, true}));
+        QCOMPARE(note.flow.caretAt({0, 30}), (TextCaret{4, false}));
+        QCOMPARE(note.flow.visualLine({4, true}), (TextRange{0, 4}));
+        QCOMPARE(note.flow.visualLine({10}), (TextRange{8, 2}));
+        QCOMPARE(note.flow.below({4, true}, 64), (TextCaret{8, true}));
+        QCOMPARE(note.flow.below({9}, 0), (TextCaret{12, false}));
+        QCOMPARE(note.flow.above({12}, 20), (TextCaret{9, false}));
+        QVERIFY(!note.flow.above({1}, 0));
+        QVERIFY(!note.flow.below({14}, 0));
+        // A point beside the letter chooses the side of the hidden mark.
+        QCOMPARE(note.flow.caretAt({1, 85}).offset, 12);
+        QCOMPARE(note.flow.caretAt({60, 85}).offset, 14);
+        QCOMPARE(note.flow.characterAt({1, 85}), std::optional<qsizetype>(12));
+        QVERIFY(!note.flow.characterAt({60, 85}));
+    }
+
+    void selectionFillsWholeLines()
+    {
+        Note note(u"あいう\nえお\n\nか"_s);
+        const auto rects = note.flow.selectionRects({1, 8}, 0, 1e9);
+        QCOMPARE(rects, (QList<QRectF>{{16, 0, 384, 28}, {0, 28, 400, 28}, {0, 56, 400, 28}, {0, 84, 16, 24}}));
+        QCOMPARE(note.flow.selectionRects({0, 2}, 0, 1e9), (QList<QRectF>{{0, 0, 32, 24}}));
+    }
+
+    void anEditCostsItsLine()
+    {
+        QString text;
+        for (int i = 0; i < 500; ++i)
+            text += u"line\n"_s;
+        Note note(text);
+        note.flow.setVisibleBand(0, 300);
+        note.client.asked = 0;
+        QList<std::pair<qreal, qreal>> damage;
+        connect(&note.flow, &TextFlow::damaged, this, [&](qreal top, qreal bottom) { damage.append({top, bottom}); });
+        note.client.store.replace({1000, 0}, u"x");
+        note.flow.ensureAll();
+        QCOMPARE(note.client.asked, 1);
+        QCOMPARE(damage.size(), 1);
+        QCOMPARE(damage.first(), (std::pair<qreal, qreal>(200 * 28 - 8, 201 * 28 + 8)));
+        note.client.store.replace({1000, 0}, u"\n");
+        note.flow.ensureAll();
+        QCOMPARE(note.client.asked, 2);
+        QCOMPARE(note.flow.height(), 502 * 28.0);
+    }
+
+    void highlightsNeedNoLayout()
+    {
+        Note note(u"あ*い*う"_s);
+        const auto picture = [&] {
+            QImage image(100, 28, QImage::Format_ARGB32_Premultiplied);
+            image.fill(Qt::white);
+            QPainter painter(&image);
+            note.flow.paintText(painter, image.rect());
+            return image;
+        };
+        const QImage plain = picture();
+        note.client.asked = 0;
+        note.flow.setHighlights({{{1, 2}, Qt::yellow, Qt::red}});
+        const QImage marked = picture();
+        QCOMPARE(marked.copy(0, 0, 16, 28), plain.copy(0, 0, 16, 28));
+        QCOMPARE(marked.pixelColor(17, 1), QColor(Qt::yellow));
+        // The letter stands where it stood, in another colour.
+        for (int y = 0; y < 28; ++y) {
+            for (int x = 17; x < 31; ++x) {
+                if (plain.pixelColor(x, y) == QColor(Qt::black))
+                    QCOMPARE(marked.pixelColor(x, y), QColor(Qt::red));
+            }
+        }
+        QCOMPARE(note.client.asked, 0);
+        note.client.store.replace({0, 0}, u"x");
+        QCOMPARE(note.flow.highlights().first().range, (TextRange{2, 2}));
+    }
+};
+
+QTEST_MAIN(TextFlowTest)
+#include "TextFlowTest.moc"

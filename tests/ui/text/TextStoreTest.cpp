@@ -1,0 +1,155 @@
+#include "ui/text/TextStore.h"
+
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+void type(TextStore &store, qsizetype at, const QString &letters)
+{
+    for (qsizetype i = 0; i < letters.size(); ++i)
+        store.replace({at + i, 0}, letters.mid(i, 1), TextStore::EditKind::Typing);
+}
+
+} // namespace
+
+class TextStoreTest : public QObject {
+    Q_OBJECT
+private slots:
+    void keepsEveryUnit()
+    {
+        const QString text = u"a\u00a0b\u2028c\rd\r\ne\ufffc\ue000"_s + QChar(0xd83d) + u"x"_s + QChar(u'\0') + u"\u2029 \u0085"_s;
+        TextStore store;
+        store.setText(text);
+        store.replace({3, 0}, u"y");
+        store.undo();
+        QCOMPARE(store.text(), text);
+    }
+
+    void tellsABatchOnceInOrder()
+    {
+        TextStore store;
+        store.setText(u"0123456789"_s);
+        QList<TextEdit> edits;
+        QString rounds;
+        connect(&store, &TextStore::settled, this, [&] { rounds += u's'; });
+        connect(&store, &TextStore::edited, this, [&](const TextEdit &edit) {
+            rounds += u'e';
+            edits.append(edit);
+        });
+        connect(&store, &TextStore::moved, this, [&] { rounds += u'm'; });
+        store.beginEditing();
+        store.replace({2, 3}, u"ab");  // 01ab56789
+        store.replace({7, 1}, u"xyz"); // 01ab567xyz9
+        store.replace({0, 1}, u"");    // 1ab567xyz9
+        store.endEditing();
+        store.setAttribute(u"fold"_s, true, {1, 2});
+        QCOMPARE(store.text(), u"1ab567xyz9"_s);
+        QCOMPARE(rounds, u"mesmes"_s);
+        QCOMPARE(edits, (QList<TextEdit>{{{0, 9}, 0, true}, {{1, 2}, 0, false}}));
+    }
+
+    void attributesTravelAndComeBack()
+    {
+        TextStore store;
+        store.setText(u"abcdefgh"_s);
+        store.setAttribute(u"fold"_s, true, {2, 4});
+        store.replace({4, 0}, u"XY"); // inherits from "d"
+        QCOMPARE(store.attributeRun(u"fold"_s, 3), (TextRange{2, 6}));
+        store.replace({0, 1}, u"");
+        store.replace({2, 4}, u"");
+        store.removeAttribute(u"fold"_s, {0, store.length()});
+        QVERIFY(store.runs(u"fold"_s, {0, store.length()}).isEmpty());
+        store.undo();
+        QCOMPARE(store.text(), u"bcdXYefgh"_s);
+        QCOMPARE(store.runs(u"fold"_s, {0, 9}), (QList<TextStore::AttributeRun>{{{2, 4}, true}}));
+        store.replace({1, 0}, u"new", TextStore::EditKind::Step, TextAttributes{{u"fold"_s, true}});
+        QCOMPARE(store.attributeRun(u"fold"_s, 1), (TextRange{1, 3}));
+    }
+
+    void undoJoinsTyping()
+    {
+        TextStore store;
+        TextRange selection;
+        store.setSelectionSource([&] { return selection; });
+        type(store, 0, u"word"_s);
+        store.breakUndo();
+        type(store, 4, u" next"_s);
+        store.replace({8, 1}, u"", TextStore::EditKind::Typing);
+        store.replace({7, 1}, u"", TextStore::EditKind::Typing);
+        QCOMPARE(store.text(), u"word ne"_s);
+
+        // A command that edits in several places is one step, and its selections come back.
+        selection = {5, 2};
+        store.beginUndoGroup();
+        store.replace({5, 0}, u"**");
+        store.replace({9, 0}, u"**");
+        selection = {7, 2};
+        store.endUndoGroup();
+        QCOMPARE(store.text(), u"word **ne**"_s);
+
+        QCOMPARE(store.undo(), (TextRange{5, 2}));
+        QCOMPARE(store.text(), u"word ne"_s);
+        QCOMPARE(store.redo(), (TextRange{7, 2}));
+        store.undo();
+        store.undo();
+        QCOMPARE(store.text(), u"word next"_s);
+        store.undo();
+        QCOMPARE(store.text(), u"word"_s);
+        store.undo();
+        QCOMPARE(store.text(), QString());
+        QVERIFY(!store.canUndo());
+        while (store.canRedo())
+            store.redo();
+        QCOMPARE(store.text(), u"word **ne**"_s);
+    }
+
+    void groupedLettersJoin()
+    {
+        TextStore store;
+        for (int i = 0; i < 3; ++i) {
+            store.beginUndoGroup();
+            store.replace({i, 0}, u"a", TextStore::EditKind::Typing);
+            store.endUndoGroup();
+        }
+        store.undo();
+        QCOMPARE(store.text(), QString());
+    }
+
+    void composingIsOneStep()
+    {
+        TextStore store;
+        store.setText(u"本文です"_s);
+        type(store, 4, u"x"_s);
+        store.setMarkedText({0, 2}, u"に");
+        store.setMarkedText(*store.markedRange(), u"にほん");
+        QCOMPARE(store.text(), u"にほんですx"_s);
+        QCOMPARE(store.committedText(), u"ですx"_s);
+        store.commitMarkedText(u"日本");
+        QVERIFY(!store.hasMarkedText());
+        QCOMPARE(store.text(), u"日本ですx"_s);
+        store.undo();
+        QCOMPARE(store.text(), u"本文ですx"_s);
+        store.redo();
+        QCOMPARE(store.text(), u"日本ですx"_s);
+
+        // Given up: nothing to undo but what was there before.
+        store.setMarkedText({2, 0}, u"あ");
+        store.setMarkedText(*store.markedRange(), u"");
+        QCOMPARE(store.text(), u"日本ですx"_s);
+        store.undo();
+        QCOMPARE(store.text(), u"本文ですx"_s);
+
+        // An edit elsewhere keeps what is being composed, so that undo stays in order.
+        store.setMarkedText({0, 0}, u"か");
+        store.replace({store.length(), 0}, u"!");
+        QVERIFY(!store.hasMarkedText());
+        store.undo();
+        store.undo();
+        QCOMPARE(store.text(), u"本文ですx"_s);
+    }
+};
+
+QTEST_GUILESS_MAIN(TextStoreTest)
+#include "TextStoreTest.moc"
