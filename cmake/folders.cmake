@@ -13,6 +13,8 @@ function(folder_library name folder)
     add_library(${name} STATIC ${sources})
     target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR}/src)
     target_link_libraries(${name} PUBLIC ${ARGN})
+    # Moc only watches the files of its last run: let it look again when a file may have been added.
+    file(REMOVE ${CMAKE_BINARY_DIR}/${name}_autogen/timestamp)
   else()
     add_library(${name} INTERFACE)
     target_include_directories(${name} INTERFACE ${CMAKE_SOURCE_DIR}/src)
