@@ -349,7 +349,7 @@ std::optional<qsizetype> LineLayout::characterAt(QPointF point) const
     const qsizetype display = line.xToCursor(x, QTextLine::CursorOnCharacter);
     if (display >= line.textStart() + line.textLength())
         return {};
-    const auto [left, right] = std::minmax(line.cursorToX(int(display)), line.cursorToX(int(display), QTextLine::Trailing));
+    const auto [left, right] = std::minmax({line.cursorToX(int(display)), line.cursorToX(int(display), QTextLine::Trailing)});
     if (x < left || x > right || right - left <= 0.5)
         return {};
     return toSource(display, true);
@@ -372,7 +372,7 @@ QList<QRectF> LineLayout::displayRects(TextRange display, qsizetype line) const
         return {};
     const QRectF bounds = m_lines[line].bounds;
     const auto rect = [&](qreal from, qreal to) {
-        const auto [left, right] = std::minmax(from, to);
+        const auto [left, right] = std::minmax({from, to});
         return QRectF(m_shifts[line] + left, bounds.y(), right - left, bounds.height());
     };
     if (!hasRightToLeft(QStringView(m_layout.text()).sliced(shown.textStart(), shown.textLength())))
