@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/Pattern.h"
+#include "core/markdown/ScannedPattern.h"
 
 /// A line of nothing but images and local PDF or video files; each may carry the width that it is shown with.
 namespace ImageLine {
@@ -23,6 +23,6 @@ std::optional<QString> resized(QStringView line, std::optional<int> width);
 bool mayContainPreviewFile(QStringView line);
 bool isLocalPreviewFile(QStringView target);
 /// The comment that holds a width; 1: the number.
-const Pattern &widthNote();
+const ScannedPattern &widthNote();
 
 } // namespace ImageLine

@@ -1,5 +1,4 @@
 #include "core/markdown/DocumentStructure.h"
-#include "core/markdown/ImageLine.h"
 #include "core/markdown/InlineParser.h"
 
 #define VANTU_PATTERN(name, expression) \
@@ -12,5 +11,4 @@ VANTU_PATTERN(InlineSyntax::escapeRegex, uR"~(\\[!-/:-@\[-`{-~])~")
 VANTU_PATTERN(InlineSyntax::angleLinkRegex, uR"~(<((?:https?://|mailto:)[^\s<>]+)>)~")
 VANTU_PATTERN(InlineSyntax::htmlTagRegex, uR"~(</?[A-Za-z][A-Za-z0-9-]*(?:\s+[A-Za-z_:][-A-Za-z0-9_:.]*(?:\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'=<>`]+))?)*\s*/?>)~")
 VANTU_PATTERN(InlineSyntax::htmlPartRegex, uR"~(^</?([A-Za-z][A-Za-z0-9-]*)|\s([A-Za-z_:][-A-Za-z0-9_:.]*)(?:\s*=\s*("[^"]*"|'[^']*'|[^\s"'=<>`/]+))?)~")
-VANTU_PATTERN(ImageLine::widthNote, uR"~([ \t]*<!--[ \t]*vantu-width:[ \t]*([1-9][0-9]{0,3})[ \t]*-->)~")
 VANTU_PATTERN(DocumentStructure::footnoteReference, uR"~(\[\^([^\]\[\s]+)\])~")

@@ -1,5 +1,14 @@
 #include "core/markdown/MarkdownRegex.h"
 
+#include "core/markdown/CharacterClasses.h"
+#include "core/markdown/InlineScanners.h"
+
+#include <algorithm>
+
+using CharacterClasses::isSpace;
+using CharacterClasses::isWord;
+using CharacterClasses::none;
+
 // Compiled on first use, then only read.
 #define VANTU_PATTERN(name, expression) \
     const Pattern &MarkdownRegex::name() \
@@ -17,42 +26,102 @@ VANTU_PATTERN(ordered, uR"~(^([ \t]*)\d{1,9}[.)][ \t]+)~")
 VANTU_PATTERN(quote, uR"~(^[ ]{0,3}>[ \t]?)~")
 VANTU_PATTERN(table, uR"~(^[ \t]*\|)~")
 VANTU_PATTERN(wikiImageOnly, uR"~(^[ \t]*!\[\[([^\]\|\n]+)(?:\|[^\]\n]*)?\]\][ \t]*$)~")
-VANTU_PATTERN(linkCardOnly, uR"~(^[ \t]*\[([^\]\n]*)\]\((https?://(?:\([^()\s]*\)|[^)\s])+)[ \t]+"preview"\)[ \t]*$)~")
-VANTU_PATTERN(imageOnly, uR"~(^[ \t]*!\[([^\]\n]*)\]\(((?:\([^()\s]*\)|[^)\s])+)(?:[ \t]+"[^"\n]*")?\)[ \t]*$)~")
 VANTU_PATTERN(autolink, uR"~((?<![A-Za-z0-9_/(\]"'])https?://(?:[!-'*-;=?-Z\\^-~]|\([!-'*-;=?-Z\\^-~]*\))*(?:[#-&*+\-/0-9=@-Z\\^-~]|\([!-'*-;=?-Z\\^-~]*\)))~")
-VANTU_PATTERN(tag, uR"~((?<![^\s(（「『【\[*~=])#([\p{L}\p{N}\p{M}_\-][\p{L}\p{N}\p{M}_\-/]*))~")
-#undef VANTU_PATTERN
 
-#define VANTU_SCANNED(name, expression) \
+#define VANTU_SCANNED(name, ...) \
     const ScannedPattern &MarkdownRegex::name() \
     { \
-        static const Pattern pattern(expression); \
-        static const ScannedPattern scanned([](QStringView text, const ScannedPattern::Visitor &visit) { pattern.forEach(text, visit); }); \
-        return scanned; \
+        static const ScannedPattern pattern(__VA_ARGS__); \
+        return pattern; \
     }
 
-VANTU_SCANNED(codeSpan, uR"~((`+)(?!`)(.+?)(?<!`)\1(?!`))~")
-VANTU_SCANNED(link, uR"~((!?)\[([^\]\n]*)\]\(((?:\([^()\s]*\)|[^)\s])+)(?:[ \t]+"[^"\n]*")?\))~")
-VANTU_SCANNED(imageToken, uR"~(!?\[\[([^\]\|\n]+)(?:\|([^\]\n]*))?\]\]|!?\[([^\]\n]*)\]\(((?:\([^()\s]*\)|[^)\s])+)(?:[ \t]+"[^"\n]*")?\))~")
-VANTU_SCANNED(triple, uR"~((?<!\\)(\*\*\*|___)(?=\S)(.+?)(?<=[^\s\\])\1)~")
-VANTU_SCANNED(tripleStar, uR"~((?<!\\)(\*\*\*)(?=\S)(.+?)(?<=[^\s\\])\1)~")
-VANTU_SCANNED(bold, uR"~((?<!\\)(\*\*|__)(?=\S)(.+?)(?<=[^\s\\])\1)~")
-VANTU_SCANNED(boldStar, uR"~((?<!\\)(\*\*)(?=\S)(.+?)(?<=[^\s\\])\1)~")
-VANTU_SCANNED(italicStar, uR"~((?<![*\\])\*(?=[^\s*])(.+?)(?<=[^\s*\\])\*(?!\*))~")
-VANTU_SCANNED(italicUnderscore, uR"~((?<![_\w\\])_(?=[^\s_])(.+?)(?<=[^\s_\\])_(?![_\w]))~")
-VANTU_SCANNED(strike, uR"~((?<!\\)~~(?=\S)(.+?)(?<=[^\s\\])~~)~")
-VANTU_SCANNED(highlight, uR"~((?<!\\)==(?=\S)(.+?)(?<=[^\s\\])==)~")
-VANTU_SCANNED(boldAcrossLines, uR"~((?<!\\)\*\*(?=\S)((?:(?!\n[ \t]*\n)[\s\S])+?)(?<=[^\s\\])\*\*)~")
-VANTU_SCANNED(strikeAcrossLines, uR"~((?<!\\)~~(?=\S)((?:(?!\n[ \t]*\n)[\s\S])+?)(?<=[^\s\\])~~)~")
-VANTU_SCANNED(highlightAcrossLines, uR"~((?<!\\)==(?=\S)((?:(?!\n[ \t]*\n)[\s\S])+?)(?<=[^\s\\])==)~")
-#undef VANTU_SCANNED
+// [ \t]*\[([^\]\n]*)\]\((https?://(?:\([^()\s]*\)|[^)\s])+)[ \t]+"preview"\)[ \t]*, the whole line
+VANTU_SCANNED(linkCardOnly, InlineScanners::linkCardOnly)
+// [ \t]*!\[([^\]\n]*)\]\(((?:\([^()\s]*\)|[^)\s])+)(?:[ \t]+"[^"\n]*")?\)[ \t]*, the whole line
+VANTU_SCANNED(imageOnly, InlineScanners::imageOnly)
+// (`+)(?!`)(.+?)(?<!`)\1(?!`)
+VANTU_SCANNED(codeSpan, InlineScanners::codeSpans)
+// (!?)\[([^\]\n]*)\]\(((?:\([^()\s]*\)|[^)\s])+)(?:[ \t]+"[^"\n]*")?\)
+VANTU_SCANNED(link, InlineScanners::links)
+// !?\[\[([^\]\|\n]+)(?:\|([^\]\n]*))?\]\]|!?\[([^\]\n]*)\]\(((?:\([^()\s]*\)|[^)\s])+)(?:[ \t]+"[^"\n]*")?\)
+VANTU_SCANNED(imageToken, InlineScanners::imageTokens)
+// (?<![^\s(（「『【\[*~=])#([\p{L}\p{N}\p{M}_\-][\p{L}\p{N}\p{M}_\-/]*)
+VANTU_SCANNED(tag, InlineScanners::tags)
+
+namespace {
+
+using Emphasis = InlineScanners::Emphasis;
+
+ScannedPattern::Scanner scanner(Emphasis rule)
+{
+    return [rule](QStringView text, const ScannedPattern::Visitor &visit) { InlineScanners::emphasis(rule, text, visit); };
+}
+
+/// (?<!\\) marker (?=\S) (.+?) (?<=[^\s\\]) marker
+Emphasis plain(QList<QStringView> markers, bool acrossLines = false)
+{
+    return {.markers = std::move(markers),
+            .opens = [](char32_t before, char32_t after) { return before != '\\' && after != none && !isSpace(after); },
+            .closes = [](char32_t before, char32_t) { return before != none && before != '\\' && !isSpace(before); },
+            .acrossLines = acrossLines};
+}
+
+Emphasis capturing(QList<QStringView> markers)
+{
+    Emphasis rule = plain(std::move(markers));
+    rule.capturesMarker = true;
+    return rule;
+}
+
+/// (?<![*\\])\*(?=[^\s*])(.+?)(?<=[^\s*\\])\*(?!\*)
+Emphasis singleStar()
+{
+    return {.markers = {u"*"},
+            .opens = [](char32_t before, char32_t after) {
+                return before != '*' && before != '\\' && after != none && after != '*' && !isSpace(after);
+            },
+            .closes = [](char32_t before, char32_t after) {
+                return before != none && before != '*' && before != '\\' && !isSpace(before) && after != '*';
+            }};
+}
+
+/// (?<![_\w\\])_(?=[^\s_])(.+?)(?<=[^\s_\\])_(?![_\w])
+Emphasis singleUnderscore()
+{
+    return {.markers = {u"_"},
+            .opens = [](char32_t before, char32_t after) {
+                return !isWord(before) && before != '\\' && after != none && after != '_' && !isSpace(after);
+            },
+            .closes = [](char32_t before, char32_t after) {
+                return before != none && before != '_' && before != '\\' && !isSpace(before) && !isWord(after);
+            }};
+}
+
+} // namespace
+
+VANTU_SCANNED(triple, scanner(capturing({u"***", u"___"})))
+VANTU_SCANNED(tripleStar, scanner(capturing({u"***"})))
+VANTU_SCANNED(bold, scanner(capturing({u"**", u"__"})))
+VANTU_SCANNED(boldStar, scanner(capturing({u"**"})))
+VANTU_SCANNED(italicStar, scanner(singleStar()))
+VANTU_SCANNED(italicUnderscore, scanner(singleUnderscore()))
+VANTU_SCANNED(strike, scanner(plain({u"~~"})))
+VANTU_SCANNED(highlight, scanner(plain({u"=="})))
+// As above, with (?:(?!\n[ \t]*\n)[\s\S])+? for the content.
+VANTU_SCANNED(boldAcrossLines, scanner(plain({u"**"}, true)))
+VANTU_SCANNED(strikeAcrossLines, scanner(plain({u"~~"}, true)))
+VANTU_SCANNED(highlightAcrossLines, scanner(plain({u"=="}, true)))
 
 std::optional<QStringView> MarkdownRegex::tagName(const Pattern::Match &match)
 {
     QStringView name = match.text(1);
     while (name.endsWith(u'/'))
         name.chop(1);
-    if (name.isEmpty())
-        return {};
-    return name;
+    for (qsizetype offset = 0; offset < name.size();) {
+        const char32_t character = CharacterClasses::at(name, offset);
+        if (!(U_GET_GC_MASK(UChar32(character)) & U_GC_N_MASK))
+            return name;
+        offset += U16_LENGTH(character);
+    }
+    return {};
 }

@@ -17,16 +17,16 @@ const Pattern &quote();
 const Pattern &table();
 
 // What a line consists of.
-const Pattern &wikiImageOnly();  ///< 1: target
-const Pattern &linkCardOnly();   ///< 1: label, 2: address
-const Pattern &imageOnly();      ///< 1: alternative text, 2: target
+const Pattern &wikiImageOnly();       ///< 1: target
+const ScannedPattern &linkCardOnly(); ///< 1: label, 2: address
+const ScannedPattern &imageOnly();    ///< 1: alternative text, 2: target
 
 // What stands inside a line.
 const ScannedPattern &codeSpan();   ///< 1: the backticks, 2: content
 const ScannedPattern &link();       ///< 1: "!" or empty, 2: label, 3: target
 const ScannedPattern &imageToken(); ///< 1: wiki target, 2: wiki label, 3: Markdown label, 4: Markdown target
 const Pattern &autolink();
-const Pattern &tag();               ///< 1: the name; see `tagName`
+const ScannedPattern &tag();        ///< 1: the name; see `tagName`
 
 const ScannedPattern &triple();           ///< 1: the marker, 2: content
 const ScannedPattern &tripleStar();       ///< 1: the marker, 2: content

@@ -1,0 +1,379 @@
+#include "core/markdown/InlineScanners.h"
+
+#include "base/Trim.h"
+#include "core/markdown/Ahead.h"
+#include "core/markdown/CharacterClasses.h"
+
+#include <algorithm>
+#include <vector>
+
+using namespace CharacterClasses;
+using Match = Pattern::Match;
+
+namespace {
+
+constexpr TextRange tookNoPart{-1, 0};
+
+qsizetype nextLineEnd(QStringView text, qsizetype from)
+{
+    while (from < text.size() && !Trim::isNewline(text[from].unicode()))
+        ++from;
+    return from;
+}
+
+qsizetype nextBlankLine(QStringView text, qsizetype from)
+{
+    for (qsizetype feed = text.indexOf(u'\n', from); feed >= 0;) {
+        qsizetype next = feed + 1;
+        while (next < text.size() && Trim::isSpaceOrTab(text[next].unicode()))
+            ++next;
+        if (next < text.size() && text[next] == u'\n')
+            return feed;
+        feed = text.indexOf(u'\n', next);
+    }
+    return text.size();
+}
+
+bool has(QStringView text, qsizetype offset, char16_t unit)
+{
+    return offset < text.size() && text[offset] == unit;
+}
+
+qsizetype skipBlanks(QStringView text, qsizetype from)
+{
+    while (from < text.size() && Trim::isSpaceOrTab(text[from].unicode()))
+        ++from;
+    return from;
+}
+
+bool isAtEnd(QStringView text, qsizetype offset)
+{
+    const qsizetype rest = text.size() - offset;
+    return rest == 0 || (rest == 1 && Trim::isNewline(text[offset].unicode())) || (rest == 2 && text.endsWith(u"\r\n"));
+}
+
+struct BacktickRun {
+    qsizetype start = 0;
+    qsizetype length = 0;
+    qsizetype closer = -1;    ///< the run that closes a code span opened here
+    qsizetype openLength = 0; ///< how many of the backticks, counted from the last one, open it
+
+    qsizetype end() const { return start + length; }
+};
+
+/// A run is closed by the next one on its line that is equally long, or else its last backticks by a shorter one.
+void findClosers(std::vector<BacktickRun> &runs)
+{
+    qsizetype longest = 0;
+    for (const BacktickRun &run : runs)
+        longest = std::max(longest, run.length);
+    std::vector<qsizetype> nextOfLength(longest + 1, -1);
+    for (qsizetype index = qsizetype(runs.size()) - 1; index >= 0; --index) {
+        BacktickRun &run = runs[index];
+        run.openLength = run.length;
+        while (run.openLength > 0 && nextOfLength[run.openLength] < 0)
+            --run.openLength;
+        run.closer = nextOfLength[run.openLength];
+        nextOfLength[run.length] = index;
+    }
+}
+
+std::vector<BacktickRun> backtickRuns(QStringView text, qsizetype start, qsizetype end)
+{
+    std::vector<BacktickRun> runs;
+    for (qsizetype at = text.indexOf(u'`', start); at >= 0 && at < end; at = text.indexOf(u'`', at)) {
+        const qsizetype runStart = at;
+        while (has(text, at, u'`'))
+            ++at;
+        runs.push_back({.start = runStart, .length = at - runStart});
+    }
+    return runs;
+}
+
+/// Reads "[label](target "title")". Asked for places that only grow.
+class LinkReader {
+public:
+    struct Link {
+        TextRange label;
+        TextRange target;
+        TextRange title; ///< with its quotes; empty without one
+        qsizetype end = 0;
+    };
+
+    explicit LinkReader(QStringView text)
+        : m_text(text)
+    {
+    }
+
+    std::optional<Link> at(qsizetype bracket)
+    {
+        const qsizetype labelEnd = m_labelEnd.from(bracket + 1);
+        if (!has(m_text, labelEnd, u']') || !has(m_text, labelEnd + 1, u'('))
+            return {};
+        std::optional<Link> link = readTarget(labelEnd + 2);
+        if (link)
+            link->label = TextRange::between(bracket + 1, labelEnd);
+        return link;
+    }
+
+private:
+    std::optional<Link> readTarget(qsizetype start)
+    {
+        if (start < m_failedUntil)
+            return {};
+        qsizetype lastGroupEnd = -1;
+        qsizetype end = start;
+        while (end < m_text.size() && m_text[end] != u')' && !isSpace(m_text[end].unicode())) {
+            if (m_text[end] == u'(') {
+                qsizetype close = end + 1;
+                while (close < m_text.size() && !isSpace(m_text[close].unicode()) && m_text[close] != u'(' && m_text[close] != u')')
+                    ++close;
+                if (has(m_text, close, u')'))
+                    lastGroupEnd = close++;
+                end = close;
+            } else {
+                ++end;
+            }
+        }
+        if (end == start)
+            return {};
+        if (has(m_text, end, u')'))
+            return Link{.target = TextRange::between(start, end), .end = end + 1};
+        if (const auto title = titleAt(end))
+            return Link{.target = TextRange::between(start, end), .title = *title, .end = title->end() + 1};
+        // "(a(b) c)" ends at its first closing parenthesis.
+        if (lastGroupEnd >= 0)
+            return Link{.target = TextRange::between(start, lastGroupEnd), .end = lastGroupEnd + 1};
+        m_failedUntil = end;
+        return {};
+    }
+
+    std::optional<TextRange> titleAt(qsizetype blanks) const
+    {
+        const qsizetype quote = skipBlanks(m_text, blanks);
+        if (quote == blanks || !has(m_text, quote, u'"'))
+            return {};
+        const qsizetype end = NextAnyOf{m_text, u"\"\n"}(quote + 1);
+        if (!has(m_text, end, u'"') || !has(m_text, end + 1, u')'))
+            return {};
+        return TextRange::between(quote, end + 1);
+    }
+
+    QStringView m_text;
+    Ahead<NextAnyOf> m_labelEnd{{m_text, u"]\n"}};
+    qsizetype m_failedUntil = 0; ///< targets that begin before this have no end
+};
+
+/// Reads "[[target|label]]". Asked for places that only grow.
+class WikiReader {
+public:
+    struct Link {
+        TextRange target;
+        TextRange label = tookNoPart;
+        qsizetype end = 0;
+    };
+
+    explicit WikiReader(QStringView text)
+        : m_text(text)
+    {
+    }
+
+    std::optional<Link> at(qsizetype bracket)
+    {
+        if (!has(m_text, bracket + 1, u'['))
+            return {};
+        const qsizetype targetEnd = m_targetEnd.from(bracket + 2);
+        if (targetEnd == bracket + 2)
+            return {};
+        Link link{.target = TextRange::between(bracket + 2, targetEnd), .end = targetEnd};
+        if (has(m_text, targetEnd, u'|')) {
+            link.end = m_labelEnd.from(targetEnd + 1);
+            link.label = TextRange::between(targetEnd + 1, link.end);
+        }
+        if (!has(m_text, link.end, u']') || !has(m_text, link.end + 1, u']'))
+            return {};
+        link.end += 2;
+        return link;
+    }
+
+private:
+    QStringView m_text;
+    Ahead<NextAnyOf> m_targetEnd{{m_text, u"]|\n"}};
+    Ahead<NextAnyOf> m_labelEnd{{m_text, u"]\n"}};
+};
+
+/// Where a construct with a bracket starts: at the "!" before it, unless that belongs to what went before.
+qsizetype imageStart(QStringView text, qsizetype bracket, qsizetype previousEnd)
+{
+    return bracket > previousEnd && text[bracket - 1] == u'!' ? bracket - 1 : bracket;
+}
+
+bool opensTag(char32_t before)
+{
+    return before == none || isSpace(before) || (before < 0x10000 && QStringView(u"(（「『【[*~=").contains(QChar(char16_t(before))));
+}
+
+/// The places where a marker can close emphasis.
+struct NextCloser {
+    QStringView text;
+    QStringView marker;
+    bool (*closes)(char32_t before, char32_t after);
+
+    qsizetype operator()(qsizetype from) const
+    {
+        for (qsizetype place = text.indexOf(marker, from); place >= 0; place = text.indexOf(marker, place + 1)) {
+            if (closes(before(text, place), at(text, place + marker.size())))
+                return place;
+        }
+        return text.size();
+    }
+};
+
+/// The places that emphasis can't reach beyond.
+struct NextBarrier {
+    QStringView text;
+    bool acrossLines;
+
+    qsizetype operator()(qsizetype from) const { return acrossLines ? nextBlankLine(text, from) : nextLineEnd(text, from); }
+};
+
+struct Marker {
+    QStringView text;
+    Ahead<NextCloser> closer;
+};
+
+} // namespace
+
+void InlineScanners::codeSpans(QStringView text, const Visitor &visit)
+{
+    for (qsizetype at = text.indexOf(u'`'); at >= 0;) {
+        const qsizetype lineEnd = nextLineEnd(text, at);
+        std::vector<BacktickRun> runs = backtickRuns(text, at, lineEnd);
+        findClosers(runs);
+        for (size_t index = 0; index < runs.size(); ++index) {
+            const BacktickRun &run = runs[index];
+            if (run.closer < 0)
+                continue;
+            const BacktickRun &closer = runs[run.closer];
+            const qsizetype start = run.end() - run.openLength;
+            if (!visit(Match(text, {TextRange::between(start, closer.end()), {start, run.openLength},
+                                    TextRange::between(run.end(), closer.start)})))
+                return;
+            index = run.closer;
+        }
+        at = text.indexOf(u'`', lineEnd);
+    }
+}
+
+void InlineScanners::links(QStringView text, const Visitor &visit)
+{
+    LinkReader reader(text);
+    qsizetype previousEnd = 0;
+    for (qsizetype bracket = text.indexOf(u'['); bracket >= 0;) {
+        const auto link = reader.at(bracket);
+        if (link) {
+            const qsizetype start = imageStart(text, bracket, previousEnd);
+            if (!visit(Match(text, {TextRange::between(start, link->end), TextRange::between(start, bracket), link->label,
+                                    link->target})))
+                return;
+            previousEnd = link->end;
+        }
+        bracket = text.indexOf(u'[', link ? link->end : bracket + 1);
+    }
+}
+
+void InlineScanners::imageTokens(QStringView text, const Visitor &visit)
+{
+    WikiReader wikiReader(text);
+    LinkReader linkReader(text);
+    qsizetype previousEnd = 0;
+    for (qsizetype bracket = text.indexOf(u'['); bracket >= 0;) {
+        const qsizetype start = imageStart(text, bracket, previousEnd);
+        qsizetype next = bracket + 1;
+        QList<TextRange> groups;
+        if (const auto wiki = wikiReader.at(bracket)) {
+            next = wiki->end;
+            groups = {TextRange::between(start, next), wiki->target, wiki->label, tookNoPart, tookNoPart};
+        } else if (const auto link = linkReader.at(bracket)) {
+            next = link->end;
+            groups = {TextRange::between(start, next), tookNoPart, tookNoPart, link->label, link->target};
+        }
+        if (!groups.isEmpty()) {
+            previousEnd = next;
+            if (!visit(Match(text, groups)))
+                return;
+        }
+        bracket = text.indexOf(u'[', next);
+    }
+}
+
+void InlineScanners::imageOnly(QStringView text, const Visitor &visit)
+{
+    const qsizetype start = skipBlanks(text, 0);
+    if (!has(text, start, u'!') || !has(text, start + 1, u'['))
+        return;
+    const auto link = LinkReader(text).at(start + 1);
+    if (!link)
+        return;
+    const qsizetype end = skipBlanks(text, link->end);
+    if (isAtEnd(text, end))
+        visit(Match(text, {TextRange::between(0, end), link->label, link->target}));
+}
+
+void InlineScanners::linkCardOnly(QStringView text, const Visitor &visit)
+{
+    const qsizetype start = skipBlanks(text, 0);
+    if (!has(text, start, u'['))
+        return;
+    const auto link = LinkReader(text).at(start);
+    if (!link || text.sliced(link->title.location, link->title.length) != u"\"preview\"")
+        return;
+    const QStringView target = text.sliced(link->target.location, link->target.length);
+    const bool isWeb = (target.startsWith(u"http://") && target.size() > 7) || (target.startsWith(u"https://") && target.size() > 8);
+    const qsizetype end = skipBlanks(text, link->end);
+    if (isWeb && isAtEnd(text, end))
+        visit(Match(text, {TextRange::between(0, end), link->label, link->target}));
+}
+
+void InlineScanners::tags(QStringView text, const Visitor &visit)
+{
+    for (qsizetype sign = text.indexOf(u'#'); sign >= 0;) {
+        qsizetype end = sign + 1;
+        if (opensTag(before(text, sign))) {
+            for (char32_t next = at(text, end); isTagCharacter(next) || (next == '/' && end > sign + 1); next = at(text, end))
+                end += U16_LENGTH(next);
+            if (end > sign + 1 && !visit(Match(text, {TextRange::between(sign, end), TextRange::between(sign + 1, end)})))
+                return;
+        }
+        sign = text.indexOf(u'#', end);
+    }
+}
+
+void InlineScanners::emphasis(const Emphasis &rule, QStringView text, const Visitor &visit)
+{
+    std::vector<Marker> markers;
+    for (const QStringView marker : rule.markers)
+        markers.push_back({marker, Ahead(NextCloser{text, marker, rule.closes})});
+    Ahead barrier(NextBarrier{text, rule.acrossLines});
+
+    for (qsizetype place = 0; place < text.size(); ++place) {
+        for (Marker &marker : markers) {
+            if (text[place] != marker.text[0] || !text.sliced(place).startsWith(marker.text))
+                continue;
+            const qsizetype content = place + marker.text.size();
+            if (!rule.opens(before(text, place), at(text, content)))
+                continue;
+            const qsizetype closer = marker.closer.from(content + 1);
+            if (closer >= text.size() || closer > barrier.from(content))
+                continue;
+            QList<TextRange> groups{TextRange::between(place, closer + marker.text.size())};
+            if (rule.capturesMarker)
+                groups.append({place, marker.text.size()});
+            groups.append(TextRange::between(content, closer));
+            if (!visit(Match(text, groups)))
+                return;
+            place = groups.first().end() - 1;
+            break;
+        }
+    }
+}

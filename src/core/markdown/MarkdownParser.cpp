@@ -1,0 +1,275 @@
+#include "core/markdown/MarkdownParser.h"
+
+#include "base/Lines.h"
+#include "base/Trim.h"
+#include "core/markdown/CharacterClasses.h"
+
+#include <algorithm>
+
+// Ten thousand notes are read line by line when they are indexed, so the line patterns are tested by hand here. A test
+// compares each of them with its pattern.
+
+namespace {
+
+using Trim::isSpaceOrTab;
+
+qsizetype skip(QStringView line, qsizetype from, bool (*belongs)(char16_t))
+{
+    while (from < line.size() && belongs(line[from].unicode()))
+        ++from;
+    return from;
+}
+
+qsizetype skipBlanks(QStringView line, qsizetype from)
+{
+    return skip(line, from, [](char16_t unit) { return isSpaceOrTab(unit); });
+}
+
+qsizetype skipRun(QStringView line, qsizetype from)
+{
+    qsizetype end = from;
+    while (end < line.size() && line[end] == line[from])
+        ++end;
+    return end;
+}
+
+/// Up to three spaces.
+qsizetype skipMargin(QStringView line)
+{
+    qsizetype end = 0;
+    while (end < 3 && end < line.size() && line[end] == u' ')
+        ++end;
+    return end;
+}
+
+char16_t unitAt(QStringView line, qsizetype offset)
+{
+    return offset < line.size() ? line[offset].unicode() : u'\0';
+}
+
+/// "$": the end, or a last terminator before it.
+bool isAtEnd(QStringView line, qsizetype offset)
+{
+    const qsizetype rest = line.size() - offset;
+    return rest == 0 || (rest == 1 && Trim::isNewline(line[offset].unicode())) || (rest == 2 && line.endsWith(u"\r\n"));
+}
+
+struct FenceRun {
+    qsizetype start = 0;
+    qsizetype end = 0;
+};
+
+std::optional<FenceRun> fenceRun(QStringView line)
+{
+    const qsizetype start = skipMargin(line);
+    if (unitAt(line, start) != u'`' && unitAt(line, start) != u'~')
+        return {};
+    const qsizetype end = skipRun(line, start);
+    if (end - start < 3)
+        return {};
+    return FenceRun{start, end};
+}
+
+QString firstWord(QStringView text)
+{
+    const auto isWhite = [](QChar character) { return CharacterClasses::isSpace(character.unicode()); };
+    const auto start = std::find_if_not(text.begin(), text.end(), isWhite);
+    const auto end = std::find_if(start, text.end(), isWhite);
+    return QStringView(start, end).toString().toLower();
+}
+
+bool isRule(QStringView line)
+{
+    qsizetype at = skipMargin(line);
+    const char16_t mark = unitAt(line, at);
+    if (mark != u'-' && mark != u'*' && mark != u'_')
+        return false;
+    int count = 0;
+    qsizetype blanks = at;
+    while (unitAt(line, blanks) == mark) {
+        ++count;
+        blanks = skipBlanks(line, blanks + 1);
+    }
+    return count >= 3 && isAtEnd(line, blanks);
+}
+
+LineKind listItem(LineKind::Type type, QStringView line, qsizetype indent, qsizetype end)
+{
+    return {.type = type,
+            .level = MarkdownParser::level(line.first(indent)),
+            .indent = indent,
+            .markerLength = end - indent};
+}
+
+std::optional<LineKind> bulletOrTask(QStringView line, qsizetype indent)
+{
+    const char16_t mark = unitAt(line, indent);
+    if (mark != u'-' && mark != u'*' && mark != u'+')
+        return {};
+    const qsizetype text = skipBlanks(line, indent + 1);
+    if (text == indent + 1)
+        return {};
+    const char16_t box = unitAt(line, text + 1);
+    if (unitAt(line, text) == u'[' && (box == u' ' || box == u'x' || box == u'X') && unitAt(line, text + 2) == u']') {
+        const qsizetype end = skipBlanks(line, text + 3);
+        if (end > text + 3 || isAtEnd(line, end)) {
+            LineKind task = listItem(LineKind::Task, line, indent, end);
+            task.boxOffset = text - indent;
+            task.checked = box != u' ';
+            return task;
+        }
+    }
+    return listItem(LineKind::Bullet, line, indent, text);
+}
+
+std::optional<LineKind> ordered(QStringView line, qsizetype indent)
+{
+    qsizetype mark = indent;
+    int digits = 0;
+    for (char32_t digit; digits < 9 && CharacterClasses::isDigit(digit = CharacterClasses::at(line, mark)); ++digits)
+        mark += U16_LENGTH(digit);
+    if (digits == 0 || (unitAt(line, mark) != u'.' && unitAt(line, mark) != u')'))
+        return {};
+    const qsizetype end = skipBlanks(line, mark + 1);
+    if (end == mark + 1)
+        return {};
+    return listItem(LineKind::Ordered, line, indent, end);
+}
+
+bool canStartBlock(char16_t unit)
+{
+    return QStringView(u" \t#>-*+_|`~").contains(unit) || (unit >= u'0' && unit <= u'9');
+}
+
+LineKind classifyOutsideFence(QStringView line, bool allowBareHeading)
+{
+    const qsizetype indent = skipBlanks(line, 0);
+    if (indent == line.size())
+        return {.type = LineKind::Blank};
+    if (line[0] == u'#') {
+        const qsizetype run = skipRun(line, 0);
+        const qsizetype end = skipBlanks(line, run);
+        if (run <= 6 && (end > run || (allowBareHeading && isAtEnd(line, run))))
+            return {.type = LineKind::Heading, .level = int(run), .markerLength = end};
+        return {};
+    }
+    if (isRule(line))
+        return {.type = LineKind::HorizontalRule};
+    if (const auto item = bulletOrTask(line, indent))
+        return *item;
+    if (const auto item = ordered(line, indent))
+        return *item;
+    if (const qsizetype margin = skipMargin(line); unitAt(line, margin) == u'>')
+        return {.type = LineKind::Quote, .markerLength = margin + 1 + isSpaceOrTab(unitAt(line, margin + 1))};
+    if (line[indent] == u'|')
+        return {.type = LineKind::Table};
+    return {};
+}
+
+/// The first line that starts at or after an offset.
+qsizetype firstLineFrom(const QList<MarkdownLine> &lines, qsizetype offset)
+{
+    return std::lower_bound(lines.begin(), lines.end(), offset,
+                            [](const MarkdownLine &line, qsizetype start) { return line.range.location < start; })
+        - lines.begin();
+}
+
+MarkdownLine readLine(QStringView text, qsizetype start, MarkdownLine::State &state)
+{
+    const Lines::Bounds bounds = Lines::lineBounds(text, {start, 0});
+    const QStringView content = text.sliced(bounds.start, bounds.contentEnd - bounds.start);
+    MarkdownLine line{.range = bounds.range(), .contentRange = bounds.content(), .text = content.toString(), .parserState = state};
+    line.kind = MarkdownParser::classify(content, state.fence, state.blockIndex, !state.sawContent);
+    if (line.kind.type != LineKind::Blank)
+        state.sawContent = true;
+    return line;
+}
+
+} // namespace
+
+LineKind MarkdownParser::classify(QStringView line, std::optional<MarkdownLine::Fence> &fence, int &blockIndex,
+                                  bool allowBareHeading)
+{
+    const char16_t first = unitAt(line, 0);
+    // The marks of a table's display text.
+    if (first == u'\uE000' || first == u'\uE001')
+        return {.type = LineKind::TableCell, .first = first == u'\uE001'};
+
+    if (fence) {
+        const auto run = fenceRun(line);
+        const bool closes = run && line[run->start] == fence->unit && run->end - run->start >= fence->count
+            && skipBlanks(line, run->end) == line.size();
+        if (!closes)
+            return {.type = LineKind::Code, .parity = blockIndex % 2, .language = fence->language};
+        fence.reset();
+        return {.type = LineKind::CodeFence, .parity = blockIndex++ % 2};
+    }
+
+    if (!line.isEmpty() && !canStartBlock(first))
+        return {};
+    if (const auto run = fenceRun(line)) {
+        const char16_t unit = line[run->start].unicode();
+        const QStringView info = line.sliced(run->end);
+        // "```code```" is text in a code span, and the note goes on behind it.
+        if (unit != u'`' || !info.contains(u'`')) {
+            fence = MarkdownLine::Fence{unit, run->end - run->start, firstWord(info)};
+            return {.type = LineKind::CodeFence, .parity = blockIndex % 2};
+        }
+    }
+    return classifyOutsideFence(line, allowBareHeading);
+}
+
+QList<MarkdownLine> MarkdownParser::lines(QStringView text, const QList<MarkdownLine> &reusing,
+                                          std::optional<TextRange> editedRange, qsizetype changeInLength)
+{
+    QList<MarkdownLine> result;
+    qsizetype offset = 0;
+    MarkdownLine::State state;
+    if (reusing.isEmpty())
+        editedRange.reset();
+    if (editedRange) {
+        // One line back, because the edit may have joined its terminator with another ("\r" and "\n").
+        const qsizetype start = std::max<qsizetype>(firstLineFrom(reusing, editedRange->location) - 1, 0);
+        result = reusing.first(start);
+        offset = reusing[start].range.location;
+        state = reusing[start].parserState;
+    }
+    while (offset < text.size()) {
+        if (editedRange && offset >= editedRange->end()) {
+            const qsizetype old = firstLineFrom(reusing, offset - changeInLength);
+            if (old < reusing.size() && reusing[old].range.location == offset - changeInLength
+                && reusing[old].parserState == state) {
+                for (qsizetype index = old; index < reusing.size(); ++index) {
+                    result.append(reusing[index]);
+                    result.last().range.location += changeInLength;
+                    result.last().contentRange.location += changeInLength;
+                }
+                return result;
+            }
+        }
+        result.append(readLine(text, offset, state));
+        offset = result.last().range.end();
+    }
+    return result;
+}
+
+void MarkdownParser::forEachLine(QStringView text, const std::function<bool(const Visited &)> &visit)
+{
+    MarkdownLine::State state;
+    for (qsizetype offset = 0; offset < text.size();) {
+        const Lines::Bounds bounds = Lines::lineBounds(text, {offset, 0});
+        const QStringView content = text.sliced(bounds.start, bounds.contentEnd - bounds.start);
+        const LineKind kind = classify(content, state.fence, state.blockIndex, !state.sawContent);
+        if (kind.type != LineKind::Blank)
+            state.sawContent = true;
+        if (!visit({bounds.content(), content, kind}))
+            return;
+        offset = bounds.end;
+    }
+}
+
+int MarkdownParser::level(QStringView indent)
+{
+    const qsizetype tabs = indent.count(u'\t');
+    return int(tabs + (indent.size() - tabs) / 2);
+}

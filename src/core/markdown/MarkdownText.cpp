@@ -1,0 +1,290 @@
+#include "core/markdown/MarkdownText.h"
+
+#include "base/Trim.h"
+#include "core/markdown/Ahead.h"
+#include "core/markdown/CharacterClasses.h"
+#include "core/markdown/ImageLine.h"
+#include "core/markdown/MarkdownParser.h"
+#include "core/markdown/MarkdownRegex.h"
+#include "core/markdown/TitleLine.h"
+
+#include <QStringBuilder>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+using namespace CharacterClasses;
+
+namespace {
+
+/// "[[target|label]]" becomes its label when `labelled`; else "[[target]]" becomes its target.
+QString withoutWikiLinks(QStringView text, bool labelled)
+{
+    Ahead<NextAnyOf> targetEnd{{text, u"]|\n"}};
+    Ahead<NextAnyOf> linkEnd{{text, u"]\n"}};
+    QString result;
+    qsizetype copied = 0;
+    for (qsizetype open = text.indexOf(u"[["); open >= 0;) {
+        qsizetype shown = open + 2;
+        bool matches = true;
+        if (labelled) {
+            const qsizetype bar = targetEnd.from(shown);
+            matches = bar > shown && bar < text.size() && text[bar] == u'|';
+            shown = bar + 1;
+        }
+        const qsizetype close = matches ? linkEnd.from(shown) : 0;
+        matches = matches && (labelled || close > shown) && text.sliced(std::min(close, text.size())).startsWith(u"]]");
+        if (matches) {
+            result += text.sliced(copied, open - copied);
+            result += text.sliced(shown, close - shown);
+            copied = close + 2;
+        }
+        open = text.indexOf(u"[[", matches ? copied : open + 1);
+    }
+    result += text.sliced(copied);
+    return result;
+}
+
+/// Removes "**", "__", "==", "~~" and "`", one kind after the other.
+void removeMarkers(QString &text, bool keepUnderscores)
+{
+    for (const char16_t unit : {u'*', u'_', u'=', u'~'}) {
+        if (unit == u'_' && keepUnderscores)
+            continue;
+        qsizetype kept = 0;
+        for (qsizetype at = 0; at < text.size(); ++at) {
+            if (text[at] == unit && at + 1 < text.size() && text[at + 1] == unit)
+                ++at;
+            else
+                text[kept++] = text[at];
+        }
+        text.truncate(kept);
+    }
+    text.removeIf([](QChar unit) { return unit == u'`'; });
+}
+
+/// Removes the stars and underscores at the edges of words.
+QString withoutEmphasis(QStringView text, bool keepUnderscores)
+{
+    QString result;
+    result.reserve(text.size());
+    for (qsizetype offset = 0; offset < text.size(); ++offset) {
+        const QChar unit = text[offset];
+        if (unit == u'*' || (unit == u'_' && !keepUnderscores)) {
+            const char32_t left = before(text, offset);
+            const char32_t right = at(text, offset + 1);
+            if ((!isWord(left) && right != none && !isSpace(right)) || (left != none && !isSpace(left) && !isWord(right)))
+                continue;
+        }
+        result += unit;
+    }
+    return result;
+}
+
+/// Removes the number signs that close a heading.
+QString withoutClosingSigns(const QString &text)
+{
+    qsizetype end = text.size();
+    if (text.endsWith(u"\r\n"))
+        end -= 2;
+    else if (end > 0 && Trim::isNewline(text[end - 1].unicode()))
+        --end;
+    const auto skipBack = [&text](qsizetype from, auto belongs) {
+        while (from > 0 && belongs(text[from - 1].unicode()))
+            --from;
+        return from;
+    };
+    const qsizetype signsEnd = skipBack(end, Trim::isSpaceOrTab);
+    const qsizetype signs = skipBack(signsEnd, [](char16_t unit) { return unit == u'#'; });
+    const qsizetype start = skipBack(signs, Trim::isSpaceOrTab);
+    if (signs == signsEnd || start == signs)
+        return text;
+    return text.first(start) + text.sliced(end);
+}
+
+/// Keeps the first of several spellings that differ only in case.
+class TagList {
+public:
+    void add(const QString &tag)
+    {
+        const QString key = tag.toLower();
+        if (m_seen.contains(key))
+            return;
+        m_seen.insert(key);
+        m_tags.append(tag);
+    }
+    QStringList tags() const { return m_tags; }
+
+private:
+    QStringList m_tags;
+    QSet<QString> m_seen;
+};
+
+/// A tag as it is written in the front matter: possibly quoted, or with a number sign. Empty when it is none.
+QStringView frontMatterTag(QStringView piece)
+{
+    QStringView tag = Trim::spacesAndTabs(piece);
+    if (tag.size() >= 2 && tag.front() == tag.back() && (tag.front() == u'"' || tag.front() == u'\''))
+        tag = tag.sliced(1).chopped(1);
+    while (tag.startsWith(u'#'))
+        tag = tag.sliced(1);
+    tag = Trim::spacesAndTabs(tag);
+    const auto isWhite = [](QChar unit) { return isSpace(unit.unicode()); };
+    const auto isNumber = [](QChar unit) { return isDigit(unit.unicode()); };
+    if (std::any_of(tag.begin(), tag.end(), isWhite) || std::all_of(tag.begin(), tag.end(), isNumber))
+        return {};
+    return tag;
+}
+
+/// The value of a "tags:" line, or nothing for any other line.
+std::optional<QStringView> tagsValue(QStringView line)
+{
+    const qsizetype colon = line.indexOf(u':');
+    if (colon < 0 || Trim::isSpaceOrTab(line[0].unicode()))
+        return {};
+    const QStringView key = Trim::spacesAndTabs(line.first(colon));
+    if (key.compare(u"tags", Qt::CaseInsensitive) != 0 && key.compare(u"tag", Qt::CaseInsensitive) != 0)
+        return {};
+    return Trim::spacesAndTabs(line.sliced(colon + 1));
+}
+
+bool mayHoldTag(QStringView line)
+{
+    for (qsizetype sign = line.indexOf(u'#'); sign >= 0; sign = line.indexOf(u'#', sign + 1)) {
+        if (isTagCharacter(at(line, sign + 1)))
+            return true;
+    }
+    return false;
+}
+
+/// The line without code, without the targets of links and without what wiki links hold: a "#" there starts no tag.
+QString taggable(QStringView line)
+{
+    const QString text = MarkdownRegex::codeSpan().replace(line, [](const Pattern::Match &) { return u" "_s; });
+    return MarkdownRegex::imageToken().replace(text, [](const Pattern::Match &match) {
+        return match.group(1) ? u"[[]]"_s : QString(u'[' % match.text(3) % u"]()");
+    });
+}
+
+} // namespace
+
+QString MarkdownText::plain(QStringView text, bool keepUnderscores)
+{
+    const auto isMarkup = [](QChar unit) { return QStringView(u"[*_=~`#<").contains(unit); };
+    if (std::none_of(text.begin(), text.end(), isMarkup))
+        return Trim::spacesAndTabs(text).toString();
+
+    QString result = text.toString();
+    if (result.contains(u"vantu-width"))
+        result = ImageLine::widthNote().replace(result, [](const Pattern::Match &) { return QString(); });
+    if (result.contains(u"]("))
+        result = MarkdownRegex::link().replace(result, [](const Pattern::Match &match) { return match.text(2).toString(); });
+    if (result.contains(u"[["))
+        result = withoutWikiLinks(withoutWikiLinks(result, true), false);
+    removeMarkers(result, keepUnderscores);
+    result = withoutEmphasis(result, keepUnderscores);
+    return Trim::spacesAndTabs(withoutClosingSigns(result)).toString();
+}
+
+QList<OutlineItem> MarkdownText::outline(QStringView text)
+{
+    const qsizetype frontMatterEnd = TitleLine::frontMatterEnd(text);
+    QList<OutlineItem> items;
+    MarkdownParser::forEachLine(text, [&](const MarkdownParser::Visited &line) {
+        if (line.kind.type != LineKind::Heading || line.range.location < frontMatterEnd)
+            return true;
+        const QString title = plain(line.text.sliced(line.kind.markerLength), line.kind.level == 1);
+        if (!title.isEmpty())
+            items.append({line.range.location, line.kind.level, title, line.range});
+        return true;
+    });
+    return items;
+}
+
+QList<OutlineEntry> MarkdownText::visibleOutline(const QList<OutlineItem> &items, const QSet<qsizetype> &foldedHeadings,
+                                                 std::optional<qsizetype> titleID)
+{
+    QList<OutlineEntry> entries;
+    std::optional<int> foldedLevel;
+    for (qsizetype index = 0; index < items.size(); ++index) {
+        const OutlineItem &item = items[index];
+        if (foldedLevel && item.level > *foldedLevel)
+            continue;
+        const bool canFold = item.id != titleID;
+        const bool isFolded = canFold && foldedHeadings.contains(item.id);
+        const bool hasChildren = canFold && index + 1 < items.size() && items[index + 1].level > item.level;
+        entries.append({item, isFolded, hasChildren});
+        foldedLevel = isFolded ? std::optional(item.level) : std::nullopt;
+    }
+    return entries;
+}
+
+std::optional<qsizetype> MarkdownText::currentHeading(const QList<OutlineItem> &items, qsizetype top, qsizetype zoneEnd)
+{
+    const auto next = std::find_if(items.begin(), items.end(), [top](const OutlineItem &item) { return item.id > top; });
+    const auto last = next == items.begin() ? items.end() : next - 1;
+    if (last != items.end() && last->range.end() >= top)
+        return last->id;
+    if (next != items.end() && next->id <= zoneEnd)
+        return next->id;
+    if (last != items.end())
+        return last->id;
+    return {};
+}
+
+QStringList MarkdownText::frontMatterTags(QStringView text)
+{
+    QList<QStringView> lines = text.first(TitleLine::frontMatterEnd(text)).split(u'\n');
+    lines.removeFirst();
+    for (QStringView &line : lines) {
+        while (line.startsWith(u'\r'))
+            line = line.sliced(1);
+        while (line.endsWith(u'\r'))
+            line.chop(1);
+    }
+
+    TagList tags;
+    const auto add = [&tags](QStringView piece) {
+        if (const QStringView tag = frontMatterTag(piece); !tag.isEmpty())
+            tags.add(tag.toString());
+    };
+    for (qsizetype index = 0; index < lines.size(); ++index) {
+        auto value = tagsValue(lines[index]);
+        if (!value)
+            continue;
+        if (value->isEmpty()) {
+            while (index + 1 < lines.size() && Trim::spacesAndTabs(lines[index + 1]).startsWith(u"- "))
+                add(Trim::spacesAndTabs(lines[++index]).sliced(2));
+            continue;
+        }
+        if (value->startsWith(u'[') && value->endsWith(u']') && value->size() >= 2)
+            value = value->sliced(1).chopped(1);
+        for (const QStringView piece : value->split(u','))
+            add(piece);
+    }
+    return tags.tags();
+}
+
+QStringList MarkdownText::tags(QStringView text)
+{
+    TagList tags;
+    for (const QString &tag : frontMatterTags(text))
+        tags.add(tag);
+
+    const auto add = [&tags](const Pattern::Match &match) {
+        if (const auto name = MarkdownRegex::tagName(match))
+            tags.add(name->toString());
+        return true;
+    };
+    MarkdownParser::forEachLine(text, [&add](const MarkdownParser::Visited &line) {
+        const LineKind::Type type = line.kind.type;
+        if (type == LineKind::Blank || type == LineKind::CodeFence || type == LineKind::Code || !mayHoldTag(line.text))
+            return true;
+        if (line.text.contains(u'`') || line.text.contains(u'['))
+            MarkdownRegex::tag().forEach(taggable(line.text), add);
+        else
+            MarkdownRegex::tag().forEach(line.text, add);
+        return true;
+    });
+    return tags.tags();
+}
