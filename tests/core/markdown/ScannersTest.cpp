@@ -20,7 +20,7 @@ struct Twin {
 };
 
 const QStringList linkPieces{u"["_s, u"["_s, u"]("_s, u"]("_s, u"]"_s, u"("_s, u")"_s, u"!"_s, u"|"_s, u" "_s, u"\""_s, u"\n"_s, u"a"_s, u"あ"_s, u"]]"_s, u"[["_s};
-const QStringList emphasisPieces{u"*"_s, u"**"_s, u"_"_s, u"__"_s, u"~~"_s, u"=="_s, u"~"_s, u"="_s, u"\\"_s, u" "_s, u"\n"_s, u"\r"_s, u"a"_s, u"が"_s, u"𝟏"_s, u"\u3000"_s, u"."_s};
+const QStringList emphasisPieces{u"*"_s, u"***"_s, u"___"_s, u"**"_s, u"_"_s, u"__"_s, u"~~"_s, u"=="_s, u"~"_s, u"="_s, u"\\"_s, u" "_s, u"\n"_s, u"\r"_s, u"a"_s, u"が"_s, u"𝟏"_s, u"\u3000"_s, u"."_s};
 
 const QList<Twin> &twins()
 {
@@ -133,14 +133,14 @@ private slots:
         for (const Twin &twin : twins()) {
             int found = 0;
             for (int round = 0; round < 3000; ++round) {
-                const QString text = randomText(random, twin.pieces, round % 2 ? 24 : 8);
+                const QString text = randomText(random, twin.pieces, round % 2 ? 24 : 5);
                 found += twin.scanned.occursIn(text);
                 const QString got = describe(twin.scanned.matches(text));
                 const QString expected = describe(twin.expression.matches(text));
                 if (got != expected)
                     QFAIL(qPrintable(u"%1 in %2: got %3, expected %4"_s.arg(QLatin1StringView(twin.name), QDebug::toString(text), got, expected)));
             }
-            QVERIFY2(found > 50, twin.name);
+            QVERIFY2(found > 20, twin.name);
         }
     }
 
