@@ -10,7 +10,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-QString removing(const Pattern &pattern, const QString &line)
+template <typename AnyPattern>
+QString removing(const AnyPattern &pattern, const QString &line)
 {
     return pattern.replace(line, [](const Pattern::Match &) { return QString(); });
 }
