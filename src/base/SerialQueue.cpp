@@ -2,10 +2,12 @@
 
 #include <QThread>
 
+#include <algorithm>
 #include <atomic>
 #include <condition_variable>
 #include <map>
 #include <mutex>
+#include <set>
 
 using Clock = std::chrono::steady_clock;
 
@@ -21,7 +23,8 @@ struct SerialQueue::Shared {
     std::condition_variable wake;
     /// By the moment when it is due; what is due at the same moment stays in order.
     std::multimap<Clock::time_point, std::shared_ptr<Work::State>> waiting;
-    bool isEnding = false;
+    bool isEnding = false; ///< what is due is still done, even when it came later
+    bool hasEnded = false;
     std::unique_ptr<QThread> thread;
 
     /// The next piece that is due, waited for; nothing when the queue ends.
@@ -32,8 +35,10 @@ struct SerialQueue::Shared {
             const bool isDue = !waiting.empty() && waiting.begin()->first <= Clock::now();
             if (isDue)
                 return waiting.extract(waiting.begin()).mapped();
-            if (isEnding)
+            if (isEnding) {
+                hasEnded = true;
                 return nullptr;
+            }
             if (waiting.empty())
                 wake.wait(lock);
             else
@@ -64,15 +69,51 @@ bool SerialQueue::Work::isPending() const
     return m_state && m_state->phase == State::Pending;
 }
 
+/// Every queue that lives. Work may post its result to the application object, so none may outlast that.
+struct SerialQueue::Register {
+    std::mutex mutex;
+    std::set<SerialQueue *> queues;
+
+    static Register &shared()
+    {
+        static Register *const all = [] {
+            qAddPostRoutine([] {
+                while (SerialQueue *queue = shared().anyRunning())
+                    queue->end();
+            });
+            return new Register; // static queues may go later than a static register would
+        }();
+        return *all;
+    }
+
+    SerialQueue *anyRunning()
+    {
+        const std::lock_guard lock(mutex);
+        const auto found = std::ranges::find_if(queues, [](SerialQueue *queue) { return queue->m_shared->thread->isRunning(); });
+        return found == queues.end() ? nullptr : *found;
+    }
+};
+
 SerialQueue::SerialQueue(const QString &name)
     : m_shared(std::make_unique<Shared>())
 {
+    Register &all = Register::shared();
+    const std::lock_guard lock(all.mutex);
+    all.queues.insert(this);
     m_shared->thread.reset(QThread::create([shared = m_shared.get()] { shared->run(); }));
     m_shared->thread->setObjectName(name);
     m_shared->thread->start();
 }
 
 SerialQueue::~SerialQueue()
+{
+    end();
+    Register &all = Register::shared();
+    const std::lock_guard lock(all.mutex);
+    all.queues.erase(this);
+}
+
+void SerialQueue::end()
 {
     {
         const std::lock_guard lock(m_shared->mutex);
@@ -88,7 +129,10 @@ SerialQueue::Work SerialQueue::after(std::chrono::milliseconds delay, std::funct
     state->work = std::move(work);
     {
         const std::lock_guard lock(m_shared->mutex);
-        m_shared->waiting.emplace(Clock::now() + delay, state);
+        if (m_shared->hasEnded)
+            state->phase = Work::State::Cancelled;
+        else
+            m_shared->waiting.emplace(Clock::now() + delay, state);
     }
     m_shared->wake.notify_one();
     return Work(state);
@@ -103,13 +147,17 @@ void SerialQueue::runAndWait(const std::function<void()> &work)
     std::mutex mutex;
     std::condition_variable finished;
     bool isDone = false;
-    async([&] {
+    const Work queued = async([&] {
         work();
         // Notified under the lock: the waiting function owns the condition and leaves at once.
         const std::lock_guard lock(mutex);
         isDone = true;
         finished.notify_one();
     });
+    if (queued.m_state->phase == Work::State::Cancelled) { // the queue has ended
+        work();
+        return;
+    }
     std::unique_lock lock(mutex);
     finished.wait(lock, [&] { return isDone; });
 }

@@ -11,6 +11,9 @@
 #include <type_traits>
 
 /// Work in the background, one piece after the other, on a thread of its own.
+///
+/// When the application object goes, every queue finishes as if it were destroyed; what is asked of it later is not done,
+/// except by `sync`, in the caller's thread.
 class SerialQueue {
 public:
     /// A piece of work that can still be called off.
@@ -75,6 +78,8 @@ public:
 
 private:
     struct Shared;
+    struct Register;
+    void end();
     void runAndWait(const std::function<void()> &work);
     std::unique_ptr<Shared> m_shared;
 };

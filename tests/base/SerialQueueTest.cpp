@@ -1,5 +1,6 @@
 #include "base/SerialQueue.h"
 
+#include <QProcess>
 #include <QSemaphore>
 #include <QTest>
 #include <QThread>
@@ -55,7 +56,41 @@ private slots:
         delete dies; // after the work, before its answer
         QTRY_COMPARE(answers, (QList{2, 3}));
     }
+    void endsBeforeTheApplicationObject()
+    {
+        // A second process, since an application object goes only once.
+        QProcess process;
+        process.start(QCoreApplication::applicationFilePath(), {"--quit"});
+        QVERIFY(process.waitForFinished());
+        QCOMPARE(process.exitStatus(), QProcess::NormalExit);
+        QCOMPARE(process.readAllStandardOutput(), "work, more work, late sync");
+    }
 };
 
-QTEST_GUILESS_MAIN(SerialQueueTest)
+static void quitWithWorkToDo(int argc, char **argv)
+{
+    static SerialQueue queue("static");
+    {
+        QCoreApplication application(argc, argv);
+        queue.async([] {
+            QThread::msleep(50);
+            fputs("work, ", stdout);
+            queue.async([] { fputs("more work, ", stdout); }, QCoreApplication::instance(), [] { fputs("never", stdout); });
+        });
+    }
+    queue.async([] { fputs("never", stdout); });
+    queue.sync([] { fputs("late sync", stdout); });
+}
+
+int main(int argc, char **argv)
+{
+    if (argc > 1 && qstrcmp(argv[1], "--quit") == 0) {
+        quitWithWorkToDo(argc, argv);
+        return 0;
+    }
+    QCoreApplication application(argc, argv);
+    SerialQueueTest test;
+    return QTest::qExec(&test, argc, argv);
+}
+
 #include "SerialQueueTest.moc"
