@@ -1,0 +1,295 @@
+#include "core/markdown/StructureScan.h"
+
+#include "base/Lines.h"
+#include "base/Trim.h"
+#include "core/markdown/CharacterClasses.h"
+#include "core/markdown/InlineParser.h"
+
+#include <algorithm>
+
+namespace {
+
+using Trim::isSpaceOrTab;
+using Kind = StructureLineKind;
+
+char16_t unitAt(QStringView line, qsizetype offset)
+{
+    return offset < line.size() ? line[offset].unicode() : u'\0';
+}
+
+qsizetype skipBlanks(QStringView line, qsizetype from)
+{
+    while (from < line.size() && isSpaceOrTab(line[from].unicode()))
+        ++from;
+    return from;
+}
+
+std::optional<Kind> heading(QStringView line, bool sawText)
+{
+    qsizetype run = 0;
+    while (unitAt(line, run) == u'#')
+        ++run;
+    if (run == 0 || run > 6)
+        return {};
+    const qsizetype marker = skipBlanks(line, run);
+    if (marker == run && (run < line.size() || sawText))
+        return {};
+    return Kind{.type = Kind::Heading, .level = int(run), .marker = marker};
+}
+
+bool isHorizontalRule(QStringView line)
+{
+    qsizetype start = 0;
+    while (start < 3 && unitAt(line, start) == u' ')
+        ++start;
+    const char16_t mark = unitAt(line, start);
+    if (mark != u'*' && mark != u'-' && mark != u'_')
+        return false;
+    int count = 0;
+    for (const QChar unit : line.sliced(start)) {
+        if (unit == mark)
+            ++count;
+        else if (!isSpaceOrTab(unit.unicode()))
+            return false;
+    }
+    return count >= 3;
+}
+
+std::optional<Kind> bulletOrTask(QStringView line, qsizetype indent)
+{
+    const char16_t mark = unitAt(line, indent);
+    if ((mark != u'-' && mark != u'+' && mark != u'*') || !isSpaceOrTab(unitAt(line, indent + 1)))
+        return {};
+    const char16_t box = unitAt(line, indent + 3);
+    const bool hasBox = unitAt(line, indent + 2) == u'[' && unitAt(line, indent + 4) == u']'
+        && (box == u' ' || box == u'x' || box == u'X');
+    const bool boxEndsLine = indent + 5 == line.size();
+    if (hasBox && (boxEndsLine || isSpaceOrTab(unitAt(line, indent + 5))))
+        return Kind{.type = Kind::Task, .checked = box != u' ', .indent = indent, .marker = indent + (boxEndsLine ? 5 : 6)};
+    return Kind{.type = Kind::Bullet, .indent = indent, .marker = indent + 2};
+}
+
+std::optional<Kind> ordered(QStringView line, qsizetype indent)
+{
+    qsizetype mark = indent;
+    while (unitAt(line, mark) >= u'0' && unitAt(line, mark) <= u'9')
+        ++mark;
+    if (mark == indent || (unitAt(line, mark) != u'.' && unitAt(line, mark) != u')') || !isSpaceOrTab(unitAt(line, mark + 1)))
+        return {};
+    return Kind{.type = Kind::Ordered, .indent = indent, .marker = mark + 2};
+}
+
+std::optional<Kind> footnote(QStringView line)
+{
+    const qsizetype end = footnoteNameEnd(line);
+    if (end < 0)
+        return {};
+    return Kind{.type = Kind::Footnote, .marker = skipBlanks(line, end + 2)};
+}
+
+/// "|---|:-:|"
+bool isTableRule(QStringView line)
+{
+    QStringView cells = Trim::blanks(line);
+    if (cells.startsWith(u'|'))
+        cells = cells.sliced(1);
+    if (cells.endsWith(u'|'))
+        cells.chop(1);
+    for (QStringView cell : cells.tokenize(u'|')) {
+        cell = Trim::blanks(cell);
+        if (cell.startsWith(u':'))
+            cell = cell.sliced(1);
+        if (cell.endsWith(u':'))
+            cell.chop(1);
+        if (cell.isEmpty() || std::any_of(cell.begin(), cell.end(), [](QChar unit) { return unit != u'-'; }))
+            return false;
+    }
+    return true;
+}
+
+/// Nothing but images and spaces.
+bool isImageRow(QStringView line)
+{
+    qsizetype end = 0;
+    const auto onlySpaces = [&line](qsizetype from, qsizetype to) {
+        return std::all_of(line.begin() + from, line.begin() + to, [](QChar unit) { return unit == u' '; });
+    };
+    const qsizetype first = line.indexOf(u'!');
+    if (first < 0 || !onlySpaces(0, first))
+        return false;
+    for (const InlineSpan &span : InlineParser::parse(line, {0, line.size()})) {
+        if (span.kind != InlineSpan::Kind::Image || !onlySpaces(end, span.range.location))
+            return false;
+        end = span.range.end();
+    }
+    return end > 0 && onlySpaces(end, line.size());
+}
+
+/// A line outside of code blocks that isn't a fence. `quote` gets the nesting of a quote line.
+Kind classify(QStringView line, bool sawText, std::optional<QuoteNesting> &quote)
+{
+    if (line.isEmpty())
+        return {.type = Kind::Blank};
+    // Most lines begin with a letter, and only a few units begin anything else.
+    const char16_t first = line[0].unicode();
+    if (first >= 0x80)
+        return {};
+    if (const auto kind = heading(line, sawText))
+        return *kind;
+    if (isHorizontalRule(line))
+        return {.type = Kind::Rule};
+    if (const auto parsed = QuoteNesting::parse(line, {0, line.size()})) {
+        quote = parsed->nesting;
+        return {.type = Kind::Quote, .marker = parsed->marker};
+    }
+    const qsizetype indent = skipBlanks(line, 0);
+    if (const auto kind = bulletOrTask(line, indent))
+        return *kind;
+    if (const auto kind = ordered(line, indent))
+        return *kind;
+    if (const auto kind = footnote(line))
+        return *kind;
+    if (first == u'|')
+        return {.type = isTableRule(line) ? Kind::TableRule : Kind::TableRow};
+    return {.type = isImageRow(line) ? Kind::ImageRow : Kind::Body};
+}
+
+int indentLevel(QStringView line)
+{
+    const QStringView indent = line.first(skipBlanks(line, 0));
+    const qsizetype tabs = indent.count(u'\t');
+    return int(tabs + (indent.size() - tabs) / 2);
+}
+
+QString language(QStringView info)
+{
+    const auto isWhite = [](QChar unit) { return CharacterClasses::isSpace(unit.unicode()); };
+    const auto start = std::find_if_not(info.begin(), info.end(), isWhite);
+    return QStringView(start, std::find_if(start, info.end(), isWhite)).toString().toLower();
+}
+
+/// The first line that starts at or after an offset.
+qsizetype firstLineFrom(const QList<StructureLine> &lines, qsizetype offset)
+{
+    return std::lower_bound(lines.begin(), lines.end(), offset,
+                            [](const StructureLine &line, qsizetype start) { return line.start < start; })
+        - lines.begin();
+}
+
+/// Whether a place of the old text is still the same place: behind the edit it moves, within the edit it is gone.
+bool isSamePlace(qsizetype before, qsizetype now, const StructureScan::Edit &edit)
+{
+    return (before == now && now <= edit.range.location)
+        || (before + edit.changeInLength == now && now >= edit.range.end());
+}
+
+bool canReuse(const StructureScan &now, const StructureScan::Edit &edit)
+{
+    const StructureScan &before = edit.before;
+    if (before.editingClosingFence.has_value() != now.editingClosingFence.has_value())
+        return false;
+    // Text put in front of the closing line makes it another line.
+    if (now.editingClosingFence == edit.range.location)
+        return false;
+    return isSamePlace(before.frontMatterEnd, now.frontMatterEnd, edit)
+        && (!now.editingClosingFence || isSamePlace(*before.editingClosingFence, *now.editingClosingFence, edit));
+}
+
+} // namespace
+
+qsizetype footnoteNameEnd(QStringView line)
+{
+    if (!line.startsWith(u"[^"))
+        return -1;
+    qsizetype end = 2;
+    while (end < line.size() && !QStringView(u" \t[]").contains(line[end]))
+        ++end;
+    return end > 2 && line.sliced(end).startsWith(u"]:") ? end : -1;
+}
+
+StructureScan::StructureScan(QStringView text, qsizetype frontMatterEnd, std::optional<qsizetype> editingClosingFence,
+                             std::optional<Edit> edit)
+    : frontMatterEnd(frontMatterEnd)
+    , editingClosingFence(editingClosingFence)
+{
+    if (!edit || !canReuse(*this, *edit)) {
+        read(text, 0, {}, {});
+        return;
+    }
+    // One line back, because the edit may have joined its terminator with another ("\r" and "\n").
+    const StructureScan &before = edit->before;
+    const qsizetype start = std::max<qsizetype>(firstLineFrom(before.lines, edit->range.location) - 1, 0);
+    lines = before.lines.first(start);
+    states = before.states.first(start);
+    languages = before.languages.first(before.states[start].codeBlock);
+    read(text, before.lines[start].start, before.states[start], edit);
+}
+
+void StructureScan::read(QStringView text, qsizetype offset, State state, std::optional<Edit> edit)
+{
+    while (offset < text.size()) {
+        if (edit && offset >= edit->range.end()) {
+            const qsizetype old = firstLineFrom(edit->before.lines, offset - edit->changeInLength);
+            if (old < edit->before.lines.size() && edit->before.lines[old].start == offset - edit->changeInLength
+                && edit->before.states[old] == state) {
+                takeOver(*edit, old);
+                return;
+            }
+        }
+        states.append(state);
+        lines.append(readLine(text, offset, state));
+        offset = lines.last().end();
+    }
+    // Behind a last terminator stands an empty line.
+    if (lines.isEmpty() || lines.last().length > lines.last().contentLength) {
+        states.append(state);
+        lines.append({.start = text.size(), .kind = {.type = Kind::Blank}});
+    }
+}
+
+void StructureScan::takeOver(const Edit &edit, qsizetype from)
+{
+    const qsizetype count = lines.size();
+    lines.append(edit.before.lines.sliced(from));
+    for (qsizetype index = count; index < lines.size(); ++index)
+        lines[index].start += edit.changeInLength;
+    states.append(edit.before.states.sliced(from));
+    languages.append(edit.before.languages.sliced(edit.before.states[from].codeBlock));
+}
+
+StructureLine StructureScan::readLine(QStringView text, qsizetype start, State &state)
+{
+    const Lines::Bounds bounds = Lines::paragraphBounds(text, {start, 0});
+    const QStringView content = text.sliced(start, bounds.contentEnd - start);
+    StructureLine line{.start = start, .length = bounds.end - start, .contentLength = content.size(), .level = indentLevel(content)};
+    if (start < frontMatterEnd) {
+        line.kind.type = Kind::Code;
+        return line;
+    }
+
+    const auto fence = DocumentStructure::fenceMarker(content, {0, content.size()});
+    const QStringView rest = fence ? content.sliced(fence->end) : QStringView();
+    if (state.fence) {
+        const bool closes = fence && fence->mark == state.fence && fence->count >= state.fenceCount
+            && (start == editingClosingFence || Trim::blanks(rest).isEmpty());
+        line.kind.type = closes ? Kind::Fence : Kind::Code;
+        line.codeBlock = state.codeBlock;
+        if (closes)
+            state.fence = 0;
+    } else if (fence && (fence->mark != u'`' || !rest.contains(u'`'))) {
+        state.fence = fence->mark;
+        state.fenceCount = fence->count;
+        line.kind.type = Kind::Fence;
+        line.codeBlock = ++state.codeBlock;
+        languages.append(language(rest));
+    } else if (!content.startsWith(u"```")) {
+        line.kind = classify(content, state.sawText, line.quote);
+        if (line.kind.type == Kind::Body && state.afterQuote && Trim::blanks(content) == u">") {
+            line.kind = {.type = Kind::Quote, .marker = content.size()};
+            line.quote = QuoteNesting{.markersLength = content.size()};
+        }
+    }
+    state.afterQuote = line.kind.type == Kind::Quote;
+    state.sawText = state.sawText || !Trim::blanks(content).isEmpty();
+    return line;
+}

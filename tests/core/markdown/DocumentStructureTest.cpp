@@ -1,0 +1,185 @@
+#include "core/markdown/DocumentStructure.h"
+#include "core/markdown/InlineParser.h"
+#include "core/markdown/MarkdownParser.h"
+#include "core/markdown/TitleLine.h"
+
+#include <QElapsedTimer>
+#include <QRandomGenerator>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+DocumentStructure structureOf(const QString &text)
+{
+    return DocumentStructure(text, TitleLine::frontMatterEnd(text));
+}
+
+/// A line in short: its kind with level and marker, then what it belongs to.
+QString shortForm(const StructureLine &line)
+{
+    static const char *const names[] = {"h", "bullet", "ordered", "task", "quote", "note", "blank", "body", "fence", "code", "rule", "images", "row", "align"};
+    const StructureLineKind &kind = line.kind;
+    QString text = QLatin1StringView(names[kind.type]);
+    if (kind.level)
+        text += QString::number(kind.level);
+    if (kind.checked)
+        text += u'x';
+    if (kind.marker)
+        text += u'/' + QString::number(kind.marker);
+    if (line.level)
+        text += u'>' + QString::number(line.level);
+    if (line.table)
+        text += u"t%1"_s.arg(*line.table);
+    if (line.codeBlock)
+        text += u"c%1"_s.arg(*line.codeBlock);
+    if (line.callout)
+        text += u"!%1"_s.arg(*line.callout);
+    if (line.quote)
+        text += u"q%1"_s.arg(line.quote->depth) + (line.quote->list ? u"+%1"_s.arg(line.quote->listLevel) : QString());
+    return text;
+}
+
+QString shortForm(const QString &text)
+{
+    QStringList lines;
+    for (const StructureLine &line : structureOf(text).lines)
+        lines.append(shortForm(line));
+    return lines.join(u' ');
+}
+
+} // namespace
+
+class DocumentStructureTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void kinds_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QString>("lines");
+        const auto row = [](const char *name, const QString &text, const QString &lines) { QTest::newRow(name) << text << lines; };
+        row("empty", u""_s, u"blank"_s);
+        row("line ends", u"a\r\nb\u2028c\u2029\rd\n"_s, u"body body blank body blank"_s);
+        row("headings", u"#\n#\n####### x\n#x\n##\tx\n###"_s, u"h1/1 body body body h2/3 body"_s);
+        row("spaces are text", u"   "_s, u"body>1"_s);
+        row("items", u"- [x]\n- [x]y\n- [ ] a\n-\tx\n1) x\n123. x\n1.\n-"_s,
+            u"taskx/5 bullet/2 task/6 bullet/2 ordered/3 ordered/5 body body"_s);
+        row("rules", u"- - -\n  ***\na\n---\n--"_s, u"rule rule>1 body rule body"_s);
+        row("quotes", u"> a\n>\n>> a\n>\n>a\n> > x\n> >x\n>   - x\n> 1. x"_s,
+            u"quote/2q1 quote/1q1 body body body quote/4q2 quote/2q1 quote/6q1+1 quote/5q1+0"_s);
+        row("footnote definitions", u"[^1]: text\n[^a b]: x\n[^]: x"_s, u"note/6 body body"_s);
+        row("tables", u"| a |\n|---|\n| 1 |\n\n|---|\n| b |\n|:-:|\n| c |\n| d |\n|---|\n|:|"_s,
+            u"rowt0 alignt0 rowt0 blank body rowt1 alignt1 rowt1 rowt2 alignt2 rowt2"_s);
+        row("fences", u"```swift\n~~~\n``` x\n````\n```a`b\n~~~~\n~~~\n~~~~~"_s, u"fencec1 codec1 codec1 fencec1 body fencec2 codec2 fencec2"_s);
+        row("front matter", u"---\ntitle: x\n---\n#"_s, u"fencec0 codec0 fencec0 h1/1"_s);
+        row("images", u"![a](x.png) ![b](y.png)\n![a](x.png)\t![b](y.png)\n![a](b) c"_s, u"images body body"_s);
+        row("list levels by four", u"- a\n    - b\n        - c\n\ttext\n\n    1. d\nend\n  - e"_s,
+            u"bullet/2 bullet/6>1 bullet/10>2 body>1 blank ordered/7>1 body bullet/4>1"_s);
+        row("list levels by three", u"- a\n   - b\n\t- c"_s, u"bullet/2 bullet/5>1 bullet/3>1"_s);
+        row("callouts", u"> [!WARNING]+ Title\n> text\n> - a\n> > b\n\n>[!x]\n\n> a\n> [!TIP]"_s,
+            u"quote/14!0 quote/2!0 quote/4!0q1+0 quote/2!0 blank quote/5!1 blank quote/2q1 quote/2q1"_s);
+    }
+
+    void kinds()
+    {
+        QFETCH(QString, text);
+        QTEST(shortForm(text), "lines");
+    }
+
+    void blocks()
+    {
+        const DocumentStructure callouts = structureOf(u"> [!WARNING]+ T\n> [!Custom]\n\n> [!Custom]"_s);
+        const QList<CalloutBlock> expected{{0, 1, CalloutKind::Warning, u"WARNING"_s, {2, 11}}, {3, 3, {}, u"Custom"_s, {31, 9}}};
+        QCOMPARE(callouts.callouts, expected);
+
+        const QString code = u"```Swift x\n```\n~~~\na\n~~~ b"_s;
+        const DocumentStructure blocks(code);
+        QCOMPARE(blocks.codeLanguages, (QHash<int, QString>{{1, u"swift"_s}, {2, u""_s}}));
+        QCOMPARE(blocks.codeBlockLines(3), (LineSpan{2, 4}));
+        QCOMPARE(blocks.lines[4].kind.type, StructureLineKind::Code);
+        QCOMPARE(DocumentStructure(code, 0, 21).lines[4].kind.type, StructureLineKind::Fence);
+
+        const QString sections = u"# A\n## B\na\n### C\n## D\n## E"_s;
+        const DocumentStructure headings(sections);
+        QCOMPARE(headings.sectionBody(1), (TextRange{9, 8}));
+        QVERIFY(!headings.sectionBody(4) && !headings.sectionBody(5) && !headings.sectionBody(2));
+        QCOMPARE(headings.lineIndex(9), 2);
+        QCOMPARE(headings.lineIndex(8), 1);
+    }
+
+    void footnotes()
+    {
+        const DocumentStructure notes = structureOf(u"`[^a]` [^b] [^x]\n```\n[^c]\n```\n[^a]: see [^c]\n[^b]: 2\n[^c]:3\n[^d]:\n[^b]: again\n"_s);
+        QCOMPARE(notes.footnoteNumbers, (QHash<QString, int>{{u"b"_s, 1}, {u"c"_s, 2}, {u"a"_s, 3}, {u"d"_s, 4}}));
+        QCOMPARE(notes.footnoteFirstReferences, (QHash<QString, qsizetype>{{u"b"_s, 7}, {u"c"_s, 40}}));
+        QCOMPARE(notes.footnoteLines.value(u"b"_s), 5);
+        QCOMPARE(notes.footnoteNames.size(), 5);
+    }
+
+    /// Whatever an edit does, the lines that are taken over are those that a fresh reading gives.
+    void editsEqualAFreshReading()
+    {
+        const QStringList pieces{u"\n"_s, u"\n"_s, u"\n"_s, u"\r"_s, u"\r\n"_s, u"\u2029"_s, u"\u2028"_s, u"---\n"_s, u"a: b\n"_s, u"```"_s, u"```\n"_s, u"~~~"_s,
+                                 u"> "_s, u">"_s, u"[!TIP]"_s, u"- "_s, u"  "_s, u"\t"_s, u"1. "_s, u"[ ] "_s, u"|a|\n"_s, u"|-|\n"_s, u"#"_s, u"# "_s,
+                                 u"[^a]"_s, u"[^a]: "_s, u"`"_s, u"![a](b)"_s, u"字"_s, u"𠮷"_s, u"\uE001"_s};
+        QRandomGenerator random(11);
+        const auto randomText = [&](int longest) {
+            QString text;
+            for (int count = random.bounded(longest); count > 0; --count)
+                text += pieces[random.bounded(pieces.size())];
+            return text;
+        };
+        const int rounds = qEnvironmentVariableIntValue("VANTU_FUZZ_ROUNDS") + 400;
+        for (int round = 0; round < rounds; ++round) {
+            QString text = randomText(60);
+            DocumentStructure structure = structureOf(text);
+            std::optional<qsizetype> closingFence;
+            QList<MarkdownLine> lines = MarkdownParser::lines(text);
+            for (int step = 0; step < 20; ++step) {
+                const QString before = text;
+                const qsizetype start = random.bounded(text.size() + 1);
+                const qsizetype removed = random.bounded(std::min<qsizetype>(text.size() - start, 9) + 1);
+                const QString inserted = randomText(4);
+                text.replace(start, removed, inserted);
+                const TextRange edited{start, inserted.size()};
+                const qsizetype change = inserted.size() - removed;
+                // Mostly the same line goes on closing the block.
+                if (closingFence && *closingFence > start)
+                    *closingFence += change;
+                if (random.bounded(5) == 0)
+                    closingFence = structure.lines[random.bounded(structure.lines.size())].start;
+
+                const qsizetype frontMatterEnd = TitleLine::frontMatterEnd(text);
+                structure = structure.updated(text, edited, change, frontMatterEnd, closingFence);
+                lines = MarkdownParser::lines(text, lines, edited, change);
+                if (structure != DocumentStructure(text, frontMatterEnd, closingFence) || lines != MarkdownParser::lines(text))
+                    QFAIL(qPrintable(u"%1 with %2 units at %3 replaced by %4"_s.arg(QDebug::toString(before)).arg(removed).arg(start).arg(QDebug::toString(inserted))));
+            }
+        }
+    }
+
+    void anyTextCostsLinearTime_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::newRow("nested quotes") << u"> "_s.repeated(10000);
+        QTest::newRow("nested quotes on many lines") << u"> > > > > a\n"_s.repeated(10000);
+        for (const QString &piece : {u"["_s, u"![a]("_s, u"![a]"_s, u"[^a]`"_s, u"[^a"_s, u"[[a"_s, u"*a *a "_s, u"~~"_s, u"- a\n"_s, u" - a\n\n"_s, u"|a|\n"_s, u"> [!a]\n"_s, u"`\n"_s})
+            QTest::addRow("%s", qPrintable(piece)) << u"[^a]: x\n"_s + piece.repeated(60000 / piece.size()) + u"\n!"_s + piece.repeated(60000 / piece.size());
+    }
+
+    void anyTextCostsLinearTime()
+    {
+        QFETCH(QString, text);
+        QElapsedTimer timer;
+        timer.start();
+        const DocumentStructure structure(text);
+        InlineParser::parse(text, {0, text.size()});
+        // A quadratic reading takes seconds.
+        QVERIFY2(timer.elapsed() < 200, qPrintable(QString::number(timer.elapsed())));
+    }
+};
+
+QTEST_GUILESS_MAIN(DocumentStructureTest)
+#include "DocumentStructureTest.moc"
