@@ -1,7 +1,9 @@
 #include "ui/theme/ControlStyle.h"
 
 #include "ui/theme/ControlPainting.h"
+#include "ui/theme/KnobScroller.h"
 #include "ui/theme/Palette.h"
+#include "ui/theme/SymbolIcon.h"
 
 #include <QAbstractItemView>
 #include <QAbstractSpinBox>
@@ -397,11 +399,30 @@ int ControlStyle::styleHint(StyleHint hint, const QStyleOption *option, const QW
     case SH_DialogButtonBox_ButtonsHaveIcons:
     case SH_DitherDisabledText:
         return 0;
+    case SH_ScrollBar_Transient: // lies over the content
+        return qobject_cast<const KnobScroller *>(widget) != nullptr;
     case SH_ItemView_ShowDecorationSelected:
     case SH_ScrollBar_LeftClickAbsolutePosition:
         return 1;
     default:
         return QProxyStyle::styleHint(hint, option, widget, data);
+    }
+}
+
+QIcon ControlStyle::standardIcon(StandardPixmap icon, const QStyleOption *option, const QWidget *widget) const
+{
+    switch (icon) {
+    case SP_LineEditClearButton:
+        return SymbolIcon::icon(QStringLiteral("xmark.circle.fill"), Palette::tertiaryText);
+    case SP_MessageBoxInformation:
+    case SP_MessageBoxQuestion:
+        return SymbolIcon::icon(QStringLiteral("info.circle"), Palette::accent);
+    case SP_MessageBoxWarning:
+        return SymbolIcon::icon(QStringLiteral("exclamationmark.triangle"), Palette::accent);
+    case SP_MessageBoxCritical:
+        return SymbolIcon::icon(QStringLiteral("exclamationmark.octagon"), Palette::accent);
+    default:
+        return QProxyStyle::standardIcon(icon, option, widget);
     }
 }
 
