@@ -17,8 +17,11 @@ constexpr int fadingTime = 200;
 
 void KnobScroller::install(QAbstractScrollArea *area)
 {
-    if (!qobject_cast<KnobScroller *>(area->verticalScrollBar()))
-        area->setVerticalScrollBar(new KnobScroller(area));
+    if (qobject_cast<KnobScroller *>(area->verticalScrollBar()))
+        return;
+    auto *scroller = new KnobScroller(area);
+    area->setVerticalScrollBar(scroller);
+    scroller->setOpacity(0); // now that it has its holder
 }
 
 KnobScroller::KnobScroller(QWidget *parent) : QScrollBar(Qt::Vertical, parent)

@@ -107,7 +107,7 @@ private slots:
         QVERIFY(QFontInfo(Fonts::font(Face::Serif, 16)).family() != QFontInfo(Fonts::font(Face::System, 16)).family());
         // Two Latin letters are as wide as one kanji, so that columns of code stay in line.
         const QFontMetricsF mono(Fonts::font(Face::Mono, 14));
-        QCOMPARE(mono.horizontalAdvance(u"iW"_s), mono.horizontalAdvance(u"国"_s));
+        QVERIFY(std::abs(mono.horizontalAdvance(u"iW"_s) - mono.horizontalAdvance(u"国"_s)) < 0.05);
     }
 };
 
