@@ -233,7 +233,9 @@ private slots:
         QVERIFY(place);
         QVERIFY(QFileInfo::exists(*place));
         QCOMPARE(tree.items(), QStringList());
-        QVERIFY(QFile::remove(*place));
+        const QFileInfo note(QFileInfo(*place).path() + u"/../info/"_s + QFileInfo(*place).fileName() + u".trashinfo"_s);
+        QVERIFY2(note.isAbsolute() && note.exists(), "the file manager couldn't restore it");
+        QVERIFY(QFile::remove(*place) && QFile::remove(note.filePath()));
         QCOMPARE(FileTrash::moveToTrash(tree.at(u"a.md"_s)).error().code, ENOENT);
     }
 
