@@ -1,0 +1,105 @@
+#include "ui/editor-next/EditorStyle.h"
+
+#include "base/InterfaceText.h"
+#include "ui/text/TextMeasure.h"
+#include "ui/theme/EditorColors.h"
+
+#include <cmath>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Whole pixels, and a gap that exists only by rounding is none.
+qreal gap(qreal distance)
+{
+    return std::max(0.0, std::ceil(distance - 0.01));
+}
+
+} // namespace
+
+EditorStyle::EditorStyle(const EditorTheme &theme, Look look)
+    : bodySize(theme.fontSize)
+    , body(theme.bodyFont())
+    , boldBody(theme.font(theme.fontSize, QFont::Bold))
+    , code(theme.codeFont())
+    , footnote(theme.font(std::round(theme.fontSize * 0.88)))
+    , lineHeight(theme.bodyLineHeight())
+    , codeLineHeight(*theme.codeParagraphStyle().lineHeight)
+    , indentUnit(std::round(bodySize * 1.5))
+    , headingSpaceAfter(theme.headingSpacingAfter())
+    , bodySpaceAfter(std::round(bodySize * 0.5))
+    , listSpaceAfter(std::round(bodySize * 0.25))
+    , listBlockSpaceAfter(bodySpaceAfter)
+    , quoteBlockSpace(theme.quoteSpacing())
+    , imageWidth(displayWidth(theme.imageSize))
+    , maxTextWidth(theme.maxWidth)
+{
+    for (int level = 1; level <= 6; ++level) {
+        const std::size_t i = headingIndex(level);
+        headings[i] = theme.headingFont(level);
+        headingLineHeights[i] = theme.headingLineHeight(level);
+        headingSpaceBefore[i] = theme.headingSpacingBefore(level);
+    }
+    // Boxes end as far from the ink of the text around them as lines do from each other.
+    const auto line = theme.bodyLineMetrics();
+    const qreal below = gap(line.height - line.inkBottom) + bodySpaceAfter;
+    tableBlockSpace = {gap(line.inkTop - 0.5), below};
+    codeBlockSpace = {gap(line.inkTop), below};
+    const auto letters = TextMeasure::heights(code);
+    codeBottomPadding = std::max(0.0, std::round(codeLineHeight - 2 * letters.descent - letters.capHeight));
+
+    const auto take = [look](std::initializer_list<std::pair<QColor *, ThemedColor>> colors) {
+        for (const auto &[color, themed] : colors)
+            *color = themed.in(look);
+    };
+    take({{&text, Palette::text},
+          {&secondary, Palette::secondaryText},
+          {&accent, Palette::accent},
+          {&marker, EditorColors::marker},
+          {&placeholder, Palette::placeholder},
+          {&link, Palette::link},
+          {&linkUnderline, EditorColors::linkUnderline},
+          {&tag, EditorColors::tagText},
+          {&background, EditorColors::paper},
+          {&caret, Palette::accent},
+          {&selection, Palette::textSelection},
+          {&quoteBar, Palette::quoteBar},
+          {&highlight, EditorColors::highlight},
+          {&inlineCodeText, EditorColors::inlineCodeText},
+          {&inlineCodeBackground, EditorColors::inlineCodeBackground},
+          {&codeBackground, EditorColors::codeBackground}});
+    for (const ThemedColor color : {EditorColors::codeComment, EditorColors::codeKeyword, EditorColors::codeString,
+                                    EditorColors::codeNumber, EditorColors::codeType, EditorColors::codeFunction})
+        codeColors.append(color.in(look));
+    static constexpr std::array categories{1, 5, 2, 4, 3};
+    for (std::size_t i = 0; i < callouts.size(); ++i) {
+        const Palette::Category category = Palette::category(categories[i]);
+        callouts[i] = {category.text.in(look), category.dot.in(look)};
+    }
+}
+
+QString EditorStyle::calloutName(CalloutKind kind)
+{
+    switch (kind) {
+    case CalloutKind::Tip: return interfaceText(u"ヒント");
+    case CalloutKind::Important: return interfaceText(u"重要");
+    case CalloutKind::Warning: return interfaceText(u"警告");
+    case CalloutKind::Caution: return interfaceText(u"注意");
+    case CalloutKind::Note: break;
+    }
+    return interfaceText(u"補足");
+}
+
+qreal EditorStyle::footnoteIndent(int number) const
+{
+    const qreal width = TextMeasure::width(QString::number(number) + u'.', footnote);
+    return std::max(indentUnit, std::ceil(footnote.pixelSize() * 0.3 + width));
+}
+
+QMarginsF EditorStyle::margins(qreal viewWidth, std::optional<qreal> vertical) const
+{
+    const qreal sides = std::max(inset.width(), std::floor((viewWidth - maxTextWidth) / 2));
+    const qreal ends = vertical.value_or(inset.height());
+    return {sides, ends, sides, ends};
+}

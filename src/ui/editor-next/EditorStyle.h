@@ -1,0 +1,75 @@
+#pragma once
+
+#include "core/markdown/Callout.h"
+#include "ui/theme/Appearance.h"
+#include "ui/theme/EditorTheme.h"
+
+#include <QColor>
+#include <QList>
+#include <QMarginsF>
+#include <QString>
+
+#include <array>
+
+/// Every font, measure and colour that the editor draws with, worked out once from the user's theme.
+///
+/// Colours are those of one look: build the style anew when the appearance changes.
+struct EditorStyle {
+    explicit EditorStyle(const EditorTheme &theme = {}, Look look = Appearance::shared().look());
+
+    struct Callout {
+        QColor text, accent;
+        friend bool operator==(const Callout &, const Callout &) = default;
+    };
+
+    // Type.
+    qreal bodySize = 16;
+    QFont body;
+    QFont boldBody;
+    QFont code;
+    std::array<QFont, 6> headings;
+    QFont footnote; ///< Of a definition and its number.
+
+    // Heights.
+    qreal lineHeight = 0;
+    qreal codeLineHeight = 0;
+    std::array<qreal, 6> headingLineHeights{};
+
+    // Spaces. A block is a run of lines that belong together.
+    qreal indentUnit = 0; ///< One level of lists, tasks and quotes.
+    std::array<qreal, 6> headingSpaceBefore{};
+    qreal headingSpaceAfter = 0;
+    qreal bodySpaceAfter = 0;
+    qreal listSpaceAfter = 0;
+    qreal listBlockSpaceAfter = 0;
+    EditorTheme::Spacing tableBlockSpace{};
+    EditorTheme::Spacing quoteBlockSpace{};
+    EditorTheme::Spacing codeBlockSpace{};
+    /// From the edge of a code block's last line to that of its box: as much as there is above the first line.
+    qreal codeBottomPadding = 0;
+    qreal foldMarkerOffset = 12;
+    std::optional<qreal> imageWidth; ///< Absent: as wide as the text.
+    qreal maxTextWidth = 0;
+    QSizeF inset{48, 48};
+
+    // Colours.
+    QColor text, secondary, accent, marker, placeholder, link, linkUnderline, tag;
+    QColor background, caret, selection;
+    QColor quoteBar, highlight;
+    QColor inlineCodeText, inlineCodeBackground, codeBackground;
+    QList<QColor> codeColors; ///< comment, keyword, string, number, type, function
+    std::array<Callout, 5> callouts;
+
+    /// Other levels count as the nearest.
+    const QFont &headingFont(int level) const { return headings[headingIndex(level)]; }
+    qreal headingLineHeight(int level) const { return headingLineHeights[headingIndex(level)]; }
+    /// A callout with a name of the user's own looks like a note.
+    const Callout &callout(std::optional<CalloutKind> kind) const { return callouts[kind ? std::size_t(*kind) : 0]; }
+    static QString calloutName(CalloutKind kind);
+    /// How far a footnote's text stands behind its number.
+    qreal footnoteIndent(int number) const;
+    /// Room around the text in a view of that width: the column is centred, no wider than `maxTextWidth`.
+    QMarginsF margins(qreal viewWidth, std::optional<qreal> vertical = {}) const;
+
+    static std::size_t headingIndex(int level) { return std::size_t(std::clamp(level, 1, 6) - 1); }
+};

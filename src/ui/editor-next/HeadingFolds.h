@@ -1,0 +1,52 @@
+#pragma once
+
+#include "ui/editor-next/CaretState.h"
+#include "ui/editor-next/LiveStructure.h"
+#include "ui/text/TextFlow.h"
+
+#include <QObject>
+#include <QSet>
+
+/// Folded headings: the text below one is left out of the layout. A fold is an attribute of the text, and so travels with it.
+class HeadingFolds : public QObject {
+    Q_OBJECT
+public:
+    HeadingFolds(TextStore &store, TextFlow &flow, const LiveStructure &lines);
+
+    bool isFolded(const StructureLine &heading) const;
+    bool isHidden(qsizetype offset) const;
+    /// The folded text around an offset.
+    std::optional<TextRange> hiddenRange(qsizetype offset) const;
+    /// Starts of the heading lines that are folded.
+    const QSet<qsizetype> &foldedHeadings() const { return m_foldedHeadings; }
+
+    /// The heading on the line that holds the offset; nothing happens where there is nothing to fold.
+    void setFolded(bool folded, qsizetype offset);
+    /// The nearest heading at or above the offset.
+    void toggleAbove(qsizetype offset);
+    void foldAll();
+    void unfoldAll();
+    /// Opens every fold that hides the offset. Whether there was one. `tells`: `changed` is emitted.
+    bool unfold(qsizetype offset, bool tells = true);
+
+    /// What typed text takes on from the text around it: never the hidden state.
+    TextAttributes typingAttributes(qsizetype caret) const;
+
+    // For the editor that owns it.
+    /// Right after the structure was renewed: keeps marks off text that was typed or pasted.
+    void textEdited(const TextEdit &edit);
+    /// When the edit is done: brings what is hidden in line with the headings.
+    void reconcile(const CaretState &caret);
+
+signals:
+    /// `foldedHeadings` are others.
+    void changed();
+    /// A caret in text that was just hidden goes to the end of the folded heading.
+    void caretPushedOut(TextRange hidden);
+
+private:
+    TextStore &m_store;
+    TextFlow &m_flow;
+    const LiveStructure &m_lines;
+    QSet<qsizetype> m_foldedHeadings;
+};

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "core/markdown/DocumentStructure.h"
+#include "core/markdown/InlineSpan.h"
+#include "ui/editor-next/EditorContext.h"
+#include "ui/text/TextFlow.h"
+
+/// What lies under a point, drawn things included. Points are in container coordinates.
+namespace HitTests {
+
+/// The character drawn there, or the footnote reference whose number is.
+std::optional<qsizetype> characterIndex(const EditorContext &context, TextFlow &flow, QPointF point);
+/// The task whose checkbox is there.
+std::optional<StructureLine> taskLine(const EditorContext &context, TextFlow &flow, QPointF point);
+/// The start of the heading whose fold mark is there.
+std::optional<qsizetype> foldToggle(const EditorContext &context, TextFlow &flow, QPointF point);
+/// The callout whose icon is there, as an index into the structure's callouts.
+std::optional<int> calloutIcon(const EditorContext &context, TextFlow &flow, QPointF point);
+/// The name of the footnote whose number is there, at its definition.
+std::optional<QString> footnoteNumber(const EditorContext &context, TextFlow &flow, QPointF point);
+
+struct CodeBlockHit {
+    TextRange range;
+    QRectF box;
+};
+std::optional<CodeBlockHit> codeBlock(const EditorContext &context, TextFlow &flow, QPointF point);
+
+/// The span at an offset that a click opens.
+std::optional<InlineSpan> inlineTarget(const EditorContext &context, qsizetype offset);
+/// The start of the line at that height.
+std::optional<qsizetype> lineStart(TextFlow &flow, qreal y);
+
+} // namespace HitTests

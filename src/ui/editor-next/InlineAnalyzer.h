@@ -1,0 +1,18 @@
+#pragma once
+
+#include "core/markdown/InlineSpan.h"
+
+#include <QList>
+
+/// Finds the inline markup of the text that people edit: nested emphasis, links, tags and all.
+namespace InlineAnalyzer {
+
+/// The spans of one line's content, in the order of their precedence. Underscores make no emphasis in titles.
+QList<InlineSpan> spans(QStringView text, TextRange range, bool underscoreEmphasis);
+
+/// Bold, struck out and highlighted text that runs over line ends of a paragraph, whole.
+QList<InlineSpan> acrossLines(QStringView text, TextRange paragraph);
+/// The part of such spans that lies in a line, given what else was found there.
+QList<InlineSpan> cutToLine(const QList<InlineSpan> &acrossLines, TextRange line, const QList<InlineSpan> &existing);
+
+} // namespace InlineAnalyzer

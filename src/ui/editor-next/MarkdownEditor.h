@@ -1,0 +1,77 @@
+#pragma once
+
+#include "ui/editor-next/CaretState.h"
+#include "ui/editor-next/CodeColors.h"
+#include "ui/editor-next/EditorContext.h"
+#include "ui/editor-next/EditorStyle.h"
+#include "ui/editor-next/HeadingFolds.h"
+#include "ui/editor-next/LiveStructure.h"
+#include "ui/editor-next/SyntaxReveal.h"
+#include "ui/text/TextFlow.h"
+#include "ui/text/TextStore.h"
+
+#include <QBasicTimer>
+#include <QObject>
+
+/// A note being edited, without a view: its text, and the look that follows from text, caret and style. It joins the parts
+/// and tells each in turn what happened; the rules are theirs.
+///
+/// A view shows `flow()`, changes `store()`, and reports back through `setCaret` and `textDidChange`.
+class MarkdownEditor : public QObject, private FlowClient {
+    Q_OBJECT
+public:
+    explicit MarkdownEditor(const EditorStyle &style, QObject *parent = nullptr);
+    ~MarkdownEditor() override;
+
+    TextStore &store() { return m_store; }
+    TextFlow &flow() { return m_flow; }
+    HeadingFolds &folds() { return m_folds; }
+    const EditorContext &context() const { return m_context; }
+    const LiveStructure &lines() const { return m_lines; }
+    const SyntaxReveal &reveal() const { return m_reveal; }
+    const EditorStyle &style() const { return m_style; }
+    const CaretState &caret() const { return m_caret; }
+
+    void setStyle(const EditorStyle &style);
+    void setSyntaxMode(SyntaxReveal::Mode mode);
+    void setHasTitleLine(bool has);
+    void setTitlePlaceholder(const QString &text);
+
+    /// Another text from outside: no undo leads back. Folds and whatever else hung on the old one are gone.
+    void replaceWholeText(const QString &text);
+
+    // From the view.
+    /// After every change of selection or focus.
+    void setCaret(const CaretState &caret);
+    /// After every change by the user, with the selection in its new place.
+    void textDidChange();
+
+signals:
+    void styleChanged();
+    /// The text was replaced as a whole: the caret belongs here, and nothing remembered about the old text holds.
+    void textReplaced(qsizetype caret);
+    /// A change by the user is done; not while text is being composed.
+    void textChanged();
+    /// The caret is elsewhere; not while text is being composed.
+    void caretChanged();
+
+private:
+    bool includes(TextRange line) override;
+    StyledParagraph paragraph(TextRange line) override;
+    void storeEdited(const TextEdit &edit);
+    void restyle(const QList<TextRange> &ranges);
+    void scheduleLayout();
+    void timerEvent(QTimerEvent *event) override;
+
+    EditorStyle m_style;
+    CaretState m_caret;
+    QString m_titlePlaceholder;
+    TextStore m_store;
+    LiveStructure m_lines;
+    SyntaxReveal m_reveal;
+    CodeColors m_codeColors;
+    TextFlow m_flow;
+    HeadingFolds m_folds;
+    EditorContext m_context;
+    QBasicTimer m_layout; ///< One full layout for all that happens in a turn.
+};

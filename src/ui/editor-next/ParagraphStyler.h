@@ -1,0 +1,7 @@
+#pragma once
+
+#include "ui/editor-next/EditorContext.h"
+#include "ui/text/StyledParagraph.h"
+
+/// A line of the note as it is shown: the same number of units, markup hidden, list marks made ready to be drawn.
+StyledParagraph styledLine(const EditorContext &context, qsizetype line);

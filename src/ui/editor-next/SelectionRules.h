@@ -1,0 +1,17 @@
+#pragma once
+
+#include "ui/editor-next/EditorContext.h"
+
+#include "base/TextRange.h"
+
+#include <QList>
+
+/// Keep the caret out of what nobody sees: hidden markup, folded text, the inside of things that are drawn as one.
+namespace SelectionRules {
+
+/// `takesHiddenMarkers`: a selection that grows by a key takes hidden markers at its end along.
+TextRange adjusted(const EditorContext &context, TextRange from, TextRange to, bool takesHiddenMarkers = false);
+/// Whether a step of the caret passed nothing that shows, neither under the spans revealed before it nor now.
+bool crossedOnlyHidden(const EditorContext &context, TextRange from, TextRange to, const QList<TextRange> &revealedBefore);
+
+} // namespace SelectionRules

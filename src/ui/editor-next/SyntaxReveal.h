@@ -1,0 +1,73 @@
+#pragma once
+
+#include "core/markdown/InlineSpan.h"
+#include "ui/editor-next/LiveStructure.h"
+#include "ui/theme/EditorTheme.h"
+
+#include <QHash>
+#include <QSet>
+
+/// Which characters of a line are markup, as they count for the caret. Ranges in the text.
+struct LineSyntax {
+    /// The marker at the line's start, as far as it is hidden or drawn otherwise.
+    std::optional<TextRange> marker;
+    /// Hidden markers of inline spans.
+    QList<TextRange> hiddenMarkers;
+    /// What is drawn as one object: the caret stands before or behind it, never inside.
+    QList<TextRange> atoms;
+    QList<InlineSpan> spans;
+};
+
+/// Decides which markup shows: by the user's choice, and near the caret.
+class SyntaxReveal {
+public:
+    using Mode = EditorTheme::MarkdownSymbols;
+
+    SyntaxReveal(const TextStore &store, const LiveStructure &lines);
+
+    Mode mode() const { return m_mode; }
+    /// The inline spans that are opened up because the caret is in them.
+    const QList<TextRange> &revealedSpans() const { return m_revealedSpans; }
+    /// The start of the line that holds the caret.
+    std::optional<qsizetype> activeLine() const { return m_activeLine; }
+    bool isFocused() const { return m_caret.isFocused; }
+
+    LineSyntax syntax(const StructureLine &line) const { return syntax(line, m_revealedSpans); }
+    /// The same under other revealed spans.
+    LineSyntax syntax(const StructureLine &line, const QList<TextRange> &revealed) const;
+    /// The spans behind the line's marker; in the order of their precedence, not of their places.
+    const QList<InlineSpan> &inlineSpans(const StructureLine &line) const;
+    bool isRevealed(const InlineSpan &span) const { return isRevealed(span, m_revealedSpans); }
+    bool isRevealed(const InlineSpan &span, const QList<TextRange> &revealed) const;
+    /// Whether the marker of a heading, a footnote, a callout or a rule shows as text.
+    bool showsLineMarker(const StructureLine &line) const;
+    bool showsFence(qsizetype line) const;
+    /// "[!note]" in the first line of a callout.
+    std::optional<TextRange> calloutMarker(const StructureLine &line) const;
+
+    /// Behind the text of a footnote's definition, and behind the first reference to it.
+    std::optional<qsizetype> footnoteDefinitionEnd(const QString &name) const;
+    std::optional<qsizetype> footnoteReferenceEnd(const QString &name) const;
+
+    // For the editor that owns it. Each answers the lines that look otherwise now.
+    bool setMode(Mode mode);
+    QList<TextRange> caretMoved(const CaretState &caret);
+
+private:
+    QList<TextRange> revealedAt(qsizetype offset) const;
+    bool showsFence(qsizetype line, const CaretState &caret) const;
+    std::optional<TextRange> paragraphOf(const StructureLine &line) const;
+
+    const TextStore &m_store;
+    const LiveStructure &m_lines;
+    Mode m_mode = Mode::Editing;
+    CaretState m_caret;
+    QList<TextRange> m_revealedSpans;
+    std::optional<qsizetype> m_revealedLine;
+    std::optional<qsizetype> m_activeLine;
+    QSet<qsizetype> m_shownFences;
+
+    /// By the line's start, for one generation.
+    mutable QHash<qsizetype, QList<InlineSpan>> m_spans;
+    mutable int m_spansGeneration = -1;
+};
