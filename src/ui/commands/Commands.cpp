@@ -7,6 +7,7 @@
 #include <QMenu>
 #include <QMimeData>
 #include <QPlainTextEdit>
+#include <QPointer>
 #include <QTextEdit>
 
 using namespace Qt::StringLiterals;
@@ -117,9 +118,15 @@ CommandState Commands::state(const QString &command, QWidget *first)
     return state.value_or(CommandState{false, false});
 }
 
+bool Commands::isTaken(const QString &command, QWidget *first)
+{
+    std::optional<CommandState> state;
+    return walk(first, AskState{command, state});
+}
+
 void Commands::setApplicationTarget(CommandTarget *target) { applicationTarget = target; }
 
-QAction *Commands::addAction(QMenu *menu, const QString &command, const QString &title)
+QAction *Commands::addAction(QMenu *menu, const QString &command, const QString &title, QWidget *first)
 {
     auto *action = new QAction(title, menu);
     // A cell sees to its keys itself; the menu only shows them.
@@ -127,14 +134,21 @@ QAction *Commands::addAction(QMenu *menu, const QString &command, const QString 
         action->setText(title + u'\t' + CommandKeys::text(command));
     else
         action->setShortcuts(CommandKeys::keys(command));
-    QObject::connect(action, &QAction::triggered, menu, [command] { send(command); });
-    QObject::connect(menu, &QMenu::aboutToShow, action, [action, command] {
-        const CommandState now = state(command);
+
+    const QPointer<QWidget> start = first;
+    const auto show = [action, command, start] {
+        const CommandState now = state(command, start ? start.data() : focused());
         action->setCheckable(now.checked);
         action->setChecked(now.checked);
         action->setEnabled(now.enabled);
-    });
-    QObject::connect(menu, &QMenu::aboutToHide, action, [action] { action->setEnabled(true); });
+    };
+    QObject::connect(action, &QAction::triggered, menu, [command, start] { send(command, start ? start.data() : focused()); });
+    if (first) {
+        show();
+    } else {
+        QObject::connect(menu, &QMenu::aboutToShow, action, show);
+        QObject::connect(menu, &QMenu::aboutToHide, action, [action] { action->setEnabled(true); });
+    }
     menu->addAction(action);
     return action;
 }

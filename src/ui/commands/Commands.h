@@ -46,12 +46,15 @@ bool send(const QString &command, QWidget *first);
 /// What the first taker says about the command; not enabled when there is none.
 CommandState state(const QString &command);
 CommandState state(const QString &command, QWidget *first);
+/// Whether anybody would take it, enabled or not.
+bool isTaken(const QString &command, QWidget *first);
 
 /// Asked last, after the window; owned by the caller, nullptr to take it out.
 void setApplicationTarget(CommandTarget *target);
 
 /// A menu item that sends a command, with the keys of the table.
 /// While its menu is open it shows the command's state; otherwise it stays enabled, so that its keys reach the chain.
-QAction *addAction(QMenu *menu, const QString &command, const QString &title);
+/// With `first`, for a context menu, it shows the state at once and sends from there on.
+QAction *addAction(QMenu *menu, const QString &command, const QString &title, QWidget *first = nullptr);
 
 } // namespace Commands

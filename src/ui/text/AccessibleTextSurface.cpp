@@ -1,0 +1,144 @@
+#include "ui/text/AccessibleTextSurface.h"
+
+using namespace Qt::StringLiterals;
+
+void AccessibleTextSurface::install()
+{
+    static const bool done = [] {
+        QAccessible::installFactory([](const QString &, QObject *object) -> QAccessibleInterface * {
+            auto *surface = qobject_cast<TextSurface *>(object);
+            return surface ? new AccessibleTextSurface(surface) : nullptr;
+        });
+        return true;
+    }();
+    Q_UNUSED(done);
+}
+
+AccessibleTextSurface::AccessibleTextSurface(TextSurface *surface)
+    : QAccessibleWidget(surface, QAccessible::EditableText)
+{
+}
+
+void AccessibleTextSurface::selectionMoved(TextSurface &surface)
+{
+    if (!QAccessible::isActive())
+        return;
+    const TextRange range = surface.selectedRange();
+    QAccessibleTextSelectionEvent selected(&surface, int(range.location), int(range.end()));
+    QAccessible::updateAccessibility(&selected);
+    QAccessibleTextCursorEvent moved(&surface, int(surface.caret().offset));
+    QAccessible::updateAccessibility(&moved);
+}
+
+void AccessibleTextSurface::textMoved(TextSurface &surface, QString &announced, const TextEdit &edit)
+{
+    if (!QAccessible::isActive()) {
+        announced.clear();
+        return;
+    }
+    const TextRange old = edit.oldRange();
+    if (old.end() <= announced.size()) {
+        QAccessibleTextUpdateEvent changed(&surface, int(edit.range.location), announced.sliced(old.location, old.length),
+                                           surface.store().view(edit.range).toString());
+        QAccessible::updateAccessibility(&changed);
+    }
+    // A copy of its own: sharing the text would make the next edit copy it inside the store.
+    announced = QString(surface.text().constData(), surface.text().size());
+}
+
+QAccessible::State AccessibleTextSurface::state() const
+{
+    QAccessible::State state = QAccessibleWidget::state();
+    state.editable = true;
+    state.multiLine = true;
+    state.selectableText = true;
+    state.focusable = true;
+    state.focused = surface().isFocused();
+    return state;
+}
+
+void *AccessibleTextSurface::interface_cast(QAccessible::InterfaceType type)
+{
+    if (type == QAccessible::TextInterface)
+        return static_cast<QAccessibleTextInterface *>(this);
+    if (type == QAccessible::EditableTextInterface)
+        return static_cast<QAccessibleEditableTextInterface *>(this);
+    return QAccessibleWidget::interface_cast(type);
+}
+
+TextRange AccessibleTextSurface::range(int start, int end) const
+{
+    const int length = characterCount(), from = std::clamp(start, 0, length);
+    return TextRange::between(from, end < 0 ? length : std::clamp(end, from, length));
+}
+
+void AccessibleTextSurface::selection(int index, int *start, int *end) const
+{
+    const TextRange selected = index == 0 ? surface().selectedRange() : TextRange{};
+    *start = int(selected.location);
+    *end = int(selected.end());
+}
+
+int AccessibleTextSurface::selectionCount() const { return surface().selectedRange().isEmpty() ? 0 : 1; }
+void AccessibleTextSurface::addSelection(int start, int end) { setSelection(0, start, end); }
+
+void AccessibleTextSurface::removeSelection(int index)
+{
+    if (index == 0)
+        setCursorPosition(cursorPosition());
+}
+
+void AccessibleTextSurface::setSelection(int index, int start, int end)
+{
+    if (index == 0)
+        surface().setSelectedRange(range(start, end));
+}
+
+int AccessibleTextSurface::cursorPosition() const { return int(surface().caret().offset); }
+void AccessibleTextSurface::setCursorPosition(int position) { surface().setSelectedRange({range(position, position).location, 0}); }
+QString AccessibleTextSurface::text(int start, int end) const { return surface().store().view(range(start, end)).toString(); }
+int AccessibleTextSurface::characterCount() const { return int(surface().text().size()); }
+
+QRect AccessibleTextSurface::characterRect(int offset) const
+{
+    const TextRange character = range(offset, offset + 1);
+    const QList<QRectF> rects = surface().flow().textRects(character);
+    const QRectF rect = rects.isEmpty() ? surface().flow().caretRect({character.location}) : rects.first();
+    const QRect placed = rect.translated(surface().textOrigin()).toAlignedRect();
+    return {surface().mapToGlobal(placed.topLeft()), placed.size()};
+}
+
+int AccessibleTextSurface::offsetAtPoint(const QPoint &point) const
+{
+    const QPointF place = QPointF(surface().mapFromGlobal(point)) - surface().textOrigin();
+    return int(surface().flow().characterAt(place).value_or(-1));
+}
+
+void AccessibleTextSurface::scrollToSubstring(int start, int end) { surface().scrollRangeToVisible(range(start, end)); }
+
+QString AccessibleTextSurface::attributes(int offset, int *start, int *end) const
+{
+    *start = *end = offset;
+    const std::optional<TextFlow::PlacedLine> line = surface().flow().lineFor(range(offset, offset).location);
+    if (!line)
+        return {};
+    for (const StyledParagraph::Run &run : line->layout->paragraph().runs()) {
+        if (!run.range.contains(offset - line->range.location))
+            continue;
+        *start = int(run.range.location + line->range.location);
+        *end = int(run.range.end() + line->range.location);
+        const QFont &font = run.style.font;
+        return u"font-family:\"%1\";font-size:%2px;font-weight:%3;font-style:%4;"_s.arg(font.family()).arg(font.pixelSize())
+            .arg(font.weight()).arg(font.italic() ? u"italic"_s : u"normal"_s);
+    }
+    return {};
+}
+
+void AccessibleTextSurface::deleteText(int start, int end) { replaceText(start, end, {}); }
+void AccessibleTextSurface::insertText(int offset, const QString &text) { replaceText(offset, offset, text); }
+
+void AccessibleTextSurface::replaceText(int start, int end, const QString &text)
+{
+    const TextRange replaced = range(start, end);
+    surface().changeText(replaced, text, TextRange{replaced.location + text.size(), 0});
+}

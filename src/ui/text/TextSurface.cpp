@@ -1,0 +1,362 @@
+#include "ui/text/TextSurface.h"
+
+#include "base/Characters.h"
+#include "ui/text/AccessibleTextSurface.h"
+
+#include <QScrollArea>
+#include <QScrollBar>
+
+#include <cmath>
+
+using namespace Qt::StringLiterals;
+
+TextSurface::TextSurface(TextStore &store, TextFlow &flow, QWidget *parent)
+    : QWidget(parent), m_store(store), m_flow(flow)
+{
+    AccessibleTextSurface::install();
+    setAttribute(Qt::WA_InputMethodEnabled);
+    setAttribute(Qt::WA_KeyCompression, false);
+    // A click gives the focus only where it ends in the text: `mouseDown` takes it.
+    setFocusPolicy(Qt::TabFocus);
+    setAcceptDrops(true);
+    setCursor(Qt::IBeamCursor);
+    m_colors.text = palette().color(QPalette::Text);
+    m_colors.selection = palette().color(QPalette::Highlight);
+
+    m_store.setSelectionSource([this] { return m_selection; });
+    connect(&m_store, &TextStore::settled, this, &TextSurface::storeSettled);
+    connect(&m_flow, &TextFlow::damaged, this, &TextSurface::updateBand);
+    connect(&m_flow, &TextFlow::heightChanged, this, &TextSurface::fitToScrollArea);
+}
+
+TextSurface::~TextSurface()
+{
+    m_store.setSelectionSource({});
+}
+
+// Selection
+
+TextRange TextSurface::clamped(TextRange range) const
+{
+    const qsizetype start = std::clamp<qsizetype>(range.location, 0, m_store.length());
+    return TextRange::between(start, std::clamp(range.end(), start, m_store.length()));
+}
+
+/// Neither end may stand inside what a reader takes for one character.
+TextRange TextSurface::wholeCharacters(TextRange range) const
+{
+    const QString &text = m_store.text();
+    const auto inside = [&text](qsizetype offset) -> std::optional<TextRange> {
+        if (offset <= 0 || offset >= text.size())
+            return {};
+        const char16_t before = text[offset - 1].unicode(), after = text[offset].unicode();
+        if (after < 0x300 && !(before == u'\r' && after == u'\n'))
+            return {};
+        const TextRange character = Characters::range(text, offset);
+        return character.location < offset ? std::optional(character) : std::nullopt;
+    };
+    const auto atStart = inside(range.location);
+    const qsizetype start = atStart ? atStart->location : range.location;
+    if (range.isEmpty())
+        return {start, 0};
+    const auto atEnd = inside(range.end());
+    return TextRange::between(start, atEnd ? atEnd->end() : range.end());
+}
+
+TextCaret TextSurface::caret() const
+{
+    return {m_headFirst ? m_selection.location : m_selection.end(), m_affinity == TextAffinity::Upstream};
+}
+
+qsizetype TextSurface::anchor() const
+{
+    return m_headFirst ? m_selection.end() : m_selection.location;
+}
+
+void TextSurface::setSelectedRange(TextRange range, TextAffinity affinity, bool)
+{
+    const bool headFirst = std::exchange(m_nextHeadFirst, false);
+    const TextRange before = m_selection;
+    const bool changed = std::exchange(m_affinity, affinity) != affinity;
+    m_selection = wholeCharacters(clamped(range));
+    m_headFirst = headFirst && !m_selection.isEmpty();
+    m_goalX.reset();
+    // What is typed after the caret was elsewhere is a step of its own.
+    if (!m_changing && m_selection != before)
+        m_store.breakUndo();
+    restartCaret();
+    if (changed || m_selection != before || m_textMoved)
+        selectionMoved(before);
+}
+
+void TextSurface::selectionMoved(TextRange before)
+{
+    m_textMoved = false;
+    if (before != m_selection && isVisible()) {
+        const TextRange old = clamped(before);
+        const auto changed = [this](qsizetype one, qsizetype other) {
+            if (one != other)
+                updateRange(TextRange::between(std::min(one, other), std::max(one, other)));
+        };
+        if (old.isEmpty() != m_selection.isEmpty()) {
+            updateRange(old.isEmpty() ? m_selection : old);
+        } else if (!old.isEmpty()) {
+            changed(old.location, m_selection.location);
+            changed(old.end(), m_selection.end());
+        }
+    }
+    AccessibleTextSurface::selectionMoved(*this);
+    emit selectionChanged();
+}
+
+/// The selection stays on its text, whoever edits.
+void TextSurface::storeSettled(const TextEdit &edit)
+{
+    if (!edit.changesText)
+        return;
+    m_textMoved = true;
+    AccessibleTextSurface::textMoved(*this, m_announced, edit);
+    const auto moved = [&edit](TextRange range) {
+        return TextRange::between(edit.moved(range.location), edit.moved(range.end()));
+    };
+    if (m_dragged)
+        m_dragged = moved(*m_dragged);
+    const TextRange before = std::exchange(m_selection, clamped(moved(m_selection)));
+    m_headFirst = m_headFirst && !m_selection.isEmpty();
+    if (!m_changing && before != m_selection) {
+        restartCaret();
+        selectionMoved(before);
+    }
+}
+
+// Changing the text
+
+void TextSurface::didChangeText()
+{
+    emit textChanged();
+}
+
+bool TextSurface::changeText(TextRange range, const QString &text, std::optional<TextRange> selection)
+{
+    range = clamped(range);
+    if (!shouldChangeText(range, text))
+        return false;
+    m_store.beginUndoGroup();
+    m_changing += selection.has_value();
+    m_store.replace(range, text, TextStore::EditKind::Step, typingAttributes(range));
+    if (selection)
+        setSelectedRange(*selection);
+    m_changing -= selection.has_value();
+    m_store.endUndoGroup();
+    didChangeText();
+    return true;
+}
+
+/// Replaces without asking, and puts the caret where it belongs in the same undo step.
+void TextSurface::edit(TextRange range, const QString &text, TextStore::EditKind kind, qsizetype caret)
+{
+    ++m_changing;
+    if (m_store.markedRange() == range) {
+        m_store.commitMarkedText(text);
+        setSelectedRange({caret, 0});
+    } else {
+        m_store.beginUndoGroup();
+        m_store.replace(range, text, kind, typingAttributes(range));
+        setSelectedRange({caret, 0});
+        m_store.endUndoGroup();
+    }
+    --m_changing;
+}
+
+void TextSurface::insertText(const QString &text, std::optional<TextRange> replacementRange)
+{
+    const std::optional<TextRange> marked = markedRange();
+    const TextRange range = clamped(replacementRange.value_or(marked.value_or(m_selection)));
+    if (range.isEmpty() && text.isEmpty())
+        return;
+    if (!shouldChangeText(range, text)) {
+        // The input method is done with its text: rather keep it than lose it.
+        if (marked == range)
+            unmarkText();
+        return;
+    }
+    edit(range, text, TextStore::EditKind::Typing, range.location + text.size());
+    didChangeText();
+    scrollRangeToVisible({caret().offset, 0});
+}
+
+void TextSurface::replay(std::optional<TextRange> (TextStore::*step)())
+{
+    if (hasMarkedText())
+        return;
+    ++m_changing;
+    const std::optional<TextRange> selection = (m_store.*step)();
+    --m_changing;
+    if (!selection)
+        return;
+    setSelectedRange(*selection);
+    didChangeText();
+    scrollRangeToVisible(m_selection);
+}
+
+void TextSurface::undo() { replay(&TextStore::undo); }
+void TextSurface::redo() { replay(&TextStore::redo); }
+
+// Focus
+
+bool TextSurface::isFocused() const
+{
+    const QWidget *top = window();
+    return m_hasInput && (!top->isVisible() || top->testAttribute(Qt::WA_DontShowOnScreen) || top->isActiveWindow());
+}
+
+void TextSurface::setHasInput(bool has)
+{
+    if (m_hasInput == has)
+        return;
+    m_hasInput = has;
+    if (has) {
+        becomeFirstResponder();
+    } else {
+        finishComposing();
+        resignFirstResponder();
+    }
+    restartCaret();
+    updateRange(m_selection);
+    emit focusChanged();
+}
+
+void TextSurface::takeInput()
+{
+    // In a window that isn't active, Qt keeps note of the focus but tells nobody.
+    if (auto *other = dynamic_cast<TextSurface *>(window()->focusWidget()); other && other != this)
+        other->setHasInput(false);
+    setHasInput(true);
+    setFocus(Qt::OtherFocusReason);
+}
+
+void TextSurface::dropInput()
+{
+    setHasInput(false);
+    clearFocus();
+}
+
+// Geometry
+
+QScrollArea *TextSurface::scrollArea() const
+{
+    const QWidget *viewport = parentWidget();
+    auto *area = viewport ? qobject_cast<QScrollArea *>(viewport->parentWidget()) : nullptr;
+    return area && area->widget() == this ? area : nullptr;
+}
+
+void TextSurface::setTextMargins(QMarginsF margins)
+{
+    if (margins == m_margins)
+        return;
+    m_margins = margins;
+    m_flow.setWidth(std::max(0.0, width() - m_margins.left() - m_margins.right()));
+    fitToScrollArea();
+    update();
+}
+
+void TextSurface::fitToScrollArea()
+{
+    const QScrollArea *area = scrollArea();
+    if (!area)
+        return;
+    const QSize seen = area->viewport()->size();
+    m_flow.setWidth(std::max(0.0, seen.width() - m_margins.left() - m_margins.right()));
+    const int needed = int(std::ceil(m_margins.top() + m_flow.height() + m_margins.bottom()));
+    resize(seen.width(), std::max(seen.height(), needed));
+}
+
+QRectF TextSurface::visiblePart() const
+{
+    const QRect all = rect();
+    return scrollArea() ? all & parentWidget()->rect().translated(-pos()) : all;
+}
+
+TextCaret TextSurface::caretAt(QPointF point) const
+{
+    return m_flow.caretAt(point - textOrigin());
+}
+
+void TextSurface::scrollRangeToVisible(TextRange range)
+{
+    range = clamped(range);
+    const bool atCaret = range.isEmpty() && range.location == caret().offset;
+    const QRectF start = m_flow.caretRect(atCaret ? caret() : TextCaret{range.location});
+    const QRectF all = range.isEmpty() ? start : start.united(m_flow.caretRect({range.end(), true}));
+    scrollRectToVisible((all.height() > visiblePart().height() ? start : all).translated(textOrigin()));
+}
+
+void TextSurface::scrollRectToVisible(const QRectF &rect)
+{
+    QRectF wanted = rect;
+    for (QWidget *widget = this; widget && !widget->isWindow(); widget = widget->parentWidget()) {
+        QWidget *viewport = widget->parentWidget();
+        auto *area = viewport ? qobject_cast<QScrollArea *>(viewport->parentWidget()) : nullptr;
+        if (area && area->widget() == widget) {
+            QScrollBar *bar = area->verticalScrollBar();
+            if (wanted.top() < bar->value())
+                bar->setValue(int(std::floor(wanted.top())));
+            else if (wanted.bottom() > bar->value() + viewport->height())
+                bar->setValue(int(std::ceil(std::min(wanted.top(), wanted.bottom() - viewport->height()))));
+        }
+        wanted.translate(widget->pos());
+    }
+}
+
+void TextSurface::resizeEvent(QResizeEvent *event)
+{
+    m_flow.setWidth(std::max(0.0, width() - m_margins.left() - m_margins.right()));
+    moveEvent(nullptr);
+    QWidget::resizeEvent(event);
+}
+
+void TextSurface::moveEvent(QMoveEvent *)
+{
+    if (!scrollArea())
+        return;
+    const QRectF seen = visiblePart().translated(-textOrigin());
+    m_flow.setVisibleBand(seen.top(), seen.bottom());
+}
+
+// Commands
+
+const CommandFunctions<TextSurface> &TextSurface::commands()
+{
+#define MOTION(name) {u"" #name ""_s, &TextSurface::name}, {u"" #name "AndModifySelection"_s, &TextSurface::name##AndModifySelection}
+#define COMMAND(name) {u"" #name ""_s, &TextSurface::name}
+    static const CommandFunctions<TextSurface> functions{
+        MOTION(moveLeft), MOTION(moveRight), MOTION(moveUp), MOTION(moveDown),
+        MOTION(moveBackward), MOTION(moveForward),
+        MOTION(moveWordLeft), MOTION(moveWordRight), MOTION(moveWordBackward), MOTION(moveWordForward),
+        MOTION(moveToBeginningOfLine), MOTION(moveToEndOfLine), MOTION(moveToLeftEndOfLine), MOTION(moveToRightEndOfLine),
+        MOTION(moveToBeginningOfParagraph), MOTION(moveToEndOfParagraph),
+        MOTION(moveParagraphBackward), MOTION(moveParagraphForward),
+        MOTION(moveToBeginningOfDocument), MOTION(moveToEndOfDocument),
+        MOTION(pageUp), MOTION(pageDown),
+        COMMAND(selectAll),
+        COMMAND(deleteBackward), COMMAND(deleteForward), COMMAND(deleteWordBackward), COMMAND(deleteWordForward),
+        COMMAND(deleteToBeginningOfLine), COMMAND(deleteToEndOfLine),
+        COMMAND(deleteToBeginningOfParagraph), COMMAND(deleteToEndOfParagraph),
+        {u"delete"_s, &TextSurface::deleteSelection},
+        COMMAND(transpose),
+        COMMAND(insertNewline), COMMAND(insertLineBreak), COMMAND(insertNewlineIgnoringFieldEditor),
+        COMMAND(insertTab), COMMAND(insertBacktab),
+        COMMAND(undo), COMMAND(redo), COMMAND(cut), COMMAND(copy), COMMAND(paste), COMMAND(pasteAsPlainText),
+    };
+#undef COMMAND
+#undef MOTION
+    return functions;
+}
+
+bool TextSurface::performCommand(const QString &command)
+{
+    const auto function = commands().value(command);
+    if (function)
+        (this->*function)();
+    return function != nullptr;
+}

@@ -1,0 +1,340 @@
+#pragma once
+
+#include "ui/commands/Commands.h"
+#include "ui/text/TextFlow.h"
+
+#include <QBasicTimer>
+#include <QMarginsF>
+#include <QTextCharFormat>
+#include <QWidget>
+
+class QMenu;
+class QMimeData;
+class QScrollArea;
+
+enum class TextAffinity { Downstream, Upstream };
+enum class SelectionGranularity { Character, Word, Paragraph };
+
+/// The view that people type into: selection, keys, input method, mouse, clipboard, caret and painting over a `TextStore`
+/// and its `TextFlow`. A large child of a `TextScrollArea`, or a small one by itself (a table cell); never a native window.
+///
+/// It knows nothing of notes. An editor derives from it and overrides the methods whose rules differ; what it doesn't
+/// override, or calls through to, is what any good text field does. Everything the user does arrives in one of three
+/// places: a command (`moveLeft`), `insertText` or `setMarkedText`; every change of the selection in `setSelectedRange`.
+/// A change of the text goes ask (`shouldChangeText`), replace, notify (`didChangeText`).
+class TextSurface : public QWidget, public CommandTarget {
+    Q_OBJECT
+public:
+    struct Colors {
+        QColor background; ///< Invalid: what lies behind shows through.
+        QColor text;       ///< For the caret without a colour of its own, and the marks of composed text.
+        QColor caret;
+        QColor selection;
+        QColor inactiveSelection; ///< Invalid: a paler `selection`.
+    };
+
+    /// Both must outlive the surface.
+    TextSurface(TextStore &store, TextFlow &flow, QWidget *parent = nullptr);
+    ~TextSurface() override;
+
+    TextStore &store() const { return m_store; }
+    TextFlow &flow() const { return m_flow; }
+    const QString &text() const { return m_store.text(); }
+
+    // Selection.
+    TextRange selectedRange() const { return m_selection; }
+    /// The end of the selection that moves when it is extended; the caret.
+    TextCaret caret() const;
+    /// Where the selection began; equal to the caret's place without one.
+    qsizetype anchor() const;
+    /// Every change of the selection passes here. Clamped to the text and widened to whole characters.
+    /// `stillSelecting`: the mouse button is down.
+    virtual void setSelectedRange(TextRange range, TextAffinity affinity = TextAffinity::Downstream, bool stillSelecting = false);
+
+    // Changing the text.
+    /// Whether a change may happen.
+    virtual bool shouldChangeText(TextRange, const QString &) { return true; }
+    /// After each change, also while text is being composed. Emits `textChanged`.
+    virtual void didChangeText();
+    /// Ask, replace, notify. Without a selection given, the old one moves along. False when refused.
+    /// Whether it is an undo step of its own is up to the caller (`breakUndoCoalescing`, or a group of the store).
+    bool changeText(TextRange range, const QString &text, std::optional<TextRange> selection = {});
+    void breakUndoCoalescing() { m_store.breakUndo(); }
+
+    /// What is typed or committed. In place of the given range, else of the composed text, else of the selection.
+    virtual void insertText(const QString &text, std::optional<TextRange> replacementRange = {});
+    /// Text being composed; `selectedRange` counts from its start. An empty text ends the composing.
+    virtual void setMarkedText(const QString &text, TextRange selectedRange, std::optional<TextRange> replacementRange = {});
+    /// Keeps what is being composed.
+    virtual void unmarkText();
+    bool hasMarkedText() const { return m_store.hasMarkedText(); }
+    std::optional<TextRange> markedRange() const { return m_store.markedRange(); }
+    QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
+
+    // Clipboard, drag and drop.
+    /// What copying takes: plain text only. Nothing when there is nothing to take.
+    virtual std::unique_ptr<QMimeData> writeSelection() const;
+    /// Whether `readSelection` could do anything with it.
+    virtual bool canRead(const QMimeData &data) const;
+    /// Puts it in place of the selection. Whether it did.
+    virtual bool readSelection(const QMimeData &data);
+
+    // Focus. A menu or another window in front is no loss of the input; only another widget that takes it is.
+    /// Whether keys go here, as long as the window has them.
+    bool hasInput() const { return m_hasInput; }
+    /// Whether keys arrive here now; in a window that isn't shown, as good as that.
+    virtual bool isFocused() const;
+    /// Takes the input at once, also in a window that isn't active or shown.
+    void takeInput();
+    /// Gives it up to nobody.
+    void dropInput();
+
+    // Geometry, in the surface's coordinates unless said otherwise.
+    /// Room around the text.
+    void setTextMargins(QMarginsF margins);
+    QMarginsF textMargins() const { return m_margins; }
+    /// Where the container's upper left corner lies.
+    QPointF textOrigin() const { return {m_margins.left(), m_margins.top()}; }
+    QRectF caretRect() const { return m_flow.caretRect(caret()).translated(textOrigin()); }
+    TextCaret caretAt(QPointF point) const;
+    /// What can be seen of the surface in its scroll area; all of it without one.
+    QRectF visiblePart() const;
+    /// The scroll area that this is the content of.
+    QScrollArea *scrollArea() const;
+    /// Takes the width and the height that the scroll area and the text ask for. Without a scroll area, nothing.
+    void fitToScrollArea();
+    virtual void scrollRangeToVisible(TextRange range);
+    /// Scrolls no further than needed, through all scroll areas around.
+    void scrollRectToVisible(const QRectF &rect);
+
+    void setColors(const Colors &colors);
+    const Colors &colors() const { return m_colors; }
+    /// Whether the last painting showed a caret, whatever the phase of its blinking.
+    bool drewCaret() const { return m_drewCaret; }
+
+    /// The menu for a place: the standard items. The selection stays as it is.
+    virtual std::unique_ptr<QMenu> menuFor(QPoint position);
+
+    // Commands. Each is one method, under its own name.
+    bool performCommand(const QString &command) override;
+    std::optional<CommandState> commandState(const QString &command) const override;
+
+    virtual void moveLeft();
+    virtual void moveRight();
+    virtual void moveUp();
+    virtual void moveDown();
+    virtual void moveBackward();
+    virtual void moveForward();
+    virtual void moveWordLeft();
+    virtual void moveWordRight();
+    virtual void moveWordBackward();
+    virtual void moveWordForward();
+    virtual void moveToBeginningOfLine();
+    virtual void moveToEndOfLine();
+    virtual void moveToLeftEndOfLine();
+    virtual void moveToRightEndOfLine();
+    virtual void moveToBeginningOfParagraph();
+    virtual void moveToEndOfParagraph();
+    virtual void moveParagraphBackward();
+    virtual void moveParagraphForward();
+    virtual void moveToBeginningOfDocument();
+    virtual void moveToEndOfDocument();
+    virtual void pageUp();
+    virtual void pageDown();
+
+    virtual void moveLeftAndModifySelection();
+    virtual void moveRightAndModifySelection();
+    virtual void moveUpAndModifySelection();
+    virtual void moveDownAndModifySelection();
+    virtual void moveBackwardAndModifySelection();
+    virtual void moveForwardAndModifySelection();
+    virtual void moveWordLeftAndModifySelection();
+    virtual void moveWordRightAndModifySelection();
+    virtual void moveWordBackwardAndModifySelection();
+    virtual void moveWordForwardAndModifySelection();
+    virtual void moveToBeginningOfLineAndModifySelection();
+    virtual void moveToEndOfLineAndModifySelection();
+    virtual void moveToLeftEndOfLineAndModifySelection();
+    virtual void moveToRightEndOfLineAndModifySelection();
+    virtual void moveToBeginningOfParagraphAndModifySelection();
+    virtual void moveToEndOfParagraphAndModifySelection();
+    virtual void moveParagraphBackwardAndModifySelection();
+    virtual void moveParagraphForwardAndModifySelection();
+    virtual void moveToBeginningOfDocumentAndModifySelection();
+    virtual void moveToEndOfDocumentAndModifySelection();
+    virtual void pageUpAndModifySelection();
+    virtual void pageDownAndModifySelection();
+    virtual void selectAll();
+
+    virtual void deleteBackward();
+    virtual void deleteForward();
+    virtual void deleteWordBackward();
+    virtual void deleteWordForward();
+    virtual void deleteToBeginningOfLine();
+    virtual void deleteToEndOfLine();
+    virtual void deleteToBeginningOfParagraph();
+    virtual void deleteToEndOfParagraph();
+    /// The selection, if there is one.
+    virtual void deleteSelection();
+    /// Swaps the characters on both sides of the caret.
+    virtual void transpose();
+
+    virtual void insertNewline();
+    virtual void insertLineBreak();
+    virtual void insertNewlineIgnoringFieldEditor();
+    virtual void insertTab();
+    virtual void insertBacktab();
+
+    virtual void undo();
+    virtual void redo();
+    virtual void cut();
+    virtual void copy();
+    virtual void paste();
+    virtual void pasteAsPlainText();
+
+signals:
+    /// Also while text is being composed, and after an edit that leaves the selection at the same place.
+    void selectionChanged();
+    void textChanged();
+    /// The input came or went, or the window was activated or left.
+    void focusChanged();
+
+protected:
+    /// Around a change of `hasInput`, which is already the new one.
+    virtual void becomeFirstResponder() {}
+    virtual void resignFirstResponder() {}
+    virtual bool shouldDrawInsertionPoint() const;
+
+    /// What a press or a drag of the mouse selects, given what lies between its ends.
+    virtual TextRange selectionRange(TextRange proposed, SelectionGranularity granularity) const;
+    /// A press of the left button; `clicks` counts quick ones at the same place. Places the caret, selects, begins a drag.
+    virtual void mouseDown(QMouseEvent *event, int clicks);
+
+    /// Attributes for typed text; nothing lets it take those of its surroundings.
+    virtual std::optional<TextAttributes> typingAttributes(TextRange) const { return {}; }
+
+    // Painting, in container coordinates, from back to front.
+    virtual void paintBehind(QPainter &painter, const QRectF &area) { m_flow.paintBehind(painter, area); }
+    /// What is filled for the selection.
+    virtual QList<QRectF> selectionRects(const QRectF &area) const;
+    virtual void paintBlocks(QPainter &, const QRectF &) {}
+    virtual void paintOver(QPainter &painter, const QRectF &area) { m_flow.paintOver(painter, area); }
+
+    bool event(QEvent *event) override;
+    bool focusNextPrevChild(bool) override { return false; } // Tab is a command here
+    void keyPressEvent(QKeyEvent *event) override;
+    void inputMethodEvent(QInputMethodEvent *event) override;
+    void focusInEvent(QFocusEvent *event) override;
+    void focusOutEvent(QFocusEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseDoubleClickEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
+    void contextMenuEvent(QContextMenuEvent *event) override;
+    void dragEnterEvent(QDragEnterEvent *event) override;
+    void dragMoveEvent(QDragMoveEvent *event) override;
+    void dragLeaveEvent(QDragLeaveEvent *event) override;
+    void dropEvent(QDropEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
+    void moveEvent(QMoveEvent *event) override;
+    void timerEvent(QTimerEvent *event) override;
+
+private:
+    enum class Direction { Backward, Forward };
+    /// How an input method wants a part of the composed text shown; counted from its start.
+    struct Clause {
+        TextRange range;
+        QTextCharFormat format;
+    };
+    struct Mouse {
+        enum class State { Idle, OnSelection, Selecting };
+        State state = State::Idle;
+        QPointF pointer; ///< On the screen: the text moves below it while it is scrolled.
+        SelectionGranularity granularity = SelectionGranularity::Character;
+        TextRange origin; ///< What the press selected.
+        int clicks = 0;
+        QPointF click;
+        quint64 clickTime = 0;
+    };
+
+    static const CommandFunctions<TextSurface> &commands();
+    /// Other desktops' line ends, in what comes from outside.
+    static QString withLineFeeds(QString text);
+    QString commandFor(const QKeyEvent &event);
+    void finishComposing();
+    TextRange clamped(TextRange range) const;
+    TextRange wholeCharacters(TextRange range) const;
+
+    // Motions.
+    Direction leftward() const;
+    Direction rightward() const;
+    TextCaret character(Direction direction) const;
+    TextCaret word(Direction direction) const;
+    TextCaret lineEdge(Direction direction) const;
+    TextCaret paragraphEdge(Direction direction) const;
+    TextCaret paragraph(Direction direction) const;
+    void moveTo(TextCaret target);
+    void step(Direction direction);
+    void extendTo(TextCaret target);
+    void select(qsizetype anchor, TextCaret head, bool stillSelecting = false);
+    void moveVertically(Direction direction, bool extends);
+    void movePage(Direction direction, bool extends);
+    void deleteTo(TextCaret target, Direction direction);
+    void deleteText(TextRange range);
+    void edit(TextRange range, const QString &text, TextStore::EditKind kind, qsizetype caret);
+    void replay(std::optional<TextRange> (TextStore::*step)());
+
+    void storeSettled(const TextEdit &edit);
+    void selectionMoved(TextRange before);
+    void setHasInput(bool has);
+
+    // Mouse and drag.
+    void countClick(const QMouseEvent &event);
+    bool isOnSelection(QPointF point) const;
+    void selectTo(QPointF point, bool stillSelecting);
+    void startDrag();
+    void drop(const QMimeData &data, TextCaret place, bool moves);
+    void setDropCaret(std::optional<TextCaret> caret);
+    void scrollWhileDragging();
+    void offerPrimarySelection() const;
+
+    // Painting.
+    void updateBand(qreal top, qreal bottom);
+    void updateRange(TextRange range);
+    void restartCaret();
+    void updateCaret();
+    void paintSelection(QPainter &painter, const QRectF &area);
+    void paintMarked(QPainter &painter);
+    void paintUnderline(QPainter &painter, TextRange range);
+    QRectF caretShape(TextCaret caret) const;
+
+    TextStore &m_store;
+    TextFlow &m_flow;
+    QMarginsF m_margins;
+    Colors m_colors;
+
+    TextRange m_selection;
+    bool m_headFirst = false; ///< The selection's start is the end that moves.
+    bool m_nextHeadFirst = false; ///< For the next `setSelectedRange`.
+    TextAffinity m_affinity = TextAffinity::Downstream;
+    std::optional<qreal> m_goalX; ///< The x that moves up and down aim at.
+    int m_changing = 0; ///< The surface itself is changing the text and sees to the selection.
+    bool m_textMoved = false; ///< The text changed since the last `selectionChanged`.
+
+    QList<Clause> m_clauses;
+    bool m_composingHidesCaret = false;
+
+    bool m_hasInput = false;
+    Mouse m_mouse;
+    std::optional<TextRange> m_dragged; ///< Follows edits until the drop is done.
+    std::optional<TextCaret> m_dropCaret;
+    QBasicTimer m_autoScroll;
+
+    QBasicTimer m_blink;
+    bool m_caretShown = true;
+    QRect m_caretArea;
+    bool m_drewCaret = false;
+
+    QString m_announced; ///< What a screen reader was last told; empty while none listens.
+};

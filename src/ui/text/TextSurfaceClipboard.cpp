@@ -1,0 +1,205 @@
+// What leaves and enters the surface as data: clipboard, dragged text, the context menu.
+#include "ui/text/TextSurface.h"
+
+#include <QApplication>
+#include <QClipboard>
+#include <QContextMenuEvent>
+#include <QDrag>
+#include <QMenu>
+#include <QMimeData>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+/// Not `hasText`: that is also true for files alone.
+const QString plainText = u"text/plain"_s;
+} // namespace
+
+std::optional<CommandState> TextSurface::commandState(const QString &command) const
+{
+    if (!commands().contains(command))
+        return {};
+    if (command == u"undo")
+        return CommandState{m_store.canUndo() && !hasMarkedText()};
+    if (command == u"redo")
+        return CommandState{m_store.canRedo() && !hasMarkedText()};
+    if (command == u"copy" || command == u"cut" || command == u"delete")
+        return CommandState{!m_selection.isEmpty()};
+    if (command == u"paste" || command == u"pasteAsPlainText") {
+        const QMimeData *data = QApplication::clipboard()->mimeData();
+        return CommandState{data && canRead(*data)};
+    }
+    return CommandState{};
+}
+
+QString TextSurface::withLineFeeds(QString text)
+{
+    return text.replace(u"\r\n"_s, u"\n"_s).replace(u'\r', u'\n');
+}
+
+std::unique_ptr<QMimeData> TextSurface::writeSelection() const
+{
+    if (m_selection.isEmpty())
+        return {};
+    auto data = std::make_unique<QMimeData>();
+    data->setText(m_store.view(m_selection).toString());
+    return data;
+}
+
+bool TextSurface::canRead(const QMimeData &data) const { return data.hasFormat(plainText); }
+
+bool TextSurface::readSelection(const QMimeData &data)
+{
+    if (!data.hasFormat(plainText))
+        return false;
+    const QString text = withLineFeeds(data.text());
+    const TextRange replaced = m_selection;
+    if (text.isEmpty() || !changeText(replaced, text, TextRange{replaced.location + text.size(), 0}))
+        return false;
+    scrollRangeToVisible({caret().offset, 0});
+    return true;
+}
+
+void TextSurface::copy()
+{
+    if (std::unique_ptr<QMimeData> data = writeSelection())
+        QApplication::clipboard()->setMimeData(data.release());
+}
+
+void TextSurface::cut()
+{
+    if (m_selection.isEmpty())
+        return;
+    copy();
+    breakUndoCoalescing();
+    deleteSelection();
+    breakUndoCoalescing();
+}
+
+void TextSurface::paste()
+{
+    finishComposing();
+    if (const QMimeData *data = QApplication::clipboard()->mimeData())
+        readSelection(*data);
+}
+
+void TextSurface::pasteAsPlainText()
+{
+    finishComposing();
+    const QMimeData *data = QApplication::clipboard()->mimeData();
+    if (!data || !data->hasFormat(plainText))
+        return;
+    QMimeData plain;
+    plain.setText(data->text());
+    readSelection(plain);
+}
+
+/// What is selected can be put elsewhere with the middle button, where the desktop knows that.
+void TextSurface::offerPrimarySelection() const
+{
+    QClipboard *clipboard = QApplication::clipboard();
+    if (!clipboard->supportsSelection())
+        return;
+    if (std::unique_ptr<QMimeData> data = writeSelection())
+        clipboard->setMimeData(data.release(), QClipboard::Selection);
+}
+
+// Dragged text
+
+void TextSurface::startDrag()
+{
+    std::unique_ptr<QMimeData> data = writeSelection();
+    if (!data)
+        return;
+    auto *drag = new QDrag(this);
+    drag->setMimeData(data.release());
+    m_dragged = m_selection;
+    // A copy is all that others may have; within the surface, `dropEvent` moves the text.
+    drag->exec(Qt::CopyAction);
+    m_dragged.reset();
+}
+
+void TextSurface::setDropCaret(std::optional<TextCaret> caret)
+{
+    for (const auto &changed : {m_dropCaret, caret}) {
+        if (changed)
+            update(caretShape(*changed).translated(textOrigin()).toAlignedRect());
+    }
+    m_dropCaret = caret;
+}
+
+void TextSurface::dragEnterEvent(QDragEnterEvent *event)
+{
+    if (!canRead(*event->mimeData()))
+        return event->ignore();
+    event->setDropAction(Qt::CopyAction);
+    event->accept();
+}
+
+void TextSurface::dragMoveEvent(QDragMoveEvent *event)
+{
+    setDropCaret(caretAt(event->position()));
+    // Near the edge, the text comes along.
+    scrollRectToVisible({event->position().x(), event->position().y() - 24, 1, 48});
+    event->setDropAction(Qt::CopyAction);
+    event->accept();
+}
+
+void TextSurface::dragLeaveEvent(QDragLeaveEvent *) { setDropCaret({}); }
+
+void TextSurface::dropEvent(QDropEvent *event)
+{
+    setDropCaret({});
+    const bool moves = event->source() == this && m_dragged && !event->modifiers().testFlag(Qt::ControlModifier);
+    event->setDropAction(Qt::CopyAction);
+    event->accept();
+    takeInput();
+    drop(*event->mimeData(), caretAt(event->position()), moves);
+}
+
+/// Like pasting at that place; one undo step together with taking moved text away from its old one.
+void TextSurface::drop(const QMimeData &data, TextCaret place, bool moves)
+{
+    if (moves && place.offset >= m_dragged->location && place.offset <= m_dragged->end())
+        return;
+    m_store.beginUndoGroup();
+    setSelectedRange({place.offset, 0});
+    if (readSelection(data) && moves)
+        changeText(*m_dragged, {});
+    m_store.endUndoGroup();
+}
+
+// Context menu
+
+std::unique_ptr<QMenu> TextSurface::menuFor(QPoint)
+{
+    auto menu = std::make_unique<QMenu>(this);
+    const auto add = [&](const QString &command, const QString &title) { Commands::addAction(menu.get(), command, title, this); };
+    add(u"undo"_s, u"取り消す"_s);
+    add(u"redo"_s, u"やり直す"_s);
+    menu->addSeparator();
+    add(u"cut"_s, u"カット"_s);
+    add(u"copy"_s, u"コピー"_s);
+    add(u"paste"_s, u"ペースト"_s);
+    add(u"pasteAsPlainText"_s, u"プレーンテキストとしてペースト"_s);
+    menu->addSeparator();
+    add(u"selectAll"_s, u"すべてを選択"_s);
+    return menu;
+}
+
+void TextSurface::contextMenuEvent(QContextMenuEvent *event)
+{
+    QPoint position = event->pos(), onScreen = event->globalPos();
+    finishComposing();
+    takeInput();
+    if (event->reason() == QContextMenuEvent::Mouse) {
+        const qsizetype place = caretAt(position).offset;
+        if (place < m_selection.location || place > m_selection.end())
+            setSelectedRange({place, 0});
+    } else {
+        position = caretRect().bottomLeft().toPoint();
+        onScreen = mapToGlobal(position);
+    }
+    if (const std::unique_ptr<QMenu> menu = menuFor(position); menu && !menu->isEmpty())
+        menu->exec(onScreen);
+}

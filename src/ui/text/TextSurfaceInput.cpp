@@ -1,0 +1,234 @@
+// What arrives from the keyboard and the input method, and the focus that brings it.
+#include "base/Lines.h"
+#include "ui/text/TextSurface.h"
+
+#include <QGuiApplication>
+#include <QInputMethod>
+#include <QInputMethodEvent>
+#include <QKeyEvent>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Whether the key writes something, rather than being a command.
+bool writes(const QKeyEvent &event)
+{
+    if (event.text().isEmpty())
+        return false;
+    const Qt::KeyboardModifiers held = event.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
+    // AltGr arrives as Ctrl+Alt on some keyboards; its characters are typed.
+    if (held && held != (Qt::ControlModifier | Qt::AltModifier))
+        return false;
+    const QChar first = event.text().front();
+    return first.isPrint() || first.isSurrogate() || first.category() == QChar::Other_Format || first.category() == QChar::Other_PrivateUse;
+}
+
+} // namespace
+
+/// The command of a key, if somebody from the surface upwards takes it.
+QString TextSurface::commandFor(const QKeyEvent &event)
+{
+    for (const KeyScope scope : {KeyScope::Text, KeyScope::Cell}) {
+        const QString command = CommandKeys::command(event, scope);
+        if (!command.isEmpty() && Commands::isTaken(command, this))
+            return command;
+    }
+    return {};
+}
+
+bool TextSurface::event(QEvent *event)
+{
+    switch (event->type()) {
+    case QEvent::ShortcutOverride: {
+        // What is typed here, and the keys of text commands, must not open a menu's item.
+        auto *key = static_cast<QKeyEvent *>(event);
+        if (writes(*key) || !commandFor(*key).isEmpty()) {
+            event->accept();
+            return true;
+        }
+        break;
+    }
+    case QEvent::FocusAboutToChange: // later the input method speaks to somebody else already
+        finishComposing();
+        break;
+    case QEvent::WindowActivate:
+    case QEvent::WindowDeactivate: {
+        const bool handled = QWidget::event(event);
+        // Another widget may have got the focus while the window had no keys to give.
+        if (event->type() == QEvent::WindowActivate && m_hasInput && window()->focusWidget() != this)
+            setHasInput(false);
+        if (m_hasInput) {
+            restartCaret();
+            updateRange(m_selection);
+            emit focusChanged();
+        }
+        return handled;
+    }
+    default:
+        break;
+    }
+    return QWidget::event(event);
+}
+
+void TextSurface::keyPressEvent(QKeyEvent *event)
+{
+    const QString command = commandFor(*event);
+    // Some input methods let keys through that they have already answered: nothing else may take them.
+    if (!command.isEmpty() && hasMarkedText())
+        return;
+    if (!command.isEmpty()) {
+        const TextRange before = m_selection;
+        Commands::send(command, this);
+        if (before != m_selection)
+            offerPrimarySelection();
+        return;
+    }
+    if (!writes(*event)) {
+        event->ignore();
+        return;
+    }
+    finishComposing();
+    insertText(event->text());
+}
+
+void TextSurface::insertNewline() { insertText(u"\n"_s); }
+// A file knows no other line ends.
+void TextSurface::insertLineBreak() { insertText(u"\n"_s); }
+void TextSurface::insertNewlineIgnoringFieldEditor() { insertText(u"\n"_s); }
+void TextSurface::insertTab() { insertText(u"\t"_s); }
+void TextSurface::insertBacktab() {}
+
+// Composing
+
+void TextSurface::setMarkedText(const QString &text, TextRange selectedRange, std::optional<TextRange> replacementRange)
+{
+    const std::optional<TextRange> marked = markedRange();
+    if (text.isEmpty() && !marked)
+        return;
+    const TextRange range = clamped(replacementRange.value_or(marked.value_or(m_selection)));
+    if (!shouldChangeText(range, text))
+        return;
+    ++m_changing;
+    m_store.setMarkedText(range, text);
+    const std::optional<TextRange> now = markedRange();
+    setSelectedRange(now ? selectedRange.shifted(now->location) : TextRange{range.location, 0});
+    --m_changing;
+    if (!now)
+        m_clauses.clear();
+    didChangeText();
+    scrollRangeToVisible({caret().offset, 0});
+}
+
+void TextSurface::unmarkText()
+{
+    const std::optional<TextRange> marked = markedRange();
+    if (!marked)
+        return;
+    m_store.unmarkText();
+    m_clauses.clear();
+    m_composingHidesCaret = false;
+    updateRange(*marked);
+    restartCaret();
+    didChangeText();
+}
+
+/// Keeps what is being composed, and tells the input method, which would else bring it once more later on.
+void TextSurface::finishComposing()
+{
+    if (hasMarkedText() && QGuiApplication::focusObject() == this) {
+        QGuiApplication::inputMethod()->commit();
+        if (hasMarkedText()) // some commit only here
+            QGuiApplication::inputMethod()->reset();
+    }
+    unmarkText();
+}
+
+void TextSurface::inputMethodEvent(QInputMethodEvent *event)
+{
+    event->accept();
+    const QString committed = withLineFeeds(event->commitString());
+    if (event->replacementLength() > 0) {
+        setMarkedText({}, {});
+        insertText(committed, clamped({m_selection.location + event->replacementStart(), event->replacementLength()}));
+    } else if (!committed.isEmpty()) {
+        insertText(committed);
+    }
+
+    const QString composed = withLineFeeds(event->preeditString());
+    if (composed.isEmpty()) {
+        m_composingHidesCaret = false;
+        setMarkedText({}, {});
+        return;
+    }
+    m_clauses.clear();
+    TextRange selected{composed.size(), 0};
+    m_composingHidesCaret = false;
+    for (const QInputMethodEvent::Attribute &attribute : event->attributes()) {
+        const TextRange range = TextRange{attribute.start, attribute.length}.intersection({0, composed.size()});
+        if (attribute.type == QInputMethodEvent::Cursor) {
+            selected = {std::min<qsizetype>(attribute.start, composed.size()), 0};
+            m_composingHidesCaret = attribute.length == 0;
+        } else if (attribute.type == QInputMethodEvent::TextFormat && !range.isEmpty()) {
+            m_clauses.append({range, qvariant_cast<QTextFormat>(attribute.value).toCharFormat()});
+        }
+    }
+    setMarkedText(composed, selected);
+}
+
+QVariant TextSurface::inputMethodQuery(Qt::InputMethodQuery query) const
+{
+    // Input methods know nothing of what they are composing here: their text is the committed one.
+    const TextRange marked = markedRange().value_or(TextRange{caret().offset, 0});
+    const Lines::Bounds line = Lines::paragraphBounds(text(), marked);
+    const auto before = [&] { return m_store.view(TextRange::between(line.start, marked.location)).toString(); };
+    const auto after = [&] { return m_store.view(TextRange::between(marked.end(), std::max(marked.end(), line.contentEnd))).toString(); };
+    const auto place = [&](qsizetype offset) {
+        return int(std::clamp<qsizetype>(hasMarkedText() ? marked.location : offset, line.start, line.end) - line.start);
+    };
+    switch (query) {
+    case Qt::ImEnabled:
+        return true;
+    case Qt::ImHints:
+        return int(Qt::ImhMultiLine);
+    case Qt::ImFont:
+        return font();
+    case Qt::ImCursorRectangle: // without a width it would count as none
+        return caretShape(caret()).translated(textOrigin());
+    case Qt::ImAnchorRectangle:
+        return caretShape({anchor()}).translated(textOrigin());
+    case Qt::ImSurroundingText:
+        return before() + after();
+    case Qt::ImTextBeforeCursor:
+        return before();
+    case Qt::ImTextAfterCursor:
+        return after();
+    case Qt::ImCursorPosition:
+        return place(caret().offset);
+    case Qt::ImAnchorPosition:
+        return place(anchor());
+    case Qt::ImAbsolutePosition:
+        return int(marked.location);
+    case Qt::ImCurrentSelection:
+        return hasMarkedText() ? QString() : m_store.view(m_selection).toString();
+    default:
+        return QWidget::inputMethodQuery(query);
+    }
+}
+
+// Focus
+
+void TextSurface::focusInEvent(QFocusEvent *)
+{
+    setHasInput(true);
+    restartCaret();
+}
+
+void TextSurface::focusOutEvent(QFocusEvent *event)
+{
+    // Whatever comes to the front, nothing is composed any further here.
+    unmarkText();
+    const Qt::FocusReason reason = event->reason();
+    if (reason != Qt::ActiveWindowFocusReason && reason != Qt::PopupFocusReason && reason != Qt::MenuBarFocusReason)
+        setHasInput(false);
+}

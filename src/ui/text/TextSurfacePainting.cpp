@@ -1,0 +1,180 @@
+// The surface's picture: selection, composed text and the caret, between what the flow paints.
+#include "ui/text/TextMeasure.h"
+#include "ui/text/TextSurface.h"
+
+#include <QApplication>
+#include <QPaintEvent>
+#include <QPainter>
+#include <QTimerEvent>
+
+#include <cmath>
+
+void TextSurface::setColors(const Colors &colors)
+{
+    m_colors = colors;
+    setAttribute(Qt::WA_OpaquePaintEvent, colors.background.isValid() && colors.background.alpha() == 255);
+    update();
+}
+
+void TextSurface::paintEvent(QPaintEvent *event)
+{
+    QPainter painter(this);
+    if (m_colors.background.isValid())
+        painter.fillRect(event->rect(), m_colors.background);
+    painter.translate(textOrigin());
+    const QRectF area = QRectF(event->rect()).translated(-textOrigin());
+
+    paintBehind(painter, area);
+    paintSelection(painter, area);
+    paintBlocks(painter, area);
+    m_flow.paintText(painter, area);
+    paintOver(painter, area);
+    paintMarked(painter);
+
+    m_drewCaret = shouldDrawInsertionPoint();
+    if (m_drewCaret && m_caretShown)
+        painter.fillRect(caretShape(caret()), m_colors.caret.isValid() ? m_colors.caret : m_colors.text);
+    if (m_dropCaret)
+        painter.fillRect(caretShape(*m_dropCaret), m_colors.text);
+}
+
+QList<QRectF> TextSurface::selectionRects(const QRectF &area) const
+{
+    return m_flow.selectionRects(m_selection, area.top(), area.bottom());
+}
+
+void TextSurface::paintSelection(QPainter &painter, const QRectF &area)
+{
+    if (m_selection.isEmpty())
+        return;
+    QColor color = m_colors.selection;
+    if (!isFocused()) {
+        if (m_colors.inactiveSelection.isValid())
+            color = m_colors.inactiveSelection;
+        else
+            color.setAlphaF(color.alphaF() / 2);
+    }
+    for (const QRectF &rect : selectionRects(area))
+        painter.fillRect(rect, color);
+}
+
+/// Underlined as the input method says; the part that is being converted has a thicker line.
+void TextSurface::paintMarked(QPainter &painter)
+{
+    const std::optional<TextRange> marked = markedRange();
+    if (!marked)
+        return;
+    const QList<Clause> clauses = m_clauses.isEmpty() ? QList<Clause>{{{0, marked->length}, {}}} : m_clauses;
+    for (const Clause &clause : clauses) {
+        const bool current = clause.format.background().style() != Qt::NoBrush;
+        // Many say nothing, and still nobody should take composed text for written text.
+        if (!current && clause.format.hasProperty(QTextFormat::TextUnderlineStyle)
+            && clause.format.underlineStyle() == QTextCharFormat::NoUnderline)
+            continue;
+        QPen pen(m_colors.text, current ? 2 : 1);
+        if (clause.format.underlineStyle() == QTextCharFormat::DashUnderline)
+            pen.setStyle(Qt::DashLine);
+        else if (clause.format.underlineStyle() == QTextCharFormat::DotLine)
+            pen.setStyle(Qt::DotLine);
+        painter.setPen(pen);
+        paintUnderline(painter, clause.range.shifted(marked->location).intersection(*marked));
+    }
+}
+
+void TextSurface::paintUnderline(QPainter &painter, TextRange range)
+{
+    while (!range.isEmpty()) {
+        const std::optional<TextFlow::PlacedLine> line = m_flow.lineFor(range.location);
+        if (!line)
+            return;
+        const TextRange part = range.intersection(line->range);
+        for (qsizetype i = 0; i < line->layout->lines().size(); ++i) {
+            const qreal y = std::round(line->top + line->layout->lines()[i].baseline) + 3;
+            for (const QRectF &rect : line->layout->rects(part.shifted(-line->range.location), i))
+                painter.drawLine(QPointF(rect.left(), y), QPointF(rect.right() - 1, y)); // a gap between two clauses
+        }
+        if (part.isEmpty())
+            return;
+        range = TextRange::between(part.end(), range.end());
+    }
+}
+
+// Caret
+
+bool TextSurface::shouldDrawInsertionPoint() const
+{
+    return isFocused() && m_selection.isEmpty() && !m_composingHidesCaret;
+}
+
+/// As high as the letters, not as the room between the lines; beside a picture, as high as that.
+QRectF TextSurface::caretShape(TextCaret caret) const
+{
+    const QRectF line = m_flow.caretRect(caret);
+    qreal top = line.top(), bottom = line.bottom();
+    if (const std::optional<TextFlow::PlacedLine> placed = m_flow.lineFor(caret.offset)) {
+        const LineLayout &layout = *placed->layout;
+        const LineLayout::VisualLine &visual = layout.lines()[layout.lineIndex({caret.offset - placed->range.location, caret.upstream})];
+        const TextMeasure::FontHeights font = TextMeasure::heights(layout.paragraph().style.font);
+        if (line.height() < 2 * font.lineHeight()) {
+            top = std::max(top, std::round(placed->top + visual.baseline - font.ascent));
+            bottom = std::min(bottom, std::round(placed->top + visual.baseline + font.descent));
+        }
+    }
+    return {std::max(0.0, std::round(line.x()) - 1), top, 2, bottom - top};
+}
+
+/// Shows it at its new place; from there it blinks on as the desktop says.
+void TextSurface::restartCaret()
+{
+    m_caretShown = true;
+    const int period = QApplication::cursorFlashTime();
+    if (period > 1 && shouldDrawInsertionPoint())
+        m_blink.start(period / 2, this);
+    else
+        m_blink.stop();
+    updateCaret();
+}
+
+void TextSurface::updateCaret()
+{
+    if (!m_caretArea.isNull())
+        update(m_caretArea);
+    m_caretArea = {};
+    if (!isVisible() || !shouldDrawInsertionPoint())
+        return;
+    m_caretArea = caretShape(caret()).translated(textOrigin()).toAlignedRect();
+    update(m_caretArea);
+    updateMicroFocus();
+}
+
+void TextSurface::timerEvent(QTimerEvent *event)
+{
+    if (event->timerId() == m_blink.timerId()) {
+        m_caretShown = !m_caretShown;
+        update(m_caretArea);
+    } else if (event->timerId() == m_autoScroll.timerId()) {
+        scrollWhileDragging();
+    } else {
+        QWidget::timerEvent(event);
+    }
+}
+
+// What has to be painted again
+
+void TextSurface::updateBand(qreal top, qreal bottom)
+{
+    const qreal above = std::floor(top + m_margins.top()), below = std::ceil(bottom + m_margins.top());
+    update(QRectF(0, above, width(), below - above).toAlignedRect() & visiblePart().toAlignedRect());
+}
+
+void TextSurface::updateRange(TextRange range)
+{
+    if (!isVisible())
+        return;
+    range = clamped(range);
+    const auto frame = [this](qsizetype offset) {
+        const std::optional<TextFlow::PlacedLine> line = m_flow.lineFor(offset);
+        return line ? line->frame() : m_flow.caretRect({offset});
+    };
+    updateBand(frame(range.location).top(), frame(range.end()).bottom());
+}

@@ -1,0 +1,363 @@
+#include "ui/text/TextScrollArea.h"
+#include "ui/text/TextSurface.h"
+
+#include <QAccessible>
+#include <QApplication>
+#include <QClipboard>
+#include <QDropEvent>
+#include <QMenu>
+#include <QMimeData>
+#include <QScrollBar>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Every line alike; wide enough for ten full-width characters in `window(200)`.
+class PlainClient : public FlowClient {
+public:
+    StyledParagraph paragraph(TextRange line) override
+    {
+        QFont font(u"Noto Sans CJK JP"_s);
+        font.setPixelSize(20);
+        StyledParagraph paragraph(store->view(line).toString(), {font, Qt::black});
+        paragraph.style.font = font;
+        paragraph.style.lineHeight = 30;
+        return paragraph;
+    }
+    TextStore *store = nullptr;
+};
+
+/// A surface in a window that counts as focused, and a text whose "‸" marks the caret, or the ends of a selection.
+class Bench {
+public:
+    explicit Bench(const QString &marked = {}, QSize size = {200, 300})
+    {
+        client.store = &store;
+        area.setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+        area.setSurface(surface);
+        area.resize(size);
+        area.setAttribute(Qt::WA_DontShowOnScreen);
+        area.show();
+        surface->takeInput();
+        set(marked);
+    }
+
+    void set(QString marked)
+    {
+        const qsizetype first = std::max<qsizetype>(0, marked.indexOf(u'‸'));
+        const qsizetype last = marked.count(u'‸') > 1 ? marked.lastIndexOf(u'‸') - 1 : first;
+        store.setText(marked.remove(u'‸'));
+        flow.ensureAll();
+        surface->setSelectedRange(TextRange::between(first, last));
+    }
+
+    QString shown() const
+    {
+        QString text = store.text();
+        const TextRange range = surface->selectedRange();
+        if (!range.isEmpty())
+            text.insert(range.end(), u'‸');
+        return text.insert(range.location, u'‸');
+    }
+
+    /// Commands by name, and what is typed in quotes, parted by blanks.
+    void run(const QString &steps)
+    {
+        for (const QString &step : steps.split(u' ', Qt::SkipEmptyParts)) {
+            if (step.startsWith(u'"'))
+                QTest::keyClicks(surface, step.mid(1, step.size() - 2));
+            else
+                QVERIFY2(Commands::send(step, surface), qPrintable(step));
+        }
+    }
+
+    void compose(const QString &composed, const QString &committed = {}, QList<QInputMethodEvent::Attribute> attributes = {})
+    {
+        QInputMethodEvent event(composed, attributes);
+        event.setCommitString(committed);
+        QApplication::sendEvent(surface, &event);
+    }
+
+    QPoint place(qsizetype offset) const
+    {
+        return surface->flow().caretRect({offset}).center().toPoint() + surface->textOrigin().toPoint() + QPoint(2, 0);
+    }
+
+    TextStore store;
+    PlainClient client;
+    TextFlow flow{store, client};
+    TextScrollArea area;
+    TextSurface *surface = new TextSurface(store, flow);
+};
+
+} // namespace
+
+class TextSurfaceTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void commands_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QString>("steps");
+        QTest::addColumn<QString>("expected");
+        const auto row = [](const char *name, const QString &text, const QString &steps, const QString &expected) {
+            QTest::newRow(name) << text << steps << expected;
+        };
+        // A line holds ten full-width characters.
+        row("up and down keep the x", u"一二三四‸五\n一\n一二三四五"_s, u"moveDown moveDown"_s, u"一二三四五\n一\n一二三四‸五"_s);
+        row("another motion forgets it", u"一二三四‸五\n一\n一二三四五"_s, u"moveDown moveLeft moveDown"_s, u"一二三四五\n一\n‸一二三四五"_s);
+        row("up from the first line", u"一二‸三"_s, u"moveUp"_s, u"‸一二三"_s);
+        row("down from the last line", u"一二‸三"_s, u"moveDown"_s, u"一二三‸"_s);
+        row("an arrow collapses a selection", u"一‸二三‸四"_s, u"moveLeft"_s, u"一‸二三四"_s);
+        row("and so does the other", u"一‸二三‸四"_s, u"moveRight"_s, u"一二三‸四"_s);
+        row("end of a wrapped line, then type", u"一二‸三四五六七八九十甲乙"_s, u"moveToEndOfLine \"x\""_s, u"一二三四五六七八九十x‸甲乙"_s);
+        row("end twice stays on the line", u"一二‸三四五六七八九十甲乙"_s, u"moveToEndOfLine moveToEndOfLine moveToBeginningOfLine"_s,
+            u"‸一二三四五六七八九十甲乙"_s);
+        row("down from the end of a wrapped line", u"一二三四五六七八九十甲乙丙"_s, u"moveToEndOfLine moveDown"_s, u"一二三四五六七八九十甲乙丙‸"_s);
+        row("a paragraph's ends", u"a\n一二三四五六七八九十甲‸乙\nb"_s, u"moveToBeginningOfParagraph moveToEndOfParagraphAndModifySelection"_s,
+            u"a\n‸一二三四五六七八九十甲乙‸\nb"_s);
+        row("words, Japanese ones too", u"‸今日は朝から雨"_s, u"moveWordRight moveWordRight"_s, u"今日は‸朝から雨"_s);
+        row("words backwards", u"one two, three‸"_s, u"moveWordLeft moveWordLeft"_s, u"one ‸two, three"_s);
+        row("the anchor stays", u"一二‸三四"_s, u"moveRightAndModifySelection moveLeftAndModifySelection moveLeftAndModifySelection"_s, u"一‸二‸三四"_s);
+        row("select down, shrink", u"一‸二\n三四\n五六"_s, u"moveDownAndModifySelection moveDownAndModifySelection moveUpAndModifySelection"_s,
+            u"一‸二\n三‸四\n五六"_s);
+        row("Hebrew: left is onwards", u"‸שלום"_s, u"moveLeft moveLeft moveRight"_s, u"ש‸לום"_s);
+        row("select all, type", u"一\n‸二"_s, u"selectAll \"x\""_s, u"x‸"_s);
+
+        row("emoji family", u"a👨‍👩‍👧‸b"_s, u"deleteBackward"_s, u"a‸b"_s);
+        row("combining kana", u"か\u3099‸x"_s, u"moveLeft deleteForward"_s, u"‸x"_s);
+        row("a caret inside a character", u"a\U0001F600\uFE0Fb"_s, u"moveRight moveRight deleteBackward"_s, u"a‸b"_s);
+        row("CR LF is one", u"a\r\n‸b"_s, u"deleteBackward"_s, u"a‸b"_s);
+        row("word deletions", u"one two‸ three four"_s, u"deleteWordBackward deleteWordForward"_s, u"one ‸ four"_s);
+        row("to the beginning of the wrapped line", u"一二三四五六七八九十甲乙‸丙"_s, u"deleteToBeginningOfLine"_s, u"一二三四五六七八九十‸丙"_s);
+        row("at the beginning, the line break", u"a\n‸b"_s, u"deleteToBeginningOfLine"_s, u"a‸b"_s);
+        row("to the end of the paragraph", u"a‸bc\nd"_s, u"deleteToEndOfParagraph deleteToEndOfParagraph"_s, u"a‸d"_s);
+        row("a selection first", u"a‸bc‸d e"_s, u"deleteWordForward"_s, u"a‸d e"_s);
+        row("delete without a selection", u"a‸b"_s, u"delete"_s, u"a‸b"_s);
+        row("transpose", u"a‸bc"_s, u"transpose"_s, u"ba‸c"_s);
+        row("transpose at the end", u"か\u3099う‸\nx"_s, u"transpose"_s, u"うか\u3099‸\nx"_s);
+        row("transpose at the start", u"a\n‸bc"_s, u"transpose"_s, u"a\n‸bc"_s);
+
+        row("undo takes back a run of typing", u"a‸"_s, u"\"xyz\" undo"_s, u"a‸"_s);
+        row("a motion ends the run", u"a‸"_s, u"\"xy\" moveLeft moveRight \"z\" undo"_s, u"axy‸"_s);
+        row("undo brings the selection back", u"a‸bc‸d"_s, u"\"x\" undo"_s, u"a‸bc‸d"_s);
+        row("redo", u"a‸bc‸d"_s, u"\"x\" undo redo"_s, u"ax‸d"_s);
+        row("cut and paste", u"‸ab‸c"_s, u"cut moveRight paste paste"_s, u"cabab‸"_s);
+    }
+
+    void commands()
+    {
+        QFETCH(QString, text);
+        QFETCH(QString, steps);
+        QFETCH(QString, expected);
+        Bench bench(text);
+        bench.run(steps);
+        QCOMPARE(bench.shown(), expected);
+    }
+
+    void keysGoThroughTheTable()
+    {
+        Bench bench(u"one two‸"_s);
+        QTest::keyClick(bench.surface, Qt::Key_Left, Qt::ControlModifier | Qt::ShiftModifier);
+        QCOMPARE(bench.shown(), u"one ‸two‸"_s);
+        QTest::keyClick(bench.surface, Qt::Key_Return);
+        QTest::keyClick(bench.surface, Qt::Key_Tab);
+        QCOMPARE(bench.shown(), u"one \n\t‸"_s);
+        QTest::keyClick(bench.surface, Qt::Key_B, Qt::ControlModifier); // a menu's
+        QCOMPARE(bench.shown(), u"one \n\t‸"_s);
+    }
+
+    void everyTextCommandIsTaken()
+    {
+        Bench bench;
+        for (const QString &command : CommandKeys::all()) {
+            if (CommandKeys::scope(command) == KeyScope::Text && command != u"cancelOperation")
+                QVERIFY2(bench.surface->commandState(command), qPrintable(command));
+        }
+    }
+
+    void composing()
+    {
+        Bench bench(u"一‸二‸三"_s);
+        using Attribute = QInputMethodEvent::Attribute;
+        bench.compose(u"kan"_s);
+        bench.compose(u"漢字"_s, {}, {Attribute(QInputMethodEvent::Cursor, 1, 1)});
+        QCOMPARE(bench.shown(), u"一漢‸字三"_s);
+        QCOMPARE(bench.surface->markedRange(), std::optional(TextRange{1, 2}));
+        QCOMPARE(bench.store.committedText(), u"一三"_s);
+        QCOMPARE(bench.surface->inputMethodQuery(Qt::ImSurroundingText).toString(), u"一三"_s);
+        QCOMPARE(bench.surface->inputMethodQuery(Qt::ImCursorPosition).toInt(), 1);
+        QTest::keyClick(bench.surface, Qt::Key_Return); // the input method has had it
+        QCOMPARE(bench.shown(), u"一漢‸字三"_s);
+
+        bench.compose({}, u"感じ"_s);
+        QCOMPARE(bench.shown(), u"一感じ‸三"_s);
+        QVERIFY(!bench.surface->hasMarkedText());
+        bench.run(u"undo"_s);
+        QCOMPARE(bench.shown(), u"一‸二‸三"_s);
+
+        bench.set(u"一‸三"_s);
+        bench.compose(u"kan"_s);
+        bench.compose({});
+        QCOMPARE(bench.shown(), u"一‸三"_s);
+
+        bench.compose(u"かん"_s);
+        bench.surface->dropInput();
+        QCOMPARE(bench.store.committedText(), u"一かん三"_s);
+    }
+
+    void committingMovesNoLine()
+    {
+        Bench bench(u"一二三四五六七八九‸\n次"_s);
+        bench.compose(u"十甲乙"_s);
+        const QRectF composed = bench.flow.caretRect({14});
+        QVERIFY(composed.top() > 30);
+        bench.compose({}, u"十甲乙"_s);
+        QCOMPARE(bench.flow.caretRect({14}), composed);
+    }
+
+    void refusedChangesLeaveEverything()
+    {
+        class Refusing : public TextSurface {
+        public:
+            using TextSurface::TextSurface;
+            bool shouldChangeText(TextRange range, const QString &) override { return range.location > 1; }
+        };
+        Bench bench(u"abcd"_s);
+        Refusing surface(bench.store, bench.flow);
+        surface.setSelectedRange({1, 1});
+        surface.insertText(u"x"_s);
+        surface.deleteBackward();
+        surface.transpose();
+        surface.setMarkedText(u"x"_s, {1, 0});
+        QCOMPARE(bench.store.text(), u"abcd"_s);
+        QCOMPARE(surface.selectedRange(), (TextRange{1, 1}));
+        surface.setSelectedRange({2, 0});
+        surface.insertText(u"x"_s);
+        QCOMPARE(bench.store.text(), u"abxcd"_s);
+    }
+
+    void theSelectionFollowsOtherEdits()
+    {
+        Bench bench(u"ab‸cd‸ef"_s);
+        bench.store.replace({0, 1}, u"xyz");
+        QCOMPARE(bench.shown(), u"xyzb‸cd‸ef"_s);
+        bench.store.replace({3, 2}, u"");
+        QCOMPARE(bench.shown(), u"xyz‸d‸ef"_s);
+    }
+
+    void mouse()
+    {
+        Bench bench(u"今日は朝から雨\nsecond line here\n三"_s);
+        QTest::mouseClick(bench.surface, Qt::LeftButton, {}, bench.place(10));
+        QCOMPARE(bench.surface->selectedRange(), (TextRange{10, 0}));
+        QTest::mouseClick(bench.surface, Qt::LeftButton, Qt::ShiftModifier, bench.place(4));
+        QCOMPARE(bench.surface->selectedRange(), (TextRange{4, 6}));
+
+        QTest::mouseDClick(bench.surface, Qt::LeftButton, {}, bench.place(0) + QPoint(8, 0));
+        QCOMPARE(bench.surface->selectedRange(), (TextRange{0, 2}));
+
+        // Double click, then drag on by words.
+        const QPoint from = bench.place(17), to = bench.place(10);
+        QTest::mouseClick(bench.surface, Qt::LeftButton, {}, from);
+        QMouseEvent again(QEvent::MouseButtonDblClick, from, bench.surface->mapToGlobal(from), Qt::LeftButton, Qt::LeftButton, {});
+        QApplication::sendEvent(bench.surface, &again);
+        QMouseEvent move(QEvent::MouseMove, to, bench.surface->mapToGlobal(to), Qt::NoButton, Qt::LeftButton, {});
+        QApplication::sendEvent(bench.surface, &move);
+        QCOMPARE(bench.surface->selectedRange(), TextRange::between(8, 19));
+        QCOMPARE(bench.surface->caret().offset, 8);
+        QTest::mouseRelease(bench.surface, Qt::LeftButton, {}, to);
+    }
+
+    void draggingOutOfSightScrolls()
+    {
+        Bench bench(u"行\n"_s.repeated(100));
+        const QPoint from(5, 5), below(5, 400);
+        QTest::mousePress(bench.surface, Qt::LeftButton, {}, from);
+        QMouseEvent move(QEvent::MouseMove, below, bench.surface->mapToGlobal(below), Qt::NoButton, Qt::LeftButton, {});
+        QApplication::sendEvent(bench.surface, &move);
+        QTRY_VERIFY(bench.area.verticalScrollBar()->value() > 200);
+        QVERIFY(bench.surface->selectedRange().length > 30);
+        QTest::mouseRelease(bench.surface, Qt::LeftButton, {}, below);
+    }
+
+    void clipboardHoldsPlainTextOnly()
+    {
+        Bench bench(u"a‸bc‸d"_s);
+        QCOMPARE(bench.surface->writeSelection()->formats(), QStringList{u"text/plain"_s});
+        QMimeData files;
+        files.setUrls({QUrl(u"file:///tmp/x"_s)});
+        QVERIFY(!bench.surface->canRead(files) && !bench.surface->readSelection(files));
+        QMimeData lines;
+        lines.setText(u"x\r\ny\rz"_s);
+        QVERIFY(bench.surface->readSelection(lines));
+        QCOMPARE(bench.shown(), u"ax\ny\nz‸d"_s);
+        bench.run(u"undo"_s);
+        QCOMPARE(bench.shown(), u"a‸bc‸d"_s);
+    }
+
+    void theMenuKeepsTheSelection()
+    {
+        Bench bench(u"a‸bc‸d"_s);
+        const std::unique_ptr<QMenu> menu = bench.surface->menuFor({0, 0});
+        QStringList enabled;
+        for (const QAction *action : menu->actions()) {
+            if (action->isEnabled() && !action->isSeparator())
+                enabled.append(action->text());
+        }
+        QVERIFY(enabled.contains(u"コピー"_s) && !enabled.contains(u"取り消す"_s));
+        menu->actions().at(3)->trigger(); // cut
+        QCOMPARE(bench.shown(), u"a‸d"_s);
+    }
+
+    void theCaretStaysInSight()
+    {
+        Bench bench(u"行\n"_s.repeated(100));
+        bench.run(u"moveToEndOfDocument"_s);
+        QCOMPARE(bench.area.verticalScrollBar()->value(), bench.area.verticalScrollBar()->maximum());
+        bench.run(u"pageUp"_s);
+        const QRectF seen = bench.surface->visiblePart();
+        QVERIFY(seen.contains(bench.surface->caretRect().center()));
+        QCOMPARE(bench.surface->caret().offset, 200 - 2 * 9); // ten lines fit, one stays in sight
+    }
+
+    void aWindowInFrontIsNoLossOfInput()
+    {
+        Bench bench(u"a"_s);
+        for (const Qt::FocusReason reason : {Qt::ActiveWindowFocusReason, Qt::PopupFocusReason, Qt::MenuBarFocusReason}) {
+            QFocusEvent out(QEvent::FocusOut, reason);
+            QApplication::sendEvent(bench.surface, &out);
+            QVERIFY(bench.surface->hasInput());
+        }
+        Bench other;
+        auto *cell = new TextSurface(other.store, other.flow, bench.surface);
+        cell->show();
+        cell->takeInput();
+        QVERIFY(cell->isFocused() && !bench.surface->hasInput());
+        cell->grab();
+        bench.surface->grab();
+        QVERIFY(cell->drewCaret() && !bench.surface->drewCaret());
+        delete cell;
+    }
+
+    void screenReadersCanRead()
+    {
+        Bench bench(u"今日は‸朝‸から"_s);
+        QAccessibleInterface *interface = QAccessible::queryAccessibleInterface(bench.surface);
+        QVERIFY(interface && interface->textInterface() && interface->editableTextInterface());
+        int start = 0, end = 0;
+        interface->textInterface()->selection(0, &start, &end);
+        QCOMPARE(interface->textInterface()->text(start, end), u"朝"_s);
+        QVERIFY(interface->textInterface()->attributes(0, &start, &end).contains(u"Noto Sans CJK JP"));
+        interface->editableTextInterface()->replaceText(0, 2, u"明日"_s);
+        QCOMPARE(bench.store.text(), u"明日は朝から"_s);
+        const QRect character = interface->textInterface()->characterRect(1);
+        QCOMPARE(interface->textInterface()->offsetAtPoint(character.center()), 1);
+    }
+};
+
+QTEST_MAIN(TextSurfaceTest)
+#include "TextSurfaceTest.moc"
