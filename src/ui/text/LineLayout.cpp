@@ -2,6 +2,7 @@
 
 #include "ui/text/TextMeasure.h"
 
+#include <QHash>
 #include <QPainter>
 
 #include <algorithm>
@@ -47,10 +48,61 @@ QTextCharFormat gapFormat(qreal width)
     return format;
 }
 
-QTextCharFormat textFormat(const CharStyle &style)
+/// Ideographs, kana and full-width signs stand side by side on a grid: each is its own glyph, and no pair is kerned.
+bool standsAlone(char16_t unit)
+{
+    return (unit >= 0x3000 && unit <= 0x9fff && !(unit >= 0x302a && unit <= 0x302f) && unit != 0x3099 && unit != 0x309a)
+        || (unit >= 0xf900 && unit <= 0xfaff) || (unit >= 0xff01 && unit <= 0xff60);
+}
+
+/// Accents, variation selectors and joiners change the character before them.
+bool joinsPrevious(char16_t unit)
+{
+    return unit == 0x200d || unit == 0x3099 || unit == 0x309a || QChar::isHighSurrogate(unit) || QChar::isMark(unit);
+}
+
+/// Digits, blanks and signs go with what stands before them.
+bool isNeutral(char16_t unit)
+{
+    return unit < 0x80 && !(unit >= 'a' && unit <= 'z') && !(unit >= 'A' && unit <= 'Z');
+}
+
+/// The stretch of characters from `start` on that all stand alone, or all don't.
+TextRange nextStretch(QStringView text, qsizetype start, bool &alone)
+{
+    const auto belongs = [&](qsizetype i) {
+        const char16_t unit = text[i].unicode();
+        return isNeutral(unit) || standsAlone(unit) == alone;
+    };
+    if (!isNeutral(text[start].unicode()))
+        alone = standsAlone(text[start].unicode());
+    qsizetype end = start + 1;
+    if (alone && end < text.size() && joinsPrevious(text[end].unicode()))
+        alone = false;
+    while (end < text.size() && belongs(end))
+        ++end;
+    if (alone && end < text.size() && end > start + 1 && joinsPrevious(text[end].unicode()))
+        --end;
+    return TextRange::between(start, end);
+}
+
+/// The font without shaping, which takes three quarters of the time of a layout.
+QFont unshaped(const QFont &font)
+{
+    static QHash<QFont, QFont> known;
+    if (const auto found = known.constFind(font); found != known.constEnd())
+        return *found;
+    if (known.size() > 200)
+        known.clear();
+    QFont plain = font;
+    plain.setStyleStrategy(QFont::StyleStrategy(font.styleStrategy() | QFont::PreferNoShaping));
+    return *known.insert(font, plain);
+}
+
+QTextCharFormat textFormat(const CharStyle &style, bool alone)
 {
     QTextCharFormat format;
-    format.setFont(style.font);
+    format.setFont(alone ? unshaped(style.font) : style.font);
     format.setForeground(style.color);
     if (style.kern != 0) {
         format.setFontLetterSpacingType(QFont::AbsoluteSpacing);
@@ -81,33 +133,24 @@ LineLayout::LineLayout(StyledParagraph paragraph, qreal containerWidth)
     , m_containerWidth(containerWidth)
     , m_contentLength(lengthWithoutTerminator(m_paragraph.text()))
 {
-    QList<QTextLayout::FormatRange> formats;
-    QList<TextRange> unbroken;
-    const QString shown = showPieces(formats, unbroken);
+    QList<Span> spans;
+    const QString shown = showPieces(spans);
     if (!shown.isEmpty()) {
         m_layout.setText(shown);
-        m_layout.setFont(m_paragraph.style.font);
-        m_layout.setFormats(formats);
+        m_layout.setFormats(formats(shown, spans));
+        m_layout.setFont(m_standsAlone ? unshaped(m_paragraph.style.font) : m_paragraph.style.font);
         m_layout.setTextOption(option(shown));
         m_layout.setCacheEnabled(true);
-        breakLines(unbroken);
+        breakLines(spans);
     }
     placeLines();
 }
 
 LineLayout::~LineLayout() = default;
 
-/// Gathers what shows into one string, and the styles that differ from the paragraph's own.
-QString LineLayout::showPieces(QList<QTextLayout::FormatRange> &formats, QList<TextRange> &unbroken)
+/// Gathers what shows into one string, and the styles in it. Equal neighbours are one span, whatever was hidden between them.
+QString LineLayout::showPieces(QList<Span> &spans)
 {
-    // The colour of the longest run needs no format.
-    const StyledParagraph::Run *longest = nullptr;
-    for (const auto &run : m_paragraph.runs()) {
-        if (!run.style.hidden && (!longest || run.range.length > longest->range.length))
-            longest = &run;
-    }
-    m_color = longest ? longest->style.color : QColor();
-
     QString shown;
     for (const auto &run : m_paragraph.runs()) {
         const TextRange range = run.range.intersection({0, m_contentLength});
@@ -122,24 +165,56 @@ QString LineLayout::showPieces(QList<QTextLayout::FormatRange> &formats, QList<T
         else
             m_pieces.append({range.location, display.location, range.length, isGap});
 
-        if (isGap) {
+        if (!spans.isEmpty() && !isGap && *spans.last().style == style)
+            spans.last().range.length += range.length;
+        else
+            spans.append({display, &style});
+        if (isGap)
             shown += QString(range.length, standIn);
-            const qreal width = style.kern + (style.hidden ? 0 : style.attachment->size().width());
-            formats.append({int(display.location), int(display.length), gapFormat(width)});
-            // What is left of a hidden character stays with the text before it.
-            if (style.hidden && display.location > 0)
-                unbroken.append({display.location - 1, display.length + 1});
-            continue;
-        }
-        shown += QStringView(m_paragraph.text()).sliced(range.location, range.length);
-        if (style.font != m_paragraph.style.font || style.color != m_color || style.underline || style.strike || style.kern != 0)
-            formats.append({int(display.location), int(display.length), textFormat(style)});
-        if (style.unbroken)
-            unbroken.append(display);
+        else
+            shown += QStringView(m_paragraph.text()).sliced(range.location, range.length);
     }
     // A bare object character would have neither ink nor width.
     shown.replace(QChar::ObjectReplacementCharacter, QChar::ReplacementCharacter);
     return shown;
+}
+
+/// Formats only for what differs from the line at large: they cost time.
+QList<QTextLayout::FormatRange> LineLayout::formats(const QString &shown, const QList<Span> &spans)
+{
+    const auto longest = std::max_element(spans.begin(), spans.end(), [](const Span &a, const Span &b) {
+        return a.range.length < b.range.length;
+    });
+    m_color = longest->style->color;
+    m_standsAlone = std::count_if(shown.begin(), shown.end(), [](QChar unit) { return standsAlone(unit.unicode()); })
+        > shown.size() / 2;
+
+    QList<QTextLayout::FormatRange> formats;
+    TextRange stretch;
+    bool alone = m_standsAlone;
+    for (const Span &span : spans) {
+        const CharStyle &style = *span.style;
+        if (style.hidden || style.attachment) {
+            const qreal width = style.kern + (style.hidden ? 0 : style.attachment->size().width());
+            formats.append({int(span.range.location), int(span.range.length), gapFormat(width)});
+            continue;
+        }
+        const bool plain = style.font == m_paragraph.style.font && style.color == m_color && !style.underline && !style.strike
+            && style.kern == 0;
+        std::optional<QTextCharFormat> made[2];
+        for (qsizetype start = span.range.location; start < span.range.end();) {
+            if (start >= stretch.end())
+                stretch = nextStretch(shown, start, alone);
+            const qsizetype end = std::min(stretch.end(), span.range.end());
+            if (!plain || alone != m_standsAlone) {
+                if (!made[alone])
+                    made[alone] = textFormat(style, alone);
+                formats.append({int(start), int(end - start), *made[alone]});
+            }
+            start = end;
+        }
+    }
+    return formats;
 }
 
 QTextOption LineLayout::option(const QString &shown) const
@@ -162,8 +237,25 @@ QTextOption LineLayout::option(const QString &shown) const
     return option;
 }
 
-void LineLayout::breakLines(const QList<TextRange> &unbroken)
+/// Where no line may end in the middle.
+QList<TextRange> LineLayout::unbrokenRanges(const QList<Span> &spans)
 {
+    QList<TextRange> ranges;
+    for (const Span &span : spans) {
+        // What is left of a hidden character stays with the text before it.
+        if (span.style->hidden && span.range.location > 0)
+            ranges.append({span.range.location - 1, span.range.length + 1});
+        else if (span.style->unbroken && !ranges.isEmpty() && ranges.last().end() == span.range.location)
+            ranges.last().length += span.range.length;
+        else if (span.style->unbroken)
+            ranges.append(span.range);
+    }
+    return ranges;
+}
+
+void LineLayout::breakLines(const QList<Span> &spans)
+{
+    const QList<TextRange> unbroken = unbrokenRanges(spans);
     const ParagraphStyle &style = m_paragraph.style;
     const qreal right = style.tailIndent > 0 ? style.tailIndent : m_containerWidth + style.tailIndent;
     m_layout.beginLayout();

@@ -78,9 +78,17 @@ private:
         qreal descent = 0;
     };
 
-    QString showPieces(QList<QTextLayout::FormatRange> &formats, QList<TextRange> &unbroken);
+    /// A style in the string that is laid out.
+    struct Span {
+        TextRange range;
+        const CharStyle *style = nullptr;
+    };
+
+    QString showPieces(QList<Span> &spans);
+    QList<QTextLayout::FormatRange> formats(const QString &shown, const QList<Span> &spans);
     QTextOption option(const QString &shown) const;
-    void breakLines(const QList<TextRange> &unbroken);
+    static QList<TextRange> unbrokenRanges(const QList<Span> &spans);
+    void breakLines(const QList<Span> &spans);
     void placeLines();
     Heights naturalHeights(TextRange display) const;
     qsizetype toDisplay(qsizetype source) const;
@@ -97,5 +105,7 @@ private:
     QTextLayout m_layout;
     QList<Piece> m_pieces;
     qsizetype m_contentLength = 0; ///< Without the terminator.
-    QColor m_color;                ///< Of the text that has no format of its own.
+    // Of the text that has no format of its own:
+    QColor m_color;
+    bool m_standsAlone = false; ///< Letters that need no shaping.
 };

@@ -1,0 +1,247 @@
+#include "bench/LongTexts.h"
+#include "ui/text/TextFlow.h"
+
+#include <QApplication>
+#include <QElapsedTimer>
+#include <QKeyEvent>
+#include <QPainter>
+#include <QPlainTextEdit>
+#include <QScrollArea>
+#include <QScrollBar>
+#include <QTextBlock>
+
+#include <algorithm>
+#include <cstdio>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr QSize viewSize(800, 900);
+
+QFont bodyFont(int pixels = 16)
+{
+    QFont font(u"Noto Sans CJK JP"_s);
+    font.setPixelSize(pixels);
+    return font;
+}
+
+/// About what an editor does with a line: hides markup, larger headings, bold words.
+class Client : public FlowClient {
+public:
+    explicit Client(TextStore &store)
+        : m_store(store)
+    {
+    }
+    StyledParagraph paragraph(TextRange line) override
+    {
+        const QString text = m_store.view(line).toString();
+        const bool heading = text.startsWith(u"## ");
+        StyledParagraph paragraph(text, {heading ? m_heading : m_body, Qt::black});
+        paragraph.style.lineHeight = heading ? 36 : 26;
+        paragraph.style.spaceAfter = 8;
+        if (heading)
+            paragraph.hide({0, 3});
+        for (qsizetype at = text.indexOf(u"**"); at >= 0;) {
+            const qsizetype end = text.indexOf(u"**", at + 2);
+            if (end < 0)
+                break;
+            paragraph.hide({at, 2});
+            paragraph.hide({end, 2});
+            paragraph.restyle(TextRange::between(at + 2, end), [](CharStyle &style) { style.font.setBold(true); });
+            at = text.indexOf(u"**", end + 2);
+        }
+        return paragraph;
+    }
+
+private:
+    TextStore &m_store;
+    QFont m_body = bodyFont();
+    QFont m_heading = bodyFont(24);
+};
+
+/// The least that types and paints.
+class View : public QWidget {
+public:
+    TextStore store;
+    Client client{store};
+    TextFlow flow{store, client};
+    qsizetype caret = 0;
+
+    View()
+    {
+        setAttribute(Qt::WA_OpaquePaintEvent);
+        connect(&flow, &TextFlow::damaged, this, [this](qreal top, qreal bottom) {
+            update(QRectF(0, top, width(), std::min(bottom, qreal(height())) - top).toAlignedRect());
+        });
+        connect(&flow, &TextFlow::heightChanged, this, [this] { resize(width(), int(flow.height())); });
+    }
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override
+    {
+        store.beginUndoGroup();
+        store.replace({caret, 0}, event->text(), TextStore::EditKind::Typing);
+        caret += event->text().size();
+        flow.caretRect({caret});
+        flow.ensureAll();
+        store.endUndoGroup();
+    }
+    void moveEvent(QMoveEvent *) override { flow.setVisibleBand(-y(), -y() + viewSize.height()); }
+    void paintEvent(QPaintEvent *event) override
+    {
+        QPainter painter(this);
+        painter.fillRect(event->rect(), Qt::white);
+        flow.paintBehind(painter, event->rect());
+        flow.paintText(painter, event->rect());
+        flow.paintOver(painter, event->rect());
+    }
+};
+
+double milliseconds(const QElapsedTimer &timer)
+{
+    return double(timer.nsecsElapsed()) / 1e6;
+}
+
+struct Times {
+    double median = 0;
+    double p95 = 0;
+    double longest = 0;
+};
+
+Times summary(QList<double> times)
+{
+    std::sort(times.begin(), times.end());
+    return {times[times.size() / 2], times[times.size() * 95 / 100], times.last()};
+}
+
+/// From the key event to the painted picture.
+Times type(QWidget *view)
+{
+    QList<double> times;
+    for (int i = 0; i < 200; ++i) {
+        QKeyEvent press(QEvent::KeyPress, i % 2 ? Qt::Key_A : 0, Qt::NoModifier, i % 2 ? u"a"_s : u"あ"_s);
+        QElapsedTimer timer;
+        timer.start();
+        QApplication::sendEvent(view, &press);
+        QApplication::processEvents();
+        times.append(milliseconds(timer));
+    }
+    return summary(times.mid(10));
+}
+
+double bareLayouts(const QString &text)
+{
+    QElapsedTimer timer;
+    timer.start();
+    for (const QString &line : text.split(u'\n')) {
+        QTextLayout layout(line, bodyFont());
+        layout.beginLayout();
+        for (QTextLine row = layout.createLine(); row.isValid(); row = layout.createLine())
+            row.setLineWidth(viewSize.width());
+        layout.endLayout();
+    }
+    return milliseconds(timer);
+}
+
+struct Opened {
+    QScrollArea area;
+    View *view = new View;
+    double time = 0;
+
+    explicit Opened(const QString &text)
+    {
+        area.setFrameStyle(0);
+        area.setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+        area.setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+        area.resize(viewSize);
+        area.setWidget(view);
+        view->resize(viewSize);
+        area.show();
+        QApplication::processEvents();
+        QElapsedTimer timer;
+        timer.start();
+        view->flow.setWidth(viewSize.width());
+        view->flow.setVisibleBand(0, viewSize.height());
+        view->store.setText(text);
+        view->flow.ensureAll();
+        QApplication::processEvents();
+        time = milliseconds(timer);
+    }
+
+    Times typeInTheMiddle()
+    {
+        view->caret = view->store.text().indexOf(u'\n', view->store.length() / 2);
+        area.verticalScrollBar()->setValue(int(view->flow.caretRect({view->caret}).top()) - 400);
+        QApplication::processEvents();
+        return type(view);
+    }
+
+    Times scroll()
+    {
+        QList<double> times;
+        const int end = area.verticalScrollBar()->maximum();
+        for (int y = 0; y < end; y += 700) {
+            QElapsedTimer timer;
+            timer.start();
+            area.verticalScrollBar()->setValue(y);
+            QApplication::processEvents();
+            times.append(milliseconds(timer));
+        }
+        return summary(times);
+    }
+};
+
+Times typeInPlainTextEdit(const QString &text)
+{
+    QPlainTextEdit edit;
+    edit.setFont(bodyFont());
+    edit.resize(viewSize);
+    edit.setPlainText(text);
+    edit.show();
+    QTextCursor cursor(edit.document());
+    cursor.setPosition(int(text.indexOf(u'\n', text.size() / 2)));
+    edit.setTextCursor(cursor);
+    edit.centerCursor();
+    QApplication::processEvents();
+    return type(&edit);
+}
+
+void print(const char *what, const Times &times)
+{
+    std::printf("  %-34s median %6.2f   p95 %6.2f   longest %6.2f ms\n", what, times.median, times.p95, times.longest);
+}
+
+void measure(const char *name, const QString &text, const QString &tenfold)
+{
+    std::printf("%s: %lld units\n", name, static_cast<long long>(text.size()));
+    bareLayouts(text);
+    QList<double> bare;
+    QList<double> opening;
+    for (int i = 0; i < 5; ++i) {
+        bare.append(bareLayouts(text));
+        opening.append(Opened(text).time);
+    }
+    const double ratio = summary(opening).median / summary(bare).median;
+    std::printf("  opening %.1f ms, bare layouts %.1f ms: %.2f times\n", summary(opening).median, summary(bare).median, ratio);
+
+    Opened note(text);
+    const Times letter = note.typeInTheMiddle();
+    print("a typed letter", letter);
+    print("... in QPlainTextEdit", typeInPlainTextEdit(text));
+    Opened longNote(tenfold);
+    const Times tenfoldLetter = longNote.typeInTheMiddle();
+    print("... with ten times the text", tenfoldLetter);
+    std::printf("  ten times the text: %.2f times\n", tenfoldLetter.median / letter.median);
+    print("a frame while scrolling", note.scroll());
+}
+
+} // namespace
+
+int main(int argc, char **argv)
+{
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    QApplication application(argc, argv);
+    measure("long note", LongTexts::plain(), LongTexts::plain(880'000));
+    measure("note dense with formatting", LongTexts::formatted(), LongTexts::formatted(880'000));
+}
