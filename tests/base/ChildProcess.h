@@ -29,23 +29,6 @@ inline pid_t start(const std::function<void()> &work)
     return child;
 }
 
-/// The same, but returns only when `work` has called its argument; later calls do nothing.
-inline pid_t startAndWait(const std::function<void(const std::function<void()> &)> &work)
-{
-    int ends[2];
-    if (::pipe(ends) != 0)
-        return -1;
-    const pid_t child = start([&] {
-        bool isTold = false;
-        work([&] { isTold = isTold || ::write(ends[1], "!", 1) == 1; });
-    });
-    ::close(ends[1]);
-    char mark;
-    const bool isRunning = ::read(ends[0], &mark, 1) == 1;
-    ::close(ends[0]);
-    return isRunning ? child : -1;
-}
-
 /// The answer of `work`, run in a process of its own; "died" when it gave none.
 inline QByteArray ask(const std::function<QByteArray()> &work)
 {
