@@ -38,7 +38,9 @@ DesktopLook::DesktopLook(QObject *parent) : QObject(parent)
     QDBusConnection bus = QDBusConnection::sessionBus();
     if (!bus.isConnected())
         return;
-    bus.connect(service, path, interface, u"SettingChanged"_s, this, SLOT(settingChanged(QString, QString, QDBusVariant)));
+    // The whole message: a slot with the types of its arguments is refused now and then, when the bus's own thread hasn't
+    // registered them yet.
+    bus.connect(service, path, interface, u"SettingChanged"_s, this, SLOT(settingChanged(QDBusMessage)));
     ask(u"color-scheme"_s);
     ask(u"contrast"_s);
 }
@@ -68,10 +70,11 @@ void DesktopLook::ask(const QString &name)
     });
 }
 
-void DesktopLook::settingChanged(const QString &changedGroup, const QString &name, const QDBusVariant &value)
+void DesktopLook::settingChanged(const QDBusMessage &notice)
 {
-    if (changedGroup == group)
-        take(name, QVariant::fromValue(value));
+    const QVariantList arguments = notice.arguments(); // group, name, value
+    if (arguments.size() == 3 && arguments[0] == group)
+        take(arguments[1].toString(), arguments[2]);
 }
 
 void DesktopLook::take(const QString &name, const QVariant &value)

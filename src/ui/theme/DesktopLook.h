@@ -2,10 +2,9 @@
 
 #include "ui/theme/Appearance.h"
 
-#include <QDBusVariant>
 #include <QObject>
 
-class QDBusPendingCallWatcher;
+class QDBusMessage;
 
 /// Whether the desktop is dark and wants more contrast: what its settings portal says, else how light its palette is.
 class DesktopLook : public QObject {
@@ -20,7 +19,7 @@ signals:
     void changed();
 
 private slots:
-    void settingChanged(const QString &group, const QString &name, const QDBusVariant &value);
+    void settingChanged(const QDBusMessage &notice);
 
 private:
     void ask(const QString &name);

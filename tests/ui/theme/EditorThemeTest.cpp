@@ -1,4 +1,5 @@
 #include "base/Settings.h"
+#include "ui/text/LineLayout.h"
 #include "ui/theme/EditorTheme.h"
 
 #include <QFontInfo>
@@ -91,6 +92,15 @@ private slots:
             QVERIFY(line.inkTop > 0 && line.inkTop < line.baseline && line.baseline <= line.inkBottom && line.inkBottom <= line.height);
             QVERIFY(std::abs(line.inkBottom - line.inkTop - 15) < 2);
             QVERIFY(theme.quoteSpacing().before >= 0 && theme.quoteSpacing().after >= 8);
+
+            // What is measured is what is laid out, whatever font an emoji brings in.
+            CharStyle letters;
+            letters.font = theme.bodyFont();
+            StyledParagraph paragraph(u"国永A😀"_s, letters);
+            paragraph.style = theme.bodyParagraphStyle();
+            const LineLayout layout(paragraph, 500);
+            QCOMPARE(layout.height(), line.height);
+            QCOMPARE(layout.lines().first().baseline, line.baseline);
 
             const auto block = theme.blockParagraphStyle(100.2);
             QCOMPARE(block.lineHeight, std::optional(101.0));
