@@ -8,7 +8,13 @@ namespace {
 
 constexpr int menuInset = 4;
 constexpr int menuPadding = 8;
-constexpr int menuMarkWidth = 20; ///< for a check mark, an icon, and the chevron of a submenu
+constexpr int menuMarkWidth = 22; ///< for a check mark or an icon, and for the chevron of a submenu
+
+/// Check marks and icons stand in one column, so that all texts begin there.
+bool hasMarks(const QStyleOptionMenuItem &option)
+{
+    return option.menuHasCheckableItems || option.maxIconWidth > 0;
+}
 
 QColor over(QColor colour, qreal alpha)
 {
@@ -140,7 +146,7 @@ void ControlPainting::checkMark(QPainter &painter, const QRectF &rect, const QCo
 
 int ControlPainting::menuItemWidth(const QStyleOptionMenuItem &option, int textWidth)
 {
-    const int marks = (option.menuHasCheckableItems ? menuMarkWidth : 0) + (option.maxIconWidth > 0 ? menuMarkWidth + 4 : 0);
+    const int marks = hasMarks(option) ? menuMarkWidth : 0;
     // Behind the text: air before the keys, and the chevron of a submenu.
     return 2 * (menuInset + menuPadding) + marks + textWidth + 2 * menuMarkWidth;
 }
@@ -159,20 +165,13 @@ void ControlPainting::menuItem(QPainter &painter, const QStyleOptionMenuItem &op
 
     const QColor ink = inkFor(option, QPalette::Text);
     QRect rest = row.adjusted(menuPadding, 0, -menuPadding, 0);
-    const auto takeLeft = [&](int width) {
-        const QRect place = QStyle::visualRect(option.direction, option.rect, QRect(rest.left(), rest.top(), width, rest.height()));
-        rest.setLeft(rest.left() + width);
-        return place;
-    };
-    if (option.menuHasCheckableItems) {
-        const QRect place = takeLeft(menuMarkWidth);
+    if (hasMarks(option)) {
+        const QRect place = QStyle::visualRect(option.direction, option.rect, QRect(rest.left(), rest.center().y() - 7, 16, 16));
         if (option.checked)
-            checkMark(painter, place.adjusted(0, 0, -4, 0), ink);
-    }
-    if (option.maxIconWidth > 0) {
-        const QRect place = takeLeft(menuMarkWidth + 4);
-        option.icon.paint(&painter, QRect(place.left(), place.center().y() - 7, 16, 16), Qt::AlignCenter,
-                          isEnabled ? QIcon::Normal : QIcon::Disabled);
+            checkMark(painter, place, ink);
+        else
+            option.icon.paint(&painter, place, Qt::AlignCenter, isEnabled ? QIcon::Normal : QIcon::Disabled);
+        rest.setLeft(rest.left() + menuMarkWidth);
     }
 
     const qsizetype tab = option.text.indexOf(u'\t');

@@ -314,6 +314,8 @@ QRect ControlStyle::subControlRect(ComplexControl control, const QStyleOptionCom
 QRect ControlStyle::subElementRect(SubElement element, const QStyleOption *option, const QWidget *widget) const
 {
     const QRect rect = QProxyStyle::subElementRect(element, option, widget);
+    if (element == SE_CheckBoxFocusRect || element == SE_RadioButtonFocusRect)
+        return rect.adjusted(-4, -2, 4, 2).intersected(option->rect);
     if (element == SE_LineEditContents) {
         const auto *frame = qstyleoption_cast<const QStyleOptionFrame *>(option);
         if (frame && frame->lineWidth > 0 && !isInsideAnotherField(widget))
@@ -328,8 +330,13 @@ QSize ControlStyle::sizeFromContents(ContentsType type, const QStyleOption *opti
     switch (type) {
     case CT_PushButton:
         return {std::max(result.width() + 8, 72), std::max(result.height(), controlHeight)};
-    case CT_LineEdit:
+    case CT_CheckBox:
+    case CT_RadioButton:
+        return {result.width() + 5, std::max(result.height(), 22)};
     case CT_ComboBox:
+        // Its menu is as wide, and marks the chosen line.
+        return {result.width() + 2 * fieldPadding + 8, controlHeight};
+    case CT_LineEdit:
     case CT_SpinBox:
         return {result.width() + 2 * fieldPadding, std::max(size.height(), controlHeight)};
     case CT_ItemViewItem:
@@ -338,7 +345,9 @@ QSize ControlStyle::sizeFromContents(ContentsType type, const QStyleOption *opti
         if (const auto *item = qstyleoption_cast<const QStyleOptionMenuItem *>(option)) {
             if (item->menuItemType == QStyleOptionMenuItem::Separator)
                 return {size.width(), 9};
-            return {ControlPainting::menuItemWidth(*item, size.width()), std::max(size.height() + 6, 26)};
+            // The menu of a combo box gives its own size in place of the text's.
+            const QSize text = qobject_cast<const QComboBox *>(widget) ? item->fontMetrics.size(Qt::TextSingleLine, item->text) : size;
+            return {ControlPainting::menuItemWidth(*item, text.width()), std::max(text.height() + 6, 26)};
         }
         return result;
     case CT_MenuBarItem:
