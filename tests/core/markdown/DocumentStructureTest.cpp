@@ -3,9 +3,10 @@
 #include "core/markdown/MarkdownParser.h"
 #include "core/markdown/TitleLine.h"
 
-#include <QElapsedTimer>
 #include <QRandomGenerator>
 #include <QTest>
+
+#include <ctime>
 
 using namespace Qt::StringLiterals;
 
@@ -172,12 +173,13 @@ private slots:
     void anyTextCostsLinearTime()
     {
         QFETCH(QString, text);
-        QElapsedTimer timer;
-        timer.start();
+        // Time of this process alone: the machine may be busy.
+        const std::clock_t start = std::clock();
         const DocumentStructure structure(text);
         InlineParser::parse(text, {0, text.size()});
+        const qint64 milliseconds = (std::clock() - start) * 1000 / CLOCKS_PER_SEC;
         // A quadratic reading takes seconds.
-        QVERIFY2(timer.elapsed() < 200, qPrintable(QString::number(timer.elapsed())));
+        QVERIFY2(milliseconds < 200, qPrintable(QString::number(milliseconds)));
     }
 };
 
