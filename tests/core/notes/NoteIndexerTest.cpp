@@ -1,0 +1,279 @@
+#include "core/notes/NoteIndexer.h"
+
+#include "base/FileDates.h"
+#include "core/notes/NoteIDs.h"
+#include "core/notes/NoteIndexStore.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+#include <QtTest>
+
+using namespace Qt::StringLiterals;
+using Save = NoteIndexer::Save;
+
+namespace {
+
+QString described(const QList<NoteSummary> &notes)
+{
+    QStringList texts;
+    for (const NoteSummary &note : notes) {
+        QStringList keys = note->linkKeys.values();
+        keys.sort();
+        const NoteTexts::Content &content = note->texts.content();
+        texts.append(QStringList{note->path, note->relativePath, note->folder, note->title, note->snippet, note->tags.join(u','),
+                                 note->tagKeys.join(u','), keys.join(u','), note->attachment ? note->attachment->target : u"-"_s,
+                                 note->attachmentNames.join(u','), QString::number(note->openTaskCount), note->taskSnippet,
+                                 QString::number(note->modified.nanoseconds), QString::number(note->created.nanoseconds),
+                                 QString::fromUtf8(content.source), QString::fromUtf8(content.search), QString::fromUtf8(content.plain)}
+                         .join(u'|'));
+    }
+    texts.sort();
+    return texts.join(u"\n----\n"_s);
+}
+
+} // namespace
+
+class NoteIndexerTest : public QObject {
+    Q_OBJECT
+
+    std::unique_ptr<QTemporaryDir> m_folder;
+    QString root() const { return m_folder->filePath(u"メモ"_s); }
+    QString store() const { return m_folder->filePath(u"控え/index.sqlite"_s); }
+    QString path(const QString &name) const { return root() + u'/' + name; }
+
+    void write(const QString &name, const QByteArray &text) const
+    {
+        QDir().mkpath(QFileInfo(path(name)).path());
+        QFile file(path(name));
+        QVERIFY(file.open(QIODevice::WriteOnly));
+        file.write(text);
+    }
+    static QString title(const QList<NoteSummary> &notes, const QString &path)
+    {
+        for (const NoteSummary &note : notes) {
+            if (note->path == path)
+                return note->title;
+        }
+        return {};
+    }
+
+private slots:
+    void init()
+    {
+        m_folder = std::make_unique<QTemporaryDir>();
+        for (int number = 1; number <= 8; ++number) {
+            const QByteArray n = QByteArray::number(number);
+            write((number % 2 ? u"メモ%1.md"_s : u"仕事/メモ%1.md"_s).arg(number),
+                  "# 題" + n + "\n\n#仕事/議事録 #タグ" + n + "\n本文の**重要**な文と ｶﾀｶﾅ 😀。[[メモ1]] と [別](仕事/メモ2.md)\n![絵](attachments/a" + n
+                      + ".png)\n- [ ] やること" + n + "\n");
+        }
+        write(u"空.md"_s, "");
+        // Names that would tear a list of names apart.
+        write(u"変な名前.md"_s, "# 変\n[別](仕事/a%0Ab%1Fc.md) と ![絵](attachments/x%0Ay%1Fz.png) と [[\"引用\"のメモ]]\n");
+    }
+
+    void storedListIsTheListThatWasRead()
+    {
+        NoteIndexer first(store());
+        const QString read = described(first.scanAndWait(root()));
+        QCOMPARE(first.lastSave(), std::optional(Save{10, 0, true}));
+
+        NoteIndexer second(store());
+        QCOMPARE(described(second.scanFromStoreAndWait(root())), read);
+        second.saveAndWait(root());
+        QCOMPARE(second.lastSave(), std::nullopt);
+
+        QVERIFY(QDir(root()).removeRecursively());
+        NoteIndexer third(store());
+        QCOMPARE(described(third.loadAndWait(root())), read);
+    }
+
+    void onlyWhatChangedIsWritten()
+    {
+        NoteIndexer(store()).scanAndWait(root());
+        NoteIndexer indexer(store());
+        indexer.scanFromStoreAndWait(root());
+
+        write(u"メモ1.md"_s, "# 変えた題\n");
+        indexer.updateAndWait({path(u"メモ1.md"_s)}, root());
+        indexer.saveAndWait(root());
+        QCOMPARE(indexer.lastSave(), std::optional(Save{1, 0, false}));
+
+        QFile::remove(path(u"仕事/メモ2.md"_s));
+        indexer.updateAndWait({path(u"仕事/メモ2.md"_s)}, root());
+        indexer.saveAndWait(root());
+        QCOMPARE(indexer.lastSave(), std::optional(Save{0, 1, false}));
+
+        const QList<NoteSummary> notes = NoteIndexer(store()).loadAndWait(root());
+        QCOMPARE(notes.size(), 9);
+        QCOMPARE(title(notes, path(u"メモ1.md"_s)), u"変えた題"_s);
+        QCOMPARE(title(notes, path(u"仕事/メモ2.md"_s)), QString());
+    }
+
+    void rewrittenNoteWithItsOldDateIsReadOnDemand()
+    {
+        NoteIndexer indexer(store());
+        indexer.scanAndWait(root());
+        const QString note = path(u"メモ1.md"_s);
+        const FileTime date = *FileDates::modified(note);
+        write(u"メモ1.md"_s, "# 付け直した題\n");
+        QVERIFY(FileDates::setModified(note, date));
+        indexer.updateAndWait({note}, root());
+        QCOMPARE(title(indexer.loadAndWait(root()), note), u"題1"_s);
+        indexer.updateAndWait({note}, root(), NoteIndexer::Reread::Always);
+        QCOMPARE(title(indexer.loadAndWait(root()), note), u"付け直した題"_s);
+    }
+
+    void interruptedSaveLeavesTheOldRows()
+    {
+        NoteIndexer(store()).scanAndWait(root());
+        {
+            NoteIndexer indexer(store());
+            indexer.scanFromStoreAndWait(root());
+            QSet<QString> changed;
+            for (const int number : {1, 3, 5, 7}) {
+                write(u"メモ%1.md"_s.arg(number), "# 途中の題\n");
+                changed.insert(path(u"メモ%1.md"_s.arg(number)));
+            }
+            indexer.updateAndWait(changed, root());
+            indexer.saveAndWait(root(), 2);
+        }
+        const auto countHalfDone = [](const QList<NoteSummary> &notes) {
+            return std::count_if(notes.begin(), notes.end(), [](const NoteSummary &note) { return note->title == u"途中の題"_s; });
+        };
+        const QList<NoteSummary> stored = NoteIndexer(store()).loadAndWait(root());
+        QCOMPARE(stored.size(), 10);
+        QCOMPARE(countHalfDone(stored), 0);
+
+        NoteIndexer next(store());
+        QCOMPARE(countHalfDone(next.scanFromStoreAndWait(root())), 4);
+        next.saveAndWait(root());
+        QCOMPARE(next.lastSave(), std::optional(Save{4, 0, false}));
+    }
+
+    void otherWorkspaceReplacesTheRows()
+    {
+        NoteIndexer indexer(store());
+        indexer.scanAndWait(root());
+        const QString other = root() + u"/仕事"_s;
+        QCOMPARE(indexer.scanAndWait(other).size(), 4);
+        QCOMPARE(indexer.lastSave(), std::optional(Save{4, 0, true}));
+        QCOMPARE(NoteIndexer(store()).loadAndWait(root()).size(), 0);
+        QCOMPARE(NoteIndexer(store()).loadAndWait(other).size(), 4);
+    }
+
+    void twoProcessesWithTwoWorkspacesDontMixRows()
+    {
+        const QString other = root() + u"/仕事"_s;
+        NoteIndexer one(store());
+        one.scanAndWait(root());
+        NoteIndexer(store()).scanAndWait(other);
+
+        write(u"メモ1.md"_s, "# 新しい題\n");
+        one.updateAndWait({path(u"メモ1.md"_s)}, root());
+        one.saveAndWait(root());
+        QCOMPARE(NoteIndexer(store()).loadAndWait(other).size(), 4);
+        one.saveAndWait(root());
+        QCOMPARE(one.lastSave(), std::optional(Save{10, 0, true}));
+        QCOMPARE(NoteIndexer(store()).loadAndWait(root()).size(), 10);
+    }
+
+    void damagedStoreIsNeverTrusted_data()
+    {
+        QTest::addColumn<int>("seed");
+        for (int seed = 0; seed < 40; ++seed)
+            QTest::addRow("%d", seed) << seed;
+    }
+    void damagedStoreIsNeverTrusted()
+    {
+        QFETCH(int, seed);
+        const QString read = described(NoteIndexer(store()).scanAndWait(root()));
+        QFile file(store());
+        QVERIFY(file.open(QIODevice::ReadWrite));
+        QRandomGenerator random{quint32(seed)};
+        if (seed == 0) {
+            file.write("これはデータベースではない");
+        } else if (seed == 1) {
+            file.resize(file.size() / 2);
+        } else {
+            for (int count = 0; count < 12; ++count) {
+                file.seek(random.bounded(file.size() - 64));
+                file.write(QByteArray(1 + int(random.bounded(40)), char(random.bounded(256))));
+            }
+        }
+        file.close();
+        NoteIndexer indexer(store());
+        QCOMPARE(described(indexer.scanFromStoreAndWait(root())), read);
+        // Whatever was damaged is whole again after the next save.
+        QTRY_VERIFY(indexer.loadAndWait(root()).size() == 10);
+        write(u"メモ1.md"_s, "# 変えた題\n");
+        indexer.updateAndWait({path(u"メモ1.md"_s)}, root());
+        indexer.saveAndWait(root());
+        indexer.saveAndWait(root());
+        const QString now = described(indexer.loadAndWait(root()));
+        QCOMPARE(described(NoteIndexer(store()).scanFromStoreAndWait(root())), now);
+    }
+
+    void lockedStoreIsNotInTheWay()
+    {
+        NoteIndexer(store()).scanAndWait(root());
+        auto [other, outcome] = Sqlite::Database::open(store(), 0);
+        QVERIFY(other && other->run("PRAGMA locking_mode=EXCLUSIVE; BEGIN EXCLUSIVE; DELETE FROM notes WHERE path = ''") == Sqlite::Outcome::Done);
+        NoteIndexer indexer(store());
+        QElapsedTimer timer;
+        timer.start();
+        QCOMPARE(indexer.scanFromStoreAndWait(root()).size(), 10);
+        QVERIFY(timer.elapsed() < 2000);
+        other.reset();
+        indexer.saveAndWait(root());
+        QCOMPARE(NoteIndexer(store()).loadAndWait(root()).size(), 10);
+    }
+
+    void scanReportsFoldersNotesAndTheEnd()
+    {
+        write(u".trash/消した.md"_s, "# 消した\n");
+        write(u".git/中.md"_s, "# 中\n");
+        write(u"添付/説明.md"_s, "# 説明\n");
+        write(u"読めない.md"_s, QByteArray("\xFF\x00\x81\xFF\xFE\x00\x80", 7));
+        NoteIndexer indexer(store());
+        QStringList order;
+        QStringList folders;
+        QSet<QString> early;
+        NoteIndexer::Result result;
+        bool done = false;
+        indexer.scan({.root = root(), .excluding = {path(u"添付"_s)}, .treeExcluding = {path(u"添付"_s)}, .alsoScanning = {path(u".trash"_s)}}, this,
+                     {.onFolders = [&](const QList<FileNode> &nodes) {
+                          for (const FileNode &node : nodes)
+                              folders.append(node.name);
+                          order.append(u"folders"_s);
+                      },
+                      .onAvailableNotes = [&](const QList<NoteSummary> &notes) {
+                          for (const NoteSummary &note : notes)
+                              early.insert(note->relativePath);
+                      },
+                      .onDone = [&](const NoteIndexer::Result &all) {
+                          result = all;
+                          order.append(u"done"_s);
+                          done = true;
+                      }});
+        QTRY_VERIFY(done);
+        QCOMPARE(order, (QStringList{u"folders"_s, u"done"_s}));
+        QCOMPARE(folders, QStringList{u"仕事"_s});
+        QCOMPARE(result.notes.size(), 11);
+        QCOMPARE(result.unreadable, QSet<QString>{path(u"読めない.md"_s)});
+        QVERIFY(result.changed);
+        QTRY_COMPARE(early.size(), 11);
+        QVERIFY(early.contains(u".trash/消した.md"_s));
+    }
+
+    void idFollowsTheNote()
+    {
+        const qint64 id = NoteIDs::id(u"/a/無題のメモ.md"_s);
+        NoteIDs::carry(u"/a/無題のメモ.md"_s, u"/a/題.md"_s);
+        QCOMPARE(NoteIDs::id(u"/a/題.md"_s), id);
+        QVERIFY(NoteIDs::id(u"/a/無題のメモ.md"_s) != id);
+    }
+};
+
+QTEST_GUILESS_MAIN(NoteIndexerTest)
+#include "NoteIndexerTest.moc"

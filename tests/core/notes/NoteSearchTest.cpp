@@ -1,0 +1,168 @@
+#include "core/notes/NoteSummary.h"
+#include "core/notes/SearchHits.h"
+#include "core/notes/SearchText.h"
+#include "core/notes/SearchToken.h"
+
+#include <QtTest>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+NoteSummary note(const QString &name, const QString &text)
+{
+    return NoteSummary::make(u"/tmp/"_s + name, text, {}, {}, u"/tmp"_s);
+}
+
+} // namespace
+
+class NoteSearchTest : public QObject {
+    Q_OBJECT
+
+    const NoteSummary m_meeting = note(u"会議のメモ.md"_s, u"# 会議のメモ\n\n最初の行です。\nＡＢＣ商事のカタカナとひらがなの打ち合わせ。ｶﾞｲﾄﾞも確認。\n"_s);
+
+private slots:
+    void matches_data()
+    {
+        QTest::addColumn<QString>("query");
+        QTest::addColumn<bool>("found");
+        QTest::newRow("full width letters") << u"abc商事"_s << true;
+        QTest::newRow("case") << u"Abc"_s << true;
+        QTest::newRow("katakana by hiragana") << u"かたかな"_s << true;
+        QTest::newRow("hiragana by katakana") << u"ヒラガナ"_s << true;
+        QTest::newRow("half width katakana") << u"ガイド"_s << true;
+        QTest::newRow("decomposed") << u"カ\u3099イド"_s << true;
+        QTest::newRow("ideographic space") << u"商事　打ち合わせ"_s << true;
+        QTest::newRow("every word counts") << u"商事 存在しない語"_s << false;
+    }
+    void matches()
+    {
+        QFETCH(QString, query);
+        QFETCH(bool, found);
+        QCOMPARE(m_meeting.matches(SearchText::terms(query)), found);
+    }
+
+    void fold_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QString>("folded");
+        QTest::newRow("plain") << u"Ａb　ｱかゝ😀𠮟\n"_s << u"ab アカヽ😀𠮟\n"_s;
+        QTest::newRow("voiced marks") << u"ｶﾞ か\u3099 ﾊﾟ"_s << u"ガ ガ パ"_s;
+        QTest::newRow("longer") << u"Straße İ"_s << u"strasse i\u0307"_s;
+        QTest::newRow("lines stay") << u"e\u0301\n\u3099x\n"_s << u"é\n\u3099x\n"_s;
+    }
+    void fold()
+    {
+        QFETCH(QString, text);
+        QTEST(SearchText::fold(text), "folded");
+    }
+
+    void parse()
+    {
+        QCOMPARE(SearchText::parse(u"締切 -旅館　- --x a-b"_s), (SearchText::Query{{u"締切"_s, u"a-b"_s}, {u"旅館"_s, u"-x"_s}}));
+        QVERIFY(SearchText::parse(u" 　"_s).isEmpty());
+    }
+
+    void plainForSearch_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QString>("plain");
+        QTest::newRow("nothing to remove") << u"ふつうの文"_s << QString();
+        QTest::newRow("markers in words") << u"重**要**な==語==と`code`"_s << u"重要な語とcode"_s;
+        QTest::newRow("links") << u"[題](a.md) ![絵](b.png) [[先|名]] [[メモ]]"_s << u"題 絵 先 名 メモ"_s;
+        QTest::newRow("underscores in names") << u"snake_case"_s << u"snake_case"_s;
+        QTest::newRow("single stars") << u"*a* 2 * 3"_s << u"a 2 * 3"_s;
+    }
+    void plainForSearch()
+    {
+        QFETCH(QString, text);
+        QTEST(SearchText::plainForSearch(text), "plain");
+    }
+
+    void markdownInsideWordsIsNoObstacle()
+    {
+        const NoteSummary summary = note(u"a.md"_s, u"# 題\nここは重**要**な[リンク](x.md)先\n"_s);
+        QVERIFY(summary.matches(SearchText::terms(u"重要な リンク先"_s)));
+        QVERIFY(summary.matchesAny({u"無イ"_s, u"重要"_s}));
+        QVERIFY(!summary.matchesAny({}));
+        QVERIFY(summary.matches({}));
+    }
+
+    void hitSnippet_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QString>("query");
+        QTest::addColumn<QString>("snippet");
+        const QString symbols = u"# 記号\n\nここで **ヌリン** を見た。[ヌリンの記事](https://example.com) も ==読んだ==。"_s;
+        QTest::newRow("readable") << symbols << u"ぬりん"_s << u"ここで ヌリン を見た。ヌリンの記事 も 読んだ。"_s;
+        QTest::newRow("following lines") << u"# 議事\n\n1. 7つのロゴパターン提案\n\n## 決定事項\n- [ ] 色を決める\n\n![](a.png)\n### メモ\n"_s << u"ろご"_s
+                                         << u"7つのロゴパターン提案 決定事項 色を決める メモ"_s;
+        QTest::newRow("only in the title") << u"# 会議のメモ\n\n最初の行\n"_s << u"会議"_s << QString();
+        QTest::newRow("inside a long line") << u"# 長い行\n\n"_s + QString(60, u'あ') + u"目印の語"_s << u"目印"_s
+                                            << u"…"_s + QString(20, u'あ') + u"目印の語"_s;
+        QTest::newRow("divided by markers") << u"# 題\n最初\n重**要**な話\n"_s << u"重要"_s << u"重要な話"_s;
+        QTest::newRow("after a line that folds shorter") << u"# 題\nｶﾞｲﾄﾞ ｶﾞｲﾄﾞ ｶﾞｲﾄﾞ\n目印\n"_s << u"目印"_s << u"目印"_s;
+    }
+    void hitSnippet()
+    {
+        QFETCH(QString, text);
+        QFETCH(QString, query);
+        QTEST(note(u"x.md"_s, text).hitSnippet(SearchText::terms(query)).value_or(QString()), "snippet");
+    }
+
+    void hitSnippetKeepsWhatIsWritten()
+    {
+        const QString snippet = m_meeting.hitSnippet(SearchText::terms(u"打ち合わせ"_s)).value_or(QString());
+        QVERIFY2(snippet.contains(u"ＡＢＣ商事"_s) && snippet.contains(u"ひらがなの打ち合わせ"_s), qPrintable(snippet));
+    }
+
+    void ranges_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QString>("query");
+        QTest::addColumn<int>("from");
+        QTest::addColumn<QStringList>("found");
+        const QString halfWidth = u"# 題\n\nｶﾞｲﾄﾞ を読む。ＡＰＩ の ﾇﾘﾝ"_s;
+        QTest::newRow("all terms in order") << u"ヌリンと API とぬりん"_s << u"ぬりん api"_s << 0 << QStringList{u"ヌリン"_s, u"API"_s, u"ぬりん"_s};
+        QTest::newRow("behind shorter folds") << halfWidth << u"ヌリン"_s << 4 << QStringList{u"ﾇﾘﾝ"_s};
+        QTest::newRow("full width") << halfWidth << u"api"_s << 4 << QStringList{u"ＡＰＩ"_s};
+        QTest::newRow("not before the start") << halfWidth << u"題"_s << 4 << QStringList();
+        QTest::newRow("decomposed") << u"あか\u3099い"_s << u"が"_s << 0 << QStringList{u"か\u3099"_s};
+        QTest::newRow("no overlap") << u"aaa"_s << u"aa"_s << 0 << QStringList{u"aa"_s};
+    }
+    void ranges()
+    {
+        QFETCH(QString, text);
+        QFETCH(QString, query);
+        QFETCH(int, from);
+        QStringList found;
+        for (const TextRange range : SearchText::ranges(SearchText::terms(query), text, from, 500))
+            found.append(text.sliced(range.location, range.length));
+        QTEST(found, "found");
+        QCOMPARE(SearchText::firstRange(SearchText::terms(query), text, from).has_value(), !found.isEmpty());
+    }
+
+    void rangesAcrossMarkersAndSpaces()
+    {
+        using Ranges = QList<TextRange>;
+        QCOMPARE(SearchText::rangesIgnoringMarkdown({u"abcd"_s}, u"x **ab**cd"_s, 0, 9), (Ranges{{4, 6}}));
+        QCOMPARE(SearchText::rangesIgnoringMarkdown({u"名ノ後"_s}, u"[[先|名]]の後"_s, 0, 9), (Ranges{{4, 5}}));
+        QCOMPARE(SearchText::rangesIgnoringMarkdown({u"絵"_s}, u"![絵](a.png)"_s, 0, 9), (Ranges{{2, 1}}));
+        QCOMPARE(SearchText::compactRanges({u"日本語"_s}, u"x 日 本 語 y"_s, 0, 9), (Ranges{{2, 5}}));
+        QCOMPARE(SearchText::ranges({u"日本語"_s}, u"日本語 日 本語"_s, 0, 9, true), (Ranges{{0, 3}, {4, 4}}));
+        QCOMPARE(SearchText::mergeRanges({{5, 2}, {0, 3}, {3, 1}, {9, 0}, {6, 3}}), (Ranges{{0, 4}, {5, 4}}));
+        QCOMPARE(SearchText::compactJapanese(u" 日 本　語 a 語 "_s), u" 日本語 a 語 "_s);
+    }
+
+    void tokens()
+    {
+        const NoteSummary summary = note(u"a.md"_s, u"#Work/2024 と ![](https://example.com/a.png)\n"_s);
+        QVERIFY(SearchToken::tag(u"work"_s, u"Work"_s).matches(summary));
+        QVERIFY(!SearchToken::tag(u"wor"_s, u"Wor"_s).matches(summary));
+        QVERIFY(!SearchToken{SearchToken::Kind::HasAttachment}.matches(summary));
+        QVERIFY(SearchToken{SearchToken::Kind::HasTag}.matches(summary));
+    }
+};
+
+QTEST_GUILESS_MAIN(NoteSearchTest)
+#include "NoteSearchTest.moc"
