@@ -19,14 +19,14 @@ constexpr QByteArrayView stamp = "rules:4";
 constexpr int readingWait = 300;
 constexpr int writingWait = 3000;
 
-constexpr const char *settings = "PRAGMA journal_mode=WAL; PRAGMA synchronous=NORMAL; PRAGMA journal_size_limit=1048576;";
+constexpr const char *settings = "PRAGMA page_size=16384; PRAGMA journal_mode=WAL; PRAGMA synchronous=NORMAL; PRAGMA journal_size_limit=1048576;";
 
 constexpr const char *checkpointing = "PRAGMA wal_checkpoint(TRUNCATE)";
 
 constexpr const char *tables = R"(
 CREATE TABLE IF NOT EXISTS meta (key TEXT PRIMARY KEY, value TEXT NOT NULL) WITHOUT ROWID;
 CREATE TABLE IF NOT EXISTS notes (
-    id INTEGER PRIMARY KEY, path TEXT NOT NULL UNIQUE, modified INTEGER NOT NULL, created INTEGER NOT NULL,
+    id INTEGER PRIMARY KEY, path TEXT NOT NULL, modified INTEGER NOT NULL, created INTEGER NOT NULL,
     title TEXT NOT NULL, snippet TEXT NOT NULL, tags TEXT NOT NULL, link_keys TEXT NOT NULL,
     attachment_kind INTEGER NOT NULL, attachment_target TEXT NOT NULL, attachment_names TEXT NOT NULL,
     open_tasks INTEGER NOT NULL, task_snippet TEXT NOT NULL, checksum INTEGER NOT NULL);
@@ -42,7 +42,11 @@ constexpr QChar betweenNames = u'/';
 
 QStringList divided(const QString &text, QChar separator) { return text.isEmpty() ? QStringList() : text.split(separator); }
 
-/// What a row holds, ready to be bound. Numbers and texts alternate as in the table.
+/// A row's number follows from the path: so no second index is needed. Should two paths ever share a number, one of the notes
+/// is read again at the next start.
+qint64 rowOf(QByteArrayView path) { return Checksum().add(path).value(); }
+
+/// What a row holds, ready to be bound.
 struct Row {
     QByteArray path, title, snippet, tags, linkKeys, attachmentTarget, attachmentNames, taskSnippet;
     qint64 modified, created, attachmentKind, openTasks;
@@ -69,18 +73,14 @@ struct Row {
             .bindText(7, linkKeys).bind(8, attachmentKind).bindText(9, attachmentTarget).bindText(10, attachmentNames)
             .bind(11, openTasks).bindText(12, taskSnippet)
             .bind(13, Checksum().add(path).add(modified).add(created).add(title).add(snippet).add(tags).add(linkKeys)
-                          .add(attachmentKind).add(attachmentTarget).add(attachmentNames).add(openTasks).add(taskSnippet).value());
+                          .add(attachmentKind).add(attachmentTarget).add(attachmentNames).add(openTasks).add(taskSnippet).value())
+            .bind(14, rowOf(path));
     }
 };
 
 constexpr const char *insertNote =
-    "INSERT INTO notes (path, modified, created, title, snippet, tags, link_keys, attachment_kind, attachment_target,"
-    " attachment_names, open_tasks, task_snippet, checksum) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)"
-    " ON CONFLICT (path) DO UPDATE SET modified = excluded.modified, created = excluded.created, title = excluded.title,"
-    " snippet = excluded.snippet, tags = excluded.tags, link_keys = excluded.link_keys,"
-    " attachment_kind = excluded.attachment_kind, attachment_target = excluded.attachment_target,"
-    " attachment_names = excluded.attachment_names, open_tasks = excluded.open_tasks, task_snippet = excluded.task_snippet,"
-    " checksum = excluded.checksum RETURNING id";
+    "INSERT OR REPLACE INTO notes (path, modified, created, title, snippet, tags, link_keys, attachment_kind, attachment_target,"
+    " attachment_names, open_tasks, task_snippet, checksum, id) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)";
 
 constexpr const char *selectNotes =
     "SELECT path, modified, created, title, snippet, tags, link_keys, attachment_kind, attachment_target, attachment_names,"
@@ -255,35 +255,36 @@ bool NoteIndexStore::write(const Change &change, bool &stopped)
 
 bool NoteIndexStore::remove(const QStringList &paths)
 {
-    Statement texts(*m_database, "DELETE FROM texts WHERE id = (SELECT id FROM notes WHERE path = ?)");
-    Statement notes(*m_database, "DELETE FROM notes WHERE path = ?");
+    Statement notes(*m_database, "DELETE FROM notes WHERE id = ?");
+    Statement texts(*m_database, "DELETE FROM texts WHERE id = ?");
     return std::all_of(paths.begin(), paths.end(), [&](const QString &path) {
-        const QByteArray bytes = path.toUtf8();
-        return texts.bindText(1, bytes).run() && notes.bindText(1, bytes).run();
+        const qint64 row = rowOf(path.toUtf8());
+        return notes.bind(1, row).run() && texts.bind(1, row).run();
     });
 }
 
 bool NoteIndexStore::writeNotes(const Change &change, bool &stopped)
 {
+    // In the order of the table each page is written once.
+    std::vector<std::pair<qint64, const NoteFacts *>> rows;
+    for (const NoteSummary &note : change.notes)
+        rows.emplace_back(rowOf(note->path.toUtf8()), &note.facts());
+    std::sort(rows.begin(), rows.end());
+
     Statement notes(*m_database, insertNote);
     Statement texts(*m_database, "INSERT OR REPLACE INTO texts (id, source, search, plain, checksum) VALUES (?, ?, ?, ?, ?)");
     int written = 0;
-    for (const NoteSummary &note : change.notes) {
+    for (const auto &[id, note] : rows) {
         if (change.stoppingAfter && written == *change.stoppingAfter) {
             stopped = true;
             return false;
         }
-        const Row row(note.facts());
+        const Row row(*note);
         row.bind(notes);
-        if (!notes.next())
-            return false;
-        const qint64 id = notes.number(0);
-        if (!notes.run())
-            return false;
         const NoteTexts::Content &content = note->texts.content();
         texts.bind(1, id).bindBytes(2, content.source).bindBytes(3, content.search).bindBytes(4, content.plain)
             .bind(5, StoredTexts::checksum(row.path, content));
-        if (!texts.run())
+        if (!notes.run() || !texts.run())
             return false;
         ++written;
     }
