@@ -8,6 +8,7 @@
 #include "core/markdown/MarkdownParser.h"
 #include "core/markdown/MarkdownRegex.h"
 #include "core/markdown/TitleLine.h"
+#include "core/markdown/UnitPair.h"
 
 #include <QDir>
 
@@ -102,13 +103,13 @@ QString WikiLinks::key(QStringView target)
 QSet<QString> WikiLinks::linkKeys(QStringView text)
 {
     QSet<QString> keys;
-    if (text.contains("[["_L1)) {
+    if (UnitPair::hasWikiLink(text)) {
         regex().forEach(text, [&keys](const Pattern::Match &link) {
             keys.insert(key(link.text(1)));
             return true;
         });
     }
-    if (text.contains("]("_L1)) {
+    if (UnitPair::hasLink(text)) {
         MarkdownRegex::link().forEach(text, [&keys](const Pattern::Match &link) {
             if (const auto path = isImage(link) ? std::nullopt : notePath(link.text(3)))
                 keys.insert(key(*withoutNoteExtension(*path)));
@@ -135,7 +136,7 @@ std::optional<QString> WikiLinks::rewrite(const QString &text, const QString &ol
 
 std::optional<QString> WikiLinks::movingMarkdownLinks(const QString &text, const QString &note, const Move &move)
 {
-    if (!text.contains("]("_L1))
+    if (!UnitPair::hasLink(text))
         return {};
     const QString folder = note.first(note.lastIndexOf(u'/'));
     const QString writtenFor = formerFolder(note, move);
@@ -144,7 +145,7 @@ std::optional<QString> WikiLinks::movingMarkdownLinks(const QString &text, const
     QList<Edit> edits;
     MarkdownParser::forEachLine(text, [&](const MarkdownParser::Visited &line) {
         const bool isCode = line.kind.type == LineKind::Code || line.kind.type == LineKind::CodeFence;
-        if (line.range.location < body || isCode || !line.text.contains("]("_L1))
+        if (line.range.location < body || isCode || !UnitPair::hasLink(line.text))
             return true;
         const QList<Pattern::Match> code = MarkdownRegex::codeSpan().matches(line.text);
         MarkdownRegex::link().forEach(line.text, [&](const Pattern::Match &link) {
@@ -174,7 +175,7 @@ std::optional<QString> WikiLinks::linkingLine(QStringView text, const QString &k
             found = link.range();
         return !found;
     });
-    if (!found && text.contains("]("_L1)) {
+    if (!found && UnitPair::hasLink(text)) {
         MarkdownRegex::link().forEach(text, [&](const Pattern::Match &link) {
             const QString target = LinkPath::decoded(link.text(3)).value_or(link.text(3).toString());
             if (!isImage(link) && composedLower(lastPart(target)) == fileName)

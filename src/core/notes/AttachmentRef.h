@@ -16,13 +16,23 @@ struct AttachmentRef {
     Kind kind = Kind::Image;
     QString target; ///< as written
 
-    /// The earliest reference, which stands for the note in lists.
+    struct Found;
+    /// All references of a note's text.
+    static Found find(QStringView text);
     static std::optional<AttachmentRef> first(QStringView text);
-    /// The lower-case file names of all references, each once: images, embeds, linked files, then PDFs in wiki links.
     static QStringList names(QStringView text);
 
     friend bool operator==(const AttachmentRef &, const AttachmentRef &) = default;
 };
+
+struct AttachmentRef::Found {
+    std::optional<AttachmentRef> first; ///< the earliest one stands for the note in lists
+    /// The lower-case file names, each once: images, embeds, linked files, then PDFs in wiki links.
+    QStringList names;
+};
+
+inline std::optional<AttachmentRef> AttachmentRef::first(QStringView text) { return find(text).first; }
+inline QStringList AttachmentRef::names(QStringView text) { return find(text).names; }
 
 inline size_t qHash(const AttachmentRef &reference, size_t seed = 0)
 {

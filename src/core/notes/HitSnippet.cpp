@@ -21,7 +21,7 @@ struct Place {
     qsizetype column = 0; ///< the hit in it
 };
 
-qsizetype lineEnd(const QByteArray &text, qsizetype at)
+qsizetype lineEnd(QByteArrayView text, qsizetype at)
 {
     const qsizetype end = text.indexOf('\n', at);
     return end < 0 ? text.size() : end;
@@ -30,12 +30,12 @@ qsizetype lineEnd(const QByteArray &text, qsizetype at)
 bool isTitle(QByteArrayView line) { return line.startsWith("# "); }
 
 /// The earliest place of any term, at or after `from`.
-qsizetype firstHit(const QByteArray &text, const QList<QByteArray> &terms, qsizetype from)
+qsizetype firstHit(QByteArrayView text, const QList<QByteArray> &terms, qsizetype from)
 {
     qsizetype first = -1;
     for (const QByteArray &term : terms) {
-        const void *found = ::memmem(text.constData() + from, size_t(text.size() - from), term.constData(), size_t(term.size()));
-        const qsizetype at = found ? static_cast<const char *>(found) - text.constData() : -1;
+        const void *found = ::memmem(text.data() + from, size_t(text.size() - from), term.constData(), size_t(term.size()));
+        const qsizetype at = found ? static_cast<const char *>(found) - text.data() : -1;
         if (at >= 0 && (first < 0 || at < first))
             first = at;
     }
@@ -63,9 +63,9 @@ private:
     qsizetype m_source = 0;
 };
 
-QString lineText(const QByteArray &source, qsizetype start)
+QString lineText(QByteArrayView source, qsizetype start)
 {
-    return QString::fromUtf8(source.constData() + start, lineEnd(source, start) - start);
+    return QString::fromUtf8(source.data() + start, lineEnd(source, start) - start);
 }
 
 /// The first line that has a term where it stands written, outside the title.
@@ -79,7 +79,7 @@ std::optional<Place> writtenHit(const NoteTexts::Content &texts, const QList<QBy
         if (hit < 0)
             return {};
         const qsizetype line = lines.lineAt(hit);
-        if (!isTitle(QByteArrayView(texts.source).sliced(line))) {
+        if (!isTitle(texts.source.sliced(line))) {
             const auto range = SearchText::firstRange(folded, lineText(texts.source, line), 0);
             return Place{line, range ? range->location : 0};
         }
@@ -92,7 +92,7 @@ std::optional<Place> writtenHit(const NoteTexts::Content &texts, const QList<QBy
 std::optional<Place> plainHit(const NoteTexts::Content &texts, const QStringList &terms)
 {
     for (qsizetype line = lineEnd(texts.source, 0) + 1; line < texts.source.size(); line = lineEnd(texts.source, line) + 1) {
-        if (isTitle(QByteArrayView(texts.source).sliced(line)))
+        if (isTitle(texts.source.sliced(line)))
             continue;
         const QString folded = SearchText::fold(SnippetLine::plain(lineText(texts.source, line)));
         if (std::any_of(terms.begin(), terms.end(), [&folded](const QString &term) { return folded.contains(term); }))
@@ -119,7 +119,7 @@ QString readable(QStringView piece, bool isWholeLine)
     return text;
 }
 
-QString excerpt(const QByteArray &source, Place hit)
+QString excerpt(QByteArrayView source, Place hit)
 {
     qsizetype start = std::max<qsizetype>(0, hit.column - before);
     const bool isCut = start > 0;

@@ -56,7 +56,7 @@ struct Row {
         , title(note.title.toUtf8())
         , snippet(note.snippet.toUtf8())
         , tags(note.tags.join(betweenTags).toUtf8())
-        , linkKeys(note.linkKeys.values().join(betweenNames).toUtf8())
+        , linkKeys(note.linkKeys.join(betweenNames).toUtf8())
         , attachmentTarget(note.attachment ? note.attachment->target.toUtf8() : QByteArray())
         , attachmentNames(note.attachmentNames.join(betweenNames).toUtf8())
         , taskSnippet(note.taskSnippet.toUtf8())
@@ -106,8 +106,7 @@ std::shared_ptr<NoteFacts> readRow(const Statement &row, const QString &root)
     note->title = row.text(3);
     note->snippet = row.text(4);
     note->tags = divided(row.text(5), betweenTags);
-    const QStringList keys = divided(row.text(6), betweenNames);
-    note->linkKeys = QSet<QString>(keys.begin(), keys.end());
+    note->linkKeys = divided(row.text(6), betweenNames);
     if (row.number(7) >= 0)
         note->attachment = AttachmentRef{AttachmentRef::Kind(row.number(7)), row.text(8)};
     note->attachmentNames = divided(row.text(9), betweenNames);

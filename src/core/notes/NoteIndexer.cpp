@@ -3,14 +3,14 @@
 #include "base/AppIdentity.h"
 #include "base/FileDates.h"
 #include "base/SerialQueue.h"
+#include "core/notes/NoteFile.h"
 #include "core/notes/NoteFolderWalk.h"
 #include "core/notes/NoteIndexStore.h"
-#include "core/notes/NoteText.h"
 #include "core/notes/ScanProgress.h"
 #include "core/notes/StoredTexts.h"
+#include "core/notes/TextBlocks.h"
 
 #include <QDir>
-#include <QFile>
 #include <QFileInfo>
 #include <QtConcurrent>
 
@@ -27,17 +27,10 @@ struct Reading {
     std::optional<NoteSummary> note;
 };
 
-std::optional<NoteSummary> readNote(const QString &path, const QString &root)
+std::optional<NoteSummary> readNote(const QString &path, const QString &root, TextBlocks *blocks = nullptr)
 {
-    // The date comes before the text: a later change then shows as a later date.
-    const auto dates = FileDates::of(path);
-    QFile file(path);
-    if (!file.open(QIODevice::ReadOnly))
-        return {};
-    const auto text = NoteText::decode(file.readAll());
-    if (!text || file.error() != QFile::NoError)
-        return {};
-    return NoteSummary::make(path, *text, dates ? dates->modified : FileTime{}, dates ? std::optional(dates->created) : std::nullopt, root);
+    const auto file = NoteFile::read(path);
+    return file ? std::optional(NoteSummary::make(path, file->text, file->modified, file->created, root, blocks)) : std::nullopt;
 }
 
 QString ownStore() { return AppIdentity::cachesFolder() + "/notes-index-v2.sqlite"_L1; }
@@ -155,10 +148,11 @@ NoteIndexer::Result NoteIndexer::Index::scan(const Scan &scan, const std::shared
                 readings.push_back({file, modified, {}});
         });
     }
+    TextBlocks blocks;
     QtConcurrent::blockingMap(readings, [&](Reading &reading) {
         if (isEnding)
             return;
-        reading.note = readNote(reading.path, scan.root);
+        reading.note = readNote(reading.path, scan.root, &blocks);
         if (reading.note && progress)
             progress->add(*reading.note);
     });

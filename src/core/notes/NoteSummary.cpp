@@ -110,7 +110,7 @@ NoteSummary::NoteSummary(std::shared_ptr<const NoteFacts> facts)
 }
 
 NoteSummary NoteSummary::make(const QString &path, const QString &text, FileTime modified, std::optional<FileTime> created,
-                              const QString &root)
+                              const QString &root, TextBlocks *blocks)
 {
     auto facts = std::make_shared<NoteFacts>();
     facts->place(path, root);
@@ -127,10 +127,11 @@ NoteSummary NoteSummary::make(const QString &path, const QString &text, FileTime
     facts->taskSnippet = body.taskSnippet();
 
     facts->tags = MarkdownText::tags(text);
-    facts->linkKeys = WikiLinks::linkKeys(text);
-    facts->attachment = AttachmentRef::first(text);
-    facts->attachmentNames = AttachmentRef::names(text);
-    facts->texts = NoteTexts::make(facts->title, text);
+    facts->linkKeys = WikiLinks::linkKeys(text).values();
+    const AttachmentRef::Found attachments = AttachmentRef::find(text);
+    facts->attachment = attachments.first;
+    facts->attachmentNames = attachments.names;
+    facts->texts = NoteTexts(NoteTexts::read(facts->title, text, blocks));
     facts->derive();
     return NoteSummary(std::move(facts));
 }

@@ -5,7 +5,6 @@
 #include "core/notes/AttachmentRef.h"
 #include "core/notes/NoteTexts.h"
 
-#include <QSet>
 #include <QStringList>
 
 #include <memory>
@@ -22,7 +21,7 @@ struct NoteFacts {
     FileTime created;
     QStringList tags;     ///< as first written, without "#"
     QStringList tagKeys;  ///< the same in lower case
-    QSet<QString> linkKeys; ///< the notes it links to (`WikiLinks::key`)
+    QStringList linkKeys; ///< the notes it links to, each once (`WikiLinks::key`)
     std::optional<AttachmentRef> attachment; ///< the first one
     QStringList attachmentNames; ///< lower case
     int openTaskCount = 0;
@@ -43,8 +42,9 @@ public:
     explicit NoteSummary(std::shared_ptr<const NoteFacts> facts);
 
     /// Reads a note's text. `root` is the workspace folder; without a creation date the modification date serves.
+    /// Many notes read at once share `blocks`.
     static NoteSummary make(const QString &path, const QString &text, FileTime modified, std::optional<FileTime> created,
-                            const QString &root);
+                            const QString &root, TextBlocks *blocks = nullptr);
 
     const NoteFacts *operator->() const { return m_facts.get(); }
     const NoteFacts &facts() const { return *m_facts; }

@@ -1,6 +1,7 @@
 #include "core/notes/NoteTexts.h"
 
 #include "core/notes/SearchText.h"
+#include "core/notes/TextBlocks.h"
 
 #include <QStringEncoder>
 
@@ -8,18 +9,17 @@
 
 namespace {
 
-/// Without the spare room that the usual conversion leaves: ten thousand notes stay in memory.
-QByteArray compactUtf8(QStringView text)
+void appendUtf8(QStringView text, QByteArray &bytes)
 {
-    thread_local QByteArray buffer;
     QStringEncoder encoder(QStringEncoder::Utf8, QStringEncoder::Flag::Stateless);
-    buffer.resize(std::max(buffer.size(), encoder.requiredSpace(text.size())));
-    return QByteArray(buffer.constData(), encoder.appendToBuffer(buffer.data(), text) - buffer.constData());
+    const qsizetype start = bytes.size();
+    bytes.resize(start + encoder.requiredSpace(text.size()));
+    bytes.truncate(encoder.appendToBuffer(bytes.data() + start, text) - bytes.constData());
 }
 
-bool contains(const QByteArray &text, const QByteArray &term)
+bool contains(QByteArrayView text, QByteArrayView term)
 {
-    return ::memmem(text.constData(), size_t(text.size()), term.constData(), size_t(term.size())) != nullptr;
+    return ::memmem(text.data(), size_t(text.size()), term.data(), size_t(term.size())) != nullptr;
 }
 
 /// Only lines that differ: the others are found in the folded text as it stands. A term never spans lines.
@@ -36,10 +36,24 @@ QString plainLines(QStringView text)
 
 } // namespace
 
-NoteTexts NoteTexts::make(const QString &title, const QString &text)
+NoteTexts::Content NoteTexts::read(const QString &title, const QString &text, TextBlocks *blocks)
 {
-    const QString source = title + u'\n' + text;
-    return NoteTexts(Content{compactUtf8(source), compactUtf8(SearchText::fold(source)), compactUtf8(plainLines(text))});
+    thread_local QByteArray bytes;
+    bytes.resize(0); // keeps its memory for the next note
+    appendUtf8(title, bytes);
+    bytes.append('\n');
+    appendUtf8(text, bytes);
+    const qsizetype search = bytes.size();
+    appendUtf8(SearchText::fold(title), bytes);
+    bytes.append('\n');
+    appendUtf8(SearchText::fold(text), bytes);
+    const qsizetype plain = bytes.size();
+    appendUtf8(plainLines(text), bytes);
+
+    const std::shared_ptr<char> memory = blocks ? blocks->allocate(bytes.size()) : TextBlocks::allocateAlone(bytes.size());
+    std::copy(bytes.cbegin(), bytes.cend(), memory.get());
+    const QByteArrayView all(memory.get(), bytes.size());
+    return {all.first(search), all.sliced(search, plain - search), all.sliced(plain), memory};
 }
 
 const NoteTexts::Content &NoteTexts::content() const
@@ -50,7 +64,7 @@ const NoteTexts::Content &NoteTexts::content() const
     return m_later ? m_later->at(m_index) : none;
 }
 
-bool NoteTexts::contains(const QByteArray &term) const
+bool NoteTexts::contains(QByteArrayView term) const
 {
     const Content &texts = content();
     return ::contains(texts.search, term) || ::contains(texts.plain, term);

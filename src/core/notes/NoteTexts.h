@@ -1,9 +1,11 @@
 #pragma once
 
-#include <QByteArray>
-#include <QStringList>
+#include <QByteArrayView>
+#include <QString>
 
 #include <memory>
+
+class TextBlocks;
 
 /// The texts of a note that a search reads, in UTF-8, which takes the least memory and the least time to look through.
 ///
@@ -11,9 +13,10 @@
 class NoteTexts {
 public:
     struct Content {
-        QByteArray source; ///< the title, a line feed, and the note as written
-        QByteArray search; ///< the same, folded, line by line
-        QByteArray plain;  ///< the lines of `search` that read otherwise without the Markdown inside words
+        QByteArrayView source; ///< the title, a line feed, and the note as written
+        QByteArrayView search; ///< the same, folded, line by line
+        QByteArrayView plain;  ///< the lines of `search` that read otherwise without the Markdown inside words
+        std::shared_ptr<const char> memory; ///< where they all stand
     };
     /// Texts that are read all at once, when the first of them is asked for.
     class Later {
@@ -26,11 +29,11 @@ public:
     explicit NoteTexts(Content content) : m_content(std::make_shared<const Content>(std::move(content))) {}
     NoteTexts(std::shared_ptr<Later> later, qsizetype index) : m_later(std::move(later)), m_index(index) {}
 
-    /// Folds a note's text.
-    static NoteTexts make(const QString &title, const QString &text);
+    /// Folds a note's text. Many notes at once share `blocks`.
+    static Content read(const QString &title, const QString &text, TextBlocks *blocks = nullptr);
 
     const Content &content() const;
-    bool contains(const QByteArray &term) const;
+    bool contains(QByteArrayView term) const;
 
 private:
     std::shared_ptr<const Content> m_content;

@@ -3,6 +3,7 @@
 #include "base/Characters.h"
 #include "base/Lines.h"
 #include "core/markdown/MarkdownRegex.h"
+#include "core/markdown/UnitPair.h"
 #include "core/notes/SearchText.h"
 
 using namespace Qt::StringLiterals;
@@ -107,14 +108,14 @@ QList<bool> visibleUnits(QStringView line)
         hide(match.location, shown.location);
         hide(shown.end(), match.end());
     };
-    if (line.contains("]("_L1)) {
+    if (UnitPair::hasLink(line)) {
         MarkdownRegex::link().forEach(line, [&](const Pattern::Match &link) {
             if (link.text(1).isEmpty() && !link.text(2).isEmpty())
                 keepOnly(*link.group(2), link.range());
             return true;
         });
     }
-    if (line.contains("[["_L1)) {
+    if (UnitPair::hasWikiLink(line)) {
         static const Pattern wikiLink(uR"(\[\[([^\]\|\n]+)(?:\|([^\]\n]*))?\]\])");
         wikiLink.forEach(line, [&](const Pattern::Match &link) {
             keepOnly(link.text(2).isEmpty() ? *link.group(1) : *link.group(2), link.range());

@@ -2,6 +2,7 @@
 
 #include "base/Pattern.h"
 #include "core/markdown/MarkdownRegex.h"
+#include "core/markdown/UnitPair.h"
 
 #include <unicode/normalizer2.h>
 #include <unicode/uchar.h>
@@ -171,9 +172,9 @@ QString SearchText::plainForSearch(QStringView text)
     if (!hasInlineMarkup(text))
         return {};
     QString plain = text.toString();
-    if (plain.contains("]("_L1))
+    if (UnitPair::hasLink(plain))
         plain = MarkdownRegex::link().replace(plain, [](const Pattern::Match &match) { return match.text(2).toString(); });
-    if (plain.contains("[["_L1)) {
+    if (UnitPair::hasWikiLink(plain)) {
         static const Pattern aliased(uR"(\[\[([^\]\|\n]+)\|([^\]\n]*)\]\])");
         static const Pattern unaliased(uR"(\[\[([^\]\n]+)\]\])");
         plain = aliased.replace(plain, [](const Pattern::Match &match) {
@@ -181,10 +182,11 @@ QString SearchText::plainForSearch(QStringView text)
         });
         plain = unaliased.replace(plain, [](const Pattern::Match &match) { return match.text(1).toString(); });
     }
-    for (const auto marker : {"**"_L1, "__"_L1, "=="_L1, "~~"_L1, "`"_L1}) {
-        if (plain.contains(marker))
-            plain.remove(marker);
+    for (const char16_t marker : {u'*', u'_', u'=', u'~'}) {
+        if (UnitPair::occursIn(plain, marker, marker))
+            plain.remove(QString(2, marker));
     }
+    plain.remove(u'`');
     if (plain.contains(u'*')) {
         static const Pattern emphasis(uR"((?<!\w)\*(?=\S)|(?<=\S)\*(?!\w))");
         plain = emphasis.replace(plain, [](const Pattern::Match &) { return QString(); });

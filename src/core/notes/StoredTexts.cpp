@@ -1,10 +1,10 @@
 #include "core/notes/StoredTexts.h"
 
 #include "core/notes/Checksum.h"
-#include "core/notes/NoteText.h"
+#include "core/notes/NoteFile.h"
 #include "core/notes/Sqlite.h"
+#include "core/notes/TextBlocks.h"
 
-#include <QFile>
 #include <QtConcurrent>
 
 namespace {
@@ -13,11 +13,23 @@ constexpr int waitMilliseconds = 1000;
 
 NoteTexts::Content fromNote(const StoredTexts::Note &note)
 {
-    QFile file(note.path);
-    if (!file.open(QIODevice::ReadOnly))
-        return {};
-    const auto text = NoteText::decode(file.readAll());
-    return text ? NoteTexts::make(note.title, *text).content() : NoteTexts::Content{};
+    const auto file = NoteFile::read(note.path);
+    return file ? NoteTexts::read(note.title, file->text) : NoteTexts::Content{};
+}
+
+/// A copy that lasts.
+NoteTexts::Content kept(const NoteTexts::Content &content, TextBlocks &blocks)
+{
+    const std::shared_ptr<char> memory = blocks.allocate(content.source.size() + content.search.size() + content.plain.size());
+    char *end = memory.get();
+    const auto append = [&end](QByteArrayView text) {
+        const char *start = end;
+        end = std::copy(text.begin(), text.end(), end);
+        return QByteArrayView(start, text.size());
+    };
+    const QByteArrayView source = append(content.source);
+    const QByteArrayView search = append(content.search);
+    return {source, search, append(content.plain), memory};
 }
 
 } // namespace
@@ -59,6 +71,7 @@ std::vector<bool> StoredTexts::readFile()
     if (!database)
         return found;
     Sqlite::Statement texts(*database, "SELECT id, source, search, plain, checksum FROM texts ORDER BY id");
+    TextBlocks blocks;
     size_t index = 0;
     while (texts.next()) {
         const qint64 row = texts.number(0);
@@ -67,7 +80,7 @@ std::vector<bool> StoredTexts::readFile()
         if (index == m_notes.size() || m_notes[index].row != row)
             continue;
         NoteTexts::Content &content = m_contents[index];
-        content = {texts.bytes(1).toByteArray(), texts.bytes(2).toByteArray(), texts.bytes(3).toByteArray()};
+        content = kept({texts.bytes(1), texts.bytes(2), texts.bytes(3), nullptr}, blocks);
         found[index] = checksum(m_notes[index].path.toUtf8(), content) == texts.number(4);
         m_isDamaged |= !found[index];
     }

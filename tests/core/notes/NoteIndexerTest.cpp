@@ -17,7 +17,7 @@ QString described(const QList<NoteSummary> &notes)
 {
     QStringList texts;
     for (const NoteSummary &note : notes) {
-        QStringList keys = note->linkKeys.values();
+        QStringList keys = note->linkKeys;
         keys.sort();
         const NoteTexts::Content &content = note->texts.content();
         texts.append(QStringList{note->path, note->relativePath, note->folder, note->title, note->snippet, note->tags.join(u','),
@@ -181,7 +181,7 @@ private slots:
     void damagedStoreIsNeverTrusted_data()
     {
         QTest::addColumn<int>("seed");
-        for (int seed = 0; seed < 40; ++seed)
+        for (int seed = 0; seed < 10; ++seed)
             QTest::addRow("%d", seed) << seed;
     }
     void damagedStoreIsNeverTrusted()

@@ -1,0 +1,43 @@
+#include "core/notes/NoteFile.h"
+
+#include "base/FileDates.h"
+#include "base/FileDescriptor.h"
+#include "core/notes/NoteText.h"
+
+#include <QFile>
+
+#include <fcntl.h>
+
+namespace {
+
+constexpr qsizetype step = 1 << 16;
+
+/// Nearly every note comes with one call into memory that the last one has used: that counts when there are thousands.
+bool readBytes(int file, QByteArray &bytes)
+{
+    qsizetype size = 0;
+    for (;;) {
+        bytes.resize(size + step);
+        const ssize_t got = ::read(file, bytes.data() + size, size_t(step));
+        if (got < 0)
+            return false;
+        size += got;
+        if (got == 0) {
+            bytes.resize(size);
+            return true;
+        }
+    }
+}
+
+} // namespace
+
+std::optional<NoteFile> NoteFile::read(const QString &path)
+{
+    const auto dates = FileDates::of(path);
+    const FileDescriptor file(::open(QFile::encodeName(path).constData(), O_RDONLY | O_CLOEXEC));
+    thread_local QByteArray bytes;
+    if (!dates || !file || !readBytes(*file, bytes))
+        return {};
+    const auto text = NoteText::decode(bytes);
+    return text ? std::optional(NoteFile{*text, dates->modified, dates->created}) : std::nullopt;
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "base/FileTime.h"
+
+#include <QString>
+
+#include <optional>
+
+/// What a note file held at one moment.
+struct NoteFile {
+    QString text;
+    /// Taken before the text was read: if the file changes meanwhile, its date will be another one.
+    FileTime modified;
+    FileTime created;
+
+    /// Nothing for what can't be read or is no text.
+    static std::optional<NoteFile> read(const QString &path);
+};
