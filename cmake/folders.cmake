@@ -7,7 +7,7 @@
 add_custom_target(benchmarks)
 
 function(folder_library name folder)
-  file(GLOB sources CONFIGURE_DEPENDS ${folder}/*.cpp ${folder}/*.h ${folder}/*.qrc)
+  file(GLOB sources CONFIGURE_DEPENDS ${folder}/*.cpp ${folder}/*.h ${folder}/*.qrc ${folder}/sections/*.cpp)
   list(FILTER sources INCLUDE REGEX "\\.cpp$|\\.h$|\\.qrc$")
   if(sources MATCHES "\\.cpp")
     add_library(${name} STATIC ${sources})

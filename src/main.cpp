@@ -1,8 +1,11 @@
+#include "diagnostics/Modes.h"
+#include "diagnostics/PrivateHome.h"
 #include "tools/CommandLineTools.h"
 
 #include <QApplication>
 
 #include <cstdio>
+#include <optional>
 
 namespace {
 
@@ -20,7 +23,12 @@ bool findDisplay(const QStringList &arguments)
 
 int main(int argc, char **argv)
 {
-    if (!findDisplay(QStringList(argv, argv + argc))) {
+    const QStringList arguments(argv, argv + argc);
+    Diagnostics::enterModes();
+    std::optional<PrivateHome> home;
+    if (Diagnostics::isRequested(arguments))
+        home.emplace();
+    if (!findDisplay(arguments)) {
         std::fputs("Vantu needs a display for its window: neither DISPLAY nor WAYLAND_DISPLAY is set.\n", stderr);
         return 1;
     }

@@ -30,6 +30,14 @@ QStringView Trim::spacesAndTabs(QStringView text)
     return trimmed(text, isSpaceOrTab);
 }
 
+QStringView Trim::leadingSpacesAndTabs(QStringView text)
+{
+    qsizetype length = 0;
+    while (length < text.size() && isSpaceOrTab(text[length].unicode()))
+        ++length;
+    return text.first(length);
+}
+
 QStringView Trim::blanks(QStringView text)
 {
     return trimmed(text, isBlank);

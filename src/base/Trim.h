@@ -16,6 +16,8 @@ constexpr bool isNewline(char16_t unit)
 }
 
 QStringView spacesAndTabs(QStringView text);
+/// The run of spaces and tabs that the text begins with.
+QStringView leadingSpacesAndTabs(QStringView text);
 QStringView blanks(QStringView text);
 QStringView blanksAndNewlines(QStringView text);
 

@@ -2,7 +2,7 @@
 
 #include "base/TextRange.h"
 
-#include <QString>
+#include <QStringBuilder>
 
 #include <optional>
 
@@ -11,6 +11,9 @@ struct TextEdit {
     TextRange range; ///< of the text before the edit
     QString text;
 
+    /// By how much the text grows.
+    qsizetype growth() const { return text.size() - range.length; }
+    QString appliedTo(QStringView whole) const { return whole.first(range.location) % text % whole.sliced(range.end()); }
     friend bool operator==(const TextEdit &, const TextEdit &) = default;
 };
 

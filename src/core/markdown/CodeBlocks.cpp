@@ -1,0 +1,116 @@
+#include "core/markdown/CodeFence.h"
+#include "core/markdown/EditedText.h"
+#include "core/markdown/TextEditing.h"
+#include "core/markdown/TitleLine.h"
+
+#include "base/Lines.h"
+#include "base/Trim.h"
+
+#include <algorithm>
+#include <vector>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Longer than any fence inside, so that the block ends where it should.
+QString fenceAround(QStringView text)
+{
+    qsizetype count = 3;
+    for (qsizetype start = 0; start < text.size();) {
+        const TextEditing::Line line = TextEditing::line(start, text);
+        const auto inside = CodeFence::opening(line.text);
+        if (inside && inside->mark == u'`')
+            count = std::max(count, inside->count + 1);
+        start = line.range.end();
+    }
+    return QString(count, u'`');
+}
+
+struct FenceLine {
+    TextEditing::Line line;
+    std::optional<CodeFence> opens;
+    std::optional<CodeFence> closes;
+    bool isClosed = false; ///< as an opening fence, further down
+};
+
+std::vector<FenceLine> fenceLines(QStringView text)
+{
+    std::vector<FenceLine> result;
+    for (qsizetype start = TitleLine::frontMatterEnd(text); start < text.size();) {
+        const TextEditing::Line line = TextEditing::line(start, text);
+        const auto opens = CodeFence::opening(line.text);
+        const auto closes = CodeFence::closing(line.text);
+        if (opens || closes)
+            result.push_back({line, opens, closes});
+        start = line.range.end();
+    }
+    // The longest closing fences below a line tell whether any of them closes it.
+    CodeFence longest[] = {{u'`', 0}, {u'~', 0}};
+    for (auto fence = result.rbegin(); fence != result.rend(); ++fence) {
+        CodeFence &below = longest[(fence->opens ? fence->opens : fence->closes)->mark == u'~'];
+        fence->isClosed = fence->opens && fence->opens->isClosedBy(below);
+        if (fence->closes)
+            below.count = std::max(below.count, fence->closes->count);
+    }
+    return result;
+}
+
+EditResult removingFences(const TextEditing::CodeBlock &block, TextRange selection, QStringView text)
+{
+    const TextRange inside = TextRange::between(block.open.end(), block.close.location);
+    QString body = text.sliced(inside.location, inside.length).toString();
+    if (body.endsWith(u'\n'))
+        body.chop(1);
+    const qsizetype length = body.size();
+    if (text[block.close.end() - 1] == u'\n')
+        body += u'\n';
+    const auto moved = [&](qsizetype position) {
+        return block.open.location + std::clamp<qsizetype>(position - inside.location, 0, length);
+    };
+    return {TextEdit{block.open.united(block.close), body}, TextRange::between(moved(selection.location), moved(selection.end()))};
+}
+
+} // namespace
+
+std::optional<TextEditing::CodeBlock> TextEditing::closedCodeBlock(qsizetype location, QStringView text)
+{
+    const FenceLine *open = nullptr;
+    const std::vector<FenceLine> fences = fenceLines(text);
+    for (const FenceLine &fence : fences) {
+        if (!open) {
+            if (fence.line.range.location > location)
+                break;
+            open = fence.isClosed ? &fence : nullptr;
+        } else if (fence.closes && open->opens->isClosedBy(*fence.closes)) {
+            if (location <= fence.line.contentsEnd)
+                return CodeBlock{open->line.range, fence.line.range};
+            open = nullptr;
+        }
+    }
+    return {};
+}
+
+std::optional<EditResult> TextEditing::codeBlock(TextRange given, QStringView text, bool hasTitle)
+{
+    const TextRange selection = EditedText::withoutFrontMatter(EditedText::within(given, text), text);
+    const auto title = EditedText::titleLine(text, hasTitle);
+    if (title && Lines::paragraphRange(text, selection).contains(title->location))
+        return {};
+    const auto existing = closedCodeBlock(selection.location, text);
+    if (existing && selection.end() <= existing->close.end())
+        return removingFences(*existing, selection, text);
+
+    // A block that is selected in part goes into the new one as a whole.
+    TextRange whole = existing ? selection.united(existing->open) : selection;
+    if (const auto last = selection.isEmpty() ? std::nullopt : closedCodeBlock(selection.end() - 1, text))
+        whole = whole.united(last->close);
+    const auto [range, body, terminator] = EditedText::block(whole, text);
+    if (selection.isEmpty() && Trim::blanks(body).isEmpty())
+        return EditResult{TextEdit{{selection.location, 0}, u"```\n\n```"_s}, {selection.location + 4, 0}};
+
+    const QString fence = fenceAround(body);
+    const qsizetype step = fence.size() + 1;
+    return EditResult{TextEdit{{range.location, body.size()}, fence % u'\n' % body % u'\n' % fence},
+                      selection.isEmpty() ? TextRange{selection.location + step, 0} : TextRange{range.location + step, body.size()}};
+}

@@ -1,0 +1,26 @@
+#include "core/markdown/CodeFence.h"
+
+#include "base/Trim.h"
+#include "core/markdown/DocumentStructure.h"
+
+std::optional<CodeFence> CodeFence::opening(QStringView line)
+{
+    const auto marker = DocumentStructure::fenceMarker(line, {0, line.size()});
+    if (!marker || (marker->mark == u'`' && line.sliced(marker->end).contains(u'`')))
+        return {};
+    return CodeFence{marker->mark, marker->count};
+}
+
+std::optional<CodeFence> CodeFence::closing(QStringView line)
+{
+    const auto marker = DocumentStructure::fenceMarker(line, {0, line.size()});
+    if (!marker || !Trim::blanksAndNewlines(line.sliced(marker->end)).isEmpty())
+        return {};
+    return CodeFence{marker->mark, marker->count};
+}
+
+bool CodeFence::isClosedBy(QStringView line) const
+{
+    const auto fence = closing(line);
+    return fence && isClosedBy(*fence);
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <QStringView>
+
+#include <optional>
+
+/// The marks that open a code block.
+struct CodeFence {
+    char16_t mark = u'`';
+    qsizetype count = 3;
+
+    /// The fence that a line opens. A line such as "```code```" is none.
+    static std::optional<CodeFence> opening(QStringView line);
+    /// The marks of a line with nothing else, which can close a code block.
+    static std::optional<CodeFence> closing(QStringView line);
+    bool isClosedBy(const CodeFence &fence) const { return fence.mark == mark && fence.count >= count; }
+    bool isClosedBy(QStringView line) const;
+
+    friend bool operator==(const CodeFence &, const CodeFence &) = default;
+};

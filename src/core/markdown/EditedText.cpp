@@ -1,0 +1,98 @@
+#include "core/markdown/EditedText.h"
+
+#include "base/Lines.h"
+#include "core/markdown/TextEditing.h"
+#include "core/markdown/TitleLine.h"
+
+#include <algorithm>
+
+namespace EditedText {
+namespace {
+
+bool splitsCharacter(qsizetype offset, QStringView text)
+{
+    return offset > 0 && offset < text.size() && text[offset].isLowSurrogate() && text[offset - 1].isHighSurrogate();
+}
+
+/// Where a position in a list comes to lie when some lines get longer or shorter numbers: as far from its line's end.
+qsizetype mapped(qsizetype position, QStringView before, QStringView after)
+{
+    qsizetype start = 0;
+    qsizetype newStart = 0;
+    while (start < before.size()) {
+        const qsizetype end = Lines::paragraphBounds(before, {start, 0}).end;
+        const qsizetype newEnd = Lines::paragraphBounds(after, {newStart, 0}).end;
+        if (position < end || end == before.size())
+            return std::max(newStart, newEnd - (end - position));
+        start = end;
+        newStart = newEnd;
+    }
+    return newStart;
+}
+
+} // namespace
+
+TextRange within(TextRange selection, QStringView text)
+{
+    qsizetype start = std::clamp<qsizetype>(selection.location, 0, text.size());
+    qsizetype end = std::clamp<qsizetype>(selection.end(), start, text.size());
+    if (splitsCharacter(end, text))
+        end += end > start ? 1 : -1;
+    if (splitsCharacter(start, text))
+        --start;
+    return TextRange::between(start, end);
+}
+
+TextRange withoutTrailingLineFeeds(TextRange selection, QStringView text)
+{
+    while (selection.length > 0 && text[selection.end() - 1] == u'\n')
+        --selection.length;
+    return selection;
+}
+
+TextRange withoutFrontMatter(TextRange selection, QStringView text)
+{
+    const qsizetype end = TitleLine::frontMatterEnd(text);
+    return selection.location < end && selection.end() > end ? TextRange::between(end, selection.end()) : selection;
+}
+
+Block block(TextRange selection, QStringView text)
+{
+    const TextRange range = Lines::paragraphRange(text, selection);
+    const qsizetype end = Lines::paragraphBounds(text, range).contentEnd;
+    return {range, text.sliced(range.location, end - range.location), text.sliced(end, range.end() - end)};
+}
+
+std::optional<TextRange> titleLine(QStringView text, bool hasTitle)
+{
+    if (!hasTitle)
+        return {};
+    const auto title = TitleLine::locate(text, TitleLine::frontMatterEnd(text));
+    return title ? std::optional(title->line) : std::nullopt;
+}
+
+EditResult withNumbersInOrder(const TextEdit &edit, TextRange selection, QStringView text)
+{
+    const QString edited = edit.appliedTo(text);
+    const TextRange changed{edit.range.location, edit.text.size()};
+    const auto block = TextEditing::renumberedBlock(changed, edited);
+    if (!block)
+        return {edit, selection};
+
+    const auto moved = [&](qsizetype position) {
+        if (position < block->range.location)
+            return position;
+        if (position > block->range.end())
+            return position + block->growth();
+        const QStringView before = QStringView(edited).sliced(block->range.location, block->range.length);
+        return block->range.location + mapped(position - block->range.location, before, block->text);
+    };
+    // The list may end before the edit does, so the replacement covers both.
+    const TextRange both = changed.united(block->range);
+    const QString result = block->appliedTo(edited);
+    return {TextEdit{{both.location, both.length - edit.growth()},
+                     result.sliced(both.location, both.length + block->growth())},
+            TextRange::between(moved(selection.location), moved(selection.end()))};
+}
+
+} // namespace EditedText

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "core/markdown/EditResult.h"
+
+/// What the editing commands share.
+namespace EditedText {
+
+/// The selection, cut to the text, with both ends between characters.
+TextRange within(TextRange selection, QStringView text);
+/// The selection without the line feeds at its end, so that whole selected lines don't drag the next one along.
+TextRange withoutTrailingLineFeeds(TextRange selection, QStringView text);
+
+/// The selection without the front matter that it reaches into from below. A selection within it stays.
+TextRange withoutFrontMatter(TextRange selection, QStringView text);
+
+/// The whole lines that a selection touches.
+struct Block {
+    TextRange range;
+    QStringView text;       ///< without the last line's terminator
+    QStringView terminator; ///< empty when the text ends without one
+};
+Block block(TextRange selection, QStringView text);
+
+/// The title line, without its terminator, of a note that shows one.
+std::optional<TextRange> titleLine(QStringView text, bool hasTitle);
+
+/// An edit, and the numbers of the list around it put in order, as one replacement. `selection`: after the edit.
+EditResult withNumbersInOrder(const TextEdit &edit, TextRange selection, QStringView text);
+
+} // namespace EditedText

@@ -1,0 +1,120 @@
+#include "core/markdown/DocumentStructure.h"
+#include "core/markdown/EditedText.h"
+#include "core/markdown/MarkdownRegex.h"
+#include "core/markdown/TextEditing.h"
+
+#include <QSet>
+
+#include <limits>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+bool isOnTitle(qsizetype position, QStringView text, bool hasTitle)
+{
+    const auto title = EditedText::titleLine(text, hasTitle);
+    return title && position >= title->location && position <= title->end();
+}
+
+/// One more than the largest number in use; names such as "memo" don't count.
+qint64 nextNumber(QStringView text)
+{
+    QSet<qint64> used;
+    qint64 largest = 0;
+    DocumentStructure::footnoteReference().forEach(text, [&](const Pattern::Match &match) {
+        bool isNumber = false;
+        const qint64 number = match.text(1).toLongLong(&isNumber);
+        if (isNumber && number != std::numeric_limits<qint64>::max()) {
+            used.insert(number);
+            largest = std::max(largest, number);
+        }
+        return true;
+    });
+    if (largest + 1 != std::numeric_limits<qint64>::max())
+        return largest + 1;
+    qint64 free = 1;
+    while (used.contains(free))
+        ++free;
+    return free;
+}
+
+/// Notes stand below each other at the end, the first one after a blank line.
+QString separator(QStringView lastLine)
+{
+    return TextEditing::footnoteDefinition().occursIn(lastLine) ? u"\n"_s : u"\n\n"_s;
+}
+
+QStringView lastLine(QStringView text)
+{
+    return text.isEmpty() ? text : TextEditing::line(text.size() - 1, text).text;
+}
+
+/// The end of the note from its last content on, to be replaced by the start of a new footnote.
+TextEdit tail(qsizetype notBefore, QStringView text, const QString &name)
+{
+    const qsizetype end = notBefore + EditedText::withoutTrailingLineFeeds(TextRange::between(notBefore, text.size()), text).length;
+    return {TextRange::between(end, text.size()), separator(lastLine(text.first(end))) + u"[^"_s + name + u"]: "_s};
+}
+
+bool isInsideCode(TextRange reference, QStringView line)
+{
+    const QStringView before = line.first(reference.location);
+    if (!before.contains(u'`'))
+        return false;
+    qsizetype backticks = before.count(u'`');
+    bool isInside = false;
+    MarkdownRegex::codeSpan().forEach(line, [&](const Pattern::Match &span) {
+        isInside = span.range().contains(reference);
+        if (span.range().end() <= reference.location)
+            backticks -= span.text().count(u'`');
+        return !isInside && span.range().end() <= reference.location;
+    });
+    return isInside || backticks > 0;
+}
+
+} // namespace
+
+const Pattern &TextEditing::footnoteDefinition()
+{
+    static const Pattern pattern(uR"(^\[\^([^\]\[\s]+)\]:[ \t]?)"_s);
+    return pattern;
+}
+
+std::optional<TextEditing::NewFootnote> TextEditing::insertFootnoteParts(TextRange selection, QStringView text, bool hasTitle)
+{
+    const qsizetype at = EditedText::within(selection, text).end();
+    if (isOnTitle(at, text, hasTitle))
+        return {};
+    const QString name = QString::number(nextNumber(text));
+    return NewFootnote{at, u"[^"_s + name + u']', tail(at, text, name)};
+}
+
+std::optional<EditResult> TextEditing::insertFootnote(TextRange selection, QStringView text, bool hasTitle)
+{
+    const auto parts = insertFootnoteParts(selection, text, hasTitle);
+    if (!parts)
+        return {};
+    // The separator depends on the last line as it will read, with the reference in it.
+    const QString changed = TextEdit{{parts->at, 0}, parts->reference}.appliedTo(text);
+    const TextEdit end = tail(parts->at + parts->reference.size(), changed, parts->reference.sliced(2).chopped(1));
+    const QString replacement = changed.sliced(parts->at, end.range.location - parts->at) + end.text;
+    return EditResult{TextEdit{TextRange::between(parts->at, text.size()), replacement}, {parts->at + replacement.size(), 0}};
+}
+
+std::optional<TextEditing::FootnoteNote> TextEditing::footnoteNoteParts(qsizetype end, QStringView text, bool hasTitle,
+                                                                        const QHash<QString, qsizetype> &existingNotes)
+{
+    static const Pattern typedReference(uR"(\[\^([^\]\[\s]+)\]$)"_s);
+    if (end <= 0 || end > text.size() || text[end - 1] != u']' || isOnTitle(end, text, hasTitle))
+        return {};
+    const Line line = TextEditing::line(end, text);
+    const auto reference = typedReference.firstMatch(line.text.first(end - line.range.location));
+    // At the start of a line it is the head of a note itself.
+    if (!reference || reference->range().location == 0)
+        return {};
+    const QString name = reference->text(1).toString();
+    if (existingNotes.contains(name) || isInsideCode(reference->range(), line.text))
+        return {};
+    return FootnoteNote{name, tail(end, text, name)};
+}

@@ -1,0 +1,58 @@
+#include "core/markdown/EditedText.h"
+#include "core/markdown/MarkdownRegex.h"
+#include "core/markdown/TextEditing.h"
+
+#include "base/Lines.h"
+#include "base/Trim.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+bool isBlank(QStringView line)
+{
+    return Trim::blanks(line).isEmpty();
+}
+
+/// Behind a paragraph a blank line is needed, or the rule would turn it into a heading for other programs.
+bool needsBlankLineAfter(const TextEditing::Line &previous)
+{
+    const QStringView content = Trim::blanks(previous.text);
+    return !content.isEmpty() && !content.startsWith(u'#') && !MarkdownRegex::horizontalRule().occursIn(previous.text);
+}
+
+} // namespace
+
+std::optional<EditResult> TextEditing::horizontalRule(TextRange given, QStringView text, bool hasTitle)
+{
+    const TextRange selection = EditedText::within(given, text);
+    const auto title = EditedText::titleLine(text, hasTitle);
+    if (title && Lines::paragraphRange(text, selection).contains(title->location))
+        return {};
+
+    // Selected text stays; the rule comes behind it.
+    const qsizetype caret = EditedText::withoutTrailingLineFeeds(selection, text).end();
+    const Line line = TextEditing::line(caret, text);
+    if (MarkdownRegex::horizontalRule().occursIn(line.text))
+        return EditResult{TextEdit{line.range, {}}, {line.range.location, 0}};
+
+    const qsizetype offset = caret - line.range.location;
+    const bool hasBefore = !isBlank(line.text.first(offset));
+    const bool hasAfter = !isBlank(line.text.sliced(offset));
+    const TextRange replaced = TextRange::between(hasBefore ? caret : line.range.location, hasAfter ? caret : line.contentsEnd);
+
+    QString rule = u"---"_s;
+    if (hasBefore)
+        rule.prepend(u"\n\n"_s);
+    else if (line.range.location > 0 && needsBlankLineAfter(TextEditing::line(line.range.location - 1, text)))
+        rule.prepend(u'\n');
+
+    qsizetype step = 0;
+    const bool hasTerminator = line.contentsEnd < line.range.end();
+    const bool isLast = line.range.end() == text.size();
+    if (!hasAfter && (isLast ? hasTerminator : isBlank(TextEditing::line(line.range.end(), text).text)))
+        step = 1;
+    else
+        rule += u'\n';
+    return EditResult{TextEdit{replaced, rule}, {replaced.location + rule.size() + step, 0}};
+}

@@ -1,0 +1,363 @@
+#include "core/markdown/InlineFormatting.h"
+
+#include "core/markdown/DocumentStructure.h"
+#include "core/markdown/EditedText.h"
+#include "core/markdown/InlineLine.h"
+#include "core/markdown/MarkdownParser.h"
+#include "core/markdown/MarkdownRegex.h"
+#include "core/markdown/TextEditing.h"
+#include "core/markdown/TitleLine.h"
+
+#include "base/Lines.h"
+#include "base/Trim.h"
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+std::optional<quint8> layerOf(const QString &marker)
+{
+    if (marker == u"**")
+        return InlineLine::Bold;
+    if (marker == u"*")
+        return InlineLine::Italic;
+    if (marker == u"~~")
+        return InlineLine::Strike;
+    if (marker == u"==")
+        return InlineLine::Highlight;
+    if (marker == u"`")
+        return InlineLine::Code;
+    return {};
+}
+
+/// What a selection takes of one line.
+struct SelectedLine {
+    TextRange body; ///< the line without its block marker and terminator
+    InlineLine content;
+    size_t first = 0; ///< the selected units
+    size_t end = 0;
+};
+
+/// The block marker at a line's start; it stays outside of all styles, and so does the kind of a callout.
+qsizetype leadLength(QStringView line)
+{
+    static const Pattern lead(
+        uR"(^(?:[ \t]*(?:#{1,6}[ \t]+|>[ \t]?(?:\[![A-Za-z][A-Za-z0-9_-]*\][+-]?[ \t]*)?|(?:[-*+]|\d{1,9}[.)])[ \t]+(?:\[[ xX]\][ \t]+)?)|\[\^[^\]\[\s]+\]:[ \t]?))"_s);
+    const auto match = lead.firstMatch(line);
+    return match ? match->range().length : 0;
+}
+
+/// A selection that ends within code, a link or the like takes it whole.
+TextRange widened(TextRange selection, QStringView body, bool includingCode)
+{
+    std::vector<TextRange> wholes;
+    const auto add = [&wholes](const Pattern::Match &match) {
+        wholes.push_back(match.range());
+        return true;
+    };
+    if (includingCode)
+        MarkdownRegex::codeSpan().forEach(body, add);
+    MarkdownRegex::imageToken().forEach(body, add); // wiki links among them
+    MarkdownRegex::link().forEach(body, add);
+    MarkdownRegex::autolink().forEach(body, add);
+    MarkdownRegex::tag().forEach(body, add);
+    DocumentStructure::footnoteReference().forEach(body, add);
+
+    // They may overlap each other, such as a tag and an address in "#https://example.com".
+    std::ranges::sort(wholes, {}, &TextRange::location);
+    TextRange whole;
+    TextRange result = selection;
+    for (const TextRange next : wholes) {
+        whole = next.intersects(whole) ? whole.united(next) : next;
+        if (whole.intersects(selection))
+            result = result.united(whole);
+    }
+    return result;
+}
+
+/// Lines that a selection of several lines passes over.
+bool isSkippedAmongOthers(QStringView content)
+{
+    return Trim::blanks(content).isEmpty() || content.startsWith(u'|') || MarkdownRegex::horizontalRule().occursIn(content)
+        || MarkdownRegex::imageOnly().occursIn(content)
+        || MarkdownRegex::wikiImageOnly().occursIn(content) || MarkdownRegex::linkCardOnly().occursIn(content);
+}
+
+std::optional<SelectedLine> selectedPart(TextRange selection, TextRange body, QStringView text, bool codeMode, bool allowUnderscore)
+{
+    if (!body.intersects(selection))
+        return {};
+    const QStringView bodyText = text.sliced(body.location, body.length);
+    const TextRange relative = widened(body.intersection(selection).shifted(-body.location), bodyText, !codeMode);
+    SelectedLine line{body, codeMode ? InlineLine::code(bodyText) : InlineLine::emphasis(bodyText, allowUnderscore)};
+
+    const auto &units = line.content.units;
+    const auto index = [&units](qsizetype offset) {
+        return size_t(std::ranges::lower_bound(units, offset, {}, &InlineLine::Unit::offset) - units.begin());
+    };
+    line.first = index(relative.location);
+    line.end = index(relative.end());
+    const bool hasCharacters = std::any_of(units.begin() + line.first, units.begin() + std::max(line.first, line.end),
+                                           [](const InlineLine::Unit &unit) { return !InlineLine::isWhite(unit.character); });
+    return hasCharacters ? std::optional(line) : std::nullopt;
+}
+
+template <typename IsCode>
+std::vector<SelectedLine> selectedLines(TextRange given, QStringView text, IsCode isCode, bool codeMode, bool hasTitle)
+{
+    std::vector<SelectedLine> lines;
+    const TextRange selection = EditedText::withoutTrailingLineFeeds(
+        EditedText::withoutFrontMatter(EditedText::within(given, text), text), text);
+    if (selection.isEmpty())
+        return lines;
+    const bool isMultiLine = text.sliced(selection.location, selection.length).contains(u'\n');
+    const auto title = EditedText::titleLine(text, hasTitle);
+    for (qsizetype start = Lines::paragraphRange(text, {selection.location, 0}).location; start < selection.end();) {
+        const Lines::Bounds bounds = Lines::paragraphBounds(text, {start, 0});
+        const QStringView content = text.sliced(start, bounds.contentEnd - start);
+        const bool isTitle = title && title->contains(start);
+        if (!isCode(start) && !(isMultiLine && (isTitle || isSkippedAmongOthers(content)))) {
+            const TextRange body = TextRange::between(start + leadLength(content), bounds.contentEnd);
+            if (auto line = selectedPart(selection, body, text, codeMode, !isTitle))
+                lines.push_back(std::move(*line));
+        }
+        start = bounds.end;
+    }
+    return lines;
+}
+
+template <typename Visit>
+bool allSelectedCharacters(const std::vector<SelectedLine> &lines, Visit holds)
+{
+    return std::ranges::all_of(lines, [&](const SelectedLine &line) {
+        const auto &units = line.content.units;
+        return std::all_of(units.begin() + line.first, units.begin() + line.end, [&](const InlineLine::Unit &unit) {
+            return InlineLine::isWhite(unit.character) || holds(unit);
+        });
+    });
+}
+
+/// Whether a line turned into one that hides its text, such as "~~~x~~", which opens a code block.
+bool becameAnotherBlock(QStringView before, QStringView after)
+{
+    const auto type = [](QStringView line) {
+        std::optional<MarkdownLine::Fence> fence;
+        int blockIndex = 0;
+        return MarkdownParser::classify(line, fence, blockIndex, false).type;
+    };
+    const LineKind::Type now = type(after);
+    return (now == LineKind::CodeFence || now == LineKind::HorizontalRule) && now != type(before);
+}
+
+/// A line's body as it will read. Where markers can't say what is wanted it stays as it is.
+InlineLine::Written written(const SelectedLine &line, QStringView text)
+{
+    const QStringView old = text.sliced(line.body.location, line.body.length);
+    const qsizetype start = Lines::paragraphRange(text, {line.body.location, 0}).location;
+    const QStringView lead = text.sliced(start, line.body.location - start);
+    if (const auto result = line.content.written(); result && !becameAnotherBlock(QString(lead % old), QString(lead % result->text)))
+        return *result;
+    InlineLine::Written same{old.toString(), {}, {}};
+    for (const InlineLine::Unit &unit : line.content.units) {
+        same.startOf.push_back(unit.offset);
+        same.endOf.push_back(unit.offset + 1);
+    }
+    return same;
+}
+
+std::vector<const ScannedPattern *> patternsOf(const QString &marker)
+{
+    switch (layerOf(marker).value_or(0)) {
+    case InlineLine::Bold: return {&MarkdownRegex::bold()};
+    case InlineLine::Italic: return {&MarkdownRegex::italicStar(), &MarkdownRegex::italicUnderscore()};
+    case InlineLine::Strike: return {&MarkdownRegex::strike()};
+    case InlineLine::Highlight: return {&MarkdownRegex::highlight()};
+    case InlineLine::Code: return {&MarkdownRegex::codeSpan()};
+    }
+    return {};
+}
+
+struct Span {
+    const ScannedPattern *pattern;
+    TextRange range;
+    qsizetype markerLength;
+};
+
+/// The first span of the marker's style that holds a position of a line, its ends included.
+std::optional<Span> spanAround(qsizetype position, const QString &marker, QStringView line)
+{
+    const bool isCode = marker == u"`";
+    QList<TextRange> code;
+    if (!isCode) {
+        for (const Pattern::Match &match : MarkdownRegex::codeSpan().matches(line))
+            code += match.range();
+        if (std::ranges::any_of(code, [position](TextRange span) { return position > span.location && position < span.end(); }))
+            return {};
+    }
+    for (const ScannedPattern *pattern : patternsOf(marker)) {
+        std::optional<Span> result;
+        auto nextCode = code.cbegin();
+        pattern->forEach(line, [&](const Pattern::Match &match) {
+            const TextRange range = match.range();
+            while (nextCode != code.cend() && nextCode->end() <= range.location)
+                ++nextCode;
+            const bool overlapsCode = nextCode != code.cend() && nextCode->intersects(range);
+            if (!overlapsCode && position >= range.location && position <= range.end())
+                result = Span{pattern, range, isCode ? match.group(1)->length : marker.size()};
+            return !result && range.location <= position;
+        });
+        if (result)
+            return result;
+    }
+    return {};
+}
+
+/// Closes the style before the caret and opens it again behind, so that what is typed there is plain.
+EditResult splitAt(qsizetype caret, const Span &span, QStringView line)
+{
+    // Markers hold only beside text, so blanks around the caret stay between them.
+    qsizetype close = caret;
+    while (Trim::isBlank(line[close - 1].unicode()))
+        --close;
+    qsizetype open = caret;
+    while (Trim::isBlank(line[open].unicode()))
+        ++open;
+    const QStringView opener = line.sliced(span.range.location, span.markerLength);
+    const QStringView closer = line.sliced(span.range.end() - span.markerLength, span.markerLength);
+    const QStringView left = line.sliced(close, caret - close);
+    const QStringView right = line.sliced(caret, open - caret);
+
+    // With any letter typed in between, both halves must read as the span did.
+    const QString typed = line.first(close) % closer % left % u'x' % right % opener % line.sliced(open);
+    const qsizetype firstEnd = close + closer.size();
+    const qsizetype secondStart = firstEnd + left.size() + 1 + right.size();
+    const TextRange halves[] = {TextRange::between(span.range.location, firstEnd),
+                                TextRange::between(secondStart, span.range.end() + typed.size() - line.size())};
+    int found = 0;
+    span.pattern->forEach(typed, [&](const Pattern::Match &match) {
+        found += match.range() == halves[0] || match.range() == halves[1];
+        return true;
+    });
+    if (found != 2)
+        return {{}, {caret, 0}};
+    return {TextEdit{TextRange::between(close, open), closer % left % right % opener}, {firstEnd + left.size(), 0}};
+}
+
+} // namespace
+
+void InlineFormatting::CodePositions::add(TextRange range)
+{
+    if (!m_ranges.isEmpty() && m_ranges.back().end() >= range.location)
+        m_ranges.back() = m_ranges.back().united(range);
+    else
+        m_ranges += range;
+}
+
+bool InlineFormatting::CodePositions::intersects(TextRange range) const
+{
+    const auto next = std::ranges::upper_bound(m_ranges, range.location, {}, &TextRange::end);
+    return next != m_ranges.end() && next->intersects(range);
+}
+
+InlineFormatting::CodePositions InlineFormatting::codePositions(QStringView text)
+{
+    CodePositions result;
+    if (const qsizetype end = TitleLine::frontMatterEnd(text))
+        result.add({0, end});
+    if (!text.contains(u"```") && !text.contains(u"~~~"))
+        return result;
+    const QList<MarkdownLine> lines = MarkdownParser::lines(text);
+    const auto isCode = [](const MarkdownLine &line) { return line.kind.type == LineKind::CodeFence || line.kind.type == LineKind::Code; };
+    for (const MarkdownLine &line : lines) {
+        if (isCode(line))
+            result.add(line.range);
+    }
+    const MarkdownLine &last = lines.back();
+    const bool hasTerminator = last.range != last.contentRange;
+    if (hasTerminator ? last.endsInsideFence() : isCode(last))
+        result.add({text.size(), 1});
+    return result;
+}
+
+std::optional<EditResult> InlineFormatting::toggle(const QString &marker, TextRange selection, QStringView text,
+                                                   const CodePositions &code, bool hasTitle)
+{
+    const auto layer = layerOf(marker);
+    if (!layer)
+        return {};
+    std::vector<SelectedLine> lines = selectedLines(
+        selection, text, [&code](qsizetype start) { return code.contains(start); }, *layer == InlineLine::Code, hasTitle);
+    if (lines.empty())
+        return {};
+    const bool removes = allSelectedCharacters(lines, [layer](const InlineLine::Unit &unit) { return unit.layers & *layer; });
+
+    const TextRange replaced = lines.front().body.united(lines.back().body);
+    QString output;
+    qsizetype copied = replaced.location;
+    TextRange after;
+    for (SelectedLine &line : lines) {
+        for (size_t index = line.first; index < line.end; ++index) {
+            quint8 &layers = line.content.units[index].layers;
+            layers = removes ? layers & ~*layer : layers | *layer;
+        }
+        output += text.sliced(copied, line.body.location - copied);
+        const InlineLine::Written body = written(line, text);
+        const qsizetype start = replaced.location + output.size();
+        if (&line == &lines.front())
+            after.location = start + body.startOf[line.first];
+        if (&line == &lines.back())
+            after.length = std::max<qsizetype>(0, start + body.endOf[line.end - 1] - after.location);
+        output += body.text;
+        copied = line.body.end();
+    }
+    if (output == text.sliced(replaced.location, replaced.length))
+        return EditResult{{}, after};
+    return EditResult{TextEdit{replaced, output}, after};
+}
+
+std::optional<EditResult> InlineFormatting::toggleAtCaret(const QString &marker, qsizetype caret, QStringView text)
+{
+    if (caret < 0 || caret > text.size())
+        return {};
+    const TextEditing::Line line = TextEditing::line(EditedText::within({caret, 0}, text).location, text);
+    const qsizetype start = line.range.location;
+    const qsizetype position = std::min(caret - start, line.text.size());
+    const auto span = spanAround(position, marker, line.text);
+    if (!span)
+        return {};
+    const qsizetype opened = span->range.location + span->markerLength;
+    const qsizetype closed = span->range.end() - span->markerLength;
+    const auto moved = [start](qsizetype to) { return EditResult{{}, {start + to, 0}}; };
+    if (position == span->range.end())
+        return moved(closed);
+    if (position >= closed)
+        return moved(span->range.end());
+    if (position == opened)
+        return moved(span->range.location);
+    if (position < opened)
+        return moved(opened);
+    EditResult result = splitAt(position, *span, line.text);
+    result.selection = result.selection.shifted(start);
+    if (result.edit)
+        result.edit->range = result.edit->range.shifted(start);
+    return result;
+}
+
+std::optional<InlineFormatting::State> InlineFormatting::state(TextRange selection, QStringView text,
+                                                               const QList<MarkdownLine> &codeLines, bool hasTitle)
+{
+    const auto isCode = [&codeLines](qsizetype start) {
+        const auto line = std::ranges::lower_bound(codeLines, start, {}, [](const MarkdownLine &line) { return line.range.location; });
+        return line != codeLines.end() && line->range.location == start
+            && (line->kind.type == LineKind::CodeFence || line->kind.type == LineKind::Code);
+    };
+    const std::vector<SelectedLine> lines = selectedLines(selection, text, isCode, false, hasTitle);
+    if (lines.empty())
+        return {};
+    const auto has = [&lines](quint8 layer) {
+        return allSelectedCharacters(lines, [layer](const InlineLine::Unit &unit) { return unit.layers & layer; });
+    };
+    return State{has(InlineLine::Bold), has(InlineLine::Italic), has(InlineLine::Strike), has(InlineLine::Highlight)};
+}

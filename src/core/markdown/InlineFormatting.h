@@ -1,0 +1,42 @@
+#pragma once
+
+#include "core/markdown/EditResult.h"
+#include "core/markdown/MarkdownLine.h"
+
+/// Bold, italic, strike-through, highlight and inline code: switched over a selection, or left at the caret.
+///
+/// Markers are "**", "*", "~~", "==" and "`".
+namespace InlineFormatting {
+
+/// The offsets that lie in fenced code blocks or in the front matter.
+class CodePositions {
+public:
+    void add(TextRange range);
+    bool contains(qsizetype offset) const { return intersects({offset, 1}); }
+    bool intersects(TextRange range) const;
+    bool isEmpty() const { return m_ranges.isEmpty(); }
+
+private:
+    QList<TextRange> m_ranges; ///< in order, apart from each other
+};
+CodePositions codePositions(QStringView text);
+
+/// Adds the style unless every selected character has it. No result where nothing can be styled (code blocks, blank lines;
+/// over several lines also tables, the title, images); a result without an edit where markers can't say it.
+std::optional<EditResult> toggle(const QString &marker, TextRange selection, QStringView text, const CodePositions &code, bool hasTitle);
+
+/// Without a selection: steps over a marker beside the caret, or ends the style at the caret for what is typed next. No
+/// result outside such a style.
+std::optional<EditResult> toggleAtCaret(const QString &marker, qsizetype caret, QStringView text);
+
+struct State {
+    bool bold = false;
+    bool italic = false;
+    bool strikethrough = false;
+    bool highlight = false;
+    friend bool operator==(const State &, const State &) = default;
+};
+/// The styles that all selected characters have. `codeLines`: the lines of the text, at least those selected.
+std::optional<State> state(TextRange selection, QStringView text, const QList<MarkdownLine> &codeLines, bool hasTitle);
+
+} // namespace InlineFormatting

@@ -1,0 +1,201 @@
+#include "core/markdown/EditedText.h"
+#include "core/markdown/MarkdownRegex.h"
+#include "core/markdown/TextEditing.h"
+#include "core/markdown/TitleLine.h"
+
+#include "base/Lines.h"
+#include "base/Trim.h"
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+using Transform = std::function<QStringList(const QList<QStringView> &lines)>;
+
+/// The selection without the title line, or nothing when that is all it touches.
+std::optional<TextRange> belowTitle(TextRange selection, QStringView text, bool hasTitle)
+{
+    const auto title = EditedText::titleLine(text, hasTitle);
+    const TextRange lines = Lines::paragraphRange(text, selection);
+    if (!title || !lines.contains(title->location))
+        return selection;
+    const qsizetype start = Lines::paragraphRange(text, {title->location, 0}).end();
+    if (selection.end() <= start)
+        return {};
+    return TextRange::between(start, selection.end());
+}
+
+/// What all commands on whole lines have in common.
+std::optional<EditResult> transformLines(TextRange given, QStringView text, bool hasTitle, const Transform &transform)
+{
+    const auto selection = belowTitle(EditedText::withoutFrontMatter(EditedText::within(given, text), text), text, hasTitle);
+    if (!selection)
+        return {};
+    const EditedText::Block block = EditedText::block(*selection, text);
+    const QList<QStringView> lines = Lines::splitAtLineFeeds(block.text);
+    const QString changed = transform(lines).join(u'\n');
+    if (changed == block.text)
+        return EditResult{{}, *selection};
+
+    const qsizetype start = block.range.location;
+    TextRange after{start, changed.size()};
+    if (lines.size() == 1 && selection->isEmpty()) {
+        const qsizetype fromEnd = block.text.size() - (selection->location - start);
+        after = {start + std::max<qsizetype>(0, changed.size() - fromEnd), 0};
+    }
+    return EditResult{TextEdit{{start, block.text.size()}, changed}, after};
+}
+
+Transform eachLine(const std::function<QString(QStringView)> &change)
+{
+    return [change](const QList<QStringView> &lines) {
+        QStringList result;
+        result.reserve(lines.size());
+        for (const QStringView line : lines)
+            result += change(line);
+        return result;
+    };
+}
+
+QStringView without(const Pattern &marker, QStringView line)
+{
+    const auto match = marker.firstMatch(line);
+    return match ? line.sliced(match->range().end()) : line;
+}
+
+QStringView withoutHeadingAndQuote(QStringView line)
+{
+    return without(MarkdownRegex::quote(), without(MarkdownRegex::heading(), line));
+}
+
+QString listMarker(ListContinuation::Kind kind, qsizetype position)
+{
+    switch (kind) {
+    case ListContinuation::Kind::Ordered: return QString::number(position) + u". "_s;
+    case ListContinuation::Kind::Task: return u"- [ ] "_s;
+    case ListContinuation::Kind::Quote: return u"> "_s;
+    case ListContinuation::Kind::Bullet: break;
+    }
+    return u"- "_s;
+}
+
+QString outdented(QStringView line)
+{
+    if (line.startsWith(u'\t'))
+        return line.sliced(1).toString();
+    qsizetype spaces = 0;
+    while (spaces < 2 && spaces < line.size() && line[spaces] == u' ')
+        ++spaces;
+    return line.sliced(spaces).toString();
+}
+
+} // namespace
+
+std::optional<EditResult> TextEditing::setHeading(int level, TextRange selection, QStringView text, bool hasTitle)
+{
+    return transformLines(selection, text, hasTitle, eachLine([level](QStringView line) {
+        const auto marker = MarkdownRegex::heading().firstMatch(line);
+        const qsizetype current = marker ? marker->group(1)->length : 0;
+        const QStringView body = ListContinuation::split(withoutHeadingAndQuote(line)).body;
+        return QString((level != 0 && level != current ? QString(level, u'#') + u' ' : QString()) % body);
+    }));
+}
+
+std::optional<EditResult> TextEditing::toggleList(ListContinuation::Kind kind, TextRange selection, QStringView text, bool hasTitle)
+{
+    return transformLines(selection, text, hasTitle, [kind](const QList<QStringView> &lines) {
+        const bool removes = std::ranges::all_of(lines, [kind](QStringView line) { return ListContinuation::kind(line) == kind; });
+        QStringList result;
+        result.reserve(lines.size());
+        for (const QStringView line : lines) {
+            const auto [indent, body] = ListContinuation::split(removes ? line : withoutHeadingAndQuote(line));
+            result += indent % (removes ? QString() : listMarker(kind, result.size() + 1)) % body;
+        }
+        return result;
+    });
+}
+
+std::optional<EditResult> TextEditing::toggleTaskCheck(TextRange selection, QStringView text, bool hasTitle)
+{
+    static const Pattern box(uR"(^[ \t]*[-*+]\s+\[([ xX])\](?:\s|$))"_s);
+    return transformLines(selection, text, hasTitle, [](const QList<QStringView> &lines) {
+        const bool checks = std::ranges::any_of(lines, [](QStringView line) {
+            const auto match = box.firstMatch(line);
+            return match && match->text(1) == u' ';
+        });
+        return eachLine([checks](QStringView line) {
+            QString changed = line.toString();
+            if (const auto match = box.firstMatch(line))
+                changed[match->group(1)->location] = checks ? u'x' : u' ';
+            return changed;
+        })(lines);
+    });
+}
+
+std::optional<EditResult> TextEditing::shiftLines(int step, TextRange selection, QStringView text, bool hasTitle)
+{
+    return transformLines(selection, text, hasTitle, eachLine([step](QStringView line) {
+        return step > 0 ? QString(u'\t' % line) : outdented(line);
+    }));
+}
+
+std::optional<EditResult> TextEditing::shiftItems(int step, TextRange selection, QStringView text, bool hasTitle)
+{
+    const auto result = shiftLines(step, selection, text, hasTitle);
+    if (!result || !result->edit)
+        return result;
+    return EditedText::withNumbersInOrder(*result->edit, result->selection, text);
+}
+
+std::optional<EditResult> TextEditing::toggleQuote(TextRange selection, QStringView text, bool hasTitle)
+{
+    return transformLines(selection, text, hasTitle, [](const QList<QStringView> &lines) {
+        const bool removes = std::ranges::all_of(lines, [](QStringView line) { return MarkdownRegex::quote().occursIn(line); });
+        return eachLine([removes](QStringView line) {
+            return removes ? without(MarkdownRegex::quote(), line).toString() : QString(u"> "_s % line);
+        })(lines);
+    });
+}
+
+std::optional<EditResult> TextEditing::moveLines(bool up, TextRange given, QStringView text, bool hasTitle)
+{
+    if (text.isEmpty())
+        return {};
+    const TextRange selection = EditedText::within(given, text);
+    // Selecting whole lines doesn't drag the next one along.
+    const bool endsWithLineFeed = !selection.isEmpty() && text[selection.end() - 1] == u'\n';
+    const TextRange last = Lines::paragraphRange(text, {selection.end() - (endsWithLineFeed ? 1 : 0), 0});
+    const TextRange block = Lines::paragraphRange(text, {selection.location, 0}).united(last);
+
+    // No line moves above the title, nor does the title itself.
+    const auto title = EditedText::titleLine(text, hasTitle);
+    const qsizetype limit = title ? title->end() : 0;
+    if (block.location < limit || (up ? block.location <= limit : block.end() >= text.size()))
+        return {};
+    const Lines::Bounds neighbour = Lines::paragraphBounds(text, {up ? block.location - 1 : block.end(), 0});
+    if (up && neighbour.start < limit)
+        return {};
+
+    // The marks around the front matter stay where they are, and so do the lines that they part.
+    const qsizetype frontMatterEnd = TitleLine::frontMatterEnd(text);
+    const TextRange both = block.united(neighbour.range());
+    if (both.location < frontMatterEnd && (both.location == 0 || both.end() >= frontMatterEnd))
+        return {};
+
+    // The two change places, their terminators don't: the last line of a note may have none.
+    const Lines::Bounds lines{block.location, Lines::paragraphBounds(text, {last.location, 0}).contentEnd, block.end()};
+    const Lines::Bounds &first = up ? neighbour : lines;
+    const Lines::Bounds &second = up ? lines : neighbour;
+    const auto slice = [text](qsizetype start, qsizetype end) { return text.sliced(start, end - start); };
+    const TextEdit swap{both,
+                        slice(second.start, second.contentEnd) % slice(first.contentEnd, first.end)
+                            % slice(first.start, first.contentEnd) % slice(second.contentEnd, second.end)};
+
+    const qsizetype newStart = up ? first.start : first.start + (second.contentEnd - second.start) + (first.end - first.contentEnd);
+    const qsizetype length = lines.contentEnd - lines.start;
+    const qsizetype start = newStart + std::min(selection.location - block.location, length);
+    const qsizetype end = std::min(start + selection.length, newStart + length);
+    return EditedText::withNumbersInOrder(swap, TextRange::between(start, end), text);
+}

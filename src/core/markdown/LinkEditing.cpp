@@ -1,0 +1,47 @@
+#include "core/markdown/EditedText.h"
+#include "core/markdown/MarkdownRegex.h"
+#include "core/markdown/TextEditing.h"
+
+#include "base/Trim.h"
+
+#include <QStringBuilder>
+
+using namespace Qt::StringLiterals;
+
+EditResult TextEditing::link(TextRange given, QStringView text)
+{
+    const TextRange selection = EditedText::within(given, text);
+    const QStringView selected = text.sliced(selection.location, selection.length);
+    if (selected.startsWith(u"http://") || selected.startsWith(u"https://"))
+        return {TextEdit{selection, u"[]("_s % selected % u')'}, {selection.location + 1, 0}};
+    const QString link = u'[' % selected % u"]()"_s;
+    return {TextEdit{selection, link}, {selection.location + link.size() - 1, 0}};
+}
+
+std::optional<QString> TextEditing::linkMarkdown(const QString &label, const QString &address, const QString &original)
+{
+    const QString target = Trim::blanksAndNewlines(address).toString().replace(u' ', u"%20"_s);
+    if (target.isEmpty())
+        return {};
+    const QString shown = label.isEmpty() ? target : label;
+    // What stands behind the old address, such as a title in quotes, stays.
+    QString tail = u")"_s;
+    if (const auto old = MarkdownRegex::link().firstMatch(original); old && old->range() == TextRange{0, original.size()})
+        tail = original.sliced(old->group(3)->end());
+
+    const QString result = u'[' % shown % u"]("_s % target % tail;
+    const auto made = MarkdownRegex::link().firstMatch(result);
+    if (!made || made->range() != TextRange{0, result.size()} || made->text(2) != shown || made->text(3) != target)
+        return {};
+    return result;
+}
+
+EditResult TextEditing::wikiLink(TextRange given, QStringView text)
+{
+    const TextRange selection = EditedText::within(given, text);
+    const QStringView selected = text.sliced(selection.location, selection.length);
+    // Selected lines stay; the empty link comes behind them.
+    if (selected.isEmpty() || selected.contains(u'\n'))
+        return {TextEdit{{selection.end(), 0}, u"[[]]"_s}, {selection.end() + 2, 0}};
+    return {TextEdit{selection, u"[["_s % selected % u"]]"_s}, {selection.end() + 4, 0}};
+}

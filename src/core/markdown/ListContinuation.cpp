@@ -1,0 +1,113 @@
+#include "core/markdown/ListContinuation.h"
+
+#include "base/Trim.h"
+
+#include <QStringBuilder>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace ListContinuation {
+namespace {
+
+QString reduced(QStringView indent)
+{
+    if (indent.startsWith(u'\t'))
+        return indent.sliced(1).toString();
+    return indent.sliced(std::min<qsizetype>(2, indent.size())).toString();
+}
+
+std::optional<QString> outdented(QStringView indent, const QString &marker)
+{
+    if (indent.isEmpty())
+        return {};
+    return reduced(indent) % marker;
+}
+
+/// Whether any of the patterns can match at all; most lines of a note are told apart here, without a search.
+bool mayStartWithMarker(QStringView line)
+{
+    const QStringView rest = line.sliced(Trim::leadingSpacesAndTabs(line).size());
+    return !rest.isEmpty() && (QStringView(u"-*+>").contains(rest.front()) || rest.front().isDigit() || rest.front().isSurrogate());
+}
+
+} // namespace
+
+const Pattern &task()
+{
+    static const Pattern pattern(uR"(^([ \t]*)([-*+])([ \t]+)\[[ xX]\]([ \t]+|$))"_s);
+    return pattern;
+}
+
+const Pattern &bullet()
+{
+    static const Pattern pattern(uR"(^([ \t]*)([-*+])([ \t]+))"_s);
+    return pattern;
+}
+
+const Pattern &ordered()
+{
+    static const Pattern pattern(uR"(^([ \t]*)(\d{1,9})([.)])([ \t]+))"_s);
+    return pattern;
+}
+
+const Pattern &quote()
+{
+    static const Pattern pattern(uR"(^([ \t]*>[ \t]?))"_s);
+    return pattern;
+}
+
+std::optional<Match> match(QStringView line)
+{
+    if (!mayStartWithMarker(line))
+        return {};
+    if (const auto found = task().firstMatch(line)) {
+        const QString marker = found->text(2) % u" [ ] "_s;
+        return Match{found->range().length, found->text(1) % marker, outdented(found->text(1), marker)};
+    }
+    if (const auto found = bullet().firstMatch(line)) {
+        const QString marker = found->text(2) % found->text(3);
+        return Match{found->range().length, found->text(1) % marker, outdented(found->text(1), marker)};
+    }
+    if (const auto found = ordered().firstMatch(line)) {
+        bool isDecimal = false;
+        int number = found->text(2).toInt(&isDecimal);
+        if (!isDecimal)
+            number = 1;
+        const QString tail = found->text(3) % found->text(4);
+        return Match{found->range().length,
+                     found->text(1) % QString::number(std::min(number + 1, largestNumber)) % tail,
+                     outdented(found->text(1), u'1' + tail),
+                     false,
+                     Match::Ordered{found->text(1).toString(), number}};
+    }
+    if (const auto found = quote().firstMatch(line))
+        return Match{found->range().length, found->text(1).toString(), {}, true};
+    return {};
+}
+
+Split split(QStringView line)
+{
+    for (const Pattern *pattern : {&task(), &bullet(), &ordered()}) {
+        if (const auto found = pattern->firstMatch(line))
+            return {found->text(1), line.sliced(found->range().end())};
+    }
+    const QStringView indent = Trim::leadingSpacesAndTabs(line);
+    return {indent, line.sliced(indent.size())};
+}
+
+std::optional<Kind> kind(QStringView line)
+{
+    if (task().occursIn(line))
+        return Kind::Task;
+    if (bullet().occursIn(line))
+        return Kind::Bullet;
+    if (ordered().occursIn(line))
+        return Kind::Ordered;
+    if (quote().occursIn(line))
+        return Kind::Quote;
+    return {};
+}
+
+} // namespace ListContinuation

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <QStringList>
+
+/// The modes in which the program checks itself.
+namespace Diagnostics {
+
+/// Enters them with the other command-line tools.
+void enterModes();
+/// Whether a check is asked for. It must never see or change the user's settings: see `PrivateHome`.
+bool isRequested(const QStringList &arguments);
+
+} // namespace Diagnostics

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <QTemporaryDir>
+
+/// Settings and caches of this process alone, so that no check ever sees or changes the user's. Make it before anything
+/// reads them; it takes everything with it when it goes.
+class PrivateHome {
+public:
+    PrivateHome();
+
+private:
+    QTemporaryDir m_folder;
+};

@@ -1,0 +1,15 @@
+#include "diagnostics/EditChecks.h"
+#include "diagnostics/sections/FormatNames.h"
+#include "diagnostics/sections/Sections.h"
+
+using namespace Qt::StringLiterals;
+
+void Sections::inlineEdges()
+{
+    SelfTest::edits({
+        {u"飾りの先頭で ⌘B: **** を入れず記号の外へ出る"_s, u"# 題\n**‸太字**\n"_s, {u"mdBold"}, u"# 題\n‸**太字**\n"_s},
+        {u"複数書式の交差トグル: *あい*う の「いう」を太字にしても記号が衝突せず3文字すべて正しく読める"_s, u"# 題\n*あ‸い*う‸"_s, {u"mdBold"},
+         u"# 題\n*あ*__*い*う__"_s},
+    });
+    SelfTest::same(u"書式状態: 末尾に空白を含む選択でも太字がオンとして判定される"_s, formatNames(u"# 題\n**‸太字** ‸"_s), u"body bold"_s);
+}

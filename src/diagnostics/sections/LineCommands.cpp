@@ -1,0 +1,25 @@
+#include "diagnostics/EditChecks.h"
+#include "diagnostics/sections/Sections.h"
+
+using namespace Qt::StringLiterals;
+
+void Sections::lineCommands()
+{
+    SelfTest::edits({
+        {u"見出し2"_s, u"タイトル"_s, {u"mdHeading2"}, u"## タイトル‸"_s},
+        {u"本文を見出し1にできる"_s, u"# 題\n\n本文の区切り"_s, {u"mdHeading1"}, u"# 題\n\n# 本文の区切り"_s},
+        {u"見出しを解除"_s, u"## タイトル"_s, {u"mdHeading2"}, u"タイトル‸"_s},
+        {u"タスク化"_s, u"買う"_s, {u"mdTaskList"}, u"- [ ] 買う‸"_s},
+        {u"タスクのチェックを完了にする（⇧⌘U）"_s, u"- [ ] 買う"_s, {u"mdToggleTaskCheck"}, u"- [x] 買う"_s},
+        {u"タスクのチェックを未完了に戻す（⇧⌘U）"_s, u"- [x] 買う"_s, {u"mdToggleTaskCheck"}, u"- [ ] 買う"_s},
+        {u"複数タスクが混在していたらすべて完了にする"_s, u"‸- [x] a\n- [ ] b‸"_s, {u"mdToggleTaskCheck"}, u"- [x] a\n- [x] b"_s},
+        {u"複数タスクがすべて完了ならすべて未完了に戻す"_s, u"‸- [x] a\n- [x] b‸"_s, {u"mdToggleTaskCheck"}, u"- [ ] a\n- [ ] b"_s},
+        {u"タスク以外の行ではチェック切り替えは何もしない"_s, u"普通の行"_s, {u"mdToggleTaskCheck"}, u"普通の行‸"_s},
+        {u"行を上へ移動（⌃⌘↑）"_s, u"# 題\n\nA\n‸B\nC"_s, {u"mdMoveLineUp"}, u"# 題\n\n‸B\nA\nC"_s},
+        {u"行を下へ移動（⌃⌘↓）"_s, u"# 題\n\n‸A\nB\nC"_s, {u"mdMoveLineDown"}, u"# 題\n\nB\n‸A\nC"_s},
+        {u"題の行は下へ動かさず、題より上にも上げない"_s, u"# 題\n‸A"_s, {u"mdMoveLineUp"}, u"# 題\n‸A"_s},
+        {u"番号付きリストを行移動すると番号も振り直す"_s, u"# 題\n\n1. A\n2‸. B\n3. C"_s, {u"mdMoveLineUp"}, u"# 題\n\n1‸. B\n2. A\n3. C"_s},
+        {u"番号付きリストのあとの行を下へ動かしても、文字を失わない"_s, u"# 題\n\n2. A\n‸段落\n1. B"_s, {u"mdMoveLineDown"}, u"# 題\n\n2. A\n3. B\n‸段落"_s},
+        {u"最後の行に改行が無くても、行の数は変わらない"_s, u"# 題\n\nA\n\n‸"_s, {u"mdMoveLineUp", u"mdMoveLineUp", u"mdMoveLineDown", u"mdMoveLineDown"}, u"# 題\n\nA\n‸\n"_s},
+    });
+}

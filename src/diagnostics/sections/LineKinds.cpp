@@ -1,0 +1,25 @@
+#include "core/markdown/TextEditing.h"
+#include "diagnostics/EditChecks.h"
+#include "diagnostics/sections/Sections.h"
+
+using namespace Qt::StringLiterals;
+
+void Sections::lineKinds()
+{
+    SelfTest::edits({
+        {u"複数行を箇条書き"_s, u"‸a\nb‸"_s, {u"mdBulletList"}, u"‸- a\n- b‸"_s},
+        {u"リンク"_s, u"‸名前‸"_s, {u"mdLink"}, u"[名前](‸)"_s},
+        {u"アドレスを選んでリンク"_s, u"‸https://example.com/‸"_s, {u"mdLink"}, u"[‸](https://example.com/)"_s},
+        {u"リストの行を見出し2 → 記号を替える"_s, u"- 項目"_s, {u"mdHeading2"}, u"## 項目"_s},
+        {u"見出しの行を箇条書き → 記号を替える"_s, u"## 項目"_s, {u"mdBulletList"}, u"- 項目"_s},
+        {u"箇条書きを番号に替える"_s, u"‸- a\n- b‸"_s, {u"mdNumberedList"}, u"1. a\n2. b"_s},
+        {u"引用の中にリストを入れる"_s, u"- a"_s, {u"mdQuote"}, u"> - a"_s},
+        {u"コードの中の改行は字下げを保つ"_s, u"```\n  a‸\n```"_s, {u"insertNewline"}, u"```\n  a\n  ‸\n```"_s},
+    });
+
+    SelfTest::same(u"リンク編集は補足の題を保ち、空白をURL用の表記にする"_s,
+                   TextEditing::linkMarkdown(u"次"_s, u"docs/our page.md"_s, u"[前](old.md \"補足\")"_s).value_or(QString()),
+                   u"[次](docs/our%20page.md \"補足\")"_s);
+    SelfTest::same(u"壊れたリンクになる入力では適用しない"_s,
+                   TextEditing::linkMarkdown(u"題]"_s, u"https://example.com/"_s, QString()).value_or(QString()), QString());
+}
