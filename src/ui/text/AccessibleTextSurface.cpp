@@ -1,5 +1,7 @@
 #include "ui/text/AccessibleTextSurface.h"
 
+#include "base/Characters.h"
+
 using namespace Qt::StringLiterals;
 
 void AccessibleTextSurface::install()
@@ -37,8 +39,9 @@ void AccessibleTextSurface::textMoved(TextSurface &surface, QString &announced, 
         return;
     }
     const TextRange old = edit.oldRange();
-    if (old.end() <= announced.size()) {
-        QAccessibleTextUpdateEvent changed(&surface, int(edit.range.location), announced.sliced(old.location, old.length),
+    // Right after a reader came, nobody knows what stood there.
+    if (old.isEmpty() || old.end() <= announced.size()) {
+        QAccessibleTextUpdateEvent changed(&surface, int(edit.range.location), announced.mid(old.location, old.length),
                                            surface.store().view(edit.range).toString());
         QAccessible::updateAccessibility(&changed);
     }
@@ -97,6 +100,39 @@ void AccessibleTextSurface::setSelection(int index, int start, int end)
 int AccessibleTextSurface::cursorPosition() const { return int(surface().caret().offset); }
 void AccessibleTextSurface::setCursorPosition(int position) { surface().setSelectedRange({range(position, position).location, 0}); }
 QString AccessibleTextSurface::text(int start, int end) const { return surface().store().view(range(start, end)).toString(); }
+
+// Qt takes Japanese text up to the next space for one word.
+
+QString AccessibleTextSurface::textAtOffset(int offset, QAccessible::TextBoundaryType type, int *start, int *end) const
+{
+    if (type != QAccessible::WordBoundary)
+        return QAccessibleTextInterface::textAtOffset(offset, type, start, end);
+    return part(Words::range(surface().text(), range(offset, offset).location), start, end);
+}
+
+QString AccessibleTextSurface::textBeforeOffset(int offset, QAccessible::TextBoundaryType type, int *start, int *end) const
+{
+    if (type != QAccessible::WordBoundary)
+        return QAccessibleTextInterface::textBeforeOffset(offset, type, start, end);
+    const TextRange word = Words::range(surface().text(), range(offset, offset).location);
+    return part(word.location == 0 ? TextRange{} : Words::range(surface().text(), word.location - 1), start, end);
+}
+
+QString AccessibleTextSurface::textAfterOffset(int offset, QAccessible::TextBoundaryType type, int *start, int *end) const
+{
+    if (type != QAccessible::WordBoundary)
+        return QAccessibleTextInterface::textAfterOffset(offset, type, start, end);
+    const qsizetype next = Words::range(surface().text(), range(offset, offset).location).end(), length = surface().text().size();
+    return part(next >= length ? TextRange{length, 0} : Words::range(surface().text(), next), start, end);
+}
+
+QString AccessibleTextSurface::part(TextRange range, int *start, int *end) const
+{
+    *start = int(range.location);
+    *end = int(range.end());
+    return surface().store().view(range).toString();
+}
+
 int AccessibleTextSurface::characterCount() const { return int(surface().text().size()); }
 
 QRect AccessibleTextSurface::characterRect(int offset) const

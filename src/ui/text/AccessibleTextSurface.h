@@ -27,6 +27,9 @@ public:
     int cursorPosition() const override;
     void setCursorPosition(int position) override;
     QString text(int start, int end) const override;
+    QString textAtOffset(int offset, QAccessible::TextBoundaryType type, int *start, int *end) const override;
+    QString textBeforeOffset(int offset, QAccessible::TextBoundaryType type, int *start, int *end) const override;
+    QString textAfterOffset(int offset, QAccessible::TextBoundaryType type, int *start, int *end) const override;
     int characterCount() const override;
     QRect characterRect(int offset) const override;
     int offsetAtPoint(const QPoint &point) const override;
@@ -40,4 +43,5 @@ public:
 private:
     TextSurface &surface() const { return *static_cast<TextSurface *>(widget()); }
     TextRange range(int start, int end) const;
+    QString part(TextRange range, int *start, int *end) const;
 };

@@ -173,8 +173,8 @@ void TextSurface::updateRange(TextRange range)
         return;
     range = clamped(range);
     const auto frame = [this](qsizetype offset) {
-        const std::optional<TextFlow::PlacedLine> line = m_flow.lineFor(offset);
-        return line ? line->frame() : m_flow.caretRect({offset});
+        const std::optional<QRectF> line = m_flow.frameFor(offset);
+        return line ? *line : m_flow.caretRect({offset});
     };
     updateBand(frame(range.location).top(), frame(range.end()).bottom());
 }

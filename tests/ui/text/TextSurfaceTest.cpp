@@ -204,6 +204,21 @@ private slots:
         bench.compose({});
         QCOMPARE(bench.shown(), u"一‸三"_s);
 
+        bench.set(u"一‸二‸三"_s);
+        bench.compose(u"kan"_s);
+        bench.compose({});
+        QCOMPARE(bench.shown(), u"一‸三"_s);
+        bench.run(u"undo"_s);
+        QCOMPARE(bench.shown(), u"一‸二‸三"_s);
+
+        // An input method may take back what stands before the caret.
+        QInputMethodEvent again;
+        again.setCommitString(u"弐"_s, -1, 1);
+        bench.set(u"一二‸三"_s);
+        QApplication::sendEvent(bench.surface, &again);
+        QCOMPARE(bench.shown(), u"一弐‸三"_s);
+
+        bench.set(u"一‸三"_s);
         bench.compose(u"かん"_s);
         bench.surface->dropInput();
         QCOMPARE(bench.store.committedText(), u"一かん三"_s);
@@ -351,6 +366,8 @@ private slots:
         int start = 0, end = 0;
         interface->textInterface()->selection(0, &start, &end);
         QCOMPARE(interface->textInterface()->text(start, end), u"朝"_s);
+        QCOMPARE(interface->textInterface()->textAtOffset(1, QAccessible::WordBoundary, &start, &end), u"今日"_s);
+        QCOMPARE(interface->textInterface()->textAfterOffset(1, QAccessible::WordBoundary, &start, &end), u"は"_s);
         QVERIFY(interface->textInterface()->attributes(0, &start, &end).contains(u"Noto Sans CJK JP"));
         interface->editableTextInterface()->replaceText(0, 2, u"明日"_s);
         QCOMPARE(bench.store.text(), u"明日は朝から"_s);
