@@ -24,16 +24,20 @@ bool isSameItem(const QString &one, const QString &other)
         && first.st_dev == second.st_dev && first.st_ino == second.st_ino;
 }
 
+/// Whether the folder really lists this spelling of the name.
+bool isListed(const QString &path)
+{
+    const QFileInfo info(path);
+    const auto entries = listFolder(info.path());
+    return entries && std::any_of(entries->begin(), entries->end(), [name = info.fileName()](const FolderEntry &entry) {
+        return entry.name == name;
+    });
+}
+
 /// Whether `to` counts as taken only because its file system ignores case or composition, and finds `from` there.
 bool isOtherSpelling(const QString &from, const QString &to)
 {
-    if (!isSameItem(from, to))
-        return false;
-    const QFileInfo target(to);
-    const auto entries = listFolder(target.path());
-    return entries && std::none_of(entries->begin(), entries->end(), [name = target.fileName()](const FolderEntry &entry) {
-        return entry.name == name;
-    });
+    return isSameItem(from, to) && !(isListed(from) && isListed(to)); // else two names of one file
 }
 
 /// Such file systems take a rename to another spelling for none, so it goes by a name between.

@@ -229,6 +229,10 @@ private slots:
     void trashKeepsTheFile()
     {
         const Tree tree({u"a.md"_s});
+        QVERIFY(QFile::link(u"a.md"_s, tree.at(u"link.md"_s)));
+        const auto link = FileTrash::moveToTrash(tree.at(u"link.md"_s));
+        QVERIFY(link && QFile::remove(*link));
+        QCOMPARE(tree.items(), QStringList{u"a.md"_s});
         const auto place = FileTrash::moveToTrash(tree.at(u"a.md"_s));
         QVERIFY(place);
         QVERIFY(QFileInfo::exists(*place));

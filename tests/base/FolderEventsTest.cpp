@@ -160,7 +160,6 @@ private slots:
         const QString above = folder.outside.path();
         QVERIFY(QFile::rename(above, above + u"-moved"_s));
         QVERIFY(folder.tells({}, FolderEvents::RootChanged));
-        QTest::qWait(700);
         folder.flags.clear();
         QVERIFY(QFile::rename(above + u"-moved"_s, above));
         QVERIFY(folder.tells({}, FolderEvents::RootChanged));
