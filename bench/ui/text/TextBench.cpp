@@ -1,14 +1,13 @@
 #include "bench/LongTexts.h"
 #include "ui/text/TextFlow.h"
+#include "ui/text/TextScrollArea.h"
+#include "ui/text/TextSurface.h"
 
 #include <QApplication>
 #include <QElapsedTimer>
 #include <QKeyEvent>
-#include <QPainter>
 #include <QPlainTextEdit>
-#include <QScrollArea>
 #include <QScrollBar>
-#include <QTextBlock>
 
 #include <algorithm>
 #include <cstdio>
@@ -60,44 +59,6 @@ private:
     QFont m_heading = bodyFont(24);
 };
 
-/// The least that types and paints.
-class View : public QWidget {
-public:
-    TextStore store;
-    Client client{store};
-    TextFlow flow{store, client};
-    qsizetype caret = 0;
-
-    View()
-    {
-        setAttribute(Qt::WA_OpaquePaintEvent);
-        connect(&flow, &TextFlow::damaged, this, [this](qreal top, qreal bottom) {
-            update(QRectF(0, top, width(), std::min(bottom, qreal(height())) - top).toAlignedRect());
-        });
-        connect(&flow, &TextFlow::heightChanged, this, [this] { resize(width(), int(flow.height())); });
-    }
-
-protected:
-    void keyPressEvent(QKeyEvent *event) override
-    {
-        store.beginUndoGroup();
-        store.replace({caret, 0}, event->text(), TextStore::EditKind::Typing);
-        caret += event->text().size();
-        flow.caretRect({caret});
-        flow.ensureAll();
-        store.endUndoGroup();
-    }
-    void moveEvent(QMoveEvent *) override { flow.setVisibleBand(-y(), -y() + viewSize.height()); }
-    void paintEvent(QPaintEvent *event) override
-    {
-        QPainter painter(this);
-        painter.fillRect(event->rect(), Qt::white);
-        flow.paintBehind(painter, event->rect());
-        flow.paintText(painter, event->rect());
-        flow.paintOver(painter, event->rect());
-    }
-};
-
 double milliseconds(const QElapsedTimer &timer)
 {
     return double(timer.nsecsElapsed()) / 1e6;
@@ -144,37 +105,40 @@ double bareLayouts(const QString &text)
     return milliseconds(timer);
 }
 
+/// A note in a window, from an empty one to all lines laid out and the first picture.
 struct Opened {
-    QScrollArea area;
-    View *view = new View;
+    TextStore store;
+    Client client{store};
+    TextFlow flow{store, client};
+    TextScrollArea area;
     double time = 0;
 
     explicit Opened(const QString &text)
     {
+        auto *surface = new TextSurface(store, flow);
+        surface->setColors({Qt::white, Qt::black, Qt::blue, Qt::yellow, {}});
         area.setFrameStyle(0);
-        area.setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-        area.setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+        area.setSurface(surface);
         area.resize(viewSize);
-        area.setWidget(view);
-        view->resize(viewSize);
         area.show();
+        surface->takeInput();
         QApplication::processEvents();
         QElapsedTimer timer;
         timer.start();
-        view->flow.setWidth(viewSize.width());
-        view->flow.setVisibleBand(0, viewSize.height());
-        view->store.setText(text);
-        view->flow.ensureAll();
+        store.setText(text);
+        flow.ensureAll();
         QApplication::processEvents();
         time = milliseconds(timer);
+        // What an editor does later in the same turn, after each edit.
+        QObject::connect(&store, &TextStore::settled, &flow, &TextFlow::ensureAll, Qt::QueuedConnection);
     }
 
     Times typeInTheMiddle()
     {
-        view->caret = view->store.text().indexOf(u'\n', view->store.length() / 2);
-        area.verticalScrollBar()->setValue(int(view->flow.caretRect({view->caret}).top()) - 400);
+        area.surface()->setSelectedRange({store.text().indexOf(u'\n', store.length() / 2), 0});
+        area.verticalScrollBar()->setValue(int(area.surface()->caretRect().top()) - 400);
         QApplication::processEvents();
-        return type(view);
+        return type(area.surface());
     }
 
     Times scroll()

@@ -104,7 +104,8 @@ void TextFlow::textMoved(const TextEdit &edit)
     const bool sameCount = first.start == last.start && lines.size() == 1;
     const qreal bottom = last.top + m_lines.at(last).height;
     // Heights stay until the line is laid out, so that nothing below jumps to and fro; lines that only moved stay as they are.
-    lines.front().height = m_lines.at(first).height;
+    if (const qreal height = m_lines.at(first).height; height > 0)
+        lines.front().height = height;
     const LineIndex::Line &lastLine = m_lines.at(last);
     if (!sameCount && last.start == old.end() && lines.back().length == lastLine.length)
         lines.back() = lastLine;
@@ -127,6 +128,9 @@ void TextFlow::invalidate(TextRange range)
     do {
         LineIndex::Line line = m_lines.at(place);
         line.isStale = true;
+        // It may be shown now, and what has no height is never come across.
+        if (line.isLeftOut)
+            line.height = estimatedHeight(line.length, m_width);
         bottom = place.top + line.height;
         m_lines.set(place, std::move(line));
     } while (m_lines.moveDown(place) && place.start < range.end());

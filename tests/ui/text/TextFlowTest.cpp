@@ -21,7 +21,8 @@ class Client : public FlowClient {
 public:
     TextStore store;
 
-    bool includes(TextRange line) override { return !store.view(line).startsWith(u'-'); }
+    bool includes(TextRange line) override { return showsAll || !store.view(line).startsWith(u'-'); }
+    bool showsAll = false;
     StyledParagraph paragraph(TextRange line) override
     {
         ++asked;
@@ -103,6 +104,9 @@ private slots:
         QVERIFY(!note.flow.lineFor(9));
         QCOMPARE(note.flow.caretRect({9}), note.flow.caretRect({6}));
         QVERIFY(!note.flow.lineAt(bottom));
+        note.client.showsAll = true;
+        note.flow.invalidate({8, 3});
+        QCOMPARE(note.flow.lineAt(bottom - 1 - 2 * 28)->range, (TextRange{7, 6}));
         QVERIFY(!note.flow.lineAt(-1));
     }
 
@@ -194,6 +198,19 @@ private slots:
         const auto rects = note.flow.selectionRects({1, 8}, 0, 1e9);
         QCOMPARE(rects, (QList<QRectF>{{16, 0, 384, 28}, {0, 28, 400, 28}, {0, 56, 400, 28}, {0, 84, 16, 24}}));
         QCOMPARE(note.flow.selectionRects({0, 2}, 0, 1e9), (QList<QRectF>{{0, 0, 32, 24}}));
+    }
+
+    /// Without `ensureAll`, painting and looking up lay out what they come across.
+    void laysOutOnDemand()
+    {
+        Client client;
+        TextFlow flow(client.store, client);
+        flow.setWidth(400);
+        client.store.setText(u"a\nb\nc"_s);
+        QCOMPARE(flow.lineAt(0)->range, (TextRange{0, 2}));
+        QCOMPARE(flow.lineAt(30)->range, (TextRange{2, 2}));
+        QCOMPARE(flow.caretAt({100, 1000}).offset, 5);
+        QCOMPARE(flow.height(), 3 * 28.0);
     }
 
     void anEditCostsItsLine()
