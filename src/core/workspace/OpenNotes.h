@@ -1,0 +1,47 @@
+#pragma once
+
+#include <QList>
+#include <QObject>
+#include <QString>
+
+#include <memory>
+
+class DocumentSession;
+
+/// The notes that are open: one in the editor, a few more kept ready behind it, and the way back and forward.
+class OpenNotes : public QObject {
+    Q_OBJECT
+public:
+    explicit OpenNotes(QObject *parent = nullptr);
+    ~OpenNotes() override;
+
+    /// The session of the note in the editor; none when no note is open.
+    DocumentSession *active() const { return m_active; }
+    /// The open note's title for the window; empty without one.
+    QString activeTitle() const;
+    /// All open sessions, oldest first.
+    QList<DocumentSession *> all() const;
+
+    void open(const QString &path, bool recordHistory = true);
+    /// Opens a note that may lie outside what the list shows, and puts the focus into it.
+    void openFromQuickOpen(const QString &path);
+
+    bool canGoBack() const { return m_canGoBack; }
+    bool canGoForward() const { return m_canGoForward; }
+    void goBack();
+    void goForward();
+
+    /// Saves every open note that has changed.
+    void saveAll();
+    /// Those whose last save failed or that are in conflict.
+    QList<DocumentSession *> withUnsavedProblem() const;
+
+signals:
+    void activeChanged();
+    void historyChanged();
+
+private:
+    DocumentSession *m_active = nullptr;
+    bool m_canGoBack = false;
+    bool m_canGoForward = false;
+};
