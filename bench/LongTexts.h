@@ -59,4 +59,17 @@ inline QString formatted(qsizetype units = 88'000)
     });
 }
 
+/// The same size, of blocks that span lines: front matter, tables, callouts, nested lists, footnotes.
+inline QString structured(qsizetype units = 88'000)
+{
+    using namespace Qt::StringLiterals;
+    return sections(u"---\ntitle: 表の多い見本\ntags: [a, b]\n---\n# 表の多いメモ"_s, units, [](int n) -> QString {
+        const QString number = QString::number(n);
+        return u"## 第"_s + number + u"節\n"_s + sentence(n) + u"[^"_s + number + u"]\n\n"_s
+            + u"| 品 | 数 |\n| --- | ---: |\n| りんご | "_s + number + u" |\n| `a|b` | **2** |\n\n"_s
+            + u"> [!WARNING]+ 注意\n> "_s + sentence(n + 1) + u"\n> - 項目\n> > 引用\n\n"_s
+            + u"- 親\n    - 子\n        1. 孫\n\n[^"_s + number + u"]: "_s + sentence(n + 2) + u'\n';
+    });
+}
+
 } // namespace LongTexts

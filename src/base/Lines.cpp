@@ -2,15 +2,11 @@
 
 namespace {
 
-bool endsParagraph(char16_t unit)
-{
-    return unit == u'\n' || unit == u'\r' || unit == u'\u2029';
-}
-
-bool endsLine(char16_t unit)
-{
-    return endsParagraph(unit) || unit == u'\u0085' || unit == u'\u2028';
-}
+// Lambdas, so that they are inlined: every unit of every note passes here. Most lie between the terminators.
+constexpr auto endsParagraph = [](char16_t unit) {
+    return (unit <= u'\r' && (unit == u'\n' || unit == u'\r')) || unit == u'\u2029';
+};
+constexpr auto endsLine = [](char16_t unit) { return endsParagraph(unit) || unit == u'\u0085' || unit == u'\u2028'; };
 
 bool splitsCarriageReturnLineFeed(QStringView text, qsizetype offset)
 {

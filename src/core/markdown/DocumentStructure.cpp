@@ -194,7 +194,9 @@ private:
     void numberReferences()
     {
         qsizetype line = 0;
-        for (qsizetype start = m_text.indexOf(u"[^"); start >= 0; start = m_text.indexOf(u"[^", start + 2)) {
+        for (qsizetype start = m_text.indexOf(u'['); start >= 0; start = m_text.indexOf(u'[', start + 1)) {
+            if (!m_text.sliced(start).startsWith(u"[^"))
+                continue;
             qsizetype end = start + 2;
             while (end < m_text.size() && m_text[end] != u']' && m_text[end] != u'[' && !CharacterClasses::isSpace(m_text[end].unicode()))
                 ++end;

@@ -6,6 +6,7 @@
 #include "core/markdown/InlineParser.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace {
 
@@ -212,6 +213,10 @@ StructureScan::StructureScan(QStringView text, qsizetype frontMatterEnd, std::op
     : frontMatterEnd(frontMatterEnd)
     , editingClosingFence(editingClosingFence)
 {
+    // Enough for nearly every text; growing step by step would cost more than the reading.
+    const qsizetype expected = edit ? edit->before.lines.size() + 8 : text.count(u'\n') + 2;
+    lines.reserve(expected);
+    states.reserve(expected);
     if (!edit || !canReuse(*this, *edit)) {
         read(text, 0, {}, {});
         return;
@@ -219,8 +224,8 @@ StructureScan::StructureScan(QStringView text, qsizetype frontMatterEnd, std::op
     // One line back, because the edit may have joined its terminator with another ("\r" and "\n").
     const StructureScan &before = edit->before;
     const qsizetype start = std::max<qsizetype>(firstLineFrom(before.lines, edit->range.location) - 1, 0);
-    lines = before.lines.first(start);
-    states = before.states.first(start);
+    std::copy_n(before.lines.begin(), start, std::back_inserter(lines));
+    std::copy_n(before.states.begin(), start, std::back_inserter(states));
     languages = before.languages.first(before.states[start].codeBlock);
     read(text, before.lines[start].start, before.states[start], edit);
 }
@@ -249,11 +254,12 @@ void StructureScan::read(QStringView text, qsizetype offset, State state, std::o
 
 void StructureScan::takeOver(const Edit &edit, qsizetype from)
 {
-    const qsizetype count = lines.size();
-    lines.append(edit.before.lines.sliced(from));
-    for (qsizetype index = count; index < lines.size(); ++index)
-        lines[index].start += edit.changeInLength;
-    states.append(edit.before.states.sliced(from));
+    std::transform(edit.before.lines.begin() + from, edit.before.lines.end(), std::back_inserter(lines),
+                   [&edit](StructureLine line) {
+                       line.start += edit.changeInLength;
+                       return line;
+                   });
+    std::copy(edit.before.states.begin() + from, edit.before.states.end(), std::back_inserter(states));
     languages.append(edit.before.languages.sliced(edit.before.states[from].codeBlock));
 }
 
@@ -282,7 +288,7 @@ StructureLine StructureScan::readLine(QStringView text, qsizetype start, State &
         line.kind.type = Kind::Fence;
         line.codeBlock = ++state.codeBlock;
         languages.append(language(rest));
-    } else if (!content.startsWith(u"```")) {
+    } else if (!fence || !content.startsWith(u'`')) {
         line.kind = classify(content, state.sawText, line.quote);
         if (line.kind.type == Kind::Body && state.afterQuote && Trim::blanks(content) == u">") {
             line.kind = {.type = Kind::Quote, .marker = content.size()};
