@@ -2,11 +2,11 @@
 #include "core/markdown/InlineParser.h"
 #include "core/markdown/MarkdownParser.h"
 #include "core/markdown/TitleLine.h"
+#include "tests/core/markdown/LinearTime.h"
 
 #include <QRandomGenerator>
 #include <QTest>
 
-#include <ctime>
 
 using namespace Qt::StringLiterals;
 
@@ -173,13 +173,10 @@ private slots:
     void anyTextCostsLinearTime()
     {
         QFETCH(QString, text);
-        // Time of this process alone: the machine may be busy.
-        const std::clock_t start = std::clock();
-        const DocumentStructure structure(text);
-        InlineParser::parse(text, {0, text.size()});
-        const qint64 milliseconds = (std::clock() - start) * 1000 / CLOCKS_PER_SEC;
-        // A quadratic reading takes seconds.
-        QVERIFY2(milliseconds < 200, qPrintable(QString::number(milliseconds)));
+        QVERIFY(costsLinearTime([&] {
+            const DocumentStructure structure(text);
+            InlineParser::parse(text, {0, text.size()});
+        }));
     }
 };
 

@@ -2,8 +2,8 @@
 #include "core/markdown/ImageLine.h"
 #include "core/markdown/MarkdownParser.h"
 #include "core/markdown/MarkdownRegex.h"
+#include "tests/core/markdown/LinearTime.h"
 
-#include <QElapsedTimer>
 #include <QRandomGenerator>
 #include <QTest>
 
@@ -171,12 +171,8 @@ private slots:
     {
         QFETCH(QString, piece);
         const QString text = piece.repeated(60000 / piece.size());
-        QElapsedTimer timer;
-        timer.start();
         for (const Twin &twin : twins())
-            twin.scanned.matches(text);
-        // A quadratic scanner takes seconds.
-        QVERIFY2(timer.elapsed() < 400, qPrintable(QString::number(timer.elapsed())));
+            QVERIFY2(costsLinearTime([&] { twin.scanned.matches(text); }), twin.name);
     }
 };
 
