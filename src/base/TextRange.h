@@ -16,7 +16,10 @@ struct TextRange {
     constexpr bool contains(qsizetype offset) const { return offset >= location && offset < end(); }
     constexpr bool contains(TextRange other) const { return other.location >= location && other.end() <= end(); }
     /// Whether the two share at least one unit.
-    constexpr bool intersects(TextRange other) const { return location < other.end() && other.location < end(); }
+    constexpr bool intersects(TextRange other) const
+    {
+        return std::max(location, other.location) < std::min(end(), other.end());
+    }
     /// The shared units; an empty range at the later start when there are none.
     constexpr TextRange intersection(TextRange other) const
     {

@@ -5,6 +5,7 @@
 #include "ui/theme/EditorColors.h"
 
 #include <cmath>
+#include <numeric>
 
 using namespace Qt::StringLiterals;
 
@@ -41,6 +42,10 @@ EditorStyle::EditorStyle(const EditorTheme &theme, Look look)
         headingLineHeights[i] = theme.headingLineHeight(level);
         headingSpaceBefore[i] = theme.headingSpacingBefore(level);
     }
+    const QString signs = u"0123456789.)"_s;
+    for (std::size_t i = 0; i < numberWidths.size(); ++i)
+        numberWidths[i] = TextMeasure::width(signs.mid(qsizetype(i), 1), body);
+    spaceWidth = TextMeasure::width(u"n n"_s, body) - TextMeasure::width(u"nn"_s, body);
     // Boxes end as far from the ink of the text around them as lines do from each other.
     const auto line = theme.bodyLineMetrics();
     const qreal below = gap(line.height - line.inkBottom) + bodySpaceAfter;
@@ -89,6 +94,16 @@ QString EditorStyle::calloutName(CalloutKind kind)
     case CalloutKind::Note: break;
     }
     return interfaceText(u"補足");
+}
+
+qreal EditorStyle::numberWidth(QStringView number) const
+{
+    return std::accumulate(number.begin(), number.end(), 0.0, [this](qreal width, QChar unit) {
+        const char16_t sign = unit.unicode();
+        if (sign >= u'0' && sign <= u'9')
+            return width + numberWidths[sign - u'0'];
+        return width + (sign == u'.' ? numberWidths[10] : sign == u')' ? numberWidths[11] : spaceWidth);
+    });
 }
 
 qreal EditorStyle::footnoteIndent(int number) const

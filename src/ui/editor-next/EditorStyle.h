@@ -29,6 +29,8 @@ struct EditorStyle {
     QFont code;
     std::array<QFont, 6> headings;
     QFont footnote; ///< Of a definition and its number.
+    std::array<qreal, 12> numberWidths{}; ///< Of the digits, "." and ")" in body text.
+    qreal spaceWidth = 0;
 
     // Heights.
     qreal lineHeight = 0;
@@ -66,6 +68,8 @@ struct EditorStyle {
     /// A callout with a name of the user's own looks like a note.
     const Callout &callout(std::optional<CalloutKind> kind) const { return callouts[kind ? std::size_t(*kind) : 0]; }
     static QString calloutName(CalloutKind kind);
+    /// The width of a list number with what stands behind it, such as "10.".
+    qreal numberWidth(QStringView number) const;
     /// How far a footnote's text stands behind its number.
     qreal footnoteIndent(int number) const;
     /// Room around the text in a view of that width: the column is centred, no wider than `maxTextWidth`.

@@ -1,9 +1,285 @@
 #include "ui/editor-next/InlineAnalyzer.h"
 
-namespace InlineAnalyzer {
+#include "core/markdown/DocumentStructure.h"
+#include "core/markdown/InlineParser.h"
+#include "core/markdown/MarkdownRegex.h"
+#include "core/markdown/WikiLinks.h"
 
-QList<InlineSpan> spans(QStringView, TextRange, bool) { return {}; }
-QList<InlineSpan> acrossLines(QStringView, TextRange) { return {}; }
-QList<InlineSpan> cutToLine(const QList<InlineSpan> &, TextRange, const QList<InlineSpan> &) { return {}; }
+#include <algorithm>
+#include <array>
 
-} // namespace InlineAnalyzer
+using Kind = InlineSpan::Kind;
+using Match = Pattern::Match;
+
+namespace {
+
+bool intersectsAny(const QList<TextRange> &ranges, TextRange range)
+{
+    return std::any_of(ranges.begin(), ranges.end(), [range](TextRange other) { return other.intersects(range); });
+}
+
+TextRange firstUnits(TextRange range, qsizetype count) { return {range.location, count}; }
+TextRange lastUnits(TextRange range, qsizetype count) { return {range.end() - count, count}; }
+
+/// One line. Each construct is looked for in turn; what was found first forbids what would cut it.
+class LineScan {
+public:
+    LineScan(QStringView line, qsizetype offset)
+        : m_line(line)
+        , m_offset(offset)
+    {
+    }
+
+    QList<InlineSpan> run(bool underscoreEmphasis)
+    {
+        // Most text has no markup at all: one look at it decides which constructs can be there.
+        for (const QChar unit : m_line) {
+            switch (unit.unicode()) {
+            case u'`': case u'\\': case u'[': case u'<': case u'#': case u'*': case u'_': case u'~': case u'=': case u':':
+                m_has[unit.unicode()] = true;
+            }
+        }
+        if (m_has['`'])
+            scan(MarkdownRegex::codeSpan(), [this](const Match &match) { codeSpan(match); });
+        if (m_has['\\'])
+            scan(InlineSyntax::escapeRegex(), [this](const Match &match) { escape(match); });
+        if (m_has['['])
+            links();
+        if (m_has['<']) {
+            scan(InlineSyntax::angleLinkRegex(), [this](const Match &match) { opaque(Kind::AngleLink, match, 1, match.text(1).toString()); });
+            scan(InlineSyntax::htmlTagRegex(), [this](const Match &match) { opaque(Kind::Html, match, 0, {}); });
+        }
+        if (m_has[':'] && m_line.contains(u"://"))
+            scan(MarkdownRegex::autolink(), [this](const Match &match) { autolink(match); });
+        if (m_has['#'])
+            scan(MarkdownRegex::tag(), [this](const Match &match) { tag(match); });
+        emphasis(underscoreEmphasis);
+        return std::move(m_found);
+    }
+
+private:
+    template <typename AnyPattern, typename Take>
+    void scan(const AnyPattern &pattern, Take take)
+    {
+        pattern.forEach(m_line, [&take](const Match &match) {
+            take(match);
+            return true;
+        });
+    }
+
+    bool isProtected(TextRange range) const { return intersectsAny(m_protected, range); }
+    bool isEscaped(TextRange range) const { return intersectsAny(m_escaped, range); }
+    /// For what begins with a sign that a backslash can disarm.
+    bool isRefused(TextRange range) const { return isProtected(range) || isEscaped(firstUnits(range, 1)); }
+
+    void add(Kind kind, TextRange range, TextRange open, TextRange close, std::optional<QString> target = {})
+    {
+        m_found.append({kind, range.shifted(m_offset), open.shifted(m_offset), close.shifted(m_offset), std::move(target)});
+    }
+    void add(Kind kind, TextRange range, qsizetype markers, std::optional<QString> target = {})
+    {
+        add(kind, range, firstUnits(range, markers), lastUnits(range, markers), std::move(target));
+    }
+
+    void codeSpan(const Match &match)
+    {
+        add(Kind::Code, match.range(), match.text(1).size());
+        m_protected.append(match.range());
+    }
+
+    void escape(const Match &match)
+    {
+        const TextRange range = match.range();
+        if (isProtected(range))
+            return;
+        add(Kind::Escape, range, firstUnits(range, 1), lastUnits(range, 0));
+        m_escaped.append(lastUnits(range, 1));
+    }
+
+    /// Nothing else is found in it, except that emphasis may enclose it.
+    void opaque(Kind kind, const Match &match, qsizetype markers, std::optional<QString> target)
+    {
+        if (isRefused(match.range()))
+            return;
+        add(kind, match.range(), markers, std::move(target));
+        m_protected.append(match.range());
+    }
+
+    void links()
+    {
+        if (m_line.contains(u"[^"))
+            scan(DocumentStructure::footnoteReference(), [this](const Match &match) {
+                if (isRefused(match.range()))
+                    return;
+                add(Kind::Footnote, match.range(), firstUnits(match.range(), 2), lastUnits(match.range(), 1), match.text(1).toString());
+                m_protected.append(match.range());
+            });
+        if (m_line.contains(u"[["))
+            scan(WikiLinks::regex(), [this](const Match &match) { wikiLink(match); });
+        if (m_line.contains(u"]("))
+            scan(MarkdownRegex::link(), [this](const Match &match) { link(match); });
+    }
+
+    void wikiLink(const Match &match)
+    {
+        const TextRange range = match.range();
+        if (isRefused(range))
+            return;
+        const auto alias = match.group(3);
+        const TextRange shown = alias && !alias->isEmpty() ? *alias : TextRange::between(range.location + 2, range.end() - 2);
+        add(Kind::WikiLink, range, TextRange::between(range.location, shown.location), TextRange::between(shown.end(), range.end()),
+            match.text(1).toString() + match.text(2).toString());
+        m_protected.append(range);
+    }
+
+    void link(const Match &match)
+    {
+        const TextRange range = match.range();
+        if (isRefused(range))
+            return;
+        const TextRange label = *match.group(2);
+        if (match.text(1).isEmpty() && !label.isEmpty()) {
+            const TextRange open = TextRange::between(range.location, label.location);
+            const TextRange close = TextRange::between(label.end(), range.end());
+            add(Kind::Link, range, open, close, match.text(3).toString());
+            m_protected << open << close;
+            return;
+        }
+        add(label.isEmpty() && match.text(1).isEmpty() ? Kind::PlainLink : Kind::ImageText, range, 0, match.text(3).toString());
+        m_protected.append(range);
+    }
+
+    void autolink(const Match &match)
+    {
+        if (isProtected(match.range()))
+            return;
+        add(Kind::Autolink, match.range(), 0, match.text().toString());
+        m_protected.append(match.range());
+    }
+
+    void tag(const Match &match)
+    {
+        const auto name = MarkdownRegex::tagName(match);
+        if (!name || isProtected(match.range()) || isEscaped(match.range()))
+            return;
+        add(Kind::Tag, match.range(), 0, name->toString());
+        m_protected.append(match.range());
+    }
+
+    void emphasis(bool underscores)
+    {
+        const bool underscore = underscores && m_has['_'];
+        if (m_has['*'] || underscore) {
+            scan(underscore ? MarkdownRegex::triple() : MarkdownRegex::tripleStar(), [this](const Match &match) { triple(match); });
+            enclosed(Kind::Bold, underscore ? MarkdownRegex::bold() : MarkdownRegex::boldStar(), 2);
+        }
+        if (m_has['*'])
+            enclosed(Kind::Italic, MarkdownRegex::italicStar(), 1);
+        if (underscore)
+            enclosed(Kind::Italic, MarkdownRegex::italicUnderscore(), 1);
+        if (m_has['~'])
+            enclosed(Kind::Strike, MarkdownRegex::strike(), 2);
+        if (m_has['='])
+            enclosed(Kind::Highlight, MarkdownRegex::highlight(), 2);
+    }
+
+    /// Only the markers count: emphasis may hold anything.
+    bool hasFreeMarkers(TextRange range, qsizetype length) const
+    {
+        const TextRange open = firstUnits(range, length);
+        const TextRange close = lastUnits(range, length);
+        return range.length > 2 * length && !isProtected(open) && !isProtected(close) && !isEscaped(open) && !isEscaped(close);
+    }
+
+    void enclosed(Kind kind, const ScannedPattern &pattern, qsizetype marker)
+    {
+        scan(pattern, [this, kind, marker](const Match &match) {
+            if (hasFreeMarkers(match.range(), marker))
+                add(kind, match.range(), marker);
+        });
+    }
+
+    void triple(const Match &match)
+    {
+        const TextRange range = match.range();
+        if (!hasFreeMarkers(range, 3))
+            return;
+        add(Kind::Bold, range, 3);
+        add(Kind::Italic, {range.location + 3, range.length - 6}, 0);
+        m_protected << firstUnits(range, 3) << lastUnits(range, 3);
+    }
+
+    QStringView m_line;
+    qsizetype m_offset;
+    std::array<bool, 128> m_has{};
+    QList<TextRange> m_protected;
+    QList<TextRange> m_escaped;
+    QList<InlineSpan> m_found;
+};
+
+/// Whether a marker would cut what was found in the line.
+bool isTaken(const QList<InlineSpan> &existing, TextRange marker)
+{
+    return std::any_of(existing.begin(), existing.end(), [marker](const InlineSpan &span) {
+        switch (span.kind) {
+        case Kind::Code: case Kind::WikiLink: case Kind::Tag: case Kind::PlainLink: case Kind::Autolink: case Kind::Footnote:
+            return span.range.intersects(marker);
+        default:
+            return span.open.intersects(marker) || span.close.intersects(marker);
+        }
+    });
+}
+
+} // namespace
+
+QList<InlineSpan> InlineAnalyzer::spans(QStringView text, TextRange range, bool underscoreEmphasis)
+{
+    if (range.isEmpty() || range.end() > text.size())
+        return {};
+    return LineScan(text.sliced(range.location, range.length), range.location).run(underscoreEmphasis);
+}
+
+QList<InlineSpan> InlineAnalyzer::acrossLines(QStringView text, TextRange paragraph)
+{
+    const QStringView content = text.sliced(paragraph.location, paragraph.length);
+    const std::pair<const ScannedPattern &, Kind> pairs[]{{MarkdownRegex::boldAcrossLines(), Kind::Bold},
+                                                          {MarkdownRegex::strikeAcrossLines(), Kind::Strike},
+                                                          {MarkdownRegex::highlightAcrossLines(), Kind::Highlight}};
+    QList<InlineSpan> found;
+    if (!content.contains(u"**") && !content.contains(u"~~") && !content.contains(u"=="))
+        return found;
+    QList<TextRange> blocked;
+    const auto block = [&blocked](const Match &match) {
+        blocked.append(match.range());
+        return true;
+    };
+    MarkdownRegex::codeSpan().forEach(content, block);
+    MarkdownRegex::autolink().forEach(content, block);
+    WikiLinks::regex().forEach(content, block);
+    for (const auto &[pattern, kind] : pairs) {
+        pattern.forEach(content, [&, kind = kind](const Match &match) {
+            const TextRange open = firstUnits(match.range(), 2);
+            const TextRange close = lastUnits(match.range(), 2);
+            if (match.text().contains(u'\n') && !intersectsAny(blocked, open) && !intersectsAny(blocked, close)) {
+                const qsizetype start = paragraph.location;
+                found.append({kind, match.range().shifted(start), open.shifted(start), close.shifted(start), {}});
+            }
+            return true;
+        });
+    }
+    return found;
+}
+
+QList<InlineSpan> InlineAnalyzer::cutToLine(const QList<InlineSpan> &acrossLines, TextRange line, const QList<InlineSpan> &existing)
+{
+    QList<InlineSpan> cut;
+    for (const InlineSpan &span : acrossLines) {
+        const TextRange part = span.range.intersection(line);
+        const TextRange open = span.open.intersection(line);
+        const TextRange close = span.close.intersection(line);
+        if (part.isEmpty() || isTaken(existing, open) || isTaken(existing, close))
+            continue;
+        cut.append({span.kind, part, open.length == 2 ? open : firstUnits(part, 0), close.length == 2 ? close : lastUnits(part, 0), {}});
+    }
+    return cut;
+}

@@ -42,6 +42,8 @@ private:
     std::optional<ClosingLine> closingLineAfter(const TextEdit &edit) const;
     qsizetype findFrontMatterEnd(const CaretState &caret);
     void findTitle();
+    std::optional<qsizetype> openFence() const;
+    void renew(DocumentStructure structure);
 
     const TextStore &m_store;
     DocumentStructure m_structure;

@@ -1,5 +1,6 @@
 #include "ui/editor-next/MarkdownEditor.h"
 
+#include "ui/editor-next/LineBlocks.h"
 #include "ui/editor-next/LinePainters.h"
 #include "ui/editor-next/ParagraphStyler.h"
 
@@ -58,8 +59,9 @@ void MarkdownEditor::replaceWholeText(const QString &text)
 void MarkdownEditor::setCaret(const CaretState &caret)
 {
     m_caret = caret;
+    const DocumentStructure before = m_lines.structure();
     if (m_lines.caretMoved(caret))
-        restyle({{0, m_store.length()}});
+        linesRenewed(before, {});
     restyle(m_reveal.caretMoved(caret));
     if (!caret.isComposing)
         emit caretChanged();
@@ -82,7 +84,7 @@ bool MarkdownEditor::includes(TextRange line)
 StyledParagraph MarkdownEditor::paragraph(TextRange range)
 {
     const qsizetype line = m_lines.lineIndex(range.location);
-    StyledParagraph paragraph = styledLine(m_context, line);
+    StyledParagraph paragraph = styledLine(m_context, line, m_flow.width());
     paragraph.painter = linePainter(m_context, line, paragraph);
     return paragraph;
 }
@@ -90,11 +92,44 @@ StyledParagraph MarkdownEditor::paragraph(TextRange range)
 void MarkdownEditor::storeEdited(const TextEdit &edit)
 {
     if (edit.changesText) {
+        const DocumentStructure before = m_lines.structure();
+        const auto title = m_lines.titleLine();
         m_lines.textEdited(edit, m_caret);
         m_folds.textEdited(edit);
-        restyle(m_codeColors.textEdited(edit));
+        linesRenewed(before, edit);
+        restyleTitle(title, edit);
     }
     scheduleLayout();
+}
+
+/// Whatever looks otherwise now is laid out again, and nothing else.
+void MarkdownEditor::linesRenewed(const DocumentStructure &before, const TextEdit &edit)
+{
+    const QList<TextRange> lines = LineBlocks::changedLines(before, m_lines.structure(), m_store.text(), edit);
+    TextRange changed = edit.range;
+    for (const TextRange line : lines)
+        changed = changed.united(line);
+    restyle(lines);
+    restyle(m_reveal.textEdited(edit, changed));
+    restyle(m_codeColors.textEdited(edit));
+}
+
+/// A line that has become the title, or is it no longer.
+void MarkdownEditor::restyleTitle(const std::optional<TitleLine::Location> &before, const TextEdit &edit)
+{
+    const auto start = [](const std::optional<TitleLine::Location> &title) {
+        return title ? std::optional(title->line.location) : std::nullopt;
+    };
+    auto old = start(before);
+    if (old)
+        old = edit.moved(*old);
+    const auto now = start(m_lines.titleLine());
+    if (old == now)
+        return;
+    for (const auto &place : {old, now}) {
+        if (place)
+            restyle({m_lines.lineAt(*place).range()});
+    }
 }
 
 void MarkdownEditor::restyle(const QList<TextRange> &ranges)

@@ -1,12 +1,325 @@
 #include "ui/editor-next/ParagraphStyler.h"
 
-#include "ui/editor-next/EditorStyle.h"
-#include "ui/editor-next/LiveStructure.h"
+#include "ui/editor-next/InlineStyling.h"
+#include "ui/editor-next/LineBlocks.h"
 
-StyledParagraph styledLine(const EditorContext &context, qsizetype line)
+#include <cmath>
+#include <utility>
+
+using Kind = StructureLineKind;
+
+namespace {
+
+/// A rule is one object as wide as the text: the caret stands before or behind it.
+class RuleAttachment : public TextAttachment {
+public:
+    explicit RuleAttachment(qreal width)
+        : m_width(width)
+    {
+    }
+    QSizeF size() const override { return {m_width, 1}; }
+
+private:
+    qreal m_width;
+};
+
+class LineStyler {
+public:
+    LineStyler(const EditorContext &context, qsizetype index, qreal width)
+        : m_context(context)
+        , m_style(context.style)
+        , m_structure(context.lines.structure())
+        , m_index(index)
+        , m_line(m_structure.lines[index])
+        , m_width(width)
+    {
+    }
+
+    StyledParagraph run()
+    {
+        m_font = m_style.body;
+        m_color = m_style.text;
+        m_paragraph.lineHeight = m_style.lineHeight;
+        m_paragraph.spaceAfter = m_style.bodySpaceAfter;
+        m_paragraph.tabInterval = m_style.indentUnit;
+        styleParagraph();
+        spaceBlock();
+
+        m_paragraph.font = m_font;
+        StyledParagraph styled(m_context.store.view(m_line.range()).toString(), {.font = m_font, .color = m_color});
+        styled.style = std::move(m_paragraph);
+        if (m_line.contentLength > 0)
+            styleText(styled);
+        return styled;
+    }
+
+private:
+    qreal unit() const { return m_style.indentUnit; }
+    bool showsMarker() const { return m_context.reveal.showsLineMarker(m_line); }
+    const CalloutBlock *callout() const { return m_line.callout ? &m_structure.callouts[*m_line.callout] : nullptr; }
+
+    // The line as a whole
+
+    void styleParagraph()
+    {
+        switch (m_line.kind.type) {
+        case Kind::Heading: heading(); break;
+        case Kind::Bullet: case Kind::Task: item(m_line.level * unit()); break;
+        case Kind::Ordered: orderedItem(); break;
+        case Kind::Quote: callout() ? calloutLine(*callout()) : quote(); break;
+        case Kind::Footnote: footnote(); break;
+        case Kind::Fence: case Kind::Code: code(); break;
+        case Kind::Rule: m_paragraph.spaceAfter = 8; break;
+        case Kind::Blank: case Kind::Body: case Kind::ImageRow: case Kind::TableRow: case Kind::TableRule: break;
+        }
+    }
+
+    void indent(qreal first, qreal others)
+    {
+        m_paragraph.firstLineIndent = first;
+        m_paragraph.headIndent = others;
+    }
+
+    /// The text of a list item stands at a tab stop behind its mark, and its further lines below it.
+    void item(qreal start)
+    {
+        indent(start, start + unit());
+        m_paragraph.tabStops = {start + unit()};
+        m_paragraph.spaceAfter = m_style.listSpaceAfter;
+    }
+
+    /// Numbers end where their texts begin, unless they are too wide for that.
+    void orderedItem()
+    {
+        const qreal start = m_line.level * unit();
+        item(start);
+        const TextRange digits = TextRange::between(m_line.kind.indent, std::max(m_line.kind.indent, m_line.kind.marker - 1));
+        const qreal number = m_style.numberWidth(m_context.store.view(digits.shifted(m_line.start)));
+        const qreal width = number + m_style.spaceWidth;
+        m_paragraph.firstLineIndent = start + std::max(0.0, unit() - width);
+        m_paragraph.headIndent = start + (number + 2 <= unit() ? unit() : width);
+        m_paragraph.tabStops = {m_paragraph.headIndent};
+    }
+
+    void heading()
+    {
+        const int level = m_line.kind.level;
+        m_font = m_style.headingFont(level);
+        m_paragraph.lineHeight = m_style.headingLineHeight(level);
+        m_paragraph.spaceBefore = m_index == 0 ? 0 : m_style.headingSpaceBefore[EditorStyle::headingIndex(level)];
+        m_paragraph.spaceAfter = m_style.headingSpaceAfter;
+    }
+
+    void quote()
+    {
+        m_color = m_style.secondary;
+        const qreal start = (m_line.quote ? m_line.quote->depth : 1) * unit();
+        indent(start, start);
+        quotedItem(start);
+    }
+
+    void quotedItem(qreal start)
+    {
+        if (!m_line.quote || !m_line.quote->list)
+            return;
+        start += m_line.quote->listLevel * unit();
+        indent(start, start + unit());
+        m_paragraph.tabStops = {start + unit()};
+    }
+
+    void calloutLine(const CalloutBlock &callout)
+    {
+        const bool isHead = m_index == callout.firstLine;
+        indent(isHead ? unit() + 24 : unit(), unit()); // the head's icon
+        quotedItem(unit());
+        if (isHead) {
+            m_font = m_style.boldBody;
+            m_color = m_style.callout(callout.kind).text;
+            if (callout.lastLine > callout.firstLine)
+                m_paragraph.spaceAfter = 4;
+        } else if (m_index != callout.lastLine && m_line.kind.marker >= m_line.contentLength) {
+            m_paragraph.lineHeight = std::round(m_style.lineHeight * 0.45);
+        }
+    }
+
+    void footnote()
+    {
+        m_font = m_style.footnote;
+        m_color = m_style.secondary;
+        m_paragraph.lineHeight = std::round(m_style.lineHeight * 0.88);
+        m_paragraph.spaceAfter = m_style.listSpaceAfter;
+        if (showsMarker())
+            return;
+        const int number = m_structure.footnoteNumbers.value(m_structure.footnoteNames.value(m_index), 1);
+        const qreal start = m_style.footnoteIndent(number);
+        indent(start, start);
+    }
+
+    void code()
+    {
+        m_font = m_style.code;
+        m_paragraph.lineHeight = m_style.codeLineHeight;
+        m_paragraph.spaceAfter = 0;
+        m_paragraph.tailIndent = -unit();
+        indent(unit(), unit());
+        if (m_line.kind.type != Kind::Fence)
+            return;
+        m_color = m_style.marker;
+        const bool opens = m_index == 0 || m_structure.lines[m_index - 1].codeBlock != m_line.codeBlock;
+        if (opens && !m_context.reveal.showsFence(m_index))
+            indent(0, 0);
+    }
+
+    /// What stands between a block and the text around it.
+    void spaceBlock()
+    {
+        const bool isCode = m_line.kind.type == Kind::Fence || m_line.kind.type == Kind::Code;
+        if (m_line.length == 0 || (isCode && !m_line.codeBlock))
+            return;
+        const bool isQuote = callout() || m_line.kind.type == Kind::Quote;
+        if (!isCode && !isQuote && !m_line.kind.isListItem())
+            return;
+        const LineBlocks::Edges edges = LineBlocks::edges(m_structure, m_index);
+        if (!isCode && !isQuote) {
+            if (edges.last)
+                m_paragraph.spaceAfter = m_style.listBlockSpaceAfter;
+            return;
+        }
+        const EditorTheme::Spacing space = isQuote ? m_style.quoteBlockSpace : m_style.codeBlockSpace;
+        if (edges.first)
+            m_paragraph.spaceBefore = space.before;
+        if (edges.last)
+            m_paragraph.spaceAfter = space.after + (isQuote ? 0 : m_style.codeBottomPadding);
+    }
+
+    // Its text
+
+    static void recolor(StyledParagraph &styled, TextRange range, const QColor &color)
+    {
+        if (range.length > 0)
+            styled.restyle(range, [&color](CharStyle &style) { style.color = color; });
+    }
+
+    void hide(StyledParagraph &styled, qsizetype start, qsizetype end) const
+    {
+        if (end > start)
+            styled.hide(TextRange::between(start, end));
+    }
+
+    void styleText(StyledParagraph &styled) const
+    {
+        switch (m_line.kind.type) {
+        case Kind::Fence:
+            if (!m_context.reveal.showsFence(m_index))
+                hide(styled, 0, m_line.contentLength);
+            return;
+        case Kind::Code:
+            for (const CodeColors::Run &run : m_context.codeColors.runs(m_index)) {
+                if (run.kind >= 0 && run.kind < m_style.codeColors.size() && run.range.end() <= m_line.contentLength)
+                    recolor(styled, run.range, m_style.codeColors[run.kind]);
+            }
+            return;
+        case Kind::Rule:
+            rule(styled);
+            return;
+        case Kind::Blank: case Kind::TableRow: case Kind::TableRule:
+            return;
+        default:
+            break;
+        }
+        marker(styled);
+        for (const InlineSpan &span : m_context.reveal.inlineSpans(m_line))
+            styleInline(m_context, styled, m_line.start, span, m_font);
+    }
+
+    void rule(StyledParagraph &styled) const
+    {
+        if (showsMarker())
+            return recolor(styled, {0, m_line.contentLength}, m_style.marker);
+        hide(styled, 1, m_line.contentLength);
+        styled.fill({0, 1}, QChar::ObjectReplacementCharacter);
+        const auto attachment = std::make_shared<RuleAttachment>(std::max(24.0, m_width - 4));
+        styled.restyle({0, 1}, [&attachment](CharStyle &style) { style.attachment = attachment; });
+    }
+
+    void marker(StyledParagraph &styled) const
+    {
+        const qsizetype indent = m_line.kind.indent;
+        const qsizetype end = m_line.kind.marker;
+        switch (m_line.kind.type) {
+        case Kind::Heading:
+        case Kind::Footnote:
+            if (showsMarker())
+                recolor(styled, {0, end}, m_style.marker);
+            else
+                hide(styled, 0, end);
+            return;
+        case Kind::Bullet:
+            hide(styled, 0, indent);
+            recolor(styled, {indent, 1}, Qt::transparent); // the mark is drawn
+            styled.fill({end - 1, 1}, u'\t');
+            return;
+        case Kind::Ordered:
+            hide(styled, 0, indent);
+            recolor(styled, TextRange::between(indent, end), m_style.accent);
+            styled.fill({end - 1, 1}, u'\t');
+            return;
+        case Kind::Task:
+            hide(styled, 0, end - 1);
+            styled.fill({end - 1, 1}, u'\t');
+            if (m_line.kind.checked && m_line.contentLength > end)
+                styled.restyle(TextRange::between(end, m_line.contentLength), [this](CharStyle &style) {
+                    style.color = m_style.secondary;
+                    style.strike = true;
+                });
+            return;
+        case Kind::Quote:
+            quoteMarker(styled, end);
+            return;
+        default:
+            return;
+        }
+    }
+
+    void quoteMarker(StyledParagraph &styled, qsizetype end) const
+    {
+        const auto keyword = m_context.reveal.calloutMarker(m_line);
+        if (keyword && showsMarker()) {
+            const qsizetype start = keyword->location - m_line.start;
+            hide(styled, 0, start);
+            if (end > start)
+                styled.restyle(TextRange::between(start, end), [this](CharStyle &style) {
+                    style.color = m_style.marker;
+                    style.font = m_style.body;
+                });
+            return;
+        }
+        if (!m_line.quote || !m_line.quote->list || keyword)
+            return hide(styled, 0, end);
+        const qsizetype mark = m_line.quote->listMarkStart;
+        hide(styled, 0, mark);
+        if (*m_line.quote->list == QuoteNesting::List::Bullet)
+            recolor(styled, {mark, 1}, Qt::transparent);
+        else
+            recolor(styled, TextRange::between(mark, end - 1), m_style.accent);
+        styled.fill({end - 1, 1}, u'\t');
+    }
+
+    const EditorContext &m_context;
+    const EditorStyle &m_style;
+    const DocumentStructure &m_structure;
+    qsizetype m_index;
+    const StructureLine &m_line;
+    qreal m_width;
+
+    QFont m_font;
+    QColor m_color;
+    ParagraphStyle m_paragraph;
+};
+
+} // namespace
+
+StyledParagraph styledLine(const EditorContext &context, qsizetype line, qreal width)
 {
-    const EditorStyle &style = context.style;
-    StyledParagraph paragraph(context.store.view(context.lines.lines()[line].range()).toString(), {.font = style.body, .color = style.text});
-    paragraph.style = {.font = style.body, .spaceAfter = style.bodySpaceAfter, .lineHeight = style.lineHeight, .tabInterval = style.indentUnit};
-    return paragraph;
+    return LineStyler(context, line, width).run();
 }

@@ -3,5 +3,6 @@
 #include "ui/editor-next/EditorContext.h"
 #include "ui/text/StyledParagraph.h"
 
-/// A line of the note as it is shown: the same number of units, markup hidden, list marks made ready to be drawn.
-StyledParagraph styledLine(const EditorContext &context, qsizetype line);
+/// A line of the note as it is shown in a column of that width: the same number of units, markup hidden, list marks made
+/// ready to be drawn.
+StyledParagraph styledLine(const EditorContext &context, qsizetype line, qreal width);

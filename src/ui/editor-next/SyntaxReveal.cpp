@@ -1,22 +1,307 @@
 #include "ui/editor-next/SyntaxReveal.h"
 
+#include "ui/editor-next/InlineAnalyzer.h"
+
+#include <algorithm>
+#include <utility>
+
+using Kind = InlineSpan::Kind;
+using LineKind = StructureLineKind;
+
+namespace {
+
+/// Spans that open up while the caret is in them.
+bool opensUp(const InlineSpan &span)
+{
+    switch (span.kind) {
+    case Kind::Bold: case Kind::Italic: case Kind::Code: case Kind::Strike: case Kind::Highlight:
+    case Kind::WikiLink: case Kind::Escape: case Kind::AngleLink:
+        return true;
+    default:
+        return false;
+    }
+}
+
+TextRange movedBy(const TextEdit &edit, TextRange range)
+{
+    return TextRange::between(edit.moved(range.location), edit.moved(range.end()));
+}
+
+InlineSpan movedBy(const TextEdit &edit, const InlineSpan &span)
+{
+    return {span.kind, movedBy(edit, span.range), movedBy(edit, span.open), movedBy(edit, span.close), span.target};
+}
+
+bool isBody(const StructureLine &line)
+{
+    return line.kind.type == LineKind::Body;
+}
+
+} // namespace
+
 SyntaxReveal::SyntaxReveal(const TextStore &store, const LiveStructure &lines)
     : m_store(store)
     , m_lines(lines)
 {
 }
 
-LineSyntax SyntaxReveal::syntax(const StructureLine &, const QList<TextRange> &) const { return {}; }
-const QList<InlineSpan> &SyntaxReveal::inlineSpans(const StructureLine &line) const { return m_spans[line.start]; }
-bool SyntaxReveal::isRevealed(const InlineSpan &, const QList<TextRange> &) const { return true; }
-bool SyntaxReveal::showsLineMarker(const StructureLine &) const { return true; }
-bool SyntaxReveal::showsFence(qsizetype) const { return true; }
-std::optional<TextRange> SyntaxReveal::calloutMarker(const StructureLine &) const { return {}; }
-std::optional<qsizetype> SyntaxReveal::footnoteDefinitionEnd(const QString &) const { return {}; }
-std::optional<qsizetype> SyntaxReveal::footnoteReferenceEnd(const QString &) const { return {}; }
-bool SyntaxReveal::setMode(Mode mode) { return std::exchange(m_mode, mode) != mode; }
+// What shows
+
+bool SyntaxReveal::showsLineMarker(const StructureLine &line) const
+{
+    return m_mode == Mode::Always || (m_mode == Mode::Editing && m_caret.isFocused && m_activeLine == line.start);
+}
+
+bool SyntaxReveal::isRevealed(const InlineSpan &span, const QList<TextRange> &revealed) const
+{
+    // A link opens in a dialog of its own, never in the text.
+    if (m_mode != Mode::Editing || span.kind == Kind::Link)
+        return m_mode == Mode::Always;
+    return revealed.contains(span.range);
+}
+
+bool SyntaxReveal::showsFence(qsizetype line) const
+{
+    return m_mode == Mode::Always || m_shownFences.contains(m_lines.lines()[line].start)
+        || (m_mode == Mode::Editing && m_caret.isFocused && !m_lines.lines()[line].codeBlock);
+}
+
+std::optional<TextRange> SyntaxReveal::calloutMarker(const StructureLine &line) const
+{
+    if (!line.callout)
+        return {};
+    const TextRange marker = m_lines.structure().callouts[*line.callout].marker;
+    return line.contentRange().contains(marker.location) ? std::optional(marker) : std::nullopt;
+}
+
+// The markup of a line
+
+qsizetype SyntaxReveal::prefixLength(const StructureLine &line) const
+{
+    return m_lines.isTitle(line) ? std::max(line.kind.marker, m_lines.titleLine()->marker.length) : line.kind.marker;
+}
+
+LineSyntax SyntaxReveal::syntax(const StructureLine &line, const QList<TextRange> &revealed) const
+{
+    LineSyntax syntax;
+    switch (line.kind.type) {
+    case LineKind::Blank: case LineKind::Fence: case LineKind::Code: case LineKind::TableRow: case LineKind::TableRule:
+    case LineKind::ImageRow:
+        return syntax;
+    case LineKind::Rule:
+        if (!showsLineMarker(line))
+            syntax.atoms.append(line.contentRange());
+        return syntax;
+    default:
+        break;
+    }
+
+    const bool canShow = line.kind.type == LineKind::Heading || line.kind.type == LineKind::Footnote;
+    if (m_lines.isTitle(line)) {
+        syntax.marker = m_lines.titleLine()->marker;
+    } else if (line.kind.marker > 0 && !(canShow && showsLineMarker(line))) {
+        const auto callout = calloutMarker(line);
+        const qsizetype end = callout && showsLineMarker(line) ? callout->location : line.start + line.kind.marker;
+        syntax.marker = TextRange::between(line.start, end);
+    }
+
+    syntax.spans = inlineSpans(line);
+    for (const InlineSpan &span : std::as_const(syntax.spans)) {
+        if (span.kind == Kind::Footnote) {
+            if (m_mode != Mode::Always)
+                syntax.atoms.append(span.range);
+        } else if (!isRevealed(span, revealed)) {
+            for (const TextRange marker : {span.open, span.close}) {
+                if (!marker.isEmpty())
+                    syntax.hiddenMarkers.append(marker);
+            }
+        }
+    }
+    return syntax;
+}
+
+QList<InlineSpan> SyntaxReveal::inlineSpans(const StructureLine &line) const
+{
+    if (std::exchange(m_spansGeneration, m_lines.generation()) != m_lines.generation())
+        m_spans.clear();
+    const auto known = m_spans.constFind(line.start);
+    if (known != m_spans.cend())
+        return *known;
+    const qsizetype prefix = prefixLength(line);
+    const TextRange content{line.start + prefix, std::max<qsizetype>(0, line.contentLength - prefix)};
+    QList<InlineSpan> spans = InlineAnalyzer::spans(m_store.text(), content, !m_lines.isTitle(line));
+    const auto paragraph = std::upper_bound(m_paragraphs.begin(), m_paragraphs.end(), line.start,
+                                            [](qsizetype at, const Paragraph &other) { return at < other.range.location; });
+    if (isBody(line) && paragraph != m_paragraphs.begin() && std::prev(paragraph)->range.contains(line.start))
+        spans += InlineAnalyzer::cutToLine(std::prev(paragraph)->spans, content, spans);
+    m_spans.insert(line.start, spans);
+    return spans;
+}
+
+/// Those that touch the lines and have emphasis across line ends.
+QList<SyntaxReveal::Paragraph> SyntaxReveal::paragraphs(qsizetype first, qsizetype last) const
+{
+    const QList<StructureLine> &lines = m_lines.lines();
+    QList<Paragraph> found;
+    for (qsizetype i = first; i <= last; ++i) {
+        const qsizetype start = i;
+        while (i + 1 < lines.size() && isBody(lines[i]) && isBody(lines[i + 1]))
+            ++i;
+        if (i == start)
+            continue;
+        const TextRange range = TextRange::between(lines[start].start, lines[i].contentEnd());
+        const QList<InlineSpan> spans = InlineAnalyzer::acrossLines(m_store.text(), range);
+        if (!spans.isEmpty())
+            found.append({range, spans});
+    }
+    return found;
+}
+
+QList<TextRange> SyntaxReveal::textEdited(const TextEdit &edit, TextRange changed)
+{
+    const QList<StructureLine> &lines = m_lines.lines();
+    qsizetype first = std::max<qsizetype>(0, m_lines.lineIndex(changed.location) - 1);
+    while (first > 0 && isBody(lines[first]) && isBody(lines[first - 1]))
+        --first;
+    qsizetype last = std::min(lines.size() - 1, m_lines.lineIndex(changed.end()) + 1);
+    while (last + 1 < lines.size() && isBody(lines[last]) && isBody(lines[last + 1]))
+        ++last;
+    const TextRange region = TextRange::between(lines[first].start, lines[last].end());
+
+    QList<InlineSpan> before;
+    QList<Paragraph> kept;
+    for (const Paragraph &old : std::as_const(m_paragraphs)) {
+        Paragraph paragraph{movedBy(edit, old.range), {}};
+        for (const InlineSpan &span : old.spans)
+            paragraph.spans.append(movedBy(edit, span));
+        if (paragraph.range.location <= region.end() && paragraph.range.end() >= region.location)
+            before += paragraph.spans;
+        else
+            kept.append(paragraph);
+    }
+    const QList<Paragraph> renewed = paragraphs(first, last);
+    QList<InlineSpan> after;
+    for (const Paragraph &paragraph : renewed)
+        after += paragraph.spans;
+    const auto behind = std::lower_bound(kept.begin(), kept.end(), region.location,
+                                         [](const Paragraph &paragraph, qsizetype at) { return paragraph.range.location < at; });
+    m_paragraphs = kept.mid(0, behind - kept.begin()) + renewed + kept.mid(behind - kept.begin());
+
+    QList<TextRange> changes;
+    const auto addNew = [&](const QList<InlineSpan> &spans, const QList<InlineSpan> &others) {
+        for (const InlineSpan &span : spans) {
+            if (!others.contains(span))
+                changes.append(span.range);
+        }
+    };
+    addNew(before, after);
+    addNew(after, before);
+    return changes;
+}
+
+// What the caret opens up
+
+QList<TextRange> SyntaxReveal::spansAround(qsizetype offset) const
+{
+    QList<TextRange> found;
+    for (const InlineSpan &span : inlineSpans(m_lines.lineAt(offset))) {
+        if (opensUp(span) && span.range.location < offset && offset < span.range.end())
+            found.append(span.range);
+    }
+    return found;
+}
+
+/// The fences of the code block that holds the whole selection; without markup, only the one it is on.
+QSet<qsizetype> SyntaxReveal::fencesFor(const CaretState &caret) const
+{
+    QSet<qsizetype> fences;
+    if (m_mode == Mode::Always || !caret.isFocused || caret.selection.location > m_store.length())
+        return fences;
+    const qsizetype first = m_lines.lineIndex(caret.selection.location);
+    const qsizetype last = m_lines.lineIndex(std::max(caret.selection.location, std::min(caret.selection.end() - 1, m_store.length())));
+    const auto block = m_lines.structure().codeBlockLines(first);
+    if (!block || last > block->last)
+        return fences;
+    for (qsizetype i = block->first; i <= block->last; ++i) {
+        const StructureLine &line = m_lines.lines()[i];
+        if (line.kind.type == LineKind::Fence && (m_mode == Mode::Editing || (first == i && last == i)))
+            fences.insert(line.start);
+    }
+    return fences;
+}
+
+bool SyntaxReveal::dependsOnCaret(qsizetype lineStart) const
+{
+    if (lineStart > m_store.length())
+        return false;
+    const StructureLine &line = m_lines.lineAt(lineStart);
+    return line.start == lineStart
+        && (line.kind.type == LineKind::Heading || line.kind.type == LineKind::Rule || line.kind.type == LineKind::Footnote
+            || calloutMarker(line));
+}
+
 QList<TextRange> SyntaxReveal::caretMoved(const CaretState &caret)
 {
-    m_caret = caret;
-    return {};
+    const bool hadFocus = std::exchange(m_caret, caret).isFocused;
+    const qsizetype place = caret.selection.location;
+    const bool isInText = place <= m_store.length();
+    QSet<qsizetype> changed; // starts of lines
+
+    QList<TextRange> spans;
+    if (m_mode == Mode::Editing && caret.isPoint() && caret.isFocused && isInText)
+        spans = spansAround(place);
+    const auto revealedLine = spans.isEmpty() ? std::nullopt : std::optional(m_lines.lineAt(place).start);
+    if (spans != m_revealedSpans || revealedLine != m_revealedLine) {
+        for (const auto &line : {m_revealedLine, revealedLine}) {
+            if (line)
+                changed.insert(*line);
+        }
+        m_revealedSpans = spans;
+        m_revealedLine = revealedLine;
+    }
+
+    const QSet<qsizetype> fences = fencesFor(caret);
+    changed += (fences - m_shownFences) + (m_shownFences - fences);
+    m_shownFences = fences;
+
+    const auto activeLine = caret.isPoint() && isInText ? std::optional(m_lines.lineAt(place).start) : std::nullopt;
+    if (activeLine != m_activeLine || hadFocus != caret.isFocused) {
+        for (const auto &line : {m_activeLine, activeLine}) {
+            if (line && dependsOnCaret(*line))
+                changed.insert(*line);
+        }
+        m_activeLine = activeLine;
+    }
+
+    // The line that an input method writes in stays as it is until it is done.
+    QList<TextRange> lines;
+    if (caret.isComposing)
+        return lines;
+    for (const qsizetype start : std::as_const(changed)) {
+        if (start < m_store.length())
+            lines.append(m_lines.lineAt(start).range());
+    }
+    return lines;
+}
+
+bool SyntaxReveal::setMode(Mode mode)
+{
+    if (std::exchange(m_mode, mode) == mode)
+        return false;
+    caretMoved(m_caret);
+    return true;
+}
+
+// Footnotes
+
+std::optional<qsizetype> SyntaxReveal::footnoteDefinitionEnd(const QString &name) const
+{
+    const auto line = m_lines.structure().footnoteLines.constFind(name);
+    return line == m_lines.structure().footnoteLines.cend() ? std::nullopt : std::optional(m_lines.lines()[*line].contentEnd());
+}
+
+std::optional<qsizetype> SyntaxReveal::footnoteReferenceEnd(const QString &name) const
+{
+    const auto place = m_lines.structure().footnoteFirstReferences.constFind(name);
+    return place == m_lines.structure().footnoteFirstReferences.cend() ? std::nullopt : std::optional(*place + name.size() + 3);
 }

@@ -36,7 +36,7 @@ public:
     /// The same under other revealed spans.
     LineSyntax syntax(const StructureLine &line, const QList<TextRange> &revealed) const;
     /// The spans behind the line's marker; in the order of their precedence, not of their places.
-    const QList<InlineSpan> &inlineSpans(const StructureLine &line) const;
+    QList<InlineSpan> inlineSpans(const StructureLine &line) const;
     bool isRevealed(const InlineSpan &span) const { return isRevealed(span, m_revealedSpans); }
     bool isRevealed(const InlineSpan &span, const QList<TextRange> &revealed) const;
     /// Whether the marker of a heading, a footnote, a callout or a rule shows as text.
@@ -49,23 +49,35 @@ public:
     std::optional<qsizetype> footnoteDefinitionEnd(const QString &name) const;
     std::optional<qsizetype> footnoteReferenceEnd(const QString &name) const;
 
-    // For the editor that owns it. Each answers the lines that look otherwise now.
+    // For the editor that owns it. Each answers what looks otherwise now.
+    /// `changed`: the stretch of lines that were edited or are read otherwise.
+    QList<TextRange> textEdited(const TextEdit &edit, TextRange changed);
     bool setMode(Mode mode);
     QList<TextRange> caretMoved(const CaretState &caret);
 
 private:
-    QList<TextRange> revealedAt(qsizetype offset) const;
-    bool showsFence(qsizetype line, const CaretState &caret) const;
-    std::optional<TextRange> paragraphOf(const StructureLine &line) const;
+    /// A run of plain lines with emphasis that goes on from one to the next.
+    struct Paragraph {
+        TextRange range;
+        QList<InlineSpan> spans;
+    };
+
+    QList<TextRange> spansAround(qsizetype offset) const;
+    QSet<qsizetype> fencesFor(const CaretState &caret) const;
+    /// The start of the line with the caret, if its look depends on that.
+    bool dependsOnCaret(qsizetype lineStart) const;
+    qsizetype prefixLength(const StructureLine &line) const;
+    QList<Paragraph> paragraphs(qsizetype firstLine, qsizetype lastLine) const;
 
     const TextStore &m_store;
     const LiveStructure &m_lines;
     Mode m_mode = Mode::Editing;
     CaretState m_caret;
     QList<TextRange> m_revealedSpans;
-    std::optional<qsizetype> m_revealedLine;
+    std::optional<qsizetype> m_revealedLine; ///< The start of the line that has them.
     std::optional<qsizetype> m_activeLine;
-    QSet<qsizetype> m_shownFences;
+    QSet<qsizetype> m_shownFences; ///< The starts of their lines.
+    QList<Paragraph> m_paragraphs; ///< In order.
 
     /// By the line's start, for one generation.
     mutable QHash<qsizetype, QList<InlineSpan>> m_spans;

@@ -1,0 +1,179 @@
+#include "ui/editor-next/InlineStyling.h"
+
+#include "ui/text/TextMeasure.h"
+
+#include <QHash>
+
+#include <cmath>
+
+using Kind = InlineSpan::Kind;
+
+namespace {
+
+/// Bold or italic versions, each made once: a font of its own for every run would be looked up every time.
+const QFont &withTrait(const QFont &font, bool bold)
+{
+    static QHash<QFont, QFont> boldFonts;
+    static QHash<QFont, QFont> italicFonts;
+    QHash<QFont, QFont> &fonts = bold ? boldFonts : italicFonts;
+    auto known = fonts.find(font);
+    if (known == fonts.end()) {
+        QFont changed = font;
+        if (bold)
+            changed.setWeight(std::max(font.weight(), QFont::Bold));
+        else
+            changed.setItalic(true);
+        known = fonts.insert(font, changed);
+    }
+    return *known;
+}
+
+class SpanStyler {
+public:
+    SpanStyler(const EditorContext &context, StyledParagraph &paragraph, qsizetype lineStart, const InlineSpan &span, const QFont &base)
+        : m_context(context)
+        , m_style(context.style)
+        , m_paragraph(paragraph)
+        , m_span(span)
+        , m_base(base)
+        , m_whole(span.range.shifted(-lineStart))
+        , m_open(span.open.shifted(-lineStart))
+        , m_close(span.close.shifted(-lineStart))
+        , m_content(TextRange::between(m_open.end(), m_close.location))
+        , m_isRevealed(context.reveal.isRevealed(span))
+    {
+    }
+
+    void run()
+    {
+        switch (m_span.kind) {
+        case Kind::Bold:
+        case Kind::Italic:
+            change(m_content, [this](CharStyle &style) {
+                if (!style.hidden)
+                    style.font = withTrait(style.font, m_span.kind == Kind::Bold);
+            });
+            break;
+        case Kind::Code:
+            code();
+            break;
+        case Kind::Strike:
+            change(m_content, [this](CharStyle &style) {
+                style.strike = true;
+                style.color = m_style.secondary;
+            });
+            break;
+        case Kind::Highlight:
+            change(m_content, [this](CharStyle &style) {
+                if (!style.background)
+                    style.background = InlineBackground{m_style.highlight, pad()};
+                if (style.color == m_style.secondary)
+                    style.color = m_style.text;
+            });
+            break;
+        case Kind::Link:
+        case Kind::WikiLink:
+        case Kind::AngleLink:
+            link(m_content);
+            break;
+        case Kind::Autolink:
+            link(m_whole);
+            return;
+        case Kind::Tag:
+            change(m_whole, [this](CharStyle &style) {
+                style.color = m_style.tag;
+                style.unbroken = true;
+            });
+            return;
+        case Kind::PlainLink:
+            recolor(m_whole, m_style.marker);
+            return;
+        case Kind::Footnote:
+            footnote();
+            return;
+        case Kind::Escape:
+            break;
+        case Kind::Image:
+        case Kind::ImageText:
+        case Kind::Html:
+            return; // as written
+        }
+        for (const TextRange marker : {m_open, m_close}) {
+            if (m_isRevealed)
+                recolor(marker, m_style.marker);
+            else if (!marker.isEmpty())
+                m_paragraph.hide(marker);
+        }
+    }
+
+private:
+    template <typename Change>
+    void change(TextRange range, Change change)
+    {
+        if (range.length > 0)
+            m_paragraph.restyle(range, change);
+    }
+    void recolor(TextRange range, const QColor &color)
+    {
+        change(range, [&color](CharStyle &style) { style.color = color; });
+    }
+    /// Hidden markers leave the box more room.
+    qreal pad() const { return m_isRevealed ? 1 : 4; }
+
+    void link(TextRange range)
+    {
+        change(range, [this](CharStyle &style) {
+            style.color = m_style.link;
+            style.underline = true;
+            style.underlineColor = m_style.linkUnderline;
+        });
+    }
+
+    void code()
+    {
+        const int size = m_style.code.pixelSize();
+        const QFont font = m_base.pixelSize() > m_style.bodySize
+            ? Fonts::font(Fonts::Face::Mono, std::round(size * m_base.pixelSize() / m_style.bodySize))
+            : m_style.code;
+        change(m_content, [&](CharStyle &style) {
+            style.font = font;
+            style.color = m_style.inlineCodeText;
+            style.background = InlineBackground{m_style.inlineCodeBackground, pad()};
+        });
+    }
+
+    /// A raised number in place of the reference.
+    void footnote()
+    {
+        if (m_context.reveal.mode() == SyntaxReveal::Mode::Always)
+            return;
+        const auto &numbers = m_context.lines.structure().footnoteNumbers;
+        const auto number = numbers.constFind(*m_span.target);
+        const QString label = number == numbers.cend() ? *m_span.target : QString::number(*number);
+        QFont font = m_base;
+        font.setPixelSize(std::max(1, int(std::lround(m_base.pixelSize() * 0.7))));
+        m_paragraph.hide(m_whole);
+        m_paragraph.restyle({m_whole.location, 1}, [&](CharStyle &style) {
+            style.footnoteMark = FootnoteMark{label, font, m_style.link, std::round(m_base.pixelSize() * 0.35)};
+            style.kern = std::ceil(TextMeasure::width(label, font)) + 2;
+        });
+    }
+
+    const EditorContext &m_context;
+    const EditorStyle &m_style;
+    StyledParagraph &m_paragraph;
+    const InlineSpan &m_span;
+    const QFont &m_base;
+    TextRange m_whole;
+    TextRange m_open;
+    TextRange m_close;
+    TextRange m_content;
+    bool m_isRevealed;
+};
+
+} // namespace
+
+void styleInline(const EditorContext &context, StyledParagraph &paragraph, qsizetype lineStart, const InlineSpan &span, const QFont &base)
+{
+    SpanStyler(context, paragraph, lineStart, span, base).run();
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "core/markdown/DocumentStructure.h"
+#include "ui/text/TextStore.h"
+
+/// Lines that belong together: a callout, a list, a quote, a code block.
+namespace LineBlocks {
+
+/// Whether two neighbours do.
+bool areTogether(const StructureLine &line, const StructureLine &next);
+
+struct Edges {
+    bool first = true;
+    bool last = true;
+    friend bool operator==(const Edges &, const Edges &) = default;
+};
+/// Whether the line begins and ends its block. The empty last line of a text is no part of any.
+Edges edges(const DocumentStructure &structure, qsizetype line);
+
+/// The lines outside an edit that look otherwise because of it: their own reading has changed, or what they join.
+QList<TextRange> changedLines(const DocumentStructure &before, const DocumentStructure &after, QStringView text, const TextEdit &edit);
+
+} // namespace LineBlocks
