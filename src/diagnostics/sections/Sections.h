@@ -15,6 +15,7 @@ void listRules();
 void formatStates();
 void callouts();
 void inlineEdges();
+void themeColours();
 
 inline constexpr void (*all[])() = {
     lineContinuation,
@@ -29,6 +30,7 @@ inline constexpr void (*all[])() = {
     formatStates,
     callouts,
     inlineEdges,
+    themeColours,
 };
 
 } // namespace Sections

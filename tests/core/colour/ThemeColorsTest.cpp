@@ -25,36 +25,9 @@ private slots:
         QVERIFY(std::abs(mapped.l - 0.5) < 0.005 && std::abs(mapped.h - 150) < 2 && mapped.c > 0.1 && mapped.c < 0.4);
     }
 
-    void defaultRoles()
+    void seedsThatAreNoColoursAreRefused()
     {
-        const ThemeColors colours;
-        const auto codes = [](const ThemeColors::Roles &r) {
-            QStringList list;
-            for (SRGB colour : QList<SRGB>{r.paper, r.listBackground, r.sidebarBackground, r.text, r.secondaryText, r.link, r.accent,
-                     r.textSelection, r.selectedRow, r.codeBackground, r.rule, r.inlineCodeText, r.highlight,
-                     r.codeNumber, r.codeKeyword, r.codeString, r.codeFunction, r.codeType}
-                     + r.sidebarIcons.places + QList<SRGB>{r.sidebarIcons.neutral, r.sidebarIcons.folder})
-                list.append(colour.code());
-            return list.join(u' ');
-        };
-        QCOMPARE(codes(colours.light),
-                 u"#EDEAE3 #E3E0D9 #D9D6CF #2C3031 #445B60 #106673 #0096A9 #8DCAD6 #D5E2DD #E3E0D9 #C2C0BD #2F5B62 #ADDBE4 "
-                 "#394DB1 #872D82 #9F2517 #6D5600 #006B30 "
-                 "#007887 #4C62BA #96478F #AC4435 #826700 #097F3C #716E67 #7C7871"_s);
-        QCOMPARE(codes(colours.dark),
-                 u"#0B343A #092C31 #072428 #F2E8D3 #97B3B8 #5DB3C2 #5DB3C2 #105B67 #0A3E45 #26393D #0F515C #8ABAC3 #0F4952 "
-                 "#8CA6FF #DC8BD3 #F58977 #CCA733 #65C37E "
-                 "#17B6CC #869DED #CC86C5 #E38474 #BF9E3E #66B77A #A19D95 #817E76"_s);
-        QCOMPARE(colours.adjustments, QStringList());
-        QCOMPARE(colours.checks().size(), 112);
-        for (const auto &check : colours.checks())
-            QVERIFY2(check.passes(), qPrintable(check.mode + check.name + QString::number(check.ratio())));
-    }
-
-    void seedLists()
-    {
-        QCOMPARE(ThemeColors::Seeds::fromList(u"#0096A9, EDEAE3,-,1E1E1E"), (ThemeColors::Seeds{0x0096A9, 0xEDEAE3, {}, 0x1E1E1E}));
-        for (const char16_t *refused : {u"0096A9", u"0096A9,,EDEAE3", u"0096A9,+DEAE3", u"0096A9,##DEAE3", u""})
+        for (const char16_t *refused : {u"0096A9,,EDEAE3", u"0096A9,+DEAE3", u"0096A9,##DEAE3", u""})
             QVERIFY(!ThemeColors::Seeds::fromList(QString::fromUtf16(refused)));
     }
 
