@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QByteArray>
+#include <QFile>
 #include <QString>
 
 #include <cstddef>
@@ -48,10 +49,23 @@ inline QByteArray ask(const std::function<QByteArray()> &work)
     return length > 0 ? QByteArray(answer, length) : QByteArray("died");
 }
 
+/// Makes this process an administrator, for what is its own alone.
+inline bool becomeOwnAdministrator()
+{
+    const QByteArray user = "0 " + QByteArray::number(::getuid()) + " 1";
+    const QByteArray group = "0 " + QByteArray::number(::getgid()) + " 1";
+    const auto set = [](const char *file, const QByteArray &value) {
+        QFile open(QString::fromLatin1(file));
+        return open.open(QIODevice::WriteOnly | QIODevice::Unbuffered) && open.write(value) == value.size();
+    };
+    return ::unshare(CLONE_NEWUSER | CLONE_NEWNS) == 0 && set("/proc/self/setgroups", "deny") && set("/proc/self/uid_map", user)
+        && set("/proc/self/gid_map", group);
+}
+
 /// Mounts a small disk for this process alone, also without an administrator's rights. Call it in a child only.
 inline bool mountSmallDisk(const QString &folder, const char *options)
 {
-    if (::unshare(CLONE_NEWNS) != 0 && ::unshare(CLONE_NEWUSER | CLONE_NEWNS) != 0)
+    if (::unshare(CLONE_NEWNS) != 0 && !becomeOwnAdministrator())
         return false;
     return ::mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0
         && ::mount("tmpfs", folder.toUtf8().constData(), "tmpfs", 0, options) == 0;
