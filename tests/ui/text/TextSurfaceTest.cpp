@@ -1,3 +1,4 @@
+#include "base/Characters.h"
 #include "ui/text/TextScrollArea.h"
 #include "ui/text/TextSurface.h"
 
@@ -7,6 +8,7 @@
 #include <QDropEvent>
 #include <QMenu>
 #include <QMimeData>
+#include <QRandomGenerator>
 #include <QScrollBar>
 #include <QTest>
 
@@ -232,6 +234,40 @@ private slots:
         QVERIFY(composed.top() > 30);
         bench.compose({}, u"十甲乙"_s);
         QCOMPARE(bench.flow.caretRect({14}), composed);
+    }
+
+    /// Whatever is done in whatever order: no character is cut, and undo leads back to the first unit.
+    void anythingGoesAndComesBack()
+    {
+        const QString start = u"今日は👨‍👩‍👧‍👦か\u3099雨\r\nשלום עולם e\u0301\n\u2028\uFFFC\u00A0x\r\n\n二つ目の行は長くて折り返す🇯🇵🇫🇷"_s;
+        const QStringList typed{u"a"_s, u" "_s, u"漢"_s, u"\u3099"_s, u"\u200D"_s, u"👍🏽"_s, u"\n"_s, u"ש"_s};
+        QStringList commands;
+        for (const QString &command : CommandKeys::all()) {
+            if (CommandKeys::scope(command) == KeyScope::Text && command != u"cancelOperation")
+                commands.append(command);
+        }
+        QRandomGenerator random(20);
+        for (int round = 0; round < 20; ++round) {
+            Bench bench(start);
+            for (int i = 0; i < 300; ++i) {
+                const int kind = random.bounded(10);
+                if (kind < 6)
+                    Commands::send(commands[random.bounded(commands.size())], bench.surface);
+                else if (kind < 8)
+                    bench.surface->insertText(typed[random.bounded(typed.size())]);
+                else
+                    bench.compose(kind == 8 ? typed[random.bounded(typed.size())] : QString(), random.bounded(2) ? u"確"_s : QString());
+                const QString &text = bench.store.text();
+                const TextRange selected = bench.surface->selectedRange();
+                QVERIFY(selected.location >= 0 && selected.end() <= text.size());
+                for (const qsizetype end : {selected.location, selected.end()})
+                    QVERIFY(end == text.size() || Characters::range(text, end).location == end);
+            }
+            bench.surface->unmarkText();
+            while (bench.store.canUndo())
+                bench.surface->undo();
+            QCOMPARE(bench.store.text(), start);
+        }
     }
 
     void refusedChangesLeaveEverything()
