@@ -6,6 +6,8 @@
 #include <QScrollBar>
 #include <QWheelEvent>
 
+#include <cmath>
+
 TextScrollArea::TextScrollArea(QWidget *parent) : QScrollArea(parent)
 {
     setFrameShape(QFrame::NoFrame);
@@ -17,24 +19,68 @@ void TextScrollArea::setSurface(TextSurface *surface)
 {
     m_surface = surface;
     setWidget(surface);
-    surface->fitToScrollArea();
+    connect(&surface->flow(), &TextFlow::heightChanged, this, &TextScrollArea::heightChanged);
+    connect(&surface->store(), &TextStore::moved, this, [this](const TextEdit &edit) {
+        if (m_top && edit.changesText)
+            m_top->offset = edit.moved(m_top->offset);
+    });
+    fit();
 }
 
-/// The line at the top stays there, however the text wraps now.
+void TextScrollArea::heightChanged()
+{
+    if (m_busy)
+        m_again = true;
+    else
+        fit();
+}
+
+void TextScrollArea::fit()
+{
+    if (!m_surface || m_busy)
+        return;
+    m_busy = true;
+    const QMarginsF margins = m_surface->textMargins();
+    TextFlow &flow = m_surface->flow();
+    // Finding the place may lay out its line, which then has another height: rarely more than once.
+    for (int round = 0; round < 4; ++round) {
+        m_again = false;
+        flow.setWidth(std::max(0.0, viewport()->width() - margins.left() - margins.right()));
+        const int needed = int(std::ceil(margins.top() + flow.height() + margins.bottom()));
+        m_surface->resize(viewport()->width(), std::max(viewport()->height(), needed));
+        if (m_top)
+            verticalScrollBar()->setValue(qRound(flow.caretRect(*m_top).top() + m_hidden + margins.top()));
+        if (!m_again)
+            break;
+    }
+    m_busy = false;
+}
+
+void TextScrollArea::rememberPlace()
+{
+    m_busy = true;
+    m_again = false;
+    m_top.reset();
+    const qreal top = verticalScrollBar()->value() - m_surface->textOrigin().y();
+    if (top > 0) {
+        m_top = m_surface->flow().caretAt({0, top});
+        m_hidden = top - m_surface->flow().caretRect(*m_top).top();
+    }
+    m_busy = false;
+    if (m_again)
+        fit();
+}
+
+void TextScrollArea::scrollContentsBy(int dx, int dy)
+{
+    QScrollArea::scrollContentsBy(dx, dy);
+    if (m_surface && !m_busy)
+        rememberPlace();
+}
+
 void TextScrollArea::resizeEvent(QResizeEvent *event)
 {
-    if (m_surface && event->size().width() != event->oldSize().width() && verticalScrollBar()->value() > 0) {
-        TextFlow &flow = m_surface->flow();
-        const qreal top = verticalScrollBar()->value() - m_surface->textOrigin().y();
-        const std::optional<TextFlow::PlacedLine> line = flow.lineAt(top);
-        const qsizetype offset = line ? line->range.location : 0;
-        const qreal hidden = line ? (top - line->top) / std::max(1.0, line->layout->height()) : 0;
-        m_surface->fitToScrollArea();
-        if (const auto now = line ? flow.lineFor(offset) : std::nullopt)
-            verticalScrollBar()->setValue(qRound(now->top + hidden * now->layout->height() + m_surface->textOrigin().y()));
-    } else if (m_surface) {
-        m_surface->fitToScrollArea();
-    }
+    fit();
     QScrollArea::resizeEvent(event);
 }
 

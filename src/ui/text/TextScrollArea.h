@@ -1,10 +1,17 @@
 #pragma once
 
+#include "ui/text/LineLayout.h"
+
 #include <QScrollArea>
+
+#include <optional>
 
 class TextSurface;
 
 /// Shows a text surface as wide as itself, and scrolls it to the pixel.
+///
+/// What stands at the top stays there when something above gets another height: the window another width,
+/// a heading folded, a picture that arrives late.
 class TextScrollArea : public QScrollArea {
     Q_OBJECT
 public:
@@ -13,12 +20,22 @@ public:
     /// Takes the surface over, like `setWidget`.
     void setSurface(TextSurface *surface);
     TextSurface *surface() const { return m_surface; }
+    /// Gives the surface the size that the area and the text ask for. Happens by itself.
+    void fit();
 
 protected:
     void resizeEvent(QResizeEvent *event) override;
     void wheelEvent(QWheelEvent *event) override;
+    void scrollContentsBy(int dx, int dy) override;
 
 private:
+    void heightChanged();
+    void rememberPlace();
+
     TextSurface *m_surface = nullptr;
-    qreal m_rest = 0; ///< Parts of a pixel that were not scrolled yet.
+    std::optional<TextCaret> m_top; ///< Stands at the upper edge; none at the very top.
+    qreal m_hidden = 0;             ///< How much of its line is above the edge.
+    bool m_busy = false;
+    bool m_again = false; ///< Heights changed while busy.
+    qreal m_rest = 0;     ///< Parts of a pixel that were not scrolled yet.
 };

@@ -2,8 +2,8 @@
 
 #include "base/Characters.h"
 #include "ui/text/AccessibleTextSurface.h"
+#include "ui/text/TextScrollArea.h"
 
-#include <QScrollArea>
 #include <QScrollBar>
 
 #include <cmath>
@@ -26,7 +26,6 @@ TextSurface::TextSurface(TextStore &store, TextFlow &flow, QWidget *parent)
     m_store.setSelectionSource([this] { return m_selection; });
     connect(&m_store, &TextStore::settled, this, &TextSurface::storeSettled);
     connect(&m_flow, &TextFlow::damaged, this, &TextSurface::updateBand);
-    connect(&m_flow, &TextFlow::heightChanged, this, &TextSurface::fitToScrollArea);
 }
 
 TextSurface::~TextSurface()
@@ -243,11 +242,11 @@ void TextSurface::dropInput()
 
 // Geometry
 
-QScrollArea *TextSurface::scrollArea() const
+TextScrollArea *TextSurface::scrollArea() const
 {
     const QWidget *viewport = parentWidget();
-    auto *area = viewport ? qobject_cast<QScrollArea *>(viewport->parentWidget()) : nullptr;
-    return area && area->widget() == this ? area : nullptr;
+    auto *area = viewport ? qobject_cast<TextScrollArea *>(viewport->parentWidget()) : nullptr;
+    return area && area->surface() == this ? area : nullptr;
 }
 
 void TextSurface::setTextMargins(QMarginsF margins)
@@ -256,19 +255,9 @@ void TextSurface::setTextMargins(QMarginsF margins)
         return;
     m_margins = margins;
     m_flow.setWidth(std::max(0.0, width() - m_margins.left() - m_margins.right()));
-    fitToScrollArea();
+    if (TextScrollArea *area = scrollArea())
+        area->fit();
     update();
-}
-
-void TextSurface::fitToScrollArea()
-{
-    const QScrollArea *area = scrollArea();
-    if (!area)
-        return;
-    const QSize seen = area->viewport()->size();
-    m_flow.setWidth(std::max(0.0, seen.width() - m_margins.left() - m_margins.right()));
-    const int needed = int(std::ceil(m_margins.top() + m_flow.height() + m_margins.bottom()));
-    resize(seen.width(), std::max(seen.height(), needed));
 }
 
 QRectF TextSurface::visiblePart() const

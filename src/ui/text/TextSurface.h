@@ -10,7 +10,7 @@
 
 class QMenu;
 class QMimeData;
-class QScrollArea;
+class TextScrollArea;
 
 enum class TextAffinity { Downstream, Upstream };
 enum class SelectionGranularity { Character, Word, Paragraph };
@@ -100,9 +100,7 @@ public:
     /// What can be seen of the surface in its scroll area; all of it without one.
     QRectF visiblePart() const;
     /// The scroll area that this is the content of.
-    QScrollArea *scrollArea() const;
-    /// Takes the width and the height that the scroll area and the text ask for. Without a scroll area, nothing.
-    void fitToScrollArea();
+    TextScrollArea *scrollArea() const;
     virtual void scrollRangeToVisible(TextRange range);
     /// Scrolls no further than needed, through all scroll areas around.
     void scrollRectToVisible(const QRectF &rect);

@@ -1,9 +1,9 @@
 // The surface's motions, selections and deletions.
 #include "base/Characters.h"
 #include "base/Lines.h"
+#include "ui/text/TextScrollArea.h"
 #include "ui/text/TextSurface.h"
 
-#include <QScrollArea>
 #include <QScrollBar>
 
 // Where a motion leads, from the moving end of the selection
@@ -105,7 +105,7 @@ void TextSurface::movePage(Direction direction, bool extends)
     const qreal page = std::max(line.height(), visiblePart().height() - line.height()) * (up ? -1 : 1);
     const qreal y = line.center().y() + page;
     const TextCaret target = y < 0 ? TextCaret{0} : y > m_flow.height() ? TextCaret{m_store.length()} : m_flow.caretAt({x, y});
-    if (const QScrollArea *area = scrollArea())
+    if (const TextScrollArea *area = scrollArea())
         area->verticalScrollBar()->setValue(area->verticalScrollBar()->value() + int(page));
     extends ? extendTo(target) : moveTo(target);
     m_goalX = x;

@@ -1,12 +1,12 @@
 // Clicking, selecting and scrolling with the mouse.
 #include "base/Characters.h"
 #include "base/Lines.h"
+#include "ui/text/TextScrollArea.h"
 #include "ui/text/TextSurface.h"
 
 #include <QApplication>
 #include <QClipboard>
 #include <QMouseEvent>
-#include <QScrollArea>
 #include <QScrollBar>
 
 void TextSurface::mousePressEvent(QMouseEvent *event)
@@ -148,7 +148,7 @@ TextRange TextSurface::selectionRange(TextRange proposed, SelectionGranularity g
 /// The farther the pointer is outside, the faster.
 void TextSurface::scrollWhileDragging()
 {
-    const QScrollArea *area = scrollArea();
+    const TextScrollArea *area = scrollArea();
     if (!area || m_mouse.state != Mouse::State::Selecting)
         return m_autoScroll.stop();
     const QPointF pointer = mapFromGlobal(m_mouse.pointer);

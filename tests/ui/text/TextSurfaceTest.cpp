@@ -11,6 +11,7 @@
 #include <QRandomGenerator>
 #include <QScrollBar>
 #include <QTest>
+#include <QWheelEvent>
 
 using namespace Qt::StringLiterals;
 
@@ -373,6 +374,34 @@ private slots:
         const QRectF seen = bench.surface->visiblePart();
         QVERIFY(seen.contains(bench.surface->caretRect().center()));
         QCOMPARE(bench.surface->caret().offset, 200 - 2 * 9); // ten lines fit, one stays in sight
+    }
+
+    void theReadingPlaceStays()
+    {
+        Bench bench(u"一二三四五六七八九十甲乙丙丁\n"_s.repeated(100));
+        QScrollBar *bar = bench.area.verticalScrollBar();
+        const auto top = [&] { return bench.flow.caretAt({0, qreal(bar->value())}).offset; };
+        bar->setValue(40 * 60 + 10);
+        QCOMPARE(top(), 40 * 15);
+        bench.area.resize(300, 300); // no line wraps now
+        bench.flow.ensureAll();
+        QCOMPARE(top(), 40 * 15);
+        QCOMPARE(bar->value(), 40 * 30 + 10);
+        bench.store.replace({0, 0}, u"新しい行\n\n");
+        bench.flow.ensureAll();
+        QCOMPARE(bar->value(), 42 * 30 + 10);
+        bench.store.replace({0, 6 + 50 * 15}, u"");
+        QCOMPARE(top(), 0);
+    }
+
+    void fineWheelsScrollByThePixel()
+    {
+        Bench bench(u"行\n"_s.repeated(100));
+        for (int i = 0; i < 10; ++i) {
+            QWheelEvent turned({50, 50}, bench.surface->mapToGlobal(QPointF(50, 50)), {}, {0, -3}, Qt::NoButton, {}, Qt::NoScrollPhase, false);
+            QApplication::sendEvent(bench.area.viewport(), &turned);
+        }
+        QCOMPARE(bench.area.verticalScrollBar()->value(), 10 * 3 * 60 / 120);
     }
 
     void aWindowInFrontIsNoLossOfInput()
