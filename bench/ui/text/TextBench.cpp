@@ -118,6 +118,7 @@ struct Opened {
         auto *surface = new TextSurface(store, flow);
         surface->setColors({Qt::white, Qt::black, Qt::blue, Qt::yellow, {}});
         area.setFrameStyle(0);
+        area.setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff); // The program's own lies over the text.
         area.setSurface(surface);
         area.resize(viewSize);
         area.show();
@@ -160,6 +161,7 @@ Times typeInPlainTextEdit(const QString &text)
 {
     QPlainTextEdit edit;
     edit.setFont(bodyFont());
+    edit.setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     edit.resize(viewSize);
     edit.setPlainText(text);
     edit.show();

@@ -239,15 +239,12 @@ std::optional<QRectF> TextFlow::frameFor(qsizetype offset)
 std::optional<TextFlow::PlacedLine> TextFlow::lineAt(qreal y)
 {
     Pass pass(*this);
-    while (y >= 0) {
+    while (y >= 0 && y < height()) {
         const LineIndex::Place place = m_lines.atHeight(y);
         layOut(place, true);
         // A guessed height may have been wrong: then another line is there now.
-        const LineIndex::Line &line = m_lines.at(place);
-        if (y >= place.top && y < place.top + line.height)
+        if (y < place.top + m_lines.at(place).height)
             return placed(place);
-        if (m_lines.isLast(m_lines.atHeight(y)) && y >= height())
-            break;
     }
     return {};
 }
@@ -277,22 +274,28 @@ void TextFlow::visitFrames(const std::function<void(TextRange, qreal, qreal)> &v
 
 // Carets and characters
 
+bool TextFlow::moveToShown(LineIndex::Place &place, bool (LineIndex::*move)(LineIndex::Place &) const)
+{
+    while ((m_lines.*move)(place)) {
+        layOut(place, true);
+        if (!m_lines.at(place).isLeftOut)
+            return true;
+    }
+    return false;
+}
+
 std::optional<TextFlow::PlacedLine> TextFlow::shownLine(TextCaret &caret)
 {
     LineIndex::Place place = m_lines.atOffset(caret.offset);
     layOut(place, true);
     if (!m_lines.at(place).isLeftOut)
         return placed(place);
-    while (m_lines.moveUp(place)) {
-        layOut(place, true);
-        if (m_lines.at(place).isLeftOut)
-            continue;
-        const PlacedLine line = placed(place);
-        caret = line->endOf(line->lines().size() - 1);
-        caret.offset += place.start;
-        return line;
-    }
-    return {};
+    if (!moveToShown(place, &LineIndex::moveUp))
+        return {};
+    const PlacedLine line = placed(place);
+    caret = line->endOf(line->lines().size() - 1);
+    caret.offset += place.start;
+    return line;
 }
 
 QRectF TextFlow::caretRect(TextCaret caret)
@@ -334,47 +337,30 @@ std::optional<qsizetype> TextFlow::characterAt(QPointF point)
 
 std::optional<TextCaret> TextFlow::below(TextCaret caret, qreal x)
 {
-    Pass pass(*this);
-    const auto line = shownLine(caret);
-    if (!line)
-        return {};
-    const qsizetype i = line->layout->lineIndex({caret.offset - line->range.location, caret.upstream}) + 1;
-    if (i < line->layout->lines().size()) {
-        const TextCaret next = line->layout->caretAt(x, i);
-        return TextCaret{line->range.location + next.offset, next.upstream};
-    }
-    LineIndex::Place place = m_lines.atOffset(line->range.location);
-    while (m_lines.moveDown(place)) {
-        layOut(place, true);
-        if (m_lines.at(place).isLeftOut)
-            continue;
-        const TextCaret next = m_lines.at(place).layout->caretAt(x, 0);
-        return TextCaret{place.start + next.offset, next.upstream};
-    }
-    return {};
+    return neighbour(caret, x, 1);
 }
 
 std::optional<TextCaret> TextFlow::above(TextCaret caret, qreal x)
 {
+    return neighbour(caret, x, -1);
+}
+
+std::optional<TextCaret> TextFlow::neighbour(TextCaret caret, qreal x, int direction)
+{
     Pass pass(*this);
-    const auto line = shownLine(caret);
+    auto line = shownLine(caret);
     if (!line)
         return {};
-    const qsizetype i = line->layout->lineIndex({caret.offset - line->range.location, caret.upstream});
-    if (i > 0) {
-        const TextCaret next = line->layout->caretAt(x, i - 1);
-        return TextCaret{line->range.location + next.offset, next.upstream};
+    qsizetype i = line->layout->lineIndex({caret.offset - line->range.location, caret.upstream}) + direction;
+    if (i < 0 || i >= line->layout->lines().size()) {
+        LineIndex::Place place = m_lines.atOffset(line->range.location);
+        if (!moveToShown(place, direction > 0 ? &LineIndex::moveDown : &LineIndex::moveUp))
+            return {};
+        line = placed(place);
+        i = direction > 0 ? 0 : line->layout->lines().size() - 1;
     }
-    LineIndex::Place place = m_lines.atOffset(line->range.location);
-    while (m_lines.moveUp(place)) {
-        layOut(place, true);
-        if (m_lines.at(place).isLeftOut)
-            continue;
-        const LineLayout &layout = *m_lines.at(place).layout;
-        const TextCaret next = layout.caretAt(x, layout.lines().size() - 1);
-        return TextCaret{place.start + next.offset, next.upstream};
-    }
-    return {};
+    const TextCaret next = line->layout->caretAt(x, i);
+    return TextCaret{line->range.location + next.offset, next.upstream};
 }
 
 TextRange TextFlow::visualLine(TextCaret caret)

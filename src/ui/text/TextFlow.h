@@ -112,6 +112,9 @@ private:
     PlacedLine placed(const LineIndex::Place &place) const;
     /// The line of the caret, laid out, or the nearest shown one above it with the caret at its end.
     std::optional<PlacedLine> shownLine(TextCaret &caret);
+    /// Moves to the nearest line in that direction that isn't left out, and lays it out.
+    bool moveToShown(LineIndex::Place &place, bool (LineIndex::*move)(LineIndex::Place &) const);
+    std::optional<TextCaret> neighbour(TextCaret caret, qreal x, int direction);
     void paintLines(const QRectF &area, const std::function<void(const PlacedLine &)> &paint);
 
     TextStore &m_store;
