@@ -1,3 +1,4 @@
+#include "core/markdown/ImageLine.h"
 #include "core/markdown/TextEditing.h"
 #include "diagnostics/EditChecks.h"
 #include "diagnostics/sections/Sections.h"
@@ -22,4 +23,12 @@ void Sections::lineKinds()
                    u"[次](docs/our%20page.md \"補足\")"_s);
     SelfTest::same(u"壊れたリンクになる入力では適用しない"_s,
                    TextEditing::linkMarkdown(u"題]"_s, u"https://example.com/"_s, QString()).value_or(QString()), QString());
+
+    const QString image = u"![説明](photo.png)"_s;
+    const QString sized = ImageLine::resized(image, 320).value_or(image);
+    QStringList widths;
+    for (const ImageLine::Token &token : ImageLine::tokens(sized + u" ![[other.jpg]]"_s).value_or(QList<ImageLine::Token>()))
+        widths += token.label + u':' + (token.manualWidth ? QString::number(*token.manualWidth) : QString());
+    SelfTest::same(u"画像ごとの幅を同じ行の別画像と区別して読む"_s, widths.join(u' '), u"説明:320 :"_s);
+    SelfTest::same(u"画像を設定に従わせると元のMarkdownに戻る"_s, ImageLine::resized(sized, {}).value_or(QString()), image);
 }

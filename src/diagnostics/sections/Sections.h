@@ -5,14 +5,17 @@ namespace Sections {
 
 void lineContinuation();
 void selectionToggles();
+void tagsInText();
 void boldAtCaret();
 void codeToggles();
 void lineCommands();
 void lineKinds();
 void blockCommands();
+void titlesAndNames();
 void webAddresses();
 void listRules();
 void formatStates();
+void noteStructure();
 void callouts();
 void inlineEdges();
 void themeColours();
@@ -20,14 +23,17 @@ void themeColours();
 inline constexpr void (*all[])() = {
     lineContinuation,
     selectionToggles,
+    tagsInText,
     boldAtCaret,
     codeToggles,
     lineCommands,
     lineKinds,
     blockCommands,
+    titlesAndNames,
     webAddresses,
     listRules,
     formatStates,
+    noteStructure,
     callouts,
     inlineEdges,
     themeColours,

@@ -1,6 +1,7 @@
 #include "core/markdown/DocumentStructure.h"
 #include "core/markdown/FormatState.h"
 #include "core/markdown/InlineFormatting.h"
+#include "core/markdown/InlineLine.h"
 #include "core/markdown/TextEditing.h"
 #include "core/markdown/TitleLine.h"
 
@@ -195,6 +196,52 @@ QString fuzz(quint64 seed)
     return report;
 }
 
+/// Styles one line again and again, beside a model that only knows which letters have which style.
+QString styleAtRandom(quint64 seed)
+{
+    static const std::pair<QString, quint8> markers[] = {
+        {u"**"_s, InlineLine::Bold}, {u"*"_s, InlineLine::Italic}, {u"~~"_s, InlineLine::Strike}, {u"=="_s, InlineLine::Highlight}};
+    Random random(seed);
+    QString letters;
+    for (qsizetype count = 2 + below(random, 9); count > 0; --count)
+        letters += pick(random, QStringList{u"あ"_s, u"漢"_s, u"a"_s, u"b"_s, u"😀"_s, u"。"_s, u"（"_s, u"."_s, u" "_s, u"\u3000"_s});
+    const QString lead = pick(random, QStringList{u""_s, u"- "_s, u"> "_s, u"1. "_s});
+    QString text = lead + letters;
+    QList<quint8> model(letters.size());
+    QStringList texts = {text};
+    for (int times = 0; times < 6; ++times) {
+        const InlineLine line = InlineLine::emphasis(QStringView(text).sliced(lead.size()), true);
+        const qsizetype first = below(random, letters.size());
+        const qsizetype last = first + below(random, letters.size() - first);
+        const auto isWhite = [&letters](qsizetype index) { return InlineLine::isWhite(letters[index].unicode()); };
+        if (splitsCharacter(letters, first) || splitsCharacter(letters, last + 1) || isWhite(first) || isWhite(last))
+            continue;
+        const auto &[marker, layer] = pick(random, markers);
+        const TextRange selection = TextRange::between(lead.size() + line.units[size_t(first)].offset,
+                                                       lead.size() + line.units[size_t(last)].offset + 1);
+        const auto result = InlineFormatting::toggle(marker, selection, text, {}, false);
+        bool removes = true;
+        for (qsizetype index = first; index <= last; ++index)
+            removes = removes && (isWhite(index) || (model[index] & layer));
+        for (qsizetype index = first; index <= last; ++index)
+            model[index] = removes ? model[index] & ~layer : model[index] | layer;
+        if (result && result->edit)
+            text = result->edit->appliedTo(text);
+        texts += text;
+
+        const InlineLine now = InlineLine::emphasis(QStringView(text).sliced(lead.size()), true);
+        bool isRight = result && qsizetype(now.units.size()) == letters.size();
+        for (qsizetype index = 0; isRight && index < letters.size(); ++index)
+            isRight = now.units[size_t(index)].character == letters[index] && (isWhite(index) || now.units[size_t(index)].layers == model[index]);
+        if (!isRight) {
+            QString report;
+            QDebug(&report) << "seed" << seed << "marker" << marker << "selection" << selection.location << selection.length << texts;
+            return report;
+        }
+    }
+    return {};
+}
+
 } // namespace
 
 /// Random notes, selections and commands, each given several times. VANTU_FUZZ_SECONDS makes it a long run.
@@ -202,6 +249,21 @@ class EditingFuzzTest : public QObject {
     Q_OBJECT
 
 private slots:
+    void stylesAreWhatWasAsked()
+    {
+        QStringList faults;
+        const quint64 notes = qEnvironmentVariableIsSet("VANTU_FUZZ_SECONDS") ? 300'000 : 5'000;
+        for (quint64 seed = 1; seed <= notes; ++seed) {
+            if (const QString report = styleAtRandom(seed); !report.isEmpty())
+                faults += report;
+        }
+        qInfo("%lld faults", qlonglong(faults.size()));
+        std::ranges::sort(faults, {}, &QString::size);
+        for (const QString &report : faults.first(std::min<qsizetype>(12, faults.size())))
+            qWarning().noquote() << report;
+        QVERIFY(faults.isEmpty());
+    }
+
     void commandsNeverDamageANote()
     {
         const int seconds = qEnvironmentVariableIntValue("VANTU_FUZZ_SECONDS");

@@ -1,0 +1,18 @@
+#include "core/markdown/MarkdownText.h"
+#include "diagnostics/SelfTest.h"
+#include "diagnostics/sections/Sections.h"
+
+using namespace Qt::StringLiterals;
+
+void Sections::tagsInText()
+{
+    const auto tags = [](const QString &text) { return MarkdownText::tags(text).join(u' '); };
+    SelfTest::same(u"前書きの tags: もタグとして読む（[a, b]・# と引用符は外す・数字だけと空白入りは除く・本文と重ねない）"_s,
+                   tags(u"---\ntags: [旅, \"#読書\", 2026, よく 使う]\n---\n# 題\n本文 #仕事 #旅"_s), u"旅 読書 仕事"_s);
+    SelfTest::same(u"前書きの tags: の「- 名前」の並びも読む"_s,
+                   tags(u"---\ntitle: x\ntags:\n  - 仕事/議事録\n  - Idea\nauthor: y\n---\n本文"_s), u"仕事/議事録 Idea"_s);
+    SelfTest::same(u"前書きの外の tags: は読まない"_s, tags(u"# 題\ntags: [旅]"_s), QString());
+    SelfTest::same(u"飾りの中のタグもタグのまま"_s,
+                   tags(u"本文 **#仕事** と ~~#旅行~~ と ==#読書== と *#料理* と C#言語 と ## 見出し"_s), u"仕事 旅行 読書 料理"_s);
+    SelfTest::same(u"リンクの行き先はタグではない"_s, tags(u"[目次](#intro) と [[#見出し]] と #旅"_s), u"旅"_s);
+}
