@@ -92,11 +92,12 @@ EditResult withoutCallout(const TextEditing::CalloutLines &callout, QStringView 
     const EditedText::Block block = EditedText::block(callout.block, text);
     const QList<QStringView> lines = Lines::splitAtLineFeeds(block.text);
     QStringList remaining;
-    if (const QStringView title = Trim::blanks(lines.front().sliced(callout.head.length)); !title.isEmpty())
+    if (const QStringView title = Trim::blanksAndNewlines(lines.front().sliced(callout.head.length)); !title.isEmpty())
         remaining += title.toString();
     for (const QStringView line : lines.sliced(1))
         remaining += withoutQuoteMarker(line).toString();
-    const qsizetype caret = callout.block.location + (remaining.isEmpty() ? 0 : remaining.front().size());
+    const QStringView first = remaining.isEmpty() ? QStringView() : QStringView(remaining.front());
+    const qsizetype caret = callout.block.location + first.size() - (first.endsWith(u'\r') ? 1 : 0);
     const QString changed = remaining.join(u'\n') % (remaining.isEmpty() ? QStringView() : block.terminator);
     return {TextEdit{callout.block, changed}, {caret, 0}};
 }

@@ -11,7 +11,9 @@ namespace {
 
 bool splitsCharacter(qsizetype offset, QStringView text)
 {
-    return offset > 0 && offset < text.size() && text[offset].isLowSurrogate() && text[offset - 1].isHighSurrogate();
+    if (offset <= 0 || offset >= text.size())
+        return false;
+    return (text[offset].isLowSurrogate() && text[offset - 1].isHighSurrogate()) || (text[offset] == u'\n' && text[offset - 1] == u'\r');
 }
 
 /// Where a position in a list comes to lie when some lines get longer or shorter numbers: as far from its line's end.
@@ -45,8 +47,11 @@ TextRange within(TextRange selection, QStringView text)
 
 TextRange withoutTrailingLineFeeds(TextRange selection, QStringView text)
 {
-    while (selection.length > 0 && text[selection.end() - 1] == u'\n')
+    while (selection.length > 0 && text[selection.end() - 1] == u'\n') {
         --selection.length;
+        if (selection.length > 0 && text[selection.end() - 1] == u'\r')
+            --selection.length;
+    }
     return selection;
 }
 

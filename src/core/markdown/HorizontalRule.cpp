@@ -51,7 +51,7 @@ std::optional<EditResult> TextEditing::horizontalRule(TextRange given, QStringVi
     const bool hasTerminator = line.contentsEnd < line.range.end();
     const bool isLast = line.range.end() == text.size();
     if (!hasAfter && (isLast ? hasTerminator : isBlank(TextEditing::line(line.range.end(), text).text)))
-        step = 1;
+        step = line.range.end() - line.contentsEnd;
     else
         rule += u'\n';
     return EditResult{TextEdit{replaced, rule}, {replaced.location + rule.size() + step, 0}};

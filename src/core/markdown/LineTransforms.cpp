@@ -164,10 +164,8 @@ std::optional<EditResult> TextEditing::moveLines(bool up, TextRange given, QStri
     if (text.isEmpty())
         return {};
     const TextRange selection = EditedText::within(given, text);
-    // Selecting whole lines doesn't drag the next one along.
-    const bool endsWithLineFeed = !selection.isEmpty() && text[selection.end() - 1] == u'\n';
-    const TextRange last = Lines::paragraphRange(text, {selection.end() - (endsWithLineFeed ? 1 : 0), 0});
-    const TextRange block = Lines::paragraphRange(text, {selection.location, 0}).united(last);
+    const Lines::Bounds lines = Lines::paragraphBounds(text, selection);
+    const TextRange block = lines.range();
 
     // No line moves above the title, nor does the title itself.
     const auto title = EditedText::titleLine(text, hasTitle);
@@ -185,7 +183,6 @@ std::optional<EditResult> TextEditing::moveLines(bool up, TextRange given, QStri
         return {};
 
     // The two change places, their terminators don't: the last line of a note may have none.
-    const Lines::Bounds lines{block.location, Lines::paragraphBounds(text, {last.location, 0}).contentEnd, block.end()};
     const Lines::Bounds &first = up ? neighbour : lines;
     const Lines::Bounds &second = up ? lines : neighbour;
     const auto slice = [text](qsizetype start, qsizetype end) { return text.sliced(start, end - start); };

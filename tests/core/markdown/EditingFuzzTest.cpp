@@ -109,7 +109,9 @@ const std::vector<Command> &commands()
 
 bool splitsCharacter(const QString &text, qsizetype offset)
 {
-    return offset > 0 && offset < text.size() && text[offset].isLowSurrogate() && text[offset - 1].isHighSurrogate();
+    if (offset <= 0 || offset >= text.size())
+        return false;
+    return (text[offset].isLowSurrogate() && text[offset - 1].isHighSurrogate()) || (text[offset] == u'\n' && text[offset - 1] == u'\r');
 }
 
 bool liesWithin(TextRange range, const QString &text)
