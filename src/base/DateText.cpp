@@ -1,5 +1,8 @@
 #include "base/DateText.h"
 
+#include "base/AppIdentity.h"
+#include "base/InterfaceText.h"
+
 #include <QHash>
 
 #include <unicode/udat.h>
@@ -61,7 +64,81 @@ QString bestPattern(const QString &skeleton, const QString &language)
     return pattern;
 }
 
+/// The day as lists name it; nothing for today.
+std::optional<QString> day(const QDateTime &date, const QDateTime &now)
+{
+    const QString language = AppIdentity::preferredLanguage();
+    const qint64 daysAgo = date.date().daysTo(now.date());
+    if (daysAgo == 0)
+        return {};
+    if (daysAgo == 1)
+        return interfaceText(u"昨日");
+    if (daysAgo > 0 && daysAgo <= 6)
+        return DateText::fromPattern(date, u"EEEE", language);
+    return DateText::fromSkeleton(date, date.date().year() == now.date().year() ? u"MMMd" : u"yMMMd", language);
+}
+
+QString time(const QDateTime &date)
+{
+    return DateText::fromPattern(date, u"H:mm", AppIdentity::preferredLanguage());
+}
+
+// The keys of groups: these four, then months as 101 to 112, then years from 10000.
+enum { Today, Yesterday, Last7Days, Last30Days, Months = 100, Years = 10000 };
+
+constexpr int firstYear = 1900;
+
 } // namespace
+
+QString DateText::list(const QDateTime &date, const QDateTime &now)
+{
+    if (const auto text = day(date, now))
+        return *text;
+    const qint64 seconds = date.msecsTo(now) / 1000;
+    return date <= now && seconds < 60 ? interfaceText(u"たった今") : time(date);
+}
+
+QString DateText::withTime(const QDateTime &date, const QDateTime &now)
+{
+    return day(date, now).value_or(interfaceText(u"今日")) + u' ' + time(date);
+}
+
+DateText::Grouper::Grouper(const QDateTime &now)
+{
+    const QDate today = now.date();
+    const auto add = [this](QDate start, int key) { m_groups.append({FileTime::from(start.startOfDay()), key}); };
+    add(today, Today);
+    add(today.addDays(-1), Yesterday);
+    add(today.addDays(-7), Last7Days);
+    add(today.addDays(-30), Last30Days);
+    for (int month = today.month(); month > 0; --month)
+        add(QDate(today.year(), month, 1), Months + month);
+    for (int year = today.year() - 1; year >= firstYear; --year)
+        add(QDate(year, 1, 1), Years + year);
+}
+
+int DateText::Grouper::key(FileTime date) const
+{
+    const auto group = std::find_if(m_groups.begin(), m_groups.end(), [date](const Group &group) { return date >= group.start; });
+    return group == m_groups.end() ? m_groups.last().key : group->key;
+}
+
+QString DateText::Grouper::title(int key)
+{
+    switch (key) {
+    case Today: return interfaceText(u"今日");
+    case Yesterday: return interfaceText(u"昨日");
+    case Last7Days: return interfaceText(u"過去7日間");
+    case Last30Days: return interfaceText(u"過去30日間");
+    }
+    const QString language = AppIdentity::preferredLanguage();
+    const bool isEnglish = language.startsWith(u"en");
+    if (key >= Years)
+        return QString::number(key - Years) + (isEnglish ? QString() : QStringLiteral("年"));
+    if (isEnglish)
+        return fromPattern(QDate(2000, key - Months, 1).startOfDay(), u"LLLL", language);
+    return QString::number(key - Months) + QStringLiteral("月");
+}
 
 QString DateText::fromSkeleton(const QDateTime &date, QStringView skeleton, const QString &language)
 {

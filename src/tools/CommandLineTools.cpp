@@ -1,7 +1,9 @@
 #include "tools/CommandLineTools.h"
 
 #include "base/Settings.h"
+#include "tools/IndexBench.h"
 #include "tools/PaletteSheet.h"
+#include "tools/PerfTest.h"
 
 #include <algorithm>
 
@@ -40,7 +42,11 @@ std::optional<QStringList> operands(const Flag &flag, const QStringList &argumen
 
 QHash<QString, CommandLineTools::Mode> &CommandLineTools::modes()
 {
-    static QHash<QString, Mode> modes{{u"--palette-sheet"_s, PaletteSheet::run}};
+    static QHash<QString, Mode> modes{
+        {u"--palette-sheet"_s, PaletteSheet::run},
+        {u"--indexbench"_s, IndexBench::run},
+        {u"--perftest"_s, PerfTest::run},
+    };
     return modes;
 }
 

@@ -7,3 +7,7 @@
 const QSet<QString> &markdownExtensions();
 /// The extensions, in lower case, of films that the program shows.
 const QSet<QString> &videoExtensions();
+/// The extensions, in lower case, of pictures.
+const QSet<QString> &imageExtensions();
+/// Whether a file is a picture, a film or a PDF, which belong to the notes wherever they lie.
+bool isCollectedMedia(QStringView path);

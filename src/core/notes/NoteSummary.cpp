@@ -49,7 +49,7 @@ public:
             return {};
         const QString count = QString::number(m_openTasks);
         const QString text = m_tasks.isEmpty() ? interfaceText(u"未完了 %1件").arg(count)
-                                               : interfaceText(u"未完了 %1件・%2").arg(count, m_tasks.join(" ・ "_L1));
+                                               : interfaceText(u"未完了 %1件・%2").arg(count, m_tasks.join(u" ・ "_s));
         return Characters::prefix(text, snippetLength).toString();
     }
 

@@ -1,0 +1,77 @@
+#include "core/notes/AttachmentFile.h"
+
+#include "base/FileDates.h"
+#include "base/FolderListing.h"
+#include "core/markdown/FileExtensions.h"
+#include "core/notes/Packages.h"
+
+#include <QSet>
+
+#include <functional>
+
+namespace {
+
+/// Calls `visit` for each ordinary file in and below a folder. Links aren't followed.
+void forEachFile(const QString &folder, const std::function<void(const QString &path, const QString &name)> &visit)
+{
+    const auto entries = listFolder(folder);
+    if (!entries)
+        return;
+    for (const FolderEntry &entry : *entries) {
+        if (entry.name.startsWith(u'.'))
+            continue;
+        const QString path = folder + u'/' + entry.name;
+        if (entry.kind == FolderEntry::File)
+            visit(path, entry.name);
+        else if (entry.kind == FolderEntry::Folder && !Packages::isPackageName(entry.name))
+            forEachFile(path, visit);
+    }
+}
+
+void append(const QString &path, const QString &name, QList<AttachmentFile> &files)
+{
+    if (const auto dates = FileDates::of(path))
+        files.append({path, name, dates->modified, dates->created});
+}
+
+} // namespace
+
+QList<AttachmentFile> AttachmentFile::scan(const QStringList &folders)
+{
+    QList<AttachmentFile> files;
+    for (const QString &folder : folders)
+        forEachFile(folder, [&files](const QString &path, const QString &name) { append(path, name, files); });
+    return files;
+}
+
+QList<AttachmentFile> AttachmentFile::scan(const QString &root, const QStringList &attachmentFolders)
+{
+    QSet<QString> listed;
+    QList<AttachmentFile> files;
+    const auto add = [&](const QString &path, const QString &name) {
+        if (listed.contains(path))
+            return;
+        listed.insert(path);
+        append(path, name, files);
+    };
+    for (const QString &folder : attachmentFolders)
+        forEachFile(folder, add);
+    forEachFile(root, [&add](const QString &path, const QString &name) {
+        if (isCollectedMedia(name))
+            add(path, name);
+    });
+    return files;
+}
+
+QList<AttachmentFile> AttachmentFile::scanTrash(const QString &trash, const QStringList &attachmentFolders)
+{
+    QList<AttachmentFile> files;
+    forEachFile(trash, [&](const QString &path, const QString &name) {
+        const bool isAttachment = std::any_of(attachmentFolders.begin(), attachmentFolders.end(), [&path](const QString &folder) {
+            return path.startsWith(folder + u'/');
+        });
+        if (isAttachment || isCollectedMedia(name))
+            append(path, name, files);
+    });
+    return files;
+}

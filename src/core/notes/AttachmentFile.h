@@ -1,0 +1,24 @@
+#pragma once
+
+#include "base/FileTime.h"
+
+#include <QList>
+#include <QString>
+#include <QStringList>
+
+/// A file that belongs to notes, as the gallery lists it.
+struct AttachmentFile {
+    QString path;
+    QString name;
+    FileTime modified;
+    FileTime created;
+
+    /// All files in and below the folders. Hidden ones are left out, and the insides of packages.
+    static QList<AttachmentFile> scan(const QStringList &folders);
+    /// All files of the attachment folders, then pictures, films and PDFs from everywhere else in the workspace; each once.
+    static QList<AttachmentFile> scan(const QString &root, const QStringList &attachmentFolders);
+    /// The same in the trash. The attachment folders are those that lie in it.
+    static QList<AttachmentFile> scanTrash(const QString &trash, const QStringList &attachmentFolders);
+
+    friend bool operator==(const AttachmentFile &, const AttachmentFile &) = default;
+};

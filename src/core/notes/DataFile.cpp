@@ -1,0 +1,51 @@
+#include "core/notes/DataFile.h"
+
+#include "base/AppIdentity.h"
+#include "base/FileWriter.h"
+#include "core/notes/CloudPlaceholder.h"
+
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+
+namespace {
+
+/// With two spaces a level, as the other computers write it, instead of Qt's four.
+QByteArray indented(const QJsonValue &value)
+{
+    const QJsonDocument document = value.isArray() ? QJsonDocument(value.toArray()) : QJsonDocument(value.toObject());
+    QByteArray text;
+    for (const QByteArray &line : document.toJson().trimmed().split('\n')) {
+        const qsizetype indent = std::find_if(line.begin(), line.end(), [](char c) { return c != ' '; }) - line.begin();
+        text += (text.isEmpty() ? "" : "\n") + line.sliced(indent / 2);
+    }
+    return text;
+}
+
+} // namespace
+
+std::optional<QJsonValue> DataFile::read(const QString &name, const QString &root)
+{
+    const QString path = AppIdentity::readableDataFile(name, root);
+    if (CloudPlaceholder::standsFor(path))
+        return {};
+    if (!QFileInfo::exists(path))
+        return QJsonValue(QJsonValue::Undefined);
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        return {};
+    const QJsonDocument document = QJsonDocument::fromJson(file.readAll());
+    if (document.isNull())
+        return {};
+    return document.isArray() ? QJsonValue(document.array()) : QJsonValue(document.object());
+}
+
+FileResult<FileTime> DataFile::write(const QString &name, const QString &root, const QJsonValue &value)
+{
+    const QString file = AppIdentity::dataFile(name, root);
+    QDir().mkpath(QFileInfo(file).path());
+    return FileWriter::write(file, indented(value));
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "base/FileError.h"
+#include "base/FileTime.h"
+
+#include <QJsonValue>
+
+#include <optional>
+
+/// The small JSON files in a workspace's hidden folder, which all computers with the workspace share.
+namespace DataFile {
+
+/// Undefined when there is no such file. Nothing when there is one that can't be read now: it must not count as empty.
+std::optional<QJsonValue> read(const QString &name, const QString &root);
+/// Writes an array or an object with sorted names, so that its versions can be compared. Creates the folder.
+FileResult<FileTime> write(const QString &name, const QString &root, const QJsonValue &value);
+
+} // namespace DataFile

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <QSet>
+#include <QString>
+
+#include <functional>
+#include <optional>
+
+/// The pinned notes of a workspace, by their path in it. The file is shared with other computers.
+namespace PinStore {
+
+/// Nothing when there is a file that can't be read, or that isn't on this computer yet.
+std::optional<QSet<QString>> load(const QString &root);
+/// Never writes over a file that isn't here yet, and keeps a copy of a broken one. Failures are logged.
+void save(const QSet<QString> &pins, const QString &root);
+/// Changes what the file has now, so that pins from elsewhere stay. `fallback` serves while it can't be read.
+QSet<QString> update(const QString &root, const QSet<QString> &fallback, const std::function<void(QSet<QString> &)> &change);
+
+} // namespace PinStore

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "core/notes/ViewOptions.h"
+
+#include <QHash>
+
+#include <functional>
+
+/// The order of each place of a workspace, by the place's key. The file is shared with other computers.
+namespace ViewOptionsStore {
+
+using Table = QHash<QString, ViewOptions>;
+
+/// Nothing when there is a file that can't be read, or that isn't on this computer yet.
+std::optional<Table> load(const QString &root);
+/// Never writes over a file that isn't here yet. Failures are logged.
+void save(const Table &table, const QString &root);
+/// Changes one place in what the file has now, so that orders from elsewhere stay. `fallback` serves while it can't be read.
+Table update(const QString &root, const QString &key, const Table &fallback, const std::function<void(ViewOptions &)> &change);
+
+} // namespace ViewOptionsStore

@@ -1,0 +1,11 @@
+#pragma once
+
+#include <QStringList>
+
+/// Times, one by one, what opening a notes folder and working with its list consist of.
+namespace PerfTest {
+
+/// "--perftest FOLDER". Answers the exit status.
+int run(const QStringList &operands);
+
+} // namespace PerfTest

@@ -1,0 +1,103 @@
+#include "core/markdown/LinkPath.h"
+#include "core/markdown/WikiLinks.h"
+
+#include <QDir>
+#include <QFile>
+#include <QTemporaryDir>
+#include <QtTest>
+
+using namespace Qt::StringLiterals;
+
+class WikiLinksTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void linkKeys_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QSet<QString>>("keys");
+        using Keys = QSet<QString>;
+        QTest::newRow("wiki") << u"![[Pic]] [[a|b|c]] [[Folder/My Note.MD#h|x]] [[]] [[a\nb]]"_s << Keys{u"a"_s, u"my note"_s};
+        QTest::newRow("markdown") << u"[x](../Other/Plan%20B.md#goals) [y](https://e.com/n.md) [z](photo.png) ![i](n.md)"_s << Keys{u"plan b"_s};
+        QTest::newRow("query") << u"[x](Note.md?x=1) [[e\u0301]]"_s << Keys{u"note"_s, u"é"_s};
+    }
+    void linkKeys()
+    {
+        QFETCH(QString, text);
+        QTEST(WikiLinks::linkKeys(text), "keys");
+    }
+
+    void rewrite()
+    {
+        QCOMPARE(WikiLinks::rewrite(u"[[Trip]] [[old/Trip.md#day 1|here]] [[Trips]]"_s, u"trip"_s, u"Journey"_s),
+                 std::optional(u"[[Journey]] [[old/Journey.md#day 1|here]] [[Trips]]"_s));
+        QCOMPARE(WikiLinks::rewrite(u"[[Trips]]"_s, u"trip"_s, u"Journey"_s), std::nullopt);
+    }
+
+    void movingMarkdownLinks_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QString>("note");
+        QTest::addColumn<QStringList>("move");
+        QTest::addColumn<QString>("moved");
+        const QStringList trip{u"/w/a/Trip.md"_s, u"/w/b/Trip.md"_s};
+        const QStringList folder{u"/w/a"_s, u"/w/x/a"_s, u"folder"_s};
+        QTest::newRow("note") << u"[t](Trip.md) [u](Trip.md#d \"x\")"_s << u"/w/a/Index.md"_s << trip << u"[t](../b/Trip.md) [u](../b/Trip.md#d \"x\")"_s;
+        QTest::newRow("not these") << u"---\nk: [t](Trip.md)\n---\n`[t](Trip.md)` ![t](Trip.md) [t](/w/a/Trip.md)\n```\n[t](Trip.md)\n```\n"_s
+                                   << u"/w/a/Index.md"_s << trip << QString();
+        QTest::newRow("folder") << u"[t](a/Trip.md#top)"_s << u"/w/Index.md"_s << folder << u"[t](x/a/Trip.md#top)"_s;
+        QTest::newRow("both inside") << u"[t](Trip.md)"_s << u"/w/x/a/Index.md"_s << folder << QString();
+    }
+    void movingMarkdownLinks()
+    {
+        QFETCH(QString, text);
+        QFETCH(QString, note);
+        QFETCH(QStringList, move);
+        QTEST(WikiLinks::movingMarkdownLinks(text, note, {move[0], move[1], move.size() > 2}).value_or(QString()), "moved");
+    }
+
+    void linkingLine()
+    {
+        const QString text = u"one\n  see [[Trip]] there  \n[x](a/Other%20Note.md)\n[y](Last.md#p)\n"_s;
+        QCOMPARE(WikiLinks::linkingLine(text, u"trip"_s, u"trip.md"_s), std::optional(u"see [[Trip]] there"_s));
+        QCOMPARE(WikiLinks::linkingLine(text, u"other note"_s, u"other note.md"_s), std::optional(u"[x](a/Other%20Note.md)"_s));
+        QCOMPARE(WikiLinks::linkingLine(text, u"last"_s, u"last.md"_s), std::nullopt);
+    }
+
+    void relativePaths_data()
+    {
+        QTest::addColumn<QString>("folder");
+        QTest::addColumn<QString>("file");
+        QTest::addColumn<QString>("path");
+        QTest::newRow("beside") << u"/w/a"_s << u"/w/a/資料 1.pdf"_s << u"資料%201.pdf"_s;
+        QTest::newRow("up and down") << u"/w/a/b"_s << u"/w/_Attachments/a (1)#?%.png"_s << u"../../_Attachments/a%20%281%29%23%3F%25.png"_s;
+        // White space that ends a link like any other.
+        QTest::newRow("ideographic space") << u"/w"_s << u"/w/企画\u3000書\u00A0[1].pdf"_s << u"企画%E3%80%80書%C2%A0[1].pdf"_s;
+    }
+    void relativePaths()
+    {
+        QFETCH(QString, folder);
+        QFETCH(QString, file);
+        const QString path = LinkPath::relative(folder, file);
+        QTEST(path, "path");
+        QCOMPARE(LinkPath::resolve(path, folder), std::optional(file));
+    }
+
+    void resolve()
+    {
+        const QTemporaryDir folder;
+        for (const QString &name : {u"か\u3099.png"_s, u"C# tips.md"_s}) {
+            QFile file(folder.filePath(name));
+            QVERIFY(file.open(QIODevice::WriteOnly));
+        }
+        const auto resolve = [&](const QString &target) { return LinkPath::resolve(target, folder.path()).value_or(u"nothing"_s); };
+        QCOMPARE(resolve(u"%E3%81%8C.PNG"_s), folder.filePath(u"か\u3099.png"_s));
+        QCOMPARE(resolve(u"C#%20tips.md"_s), folder.filePath(u"C# tips.md"_s));
+        QCOMPARE(resolve(u"x/../missing%20one.md"_s), folder.filePath(u"missing one.md"_s));
+        QCOMPARE(resolve(u"https://example.com/a.md"_s), u"nothing"_s);
+        QCOMPARE(resolve(u"file:///a/b.md"_s), u"/a/b.md"_s);
+    }
+};
+
+QTEST_GUILESS_MAIN(WikiLinksTest)
+#include "WikiLinksTest.moc"

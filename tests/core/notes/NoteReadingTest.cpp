@@ -1,0 +1,96 @@
+#include "core/notes/AttachmentRef.h"
+#include "core/notes/NoteSummary.h"
+#include "core/notes/NoteText.h"
+
+#include <QtTest>
+
+using namespace Qt::StringLiterals;
+
+/// From bytes to what a list says about a note.
+class NoteReadingTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void decode_data()
+    {
+        QTest::addColumn<QByteArray>("bytes");
+        QTest::addColumn<QString>("text");
+        QTest::newRow("line ends") << QByteArray("a\r\nb\rc\n\r\n\n") << u"a\nb\nc\n\n\n"_s;
+        QTest::newRow("mark") << QByteArray("\xEF\xBB\xBF# 題\n") << u"# 題\n"_s;
+        QTest::newRow("Shift JIS") << QByteArray("# \x8C\xA9\x8F\x6F\x82\xB5\r\n\r\n\x93\xFA\x96\x7B\x8C\xEA\x82\xCC\x96\x7B\x95\xB6\r\n")
+                                   << u"# 見出し\n\n日本語の本文\n"_s;
+        QTest::newRow("EUC-JP") << QByteArray("\xA4\xB3\xA4\xF3\xA4\xCB\xA4\xC1\xA4\xCF") << u"こんにちは"_s;
+        QTest::newRow("ISO-2022-JP") << QByteArray("\x1B$B$3$s$K$A$O\x1B(B") << u"こんにちは"_s;
+        QTest::newRow("UTF-16") << QByteArray("\xFE\xFF\x98\x4C\x00\n", 6) << u"題\n"_s;
+        QTest::newRow("no text") << QByteArray("\xFF\x00\x81\xFF\xFE\x00\x80", 7) << QString();
+        QTest::newRow("empty") << QByteArray("") << u""_s;
+    }
+    void decode()
+    {
+        QFETCH(QByteArray, bytes);
+        QFETCH(QString, text);
+        const auto decoded = NoteText::decode(bytes);
+        QCOMPARE(decoded.has_value(), !text.isNull());
+        QCOMPARE(decoded.value_or(QString()), text);
+    }
+
+    void summary_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QString>("title");
+        QTest::addColumn<QString>("snippet");
+        QTest::addColumn<QString>("tasks");
+        QTest::newRow("tasks") << u"# Plan\n\n- [ ] buy milk\n- [x] call\n- [ ] write"_s << u"Plan"_s << u"buy milk call write"_s
+                               << u"未完了 2件・buy milk ・ write"_s;
+        QTest::newRow("level 2 is no title") << u"## 節\n文"_s << u"名前"_s << u"節 文"_s << QString();
+        QTest::newRow("empty title") << u"# \n\n本文"_s << u"名前"_s << u"本文"_s << QString();
+        QTest::newRow("file name as first line") << u"名前\n本文"_s << u"名前"_s << u"本文"_s << QString();
+        QTest::newRow("markup") << u"---\ntags: a\n---\n#tag だけ\n> [!note]+ 注\n1. 一[^1]\n![](a.png)\n---\n**太**字"_s << u"名前"_s
+                                << u"だけ 注 一 太字"_s << QString();
+        QTest::newRow("task in code") << u"```\n- [ ] x\n```"_s << u"名前"_s << u"x"_s << QString();
+        QTest::newRow("task without text") << u"- [ ]"_s << u"名前"_s << QString() << u"未完了 1件"_s;
+        QTest::newRow("long") << QString(300, u'あ') << u"名前"_s << QString(160, u'あ') << QString();
+    }
+    void summary()
+    {
+        QFETCH(QString, text);
+        const NoteSummary note = NoteSummary::make(u"/w/仕事/名前.md"_s, text, {}, {}, u"/w"_s);
+        QTEST(note->title, "title");
+        QTEST(note.snippet, "snippet");
+        QTEST(note->taskSnippet, "tasks");
+        QCOMPARE(note->relativePath, u"仕事/名前.md"_s);
+        QCOMPARE(note->folder, u"仕事"_s);
+    }
+
+    void renamedNoteIsAnotherRow()
+    {
+        const auto note = [](const QString &path) { return NoteSummary::make(path, u"# 題"_s, {}, {}, u"/w"_s); };
+        QVERIFY(note(u"/w/a.md"_s) == note(u"/w/a.md"_s));
+        QVERIFY(!(note(u"/w/a.md"_s) == note(u"/w/b.md"_s)));
+    }
+
+    void attachments_data()
+    {
+        using Kind = AttachmentRef::Kind;
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<std::optional<AttachmentRef>>("first");
+        QTest::addColumn<QStringList>("names");
+        const std::optional<AttachmentRef> none;
+        QTest::newRow("none") << u"[[メモ]] [x](y.png)"_s << none << QStringList();
+        QTest::newRow("order") << u"本文\n[[Foo.PDF]]\n![[絵.png]]"_s << std::optional(AttachmentRef{Kind::Embed, u"Foo.PDF"_s})
+                               << QStringList{u"絵.png"_s, u"foo.pdf"_s};
+        QTest::newRow("encoded") << u"![](a/My%20Photo.PNG) ![[x.png|200]]"_s << std::optional(AttachmentRef{Kind::Image, u"a/My%20Photo.PNG"_s})
+                                 << QStringList{u"my photo.png"_s, u"x.png"_s};
+        QTest::newRow("web image first") << u"![](https://e.com/a.png) ![](b.png)"_s << none << QStringList{u"b.png"_s};
+        QTest::newRow("recording") << u"[声](a.M4A)"_s << std::optional(AttachmentRef{Kind::File, u"a.M4A"_s}) << QStringList{u"a.m4a"_s};
+    }
+    void attachments()
+    {
+        QFETCH(QString, text);
+        QTEST(AttachmentRef::first(text), "first");
+        QTEST(AttachmentRef::names(text), "names");
+    }
+};
+
+QTEST_GUILESS_MAIN(NoteReadingTest)
+#include "NoteReadingTest.moc"
