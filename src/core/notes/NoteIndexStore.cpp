@@ -19,7 +19,10 @@ constexpr QByteArrayView stamp = "rules:4";
 constexpr int readingWait = 300;
 constexpr int writingWait = 3000;
 
-constexpr const char *settings = "PRAGMA page_size=16384; PRAGMA journal_mode=WAL; PRAGMA synchronous=NORMAL; PRAGMA journal_size_limit=1048576;";
+/// Rows carry checksums, and what is missing is read from the notes again. So nothing here waits for the disk.
+constexpr const char *settings = "PRAGMA page_size=16384; PRAGMA synchronous=OFF; PRAGMA journal_mode=WAL; PRAGMA journal_size_limit=1048576;";
+/// When everything is written anew, a journal would only double the work. It stays while another process uses the file.
+constexpr const char *withoutJournal = "PRAGMA journal_mode=DELETE; PRAGMA journal_mode=OFF;";
 
 constexpr const char *checkpointing = "PRAGMA wal_checkpoint(TRUNCATE)";
 
@@ -188,28 +191,35 @@ NoteIndexStore::Outcome NoteIndexStore::apply(const Change &change)
     for (const NoteSummary &note : change.notes)
         note->texts.content();
     const QMutexLocker locked(&m_lock);
+    if (!m_database)
+        return Outcome::Failed;
+    if (!change.replacesAll)
+        return attempt(change);
+
+    m_database->run(withoutJournal);
+    Outcome outcome = attempt(change);
+    if (outcome == Outcome::Damaged && reopen())
+        outcome = attempt(change);
     if (m_database)
-        m_database->setWait(writingWait);
-    const Outcome outcome = attempt(change);
-    if (m_database) {
-        m_database->setWait(readingWait);
-        if (change.replacesAll)
-            m_database->run(checkpointing);
-    }
-    if (outcome != Outcome::Damaged || !change.replacesAll)
-        return outcome;
+        m_database->run(settings);
+    return outcome;
+}
+
+/// Begins with an empty file.
+bool NoteIndexStore::reopen()
+{
     m_database.reset();
     discard(m_file);
-    auto [database, opened] = Sqlite::Database::open(m_file, readingWait);
-    if (!database || database->run(settings) != Sqlite::Outcome::Done)
-        return Outcome::Failed;
-    m_database = std::move(database);
-    return attempt(change);
+    m_database = Sqlite::Database::open(m_file, readingWait).first;
+    return m_database && m_database->run(settings) == Sqlite::Outcome::Done;
 }
 
 NoteIndexStore::Outcome NoteIndexStore::attempt(const Change &change)
 {
-    if (!m_database || m_database->run("BEGIN IMMEDIATE") != Sqlite::Outcome::Done)
+    m_database->setWait(writingWait);
+    const Sqlite::Outcome begun = m_database->run("BEGIN IMMEDIATE");
+    m_database->setWait(readingWait);
+    if (begun != Sqlite::Outcome::Done)
         return failure();
     if (!change.replacesAll && !isFor(change.root)) {
         m_database->run("ROLLBACK");
@@ -232,7 +242,7 @@ NoteIndexStore::Outcome NoteIndexStore::attempt(const Change &change)
 /// What the last call failed of.
 NoteIndexStore::Outcome NoteIndexStore::failure() const
 {
-    switch (m_database ? m_database->lastOutcome() : Sqlite::Outcome::Failed) {
+    switch (m_database->lastOutcome()) {
     case Sqlite::Outcome::Damaged: return Outcome::Damaged;
     case Sqlite::Outcome::Busy: return Outcome::Busy;
     default: return Outcome::Failed;
@@ -244,12 +254,15 @@ bool NoteIndexStore::write(const Change &change, bool &stopped)
     if (change.replacesAll) {
         if (m_database->run(removedTables) != Sqlite::Outcome::Done || m_database->run(tables) != Sqlite::Outcome::Done)
             return false;
-        Statement meta(*m_database, "INSERT INTO meta (key, value) VALUES ('root', ?), ('stamp', ?)");
-        const QByteArray root = change.root.toUtf8();
-        if (!meta.bindText(1, root).bindText(2, stamp).run())
-            return false;
     }
-    return remove(change.removed) && writeNotes(change, stopped);
+    if (!remove(change.removed) || !writeNotes(change, stopped))
+        return false;
+    if (!change.replacesAll)
+        return true;
+    // Last, so that nobody takes half of the rows for all of them.
+    Statement meta(*m_database, "INSERT INTO meta (key, value) VALUES ('root', ?), ('stamp', ?)");
+    const QByteArray root = change.root.toUtf8();
+    return meta.bindText(1, root).bindText(2, stamp).run();
 }
 
 bool NoteIndexStore::remove(const QStringList &paths)

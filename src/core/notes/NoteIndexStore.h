@@ -49,6 +49,7 @@ private:
     NoteIndexStore(const QString &file, std::unique_ptr<Sqlite::Database> database);
     bool isFor(const QString &root);
     Outcome attempt(const Change &change);
+    bool reopen();
     Outcome failure() const;
     bool write(const Change &change, bool &stopped);
     bool writeNotes(const Change &change, bool &stopped);
