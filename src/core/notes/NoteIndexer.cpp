@@ -20,10 +20,26 @@ namespace {
 
 constexpr std::chrono::milliseconds saveDelay{2000};
 
+/// A note file as the folders show it.
+struct NoteOnDisk {
+    QString path;
+    std::optional<FileTime> modified;
+};
+
+std::vector<NoteOnDisk> findNotes(const NoteIndexer::Scan &scan)
+{
+    std::vector<NoteOnDisk> notes;
+    for (const QString &folder : QStringList(scan.root) + scan.alsoScanning) {
+        NoteFolderWalk::forEachNote(folder, scan.excluding, [&notes](const QString &file) {
+            notes.push_back({file, FileDates::modified(file)});
+        });
+    }
+    return notes;
+}
+
 /// A note file that is to be read.
 struct Reading {
     QString path;
-    std::optional<FileTime> modified;
     std::optional<NoteSummary> note;
 };
 
@@ -84,7 +100,9 @@ struct NoteIndexer::Index {
     }
 
     void load(const QString &root);
-    Result scan(const Scan &scan, const std::shared_ptr<ScanProgress> &progress);
+    /// Loads what is stored, then reads what the folders have otherwise.
+    Result loadAndScan(const Scan &scan, const std::shared_ptr<ScanProgress> &progress);
+    Result read(const Scan &scan, const std::vector<NoteOnDisk> &files, const std::shared_ptr<ScanProgress> &progress);
     bool reread(const QSet<QString> &paths, const QString &root, Reread reread);
     void put(const NoteSummary &note);
 
@@ -127,7 +145,16 @@ void NoteIndexer::Index::readTexts(const QString &root, const std::shared_ptr<St
     });
 }
 
-NoteIndexer::Result NoteIndexer::Index::scan(const Scan &scan, const std::shared_ptr<ScanProgress> &progress)
+NoteIndexer::Result NoteIndexer::Index::loadAndScan(const Scan &scan, const std::shared_ptr<ScanProgress> &progress)
+{
+    // The list is there sooner when the folders are looked through meanwhile.
+    const auto files = QtConcurrent::run(findNotes, scan);
+    load(scan.root);
+    return read(scan, files.result(), progress);
+}
+
+NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const std::vector<NoteOnDisk> &files,
+                                             const std::shared_ptr<ScanProgress> &progress)
 {
     Result result;
     QHash<QString, NoteSummary> found;
@@ -138,15 +165,12 @@ NoteIndexer::Result NoteIndexer::Index::scan(const Scan &scan, const std::shared
     };
 
     std::vector<Reading> readings;
-    for (const QString &folder : QStringList(scan.root) + scan.alsoScanning) {
-        NoteFolderWalk::forEachNote(folder, scan.excluding, [&](const QString &file) {
-            const auto modified = FileDates::modified(file);
-            const auto known = notes.constFind(file);
-            if (known != notes.cend() && modified == (*known)->modified)
-                keep(*known);
-            else
-                readings.push_back({file, modified, {}});
-        });
+    for (const NoteOnDisk &file : files) {
+        const auto known = notes.constFind(file.path);
+        if (known != notes.cend() && file.modified == (*known)->modified)
+            keep(*known);
+        else
+            readings.push_back({file.path, {}});
     }
     TextBlocks blocks;
     QtConcurrent::blockingMap(readings, [&](Reading &reading) {
@@ -317,22 +341,22 @@ void NoteIndexer::scan(const Scan &scan, QObject *context, const Callbacks &call
                 callbacks.onFolders(folders);
             });
         }
-        index->load(scan.root);
         const auto progress = callbacks.onAvailableNotes ? std::make_shared<ScanProgress>(context, callbacks.onAvailableNotes) : nullptr;
-        const Result result = index->scan(scan, progress);
+        const Result result = index->loadAndScan(scan, progress);
         if (result.changed || index->storedRoot != scan.root)
             index->scheduleSave(scan.root);
         SerialQueue::onMainThread(context, [callbacks, result] { callbacks.onDone(result); });
     });
 }
 
-void NoteIndexer::adopt(const QString &path, const QString &text, const QString &root)
+void NoteIndexer::adopt(const QString &path, const QString &text, FileTime modified, const QString &root)
 {
-    m_index->queue.async([index = m_index.get(), path, text, root] {
-        const auto dates = FileDates::of(path);
-        if (!dates)
+    m_index->queue.async([index = m_index.get(), path, text, modified, root] {
+        // Should somebody else have written since, the file's date is another one, and the next look at it reads it again.
+        const auto created = FileDates::created(path);
+        if (!created)
             return;
-        index->put(NoteSummary::make(path, text, dates->modified, dates->created, root));
+        index->put(NoteSummary::make(path, text, modified, created, root));
         index->scheduleSave(root);
     });
 }
@@ -356,7 +380,8 @@ void NoteIndexer::update(const QSet<QString> &paths, const QString &root, Reread
 QList<NoteSummary> NoteIndexer::scanAndWait(const QString &root, const QSet<QString> &excluding)
 {
     return m_index->queue.sync([&] {
-        const Result result = m_index->scan({.root = root, .excluding = excluding}, nullptr);
+        const Scan scan{.root = root, .excluding = excluding};
+        const Result result = m_index->read(scan, findNotes(scan), nullptr);
         m_index->save(root, {});
         return result.notes;
     });
@@ -365,8 +390,7 @@ QList<NoteSummary> NoteIndexer::scanAndWait(const QString &root, const QSet<QStr
 QList<NoteSummary> NoteIndexer::scanFromStoreAndWait(const QString &root, const QSet<QString> &excluding)
 {
     return m_index->queue.sync([&] {
-        m_index->load(root);
-        return m_index->scan({.root = root, .excluding = excluding}, nullptr).notes;
+        return m_index->loadAndScan({.root = root, .excluding = excluding}, nullptr).notes;
     });
 }
 

@@ -124,6 +124,21 @@ private slots:
         QCOMPARE(title(indexer.loadAndWait(root()), note), u"付け直した題"_s);
     }
 
+    void savedTextIsTakenOverAndALaterOneIsSeen()
+    {
+        NoteIndexer indexer(store());
+        indexer.scanAndWait(root());
+        const QString note = path(u"メモ1.md"_s);
+        write(u"メモ1.md"_s, "# 保存した題\n");
+        const FileTime saved = *FileDates::modified(note);
+        write(u"メモ1.md"_s, "# よそから来た題\n");
+        QVERIFY(FileDates::setModified(note, {saved.nanoseconds + 1}));
+        indexer.adopt(note, u"# 保存した題\n"_s, saved, root());
+        QCOMPARE(title(indexer.loadAndWait(root()), note), u"保存した題"_s);
+        indexer.updateAndWait({note}, root());
+        QCOMPARE(title(indexer.loadAndWait(root()), note), u"よそから来た題"_s);
+    }
+
     void interruptedSaveLeavesTheOldRows()
     {
         NoteIndexer(store()).scanAndWait(root());
