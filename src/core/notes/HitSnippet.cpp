@@ -2,6 +2,7 @@
 
 #include "base/Characters.h"
 #include "base/Trim.h"
+#include "core/markdown/MarkdownRegex.h"
 #include "core/notes/SearchHits.h"
 #include "core/notes/SearchText.h"
 #include "core/notes/SnippetLine.h"
@@ -119,16 +120,27 @@ QString readable(QStringView piece, bool isWholeLine)
     return text;
 }
 
+/// Where an excerpt may begin: not inside a character, nor inside a link, whose address would then be read as text.
+qsizetype beginning(const QString &line, qsizetype start)
+{
+    if (start <= 0)
+        return 0;
+    MarkdownRegex::link().forEach(line, [&start](const Pattern::Match &link) {
+        if (link.range().contains(start))
+            start = link.range().location;
+        return link.range().location < start;
+    });
+    return Characters::range(line, start).location;
+}
+
 QString excerpt(QByteArrayView source, Place hit)
 {
-    qsizetype start = std::max<qsizetype>(0, hit.column - before);
+    qsizetype start = beginning(lineText(source, hit.line), hit.column - before);
     const bool isCut = start > 0;
     QStringList pieces;
     qsizetype length = 0;
     for (qsizetype line = hit.line; line < source.size() && length < snippetLength; line = lineEnd(source, line) + 1, start = 0) {
         const QString text = lineText(source, line);
-        if (start > 0 && start < text.size() && text[start].isLowSurrogate())
-            --start;
         const QString piece = readable(QStringView(text).sliced(start), start == 0);
         if (piece.isEmpty())
             continue;

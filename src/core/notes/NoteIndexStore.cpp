@@ -12,8 +12,7 @@ using Sqlite::Statement;
 
 namespace {
 
-/// Of the rules that make a summary and of the tables below. Another one makes every stored row useless.
-constexpr QByteArrayView stamp = "rules:4";
+QByteArray stamp() { return "rules:" + QByteArray::number(NoteIndexStore::rulesVersion); }
 
 /// Lists don't wait for another process; saves may, as they run in the background.
 constexpr int readingWait = 300;
@@ -154,7 +153,7 @@ void NoteIndexStore::discard(const QString &file)
 bool NoteIndexStore::isFor(const QString &root)
 {
     Statement meta(*m_database, "SELECT (SELECT value FROM meta WHERE key = 'root'), (SELECT value FROM meta WHERE key = 'stamp')");
-    return meta.next() && meta.bytes(0) == QByteArrayView(root.toUtf8()) && meta.bytes(1) == stamp;
+    return meta.next() && meta.bytes(0) == QByteArrayView(root.toUtf8()) && meta.bytes(1) == QByteArrayView(stamp());
 }
 
 std::optional<NoteIndexStore::Stored> NoteIndexStore::notes(const QString &root)
@@ -262,7 +261,8 @@ bool NoteIndexStore::write(const Change &change, bool &stopped)
     // Last, so that nobody takes half of the rows for all of them.
     Statement meta(*m_database, "INSERT INTO meta (key, value) VALUES ('root', ?), ('stamp', ?)");
     const QByteArray root = change.root.toUtf8();
-    return meta.bindText(1, root).bindText(2, stamp).run();
+    const QByteArray version = stamp();
+    return meta.bindText(1, root).bindText(2, version).run();
 }
 
 bool NoteIndexStore::remove(const QStringList &paths)

@@ -13,6 +13,9 @@ class StoredTexts;
 /// replaces its content; every row carries a checksum. Safe from every thread.
 class NoteIndexStore {
 public:
+    /// Of the rules that make a summary, and of the file's tables. Raise it when either changes: every stored row is old then.
+    static constexpr int rulesVersion = 4;
+
     struct Stored {
         QList<NoteSummary> notes;
         std::shared_ptr<StoredTexts> texts; ///< theirs, read when the first of them is asked for

@@ -19,6 +19,9 @@ void noteStructure();
 void callouts();
 void inlineEdges();
 void themeColours();
+void noteFiles();
+void indexCache();
+void noteSearch();
 
 inline constexpr void (*all[])() = {
     lineContinuation,
@@ -37,6 +40,9 @@ inline constexpr void (*all[])() = {
     callouts,
     inlineEdges,
     themeColours,
+    noteFiles,
+    indexCache,
+    noteSearch,
 };
 
 } // namespace Sections

@@ -72,44 +72,6 @@ private slots:
         write(u"変な名前.md"_s, "# 変\n[別](仕事/a%0Ab%1Fc.md) と ![絵](attachments/x%0Ay%1Fz.png) と [[\"引用\"のメモ]]\n");
     }
 
-    void storedListIsTheListThatWasRead()
-    {
-        NoteIndexer first(store());
-        const QString read = described(first.scanAndWait(root()));
-        QCOMPARE(first.lastSave(), std::optional(Save{10, 0, true}));
-
-        NoteIndexer second(store());
-        QCOMPARE(described(second.scanFromStoreAndWait(root())), read);
-        second.saveAndWait(root());
-        QCOMPARE(second.lastSave(), std::nullopt);
-
-        QVERIFY(QDir(root()).removeRecursively());
-        NoteIndexer third(store());
-        QCOMPARE(described(third.loadAndWait(root())), read);
-    }
-
-    void onlyWhatChangedIsWritten()
-    {
-        NoteIndexer(store()).scanAndWait(root());
-        NoteIndexer indexer(store());
-        indexer.scanFromStoreAndWait(root());
-
-        write(u"メモ1.md"_s, "# 変えた題\n");
-        indexer.updateAndWait({path(u"メモ1.md"_s)}, root());
-        indexer.saveAndWait(root());
-        QCOMPARE(indexer.lastSave(), std::optional(Save{1, 0, false}));
-
-        QFile::remove(path(u"仕事/メモ2.md"_s));
-        indexer.updateAndWait({path(u"仕事/メモ2.md"_s)}, root());
-        indexer.saveAndWait(root());
-        QCOMPARE(indexer.lastSave(), std::optional(Save{0, 1, false}));
-
-        const QList<NoteSummary> notes = NoteIndexer(store()).loadAndWait(root());
-        QCOMPARE(notes.size(), 9);
-        QCOMPARE(title(notes, path(u"メモ1.md"_s)), u"変えた題"_s);
-        QCOMPARE(title(notes, path(u"仕事/メモ2.md"_s)), QString());
-    }
-
     void rewrittenNoteWithItsOldDateIsReadOnDemand()
     {
         NoteIndexer indexer(store());
@@ -137,44 +99,6 @@ private slots:
         QCOMPARE(title(indexer.loadAndWait(root()), note), u"保存した題"_s);
         indexer.updateAndWait({note}, root());
         QCOMPARE(title(indexer.loadAndWait(root()), note), u"よそから来た題"_s);
-    }
-
-    void interruptedSaveLeavesTheOldRows()
-    {
-        NoteIndexer(store()).scanAndWait(root());
-        {
-            NoteIndexer indexer(store());
-            indexer.scanFromStoreAndWait(root());
-            QSet<QString> changed;
-            for (const int number : {1, 3, 5, 7}) {
-                write(u"メモ%1.md"_s.arg(number), "# 途中の題\n");
-                changed.insert(path(u"メモ%1.md"_s.arg(number)));
-            }
-            indexer.updateAndWait(changed, root());
-            indexer.saveAndWait(root(), 2);
-        }
-        const auto countHalfDone = [](const QList<NoteSummary> &notes) {
-            return std::count_if(notes.begin(), notes.end(), [](const NoteSummary &note) { return note->title == u"途中の題"_s; });
-        };
-        const QList<NoteSummary> stored = NoteIndexer(store()).loadAndWait(root());
-        QCOMPARE(stored.size(), 10);
-        QCOMPARE(countHalfDone(stored), 0);
-
-        NoteIndexer next(store());
-        QCOMPARE(countHalfDone(next.scanFromStoreAndWait(root())), 4);
-        next.saveAndWait(root());
-        QCOMPARE(next.lastSave(), std::optional(Save{4, 0, false}));
-    }
-
-    void otherWorkspaceReplacesTheRows()
-    {
-        NoteIndexer indexer(store());
-        indexer.scanAndWait(root());
-        const QString other = root() + u"/仕事"_s;
-        QCOMPARE(indexer.scanAndWait(other).size(), 4);
-        QCOMPARE(indexer.lastSave(), std::optional(Save{4, 0, true}));
-        QCOMPARE(NoteIndexer(store()).loadAndWait(root()).size(), 0);
-        QCOMPARE(NoteIndexer(store()).loadAndWait(other).size(), 4);
     }
 
     void twoProcessesWithTwoWorkspacesDontMixRows()

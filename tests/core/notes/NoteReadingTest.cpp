@@ -16,13 +16,9 @@ private slots:
         QTest::addColumn<QByteArray>("bytes");
         QTest::addColumn<QString>("text");
         QTest::newRow("line ends") << QByteArray("a\r\nb\rc\n\r\n\n") << u"a\nb\nc\n\n\n"_s;
-        QTest::newRow("mark") << QByteArray("\xEF\xBB\xBF# 題\n") << u"# 題\n"_s;
-        QTest::newRow("Shift JIS") << QByteArray("# \x8C\xA9\x8F\x6F\x82\xB5\r\n\r\n\x93\xFA\x96\x7B\x8C\xEA\x82\xCC\x96\x7B\x95\xB6\r\n")
-                                   << u"# 見出し\n\n日本語の本文\n"_s;
         QTest::newRow("EUC-JP") << QByteArray("\xA4\xB3\xA4\xF3\xA4\xCB\xA4\xC1\xA4\xCF") << u"こんにちは"_s;
         QTest::newRow("ISO-2022-JP") << QByteArray("\x1B$B$3$s$K$A$O\x1B(B") << u"こんにちは"_s;
         QTest::newRow("UTF-16") << QByteArray("\xFE\xFF\x98\x4C\x00\n", 6) << u"題\n"_s;
-        QTest::newRow("no text") << QByteArray("\xFF\x00\x81\xFF\xFE\x00\x80", 7) << QString();
         QTest::newRow("empty") << QByteArray("") << u""_s;
     }
     void decode()
@@ -77,8 +73,6 @@ private slots:
         QTest::addColumn<QStringList>("names");
         const std::optional<AttachmentRef> none;
         QTest::newRow("none") << u"[[メモ]] [x](y.png)"_s << none << QStringList();
-        QTest::newRow("order") << u"本文\n[[Foo.PDF]]\n![[絵.png]]"_s << std::optional(AttachmentRef{Kind::Embed, u"Foo.PDF"_s})
-                               << QStringList{u"絵.png"_s, u"foo.pdf"_s};
         QTest::newRow("encoded") << u"![](a/My%20Photo.PNG) ![[x.png|200]]"_s << std::optional(AttachmentRef{Kind::Image, u"a/My%20Photo.PNG"_s})
                                  << QStringList{u"my photo.png"_s, u"x.png"_s};
         QTest::newRow("web image first") << u"![](https://e.com/a.png) ![](b.png)"_s << none << QStringList{u"b.png"_s};

@@ -19,29 +19,7 @@ NoteSummary note(const QString &name, const QString &text)
 class NoteSearchTest : public QObject {
     Q_OBJECT
 
-    const NoteSummary m_meeting = note(u"会議のメモ.md"_s, u"# 会議のメモ\n\n最初の行です。\nＡＢＣ商事のカタカナとひらがなの打ち合わせ。ｶﾞｲﾄﾞも確認。\n"_s);
-
 private slots:
-    void matches_data()
-    {
-        QTest::addColumn<QString>("query");
-        QTest::addColumn<bool>("found");
-        QTest::newRow("full width letters") << u"abc商事"_s << true;
-        QTest::newRow("case") << u"Abc"_s << true;
-        QTest::newRow("katakana by hiragana") << u"かたかな"_s << true;
-        QTest::newRow("hiragana by katakana") << u"ヒラガナ"_s << true;
-        QTest::newRow("half width katakana") << u"ガイド"_s << true;
-        QTest::newRow("decomposed") << u"カ\u3099イド"_s << true;
-        QTest::newRow("ideographic space") << u"商事　打ち合わせ"_s << true;
-        QTest::newRow("every word counts") << u"商事 存在しない語"_s << false;
-    }
-    void matches()
-    {
-        QFETCH(QString, query);
-        QFETCH(bool, found);
-        QCOMPARE(m_meeting.matches(SearchText::terms(query)), found);
-    }
-
     void fold_data()
     {
         QTest::addColumn<QString>("text");
@@ -93,13 +71,9 @@ private slots:
         QTest::addColumn<QString>("text");
         QTest::addColumn<QString>("query");
         QTest::addColumn<QString>("snippet");
-        const QString symbols = u"# 記号\n\nここで **ヌリン** を見た。[ヌリンの記事](https://example.com) も ==読んだ==。"_s;
-        QTest::newRow("readable") << symbols << u"ぬりん"_s << u"ここで ヌリン を見た。ヌリンの記事 も 読んだ。"_s;
-        QTest::newRow("following lines") << u"# 議事\n\n1. 7つのロゴパターン提案\n\n## 決定事項\n- [ ] 色を決める\n\n![](a.png)\n### メモ\n"_s << u"ろご"_s
-                                         << u"7つのロゴパターン提案 決定事項 色を決める メモ"_s;
-        QTest::newRow("only in the title") << u"# 会議のメモ\n\n最初の行\n"_s << u"会議"_s << QString();
-        QTest::newRow("inside a long line") << u"# 長い行\n\n"_s + QString(60, u'あ') + u"目印の語"_s << u"目印"_s
-                                            << u"…"_s + QString(20, u'あ') + u"目印の語"_s;
+        QTest::newRow("window inside a link") << u"# 題\n[名](https://example.com/a?b=1) と目印"_s << u"目印"_s << u"名 と目印"_s;
+        QTest::newRow("long line") << QString(30, u'あ') + u"👩‍👧"_s + QString(18, u'い') + u"目印"_s << u"目印"_s
+                                   << u"…👩‍👧"_s + QString(18, u'い') + u"目印"_s;
         QTest::newRow("divided by markers") << u"# 題\n最初\n重**要**な話\n"_s << u"重要"_s << u"重要な話"_s;
         QTest::newRow("after a line that folds shorter") << u"# 題\nｶﾞｲﾄﾞ ｶﾞｲﾄﾞ ｶﾞｲﾄﾞ\n目印\n"_s << u"目印"_s << u"目印"_s;
     }
@@ -110,23 +84,12 @@ private slots:
         QTEST(note(u"x.md"_s, text).hitSnippet(SearchText::terms(query)).value_or(QString()), "snippet");
     }
 
-    void hitSnippetKeepsWhatIsWritten()
-    {
-        const QString snippet = m_meeting.hitSnippet(SearchText::terms(u"打ち合わせ"_s)).value_or(QString());
-        QVERIFY2(snippet.contains(u"ＡＢＣ商事"_s) && snippet.contains(u"ひらがなの打ち合わせ"_s), qPrintable(snippet));
-    }
-
     void ranges_data()
     {
         QTest::addColumn<QString>("text");
         QTest::addColumn<QString>("query");
         QTest::addColumn<int>("from");
         QTest::addColumn<QStringList>("found");
-        const QString halfWidth = u"# 題\n\nｶﾞｲﾄﾞ を読む。ＡＰＩ の ﾇﾘﾝ"_s;
-        QTest::newRow("all terms in order") << u"ヌリンと API とぬりん"_s << u"ぬりん api"_s << 0 << QStringList{u"ヌリン"_s, u"API"_s, u"ぬりん"_s};
-        QTest::newRow("behind shorter folds") << halfWidth << u"ヌリン"_s << 4 << QStringList{u"ﾇﾘﾝ"_s};
-        QTest::newRow("full width") << halfWidth << u"api"_s << 4 << QStringList{u"ＡＰＩ"_s};
-        QTest::newRow("not before the start") << halfWidth << u"題"_s << 4 << QStringList();
         QTest::newRow("decomposed") << u"あか\u3099い"_s << u"が"_s << 0 << QStringList{u"か\u3099"_s};
         QTest::newRow("no overlap") << u"aaa"_s << u"aa"_s << 0 << QStringList{u"aa"_s};
     }

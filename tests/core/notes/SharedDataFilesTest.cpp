@@ -32,47 +32,20 @@ class SharedDataFilesTest : public QObject {
 private slots:
     void init() { m_folder = std::make_unique<QTemporaryDir>(); }
 
-    void pinsAreKept()
+    void filesHaveTheFormOfOtherComputers()
     {
-        QCOMPARE(PinStore::load(root()), std::optional(QSet<QString>{}));
         PinStore::save({u"b.md"_s, u"a.md"_s}, root());
         QCOMPARE(read(dataFile(u"pins.json"_s)), QByteArray("[\n  \"a.md\",\n  \"b.md\"\n]"));
-        // Another computer has added a pin meanwhile.
-        write(dataFile(u"pins.json"_s), "[\"a.md\", \"c.md\"]");
-        const auto pins = PinStore::update(root(), {}, [](QSet<QString> &pins) { pins.insert(u"d.md"_s); });
-        QCOMPARE(pins, (QSet<QString>{u"a.md"_s, u"c.md"_s, u"d.md"_s}));
-        QCOMPARE(PinStore::load(root()), std::optional(pins));
+        ViewOptionsStore::save({{u"all"_s, {SortKey::Title, true}}}, root());
+        QCOMPARE(read(dataFile(u"view-options.json"_s)),
+                 QByteArray("{\n  \"all\": {\n    \"ascending\": true,\n    \"key\": \"title\"\n  }\n}"));
     }
 
-    void brokenPinsAreNotEmptyAndStayBeside()
+    void defaultOrderIsNotKept()
     {
-        write(dataFile(u"pins.json"_s), "{ こわれた");
-        QCOMPARE(PinStore::load(root()), std::nullopt);
-        PinStore::save({u"c.md"_s}, root());
-        QCOMPARE(read(dataFile(u"pins-broken.json"_s)), QByteArray("{ こわれた"));
-        QCOMPARE(PinStore::load(root()), std::optional(QSet{u"c.md"_s}));
-    }
-
-    void pinsOfTheOlderFolderAreReadAndLeftAlone()
-    {
-        const QString older = root() + u"/.pennet/pins.json"_s;
-        write(older, "[\"a.md\"]");
-        QCOMPARE(PinStore::load(root()), std::optional(QSet{u"a.md"_s}));
-        PinStore::save({u"a.md"_s, u"b.md"_s}, root());
-        QCOMPARE(PinStore::load(root()), std::optional(QSet{u"a.md"_s, u"b.md"_s}));
-        QVERIFY(QFile::exists(dataFile(u"pins.json"_s)));
-        QCOMPARE(read(older), QByteArray("[\"a.md\"]"));
-    }
-
-    void orderOfOnePlaceLeavesTheOthers()
-    {
-        ViewOptionsStore::save({{u"folder:a"_s, {SortKey::Title, false}}}, root());
-        const auto table = ViewOptionsStore::update(root(), u"all"_s, {}, [](ViewOptions &options) { options.ascending = true; });
-        const ViewOptionsStore::Table expected{{u"folder:a"_s, {SortKey::Title, false}}, {u"all"_s, {SortKey::Modified, true}}};
-        QCOMPARE(table, expected);
-        QCOMPARE(ViewOptionsStore::load(root()), std::optional(expected));
+        ViewOptionsStore::save({{u"all"_s, {SortKey::Title, true}}, {u"trash"_s, {SortKey::Title, true}}}, root());
         ViewOptionsStore::update(root(), u"all"_s, {}, [](ViewOptions &options) { options = {}; });
-        QCOMPARE(ViewOptionsStore::load(root())->size(), 1);
+        QCOMPARE(ViewOptionsStore::load(root())->keys(), QStringList{u"trash"_s});
     }
 
     void fileThatIsElsewhereIsNeverWritten()
