@@ -19,6 +19,8 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr std::chrono::milliseconds saveDelay{2000};
+/// From so many on, it pays that their texts share large pieces of memory.
+constexpr size_t manyNotes = 500;
 
 /// A note file as the folders show it.
 struct NoteOnDisk {
@@ -47,6 +49,13 @@ std::optional<NoteSummary> readNote(const QString &path, const QString &root, Te
 {
     const auto file = NoteFile::read(path);
     return file ? std::optional(NoteSummary::make(path, file->text, file->modified, file->created, root, blocks)) : std::nullopt;
+}
+
+/// Another process will be done some time, and what no single row can be written to is replaced as a whole.
+bool isWorthAnotherTry(const NoteIndexStore::Change &change, NoteIndexStore::Outcome outcome)
+{
+    using Outcome = NoteIndexStore::Outcome;
+    return outcome == Outcome::Busy || (!change.replacesAll && (outcome == Outcome::Foreign || outcome == Outcome::Damaged));
 }
 
 QString ownStore() { return AppIdentity::cachesFolder() + "/notes-index-v2.sqlite"_L1; }
@@ -172,11 +181,12 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const std::vector
         else
             readings.push_back({file.path, {}});
     }
-    TextBlocks blocks;
+    TextBlocks many;
+    TextBlocks *const blocks = readings.size() >= manyNotes ? &many : nullptr;
     QtConcurrent::blockingMap(readings, [&](Reading &reading) {
         if (isEnding)
             return;
-        reading.note = readNote(reading.path, scan.root, &blocks);
+        reading.note = readNote(reading.path, scan.root, blocks);
         if (reading.note && progress)
             progress->add(*reading.note);
     });
@@ -258,7 +268,7 @@ void NoteIndexer::Index::scheduleSave(const QString &root)
         const NoteIndexStore::Outcome outcome = target->apply(*change);
         queue.sync([&] {
             finish(*change, outcome);
-            if (outcome != NoteIndexStore::Outcome::Written && outcome != NoteIndexStore::Outcome::Failed)
+            if (isWorthAnotherTry(*change, outcome))
                 scheduleSave(root);
         });
     });
