@@ -35,6 +35,9 @@ public:
     /// Writes whatever is still held outside the text (a table cell being edited) into it.
     virtual void flushPendingEdits() = 0;
 
+    /// The note's file has another name or folder now: relative links begin in `folder`.
+    virtual void setPlace(const QString &folder, const QString &titlePlaceholder) = 0;
+
     /// Unfolds around the range, focuses the editor, places the caret and scrolls the line near the top.
     virtual void revealText(TextRange range) = 0;
     virtual void focusEditor() = 0;
