@@ -15,7 +15,6 @@ TextSurface::TextSurface(TextStore &store, TextFlow &flow, QWidget *parent)
 {
     AccessibleTextSurface::install();
     setAttribute(Qt::WA_InputMethodEnabled);
-    setAttribute(Qt::WA_KeyCompression, false);
     // A click gives the focus only where it ends in the text: `mouseDown` takes it.
     setFocusPolicy(Qt::TabFocus);
     setAcceptDrops(true);
@@ -83,9 +82,9 @@ void TextSurface::setSelectedRange(TextRange range, TextAffinity affinity, bool)
     // What is typed after the caret was elsewhere is a step of its own.
     if (!m_changing && m_selection != before)
         m_store.breakUndo();
-    restartCaret();
     if (changed || m_selection != before || m_textMoved)
         selectionMoved(before);
+    restartCaret(); // last: markup that shows at the caret may have moved it
 }
 
 void TextSurface::selectionMoved(TextRange before)
@@ -123,8 +122,8 @@ void TextSurface::storeSettled(const TextEdit &edit)
     const TextRange before = std::exchange(m_selection, clamped(moved(m_selection)));
     m_headFirst = m_headFirst && !m_selection.isEmpty();
     if (!m_changing && before != m_selection) {
-        restartCaret();
         selectionMoved(before);
+        restartCaret();
     }
 }
 

@@ -32,8 +32,12 @@ void TextSurface::paintEvent(QPaintEvent *event)
     paintMarked(painter);
 
     m_drewCaret = shouldDrawInsertionPoint();
-    if (m_drewCaret && m_caretShown)
-        painter.fillRect(caretShape(caret()), m_colors.caret.isValid() ? m_colors.caret : m_colors.text);
+    if (m_drewCaret) {
+        const QRectF shape = caretShape(caret());
+        m_caretArea = shape.translated(textOrigin()).toAlignedRect(); // where it blinks, after whatever was laid out anew
+        if (m_caretShown)
+            painter.fillRect(shape, m_colors.caret.isValid() ? m_colors.caret : m_colors.text);
+    }
     if (m_dropCaret)
         painter.fillRect(caretShape(*m_dropCaret), m_colors.text);
 }

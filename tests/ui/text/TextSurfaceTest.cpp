@@ -312,6 +312,12 @@ private slots:
         QTest::mouseDClick(bench.surface, Qt::LeftButton, {}, bench.place(0) + QPoint(8, 0));
         QCOMPARE(bench.surface->selectedRange(), (TextRange{0, 2}));
 
+        // A click on the selection waits for a drag; without one it places the caret.
+        QTest::mousePress(bench.surface, Qt::LeftButton, {}, bench.place(1));
+        QCOMPARE(bench.surface->selectedRange(), (TextRange{0, 2}));
+        QTest::mouseRelease(bench.surface, Qt::LeftButton, {}, bench.place(1));
+        QCOMPARE(bench.surface->selectedRange(), (TextRange{1, 0}));
+
         // Double click, then drag on by words.
         const QPoint from = bench.place(17), to = bench.place(10);
         QTest::mouseClick(bench.surface, Qt::LeftButton, {}, from);
@@ -349,6 +355,22 @@ private slots:
         QCOMPARE(bench.shown(), u"ax\ny\nz‸d"_s);
         bench.run(u"undo"_s);
         QCOMPARE(bench.shown(), u"a‸bc‸d"_s);
+    }
+
+    void whatIsDroppedIsACopy()
+    {
+        Bench bench(u"‸abcd"_s);
+        QMimeData data;
+        data.setText(u"x\r\ny"_s);
+        // A file manager that moves would take the original away.
+        const Qt::DropActions offered = Qt::CopyAction | Qt::MoveAction;
+        QDragEnterEvent entered(bench.place(2), offered, &data, Qt::LeftButton, {});
+        QApplication::sendEvent(bench.surface, &entered);
+        QDropEvent dropped(bench.place(2), offered, &data, Qt::LeftButton, {});
+        dropped.setDropAction(Qt::MoveAction);
+        QApplication::sendEvent(bench.surface, &dropped);
+        QCOMPARE(dropped.dropAction(), Qt::CopyAction);
+        QCOMPARE(bench.shown(), u"abx\ny‸cd"_s);
     }
 
     void theMenuKeepsTheSelection()
