@@ -84,10 +84,8 @@ TextFlow::~TextFlow() = default;
 void TextFlow::textMoved(const TextEdit &edit)
 {
     if (!edit.changesText) {
-        // Those who answer for the look of lines aren't ready to be asked yet: `settled` tells the damage.
-        ++m_passes;
-        invalidate(edit.range);
-        --m_passes;
+        // The client isn't ready to be asked yet, nor anybody to be told: `settled` sees to that.
+        markStale(edit.range, false);
         return;
     }
     const QString &text = m_store.text();
@@ -121,18 +119,25 @@ void TextFlow::textMoved(const TextEdit &edit)
 void TextFlow::invalidate(TextRange range)
 {
     Pass pass(*this);
+    markStale(range, true);
+}
+
+void TextFlow::markStale(TextRange range, bool asks)
+{
     range = range.intersection({0, m_store.length()});
     LineIndex::Place place = m_lines.atOffset(range.location);
     const qreal top = place.top;
     qreal bottom = 0;
     do {
         LineIndex::Line line = m_lines.at(place);
-        line.isStale = true;
-        // It may be shown now, and what has no height is never come across.
-        if (line.isLeftOut)
-            line.height = estimatedHeight(line.length, m_width);
-        bottom = place.top + line.height;
-        m_lines.set(place, std::move(line));
+        if (!line.isLeftOut || !asks || m_client.includes(m_lines.range(place))) {
+            // What has no height is never come across.
+            if (line.isLeftOut)
+                line.height = estimatedHeight(line.length, m_width);
+            line.isStale = true;
+            m_lines.set(place, std::move(line));
+        }
+        bottom = place.top + m_lines.at(place).height;
     } while (m_lines.moveDown(place) && place.start < range.end());
     damage(top, bottom);
 }

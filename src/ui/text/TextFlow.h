@@ -106,6 +106,8 @@ private:
     class Pass;
 
     void textMoved(const TextEdit &edit);
+    /// `asks` the client whether lines that are left out still are; otherwise they are found out when they are laid out.
+    void markStale(TextRange range, bool asks);
     void layOut(const LineIndex::Place &place, bool keeps);
     bool isNearBand(qreal top, qreal height) const;
     void damage(qreal top, qreal bottom);

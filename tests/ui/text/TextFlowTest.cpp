@@ -104,6 +104,8 @@ private slots:
         QVERIFY(!note.flow.lineFor(9));
         QCOMPARE(note.flow.caretRect({9}), note.flow.caretRect({6}));
         QVERIFY(!note.flow.lineAt(bottom));
+        note.flow.invalidateAll();
+        QCOMPARE(note.flow.height(), bottom);
         note.client.showsAll = true;
         note.flow.invalidate({8, 3});
         QCOMPARE(note.flow.lineAt(bottom - 1 - 2 * 28)->range, (TextRange{7, 6}));
