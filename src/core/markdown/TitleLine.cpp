@@ -95,8 +95,9 @@ QString TitleLine::adding(const QString &text, QStringView name, std::optional<q
     }
 
     const bool needsLine = !before.isEmpty() && !before.endsWith(u'\n') && !before.endsWith(u'\r');
-    const bool needsGap = !body.isEmpty() && !body.startsWith(u'\n') && !body.startsWith(u'\r');
-    return before % QStringView(needsLine ? u"\n" : u"") % u"# " % title % QStringView(needsGap ? u"\n\n" : u"\n") % body;
+    const bool startsWithLine = body.startsWith(u'\n') || body.startsWith(u'\r');
+    const QStringView gap = body.isEmpty() ? u"" : startsWithLine ? u"\n" : u"\n\n";
+    return before % QStringView(needsLine ? u"\n" : u"") % u"# " % title % gap % body;
 }
 
 std::optional<qsizetype> TitleLine::emptyLength(QStringView text)

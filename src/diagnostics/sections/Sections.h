@@ -22,6 +22,8 @@ void themeColours();
 void noteFiles();
 void indexCache();
 void noteSearch();
+void noteTitles();
+void blockStructure();
 
 inline constexpr void (*all[])() = {
     lineContinuation,
@@ -43,6 +45,8 @@ inline constexpr void (*all[])() = {
     noteFiles,
     indexCache,
     noteSearch,
+    noteTitles,
+    blockStructure,
 };
 
 } // namespace Sections

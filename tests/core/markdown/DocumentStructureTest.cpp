@@ -7,7 +7,6 @@
 #include <QRandomGenerator>
 #include <QTest>
 
-
 using namespace Qt::StringLiterals;
 
 namespace {

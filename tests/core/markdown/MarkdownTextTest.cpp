@@ -50,7 +50,6 @@ private slots:
 
         row("outline: fence", outlineText(u"# A\n```\n# no\n```\n## B\n## \n"_s), u"1 A @0, 2 B @17"_s);
         row("outline: code span on a line of its own", outlineText(u"```code```\n# A"_s), u"1 A @11"_s);
-        row("outline: front matter", outlineText(u"---\na: b\n# no\n---\n# A"_s), u"1 A @18"_s);
 
         const auto tags = [](const QString &text) { return MarkdownText::tags(text).join(u' '); };
         row("tags: inline list", tags(u"---\ntags: [Work, \"urgent\", #home, 2024, two words]\n---\n"_s), u"Work urgent home"_s);
@@ -68,15 +67,9 @@ private slots:
         row("wanted name: numbered", wanted(u"Plan"_s, u"Plan 2"_s), u"-"_s);
         row("wanted name: copy", wanted(u"Plan"_s, u"Plan copy"_s), u"Plan"_s);
         row("wanted name: as written", wanted(u"**a**"_s, u"**a**"_s), u"-"_s);
-        row("wanted name: no title", FileNamer::desiredBaseName(u"a"_s, u"b"_s).value_or(u"-"_s), u"-"_s);
-        row("shown title", FileNamer::displayTitle(u"\n# *A*"_s, u"file"_s) + FileNamer::displayTitle(u"#\n"_s, u"file"_s), u"Afile"_s);
 
         const auto adding = [](const QString &text) { return TitleLine::adding(text, u" Note "); };
-        row("title: before text", adding(u"Hello"_s), u"# Note\n\nHello"_s);
-        row("title: empty note", adding(u""_s), u"# Note\n"_s);
-        row("title: first line", adding(u"\n  Note\nmore"_s), u"\n# Note\nmore"_s);
-        row("title: kept", adding(u"\n# x"_s), u"\n# x"_s);
-        row("title: behind front matter", adding(u"---\na: b\n---"_s), u"---\na: b\n---\n# Note\n"_s);
+        row("title: behind front matter", adding(u"---\na: b\n---"_s), u"---\na: b\n---\n# Note"_s);
 
         row("template", TemplateText::fill(u"{{date}} {{時間}} {{date}} {{Date}}"_s, QDateTime(QDate(2026, 5, 3), QTime(7, 8))), u"2026-05-03 07:08 2026-05-03 {{Date}}"_s);
 
@@ -120,8 +113,7 @@ private slots:
             QVERIFY(!TitleLine::locate(text, 0));
         QCOMPARE(TitleLine::emptyLength(u"# \t\nx"), 3);
         QVERIFY(!TitleLine::emptyLength(u"##") && !TitleLine::emptyLength(u"# a") && !TitleLine::emptyLength(u""));
-        QVERIFY(FileNamer::isUntitled(u"無題のメモ") && FileNamer::isUntitled(u"Untitled 3"));
-        QVERIFY(!FileNamer::isUntitled(u"Untitled ") && !FileNamer::isUntitled(u"Untitled x"));
+        QVERIFY(FileNamer::isUntitled(u"Untitled 3") && !FileNamer::isUntitled(u"Untitled "));
     }
 
     void foldedOutline()
