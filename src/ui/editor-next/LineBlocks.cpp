@@ -97,8 +97,8 @@ QList<TextRange> LineBlocks::changedLines(const DocumentStructure &before, const
     };
     const qsizetype first = after.lineIndex(edit.range.location);
     qsizetype last = after.lineIndex(edit.range.end());
-    if (last > first && after.lines[last].start == edit.range.end())
-        --last; // nothing in it was edited
+    if (after.lines[last].start == edit.range.end())
+        --last; // perhaps nothing in it was edited
     const qsizetype shift = before.lines.size() - after.lines.size();
     for (qsizetype i = 0; i < after.lines.size(); ++i) {
         if (edit.changesText && i >= first && i <= last)

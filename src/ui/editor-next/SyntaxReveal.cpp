@@ -157,8 +157,29 @@ QList<SyntaxReveal::Paragraph> SyntaxReveal::paragraphs(qsizetype first, qsizety
     return found;
 }
 
+/// What is remembered about lines goes along with them.
+void SyntaxReveal::moveMarks(const TextEdit &edit)
+{
+    const auto lineStart = [&](qsizetype start) {
+        const qsizetype end = edit.range.end();
+        const bool isPushedDown = start == edit.range.location && m_lines.lineAt(end).start == end;
+        return isPushedDown ? end : edit.moved(start);
+    };
+    for (std::optional<qsizetype> *line : {&m_activeLine, &m_revealedLine}) {
+        if (*line)
+            *line = lineStart(**line);
+    }
+    for (TextRange &span : m_revealedSpans)
+        span = movedBy(edit, span);
+    QSet<qsizetype> fences;
+    for (const qsizetype fence : std::as_const(m_shownFences))
+        fences.insert(lineStart(fence));
+    m_shownFences = fences;
+}
+
 QList<TextRange> SyntaxReveal::textEdited(const TextEdit &edit, TextRange changed)
 {
+    moveMarks(edit);
     const QList<StructureLine> &lines = m_lines.lines();
     qsizetype first = std::max<qsizetype>(0, m_lines.lineIndex(changed.location) - 1);
     while (first > 0 && isBody(lines[first]) && isBody(lines[first - 1]))
@@ -174,7 +195,9 @@ QList<TextRange> SyntaxReveal::textEdited(const TextEdit &edit, TextRange change
         Paragraph paragraph{movedBy(edit, old.range), {}};
         for (const InlineSpan &span : old.spans)
             paragraph.spans.append(movedBy(edit, span));
-        if (paragraph.range.location <= region.end() && paragraph.range.end() >= region.location)
+        const bool isAbove = paragraph.range.end() < region.location;
+        const bool isBelow = paragraph.range.location >= region.end() && last + 1 < lines.size();
+        if (!isAbove && !isBelow)
             before += paragraph.spans;
         else
             kept.append(paragraph);

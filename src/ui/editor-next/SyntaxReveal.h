@@ -67,6 +67,7 @@ private:
     /// The start of the line with the caret, if its look depends on that.
     bool dependsOnCaret(qsizetype lineStart) const;
     qsizetype prefixLength(const StructureLine &line) const;
+    void moveMarks(const TextEdit &edit);
     QList<Paragraph> paragraphs(qsizetype firstLine, qsizetype lastLine) const;
 
     const TextStore &m_store;

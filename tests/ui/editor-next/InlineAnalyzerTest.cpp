@@ -1,0 +1,97 @@
+#include "ui/editor-next/InlineAnalyzer.h"
+
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+using Kind = InlineSpan::Kind;
+
+namespace {
+
+/// "kind[open|content|close]target", in the order in which the spans are found.
+QString described(const QString &text, const QList<InlineSpan> &spans)
+{
+    static const char *const names[]{"bold", "italic", "code", "strike", "highlight", "link", "image", "wiki",
+                                     "tag", "plainLink", "autolink", "footnote", "escape", "angle", "imageText", "html"};
+    QStringList parts;
+    for (const InlineSpan &span : spans) {
+        const QString content = text.mid(span.open.end(), span.close.location - span.open.end());
+        QString part = QString::fromLatin1(names[int(span.kind)]) + u'[' + text.mid(span.open.location, span.open.length) + u'|' + content
+            + u'|' + text.mid(span.close.location, span.close.length) + u']' + span.target.value_or(QString());
+        parts.append(part);
+        if (span.open.location != span.range.location || span.close.end() != span.range.end())
+            parts.append(u"(markers don't enclose it)"_s);
+    }
+    return parts.join(u' ');
+}
+
+} // namespace
+
+class InlineAnalyzerTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void findsTheSpansOfALine_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QString>("expected");
+        const auto row = [](const char *text, const char *expected) { QTest::newRow(text) << QString::fromUtf8(text) << QString::fromUtf8(expected); };
+        row("今日は雨。", "");
+        row("***a***", "bold[***|a|***] italic[|a|]");
+        row("a **b *c* d** ==e==", "bold[**|b *c* d|**] italic[*|c|*] highlight[==|e|==]");
+        row("==x **b** y==", "bold[**|b|**] highlight[==|x **b** y|==]");
+        row("\\*a\\*", "escape[\\|*|] escape[\\|*|]");
+        row("`#a` `[[b`", "code[`|#a|`] code[`|[[b|`]");
+        row("**a `b` c**", "code[`|b|`] bold[**|a `b` c|**]");
+        row("`a**` b**", "code[`|a**|`]");
+        row("[**b**](u) ![**b**](p)", "link[[|**b**|](u)]u imageText[|![**b**](p)|]p bold[**|b|**]");
+        row("[](u) [a `b` c](v)", "code[`|b|`] plainLink[|[](u)|]u");
+        row("[[p#h|alias]] [[p#h]] ![[p]]", "wiki[[[p#h||alias|]]]p#h wiki[[[|p#h|]]]p#h");
+        row("a[^1] \\[^1]", "escape[\\|[|] footnote[[^|1|]]1");
+        row("#tag/ #2024 a#b #旅行/京都", "tag[|#tag/|]tag tag[|#旅行/京都|]旅行/京都");
+        row("<https://a.b> \\<https://a.b>", "escape[\\|<|] angle[<|https://a.b|>]https://a.b autolink[|https://a.b|]https://a.b");
+        row("https://a.b/c. <b>x</b>", "html[|<b>|] html[|</b>|] autolink[|https://a.b/c|]https://a.b/c");
+        row("snake_case_name _a_ __b__", "bold[__|b|__] italic[_|a|_]");
+        row("~~a~~ ~b~ ~~~~", "strike[~~|a|~~]");
+    }
+
+    void findsTheSpansOfALine()
+    {
+        QFETCH(QString, text);
+        QTEST(described(text, InlineAnalyzer::spans(text, {0, text.size()}, true)), "expected");
+    }
+
+    void titlesHaveNoUnderscoreEmphasis()
+    {
+        const QString text = u"# _a_ __b__ ***c***"_s;
+        QCOMPARE(described(text, InlineAnalyzer::spans(text, {2, text.size() - 2}, false)), u"bold[***|c|***] italic[|c|]"_s);
+    }
+
+    void emphasisGoesOnOverLineEnds_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QStringList>("expected");
+        QTest::newRow("two lines") << u"x **a\nb** y"_s << QStringList{u"bold[**|a|]"_s, u"bold[|b|**]"_s};
+        QTest::newRow("three") << u"~~a\nb\nc~~"_s << QStringList{u"strike[~~|a|]"_s, u"strike[|b|]"_s, u"strike[|c|~~]"_s};
+        QTest::newRow("in code") << u"`**a`\nb**"_s << QStringList{u"code[`|**a|`]"_s, u""_s};
+        QTest::newRow("taken by another") << u"==a **b** c\nd=="_s << QStringList{u"bold[**|b|**] highlight[==|a **b** c|]"_s, u"highlight[|d|==]"_s};
+    }
+
+    void emphasisGoesOnOverLineEnds()
+    {
+        QFETCH(QString, text);
+        const QList<InlineSpan> across = InlineAnalyzer::acrossLines(text, {0, text.size()});
+        QStringList lines;
+        for (qsizetype start = 0; start <= text.size();) {
+            const qsizetype feed = text.indexOf(u'\n', start);
+            const TextRange line = TextRange::between(start, feed < 0 ? text.size() : feed);
+            QList<InlineSpan> spans = InlineAnalyzer::spans(text, line, true);
+            spans += InlineAnalyzer::cutToLine(across, line, spans);
+            lines.append(described(text, spans));
+            start = line.end() + 1;
+        }
+        QTEST(lines, "expected");
+    }
+};
+
+QTEST_GUILESS_MAIN(InlineAnalyzerTest)
+#include "InlineAnalyzerTest.moc"
