@@ -33,3 +33,9 @@ QList<FileNode> FileNode::folders(const QString &folder, const QSet<QString> &ex
 {
     return ::folders(folder, excluding, 0);
 }
+
+// Not defaulted: the compiler gives up on a type that holds a list of itself.
+bool operator==(const FileNode &left, const FileNode &right)
+{
+    return left.path == right.path && left.name == right.name && left.children == right.children;
+}

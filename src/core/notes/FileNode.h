@@ -14,5 +14,5 @@ struct FileNode {
     /// Left out are hidden ones, those that stand for one document, and the excluded paths.
     static QList<FileNode> folders(const QString &folder, const QSet<QString> &excluding);
 
-    friend bool operator==(const FileNode &, const FileNode &) = default;
+    friend bool operator==(const FileNode &left, const FileNode &right);
 };

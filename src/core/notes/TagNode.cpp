@@ -43,3 +43,9 @@ QList<TagNode> TagNode::tree(const QList<NoteSummary> &notes)
     }
     return nodes(top, {});
 }
+
+// Not defaulted: the compiler gives up on a type that holds a list of itself.
+bool operator==(const TagNode &left, const TagNode &right)
+{
+    return left.id == right.id && left.name == right.name && left.children == right.children;
+}

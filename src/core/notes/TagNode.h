@@ -14,5 +14,5 @@ struct TagNode {
     /// The tags of all notes, each level in the order of names.
     static QList<TagNode> tree(const QList<NoteSummary> &notes);
 
-    friend bool operator==(const TagNode &, const TagNode &) = default;
+    friend bool operator==(const TagNode &left, const TagNode &right);
 };

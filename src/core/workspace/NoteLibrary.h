@@ -1,38 +1,64 @@
 #pragma once
 
+#include "base/SerialQueue.h"
 #include "core/notes/FileNode.h"
-#include "core/notes/NoteSummary.h"
-#include "core/notes/TagNode.h"
+#include "core/notes/NoteIndexer.h"
+#include "core/workspace/LibraryContents.h"
 
-#include <QHash>
 #include <QObject>
 #include <QSet>
 
+#include <atomic>
+#include <functional>
+#include <memory>
+
 /// All notes, folders and tags of the open workspace folder, and how many there are of each.
 ///
-/// A signal comes only when the value really changed, always on the main thread.
+/// A signal comes only when the value really changed, always on the main thread. All work happens in the background.
 class NoteLibrary : public QObject {
     Q_OBJECT
 public:
     explicit NoteLibrary(QObject *parent = nullptr);
+    ~NoteLibrary() override;
 
-    const QList<NoteSummary> &notes() const { return m_notes; }
+    const QList<NoteSummary> &notes() const { return m_contents.notes; }
+    /// The note of a file; null when the library doesn't have it. Holds until the next change.
+    const NoteSummary *note(const QString &path) const;
     /// The notes in the templates folder.
-    const QList<NoteSummary> &templates() const { return m_templates; }
+    const QList<NoteSummary> &templates() const { return m_contents.templates; }
     const QList<FileNode> &folders() const { return m_folders; }
-    const QList<TagNode> &tags() const { return m_tags; }
+    const QList<TagNode> &tags() const { return m_contents.tags; }
+    /// Note files that can't be read.
+    const QSet<QString> &unreadable() const { return m_contents.unreadable; }
 
     /// Notes that are not archived, trashed or templates.
-    int activeCount() const { return m_activeCount; }
-    int taskCount() const { return m_taskCount; }
-    int unfiledCount() const;
-    int pinnedCount() const;
-    /// Of a folder, with the notes of its subfolders or without.
+    int activeCount() const { return m_contents.activeCount; }
+    int taskCount() const { return m_contents.taskCount; }
+    /// Notes that lie in no folder.
+    int unfiledCount() const { return m_contents.directFolderCounts.value(QString()); }
+    /// Of a folder inside the workspace, with the notes of its subfolders or without.
     int folderCount(const QString &folder, bool withSubfolders) const;
-    int tagCount(const QString &tag) const { return m_tagCounts.value(tag); }
+    int tagCount(const QString &tag) const { return m_contents.tagCounts.value(tag); }
 
     /// From opening a folder until its first scan has ended.
     bool isLoading() const { return m_isLoading; }
+
+    // What the workspace and the open notes tell the library.
+
+    /// Forgets everything and reads this folder.
+    void open(const QString &root);
+    /// Looks through the folder for what changed. During a scan it asks for one more.
+    void refresh();
+    /// These notes were created, changed, moved or deleted. `Reread::Always`: the program rewrote them and gave them their old date back.
+    void reread(const QSet<QString> &files, NoteIndexer::Reread reread = NoteIndexer::Reread::Changed);
+    /// The program has made, moved or renamed a folder: the tree follows at once.
+    void reloadFolders();
+    /// Somebody types: from now on this text counts, whatever the file holds.
+    void edited(const QString &file, const QString &text);
+    /// The text was written and gave the file this date.
+    void saved(const QString &file, const QString &text, FileTime modified);
+    /// The file counts again: the note was closed, or took over what somebody else wrote.
+    void finishedEditing(const QString &file);
 
 signals:
     void notesChanged();
@@ -43,12 +69,26 @@ signals:
     void loadingChanged();
 
 private:
-    QList<NoteSummary> m_notes;
-    QList<NoteSummary> m_templates;
+    class Shelf;
+
+    void change(std::function<void(Shelf &)> change);
+    void take(LibraryContents contents, bool isComplete);
+    /// Freeing ten thousand notes takes longer than the main thread has.
+    template <typename Value> void letGo(Value value) { m_queue.async([value = std::move(value)] {}); }
+    void setFolders(const QList<FileNode> &folders);
+    void finishScan(const std::shared_ptr<Shelf> &shelf, const NoteIndexer::Result &result, int begunAt);
+
+    QString m_root;
+    LibraryContents m_contents;
     QList<FileNode> m_folders;
-    QList<TagNode> m_tags;
-    QHash<QString, int> m_tagCounts;
-    int m_activeCount = 0;
-    int m_taskCount = 0;
     bool m_isLoading = false;
+
+    bool m_isScanning = false;
+    bool m_isScanPending = false;
+    int m_foldersRevision = 0; ///< a tree that was read before the program changed a folder is out of date
+    int m_clock = 0;           ///< counts what happens to notes, to tell which scans know of it
+
+    std::shared_ptr<Shelf> m_shelf; ///< another one for each folder that is opened
+    NoteIndexer m_indexer;
+    SerialQueue m_queue{QStringLiteral("NoteLibrary")};
 };

@@ -1,26 +1,35 @@
 #pragma once
 
-#include "core/notes/SearchToken.h"
-#include "core/notes/SidebarItem.h"
-#include "core/notes/ViewOptions.h"
+#include "core/notes/ViewOptionsStore.h"
+#include "core/workspace/SharedValue.h"
 #include "core/workspace/VisibleList.h"
 
 #include <QObject>
 #include <QStringList>
+#include <QTimer>
 
 #include <optional>
 
+class NoteLibrary;
+class Pins;
+
 /// What the note list shows and why: the place chosen in the sidebar, the search, the order, and the selection.
+///
+/// The list is made in the background: `displayed` follows a moment after what it depends on, and always the newest request.
 class NoteList : public QObject {
     Q_OBJECT
 public:
-    explicit NoteList(QObject *parent = nullptr);
+    /// All three live longer than the list.
+    NoteList(const NoteLibrary &library, const Pins &pins, SerialQueue &files, QObject *parent = nullptr);
+    ~NoteList() override;
 
     const VisibleList &displayed() const { return m_displayed; }
 
     // The place.
     const std::optional<SidebarItem> &place() const { return m_place; }
     void setPlace(const std::optional<SidebarItem> &place);
+    /// Ends the search and shows the notes with a tag, given in any case.
+    void showTag(const QString &tag);
 
     // The search. Text filters when typing pauses, tokens at once.
     const QString &searchText() const { return m_searchText; }
@@ -34,7 +43,9 @@ public:
     void closeSearch();
 
     // Order and options.
+    /// The order of the present place.
     ViewOptions order() const;
+    /// Another key starts in its usual direction: titles upwards, dates downwards.
     void setSortKey(SortKey key);
     void setSortAscending(bool ascending);
     bool includesSubfolders() const { return m_includesSubfolders; }
@@ -44,13 +55,19 @@ public:
     bool isPinnedExpanded() const { return m_isPinnedExpanded; }
     void setPinnedExpanded(bool expanded);
 
-    // The selection: always what the list shows as selected.
-    /// The one selected note, as a path; empty with none or several.
+    // The selection.
+    /// The note whose row is selected unless several are: the open one. The list may show no row for it.
     const QString &selectedNote() const { return m_selectedNote; }
+    /// Ends a selection of several notes.
     void selectNote(const QString &path);
-    /// Several selected notes; empty with one or none.
+    /// The selected notes when there are several, else empty. Notes that the list doesn't show any more are never among them.
     const QStringList &selectedNotes() const { return m_selectedNotes; }
     void selectNotes(const QStringList &paths);
+
+    /// Another workspace was opened: everything starts with all its notes.
+    void open(const QString &root);
+    /// Reads again in which order places are shown.
+    void reloadOrders() { m_orders.reload(); }
 
 signals:
     /// `animated`: a few notes came or went while the place stayed the same.
@@ -58,18 +75,43 @@ signals:
     void placeChanged();
     void searchChanged();
     void searchFocusRequested();
+    /// The text that was typed filters the list now, and is to be marked in the open note.
+    void searchApplied();
     void optionsChanged();
     void selectionChanged();
 
 private:
+    struct Update;
+
+    void update();
+    void apply(Update update);
+    void reduceSelection();
+    void readOptions(const QString &changedKey = {});
+    void changeOrder(const std::function<void(ViewOptions &)> &change);
+    /// Under which name the order of the present place is stored.
+    QString placeKey() const;
+
+    const NoteLibrary &m_library;
+    const Pins &m_pins;
+    SharedValue<ViewOptionsStore::Table> m_orders;
+    QString m_root;
+
     VisibleList m_displayed;
     std::optional<SidebarItem> m_place;
+    bool m_isSwitchingPlace = false;
     QString m_searchText;
     QList<SearchToken> m_searchTokens;
+    QTimer m_searchDelay;
     bool m_isSearching = false;
     bool m_includesSubfolders = true;
     bool m_groupsByDate = true;
     bool m_isPinnedExpanded = true;
     QString m_selectedNote;
     QStringList m_selectedNotes;
+
+    int m_updates = 0;
+    SerialQueue::Work m_work;
+    SerialQueue m_queue{QStringLiteral("NoteList")};
+    /// Apart, since a search may have to wait until the notes' texts are read.
+    SerialQueue m_searchQueue{QStringLiteral("NoteList.search")};
 };

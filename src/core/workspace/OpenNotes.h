@@ -2,7 +2,9 @@
 
 #include <QList>
 #include <QObject>
+#include <QSet>
 #include <QString>
+#include <QStringList>
 
 #include <memory>
 
@@ -35,6 +37,18 @@ public:
     void saveAll();
     /// Those whose last save failed or that are in conflict.
     QList<DocumentSession *> withUnsavedProblem() const;
+
+    // What the workspace asks.
+    /// Before the folder is left: deletes a new note that nobody wrote into, saves all others, and writes what can't be saved
+    /// into copies beside the notes. Answers the notes whose text is nowhere but here.
+    QStringList saveOrPreserveAll();
+    /// Without saving, and forgets the way back and forward.
+    void closeAll();
+    /// Finds open notes that somebody else moved within the workspace, and goes on with them there.
+    void followMovedFiles();
+    /// Reads those again whose file changed.
+    void reloadChanged();
+    void reloadChanged(const QSet<QString> &files);
 
 signals:
     void activeChanged();

@@ -1,12 +1,24 @@
 #pragma once
 
 #include "core/notes/NoteSummary.h"
+#include "core/notes/SearchText.h"
+#include "core/notes/SearchToken.h"
+#include "core/notes/SidebarItem.h"
+#include "core/notes/ViewOptions.h"
 
+#include <QHash>
 #include <QList>
+#include <QSet>
+
+#include <functional>
+#include <limits>
+#include <optional>
 
 /// A row of the note list.
 struct NoteListItem {
     enum class Kind { Note, Header };
+    /// The header above the pinned notes.
+    static constexpr qint64 pinnedHeader = std::numeric_limits<qint64>::min();
 
     Kind kind = Kind::Note;
     /// Unique within a list: the note's, or the header's own (below zero).
@@ -21,14 +33,42 @@ struct NoteListItem {
     bool isExpanded = true;
 
     /// Whether both rows look the same and lead to the same note.
-    friend bool operator==(const NoteListItem &left, const NoteListItem &right);
+    friend bool operator==(const NoteListItem &, const NoteListItem &) = default;
 };
 
-/// What the note list shows.
+/// A hit in what text recognition read in a note's pictures and PDFs.
+struct RecognisedHit {
+    bool isPdf = false;
+    QString excerpt;
+};
+
+/// All that decides what the note list shows.
+struct ListSource {
+    QList<NoteSummary> notes;
+    QString root; ///< empty when no folder is open
+    std::optional<SidebarItem> place;
+    QSet<QString> pins; ///< paths below the root
+    ViewOptions order;
+    SearchText::Query query;
+    QList<SearchToken> tokens;
+    /// Asked for notes whose own text doesn't have the terms. May be absent.
+    std::function<std::optional<RecognisedHit>(const NoteSummary &, const QStringList &terms)> recognisedText;
+    bool includesSubfolders = true;
+    bool groupsByDate = true;
+    bool isPinnedExpanded = true;
+
+    bool isFiltering() const { return !query.isEmpty() || !tokens.isEmpty(); }
+};
+
+/// What the note list shows. A copy costs next to nothing.
 struct VisibleList {
-    QList<NoteSummary> pinned;
+    QList<NoteSummary> pinned; ///< empty in the place of the pinned notes
     QList<NoteSummary> others;
     QList<NoteListItem> items; ///< all rows, from top to bottom
+    QHash<QString, qsizetype> rows; ///< where each note's row is, by its path
 
     qsizetype noteCount() const { return pinned.size() + others.size(); }
+
+    /// Takes its time with many notes. Safe from every thread.
+    static VisibleList make(const ListSource &source);
 };

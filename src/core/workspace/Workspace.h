@@ -1,15 +1,15 @@
 #pragma once
 
-#include "core/notes/NoteSummary.h"
+#include "base/FolderEvents.h"
+#include "base/UndoManager.h"
 #include "core/workspace/NoteLibrary.h"
 #include "core/workspace/NoteList.h"
 #include "core/workspace/OpenNotes.h"
+#include "core/workspace/Pins.h"
 #include "core/workspace/WorkspaceQuestions.h"
 
 #include <QObject>
 #include <QStringList>
-
-class UndoManager;
 
 /// The open workspace folder: what it holds, what of it is listed, and which notes are open.
 ///
@@ -24,7 +24,9 @@ public:
     NoteLibrary &library() { return m_library; }
     NoteList &list() { return m_list; }
     OpenNotes &openNotes() { return m_openNotes; }
-    UndoManager &undoManager();
+    Pins &pins() { return m_pins; }
+    /// For what is done to files. It keeps one step.
+    UndoManager &undoManager() { return m_undoManager; }
 
     /// The open folder; empty when there is none.
     const QString &root() const { return m_root; }
@@ -32,26 +34,29 @@ public:
     const QString &missingRoot() const { return m_missingRoot; }
     /// Opens the folder and note of last time.
     void restore();
-    /// False when it stays with the old folder because of notes that can't be saved.
+    /// False when it stays with the old folder because of notes that can't be saved. `force` doesn't ask about them.
     bool openFolder(const QString &folder, bool force = false);
     void chooseFolder(bool seedWelcomeIfEmpty);
     void openChosenFolder(const QString &folder, bool seedWelcomeIfEmpty);
-    /// The folder that the program offers without being asked.
+    /// Opens the folder that the program offers without being asked, in the user's documents, and makes it if need be.
     void openDefaultFolder();
-    bool isOpeningDefaultFolder() const { return false; }
     /// Those to offer in the menu.
     QStringList recentFolders() const;
     void clearRecentFolders();
+    /// Writes the first notes into an empty folder and answers the one to open. May stay unset.
+    std::function<std::optional<QString>(const QString &folder)> welcomeNotes;
 
     /// Reads the folder again.
     void refresh();
+    /// The user comes back to the program: anything may have changed meanwhile.
+    void becameActive();
 
     void newNote();
     void newNote(const NoteSummary &fromTemplate);
     void newTemplate();
     void showTemplates();
 
-    bool isPinned(const QString &note) const;
+    bool isPinned(const QString &note) const { return m_pins.contains(note); }
     void togglePin(const QString &note);
     void setPinned(const QStringList &notes, bool pinned);
 
@@ -61,10 +66,21 @@ signals:
     void pinsChanged();
 
 private:
+    bool mayLeaveFolder(bool force);
+    void watch();
+    void handle(const QList<FolderEvents::Event> &events);
+    void reloadShared();
+
     WorkspaceQuestions &m_questions;
-    NoteLibrary m_library;
-    NoteList m_list;
-    OpenNotes m_openNotes;
     QString m_root;
     QString m_missingRoot;
+    UndoManager m_undoManager;
+
+    /// Reads and writes the small files that computers share, and sorts what happened in the folder.
+    SerialQueue m_files{QStringLiteral("Workspace")};
+    std::unique_ptr<FolderEvents> m_events;
+    NoteLibrary m_library;
+    Pins m_pins{m_files};
+    NoteList m_list{m_library, m_pins, m_files};
+    OpenNotes m_openNotes;
 };

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <QStringList>
+
+#include <optional>
+
+/// The folders of a workspace that hold files and not notes.
+namespace AttachmentFolders {
+
+/// The one from the settings, as an absolute path. Nothing when none is set, or when it isn't strictly inside the workspace:
+/// the setting also comes from other computers.
+std::optional<QString> chosen(const QString &root);
+/// The chosen one, then those that every workspace may have. They needn't exist.
+QStringList all(const QString &root);
+
+} // namespace AttachmentFolders

@@ -1,0 +1,68 @@
+#include "core/workspace/LibraryContents.h"
+
+#include "core/notes/SystemFolders.h"
+
+#include <QStringTokenizer>
+
+namespace {
+
+QString parentOf(const QString &path) { return path.first(std::max<qsizetype>(0, path.lastIndexOf(u'/'))); }
+
+QHash<QString, int> withSubfolders(const QHash<QString, int> &direct)
+{
+    QHash<QString, int> counts;
+    for (auto count = direct.begin(); count != direct.end(); ++count) {
+        for (QString folder = count.key(); !folder.isEmpty(); folder = parentOf(folder))
+            counts[folder] += count.value();
+    }
+    return counts;
+}
+
+/// The tags and all above them: "a/b/c" also counts as "a" and "a/b".
+QSet<QString> allLevels(const QStringList &tags)
+{
+    QSet<QString> levels;
+    for (const QString &tag : tags) {
+        QString level;
+        for (const QStringView part : QStringTokenizer(tag, u'/', Qt::SkipEmptyParts)) {
+            if (!level.isEmpty())
+                level += u'/';
+            level += part;
+            levels.insert(level);
+        }
+    }
+    return levels;
+}
+
+} // namespace
+
+void LibraryContents::derive()
+{
+    positions.clear();
+    positions.reserve(notes.size());
+    templates.clear();
+    directFolderCounts.clear();
+    tagCounts.clear();
+    taskCount = 0;
+
+    QList<NoteSummary> active;
+    active.reserve(notes.size());
+    for (const NoteSummary &note : std::as_const(notes)) {
+        positions.insert(note->path, positions.size());
+        ++directFolderCounts[note->folder];
+        if (SystemFolders::contains(SystemFolders::templates, note->relativePath))
+            templates.append(note);
+        if (SystemFolders::hide(note->relativePath))
+            continue;
+        active.append(note);
+        taskCount += note->openTaskCount > 0;
+        for (const QString &tag : allLevels(note->tagKeys))
+            ++tagCounts[tag];
+    }
+    activeCount = int(active.size());
+    folderCounts = withSubfolders(directFolderCounts);
+    tags = TagNode::tree(active);
+    std::stable_sort(templates.begin(), templates.end(), [](const NoteSummary &left, const NoteSummary &right) {
+        return left->titleOrder < right->titleOrder;
+    });
+}

@@ -1,0 +1,263 @@
+#include "core/workspace/NoteLibrary.h"
+
+#include "base/FileDates.h"
+#include "core/notes/AttachmentFolders.h"
+#include "core/notes/NotePaths.h"
+#include "core/notes/SystemFolders.h"
+
+#include <QFileInfo>
+
+/// What the library's queue works on. The main thread only gets copies of its contents.
+class NoteLibrary::Shelf {
+public:
+    explicit Shelf(const QString &root) : m_root(root) {}
+
+    LibraryContents contents;
+    bool isComplete = false;       ///< the first scan has ended
+    bool hasNews = false;          ///< the main thread doesn't have these contents yet
+    std::atomic<int> requests = 0; ///< changes asked for; whoever works on the last of them publishes
+
+    /// Notes that the first scan has found so far.
+    void add(const QList<NoteSummary> &notes)
+    {
+        if (!isComplete)
+            set(contents.notes + notes);
+    }
+    /// `begunAt`: when the notes were asked for. What was typed since holds, and what isn't saved.
+    void replace(const QList<NoteSummary> &notes, int begunAt)
+    {
+        m_edits.removeIf([begunAt](const std::pair<const QString &, Edit &> &edit) {
+            return edit.second.savedAt && *edit.second.savedAt < begunAt;
+        });
+        set(notes);
+    }
+    void edit(const QString &file, const QString &text, FileTime now)
+    {
+        settle();
+        const auto position = contents.positions.constFind(file);
+        const bool isKnown = position != contents.positions.cend();
+        if (!isKnown && isComplete)
+            return; // it isn't a note of this workspace
+        const auto created = isKnown ? contents.notes.at(*position)->created : FileDates::created(file);
+        const NoteSummary note = NoteSummary::make(file, text, now, created, m_root);
+        m_edits.insert(file, {note, {}});
+        if (!isKnown)
+            return;
+        const NoteSummary old = std::exchange(contents.notes[*position], note);
+        m_isDerived = !SystemFolders::contains(SystemFolders::templates, note->relativePath) && note->tags == old->tags
+            && note->linkKeys == old->linkKeys && note->attachment == old->attachment && note->openTaskCount == old->openTaskCount;
+        hasNews = true;
+    }
+    void save(const QString &file, int now)
+    {
+        if (const auto edit = m_edits.find(file); edit != m_edits.end())
+            edit->savedAt = now;
+    }
+    void forgetEdit(const QString &file) { m_edits.remove(file); }
+    void setUnreadable(const QSet<QString> &files)
+    {
+        hasNews |= files != contents.unreadable;
+        contents.unreadable = files;
+    }
+
+    void settle()
+    {
+        if (m_isDerived)
+            return;
+        contents.derive();
+        contents.unreadable.removeIf([this](const QString &file) {
+            return contents.positions.contains(file) || !QFileInfo::exists(file);
+        });
+        m_isDerived = true;
+    }
+
+private:
+    struct Edit {
+        NoteSummary note;
+        std::optional<int> savedAt;
+    };
+
+    void set(const QList<NoteSummary> &notes)
+    {
+        contents.notes = notes;
+        if (!m_edits.isEmpty()) {
+            for (NoteSummary &note : contents.notes) {
+                if (const auto edit = m_edits.constFind(note->path); edit != m_edits.cend())
+                    note = edit->note;
+            }
+        }
+        m_isDerived = false;
+        hasNews = true;
+    }
+
+    const QString m_root;
+    QHash<QString, Edit> m_edits; ///< notes whose text the index doesn't have yet
+    bool m_isDerived = true;
+};
+
+NoteLibrary::NoteLibrary(QObject *parent)
+    : QObject(parent)
+    , m_shelf(std::make_shared<Shelf>(QString()))
+{
+}
+
+NoteLibrary::~NoteLibrary() = default;
+
+const NoteSummary *NoteLibrary::note(const QString &path) const
+{
+    const auto position = m_contents.positions.constFind(path);
+    return position == m_contents.positions.cend() ? nullptr : &m_contents.notes[*position];
+}
+
+int NoteLibrary::folderCount(const QString &folder, bool withSubfolders) const
+{
+    const QString path = folder == m_root ? QString() : NotePaths::relative(folder, m_root);
+    return (withSubfolders ? m_contents.folderCounts : m_contents.directFolderCounts).value(path);
+}
+
+void NoteLibrary::open(const QString &root)
+{
+    m_root = root;
+    letGo(std::exchange(m_shelf, std::make_shared<Shelf>(root)));
+    ++m_foldersRevision;
+    setFolders({});
+    m_isLoading = true;
+    emit loadingChanged();
+    take({}, false);
+    refresh();
+}
+
+void NoteLibrary::refresh()
+{
+    if (m_root.isEmpty())
+        return;
+    if (m_isScanning) {
+        m_isScanPending = true;
+        return;
+    }
+    m_isScanning = true;
+
+    const QStringList attachments = AttachmentFolders::all(m_root);
+    NoteIndexer::Scan scan{.root = m_root,
+                           .excluding = QSet<QString>(attachments.begin(), attachments.end()),
+                           .alsoScanning = {SystemFolders::path(m_root, SystemFolders::trash)}};
+    scan.treeExcluding = scan.excluding;
+    scan.treeExcluding += {SystemFolders::path(m_root, SystemFolders::archive), SystemFolders::path(m_root, SystemFolders::templates)};
+
+    NoteIndexer::Callbacks callbacks;
+    callbacks.onFolders = [this, revision = m_foldersRevision](const QList<FileNode> &folders) {
+        if (revision == m_foldersRevision)
+            setFolders(folders);
+    };
+    if (m_isLoading) {
+        callbacks.onAvailableNotes = [this, shelf = m_shelf](const QList<NoteSummary> &notes) {
+            if (shelf == m_shelf)
+                change([notes](Shelf &shelf) { shelf.add(notes); });
+        };
+    }
+    callbacks.onDone = [this, shelf = m_shelf, begunAt = ++m_clock](const NoteIndexer::Result &result) {
+        finishScan(shelf, result, begunAt);
+    };
+    m_indexer.scan(scan, this, callbacks);
+}
+
+void NoteLibrary::finishScan(const std::shared_ptr<Shelf> &shelf, const NoteIndexer::Result &result, int begunAt)
+{
+    m_isScanning = false;
+    if (shelf == m_shelf) {
+        change([result, begunAt](Shelf &shelf) {
+            if (result.changed || !shelf.isComplete || result.notes.isEmpty())
+                shelf.replace(result.notes, begunAt);
+            shelf.isComplete = true;
+            shelf.setUnreadable(result.unreadable);
+        });
+    }
+    if (std::exchange(m_isScanPending, false))
+        refresh();
+}
+
+void NoteLibrary::reread(const QSet<QString> &files, NoteIndexer::Reread reread)
+{
+    if (m_root.isEmpty() || files.isEmpty())
+        return;
+    m_indexer.update(files, m_root, reread, this, [this, shelf = m_shelf, begunAt = ++m_clock](const std::optional<QList<NoteSummary>> &notes) {
+        if (notes && shelf == m_shelf)
+            change([notes = *notes, begunAt](Shelf &shelf) { shelf.replace(notes, begunAt); });
+    });
+}
+
+void NoteLibrary::reloadFolders()
+{
+    if (m_root.isEmpty())
+        return;
+    const QStringList attachments = AttachmentFolders::all(m_root);
+    QSet<QString> excluding(attachments.begin(), attachments.end());
+    excluding += {SystemFolders::path(m_root, SystemFolders::archive), SystemFolders::path(m_root, SystemFolders::templates)};
+    m_queue.async([root = m_root, excluding] { return FileNode::folders(root, excluding); }, this,
+                  [this, revision = ++m_foldersRevision](const QList<FileNode> &folders) {
+                      if (revision == m_foldersRevision)
+                          setFolders(folders);
+                  });
+}
+
+void NoteLibrary::edited(const QString &file, const QString &text)
+{
+    change([file, text, now = FileTime::from(QDateTime::currentDateTime())](Shelf &shelf) { shelf.edit(file, text, now); });
+}
+
+void NoteLibrary::saved(const QString &file, const QString &text, FileTime modified)
+{
+    if (m_root.isEmpty() || !file.startsWith(m_root + u'/'))
+        return;
+    m_indexer.adopt(file, text, modified, m_root);
+    change([file, now = ++m_clock](Shelf &shelf) { shelf.save(file, now); });
+}
+
+void NoteLibrary::finishedEditing(const QString &file)
+{
+    change([file](Shelf &shelf) { shelf.forgetEdit(file); });
+}
+
+void NoteLibrary::change(std::function<void(Shelf &)> change)
+{
+    const int request = ++m_shelf->requests;
+    m_queue.async([change = std::move(change), shelf = m_shelf, request, library = QPointer<QObject>(this), this] {
+        change(*shelf);
+        if (shelf->requests != request || !shelf->hasNews)
+            return; // the next one publishes both
+        shelf->settle();
+        shelf->hasNews = false;
+        SerialQueue::onMainThread(library, [this, shelf, contents = shelf->contents, isComplete = shelf->isComplete]() mutable {
+            if (shelf == m_shelf)
+                take(std::move(contents), isComplete);
+            else
+                letGo(std::move(contents));
+        });
+    });
+}
+
+void NoteLibrary::take(LibraryContents contents, bool isComplete)
+{
+    std::swap(m_contents, contents);
+    const LibraryContents &old = contents;
+    if (old.tags != m_contents.tags)
+        emit tagsChanged();
+    if (old.templates != m_contents.templates || old.activeCount != m_contents.activeCount || old.taskCount != m_contents.taskCount
+        || old.folderCounts != m_contents.folderCounts || old.directFolderCounts != m_contents.directFolderCounts
+        || old.tagCounts != m_contents.tagCounts)
+        emit countsChanged();
+    emit notesChanged();
+    if (m_isLoading && isComplete) {
+        m_isLoading = false;
+        emit loadingChanged();
+    }
+    letGo(std::move(contents));
+}
+
+void NoteLibrary::setFolders(const QList<FileNode> &folders)
+{
+    if (folders == m_folders)
+        return;
+    m_folders = folders;
+    emit foldersChanged();
+}

@@ -1,0 +1,259 @@
+#include "core/workspace/NoteList.h"
+
+#include "base/Settings.h"
+#include "core/notes/NotePaths.h"
+#include "core/workspace/NoteLibrary.h"
+#include "core/workspace/Pins.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr std::chrono::milliseconds searchDelay{150};
+constexpr qsizetype animatedRows = 3;
+
+const QString subfoldersKey = u"list.includeSubfolders"_s;
+const QString groupsKey = u"list.groupByDate"_s;
+const QString pinnedKey = u"list.pinnedExpanded"_s;
+
+ViewOptionsStore::Table updateOrders(const QString &root, const ViewOptionsStore::Table &fallback,
+                                     const SharedValue<ViewOptionsStore::Table>::Change &change)
+{
+    const ViewOptionsStore::Table before = ViewOptionsStore::load(root).value_or(fallback);
+    ViewOptionsStore::Table table = before;
+    change(table);
+    if (table != before)
+        ViewOptionsStore::save(table, root);
+    return table;
+}
+
+} // namespace
+
+struct NoteList::Update {
+    std::optional<VisibleList> list; ///< nothing when the list already looks like this
+    bool animated = false;
+
+    static Update make(const ListSource &source, const VisibleList &shown, bool mayAnimate)
+    {
+        VisibleList list = VisibleList::make(source);
+        if (list.items == shown.items && list.pinned.size() == shown.pinned.size())
+            return {};
+        const qsizetype difference = std::abs(list.noteCount() - shown.noteCount());
+        const bool isSmall = list.noteCount() > 0 && shown.noteCount() > 0 && difference >= 1 && difference <= animatedRows;
+        return {std::move(list), mayAnimate && isSmall};
+    }
+};
+
+NoteList::NoteList(const NoteLibrary &library, const Pins &pins, SerialQueue &files, QObject *parent)
+    : QObject(parent)
+    , m_library(library)
+    , m_pins(pins)
+    , m_orders(this, files, {ViewOptionsStore::load, updateOrders}, [this] {
+        emit optionsChanged();
+        update();
+    })
+{
+    readOptions();
+    m_searchDelay.setSingleShot(true);
+    m_searchDelay.setInterval(searchDelay);
+    connect(&m_searchDelay, &QTimer::timeout, this, [this] {
+        update();
+        emit searchApplied();
+    });
+    connect(&library, &NoteLibrary::notesChanged, this, &NoteList::update);
+    connect(&pins, &Pins::changed, this, &NoteList::update);
+    connect(&Settings::shared(), &Settings::changed, this, &NoteList::readOptions);
+}
+
+NoteList::~NoteList() = default;
+
+void NoteList::open(const QString &root)
+{
+    m_root = root;
+    m_orders.open(root);
+    setPlace(SidebarItem{});
+}
+
+void NoteList::setPlace(const std::optional<SidebarItem> &place)
+{
+    if (place == m_place)
+        return;
+    m_place = place;
+    if (place && place->kind == SidebarItem::Kind::Files)
+        setSearchTokens({}); // they ask for properties of notes
+    m_isSwitchingPlace = true;
+    emit placeChanged();
+    emit optionsChanged(); // each place has its own order
+    update();
+}
+
+void NoteList::showTag(const QString &tag)
+{
+    setSearchText({});
+    setSearchTokens({});
+    setPlace(SidebarItem::tag(tag.toLower()));
+}
+
+void NoteList::setSearchText(const QString &text)
+{
+    if (text == m_searchText)
+        return;
+    m_searchText = text;
+    emit searchChanged();
+    m_searchDelay.start();
+}
+
+void NoteList::setSearchTokens(const QList<SearchToken> &tokens)
+{
+    if (tokens == m_searchTokens)
+        return;
+    m_searchTokens = tokens;
+    emit searchChanged();
+    update();
+}
+
+void NoteList::showSearch()
+{
+    if (!std::exchange(m_isSearching, true))
+        emit searchChanged();
+    emit searchFocusRequested();
+}
+
+void NoteList::closeSearch()
+{
+    if (std::exchange(m_isSearching, false))
+        emit searchChanged();
+    setSearchText({});
+    setSearchTokens({});
+}
+
+QString NoteList::placeKey() const
+{
+    if (!m_place)
+        return u"none"_s;
+    using Kind = SidebarItem::Kind;
+    switch (m_place->kind) {
+    case Kind::AllNotes: return u"all"_s;
+    case Kind::Unfiled: return u"unfiled"_s;
+    case Kind::Pinned: return u"pinned"_s;
+    case Kind::Tasks: return u"tasks"_s;
+    case Kind::Files: return u"files"_s;
+    case Kind::Archive: return u"archive"_s;
+    case Kind::Trash: return u"trash"_s;
+    case Kind::Templates: return u"templates"_s;
+    case Kind::Tag: return u"tag:"_s + m_place->value;
+    case Kind::Folder: break;
+    }
+    const QString relative = NotePaths::relative(m_place->value, m_root);
+    return u"folder:"_s + (relative == m_place->value ? QString() : relative);
+}
+
+ViewOptions NoteList::order() const { return m_orders.get().value(placeKey()); }
+
+void NoteList::changeOrder(const std::function<void(ViewOptions &)> &change)
+{
+    m_orders.change([key = placeKey(), change](ViewOptionsStore::Table &table) {
+        ViewOptions order = table.value(key);
+        change(order);
+        if (order == ViewOptions())
+            table.remove(key);
+        else
+            table.insert(key, order);
+    });
+}
+
+void NoteList::setSortKey(SortKey key)
+{
+    changeOrder([key](ViewOptions &order) {
+        if (key != order.key)
+            order = {key, key == SortKey::Title};
+    });
+}
+
+void NoteList::setSortAscending(bool ascending)
+{
+    changeOrder([ascending](ViewOptions &order) { order.ascending = ascending; });
+}
+
+// The settings file of a workspace may change these too, so the settings are asked again, not the callers.
+void NoteList::setIncludesSubfolders(bool includes) { Settings::shared().set(subfoldersKey, includes); }
+void NoteList::setGroupsByDate(bool groups) { Settings::shared().set(groupsKey, groups); }
+void NoteList::setPinnedExpanded(bool expanded) { Settings::shared().set(pinnedKey, expanded); }
+
+void NoteList::readOptions(const QString &changedKey)
+{
+    if (!changedKey.isEmpty() && changedKey != subfoldersKey && changedKey != groupsKey && changedKey != pinnedKey)
+        return;
+    const Settings &settings = Settings::shared();
+    m_includesSubfolders = settings.boolean(subfoldersKey).value_or(true);
+    m_groupsByDate = settings.boolean(groupsKey).value_or(true);
+    m_isPinnedExpanded = settings.boolean(pinnedKey).value_or(true);
+    if (changedKey.isEmpty())
+        return;
+    emit optionsChanged();
+    update();
+}
+
+void NoteList::selectNote(const QString &path)
+{
+    if (path == m_selectedNote && m_selectedNotes.isEmpty())
+        return;
+    m_selectedNote = path;
+    m_selectedNotes.clear();
+    emit selectionChanged();
+}
+
+void NoteList::selectNotes(const QStringList &paths)
+{
+    const QStringList several = paths.size() > 1 ? paths : QStringList();
+    if (several == m_selectedNotes)
+        return;
+    m_selectedNotes = several;
+    emit selectionChanged();
+}
+
+/// Nothing may happen to notes that nobody sees selected.
+void NoteList::reduceSelection()
+{
+    if (m_selectedNotes.isEmpty())
+        return;
+    QStringList shown;
+    for (const QString &note : std::as_const(m_selectedNotes)) {
+        if (m_displayed.rows.contains(note))
+            shown.append(note);
+    }
+    selectNotes(shown);
+}
+
+void NoteList::update()
+{
+    m_work.cancel();
+    const ListSource source{.notes = m_library.notes(),
+                            .root = m_root,
+                            .place = m_place,
+                            .pins = m_pins.all(),
+                            .order = order(),
+                            .query = SearchText::parse(m_searchText),
+                            .tokens = m_searchTokens,
+                            .includesSubfolders = m_includesSubfolders,
+                            .groupsByDate = m_groupsByDate,
+                            .isPinnedExpanded = m_isPinnedExpanded};
+    SerialQueue &queue = source.query.isEmpty() ? m_queue : m_searchQueue;
+    m_work = queue.async(
+        [source, shown = m_displayed, mayAnimate = !m_isSwitchingPlace] { return Update::make(source, shown, mayAnimate); }, this,
+        [this, number = ++m_updates](Update update) {
+            if (number == m_updates)
+                apply(std::move(update));
+        });
+}
+
+void NoteList::apply(Update update)
+{
+    m_isSwitchingPlace = false;
+    if (!update.list)
+        return;
+    std::swap(m_displayed, *update.list);
+    m_queue.async([released = std::move(*update.list)] {}); // freeing a long list takes its time
+    reduceSelection();
+    emit displayedChanged(update.animated);
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "core/workspace/SharedValue.h"
+
+#include <QSet>
+#include <QStringList>
+
+/// The pinned notes of the workspace, by their path below its folder.
+class Pins : public QObject {
+    Q_OBJECT
+public:
+    explicit Pins(SerialQueue &files, QObject *parent = nullptr);
+
+    const QSet<QString> &all() const { return m_pins.get(); }
+    bool contains(const QString &note) const;
+    /// Notes outside the workspace can't be pinned.
+    void set(const QStringList &notes, bool pinned);
+    /// A note or folder has moved: its pins go with it. Without a new place they go away.
+    void move(const QString &from, const std::optional<QString> &to);
+
+    void open(const QString &root);
+    void reload() { m_pins.reload(); }
+
+signals:
+    void changed();
+
+private:
+    /// Nothing for what lies outside the workspace.
+    std::optional<QString> key(const QString &path) const;
+
+    QString m_root;
+    SharedValue<QSet<QString>> m_pins;
+};

@@ -1,0 +1,170 @@
+#include "core/workspace/Workspace.h"
+
+#include "base/InterfaceText.h"
+#include "base/PathCheck.h"
+#include "base/Settings.h"
+#include "core/notes/AttachmentFolders.h"
+#include "core/notes/NotePaths.h"
+#include "core/workspace/FolderChanges.h"
+#include "core/workspace/RecentFolders.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QStandardPaths>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString rootKey = u"workspace.rootPath"_s;
+const QString lastNoteKey = u"workspace.lastNote"_s;
+
+} // namespace
+
+Workspace::Workspace(WorkspaceQuestions &questions, QObject *parent)
+    : QObject(parent)
+    , m_questions(questions)
+{
+    connect(&m_pins, &Pins::changed, this, &Workspace::pinsChanged);
+    connect(&Settings::shared(), &Settings::changed, this, [this](const QString &key) {
+        if (key == "attachments.folder"_L1)
+            refresh(); // other folders hold notes now
+    });
+}
+
+Workspace::~Workspace() = default;
+
+void Workspace::restore()
+{
+    const QString root = Settings::shared().text(rootKey).value_or(QString());
+    if (root.isEmpty() || !QFileInfo::exists(root)) {
+        m_missingRoot = root;
+        return;
+    }
+    const QString note = Settings::shared().text(lastNoteKey).value_or(QString());
+    openFolder(root);
+    if (!note.isEmpty() && QFileInfo::exists(note) && PathCheck::isInside(note, root))
+        m_openNotes.open(note);
+}
+
+bool Workspace::openFolder(const QString &folder, bool force)
+{
+    if (!mayLeaveFolder(force))
+        return false;
+    m_undoManager.removeAll(this);
+    m_openNotes.closeAll();
+
+    m_root = QDir::cleanPath(QFileInfo(folder).absoluteFilePath());
+    m_missingRoot.clear();
+    Settings::shared().set(rootKey, m_root);
+    RecentFolders::remember(m_root);
+    watch(); // before anything is read, so that no change is missed
+    m_pins.open(m_root);
+    m_library.open(m_root);
+    m_list.open(m_root);
+    emit rootChanged();
+    emit recentFoldersChanged();
+    return true;
+}
+
+/// Nobody loses text without having agreed to it.
+bool Workspace::mayLeaveFolder(bool force)
+{
+    const QStringList lost = m_openNotes.saveOrPreserveAll();
+    if (lost.isEmpty() || force)
+        return true;
+    m_openNotes.open(lost.first(), false);
+    QStringList names;
+    for (const QString &note : lost)
+        names.append(u"「"_s + NotePaths::baseName(note) + u"」"_s);
+    const int answer = m_questions.ask({.message = interfaceText(u"保存できていないメモがあります"),
+                                        .detail = names.join(u"、"_s)
+                                            + interfaceText(u" を保存できませんでした。このままフォルダを切り替えると、まだ保存していない内容が失われます。"
+                                                            "本文をコピーしてから切り替えてください。"),
+                                        .buttons = {interfaceText(u"切り替えずに残す"), interfaceText(u"保存せずに切り替える")},
+                                        .destructive = 1,
+                                        .onDismissal = 0});
+    return answer == 1;
+}
+
+void Workspace::chooseFolder(bool seedWelcomeIfEmpty)
+{
+    if (const auto folder = m_questions.chooseFolder(interfaceText(u"メモを保存するフォルダを選んでください"), interfaceText(u"開く")))
+        openChosenFolder(*folder, seedWelcomeIfEmpty);
+}
+
+void Workspace::openChosenFolder(const QString &folder, bool seedWelcomeIfEmpty)
+{
+    const auto welcome = seedWelcomeIfEmpty && welcomeNotes ? welcomeNotes(folder) : std::nullopt;
+    if (openFolder(folder) && welcome && QFileInfo::exists(*welcome))
+        m_openNotes.open(*welcome);
+}
+
+void Workspace::openDefaultFolder()
+{
+    const QString folder = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation) + u"/Vantu"_s;
+    if (QDir().mkpath(folder)) {
+        openChosenFolder(folder, true);
+        return;
+    }
+    m_questions.ask({.message = interfaceText(u"ワークスペースを作成できませんでした"), .detail = folder, .buttons = {interfaceText(u"OK")}});
+}
+
+QStringList Workspace::recentFolders() const { return RecentFolders::offered(m_root); }
+
+void Workspace::clearRecentFolders()
+{
+    RecentFolders::clear();
+    emit recentFoldersChanged();
+}
+
+void Workspace::watch()
+{
+    m_events = std::make_unique<FolderEvents>(m_root, QStringList{u".vantu"_s, u".pennet"_s, u".trash"_s});
+    connect(m_events.get(), &FolderEvents::changed, this, &Workspace::handle);
+}
+
+void Workspace::handle(const QList<FolderEvents::Event> &events)
+{
+    const QStringList attachments = AttachmentFolders::all(m_root);
+    m_files.async([events, attachments, root = m_root] { return FolderChanges::of(events, root, attachments); }, m_events.get(),
+                  [this](const FolderChanges &changes) {
+                      if (changes.rescan) {
+                          refresh();
+                          return;
+                      }
+                      if (changes.pins)
+                          reloadShared();
+                      m_openNotes.followMovedFiles();
+                      m_library.reread(changes.notes);
+                      m_openNotes.reloadChanged(changes.notes);
+                  });
+}
+
+void Workspace::reloadShared()
+{
+    m_pins.reload();
+    m_list.reloadOrders();
+}
+
+void Workspace::refresh()
+{
+    if (m_root.isEmpty())
+        return;
+    reloadShared();
+    m_openNotes.followMovedFiles();
+    m_openNotes.reloadChanged();
+    m_library.refresh();
+}
+
+void Workspace::becameActive() { refresh(); }
+
+void Workspace::togglePin(const QString &note) { setPinned({note}, !isPinned(note)); }
+
+void Workspace::setPinned(const QStringList &notes, bool pinned)
+{
+    m_pins.set(notes, pinned);
+    // Nobody expects that undoing now moves a file back.
+    if (!m_undoManager.isUndoing() && !m_undoManager.isRedoing())
+        m_undoManager.removeAll(this);
+}
