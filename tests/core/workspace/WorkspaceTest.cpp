@@ -1,0 +1,197 @@
+#include "base/Settings.h"
+#include "core/notes/PinStore.h"
+#include "core/notes/ViewOptionsStore.h"
+#include "core/workspace/Workspace.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+#include <QtTest>
+
+using namespace Qt::StringLiterals;
+
+/// A folder of notes that is open, while "other programs" write into it.
+class WorkspaceTest : public QObject {
+    Q_OBJECT
+
+    std::unique_ptr<QTemporaryDir> m_folder;
+    NoQuestions m_nobody;
+    std::unique_ptr<Workspace> m_workspace;
+
+    QString path(const QString &name) const { return m_folder->filePath(u"notes/"_s + name); }
+    void write(const QString &name, const QString &text) const
+    {
+        QDir().mkpath(QFileInfo(path(name)).path());
+        QFile file(path(name));
+        QVERIFY(file.open(QIODevice::WriteOnly));
+        file.write(text.toUtf8());
+    }
+    NoteList &list() const { return m_workspace->list(); }
+    NoteLibrary &library() const { return m_workspace->library(); }
+
+    QString shown() const
+    {
+        QStringList titles;
+        for (const NoteListItem &item : list().displayed().items) {
+            if (item.kind == NoteListItem::Kind::Note)
+                titles.append(item.note->title + (item.pinned ? u"*"_s : QString()));
+        }
+        return titles.join(u' ');
+    }
+
+private slots:
+    void init()
+    {
+        for (const QString &key : {u"workspace.rootPath"_s, u"workspace.recentFolders"_s, u"list.groupByDate"_s, u"list.includeSubfolders"_s})
+            Settings::shared().remove(key);
+        m_folder = std::make_unique<QTemporaryDir>();
+        write(u"c.md"_s, u"# c\n#仕事/予算\n- [ ] まだ\n"_s);
+        write(u"b.md"_s, u"# b\n牛乳\n"_s);
+        write(u"資料/a.md"_s, u"# a\n牛乳\n"_s);
+        write(u"_Attachments/readme.md"_s, u"# 添付\n"_s);
+        m_workspace = std::make_unique<Workspace>(m_nobody);
+        QVERIFY(m_workspace->openFolder(m_folder->filePath(u"notes"_s)));
+        QVERIFY(library().isLoading());
+        list().setSortKey(SortKey::Title);
+        QTRY_COMPARE(shown(), u"a b c"_s);
+        QTRY_VERIFY(!library().isLoading());
+    }
+    void cleanup() { m_workspace.reset(); }
+
+    void countsFoldersAndTags()
+    {
+        QCOMPARE(library().activeCount(), 3);
+        QCOMPARE(library().taskCount(), 1);
+        QCOMPARE(library().unfiledCount(), 2);
+        QCOMPARE(library().tagCount(u"仕事"_s), 1);
+        QCOMPARE(library().folderCount(path(u"資料"_s), true), 1);
+        QCOMPARE(library().folders().size(), 1);
+        QCOMPARE(library().tags().value(0).name, u"仕事"_s);
+        QVERIFY(library().note(path(u"b.md"_s)));
+        QVERIFY(!library().note(path(u"_Attachments/readme.md"_s)));
+    }
+
+    void followsOtherPrograms()
+    {
+        write(u"d.md"_s, u"# d\n"_s);
+        QTRY_COMPARE(shown(), u"a b c d"_s);
+        // The same text and date under another name: the row must not lead to a path that is gone.
+        QVERIFY(QFile::rename(path(u"d.md"_s), path(u"e.md"_s)));
+        QTRY_VERIFY(list().displayed().rows.contains(path(u"e.md"_s)));
+        QVERIFY(!list().displayed().rows.contains(path(u"d.md"_s)));
+        QVERIFY(QFile::remove(path(u"e.md"_s)));
+        QVERIFY(QDir().rename(path(u"資料"_s), path(u"ほか"_s)));
+        QTRY_VERIFY(list().displayed().rows.contains(path(u"ほか/a.md"_s)));
+        QTRY_COMPARE(shown(), u"a b c"_s);
+        QTRY_COMPARE(library().folders().value(0).name, u"ほか"_s);
+    }
+
+    void typedTextHoldsOverOlderScans()
+    {
+        m_workspace->refresh();
+        write(u"d.md"_s, u"# d\n"_s); // so that the scan has something to tell
+        library().reread({path(u"d.md"_s)});
+        library().edited(path(u"b.md"_s), u"# z\n新しい\n"_s);
+        QTRY_COMPARE(shown(), u"a c d z"_s);
+        write(u"e.md"_s, u"# e\n"_s);
+        QTRY_COMPARE(shown(), u"a c d e z"_s); // not saved yet, though the file was read again since
+        library().edited(path(u"b.md"_s), u"# z\n#新しい\n"_s);
+        QTRY_COMPARE(library().tagCount(u"新しい"_s), 1);
+
+        library().finishedEditing(path(u"b.md"_s));
+        write(u"f.md"_s, u"# f\n"_s);
+        QTRY_COMPARE(shown(), u"a b c d e f"_s);
+    }
+
+    void filtersWhenTypingPauses()
+    {
+        QSignalSpy applied(&list(), &NoteList::searchApplied);
+        for (const QString &text : {u"牛"_s, u"牛乳"_s, u"牛乳 a"_s, u"牛乳"_s})
+            list().setSearchText(text);
+        QTRY_COMPARE(shown(), u"a b"_s);
+        QCOMPARE(applied.size(), 1);
+        list().setSearchTokens({SearchToken::tag(u"仕事"_s, u"仕事"_s)});
+        QTRY_COMPARE(shown(), QString());
+        list().showTag(u"仕事"_s);
+        QTRY_COMPARE(shown(), u"c"_s);
+        QVERIFY(list().searchText().isEmpty() && list().searchTokens().isEmpty());
+    }
+
+    /// Commands act on the selected notes: nobody may lose notes that aren't seen selected.
+    void severalSelectedNotesAreAlwaysShown()
+    {
+        const QString a = path(u"資料/a.md"_s), b = path(u"b.md"_s), c = path(u"c.md"_s);
+        list().selectNotes({a, b, c});
+        list().setSearchText(u"牛乳"_s);
+        QTRY_COMPARE(list().selectedNotes(), (QStringList{a, b}));
+        list().setPlace(SidebarItem::folder(path(u"資料"_s)));
+        QTRY_COMPARE(list().selectedNotes(), QStringList());
+        list().closeSearch();
+        list().setPlace(SidebarItem{});
+        QTRY_COMPARE(shown(), u"a b c"_s);
+        list().selectNotes({a, b});
+        QVERIFY(QFile::remove(b));
+        QTRY_COMPARE(list().selectedNotes(), QStringList());
+    }
+
+    void onlySmallChangesOfOnePlaceAreAnimated()
+    {
+        QSignalSpy changed(&list(), &NoteList::displayedChanged);
+        write(u"d.md"_s, u"# d\n"_s);
+        QTRY_COMPARE(changed.size(), 1);
+        QCOMPARE(changed.takeFirst()[0].toBool(), true);
+        list().setPlace(SidebarItem{SidebarItem::Kind::Unfiled});
+        QTRY_COMPARE(shown(), u"d b c"_s); // newest first, since each place has its own order
+        QCOMPARE(changed.takeFirst()[0].toBool(), false);
+    }
+
+    void pinsAndOrdersAreShared()
+    {
+        m_workspace->togglePin(path(u"c.md"_s));
+        QVERIFY(m_workspace->isPinned(path(u"c.md"_s)));
+        QTRY_COMPARE(shown(), u"c* a b"_s);
+        const QString root = m_workspace->root();
+        QTRY_COMPARE(PinStore::load(root), QSet<QString>{u"c.md"_s});
+
+        // Another computer pins one more, and changes the order.
+        PinStore::save({u"c.md"_s, u"b.md"_s}, root);
+        ViewOptionsStore::save({{u"all"_s, {SortKey::Title, false}}}, root);
+        QTRY_COMPARE(shown(), u"c* b* a"_s);
+        m_workspace->setPinned({path(u"b.md"_s), path(u"c.md"_s), u"/elsewhere.md"_s}, false);
+        QTRY_COMPARE(PinStore::load(root), QSet<QString>());
+
+        m_workspace->setPinned({path(u"資料/a.md"_s), path(u"b.md"_s)}, true);
+        m_workspace->pins().move(path(u"資料"_s), path(u"別/資料"_s));
+        m_workspace->pins().move(path(u"b.md"_s), {});
+        QTRY_COMPARE(PinStore::load(root), QSet<QString>{u"別/資料/a.md"_s});
+
+        list().setSortKey(SortKey::Modified); // as without a choice: nothing to store
+        QCOMPARE(list().order(), ViewOptions());
+        QTRY_COMPARE(ViewOptionsStore::load(root), ViewOptionsStore::Table());
+    }
+
+    void switchesFolders()
+    {
+        const QString first = m_workspace->root();
+        const QString second = m_folder->filePath(u"second"_s);
+        QDir().mkpath(second);
+        QVERIFY(QFile::copy(path(u"b.md"_s), second + u"/x.md"_s));
+        m_workspace->refresh(); // its result comes too late
+        QVERIFY(m_workspace->openFolder(second + u"/"_s));
+        QTRY_COMPARE(shown(), u"b"_s);
+        QTRY_VERIFY(!library().isLoading());
+        QCOMPARE(library().notes().size(), 1);
+        QCOMPARE(m_workspace->recentFolders(), QStringList{first});
+
+        Workspace next(m_nobody);
+        next.restore();
+        QCOMPARE(next.root(), second);
+        QVERIFY(QDir(second).removeRecursively());
+        Workspace later(m_nobody);
+        later.restore();
+        QCOMPARE(later.root(), QString());
+        QCOMPARE(later.missingRoot(), second);
+    }
+};
+
+QTEST_GUILESS_MAIN(WorkspaceTest)
+#include "WorkspaceTest.moc"
