@@ -119,6 +119,9 @@ void TextSurface::storeSettled(const TextEdit &edit)
     };
     if (m_dragged)
         m_dragged = moved(*m_dragged);
+    // An edit from elsewhere ends the composing.
+    if (!m_changing && m_isComposing && !hasMarkedText())
+        stopInputMethod();
     const TextRange before = std::exchange(m_selection, clamped(moved(m_selection)));
     m_headFirst = m_headFirst && !m_selection.isEmpty();
     if (!m_changing && before != m_selection) {
@@ -136,6 +139,7 @@ void TextSurface::didChangeText()
 
 bool TextSurface::changeText(TextRange range, const QString &text, std::optional<TextRange> selection)
 {
+    unmarkText();
     range = clamped(range);
     if (!shouldChangeText(range, text))
         return false;
@@ -153,8 +157,10 @@ bool TextSurface::changeText(TextRange range, const QString &text, std::optional
 /// Replaces without asking, and puts the caret where it belongs in the same undo step.
 void TextSurface::edit(TextRange range, const QString &text, TextStore::EditKind kind, qsizetype caret)
 {
+    if (markedRange() != range)
+        unmarkText();
     ++m_changing;
-    if (m_store.markedRange() == range) {
+    if (markedRange() == range) {
         m_store.commitMarkedText(text);
         setSelectedRange({caret, 0});
     } else {
@@ -216,7 +222,7 @@ void TextSurface::setHasInput(bool has)
     if (has) {
         becomeFirstResponder();
     } else {
-        finishComposing();
+        unmarkText();
         resignFirstResponder();
     }
     restartCaret();

@@ -65,7 +65,7 @@ public:
     virtual void insertText(const QString &text, std::optional<TextRange> replacementRange = {});
     /// Text being composed; `selectedRange` counts from its start. An empty text ends the composing.
     virtual void setMarkedText(const QString &text, TextRange selectedRange, std::optional<TextRange> replacementRange = {});
-    /// Keeps what is being composed.
+    /// Keeps what is being composed, and tells the input method.
     virtual void unmarkText();
     bool hasMarkedText() const { return m_store.hasMarkedText(); }
     std::optional<TextRange> markedRange() const { return m_store.markedRange(); }
@@ -260,7 +260,7 @@ private:
     /// Other desktops' line ends, in what comes from outside.
     static QString withLineFeeds(QString text);
     QString commandFor(const QKeyEvent &event);
-    void finishComposing();
+    void stopInputMethod();
     TextRange clamped(TextRange range) const;
     TextRange wholeCharacters(TextRange range) const;
 
@@ -322,6 +322,8 @@ private:
 
     QList<Clause> m_clauses;
     bool m_composingHidesCaret = false;
+    bool m_isComposing = false; ///< As the input method believes.
+    bool m_ignoresInputMethod = false;
 
     bool m_hasInput = false;
     Mouse m_mouse;

@@ -78,14 +78,14 @@ void TextSurface::cut()
 
 void TextSurface::paste()
 {
-    finishComposing();
+    unmarkText();
     if (const QMimeData *data = QApplication::clipboard()->mimeData())
         readSelection(*data);
 }
 
 void TextSurface::pasteAsPlainText()
 {
-    finishComposing();
+    unmarkText();
     const QMimeData *data = QApplication::clipboard()->mimeData();
     if (!data || !data->hasFormat(plainText))
         return;
@@ -190,7 +190,7 @@ std::unique_ptr<QMenu> TextSurface::menuFor(QPoint)
 void TextSurface::contextMenuEvent(QContextMenuEvent *event)
 {
     QPoint position = event->pos(), onScreen = event->globalPos();
-    finishComposing();
+    unmarkText();
     takeInput();
     if (event->reason() == QContextMenuEvent::Mouse) {
         const qsizetype place = caretAt(position).offset;

@@ -50,7 +50,7 @@ bool TextSurface::event(QEvent *event)
         break;
     }
     case QEvent::FocusAboutToChange: // later the input method speaks to somebody else already
-        finishComposing();
+        unmarkText();
         break;
     case QEvent::WindowActivate:
     case QEvent::WindowDeactivate: {
@@ -88,7 +88,7 @@ void TextSurface::keyPressEvent(QKeyEvent *event)
         event->ignore();
         return;
     }
-    finishComposing();
+    unmarkText();
     insertText(event->text());
 }
 
@@ -126,27 +126,31 @@ void TextSurface::unmarkText()
     if (!marked)
         return;
     m_store.unmarkText();
-    m_clauses.clear();
-    m_composingHidesCaret = false;
+    stopInputMethod();
     updateRange(*marked);
     restartCaret();
     didChangeText();
 }
 
-/// Keeps what is being composed, and tells the input method, which would else bring it once more later on.
-void TextSurface::finishComposing()
+/// The composed text is kept or gone without the input method's doing: it must not bring it once more.
+void TextSurface::stopInputMethod()
 {
-    if (hasMarkedText() && QGuiApplication::focusObject() == this) {
-        QGuiApplication::inputMethod()->commit();
-        if (hasMarkedText()) // some commit only here
-            QGuiApplication::inputMethod()->reset();
-    }
-    unmarkText();
+    m_clauses.clear();
+    m_composingHidesCaret = false;
+    if (!std::exchange(m_isComposing, false) || QGuiApplication::focusObject() != this)
+        return;
+    m_ignoresInputMethod = true;
+    QGuiApplication::inputMethod()->commit();
+    QGuiApplication::inputMethod()->reset(); // some commit only here
+    m_ignoresInputMethod = false;
 }
 
 void TextSurface::inputMethodEvent(QInputMethodEvent *event)
 {
     event->accept();
+    if (m_ignoresInputMethod)
+        return;
+    m_isComposing = !event->preeditString().isEmpty();
     const QString committed = withLineFeeds(event->commitString());
     if (event->replacementLength() > 0) {
         setMarkedText({}, {});

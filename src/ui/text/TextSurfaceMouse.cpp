@@ -13,7 +13,7 @@ void TextSurface::mousePressEvent(QMouseEvent *event)
 {
     if (event->button() == Qt::MiddleButton && QApplication::clipboard()->supportsSelection()) {
         const QMimeData *data = QApplication::clipboard()->mimeData(QClipboard::Selection);
-        finishComposing();
+        unmarkText();
         takeInput();
         if (data && canRead(*data)) {
             setSelectedRange({caretAt(event->position()).offset, 0});
@@ -44,7 +44,7 @@ void TextSurface::countClick(const QMouseEvent &event)
 
 void TextSurface::mouseDown(QMouseEvent *event, int clicks)
 {
-    finishComposing();
+    unmarkText();
     takeInput();
     m_mouse.pointer = event->globalPosition();
     m_mouse.granularity = clicks == 1 ? SelectionGranularity::Character
