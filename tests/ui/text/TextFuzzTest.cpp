@@ -65,8 +65,11 @@ class Fuzzer {
 public:
     explicit Fuzzer(quint32 seed)
         : m_random(seed)
+        , m_isLong(seed % 4 == 0)
     {
         m_flow.setWidth(120);
+        if (m_isLong)
+            m_store.replace({0, 0}, u"*a\n"_s.repeated(500));
     }
 
     void round()
@@ -124,7 +127,8 @@ private:
     TextRange range()
     {
         const qsizetype start = offset();
-        return {start, std::min<qsizetype>(m_random.bounded(m_random.bounded(8) ? 6 : 60), m_store.length() - start)};
+        const int longest = m_random.bounded(8) ? 6 : m_isLong ? 900 : 60;
+        return {start, std::min<qsizetype>(m_random.bounded(longest), m_store.length() - start)};
     }
     QString text()
     {
@@ -136,7 +140,9 @@ private:
         QString result;
         for (int i = m_random.bounded(m_random.bounded(10) ? 3 : 40); i >= 0; --i)
             result += pieces[m_random.bounded(int(pieces.size()))];
-        return m_store.length() > 600 ? QString() : result;
+        if (m_isLong && m_random.bounded(6) == 0)
+            result = (result + u'\n').repeated(100);
+        return m_store.length() > (m_isLong ? 4000 : 600) ? QString() : result;
     }
     void compose()
     {
@@ -199,6 +205,7 @@ private:
     }
 
     QRandomGenerator m_random;
+    bool m_isLong = false; ///< Many short lines.
     TextStore m_store;
     Client m_client{m_store};
     TextFlow m_flow{m_store, m_client};
