@@ -7,11 +7,9 @@
 
 /// The editing commands: what a key or a menu item does to a note, as one replacement and a selection.
 ///
-/// Lines are those of the editor: they end at LF, CR, CR LF and U+2029.
-///
-/// The commands change nothing themselves. `hasTitle` tells that the note's first heading is shown as its title; commands leave
-/// that line where and what it is. A selection that reaches beyond the text, or into the middle of a character, is put
-/// right first.
+/// They change nothing themselves. Lines end at LF, CR, CR LF and U+2029, as in the visible editor. `hasTitle` tells that
+/// the note's first heading is shown as its title; commands leave that line where and what it is, and the front matter,
+/// too. A selection that reaches beyond the text, or into the middle of a character, is put right first.
 namespace TextEditing {
 
 struct Line {
