@@ -59,16 +59,12 @@ std::vector<FenceLine> fenceLines(QStringView text)
 EditResult removingFences(const TextEditing::CodeBlock &block, TextRange selection, QStringView text)
 {
     const TextRange inside = TextRange::between(block.open.end(), block.close.location);
-    QString body = text.sliced(inside.location, inside.length).toString();
-    if (body.endsWith(u'\n'))
-        body.chop(1);
-    const qsizetype length = body.size();
-    if (text[block.close.end() - 1] == u'\n')
-        body += u'\n';
+    const QStringView body = inside.isEmpty() ? QStringView() : EditedText::block(inside, text).text;
+    const QStringView terminator = EditedText::block(block.close, text).terminator;
     const auto moved = [&](qsizetype position) {
-        return block.open.location + std::clamp<qsizetype>(position - inside.location, 0, length);
+        return block.open.location + std::clamp<qsizetype>(position - inside.location, 0, body.size());
     };
-    return {TextEdit{block.open.united(block.close), body}, TextRange::between(moved(selection.location), moved(selection.end()))};
+    return {TextEdit{block.open.united(block.close), body % terminator}, TextRange::between(moved(selection.location), moved(selection.end()))};
 }
 
 } // namespace

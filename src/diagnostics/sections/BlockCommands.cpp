@@ -8,6 +8,7 @@ void Sections::blockCommands()
     SelfTest::edits({
         {u"コードブロック: 行を囲み、もう一度で外す"_s, u"# 題\nコ‸ード\n後"_s, {u"mdCodeBlock"}, u"# 題\n```\nコ‸ード\n```\n後"_s},
         {u"コードブロック: 中で押すと囲みを外す"_s, u"# 題\n```swift\nコ‸ード\n```\n後"_s, {u"mdCodeBlock"}, u"# 題\nコ‸ード\n後"_s},
+        {u"コードブロック: CR LF で終わる行でも、囲みだけを外す"_s, u"```\r\nコード‸\r\n```\r\n後"_s, {u"mdCodeBlock"}, u"コード‸\r\n後"_s},
         {u"コードブロック: 囲みを含む文は、もっと長い囲みで囲む"_s, u"# 題\n‸例\n````\na\n````\n終‸"_s, {u"mdCodeBlock"},
          u"# 題\n`````\n‸例\n````\na\n````\n終‸\n`````"_s},
         {u"コードブロック: 空の行では中にカーソルを置く"_s, u"# 題\n‸"_s, {u"mdCodeBlock"}, u"# 題\n```\n‸\n```"_s},
