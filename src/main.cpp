@@ -1,6 +1,7 @@
 #include "diagnostics/Modes.h"
 #include "diagnostics/PrivateHome.h"
 #include "tools/CommandLineTools.h"
+#include "ui/app/Application.h"
 
 #include <QApplication>
 
@@ -35,5 +36,5 @@ int main(int argc, char **argv)
     QApplication application(argc, argv);
     if (const std::optional<int> status = CommandLineTools::runIfRequested())
         return *status;
-    return 0;
+    return Application::run();
 }

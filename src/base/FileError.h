@@ -24,6 +24,7 @@ public:
     FileResult(FileError error) : m_outcome(std::move(error)) {}
 
     explicit operator bool() const { return std::holds_alternative<Value>(m_outcome); }
+    Value &operator*() { return std::get<Value>(m_outcome); }
     const Value &operator*() const { return std::get<Value>(m_outcome); }
     const Value *operator->() const { return &std::get<Value>(m_outcome); }
     const FileError &error() const { return std::get<FileError>(m_outcome); }

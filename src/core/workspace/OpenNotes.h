@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/notes/NoteEditorFactory.h"
+
 #include <QList>
 #include <QObject>
 #include <QSet>
@@ -16,6 +18,9 @@ class OpenNotes : public QObject {
 public:
     explicit OpenNotes(QObject *parent = nullptr);
     ~OpenNotes() override;
+
+    /// Makes the editors of notes; set it before the first note is opened.
+    NoteEditorFactory editorFactory;
 
     /// The session of the note in the editor; none when no note is open.
     DocumentSession *active() const { return m_active; }
@@ -55,6 +60,7 @@ signals:
     void historyChanged();
 
 private:
+    std::unique_ptr<DocumentSession> m_session;
     DocumentSession *m_active = nullptr;
     bool m_canGoBack = false;
     bool m_canGoForward = false;
