@@ -63,14 +63,19 @@ void MarkdownEditor::setCaret(const CaretState &caret)
     if (m_lines.caretMoved(caret))
         linesRenewed(before, {});
     restyle(m_reveal.caretMoved(caret));
+    // Nobody selects what he can't see.
+    if (!caret.isPoint() && m_folds.isHidden(caret.selection.location))
+        m_folds.unfold(caret.selection.location);
     if (!caret.isComposing)
         emit caretChanged();
 }
 
 void MarkdownEditor::textDidChange()
 {
-    if (m_caret.isComposing)
+    if (m_store.hasMarkedText())
         return;
+    if (m_caret.isComposing) // what was composed has just been kept
+        setCaret({m_caret.selection, false, m_caret.isFocused});
     m_folds.reconcile(m_caret);
     m_folds.unfold(m_caret.selection.location, false);
     emit textChanged();

@@ -296,10 +296,7 @@ QList<TextRange> SyntaxReveal::caretMoved(const CaretState &caret)
         m_activeLine = activeLine;
     }
 
-    // The line that an input method writes in stays as it is until it is done.
     QList<TextRange> lines;
-    if (caret.isComposing)
-        return lines;
     for (const qsizetype start : std::as_const(changed)) {
         if (start < m_store.length())
             lines.append(m_lines.lineAt(start).range());

@@ -3,6 +3,7 @@
 #include <QImage>
 #include <QPainter>
 #include <QRandomGenerator>
+#include <QSignalSpy>
 #include <QTest>
 
 using namespace Qt::StringLiterals;
@@ -221,6 +222,22 @@ private slots:
         QVERIFY(note.editor.lines().titleLine());
         note.moveTo(19);
         QCOMPARE(note.editor.lines().frontMatterEnd(), 0);
+    }
+
+    void composedTextIsToldOnceItIsKept()
+    {
+        Writing note(u"**a‸**"_s);
+        QSignalSpy texts(&note.editor, &MarkdownEditor::textChanged);
+        QSignalSpy carets(&note.editor, &MarkdownEditor::caretChanged);
+        note.editor.store().setMarkedText({3, 0}, u"か"_s);
+        note.editor.setCaret({{4, 0}, true, true});
+        note.editor.textDidChange();
+        QCOMPARE(note.shown(), u"**aか**"_s);
+        QCOMPARE(texts.count() + carets.count(), 0);
+        note.editor.store().unmarkText();
+        note.editor.textDidChange();
+        QCOMPARE(texts.count(), 1);
+        QCOMPARE(carets.count(), 1);
     }
 
     void aNewTextLeavesNothingOfTheOldOne()
