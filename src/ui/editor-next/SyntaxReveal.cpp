@@ -62,8 +62,7 @@ bool SyntaxReveal::isRevealed(const InlineSpan &span, const QList<TextRange> &re
 
 bool SyntaxReveal::showsFence(qsizetype line) const
 {
-    return m_mode == Mode::Always || m_shownFences.contains(m_lines.lines()[line].start)
-        || (m_mode == Mode::Editing && m_caret.isFocused && !m_lines.lines()[line].codeBlock);
+    return m_mode == Mode::Always || m_shownFences.contains(m_lines.lines()[line].start);
 }
 
 std::optional<TextRange> SyntaxReveal::calloutMarker(const StructureLine &line) const
