@@ -1,0 +1,115 @@
+// How long the main thread is kept by a workspace of ten thousand notes, while somebody uses it and a sync program writes.
+#include "bench/TimedEvents.h"
+#include "bench/core/notes/NoteCorpus.h"
+#include "core/workspace/Workspace.h"
+
+#include <QProcess>
+#include <QTemporaryDir>
+
+#include <cstdio>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+using Application = TimedEvents<QCoreApplication>;
+
+class WorkspaceBench {
+public:
+    WorkspaceBench(Application &application, const QString &root) : m_application(application), m_root(root) {}
+
+    void run()
+    {
+        for (const char *name : {"first start", "second start"}) {
+            Workspace workspace(m_nobody);
+            measure(name, [&] { workspace.openFolder(m_root); }, [&] { return workspace.list().displayed().noteCount() > 0; });
+            measure("  until all is read", [] {}, [&] { return !workspace.library().isLoading(); });
+            wait(2500); // the index is written
+            if (qstrcmp(name, "second start") == 0)
+                use(workspace);
+        }
+    }
+
+private:
+    void use(Workspace &workspace)
+    {
+        NoteList &list = workspace.list();
+        const auto shows = [&list](auto condition) { return [&list, condition] { return condition(list.displayed()); }; };
+        measure("search for a word", [&] { list.setSearchText(u"温泉"_s); },
+                shows([](const VisibleList &shown) { return !shown.items.isEmpty() && !shown.items.last().note.hitTerms.isEmpty(); }));
+        measure("search for an absent word", [&] { list.setSearchText(u"温泉たまご"_s); },
+                shows([](const VisibleList &shown) { return shown.items.isEmpty(); }));
+        measure("end of the search", [&] { list.closeSearch(); },
+                shows([](const VisibleList &shown) { return shown.noteCount() == 10'000; }));
+        measure("a folder", [&] { list.setPlace(SidebarItem::folder(m_root + u"/仕事"_s)); },
+                shows([](const VisibleList &shown) { return shown.noteCount() < 10'000; }));
+        measure("all notes again", [&] { list.setPlace(SidebarItem{}); },
+                shows([](const VisibleList &shown) { return shown.noteCount() == 10'000; }));
+        measure("by title", [&] { list.setSortKey(SortKey::Title); },
+                shows([](const VisibleList &shown) { return shown.others[0]->title.endsWith(u" 0"_s); }));
+
+        const QString note = list.displayed().others[0]->path;
+        measure("select all, pin one", [&] {
+            list.selectNotes(QStringList(list.displayed().rows.keyBegin(), list.displayed().rows.keyEnd()));
+            workspace.togglePin(note);
+        }, shows([](const VisibleList &shown) { return shown.pinned.size() == 1; }));
+        measure("type", [&] { workspace.library().edited(note, u"# 書きかけ\n"_s); },
+                [&] { return workspace.library().note(note)->facts().title == u"書きかけ"_s; });
+        measure("another program writes 1000 notes", [&] { rewrite(); }, [&] { return workspace.library().tagCount(u"同期"_s) == 1000; });
+    }
+
+    /// In another process, as a sync program would.
+    void rewrite()
+    {
+        m_sync.start(u"sh"_s, {u"-c"_s, u"find \"$1\" -name '*.md' | head -n 1000 | while read -r f; do printf '\\n#同期\\n' >> \"$f\"; done"_s, u"sh"_s, m_root});
+    }
+
+    template <typename Work, typename Condition>
+    void measure(const char *name, Work work, Condition isDone)
+    {
+        m_application.takeLongest();
+        QElapsedTimer clock;
+        clock.start();
+        // The call itself is part of an event, too.
+        QMetaObject::invokeMethod(&m_application, work, Qt::QueuedConnection);
+        QCoreApplication::processEvents();
+        while (!isDone()) {
+            if (clock.elapsed() > 60'000)
+                qFatal("%s: never done", name);
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents | QEventLoop::AllEvents);
+        }
+        const qint64 elapsed = clock.elapsed();
+        wait(100); // what comes after it
+        const Application::Longest longest = m_application.takeLongest();
+        std::printf("%-36s %6lld ms   longest event: %5.1f ms (processor %5.1f ms)%s\n", name, elapsed, longest.clock, longest.processor,
+                    longest.overLimit ? "  TOO LONG" : "");
+        std::fflush(stdout);
+    }
+    static void wait(int milliseconds)
+    {
+        QElapsedTimer clock;
+        clock.start();
+        while (clock.elapsed() < milliseconds)
+            QCoreApplication::processEvents(QEventLoop::AllEvents, 10);
+    }
+
+    Application &m_application;
+    const QString m_root;
+    NoQuestions m_nobody;
+    QProcess m_sync;
+};
+
+} // namespace
+
+int main(int argc, char **argv)
+{
+    // Not in the temporary folder: the index doesn't keep those.
+    const QString place = argc > 1 ? QString::fromLocal8Bit(argv[1]) : QDir::currentPath();
+    QTemporaryDir folder(place + u"/workspace-bench"_s);
+    for (const char *variable : {"XDG_CONFIG_HOME", "XDG_CACHE_HOME"})
+        qputenv(variable, folder.filePath(QString::fromLatin1(variable)).toLocal8Bit());
+    Application application(argc, argv);
+    const QString root = folder.filePath(u"notes"_s);
+    NoteCorpus().write(root);
+    WorkspaceBench(application, root).run();
+}
