@@ -57,7 +57,8 @@ void removeItem(const QString &path)
 void removeLeftoversOnce(const QString &folder)
 {
     static QMutex mutex;
-    static QSet<QString> seen;
+    // Never destroyed: settings are still written when the program ends.
+    static auto &seen = *new QSet<QString>;
     {
         const QMutexLocker locker(&mutex);
         if (seen.contains(folder))

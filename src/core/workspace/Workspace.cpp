@@ -4,13 +4,16 @@
 #include "base/PathCheck.h"
 #include "base/Settings.h"
 #include "core/notes/AttachmentFolders.h"
+#include "core/notes/DocumentSession.h"
 #include "core/notes/NotePaths.h"
 #include "core/workspace/FolderChanges.h"
 #include "core/workspace/RecentFolders.h"
+#include "core/workspace/SearchHit.h"
 
 #include <QDir>
 #include <QFileInfo>
 #include <QStandardPaths>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
 
@@ -18,6 +21,8 @@ namespace {
 
 const QString rootKey = u"workspace.rootPath"_s;
 const QString lastNoteKey = u"workspace.lastNote"_s;
+/// An opened note is laid out and shown first.
+constexpr std::chrono::milliseconds revealDelay{150};
 
 } // namespace
 
@@ -26,6 +31,12 @@ Workspace::Workspace(WorkspaceQuestions &questions, QObject *parent)
     , m_questions(questions)
 {
     connect(&m_pins, &Pins::changed, this, &Workspace::pinsChanged);
+    connect(&m_list, &NoteList::searchApplied, this, &Workspace::markSearchHits);
+    connect(&m_openNotes, &OpenNotes::activeChanged, this, [this] {
+        if (const DocumentSession *session = m_openNotes.active())
+            m_list.selectNote(session->file());
+        markSearchHits();
+    });
     connect(&Settings::shared(), &Settings::changed, this, [this](const QString &key) {
         if (key == "attachments.folder"_L1)
             refresh(); // other folders hold notes now
@@ -158,6 +169,24 @@ void Workspace::refresh()
 }
 
 void Workspace::becameActive() { refresh(); }
+
+void Workspace::markSearchHits()
+{
+    if (const DocumentSession *session = m_openNotes.active())
+        session->editor().setSearchTerms(SearchText::parse(m_list.searchText()).include, {});
+}
+
+void Workspace::revealSearchHit()
+{
+    DocumentSession *const session = m_openNotes.active();
+    const QStringList terms = SearchText::parse(m_list.searchText()).include;
+    if (!session || terms.isEmpty())
+        return;
+    QTimer::singleShot(revealDelay, session, [session, terms] {
+        if (const auto hit = SearchHit::first(terms, session->editor().displayedText()))
+            session->editor().flash(*hit);
+    });
+}
 
 void Workspace::togglePin(const QString &note) { setPinned({note}, !isPinned(note)); }
 

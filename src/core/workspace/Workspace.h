@@ -51,6 +51,9 @@ public:
     /// The user comes back to the program: anything may have changed meanwhile.
     void becameActive();
 
+    /// A note was opened from the list: shows the first place in it that the search found.
+    void revealSearchHit();
+
     void newNote();
     void newNote(const NoteSummary &fromTemplate);
     void newTemplate();
@@ -70,6 +73,7 @@ private:
     void watch();
     void handle(const QList<FolderEvents::Event> &events);
     void reloadShared();
+    void markSearchHits();
 
     WorkspaceQuestions &m_questions;
     QString m_root;

@@ -22,6 +22,7 @@ void themeColours();
 void noteFiles();
 void indexCache();
 void noteSearch();
+void workspaceLists();
 void noteTitles();
 void blockStructure();
 
@@ -45,6 +46,7 @@ inline constexpr void (*all[])() = {
     noteFiles,
     indexCache,
     noteSearch,
+    workspaceLists,
     noteTitles,
     blockStructure,
 };

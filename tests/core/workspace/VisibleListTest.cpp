@@ -1,3 +1,4 @@
+#include "core/workspace/SearchHit.h"
 #include "core/workspace/VisibleList.h"
 
 #include <QtTest>
@@ -150,6 +151,13 @@ private slots:
             QCOMPARE(list.others[0].snippet, u"画像の中の文字: 領収書 100円"_s);
             QCOMPARE(list.others[0].hitTerms, QStringList{u"領収書"_s});
         }
+    }
+
+    void firstHitInAnOpenNote()
+    {
+        const QString text = u"---\nkey: 牛乳\n---\n# 牛乳\n**牛**乳と卵\n"_s;
+        QCOMPARE(SearchHit::first({u"牛乳"_s}, text), (TextRange{text.indexOf(u"牛**"_s), 4}));
+        QVERIFY(!SearchHit::first({u"牛乳"_s}, u"# 牛乳\n卵\n"_s));
     }
 
     void pinnedNotesComeFirst()
