@@ -93,7 +93,7 @@ void RuleProbe::perform(const QString &command)
 
 void RuleProbe::type(const QString &text)
 {
-    apply(EditResult{TextEdit{m_selection, text}, {m_selection.location + text.size(), 0}});
+    apply(EditResult{TextReplacement{m_selection, text}, {m_selection.location + text.size(), 0}});
 }
 
 void RuleProbe::apply(const std::optional<EditResult> &result)

@@ -46,7 +46,7 @@ EditResult emptyCallout(const QString &kind, qsizetype at, QStringView text)
     const qsizetype caret = at + inserted.size();
     if (at < text.size())
         inserted += isQuoteBelow(at, text) ? u"\n\n"_s : u"\n"_s;
-    return {TextEdit{{at, 0}, inserted}, {caret, 0}};
+    return {TextReplacement{{at, 0}, inserted}, {caret, 0}};
 }
 
 EditResult newCallout(const QString &kind, TextRange selection, QStringView text, bool hasTitle)
@@ -72,12 +72,12 @@ EditResult newCallout(const QString &kind, TextRange selection, QStringView text
     const qsizetype caret = start + changed.size();
     if (isQuoteBelow(block.range.end(), text))
         changed += u'\n';
-    return {TextEdit{{start, block.text.size()}, changed}, {caret, 0}};
+    return {TextReplacement{{start, block.text.size()}, changed}, {caret, 0}};
 }
 
 EditResult otherKind(const QString &keyword, TextRange name, TextRange selection)
 {
-    const TextEdit edit{name, keyword};
+    const TextReplacement edit{name, keyword};
     const auto moved = [&](qsizetype position) {
         if (position >= name.end())
             return position + edit.growth();
@@ -99,7 +99,7 @@ EditResult withoutCallout(const TextEditing::CalloutLines &callout, QStringView 
     const QStringView first = remaining.isEmpty() ? QStringView() : QStringView(remaining.front());
     const qsizetype caret = callout.block.location + first.size() - (first.endsWith(u'\r') ? 1 : 0);
     const QString changed = remaining.join(u'\n') % (remaining.isEmpty() ? QStringView() : block.terminator);
-    return {TextEdit{callout.block, changed}, {caret, 0}};
+    return {TextReplacement{callout.block, changed}, {caret, 0}};
 }
 
 } // namespace

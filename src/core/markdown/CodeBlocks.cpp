@@ -64,7 +64,7 @@ EditResult removingFences(const TextEditing::CodeBlock &block, TextRange selecti
     const auto moved = [&](qsizetype position) {
         return block.open.location + std::clamp<qsizetype>(position - inside.location, 0, body.size());
     };
-    return {TextEdit{block.open.united(block.close), body % terminator}, TextRange::between(moved(selection.location), moved(selection.end()))};
+    return {TextReplacement{block.open.united(block.close), body % terminator}, TextRange::between(moved(selection.location), moved(selection.end()))};
 }
 
 } // namespace
@@ -103,10 +103,10 @@ std::optional<EditResult> TextEditing::codeBlock(TextRange given, QStringView te
         whole = whole.united(last->close);
     const auto [range, body, terminator] = EditedText::block(whole, text);
     if (selection.isEmpty() && Trim::blanks(body).isEmpty())
-        return EditResult{TextEdit{{selection.location, 0}, u"```\n\n```"_s}, {selection.location + 4, 0}};
+        return EditResult{TextReplacement{{selection.location, 0}, u"```\n\n```"_s}, {selection.location + 4, 0}};
 
     const QString fence = fenceAround(body);
     const qsizetype step = fence.size() + 1;
-    return EditResult{TextEdit{{range.location, body.size()}, fence % u'\n' % body % u'\n' % fence},
+    return EditResult{TextReplacement{{range.location, body.size()}, fence % u'\n' % body % u'\n' % fence},
                       selection.isEmpty() ? TextRange{selection.location + step, 0} : TextRange{range.location + step, body.size()}};
 }

@@ -76,7 +76,7 @@ std::optional<TextRange> titleLine(QStringView text, bool hasTitle)
     return title ? std::optional(title->line) : std::nullopt;
 }
 
-EditResult withNumbersInOrder(const TextEdit &edit, TextRange selection, QStringView text)
+EditResult withNumbersInOrder(const TextReplacement &edit, TextRange selection, QStringView text)
 {
     const QString edited = edit.appliedTo(text);
     const TextRange changed{edit.range.location, edit.text.size()};
@@ -95,7 +95,7 @@ EditResult withNumbersInOrder(const TextEdit &edit, TextRange selection, QString
     // The list may end before the edit does, so the replacement covers both.
     const TextRange both = changed.united(block->range);
     const QString result = block->appliedTo(edited);
-    return {TextEdit{{both.location, both.length - edit.growth()},
+    return {TextReplacement{{both.location, both.length - edit.growth()},
                      result.sliced(both.location, both.length + block->growth())},
             TextRange::between(moved(selection.location), moved(selection.end()))};
 }

@@ -25,6 +25,6 @@ Block block(TextRange selection, QStringView text);
 std::optional<TextRange> titleLine(QStringView text, bool hasTitle);
 
 /// An edit, and the numbers of the list around it put in order, as one replacement. `selection`: after the edit.
-EditResult withNumbersInOrder(const TextEdit &edit, TextRange selection, QStringView text);
+EditResult withNumbersInOrder(const TextReplacement &edit, TextRange selection, QStringView text);
 
 } // namespace EditedText

@@ -51,7 +51,7 @@ QStringView lastLine(QStringView text)
 }
 
 /// The end of the note from its last content on, to be replaced by the start of a new footnote.
-TextEdit tail(qsizetype notBefore, QStringView text, const QString &name)
+TextReplacement tail(qsizetype notBefore, QStringView text, const QString &name)
 {
     const qsizetype end = notBefore + EditedText::withoutTrailingLineFeeds(TextRange::between(notBefore, text.size()), text).length;
     return {TextRange::between(end, text.size()), separator(lastLine(text.first(end))) + u"[^"_s + name + u"]: "_s};
@@ -96,10 +96,10 @@ std::optional<EditResult> TextEditing::insertFootnote(TextRange selection, QStri
     if (!parts)
         return {};
     // The separator depends on the last line as it will read, with the reference in it.
-    const QString changed = TextEdit{{parts->at, 0}, parts->reference}.appliedTo(text);
-    const TextEdit end = tail(parts->at + parts->reference.size(), changed, parts->reference.sliced(2).chopped(1));
+    const QString changed = TextReplacement{{parts->at, 0}, parts->reference}.appliedTo(text);
+    const TextReplacement end = tail(parts->at + parts->reference.size(), changed, parts->reference.sliced(2).chopped(1));
     const QString replacement = changed.sliced(parts->at, end.range.location - parts->at) + end.text;
-    return EditResult{TextEdit{TextRange::between(parts->at, text.size()), replacement}, {parts->at + replacement.size(), 0}};
+    return EditResult{TextReplacement{TextRange::between(parts->at, text.size()), replacement}, {parts->at + replacement.size(), 0}};
 }
 
 std::optional<TextEditing::FootnoteNote> TextEditing::footnoteNoteParts(qsizetype end, QStringView text, bool hasTitle,

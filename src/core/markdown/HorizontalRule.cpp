@@ -34,7 +34,7 @@ std::optional<EditResult> TextEditing::horizontalRule(TextRange given, QStringVi
     const qsizetype caret = EditedText::withoutTrailingLineFeeds(selection, text).end();
     const Line line = TextEditing::line(caret, text);
     if (MarkdownRegex::horizontalRule().occursIn(line.text))
-        return EditResult{TextEdit{line.range, {}}, {line.range.location, 0}};
+        return EditResult{TextReplacement{line.range, {}}, {line.range.location, 0}};
 
     const qsizetype offset = caret - line.range.location;
     const bool hasBefore = !isBlank(line.text.first(offset));
@@ -54,5 +54,5 @@ std::optional<EditResult> TextEditing::horizontalRule(TextRange given, QStringVi
         step = line.range.end() - line.contentsEnd;
     else
         rule += u'\n';
-    return EditResult{TextEdit{replaced, rule}, {replaced.location + rule.size() + step, 0}};
+    return EditResult{TextReplacement{replaced, rule}, {replaced.location + rule.size() + step, 0}};
 }

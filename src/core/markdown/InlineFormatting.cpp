@@ -242,7 +242,7 @@ EditResult splitAt(qsizetype caret, const Span &span, QStringView line)
     });
     if (found != 2)
         return {{}, {caret, 0}};
-    return {TextEdit{TextRange::between(close, open), closer % left % right % opener}, {firstEnd + left.size(), 0}};
+    return {TextReplacement{TextRange::between(close, open), closer % left % right % opener}, {firstEnd + left.size(), 0}};
 }
 
 } // namespace
@@ -314,7 +314,7 @@ std::optional<EditResult> InlineFormatting::toggle(const QString &marker, TextRa
     }
     if (output == text.sliced(replaced.location, replaced.length))
         return EditResult{{}, after};
-    return EditResult{TextEdit{replaced, output}, after};
+    return EditResult{TextReplacement{replaced, output}, after};
 }
 
 std::optional<EditResult> InlineFormatting::toggleAtCaret(const QString &marker, qsizetype caret, QStringView text)

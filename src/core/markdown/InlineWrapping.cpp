@@ -75,7 +75,7 @@ std::optional<EditResult> withoutPairOverLines(const QString &marker, TextRange 
     const qsizetype width = marker.size();
     const auto unwrapped = [&](TextRange whole) {
         const TextRange inner{whole.location + width, whole.length - 2 * width};
-        return EditResult{TextEdit{whole, at(inner, text).toString()}, {whole.location, inner.length}};
+        return EditResult{TextReplacement{whole, at(inner, text).toString()}, {whole.location, inner.length}};
     };
     if (hasUnmatchedOuterPair(marker, selection, text))
         return unwrapped(selection);
@@ -110,10 +110,10 @@ EditResult wrapAtCaret(const QString &marker, qsizetype caret, QStringView text)
 {
     const qsizetype width = marker.size();
     if (isEmptyPair(marker, caret, text))
-        return {TextEdit{{caret - width, 2 * width}, {}}, {caret - width, 0}};
+        return {TextReplacement{{caret - width, 2 * width}, {}}, {caret - width, 0}};
     if (const auto result = InlineFormatting::toggleAtCaret(marker, caret, text))
         return *result;
-    return {TextEdit{{caret, 0}, marker + marker}, {caret + width, 0}};
+    return {TextReplacement{{caret, 0}, marker + marker}, {caret + width, 0}};
 }
 
 /// For what holds no text to style: markers alone, blanks, a list marker. Nothing is added there, it would only break the
@@ -123,10 +123,11 @@ EditResult withoutBareMarkers(const QString &marker, TextRange selection, QStrin
     const qsizetype width = marker.size();
     const QStringView selected = at(selection, text);
     if (isBetween(marker, selection, text))
-        return {TextEdit{{selection.location - width, selection.length + 2 * width}, selected.toString()},
+        return {TextReplacement{{selection.location - width, selection.length + 2 * width}, selected.toString()},
                 {selection.location - width, selection.length}};
     if (selected.size() >= 2 * width && selected.startsWith(marker) && selected.endsWith(marker))
-        return {TextEdit{selection, selected.sliced(width).chopped(width).toString()}, {selection.location, selection.length - 2 * width}};
+        return {TextReplacement{selection, selected.sliced(width).chopped(width).toString()},
+                {selection.location, selection.length - 2 * width}};
     return {{}, selection};
 }
 

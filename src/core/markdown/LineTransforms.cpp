@@ -45,7 +45,7 @@ std::optional<EditResult> transformLines(TextRange given, QStringView text, bool
         const qsizetype fromEnd = block.text.size() - (selection->location - start);
         after = {start + std::max<qsizetype>(0, changed.size() - fromEnd), 0};
     }
-    return EditResult{TextEdit{{start, block.text.size()}, changed}, after};
+    return EditResult{TextReplacement{{start, block.text.size()}, changed}, after};
 }
 
 Transform eachLine(const std::function<QString(QStringView)> &change)
@@ -186,7 +186,7 @@ std::optional<EditResult> TextEditing::moveLines(bool up, TextRange given, QStri
     const Lines::Bounds &first = up ? neighbour : lines;
     const Lines::Bounds &second = up ? lines : neighbour;
     const auto slice = [text](qsizetype start, qsizetype end) { return text.sliced(start, end - start); };
-    const TextEdit swap{both,
+    const TextReplacement swap{both,
                         slice(second.start, second.contentEnd) % slice(first.contentEnd, first.end)
                             % slice(first.start, first.contentEnd) % slice(second.contentEnd, second.end)};
 

@@ -13,9 +13,9 @@ EditResult TextEditing::link(TextRange given, QStringView text)
     const TextRange selection = EditedText::within(given, text);
     const QStringView selected = text.sliced(selection.location, selection.length);
     if (selected.startsWith(u"http://") || selected.startsWith(u"https://"))
-        return {TextEdit{selection, u"[]("_s % selected % u')'}, {selection.location + 1, 0}};
+        return {TextReplacement{selection, u"[]("_s % selected % u')'}, {selection.location + 1, 0}};
     const QString link = u'[' % selected % u"]()"_s;
-    return {TextEdit{selection, link}, {selection.location + link.size() - 1, 0}};
+    return {TextReplacement{selection, link}, {selection.location + link.size() - 1, 0}};
 }
 
 std::optional<QString> TextEditing::linkMarkdown(const QString &label, const QString &address, const QString &original)
@@ -42,6 +42,6 @@ EditResult TextEditing::wikiLink(TextRange given, QStringView text)
     const QStringView selected = text.sliced(selection.location, selection.length);
     // Selected lines stay; the empty link comes behind them.
     if (selected.isEmpty() || selected.contains(u'\n'))
-        return {TextEdit{{selection.end(), 0}, u"[[]]"_s}, {selection.end() + 2, 0}};
-    return {TextEdit{selection, u"[["_s % selected % u"]]"_s}, {selection.end() + 4, 0}};
+        return {TextReplacement{{selection.end(), 0}, u"[[]]"_s}, {selection.end() + 2, 0}};
+    return {TextReplacement{selection, u"[["_s % selected % u"]]"_s}, {selection.end() + 4, 0}};
 }

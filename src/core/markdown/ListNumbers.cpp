@@ -100,7 +100,7 @@ void assignNumbers(const std::vector<BlockLine *> &group, TextRange around)
 
 } // namespace
 
-std::optional<TextEdit> TextEditing::renumberedBlock(TextRange around, QStringView text)
+std::optional<TextReplacement> TextEditing::renumberedBlock(TextRange around, QStringView text)
 {
     if (text.isEmpty())
         return {};
@@ -113,7 +113,7 @@ std::optional<TextEdit> TextEditing::renumberedBlock(TextRange around, QStringVi
     for (const auto &group : numberedGroups(lines, text))
         assignNumbers(group, around);
 
-    TextEdit result{TextRange::between(lines.front().range.location, lines.back().range.end()), {}};
+    TextReplacement result{TextRange::between(lines.front().range.location, lines.back().range.end()), {}};
     result.text.reserve(result.range.length);
     bool isChanged = false;
     for (const BlockLine &line : lines) {

@@ -14,7 +14,7 @@ namespace {
 
 EditResult inserting(const QString &text, qsizetype at, qsizetype caretStep)
 {
-    return {TextEdit{{at, 0}, text}, {at + caretStep, 0}};
+    return {TextReplacement{{at, 0}, text}, {at + caretStep, 0}};
 }
 
 /// Walks over fences from `start` on. Answers whether one is open at the line that starts at `stop`, or at the text's end.
@@ -50,9 +50,9 @@ QString withNumber(QStringView line, qsizetype indent, int number)
 }
 
 /// The numbered items that follow a new one, each moved up by one, as long as they count on from `expected`.
-std::optional<TextEdit> followingItems(qsizetype start, QStringView indent, int expected, QStringView text)
+std::optional<TextReplacement> followingItems(qsizetype start, QStringView indent, int expected, QStringView text)
 {
-    TextEdit result{{start, 0}, {}};
+    TextReplacement result{{start, 0}, {}};
     qsizetype pending = start;
     while (start < text.size() && expected < ListContinuation::largestNumber) {
         const Lines::Bounds bounds = Lines::paragraphBounds(text, {start, 0});
@@ -82,7 +82,7 @@ EditResult continuedItem(const ListContinuation::Match &item, const TextEditing:
         return result;
     const qsizetype next = line.range.end();
     if (const auto following = followingItems(next, item.ordered->indent, item.ordered->number + 1, text))
-        result.edit = TextEdit{TextRange::between(caret, following->range.end()),
+        result.edit = TextReplacement{TextRange::between(caret, following->range.end()),
                                insertion % text.sliced(caret, next - caret) % following->text};
     return result;
 }
@@ -90,7 +90,7 @@ EditResult continuedItem(const ListContinuation::Match &item, const TextEditing:
 /// An empty item moves one level out, or stops being one.
 EditResult endedItem(const ListContinuation::Match &item, const TextEditing::Line &line, QStringView text)
 {
-    const TextEdit edit{TextRange::between(line.range.location, line.contentsEnd), item.outdented.value_or(QString())};
+    const TextReplacement edit{TextRange::between(line.range.location, line.contentsEnd), item.outdented.value_or(QString())};
     const TextRange caret{line.range.location + edit.text.size(), 0};
     if (item.ordered && !edit.text.isEmpty())
         return EditedText::withNumbersInOrder(edit, caret, text);
@@ -128,10 +128,10 @@ std::optional<EditResult> TextEditing::newline(TextRange selection, QStringView 
         if (hasText && offset <= heading->range().length) {
             if (isTitle)
                 return EditResult{{}, {caret, 0}};
-            return EditResult{TextEdit{{line.range.location, 0}, u"\n"_s}, {caret + 1, 0}};
+            return EditResult{TextReplacement{{line.range.location, 0}, u"\n"_s}, {caret + 1, 0}};
         }
         if (!hasText && !isTitle)
-            return EditResult{TextEdit{{line.range.location, heading->range().length}, {}}, {line.range.location, 0}};
+            return EditResult{TextReplacement{{line.range.location, heading->range().length}, {}}, {line.range.location, 0}};
     }
     const auto item = ListContinuation::match(line.text);
     if (!item || offset < item->prefixLength)

@@ -25,7 +25,7 @@ Line line(qsizetype location, QStringView text);
 /// Return; no result stands for a plain line break.
 std::optional<EditResult> newline(TextRange selection, QStringView text, bool inCodeBlock, bool hasTitle);
 /// The ordered list around a range with its numbers put in order, or nothing when they are.
-std::optional<TextEdit> renumberedBlock(TextRange around, QStringView text);
+std::optional<TextReplacement> renumberedBlock(TextRange around, QStringView text);
 /// Tab (1) and Shift-Tab (-1) on list lines: `shiftLines`, and the numbers around them put in order.
 std::optional<EditResult> shiftItems(int step, TextRange selection, QStringView text, bool hasTitle);
 
@@ -79,14 +79,14 @@ const Pattern &footnoteDefinition();
 struct NewFootnote {
     qsizetype at = 0;
     QString reference;
-    TextEdit tail; ///< to the end of the text; the caret belongs behind it
+    TextReplacement tail; ///< to the end of the text; the caret belongs behind it
 };
 std::optional<NewFootnote> insertFootnoteParts(TextRange selection, QStringView text, bool hasTitle);
 std::optional<EditResult> insertFootnote(TextRange selection, QStringView text, bool hasTitle);
 
 struct FootnoteNote {
     QString name;
-    TextEdit tail;
+    TextReplacement tail;
 };
 /// The missing note of a reference that was just typed and ends at `end`. `existingNotes`: the names that have a note, and where.
 std::optional<FootnoteNote> footnoteNoteParts(qsizetype end, QStringView text, bool hasTitle, const QHash<QString, qsizetype> &existingNotes);
