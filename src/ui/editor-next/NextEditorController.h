@@ -4,12 +4,12 @@
 #include "ui/editor-next/MarkdownEditor.h"
 #include "ui/editor/EditorView.h"
 
+#include <QObject>
 #include <QPointer>
+#include <QPropertyAnimation>
 
-#include <memory>
-
+class NextNoteTextView;
 class TextScrollArea;
-class TextSurface;
 
 /// The editor of a session: the engine, the view that people type into, and what passes between them and the session.
 class NextEditorController : public QObject, public EditorView {
@@ -19,40 +19,57 @@ public:
     ~NextEditorController() override;
 
     QAbstractScrollArea *editorScrollView() const override;
+    TextSurface *textSurface() const override;
+    FormatState formatState() const override;
 
-    QString markdownText() const override { return m_editor.context().store.text(); }
-    QString committedMarkdownText() const override { return m_editor.context().store.committedText(); }
+    QString markdownText() const override;
+    QString committedMarkdownText() const override;
     QString displayedText() const override { return markdownText(); }
-    bool isComposingText() const override { return m_editor.context().store.hasMarkedText(); }
+    bool isComposingText() const override;
     TextRange caretSelection() const override;
     bool isInWindow() const override;
 
     void replaceWholeText(const QString &markdown) override;
-    void replaceCharacters(TextRange range, const QString &text, std::optional<TextRange> selection) override;
+    void replaceCharacters(TextRange range, const QString &text, std::optional<TextRange> selection = {}) override;
     void flushPendingEdits() override {}
     void setPlace(const QString &folder, const QString &titlePlaceholder) override;
 
     void revealText(TextRange range) override;
     void focusEditor() override;
-    void scrollToTopIfFirstShown() override {}
+    void scrollToTopIfFirstShown() override;
     void placeCaretAt(qsizetype offset) override;
 
     void toggleFoldAtCaret() override;
     void toggleFoldAtLine(qsizetype lineStart) override;
     QSet<qsizetype> foldedHeadings() const override;
-    void foldAll() override { m_editor.folds().foldAll(); }
-    void unfoldAll() override { m_editor.folds().unfoldAll(); }
+    void foldAll() override;
+    void unfoldAll() override;
 
-    void find(FindAction) override {}
-    void setSearchTerms(const QStringList &, const QSet<QString> &) override {}
-    void flash(TextRange range) override { revealText(range); }
-    bool revealAttachment(const QSet<QString> &) override { return false; }
+    void find(FindAction action) override;
+    void setSearchTerms(const QStringList &terms, const QSet<QString> &matchingAttachments) override;
+    void flash(TextRange range) override;
+    bool revealAttachment(const QSet<QString> &names) override;
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
-    void applyStyle();
+    void connectEvents();
+    void reloadTheme();
+    bool isInText(TextRange range) const;
+    /// Changes folds, with the caret's line staying where it is on the screen.
+    template<typename Change> void changeFolds(Change change);
+    std::optional<qreal> caretLineTop() const;
+    void scrollLineToTop(qreal top);
+    void scheduleViewportReport();
+    void reportViewport();
 
-    NoteEditorEvents m_events;
+    const NoteEditorEvents m_events;
+    EditorTheme m_theme;
     MarkdownEditor m_editor;
     QPointer<TextScrollArea> m_area;
-    QPointer<TextSurface> m_surface;
+    QPointer<NextNoteTextView> m_view;
+    QPropertyAnimation m_scrolling;
+    bool m_shownOnce = false; ///< It was scrolled to a place, and isn't thrown back to the top.
+    bool m_reportScheduled = false;
 };

@@ -1,12 +1,18 @@
 #pragma once
 
+#include "core/markdown/FormatState.h"
 #include "core/notes/NoteEditorHandle.h"
 
 class QAbstractScrollArea;
+class TextSurface;
 
-/// The editor of an open note with what there is to see of it.
+/// The editor of an open note with what there is to see of it: whoever shows notes deals with this, whichever editor it is.
 class EditorView : public NoteEditorHandle {
 public:
-    /// Shows the note. It belongs to the editor, and whoever shows it gives it a place.
+    /// Shows the note. It belongs to the editor; a place in a window only borrows it.
     virtual QAbstractScrollArea *editorScrollView() const = 0;
+    /// The text in it. Formatting commands go there, and its `selectionChanged` says that `formatState` may be another.
+    virtual TextSurface *textSurface() const = 0;
+    /// The formats in force for what is typed next, or for the selection.
+    virtual FormatState formatState() const = 0;
 };
