@@ -2,6 +2,8 @@
 
 #include "ui/editor-next/LiveStructure.h"
 
+#include <QHash>
+
 /// The colours of code, by block: one string can colour many lines.
 class CodeColors {
 public:
@@ -20,8 +22,23 @@ public:
     QList<TextRange> textEdited(const TextEdit &edit);
 
 private:
+    /// The colours of a block that was shown, fences included.
+    struct Block {
+        TextRange range;
+        QString language;
+        QList<QList<Run>> lines;
+        QList<qsizetype> starts; ///< of the lines, from the block's start
+    };
+
+    std::optional<LineSpan> blockLines(qsizetype line) const;
+    TextRange range(LineSpan lines) const;
+    bool isCurrent(const Block &block, LineSpan lines) const;
+    const Block &colored(LineSpan lines) const;
+    Block color(LineSpan lines) const;
+
     const TextStore &m_store;
     const LiveStructure &m_lines;
+    mutable QHash<qsizetype, Block> m_blocks; ///< by their start
 };
 
 /// The fences of a code block that is closed by one; never those of front matter.

@@ -71,6 +71,7 @@ EditorStyle::EditorStyle(const EditorTheme &theme, Look look)
           {&selection, Palette::textSelection},
           {&quoteBar, Palette::quoteBar},
           {&highlight, EditorColors::highlight},
+          {&rule, EditorColors::rule},
           {&inlineCodeText, EditorColors::inlineCodeText},
           {&inlineCodeBackground, EditorColors::inlineCodeBackground},
           {&codeBackground, EditorColors::codeBackground}});

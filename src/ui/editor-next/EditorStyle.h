@@ -57,7 +57,7 @@ struct EditorStyle {
     // Colours.
     QColor text, secondary, accent, marker, placeholder, link, linkUnderline, tag;
     QColor background, caret, selection;
-    QColor quoteBar, highlight;
+    QColor quoteBar, highlight, rule;
     QColor inlineCodeText, inlineCodeBackground, codeBackground;
     QList<QColor> codeColors; ///< comment, keyword, string, number, type, function
     std::array<Callout, 5> callouts;

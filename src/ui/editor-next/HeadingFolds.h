@@ -2,7 +2,6 @@
 
 #include "ui/editor-next/CaretState.h"
 #include "ui/editor-next/LiveStructure.h"
-#include "ui/text/TextFlow.h"
 
 #include <QObject>
 #include <QSet>
@@ -11,7 +10,7 @@
 class HeadingFolds : public QObject {
     Q_OBJECT
 public:
-    HeadingFolds(TextStore &store, TextFlow &flow, const LiveStructure &lines);
+    HeadingFolds(TextStore &store, const LiveStructure &lines, const CaretState &caret);
 
     bool isFolded(const StructureLine &heading) const;
     bool isHidden(qsizetype offset) const;
@@ -36,17 +35,26 @@ public:
     /// Right after the structure was renewed: keeps marks off text that was typed or pasted.
     void textEdited(const TextEdit &edit);
     /// When the edit is done: brings what is hidden in line with the headings.
-    void reconcile(const CaretState &caret);
+    void reconcile(bool tells = false);
 
 signals:
     /// `foldedHeadings` are others.
     void changed();
-    /// A caret in text that was just hidden goes to the end of the folded heading.
-    void caretPushedOut(TextRange hidden);
+    /// The caret was in text that is hidden now: it belongs at the end of the folded heading.
+    void caretPushedOut(qsizetype place);
 
 private:
+    bool canFold(qsizetype line) const;
+    std::optional<TextRange> hiddenRangeOrBefore(qsizetype offset) const;
+    QList<TextRange> marked(const QString &name) const;
+    void mark(const QString &name, const QList<TextRange> &ranges);
+    void restoreMarks(bool tells);
+    void pushCaretOut();
+
     TextStore &m_store;
-    TextFlow &m_flow;
     const LiveStructure &m_lines;
+    const CaretState &m_caret;
     QSet<qsizetype> m_foldedHeadings;
+    bool m_mayExist = false; ///< Spares notes without folds the search for them at every edit.
+    std::optional<qsizetype> m_restored; ///< Where undo brought back text in a folded section.
 };

@@ -1,14 +1,132 @@
 #include "ui/editor-next/HitTests.h"
 
-namespace HitTests {
+#include "ui/editor-next/LineMarks.h"
+#include "ui/text/TextMeasure.h"
 
-std::optional<qsizetype> characterIndex(const EditorContext &, TextFlow &flow, QPointF point) { return flow.characterAt(point); }
-std::optional<StructureLine> taskLine(const EditorContext &, TextFlow &, QPointF) { return {}; }
-std::optional<qsizetype> foldToggle(const EditorContext &, TextFlow &, QPointF) { return {}; }
-std::optional<int> calloutIcon(const EditorContext &, TextFlow &, QPointF) { return {}; }
-std::optional<QString> footnoteNumber(const EditorContext &, TextFlow &, QPointF) { return {}; }
-std::optional<CodeBlockHit> codeBlock(const EditorContext &, TextFlow &, QPointF) { return {}; }
-std::optional<InlineSpan> inlineTarget(const EditorContext &, qsizetype) { return {}; }
-std::optional<qsizetype> lineStart(TextFlow &, qreal) { return {}; }
+#include <cmath>
 
-} // namespace HitTests
+namespace {
+
+/// A line at a height, if it has marks of that kind.
+template <typename Marks>
+struct Marked {
+    std::optional<TextFlow::PlacedLine> line;
+    const Marks *marks = nullptr;
+    QPointF point; ///< from the upper left corner of the line's frame
+
+    Marked(TextFlow &flow, QPointF at)
+        : line(flow.lineAt(at.y()))
+    {
+        if (!line)
+            return;
+        marks = dynamic_cast<const Marks *>(line->painter());
+        point = at - QPointF(0, line->top);
+    }
+    explicit operator bool() const { return marks; }
+};
+
+/// The footnote reference whose number is drawn at a point of a line.
+std::optional<qsizetype> footnoteReference(const LineLayout &layout, QPointF point)
+{
+    const qsizetype i = layout.lineIndexAt(point.y());
+    const LineLayout::VisualLine &line = layout.lines()[i];
+    if (point.y() < line.bounds.top() || point.y() >= line.bounds.bottom())
+        return {};
+    for (const StyledParagraph::Run &run : layout.paragraph().runs()) {
+        if (!run.style.footnoteMark || !line.range.contains(run.range.location))
+            continue;
+        const qreal x = layout.xOf(run.range.location, i);
+        const qreal width = std::ceil(TextMeasure::width(run.style.footnoteMark->text, run.style.footnoteMark->font));
+        if (point.x() >= x - 1 && point.x() <= x + width + 4)
+            return run.range.location;
+    }
+    return {};
+}
+
+} // namespace
+
+std::optional<qsizetype> HitTests::characterIndex(TextFlow &flow, QPointF point)
+{
+    const auto line = flow.lineAt(point.y());
+    if (!line)
+        return {};
+    const auto reference = footnoteReference(*line->layout, point - QPointF(0, line->top));
+    return reference ? std::optional(line->range.location + *reference) : flow.characterAt(point);
+}
+
+std::optional<StructureLine> HitTests::taskLine(const EditorContext &context, TextFlow &flow, QPointF point)
+{
+    const Marked<TaskMark> task(flow, point);
+    if (!task || !task.marks->target(*task.line->layout).contains(task.point))
+        return {};
+    return context.lines.lineAt(task.line->range.location);
+}
+
+std::optional<qsizetype> HitTests::foldToggle(TextFlow &flow, QPointF point)
+{
+    const Marked<FoldMark> heading(flow, point);
+    if (!heading || !heading.marks->isShown || !heading.marks->target(*heading.line->layout).contains(heading.point) || point.x() >= 0)
+        return {};
+    return heading.line->range.location;
+}
+
+std::optional<int> HitTests::calloutIcon(const EditorContext &context, TextFlow &flow, QPointF point)
+{
+    const Marked<CalloutMarks> callout(flow, point);
+    if (!callout || callout.marks->symbol.isEmpty())
+        return {};
+    const QRectF icon = callout.marks->icon(*callout.line->layout).adjusted(-4, -4, 4, 4);
+    return icon.contains(callout.point) ? context.lines.lineAt(callout.line->range.location).callout : std::nullopt;
+}
+
+std::optional<QString> HitTests::footnoteNumber(const EditorContext &context, TextFlow &flow, QPointF point)
+{
+    const Marked<FootnoteNumber> footnote(flow, point);
+    if (!footnote)
+        return {};
+    const auto target = footnote.marks->target(*footnote.line->layout);
+    if (!target || !target->contains(footnote.point))
+        return {};
+    const auto &names = context.lines.structure().footnoteNames;
+    const auto name = names.constFind(context.lines.lineIndex(footnote.line->range.location));
+    return name == names.cend() ? std::nullopt : std::optional(*name);
+}
+
+std::optional<HitTests::CodeBlockHit> HitTests::codeBlock(const EditorContext &context, TextFlow &flow, QPointF point)
+{
+    const Marked<CodeBox> line(flow, point);
+    if (!line)
+        return {};
+    const DocumentStructure &structure = context.lines.structure();
+    const qsizetype index = context.lines.lineIndex(line.line->range.location);
+    const auto &front = structure.frontMatterLines;
+    auto block = structure.codeBlockLines(index);
+    if (!block || (front && index >= front->first && index <= front->last))
+        return {};
+    if (block->first < block->last && structure.lines[block->last].length == 0)
+        --block->last; // the empty line at the text's end
+    const StructureLine &first = structure.lines[block->first];
+    const StructureLine &last = structure.lines[block->last];
+    const auto part = [&flow](const StructureLine &line) -> std::optional<QRectF> {
+        const auto placed = flow.lineFor(line.start);
+        const auto *marks = placed ? dynamic_cast<const CodeBox *>(placed->painter()) : nullptr;
+        return marks ? std::optional(marks->box(*placed->layout).translated(0, placed->top)) : std::nullopt;
+    };
+    const auto top = part(first), bottom = part(last);
+    if (!top || !bottom)
+        return {};
+    const QRectF box = top->united(*bottom);
+    return box.contains(point) ? std::optional(CodeBlockHit{TextRange::between(first.start, last.contentEnd()), box}) : std::nullopt;
+}
+
+std::optional<qsizetype> HitTests::lineStart(TextFlow &flow, qreal y)
+{
+    const auto line = flow.lineAt(std::max(y, 0.0));
+    return line && flow.store().length() > 0 ? std::optional(line->range.location) : std::nullopt;
+}
+
+/// Links can't be opened from the text yet: a click on one places the caret.
+std::optional<InlineSpan> HitTests::inlineTarget(const EditorContext &, qsizetype)
+{
+    return {};
+}

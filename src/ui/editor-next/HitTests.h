@@ -9,11 +9,11 @@
 namespace HitTests {
 
 /// The character drawn there, or the footnote reference whose number is.
-std::optional<qsizetype> characterIndex(const EditorContext &context, TextFlow &flow, QPointF point);
+std::optional<qsizetype> characterIndex(TextFlow &flow, QPointF point);
 /// The task whose checkbox is there.
 std::optional<StructureLine> taskLine(const EditorContext &context, TextFlow &flow, QPointF point);
 /// The start of the heading whose fold mark is there.
-std::optional<qsizetype> foldToggle(const EditorContext &context, TextFlow &flow, QPointF point);
+std::optional<qsizetype> foldToggle(TextFlow &flow, QPointF point);
 /// The callout whose icon is there, as an index into the structure's callouts.
 std::optional<int> calloutIcon(const EditorContext &context, TextFlow &flow, QPointF point);
 /// The name of the footnote whose number is there, at its definition.

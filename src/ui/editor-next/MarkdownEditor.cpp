@@ -13,7 +13,7 @@ MarkdownEditor::MarkdownEditor(const EditorStyle &style, QObject *parent)
     , m_reveal(m_store, m_lines)
     , m_codeColors(m_store, m_lines)
     , m_flow(m_store, *this)
-    , m_folds(m_store, m_flow, m_lines)
+    , m_folds(m_store, m_lines, m_caret)
     , m_context{m_store, m_style, m_lines, m_reveal, m_folds, m_codeColors, m_caret, m_titlePlaceholder}
 {
     connect(&m_store, &TextStore::edited, this, &MarkdownEditor::storeEdited);
@@ -51,7 +51,7 @@ void MarkdownEditor::replaceWholeText(const QString &text)
 {
     const qsizetype caret = std::min(m_caret.selection.location, text.size());
     m_store.setText(text);
-    m_folds.reconcile(m_caret);
+    m_folds.reconcile(true);
     emit textReplaced(caret);
     m_flow.ensureAll();
 }
@@ -76,7 +76,7 @@ void MarkdownEditor::textDidChange()
         return;
     if (m_caret.isComposing) // what was composed has just been kept
         setCaret({m_caret.selection, false, m_caret.isFocused});
-    m_folds.reconcile(m_caret);
+    m_folds.reconcile();
     m_folds.unfold(m_caret.selection.location, false);
     emit textChanged();
 }

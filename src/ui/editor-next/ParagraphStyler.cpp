@@ -97,7 +97,7 @@ private:
         const qreal number = m_style.numberWidth(m_context.store.view(digits.shifted(m_line.start)));
         const qreal width = number + m_style.spaceWidth;
         m_paragraph.firstLineIndent = start + std::max(0.0, unit() - width);
-        m_paragraph.headIndent = start + (number + 2 <= unit() ? unit() : width);
+        m_paragraph.headIndent = start + (number + unit() / 12 <= unit() ? unit() : width);
         m_paragraph.tabStops = {m_paragraph.headIndent};
     }
 
@@ -130,7 +130,7 @@ private:
     void calloutLine(const CalloutBlock &callout)
     {
         const bool isHead = m_index == callout.firstLine;
-        indent(isHead ? unit() + 24 : unit(), unit()); // the head's icon
+        indent(isHead ? 2 * unit() : unit(), unit()); // the head's icon
         quotedItem(unit());
         if (isHead) {
             m_font = m_style.boldBody;

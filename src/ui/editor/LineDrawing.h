@@ -1,0 +1,45 @@
+#pragma once
+
+#include "ui/text/LineLayout.h"
+
+class QPainter;
+
+/// Draws the marks around a line of Markdown, sharp at every scale. `origin` is the upper left corner of the line's frame.
+namespace LineDrawing {
+
+/// The nearest rectangle of whole device pixels. Shapes that share an edge go on sharing it.
+QRectF onPixels(const QPainter &painter, const QRectF &rect);
+/// The same for a mark that must be equally large wherever it stands.
+QRectF placedOnPixels(const QPainter &painter, const QRectF &rect);
+
+/// How far boxes and bars reach above and below the baseline. Fonts with kanji call themselves far taller than their
+/// letters: a box that high would touch the next line's.
+struct LetterBox {
+    qreal above = 0;
+    qreal below = 0;
+};
+LetterBox letterBox(const QFont &font);
+/// Half the height of a capital above the first visual line's baseline: where marks beside the text are centred.
+qreal letterMiddle(const LineLayout &layout);
+/// The last visual line with anything in it.
+const LineLayout::VisualLine &lastFilledLine(const LineLayout &layout);
+
+struct Corners {
+    bool top = false;
+    bool bottom = false;
+};
+void paintBar(QPainter &painter, const QRectF &rect, const QColor &color, Corners rounded, qreal radius);
+/// A disc, a ring or a square, by level.
+void paintBullet(QPainter &painter, QPointF centre, int level, const QColor &color, qreal size);
+void paintCheckbox(QPainter &painter, const QRectF &rect, bool isChecked, const QColor &fill, const QColor &outline);
+/// `start` is on the baseline.
+void paintText(QPainter &painter, QPointF start, const QString &text, const QFont &font, const QColor &color);
+
+bool hasInlineBackgrounds(const StyledParagraph &paragraph);
+bool hasFootnoteMarks(const StyledParagraph &paragraph);
+/// The boxes behind inline code and highlights: one for each visual line that a run is on, as high as its tallest font.
+QList<std::pair<QRectF, QColor>> inlineBoxes(const LineLayout &layout);
+void paintInlineBoxes(QPainter &painter, const LineLayout &layout, QPointF origin);
+void paintFootnoteMarks(QPainter &painter, const LineLayout &layout, QPointF origin);
+
+} // namespace LineDrawing
