@@ -25,6 +25,8 @@ void noteSearch();
 void workspaceLists();
 void noteTitles();
 void blockStructure();
+void calloutLayout();
+void codeFences();
 
 inline constexpr void (*all[])() = {
     lineContinuation,
@@ -49,6 +51,8 @@ inline constexpr void (*all[])() = {
     workspaceLists,
     noteTitles,
     blockStructure,
+    calloutLayout,
+    codeFences,
 };
 
 } // namespace Sections

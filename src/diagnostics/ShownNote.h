@@ -1,0 +1,20 @@
+#pragma once
+
+#include "ui/editor-next/MarkdownEditor.h"
+
+/// A note in the editor's engine, without a view: for checks of what it shows.
+struct ShownNote {
+    QString text;
+    MarkdownEditor editor{EditorStyle()};
+
+    ShownNote(const QString &text, SyntaxReveal::Mode mode);
+
+    void moveTo(qsizetype offset);
+    void moveTo(const QString &part, qsizetype behind = 0) { moveTo(text.indexOf(part) + behind); }
+    void setMode(SyntaxReveal::Mode mode);
+    /// The line that holds the first such text.
+    TextFlow::PlacedLine lineWith(const QString &part) { return *editor.flow().lineFor(text.indexOf(part)); }
+    /// Whether a character is drawn, counted from the first such text.
+    bool shows(const QString &part, qsizetype behind = 0);
+    QList<qreal> lineTops();
+};
