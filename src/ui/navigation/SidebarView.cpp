@@ -1,39 +1,325 @@
 #include "ui/navigation/SidebarView.h"
 
+#include "base/InterfaceText.h"
 #include "core/workspace/Workspace.h"
+#include "ui/navigation/SidebarRowPainter.h"
 #include "ui/theme/KnobScroller.h"
+#include "ui/theme/Palette.h"
 
-using namespace Qt::StringLiterals;
+#include <QMouseEvent>
+#include <QPainter>
+#include <QScopedValueRollback>
+#include <QStyledItemDelegate>
+#include <QToolTip>
 
 namespace {
 
-constexpr int placeRole = Qt::UserRole;
+/// Above the first row and below the last one. It scrolls with them.
+constexpr int space = 12;
+
+class RowDelegate : public QStyledItemDelegate {
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+    QSize sizeHint(const QStyleOptionViewItem &, const QModelIndex &) const override { return {0, SidebarRowPainter::height}; }
+};
 
 } // namespace
 
-SidebarView::SidebarView(Workspace &workspace, QWidget *parent) : QListWidget(parent), m_workspace(workspace)
+SidebarView::SidebarView(Workspace &workspace, QWidget *parent) : QTreeView(parent), m_workspace(workspace)
 {
-    setFrameShape(QFrame::NoFrame);
+    setAccessibleName(interfaceText(u"サイドバー"));
+    setFrameShape(NoFrame);
+    setHeaderHidden(true);
+    setUniformRowHeights(true);
+    setIndentation(0); // rows are indented and opened by what is painted here
+    setExpandsOnDoubleClick(false);
+    setEditTriggers(NoEditTriggers);
+    setSelectionMode(SingleSelection);
+    setVerticalScrollMode(ScrollPerPixel);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setItemDelegate(new RowDelegate(this));
     KnobScroller::install(this);
-    connect(&workspace.library(), &NoteLibrary::foldersChanged, this, &SidebarView::fill);
-    connect(&workspace, &Workspace::rootChanged, this, &SidebarView::fill);
-    connect(this, &QListWidget::currentRowChanged, this, [this](int row) {
-        if (row == 0)
-            m_workspace.list().setPlace(SidebarItem{SidebarItem::Kind::AllNotes, {}});
-        else if (row > 0)
-            m_workspace.list().setPlace(SidebarItem::folder(item(row)->data(placeRole).toString()));
-    });
-    fill();
+    setModel(&m_model);
+
+    connect(&m_model, &QAbstractItemModel::rowsInserted, this, [this] { m_hasNewRows = true; });
+    connect(this, &QTreeView::expanded, this, [this](const QModelIndex &index) { remember(index, true); });
+    connect(this, &QTreeView::collapsed, this, [this](const QModelIndex &index) { remember(index, false); });
+
+    m_update.setSingleShot(true);
+    m_update.setInterval(0);
+    connect(&m_update, &QTimer::timeout, this, &SidebarView::showWorkspace);
+    const auto update = qOverload<>(&QTimer::start);
+    connect(&workspace, &Workspace::rootChanged, &m_update, update);
+    connect(&workspace, &Workspace::pinsChanged, &m_update, update);
+    connect(&workspace.library(), &NoteLibrary::foldersChanged, &m_update, update);
+    connect(&workspace.library(), &NoteLibrary::tagsChanged, &m_update, update);
+    connect(&workspace.library(), &NoteLibrary::countsChanged, &m_update, update);
+    connect(&workspace.list(), &NoteList::optionsChanged, &m_update, update);
+    connect(&workspace.list(), &NoteList::placeChanged, this, &SidebarView::showPlace);
+    showWorkspace();
 }
 
-void SidebarView::fill()
+// What is shown
+
+void SidebarView::showWorkspace()
 {
-    const QSignalBlocker blocker(this);
-    clear();
-    addItem(u"すべてのメモ"_s);
-    for (const FileNode &folder : m_workspace.library().folders()) {
-        auto *row = new QListWidgetItem(folder.name, this);
-        row->setData(placeRole, folder.path);
+    {
+        const QScopedValueRollback showing(m_isShowing, true);
+        m_model.show(SidebarBranch::of(m_workspace));
+        if (std::exchange(m_hasNewRows, false)) {
+            scheduleDelayedItemsLayout(); // once, and not for each row that opens
+            restoreOpen({});
+        }
     }
-    setCurrentRow(0);
+    showPlace();
+}
+
+void SidebarView::restoreOpen(const QModelIndex &parent)
+{
+    for (int row = 0; row < m_model.rowCount(parent); ++row) {
+        const QModelIndex index = m_model.index(row, 0, parent);
+        if (!m_model.hasChildren(index) || !m_open.contains(m_model.row(index)))
+            continue;
+        expand(index);
+        restoreOpen(index);
+    }
+}
+
+void SidebarView::showPlace()
+{
+    const QScopedValueRollback showing(m_isShowing, true);
+    const auto &place = m_workspace.list().place();
+    const QModelIndex index = place ? m_model.indexOf(*place) : QModelIndex();
+    if (!isShown(index)) {
+        selectionModel()->clearSelection();
+    } else if (!selectionModel()->isSelected(index)) {
+        selectionModel()->setCurrentIndex(index, QItemSelectionModel::ClearAndSelect);
+        scrollTo(index);
+    }
+}
+
+void SidebarView::selectionChanged(const QItemSelection &selected, const QItemSelection &deselected)
+{
+    QTreeView::selectionChanged(selected, deselected);
+    if (!m_isShowing && !selected.isEmpty())
+        m_workspace.list().setPlace(m_model.row(selected.indexes().first()).place);
+}
+
+void SidebarView::remember(const QModelIndex &index, bool isOpen)
+{
+    if (m_isShowing)
+        return;
+    m_open.set(m_model.row(index), isOpen);
+    if (isOpen) {
+        const QScopedValueRollback showing(m_isShowing, true);
+        restoreOpen(index);
+    }
+    showPlace();
+}
+
+// Rows
+
+bool SidebarView::isShown(const QModelIndex &index) const
+{
+    if (!index.isValid())
+        return false;
+    for (QModelIndex above = index.parent(); above.isValid(); above = above.parent()) {
+        if (!isExpanded(above))
+            return false;
+    }
+    return true;
+}
+
+int SidebarView::depth(const QModelIndex &index) const
+{
+    int depth = 0;
+    for (QModelIndex above = index.parent(); above.isValid(); above = above.parent())
+        depth += !m_model.row(above).isHeader();
+    return depth;
+}
+
+QModelIndex SidebarView::lastShown() const
+{
+    QModelIndex last = m_model.index(m_model.rowCount() - 1, 0);
+    while (last.isValid() && isExpanded(last) && m_model.hasChildren(last))
+        last = m_model.index(m_model.rowCount(last) - 1, 0, last);
+    return last;
+}
+
+QModelIndex SidebarView::next(const QModelIndex &index, int step) const
+{
+    QModelIndex next = index;
+    do
+        next = step > 0 ? indexBelow(next) : indexAbove(next);
+    while (next.isValid() && m_model.row(next).isHeader());
+    return next.isValid() ? next : index;
+}
+
+QModelIndex SidebarView::togglerAt(const QPoint &point) const
+{
+    const QModelIndex index = indexAt(point);
+    const bool isHit = index.isValid() && m_model.hasChildren(index)
+        && SidebarRowPainter::toggler(visualRect(index), m_model.row(index), depth(index)).contains(point);
+    return isHit ? index : QModelIndex();
+}
+
+QRect SidebarView::visualRect(const QModelIndex &index) const
+{
+    const QRect rect = QTreeView::visualRect(index);
+    return rect.isNull() ? rect : QRect(0, rect.y() + space, viewport()->width(), rect.height());
+}
+
+QModelIndex SidebarView::indexAt(const QPoint &point) const { return QTreeView::indexAt(point - QPoint(0, space)); }
+
+void SidebarView::scrollTo(const QModelIndex &index, ScrollHint)
+{
+    // While rows come and go, Qt's idea of a current row wanders, and the view must not go with it.
+    if (!isShown(index) || (m_isShowing && !selectionModel()->isSelected(index)))
+        return;
+    executeDelayedItemsLayout();
+    const QRect rect = visualRect(index);
+    const int value = verticalScrollBar()->value();
+    if (rect.top() < space)
+        verticalScrollBar()->setValue(value + rect.top() - space);
+    else if (rect.bottom() >= viewport()->height() - space)
+        verticalScrollBar()->setValue(value + rect.bottom() + 1 - viewport()->height() + space);
+}
+
+void SidebarView::updateGeometries()
+{
+    QScrollBar *bar = verticalScrollBar();
+    const int value = bar->value(), range = bar->maximum();
+    {
+        // It reckons without the space around the rows, and would scroll them.
+        const QSignalBlocker blocker(bar);
+        QTreeView::updateGeometries();
+        bar->setRange(0, range);
+        bar->setValue(value);
+    }
+    const QModelIndex last = lastShown();
+    const int height = last.isValid() ? QTreeView::visualRect(last).bottom() + 1 + value + 2 * space : 0;
+    bar->setRange(0, std::max(0, height - viewport()->height()));
+}
+
+// Keys
+
+QModelIndex SidebarView::moveCursor(CursorAction action, Qt::KeyboardModifiers)
+{
+    executeDelayedItemsLayout();
+    QModelIndex current = currentIndex();
+    if (!current.isValid())
+        return m_model.index(0, 0);
+    while (!isShown(current))
+        current = current.parent();
+
+    switch (action) {
+    case MoveLeft:
+        if (m_model.hasChildren(current) && isExpanded(current))
+            collapse(current);
+        else if (const QModelIndex parent = current.parent(); parent.isValid() && !m_model.row(parent).isHeader())
+            return parent;
+        return current;
+    case MoveRight:
+        if (!m_model.hasChildren(current))
+            return current;
+        if (isExpanded(current))
+            return m_model.index(0, 0, current);
+        expand(current);
+        return current;
+    case MoveUp:
+    case MovePrevious:
+        return next(current, -1);
+    case MoveDown:
+    case MoveNext:
+        return next(current, 1);
+    case MoveHome:
+        return m_model.index(0, 0);
+    case MoveEnd: {
+        const QModelIndex last = lastShown();
+        return m_model.row(last).isHeader() ? next(last, -1) : last;
+    }
+    case MovePageUp:
+    case MovePageDown:
+        for (int rows = viewport()->height() / SidebarRowPainter::height - 1; rows > 0; --rows)
+            current = next(current, action == MovePageDown ? 1 : -1);
+        return current;
+    }
+    return current;
+}
+
+QItemSelectionModel::SelectionFlags SidebarView::selectionCommand(const QModelIndex &index, const QEvent *) const
+{
+    // One place is always chosen: nothing takes that away.
+    return index.isValid() && !m_model.row(index).isHeader() ? QItemSelectionModel::ClearAndSelect : QItemSelectionModel::NoUpdate;
+}
+
+// Mouse
+
+void SidebarView::mousePressEvent(QMouseEvent *event)
+{
+    m_pressedToggler = togglerAt(event->position().toPoint());
+    if (event->button() == Qt::LeftButton && !m_pressedToggler.isValid() && !m_model.row(indexAt(event->position().toPoint())).isHeader())
+        QTreeView::mousePressEvent(event);
+}
+
+void SidebarView::mouseMoveEvent(QMouseEvent *event)
+{
+    // Dragging doesn't choose one place after the other.
+    if (event->buttons() == Qt::NoButton)
+        QTreeView::mouseMoveEvent(event);
+}
+
+void SidebarView::mouseReleaseEvent(QMouseEvent *event)
+{
+    const QModelIndex pressed = m_pressedToggler;
+    m_pressedToggler = QModelIndex();
+    if (!pressed.isValid())
+        QTreeView::mouseReleaseEvent(event);
+    else if (event->button() == Qt::LeftButton && togglerAt(event->position().toPoint()) == pressed)
+        setExpanded(pressed, !isExpanded(pressed));
+}
+
+void SidebarView::mouseDoubleClickEvent(QMouseEvent *event)
+{
+    const QPoint point = event->position().toPoint();
+    const QModelIndex index = indexAt(point);
+    if (togglerAt(point).isValid())
+        mousePressEvent(event); // two clicks
+    else if (event->button() == Qt::LeftButton && m_model.hasChildren(index) && index.isValid())
+        setExpanded(index, !isExpanded(index));
+}
+
+bool SidebarView::viewportEvent(QEvent *event)
+{
+    if (event->type() == QEvent::ToolTip) {
+        const auto *help = static_cast<QHelpEvent *>(event);
+        const QModelIndex index = indexAt(help->pos());
+        const QRect rect = visualRect(index);
+        const bool isNeeded = index.isValid() && SidebarRowPainter::isElided(rect, m_model.row(index), depth(index));
+        QToolTip::showText(help->globalPos(), isNeeded ? m_model.row(index).title : QString(), viewport(), rect);
+        return true;
+    }
+    return QTreeView::viewportEvent(event);
+}
+
+// Painting
+
+void SidebarView::paintEvent(QPaintEvent *event)
+{
+    executeDelayedItemsLayout();
+    QPainter painter(viewport());
+    painter.fillRect(event->rect(), Palette::sidebarBackground());
+    const bool isEmphasised = hasFocus() && isActiveWindow();
+    const int top = std::max(event->rect().top(), space - verticalScrollBar()->value());
+    for (QModelIndex index = indexAt({0, top}); index.isValid(); index = indexBelow(index)) {
+        const QRect rect = visualRect(index);
+        if (rect.top() > event->rect().bottom())
+            break;
+        SidebarRowPainter::paint(painter, rect, m_model.row(index),
+                                 {.depth = depth(index),
+                                  .hasChildren = m_model.hasChildren(index),
+                                  .isOpen = isExpanded(index),
+                                  .selected = selectionModel()->isSelected(index),
+                                  .emphasised = isEmphasised});
+    }
 }

@@ -1,17 +1,58 @@
 #pragma once
 
-#include <QListWidget>
+#include "ui/navigation/OpenBranches.h"
+#include "ui/navigation/SidebarModel.h"
+
+#include <QTimer>
+#include <QTreeView>
 
 class Workspace;
 
-/// The places whose notes the list can show.
-class SidebarView : public QListWidget {
+/// The places, folders and tags whose notes the list can show.
+class SidebarView : public QTreeView {
     Q_OBJECT
 public:
     explicit SidebarView(Workspace &workspace, QWidget *parent = nullptr);
 
+    QRect visualRect(const QModelIndex &index) const override;
+    QModelIndex indexAt(const QPoint &point) const override;
+    void scrollTo(const QModelIndex &index, ScrollHint hint = EnsureVisible) override;
+    /// Typed letters belong to no row.
+    void keyboardSearch(const QString &) override {}
+
+protected:
+    QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
+    QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex &index, const QEvent *event) const override;
+    void selectionChanged(const QItemSelection &selected, const QItemSelection &deselected) override;
+    void updateGeometries() override;
+    bool viewportEvent(QEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
+    void mouseDoubleClickEvent(QMouseEvent *event) override;
+
 private:
-    void fill();
+    void showWorkspace();
+    /// Opens and closes the rows below `parent` as the user left them.
+    void restoreOpen(const QModelIndex &parent);
+    /// Selects the row of the chosen place. While there is none to be seen, nothing is selected.
+    void showPlace();
+    void remember(const QModelIndex &index, bool isOpen);
+
+    bool isShown(const QModelIndex &index) const;
+    int depth(const QModelIndex &index) const;
+    QModelIndex lastShown() const;
+    /// The next row up or down that can be selected; `index` itself without one.
+    QModelIndex next(const QModelIndex &index, int step) const;
+    /// The row that a click there opens or closes.
+    QModelIndex togglerAt(const QPoint &point) const;
 
     Workspace &m_workspace;
+    SidebarModel m_model;
+    OpenBranches m_open;
+    QTimer m_update; ///< one for all that changes at a time
+    bool m_hasNewRows = false;
+    bool m_isShowing = false; ///< the program changes rows or the selection, not the user
+    QPersistentModelIndex m_pressedToggler;
 };

@@ -1,0 +1,74 @@
+#include "ui/navigation/SidebarBranch.h"
+
+#include "base/InterfaceText.h"
+#include "core/notes/SystemFolders.h"
+#include "core/workspace/Workspace.h"
+#include "ui/navigation/PlaceTitle.h"
+
+#include <algorithm>
+
+namespace {
+
+using Kind = SidebarItem::Kind;
+
+SidebarBranch place(Kind kind, int count)
+{
+    const SidebarItem item{kind, {}};
+    return {{.place = item, .title = placeTitle(item), .count = count}, {}};
+}
+
+int pinnedCount(Workspace &workspace)
+{
+    const QSet<QString> &pins = workspace.pins().all();
+    return int(std::count_if(pins.begin(), pins.end(), [&workspace](const QString &pin) {
+        return workspace.library().note(workspace.root() + u'/' + pin);
+    }));
+}
+
+QList<SidebarBranch> folders(const QList<FileNode> &nodes, const NoteLibrary &library, bool withSubfolders)
+{
+    QList<SidebarBranch> branches;
+    branches.reserve(nodes.size());
+    for (const FileNode &node : nodes) {
+        branches.append({{.place = SidebarItem::folder(node.path), .title = node.name, .count = library.folderCount(node.path, withSubfolders)},
+                         folders(node.children, library, withSubfolders)});
+    }
+    return branches;
+}
+
+QList<SidebarBranch> tags(const QList<TagNode> &nodes, const NoteLibrary &library)
+{
+    QList<SidebarBranch> branches;
+    branches.reserve(nodes.size());
+    for (const TagNode &node : nodes)
+        branches.append({{.place = SidebarItem::tag(node.id), .title = node.name, .count = library.tagCount(node.id)}, tags(node.children, library)});
+    return branches;
+}
+
+} // namespace
+
+QList<SidebarBranch> SidebarBranch::of(Workspace &workspace)
+{
+    if (workspace.root().isEmpty())
+        return {};
+    const NoteLibrary &library = workspace.library();
+
+    SidebarBranch all = place(Kind::AllNotes, library.activeCount());
+    all.children = {place(Kind::Unfiled, library.unfiledCount()), place(Kind::Pinned, pinnedCount(workspace)),
+                    place(Kind::Tasks, library.taskCount()), place(Kind::Templates, int(library.templates().size()))};
+    QList<SidebarBranch> branches{all};
+
+    // The program itself puts nothing there yet; what others have put there can be read.
+    const auto addWhenUsed = [&](Kind kind, QLatin1StringView folder) {
+        const int count = library.folderCount(SystemFolders::path(workspace.root(), folder), true);
+        if (count > 0 || workspace.list().place() == SidebarItem{kind, {}})
+            branches.append(place(kind, count));
+    };
+    addWhenUsed(Kind::Archive, SystemFolders::archive);
+    addWhenUsed(Kind::Trash, SystemFolders::trash);
+
+    branches.append({{.kind = SidebarRow::Kind::FoldersHeader, .title = interfaceText(u"フォルダ")},
+                     folders(library.folders(), library, workspace.list().includesSubfolders())});
+    branches.append({{.kind = SidebarRow::Kind::TagsHeader, .title = interfaceText(u"タグ")}, tags(library.tags(), library)});
+    return branches;
+}
