@@ -80,7 +80,7 @@ Settings::Settings(const QString &file, QObject *parent)
     , m_writeTimer(this)
 {
     m_writeTimer.setSingleShot(true);
-    connect(&m_writeTimer, &QTimer::timeout, this, &Settings::flush);
+    connect(&m_writeTimer, &QTimer::timeout, this, &Settings::writeInBackground);
     const Content content = read(m_file);
     if (content.kind == Content::Unreadable || content.kind == Content::Damaged)
         qWarning("The settings in %s can't be read; the defaults hold", qPrintable(m_file));
@@ -173,38 +173,68 @@ void Settings::setForLaunch(const QString &key, const QJsonValue &value)
     change({key}, [&] { put(m_launch, key, value); });
 }
 
+Settings::Written Settings::write(const QString &file, const QHash<QString, QJsonValue> &changes, const QJsonObject &stored)
+{
+    if (!QDir().mkpath(QFileInfo(file).path()))
+        return {changes, {}};
+    // Another process may write in the same moment: read, merge and write belong together.
+    QLockFile lock(file + u".lock"_s);
+    if (!lock.tryLock(2000))
+        return {changes, {}};
+
+    const Content content = read(file);
+    if (content.kind == Content::Unreadable || (content.kind == Content::Damaged && !keepAside(file)))
+        return {changes, {}};
+    QJsonObject members = content.kind == Content::Sound ? content.members : stored;
+    for (auto change = changes.cbegin(); change != changes.cend(); ++change)
+        put(members, change.key(), change.value());
+    if (!FileWriter::write(file, QJsonDocument(members).toJson()))
+        return {changes, {}};
+    return {changes, members};
+}
+
 bool Settings::flush()
 {
     m_writeTimer.stop();
-    if (m_pending.isEmpty())
-        return true;
-    if (store())
-        return true;
-    qWarning("The settings can't be written to %s", qPrintable(m_file));
-    if (QCoreApplication::instance())
-        m_writeTimer.start(retryDelay);
-    return false;
+    finishWriting();
+    return m_pending.isEmpty() || take(write(m_file, m_pending, m_stored));
 }
 
-bool Settings::store()
+void Settings::writeInBackground()
 {
-    if (!QDir().mkpath(QFileInfo(m_file).path()))
-        return false;
-    // Another process may write in the same moment: read, merge and write belong together.
-    QLockFile lock(m_file + u".lock"_s);
-    if (!lock.tryLock(2000))
-        return false;
+    if (m_pending.isEmpty() || m_writing.valid())
+        return;
+    m_writing = std::async(std::launch::async, [this, file = m_file, changes = m_pending, stored = m_stored] {
+        Written written = write(file, changes, stored);
+        QMetaObject::invokeMethod(this, &Settings::finishWriting, Qt::QueuedConnection);
+        return written;
+    });
+}
 
-    const Content content = read(m_file);
-    if (content.kind == Content::Unreadable || (content.kind == Content::Damaged && !keepAside(m_file)))
+bool Settings::finishWriting()
+{
+    return !m_writing.valid() || take(m_writing.get());
+}
+
+bool Settings::take(const Written &written)
+{
+    if (!written.members) {
+        qWarning("The settings can't be written to %s", qPrintable(m_file));
+        if (QCoreApplication::instance())
+            m_writeTimer.start(retryDelay);
         return false;
-    QJsonObject members = content.kind == Content::Sound ? content.members : m_stored;
+    }
+    // What was changed since holds, and is still to be written.
+    m_pending.removeIf([&written](const std::pair<const QString &, QJsonValue &> &change) {
+        const auto done = written.changes.constFind(change.first);
+        return done != written.changes.cend() && *done == change.second;
+    });
+    QJsonObject members = *written.members;
     for (auto change = m_pending.cbegin(); change != m_pending.cend(); ++change)
         put(members, change.key(), change.value());
-    if (!FileWriter::write(m_file, QJsonDocument(members).toJson()))
-        return false;
+    if (!m_pending.isEmpty() && QCoreApplication::instance())
+        m_writeTimer.start(writeDelay);
 
-    m_pending.clear();
     QStringList keys = members.keys();
     for (const QString &key : m_stored.keys()) {
         if (!members.contains(key))

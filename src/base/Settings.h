@@ -7,6 +7,7 @@
 #include <QReadWriteLock>
 #include <QTimer>
 
+#include <future>
 #include <optional>
 
 /// The user's settings: a JSON file whose members are found by key, in three layers.
@@ -51,7 +52,16 @@ signals:
 private:
     template <typename HasType> QJsonValue uppermost(const QString &key, HasType hasType) const;
     template <typename Change> void change(const QStringList &keys, Change change);
-    bool store();
+    /// The disk may take its time, which the main thread doesn't have.
+    void writeInBackground();
+    bool finishWriting();
+    /// What became of the changes that were to be written.
+    struct Written {
+        QHash<QString, QJsonValue> changes;
+        std::optional<QJsonObject> members; ///< all that the file has now; nothing when it couldn't be written
+    };
+    static Written write(const QString &file, const QHash<QString, QJsonValue> &changes, const QJsonObject &stored);
+    bool take(const Written &written);
 
     const QString m_file;
     mutable QReadWriteLock m_lock;
@@ -61,4 +71,5 @@ private:
     /// What isn't in the file yet; undefined: to be removed there.
     QHash<QString, QJsonValue> m_pending;
     QTimer m_writeTimer;
+    std::future<Written> m_writing; ///< valid while the file is written in the background
 };

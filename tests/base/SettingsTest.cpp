@@ -76,8 +76,21 @@ private slots:
         QVERIFY(other.flush());
         one.set("ours", 4);
         QTRY_COMPARE(stored(), (QJsonObject{{"old", 3}, {"theirs", 2}, {"ours", 4}})); // written by itself, a moment later
-        QCOMPARE(one.number("old"), 3);
+        QTRY_COMPARE(one.number("old"), 3);
         QCOMPARE(changes.size(), 4);
+    }
+
+    void changesWhileTheFileIsWritten()
+    {
+        Settings settings(m_file);
+        for (int count = 0; count < 200; ++count) {
+            settings.set("count", count);
+            QTest::qWait(3);
+            QCOMPARE(settings.number("count"), count);
+        }
+        QVERIFY(!stored().isEmpty());
+        QVERIFY(settings.flush());
+        QCOMPARE(stored(), (QJsonObject{{"count", 199}}));
     }
 
     void keepsADamagedFileAside()
