@@ -1,32 +1,292 @@
 #include "ui/navigation/NoteListColumn.h"
 
+#include "base/InterfaceText.h"
+#include "base/NameOrder.h"
+#include "core/notes/DocumentSession.h"
+#include "core/notes/SystemFolders.h"
 #include "core/workspace/Workspace.h"
-#include "ui/theme/KnobScroller.h"
+#include "ui/navigation/ListMessage.h"
+#include "ui/navigation/ListOptionsMenu.h"
+#include "ui/navigation/NoteListView.h"
+#include "ui/navigation/NoteRowPainter.h"
+#include "ui/navigation/PlaceTitle.h"
+#include "ui/navigation/SearchField.h"
+#include "ui/navigation/SearchSuggestions.h"
+#include "ui/navigation/SuggestionPanel.h"
+#include "ui/theme/Fonts.h"
+#include "ui/theme/SymbolIcon.h"
 
-NoteListColumn::NoteListColumn(Workspace &workspace, QWidget *parent) : QListWidget(parent), m_workspace(workspace)
-{
-    setFrameShape(QFrame::NoFrame);
-    setUniformItemSizes(true);
-    KnobScroller::install(this);
-    connect(&workspace.list(), &NoteList::displayedChanged, this, &NoteListColumn::fill);
-    connect(this, &QListWidget::currentRowChanged, this, [this](int row) {
-        const auto &rows = m_workspace.list().displayed().items;
-        if (row >= 0 && rows.at(row).kind == NoteListItem::Kind::Note)
-            m_workspace.openNotes().open(rows.at(row).note->path);
-    });
-    fill();
-}
+#include <QBoxLayout>
+#include <QLabel>
+#include <QMenu>
+#include <QPainter>
+#include <QStyleOptionToolButton>
+#include <QStylePainter>
+#include <QToolButton>
 
-void NoteListColumn::fill()
-{
-    const QSignalBlocker blocker(this);
-    clear();
-    for (const NoteListItem &item : m_workspace.list().displayed().items) {
-        const bool isNote = item.kind == NoteListItem::Kind::Note;
-        auto *row = new QListWidgetItem(isNote ? item.note->title : item.title, this);
-        if (!isNote)
-            row->setFlags(Qt::NoItemFlags);
-        else if (item.note->path == m_workspace.list().selectedNote())
-            setCurrentItem(row);
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int widestTitle = 220;
+
+/// One line that gives way in its middle.
+class Title : public QLabel {
+public:
+    Title()
+    {
+        setFont(Fonts::interface(14, QFont::DemiBold));
+        setMaximumWidth(widestTitle);
+        setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
     }
+    QSize minimumSizeHint() const override { return {0, QLabel::minimumSizeHint().height()}; }
+
+protected:
+    void paintEvent(QPaintEvent *) override
+    {
+        QPainter painter(this);
+        painter.setPen(Palette::text());
+        painter.drawText(rect(), Qt::AlignVCenter | Qt::AlignLeft, fontMetrics().elidedText(text(), Qt::ElideMiddle, width()));
+    }
+};
+
+/// Opens a menu, and doesn't show an arrow for it.
+class MenuButton : public QToolButton {
+protected:
+    void paintEvent(QPaintEvent *) override
+    {
+        QStyleOptionToolButton option;
+        initStyleOption(&option);
+        option.features &= ~QStyleOptionToolButton::HasMenu;
+        QStylePainter(this).drawComplexControl(QStyle::CC_ToolButton, option);
+    }
+};
+
+QToolButton *makeOptionsButton(NoteList &list)
+{
+    auto *button = new MenuButton;
+    const QString title = interfaceText(u"並び順と表示");
+    button->setIcon(SymbolIcon::icon(u"ellipsis"_s));
+    button->setIconSize({18, 18});
+    button->setFixedSize(28, 28);
+    button->setAutoRaise(true);
+    button->setToolTip(title);
+    button->setAccessibleName(title);
+    button->setPopupMode(QToolButton::InstantPopup);
+    auto *menu = new QMenu(button);
+    QObject::connect(menu, &QMenu::aboutToShow, menu, [menu, &list] { fillListOptionsMenu(*menu, list); });
+    button->setMenu(menu);
+    return button;
 }
+
+/// The folder whose notes needn't say where they lie.
+QString homeFolder(const std::optional<SidebarItem> &place, const QString &root)
+{
+    if (place && place->kind == SidebarItem::Kind::Folder)
+        return place->value;
+    if (place && place->kind == SidebarItem::Kind::Trash)
+        return SystemFolders::path(root, SystemFolders::trash);
+    if (place && place->kind == SidebarItem::Kind::Archive)
+        return SystemFolders::path(root, SystemFolders::archive);
+    return root;
+}
+
+} // namespace
+
+NoteListColumn::NoteListColumn(Workspace &workspace, QWidget *parent)
+    : QWidget(parent)
+    , m_workspace(workspace)
+    , m_title(new Title)
+    , m_options(makeOptionsButton(workspace.list()))
+    , m_search(new SearchField)
+    , m_notes(new NoteListView)
+    , m_message(new ListMessage(this))
+    , m_suggestions(new SuggestionPanel(this))
+{
+    auto *header = new QHBoxLayout;
+    header->setContentsMargins(NoteRowPainter::margin, 10, NoteRowPainter::boxMargin, 6);
+    header->setSpacing(8);
+    header->addWidget(m_title, 1);
+    header->addStretch();
+    header->addWidget(m_options);
+    auto *search = new QHBoxLayout;
+    search->setContentsMargins(NoteRowPainter::boxMargin, 0, NoteRowPainter::boxMargin, 8);
+    search->addWidget(m_search);
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins({});
+    column->setSpacing(0);
+    column->addLayout(header);
+    column->addLayout(search);
+    column->addWidget(m_notes, 1);
+    setFocusProxy(m_notes);
+
+    connectSearch();
+    connectList();
+    showPlace();
+    showNotes();
+}
+
+void NoteListColumn::connectSearch()
+{
+    NoteList &list = m_workspace.list();
+    connect(m_search, &QLineEdit::textChanged, &list, &NoteList::setSearchText);
+    connect(&list, &NoteList::searchChanged, this, &NoteListColumn::showSearch);
+    connect(&list, &NoteList::searchFocusRequested, this, [this] {
+        if (m_search->hasFocus())
+            return;
+        m_search->setFocus(Qt::ShortcutFocusReason);
+        m_search->selectAll();
+    });
+    connect(m_search, &SearchField::focusChanged, this, [this, &list](bool hasFocus) {
+        if (hasFocus && !list.isSearching())
+            list.showSearch();
+        else if (!hasFocus && list.searchText().isEmpty() && list.searchTokens().isEmpty())
+            list.closeSearch();
+        offerSuggestions();
+    });
+    connect(m_search, &SearchField::closed, this, [this, &list] {
+        list.closeSearch();
+        focusList();
+    });
+    connect(m_search, &SearchField::removed, this, [&list](const SearchToken &token) {
+        QList<SearchToken> tokens = list.searchTokens();
+        tokens.removeOne(token);
+        list.setSearchTokens(tokens);
+    });
+
+    const auto choose = [&list](const SearchToken &token) {
+        list.setSearchText({}); // it asked for this condition
+        list.setSearchTokens(list.searchTokens() + QList{token});
+    };
+    connect(m_suggestions, &SuggestionPanel::chosen, this, choose);
+    connect(m_search, &SearchField::stepped, m_suggestions, &SuggestionPanel::step);
+    connect(m_search, &SearchField::confirmed, this, [this, choose] {
+        if (const auto token = m_suggestions->highlighted())
+            choose(*token);
+        else
+            m_suggestions->hide();
+    });
+}
+
+void NoteListColumn::connectList()
+{
+    NoteList &list = m_workspace.list();
+    connect(&list, &NoteList::placeChanged, this, &NoteListColumn::showPlace);
+    connect(&m_workspace, &Workspace::rootChanged, this, &NoteListColumn::showPlace);
+    connect(&list, &NoteList::displayedChanged, this, &NoteListColumn::showNotes);
+    connect(&list, &NoteList::selectionChanged, this, &NoteListColumn::showSelection);
+    connect(&m_workspace.library(), &NoteLibrary::loadingChanged, this, &NoteListColumn::showMessage);
+    connect(m_notes, &NoteListView::notesSelected, this, &NoteListColumn::select);
+    connect(m_notes, &NoteListView::editorRequested, this, &NoteListColumn::focusEditor);
+    connect(m_notes, &NoteListView::pinnedToggled, &list, [&list] { list.setPinnedExpanded(!list.isPinnedExpanded()); });
+}
+
+void NoteListColumn::showPlace()
+{
+    const auto &place = m_workspace.list().place();
+    const QString title = placeTitle(place);
+    m_isElsewhere = true;
+    m_title->setText(title);
+    m_notes->setAccessibleName(title);
+    m_search->setPrompt(place ? interfaceText(u"%1から検索").arg(title) : interfaceText(u"検索"));
+    m_options->setVisible(!place || place->kind != SidebarItem::Kind::Files);
+    m_notes->setHomeFolder(homeFolder(place, m_workspace.root()));
+    showMessage();
+}
+
+void NoteListColumn::showSearch()
+{
+    const NoteList &list = m_workspace.list();
+    if (m_search->text() != list.searchText())
+        m_search->setText(list.searchText());
+    m_search->setTokens(list.searchTokens());
+    offerSuggestions();
+    showMessage();
+}
+
+void NoteListColumn::offerSuggestions()
+{
+    const NoteList &list = m_workspace.list();
+    m_suggestions->offer(m_search->hasFocus()
+                             ? SearchSuggestions::make(list.searchText(), list.searchTokens(), list.place(), [this] { return tagNames(); })
+                             : QList<SearchToken>());
+}
+
+QStringList NoteListColumn::tagNames() const
+{
+    const NoteLibrary &library = m_workspace.library();
+    struct Tag {
+        QString name;
+        int count;
+    };
+    QList<Tag> tags;
+    const auto collect = [&](const auto &self, const QList<TagNode> &nodes, const QString &above) -> void {
+        for (const TagNode &node : nodes) {
+            tags.append({above + node.name, library.tagCount(node.id)});
+            self(self, node.children, above + node.name + u'/');
+        }
+    };
+    collect(collect, library.tags(), {});
+    std::stable_sort(tags.begin(), tags.end(), [](const Tag &left, const Tag &right) {
+        return left.count != right.count ? left.count > right.count : NameOrder::isBefore(left.name, right.name);
+    });
+    QStringList names;
+    for (const Tag &tag : std::as_const(tags))
+        names.append(tag.name);
+    return names;
+}
+
+void NoteListColumn::showNotes()
+{
+    m_notes->showList(m_workspace.list().displayed(), !std::exchange(m_isElsewhere, false));
+    showSelection();
+    showMessage();
+}
+
+void NoteListColumn::showSelection()
+{
+    const NoteList &list = m_workspace.list();
+    m_notes->setSelectedNotes(list.selectedNotes().isEmpty() ? QStringList(list.selectedNote()) : list.selectedNotes());
+}
+
+void NoteListColumn::showMessage()
+{
+    const NoteList &list = m_workspace.list();
+    if (m_workspace.root().isEmpty() || list.displayed().noteCount() > 0)
+        m_message->say({});
+    else if (m_workspace.library().isLoading())
+        m_message->say(interfaceText(u"メモを読み込み中…"), true);
+    else if (!list.searchText().isEmpty() || !list.searchTokens().isEmpty())
+        m_message->say(interfaceText(u"見つかりません"));
+    else if (list.place() && list.place()->kind == SidebarItem::Kind::Tasks)
+        m_message->say(interfaceText(u"未完了の項目はありません"));
+    else
+        m_message->say(interfaceText(u"メモがありません"));
+}
+
+void NoteListColumn::select(const QStringList &notes)
+{
+    if (notes.size() > 1)
+        return m_workspace.list().selectNotes(notes);
+    m_workspace.list().selectNote(notes.first());
+    m_workspace.openNotes().open(notes.first());
+}
+
+void NoteListColumn::focusList() { m_notes->setFocus(Qt::OtherFocusReason); }
+
+void NoteListColumn::focusEditor()
+{
+    if (DocumentSession *session = m_workspace.openNotes().active())
+        session->editor().focusEditor();
+}
+
+void NoteListColumn::resizeEvent(QResizeEvent *event)
+{
+    QWidget::resizeEvent(event);
+    layout()->activate();
+    m_message->setGeometry(m_notes->geometry());
+    const QRect search = m_search->geometry();
+    m_suggestions->setGeometry(search.x(), search.bottom() + 5, search.width(), m_suggestions->height());
+}
+
+void NoteListColumn::paintEvent(QPaintEvent *) { QPainter(this).fillRect(rect(), Palette::listBackground()); }

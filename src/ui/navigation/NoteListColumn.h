@@ -1,17 +1,49 @@
 #pragma once
 
-#include <QListWidget>
+#include <QWidget>
 
+class ListMessage;
+class NoteListView;
+class QLabel;
+class QToolButton;
+class SearchField;
+class SuggestionPanel;
 class Workspace;
 
-/// The notes of the chosen place.
-class NoteListColumn : public QListWidget {
+/// The notes of the chosen place: its name, the search, and the list.
+class NoteListColumn : public QWidget {
     Q_OBJECT
 public:
     explicit NoteListColumn(Workspace &workspace, QWidget *parent = nullptr);
 
+    /// Puts the keyboard into the list.
+    void focusList();
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
+
 private:
-    void fill();
+    void connectSearch();
+    void connectList();
+
+    void showPlace();
+    void showSearch();
+    void showNotes();
+    void showSelection();
+    void showMessage();
+    void offerSuggestions();
+    QStringList tagNames() const;
+    void select(const QStringList &notes);
+    void focusEditor();
 
     Workspace &m_workspace;
+    QLabel *m_title;
+    QToolButton *m_options;
+    SearchField *m_search;
+    NoteListView *m_notes;
+    ListMessage *m_message;
+    SuggestionPanel *m_suggestions;
+    /// The place has changed since the list was shown last.
+    bool m_isElsewhere = true;
 };

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QVariantAnimation>
+#include <QWidget>
+
+/// Says why a list shows nothing, in its middle. Lets clicks through.
+class ListMessage : public QWidget {
+    Q_OBJECT
+public:
+    explicit ListMessage(QWidget *parent);
+
+    /// An empty text hides it. `isBusy`: with a sign that something goes on.
+    void say(const QString &text, bool isBusy = false);
+    QString text() const { return m_text; }
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+
+private:
+    QString m_text;
+    QVariantAnimation m_turning;
+};

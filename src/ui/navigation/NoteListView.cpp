@@ -1,0 +1,411 @@
+#include "ui/navigation/NoteListView.h"
+
+#include "ui/navigation/NoteRowPainter.h"
+#include "ui/theme/KnobScroller.h"
+
+#include <QKeyEvent>
+#include <QPainter>
+#include <QScopedValueRollback>
+
+#include <algorithm>
+
+namespace {
+
+constexpr int spaceAbove = 12;
+constexpr int spaceBelow = 8;
+constexpr int motionTime = 250; // ms
+/// How far a new row slides into its place.
+constexpr int slide = 24;
+
+int between(int from, int to, qreal progress) { return from + int(std::lround((to - from) * progress)); }
+
+} // namespace
+
+NoteListView::NoteListView(QWidget *parent) : QListView(parent)
+{
+    setFrameShape(NoFrame);
+    setSelectionMode(ExtendedSelection);
+    setEditTriggers(NoEditTriggers);
+    setVerticalScrollMode(ScrollPerPixel);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    viewport()->setAutoFillBackground(false);
+    KnobScroller::install(this);
+
+    const auto forgetTops = [this] { m_tops.clear(); };
+    connect(&m_model, &QAbstractItemModel::modelReset, this, forgetTops);
+    connect(&m_model, &QAbstractItemModel::rowsInserted, this, forgetTops);
+    connect(&m_model, &QAbstractItemModel::rowsRemoved, this, forgetTops);
+    setModel(&m_model);
+
+    m_progress.setDuration(motionTime);
+    m_progress.setStartValue(0.0);
+    m_progress.setEndValue(1.0);
+    m_progress.setEasingCurve(QEasingCurve::InOutQuad);
+    connect(&m_progress, &QVariantAnimation::valueChanged, viewport(), qOverload<>(&QWidget::update));
+    connect(&m_progress, &QVariantAnimation::finished, this, [this] { m_motion.reset(); });
+}
+
+void NoteListView::setHomeFolder(const QString &folder)
+{
+    m_model.setHomeFolder(folder);
+    viewport()->update();
+}
+
+void NoteListView::showList(const VisibleList &list, bool mayAnimate)
+{
+    const QScopedValueRollback selecting(m_isSelecting, true);
+    const auto firstId = [this] { return m_model.rowCount() ? m_model.item(0).id : 0; };
+    const qint64 first = firstId();
+    m_progress.stop();
+    m_motion.reset();
+
+    const std::vector<int> oldTops = tops();
+    // Whatever goes is shown until it has faded.
+    const int firstShown = std::max(0, rowNear(verticalOffset()));
+    const int bottom = verticalOffset() + viewport()->height();
+    QList<Motion::Gone> shown;
+    for (int row = firstShown; row < m_model.rowCount() && oldTops[size_t(row)] < bottom; ++row)
+        shown.append({m_model.item(row), m_model.folderLabel(m_model.item(row)), oldTops[size_t(row)]});
+
+    const std::optional<RowChanges> changes = m_model.show(list, mayAnimate);
+    executeDelayedItemsLayout();
+    if (!changes) {
+        if (firstId() != first)
+            verticalScrollBar()->setValue(0);
+        return;
+    }
+    if (*changes == RowChanges())
+        return;
+    Motion motion{.changes = *changes, .oldTops = oldTops};
+    for (const int row : changes->removed) {
+        if (row >= firstShown && row < firstShown + shown.size())
+            motion.gone.append(shown[row - firstShown]);
+    }
+    startMotion(std::move(motion));
+}
+
+void NoteListView::startMotion(Motion motion)
+{
+    // Who has scrolled down reads there: rows that come and go above don't push the others away.
+    const int offset = verticalOffset();
+    if (offset > 0) {
+        for (int row = 0; row < m_model.rowCount(); ++row) {
+            const int oldRow = motion.changes.oldRow(row);
+            if (oldRow < 0 || motion.oldTops[size_t(oldRow) + 1] <= offset)
+                continue;
+            const int shift = tops()[size_t(row)] - motion.oldTops[size_t(oldRow)];
+            verticalScrollBar()->setValue(offset + shift);
+            break;
+        }
+    }
+    const int shift = verticalOffset() - offset;
+    for (int &top : motion.oldTops)
+        top += shift;
+    for (Motion::Gone &gone : motion.gone)
+        gone.top += shift;
+    if (!isVisible())
+        return;
+    m_motion = std::move(motion);
+    m_progress.start();
+}
+
+const std::vector<int> &NoteListView::tops() const
+{
+    if (m_tops.empty()) {
+        int top = spaceAbove;
+        m_tops.reserve(size_t(m_model.rowCount()) + 1);
+        for (int row = 0; row < m_model.rowCount(); ++row) {
+            m_tops.push_back(top);
+            top += NoteRowPainter::height(m_model.item(row));
+        }
+        m_tops.push_back(top);
+    }
+    return m_tops;
+}
+
+int NoteListView::rowNear(int y) const
+{
+    const int rows = int(tops().size()) - 1;
+    const int row = int(std::upper_bound(tops().begin(), tops().end(), y) - tops().begin()) - 1;
+    return rows == 0 ? -1 : std::clamp(row, 0, rows - 1);
+}
+
+int NoteListView::noteFrom(int row, int step) const
+{
+    while (row >= 0 && row < m_model.rowCount() && !m_model.isNote(row))
+        row += step;
+    return m_model.isNote(row) ? row : -1;
+}
+
+QRect NoteListView::visualRect(const QModelIndex &index) const
+{
+    if (!index.isValid())
+        return {};
+    const size_t row = size_t(index.row());
+    return QRect(0, tops()[row] - verticalOffset(), viewport()->width(), tops()[row + 1] - tops()[row]);
+}
+
+QModelIndex NoteListView::indexAt(const QPoint &point) const
+{
+    const int y = point.y() + verticalOffset();
+    return y < tops().front() || y >= tops().back() ? QModelIndex() : m_model.index(rowNear(y));
+}
+
+int NoteListView::verticalOffset() const { return verticalScrollBar()->value(); }
+
+void NoteListView::scrollTo(const QModelIndex &index, ScrollHint)
+{
+    // While the program changes rows, Qt's idea of a current row wanders, and the list must not go with it.
+    if (index.isValid() && !m_isSelecting)
+        reveal(index.row());
+}
+
+void NoteListView::reveal(int row)
+{
+    executeDelayedItemsLayout();
+    const int bottom = tops()[size_t(row) + 1];
+    // With the header above it, and at the ends with the space beyond.
+    int top = tops()[size_t(row > 0 && !m_model.isNote(row - 1) ? row - 1 : row)];
+    if (top == spaceAbove)
+        top = 0;
+    const int height = viewport()->height();
+    if (top < verticalOffset())
+        verticalScrollBar()->setValue(top);
+    else if (bottom > verticalOffset() + height)
+        verticalScrollBar()->setValue(bottom - height + (row == m_model.rowCount() - 1 ? spaceBelow : 0));
+}
+
+void NoteListView::doItemsLayout() { QAbstractItemView::doItemsLayout(); }
+
+void NoteListView::updateGeometries()
+{
+    const int height = viewport()->height();
+    verticalScrollBar()->setSingleStep(32);
+    verticalScrollBar()->setPageStep(height);
+    verticalScrollBar()->setRange(0, std::max(0, tops().back() + spaceBelow - height));
+    QAbstractItemView::updateGeometries();
+}
+
+void NoteListView::scrollContentsBy(int dx, int dy)
+{
+    if (m_motion)
+        viewport()->update();
+    else
+        viewport()->scroll(dx, dy);
+}
+
+// Selection
+
+QStringList NoteListView::selectedNotes() const
+{
+    QList<int> rows;
+    for (const QItemSelectionRange &range : selectionModel()->selection()) {
+        for (int row = range.top(); row <= range.bottom(); ++row) {
+            if (m_model.isNote(row))
+                rows.append(row);
+        }
+    }
+    std::sort(rows.begin(), rows.end());
+    QStringList paths;
+    paths.reserve(rows.size());
+    for (const int row : std::as_const(rows))
+        paths.append(m_model.item(row).note->path);
+    return paths;
+}
+
+void NoteListView::setSelectedNotes(const QStringList &paths)
+{
+    m_selectedNotes = paths;
+    QList<int> rows;
+    for (const QString &path : paths) {
+        if (const int row = m_model.row(path); row >= 0)
+            rows.append(row);
+    }
+    std::sort(rows.begin(), rows.end());
+    QItemSelection selection;
+    for (const int row : std::as_const(rows)) {
+        if (!selection.isEmpty() && selection.last().bottom() == row - 1)
+            selection.last() = QItemSelectionRange(selection.last().topLeft(), m_model.index(row));
+        else
+            selection.append(QItemSelectionRange(m_model.index(row)));
+    }
+    if (rows.size() == selectedNotes().size()
+        && std::all_of(rows.begin(), rows.end(), [this](int row) { return selectionModel()->isSelected(m_model.index(row)); }))
+        return;
+
+    const QScopedValueRollback selecting(m_isSelecting, true);
+    selectionModel()->select(selection, QItemSelectionModel::ClearAndSelect);
+    if (rows.size() == 1) {
+        selectionModel()->setCurrentIndex(m_model.index(rows.first()), QItemSelectionModel::NoUpdate);
+        reveal(rows.first());
+    }
+}
+
+void NoteListView::selectionChanged(const QItemSelection &selected, const QItemSelection &deselected)
+{
+    QListView::selectionChanged(selected, deselected);
+    if (m_isSelecting)
+        return;
+    const QStringList paths = selectedNotes();
+    if (paths.isEmpty())
+        return setSelectedNotes(QStringList(m_selectedNotes));
+    m_selectedNotes = paths;
+    emit notesSelected(paths);
+}
+
+void NoteListView::setSelection(const QRect &rect, QItemSelectionModel::SelectionFlags command)
+{
+    const QRect area = rect.normalized();
+    const int top = area.top() + verticalOffset(), bottom = area.bottom() + verticalOffset();
+    QItemSelection selection;
+    if (bottom >= tops().front() && top < tops().back())
+        selection.select(m_model.index(rowNear(top)), m_model.index(rowNear(bottom)));
+    selectionModel()->select(selection, command);
+}
+
+QRegion NoteListView::visualRegionForSelection(const QItemSelection &selection) const
+{
+    return selection.isEmpty() ? QRegion() : QRegion(viewport()->rect());
+}
+
+QItemSelectionModel::SelectionFlags NoteListView::selectionCommand(const QModelIndex &index, const QEvent *event) const
+{
+    // A click beside the notes leaves the selection alone.
+    if (event && (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonRelease || event->type() == QEvent::MouseMove)
+        && !(index.isValid() && m_model.isNote(index.row())))
+        return QItemSelectionModel::NoUpdate;
+    return QListView::selectionCommand(index, event);
+}
+
+// Mouse and keys
+
+void NoteListView::mousePressEvent(QMouseEvent *event)
+{
+    m_pressedHeader = -1;
+    if (event->button() != Qt::LeftButton)
+        return;
+    const QModelIndex index = indexAt(event->position().toPoint());
+    if (index.isValid() && m_model.item(index.row()).collapsible)
+        m_pressedHeader = index.row();
+    QListView::mousePressEvent(event);
+}
+
+void NoteListView::mouseReleaseEvent(QMouseEvent *event)
+{
+    const int header = std::exchange(m_pressedHeader, -1);
+    QListView::mouseReleaseEvent(event);
+    if (header >= 0 && indexAt(event->position().toPoint()).row() == header)
+        emit pinnedToggled();
+}
+
+void NoteListView::keyPressEvent(QKeyEvent *event)
+{
+    const bool isPlain = !(event->modifiers() & ~Qt::KeypadModifier);
+    if (isPlain && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
+        emit editorRequested();
+    else
+        QListView::keyPressEvent(event);
+}
+
+bool NoteListView::focusNextPrevChild(bool next)
+{
+    if (!next)
+        return QListView::focusNextPrevChild(next);
+    emit editorRequested();
+    return true;
+}
+
+QModelIndex NoteListView::moveCursor(CursorAction action, Qt::KeyboardModifiers)
+{
+    const int last = m_model.rowCount() - 1;
+    const QModelIndex current = currentIndex();
+    const int row = current.row();
+    int target = row;
+    switch (action) {
+    case MoveUp:
+    case MovePrevious:
+        target = noteFrom(current.isValid() ? row - 1 : last, -1);
+        break;
+    case MoveDown:
+    case MoveNext:
+        target = noteFrom(row + 1, 1);
+        break;
+    case MoveHome:
+        target = noteFrom(0, 1);
+        break;
+    case MoveEnd:
+        target = noteFrom(last, -1);
+        break;
+    case MovePageUp:
+    case MovePageDown: {
+        const int direction = action == MovePageUp ? -1 : 1;
+        const int from = current.isValid() ? tops()[size_t(row)] : verticalOffset();
+        target = rowNear(from + direction * viewport()->height());
+        if (const int note = noteFrom(target, direction); note >= 0)
+            target = note;
+        else
+            target = noteFrom(target, -direction);
+        break;
+    }
+    case MoveLeft:
+    case MoveRight:
+        break;
+    }
+    return target < 0 ? current : m_model.index(target);
+}
+
+bool NoteListView::performCommand(const QString &command)
+{
+    if (command != u"selectAll")
+        return false;
+    selectAll();
+    return true;
+}
+
+std::optional<CommandState> NoteListView::commandState(const QString &command) const
+{
+    return command == u"selectAll" ? std::optional(CommandState{m_model.rowCount() > 0}) : std::nullopt;
+}
+
+// Painting
+
+void NoteListView::paintRow(QPainter &painter, int row) const
+{
+    const NoteListItem &item = m_model.item(row);
+    int top = tops()[size_t(row)];
+    const int height = tops()[size_t(row) + 1] - top;
+    painter.setOpacity(1);
+    if (m_motion) {
+        const qreal progress = m_progress.currentValue().toReal();
+        const int oldRow = m_motion->changes.oldRow(row);
+        painter.setOpacity(oldRow < 0 ? progress : 1);
+        top = between(oldRow < 0 ? top - slide : m_motion->oldTops[size_t(oldRow)], top, progress);
+    }
+    NoteRowPainter::Look look;
+    look.selected = selectionModel()->isSelected(m_model.index(row));
+    look.emphasised = hasFocus() && isActiveWindow();
+    look.folder = m_model.folderLabel(item);
+    NoteRowPainter::paint(painter, QRect(0, top - verticalOffset(), viewport()->width(), height), item, look);
+}
+
+void NoteListView::paintEvent(QPaintEvent *event)
+{
+    if (m_model.rowCount() == 0)
+        return;
+    QPainter painter(viewport());
+    int first = rowNear(event->rect().top() + verticalOffset());
+    int last = rowNear(event->rect().bottom() + verticalOffset());
+    if (m_motion) {
+        painter.setOpacity(1 - m_progress.currentValue().toReal());
+        for (const Motion::Gone &gone : std::as_const(m_motion->gone)) {
+            const QRect rect(0, gone.top - verticalOffset(), viewport()->width(), NoteRowPainter::height(gone.item));
+            NoteRowPainter::paint(painter, rect, gone.item, {.folder = gone.folder});
+        }
+        // Rows from beyond the edges pass through.
+        const int passing = int(m_motion->changes.inserted.size() + m_motion->changes.removed.size());
+        first = std::max(0, first - passing);
+        last = std::min(m_model.rowCount() - 1, last + passing);
+    }
+    for (int row = first; row <= last; ++row)
+        paintRow(painter, row);
+}

@@ -1,0 +1,93 @@
+#pragma once
+
+#include "ui/commands/Commands.h"
+#include "ui/navigation/NoteListModel.h"
+
+#include <QListView>
+#include <QVariantAnimation>
+
+class QPainter;
+
+/// The rows of the note list, and which of them the user has selected.
+///
+/// The view itself knows where its rows stand: that costs nothing with ten thousand of them, and rows that come, go and
+/// move can do so calmly.
+class NoteListView : public QListView, public CommandTarget {
+    Q_OBJECT
+public:
+    explicit NoteListView(QWidget *parent = nullptr);
+
+    /// `mayAnimate`: the user still looks at the same place.
+    void showList(const VisibleList &list, bool mayAnimate);
+    void setHomeFolder(const QString &folder);
+
+    /// Selects the rows of these notes and no others, as far as there are any. A single one is scrolled into view.
+    void setSelectedNotes(const QStringList &paths);
+    QStringList selectedNotes() const;
+
+    QRect visualRect(const QModelIndex &index) const override;
+    QModelIndex indexAt(const QPoint &point) const override;
+    void scrollTo(const QModelIndex &index, ScrollHint hint = EnsureVisible) override;
+    void doItemsLayout() override;
+    /// Typed letters belong to no row.
+    void keyboardSearch(const QString &) override {}
+
+    bool performCommand(const QString &command) override;
+    std::optional<CommandState> commandState(const QString &command) const override;
+
+signals:
+    /// The user selected one or several notes; never none.
+    void notesSelected(const QStringList &paths);
+    /// Return or Tab: on to the note's text.
+    void editorRequested();
+    /// A click on the header of the pinned notes.
+    void pinnedToggled();
+
+protected:
+    QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
+    int horizontalOffset() const override { return 0; }
+    int verticalOffset() const override;
+    void setSelection(const QRect &rect, QItemSelectionModel::SelectionFlags command) override;
+    QRegion visualRegionForSelection(const QItemSelection &selection) const override;
+    QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex &index, const QEvent *event) const override;
+    void selectionChanged(const QItemSelection &selected, const QItemSelection &deselected) override;
+    void updateGeometries() override;
+    void scrollContentsBy(int dx, int dy) override;
+    void paintEvent(QPaintEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    bool focusNextPrevChild(bool next) override;
+
+private:
+    /// Rows on their way from where they stood. All heights are those of the content as it is now.
+    struct Motion {
+        struct Gone {
+            NoteListItem item;
+            QString folder;
+            int top;
+        };
+        RowChanges changes;
+        std::vector<int> oldTops;
+        QList<Gone> gone;
+    };
+
+    const std::vector<int> &tops() const;
+    /// The row at a height of the content, or the nearest one; -1 when there are none.
+    int rowNear(int y) const;
+    /// The next note from a row on, itself included, upwards or downwards; -1 without one.
+    int noteFrom(int row, int step) const;
+    void reveal(int row);
+    /// Keeps what is on the screen where it is, and lets the rows move to their new places.
+    void startMotion(Motion motion);
+    void paintRow(QPainter &painter, int row) const;
+
+    NoteListModel m_model;
+    /// Where each row begins in the content, and where the last one ends. Empty: to be worked out.
+    mutable std::vector<int> m_tops;
+    QStringList m_selectedNotes; ///< what the program wants selected
+    bool m_isSelecting = false;  ///< the program changes the selection, not the user
+    int m_pressedHeader = -1;
+    std::optional<Motion> m_motion;
+    QVariantAnimation m_progress;
+};

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "core/workspace/VisibleList.h"
+
+#include <QRect>
+
+class QPainter;
+
+/// How the rows of the note list look.
+namespace NoteRowPainter {
+
+/// Between the edges of the column and what is written in its rows.
+inline constexpr int margin = 16;
+/// The same for the background of a selected row, and for whatever else has a box.
+inline constexpr int boxMargin = 8;
+
+struct Look {
+    bool selected = false;
+    bool emphasised = false; ///< selected, and the keyboard is there
+    bool showsRule = true;   ///< the line below
+    QString folder;          ///< its name; empty without
+};
+
+/// All notes have the same height.
+int height(const NoteListItem &item);
+void paint(QPainter &painter, const QRect &row, const NoteListItem &item, const Look &look);
+
+} // namespace NoteRowPainter

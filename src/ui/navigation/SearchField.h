@@ -1,0 +1,51 @@
+#pragma once
+
+#include "core/notes/SearchToken.h"
+
+#include <QLineEdit>
+
+class QAction;
+
+/// A search field that holds conditions before its text, as small plates.
+class SearchField : public QLineEdit {
+    Q_OBJECT
+public:
+    explicit SearchField(QWidget *parent = nullptr);
+
+    void setPrompt(const QString &prompt);
+    void setTokens(const QList<SearchToken> &tokens);
+
+signals:
+    /// Backspace at the beginning of the text, or a click on the plate.
+    void removed(const SearchToken &token);
+    /// Escape, or a click on the cross.
+    void closed();
+    /// Up (-1) and Down (1) in the suggestions.
+    void stepped(int direction);
+    void confirmed();
+    void focusChanged(bool hasFocus);
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void inputMethodEvent(QInputMethodEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
+    void focusInEvent(QFocusEvent *event) override;
+    void focusOutEvent(QFocusEvent *event) override;
+
+private:
+    struct Plate {
+        QRect rect;
+        QString text; ///< empty where there is only room for the symbol
+    };
+    void arrange();
+    int plateAt(const QPoint &point) const;
+
+    QString m_prompt;
+    QList<SearchToken> m_tokens;
+    QList<Plate> m_plates;
+    QAction *m_clear;
+    bool m_isComposing = false;
+};
