@@ -20,6 +20,7 @@
 #include <QLabel>
 #include <QMenu>
 #include <QPainter>
+#include <QScrollBar>
 #include <QStyleOptionToolButton>
 #include <QStylePainter>
 #include <QToolButton>
@@ -176,6 +177,7 @@ void NoteListColumn::connectList()
     connect(&list, &NoteList::displayedChanged, this, &NoteListColumn::showNotes);
     connect(&list, &NoteList::selectionChanged, this, &NoteListColumn::showSelection);
     connect(&m_workspace.library(), &NoteLibrary::loadingChanged, this, &NoteListColumn::showMessage);
+    connect(m_notes->verticalScrollBar(), &QScrollBar::valueChanged, this, [this] { update(0, m_notes->y() - 1, width(), 1); });
     connect(m_notes, &NoteListView::notesSelected, this, &NoteListColumn::select);
     connect(m_notes, &NoteListView::editorRequested, this, &NoteListColumn::focusEditor);
     connect(m_notes, &NoteListView::pinnedToggled, &list, [&list] { list.setPinnedExpanded(!list.isPinnedExpanded()); });
@@ -289,4 +291,11 @@ void NoteListColumn::resizeEvent(QResizeEvent *event)
     m_suggestions->setGeometry(search.x(), search.bottom() + 5, search.width(), m_suggestions->height());
 }
 
-void NoteListColumn::paintEvent(QPaintEvent *) { QPainter(this).fillRect(rect(), Palette::listBackground()); }
+void NoteListColumn::paintEvent(QPaintEvent *)
+{
+    QPainter painter(this);
+    painter.fillRect(rect(), Palette::listBackground());
+    // Rows that are scrolled away go below something.
+    if (m_notes->verticalScrollBar()->value() > 0)
+        painter.fillRect(0, m_notes->y() - 1, width(), 1, Palette::rule());
+}

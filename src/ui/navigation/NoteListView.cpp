@@ -14,6 +14,8 @@ namespace {
 constexpr int spaceAbove = 12;
 constexpr int spaceBelow = 8;
 constexpr int motionTime = 250; // ms
+/// What stays visible beyond a row that is scrolled into view.
+constexpr int revealMargin = 8;
 /// How far a new row slides into its place.
 constexpr int slide = 24;
 
@@ -48,6 +50,16 @@ NoteListView::NoteListView(QWidget *parent) : QListView(parent)
 void NoteListView::setHomeFolder(const QString &folder)
 {
     m_model.setHomeFolder(folder);
+    viewport()->update();
+}
+
+void NoteListView::setThumbnails(NoteThumbnails *thumbnails)
+{
+    if (m_thumbnails)
+        disconnect(m_thumbnails, nullptr, viewport(), nullptr);
+    m_thumbnails = thumbnails;
+    if (m_thumbnails)
+        connect(m_thumbnails, &NoteThumbnails::loaded, viewport(), qOverload<>(&QWidget::update));
     viewport()->update();
 }
 
@@ -166,13 +178,12 @@ void NoteListView::reveal(int row)
     const int bottom = tops()[size_t(row) + 1];
     // With the header above it, and at the ends with the space beyond.
     int top = tops()[size_t(row > 0 && !m_model.isNote(row - 1) ? row - 1 : row)];
-    if (top == spaceAbove)
-        top = 0;
+    top -= top == spaceAbove ? spaceAbove : revealMargin;
     const int height = viewport()->height();
     if (top < verticalOffset())
         verticalScrollBar()->setValue(top);
-    else if (bottom > verticalOffset() + height)
-        verticalScrollBar()->setValue(bottom - height + (row == m_model.rowCount() - 1 ? spaceBelow : 0));
+    else if (bottom + revealMargin > verticalOffset() + height)
+        verticalScrollBar()->setValue(bottom + revealMargin - height);
 }
 
 void NoteListView::doItemsLayout() { QAbstractItemView::doItemsLayout(); }
@@ -230,7 +241,7 @@ void NoteListView::setSelectedNotes(const QStringList &paths)
             selection.append(QItemSelectionRange(m_model.index(row)));
     }
     if (rows.size() == selectedNotes().size()
-        && std::all_of(rows.begin(), rows.end(), [this](int row) { return selectionModel()->isSelected(m_model.index(row)); }))
+        && std::all_of(rows.begin(), rows.end(), [this](int row) { return isSelected(row); }))
         return;
 
     const QScopedValueRollback selecting(m_isSelecting, true);
@@ -382,9 +393,13 @@ void NoteListView::paintRow(QPainter &painter, int row) const
         top = between(oldRow < 0 ? top - slide : m_motion->oldTops[size_t(oldRow)], top, progress);
     }
     NoteRowPainter::Look look;
-    look.selected = selectionModel()->isSelected(m_model.index(row));
+    look.selected = isSelected(row);
+    look.isSelectedAbove = row > 0 && isSelected(row - 1);
+    look.isSelectedBelow = row + 1 < m_model.rowCount() && isSelected(row + 1);
     look.emphasised = hasFocus() && isActiveWindow();
     look.folder = m_model.folderLabel(item);
+    if (m_thumbnails && item.kind == NoteListItem::Kind::Note)
+        look.thumbnail = m_thumbnails->thumbnail(item.note);
     NoteRowPainter::paint(painter, QRect(0, top - verticalOffset(), viewport()->width(), height), item, look);
 }
 

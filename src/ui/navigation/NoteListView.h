@@ -6,6 +6,7 @@
 #include <QListView>
 #include <QVariantAnimation>
 
+class NoteThumbnails;
 class QPainter;
 
 /// The rows of the note list, and which of them the user has selected.
@@ -20,6 +21,8 @@ public:
     /// `mayAnimate`: the user still looks at the same place.
     void showList(const VisibleList &list, bool mayAnimate);
     void setHomeFolder(const QString &folder);
+    /// They live longer than the view, or are taken away with nullptr. Without them no row has a picture.
+    void setThumbnails(NoteThumbnails *thumbnails);
 
     /// Selects the rows of these notes and no others, as far as there are any. A single one is scrolled into view.
     void setSelectedNotes(const QStringList &paths);
@@ -80,9 +83,11 @@ private:
     void reveal(int row);
     /// Keeps what is on the screen where it is, and lets the rows move to their new places.
     void startMotion(Motion motion);
+    bool isSelected(int row) const { return selectionModel()->isSelected(m_model.index(row)); }
     void paintRow(QPainter &painter, int row) const;
 
     NoteListModel m_model;
+    NoteThumbnails *m_thumbnails = nullptr;
     /// Where each row begins in the content, and where the last one ends. Empty: to be worked out.
     mutable std::vector<int> m_tops;
     QStringList m_selectedNotes; ///< what the program wants selected

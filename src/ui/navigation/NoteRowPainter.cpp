@@ -8,6 +8,7 @@
 
 #include <QFontMetricsF>
 #include <QPainter>
+#include <QPainterPath>
 #include <QTextLayout>
 
 #include <cmath>
@@ -20,6 +21,8 @@ constexpr int padding = 12;    ///< above and below what a note's row shows
 constexpr int lineGap = 4;
 constexpr int mostHits = 20;
 constexpr qreal radius = 6;
+constexpr int thumbnailSize = 48;
+constexpr int thumbnailGap = 8;
 
 const QFont &titleFont() { static const QFont font = Fonts::interface(13, QFont::DemiBold); return font; }
 const QFont &snippetFont() { static const QFont font = Fonts::interface(12); return font; }
@@ -133,17 +136,57 @@ void paintDetails(QPainter &painter, QRectF line, const NoteListItem &item, cons
         writing.drawElided(line, folder, Qt::ElideMiddle);
 }
 
+/// Selected rows that touch are one shape.
+void paintSelection(QPainter &painter, const QRectF &row, const NoteRowPainter::Look &look)
+{
+    painter.save();
+    painter.setClipRect(row, Qt::IntersectClip);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(look.emphasised ? Palette::selectedContent() : Palette::selectedRowOf(1.6f)());
+    const qreal above = look.isSelectedAbove ? radius : 0, below = look.isSelectedBelow ? radius : 0;
+    painter.drawRoundedRect(row.adjusted(NoteRowPainter::boxMargin, -above, -NoteRowPainter::boxMargin, below), radius, radius);
+    painter.restore();
+}
+
+/// Photos fill the box, all else stands in it whole.
+void paintThumbnail(QPainter &painter, const QRectF &box, const NoteThumbnail &thumbnail)
+{
+    painter.save();
+    QPainterPath shape;
+    shape.addRoundedRect(box, 8, 8);
+    painter.setClipPath(shape, Qt::IntersectClip);
+    painter.fillRect(box, Palette::codeBackground());
+    if (!thumbnail.image.isNull()) {
+        const bool isPhoto = thumbnail.kind == NoteThumbnail::Kind::Photo;
+        const qreal inset = isPhoto ? 0 : box.height() / (thumbnail.kind == NoteThumbnail::Kind::Icon ? 16 : 8);
+        const QSizeF room = box.size() - QSizeF(2 * inset, 2 * inset);
+        QRectF place({}, QSizeF(thumbnail.image.size()).scaled(room, isPhoto ? Qt::KeepAspectRatioByExpanding : Qt::KeepAspectRatio));
+        place.moveCenter(box.center());
+        painter.setRenderHint(QPainter::SmoothPixmapTransform);
+        painter.drawImage(place, thumbnail.image);
+    }
+    painter.restore();
+    painter.setPen(Palette::rule());
+    painter.setBrush(Qt::NoBrush);
+    painter.drawRoundedRect(box.adjusted(0.5, 0.5, -0.5, -0.5), 7.5, 7.5);
+}
+
 void paintNote(QPainter &painter, const QRect &row, const NoteListItem &item, const NoteRowPainter::Look &look)
 {
-    if (look.selected) {
-        painter.setPen(Qt::NoPen);
-        painter.setBrush(look.emphasised ? Palette::selectedContent() : Palette::selectedRowOf(1.6f)());
-        painter.drawRoundedRect(QRectF(row).adjusted(NoteRowPainter::boxMargin, 0, -NoteRowPainter::boxMargin, 0), radius, radius);
-    }
+    if (look.selected)
+        paintSelection(painter, row, look);
     const Inks inks = Inks::of(look);
     const Lines &lines = Lines::get();
     const NoteSummary &note = item.note;
-    const QRectF content = QRectF(row).adjusted(NoteRowPainter::margin, padding, -NoteRowPainter::margin, -padding);
+    QRectF content = QRectF(row).adjusted(NoteRowPainter::margin, padding, -NoteRowPainter::margin, -padding);
+    // A line against a selected row would only blur its edge.
+    if (!look.selected && !look.isSelectedBelow)
+        painter.fillRect(QRectF(content.x(), row.bottom(), content.width(), 1), Palette::rule());
+    if (look.thumbnail) {
+        const QRectF box(content.right() - thumbnailSize, row.y() + (row.height() - thumbnailSize) / 2, thumbnailSize, thumbnailSize);
+        paintThumbnail(painter, box, *look.thumbnail);
+        content.setRight(box.left() - thumbnailGap);
+    }
 
     QRectF title(content.topLeft(), QSizeF(content.width(), lines.title));
     if (item.pinned) {
@@ -157,8 +200,6 @@ void paintNote(QPainter &painter, const QRect &row, const NoteListItem &item, co
     Writing(painter, snippetFont(), inks.detail, SearchText::ranges(note.hitTerms, text, 0, mostHits, true)).drawTwoLines(snippet, text);
 
     paintDetails(painter, QRectF(content.x(), content.bottom() - lines.detail, content.width(), lines.detail), item, look.folder, inks.detail);
-    if (look.showsRule && !look.selected)
-        painter.fillRect(QRectF(content.x(), row.bottom(), content.width(), 1), Palette::rule());
 }
 
 void paintHeader(QPainter &painter, const QRect &row, const NoteListItem &item)

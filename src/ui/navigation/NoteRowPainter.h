@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/workspace/VisibleList.h"
+#include "ui/navigation/NoteThumbnails.h"
 
 #include <QRect>
 
@@ -17,8 +18,9 @@ inline constexpr int boxMargin = 8;
 struct Look {
     bool selected = false;
     bool emphasised = false; ///< selected, and the keyboard is there
-    bool showsRule = true;   ///< the line below
-    QString folder;          ///< its name; empty without
+    bool isSelectedAbove = false, isSelectedBelow = false; ///< the rows beside it
+    QString folder;                                        ///< its name; empty without
+    std::optional<NoteThumbnail> thumbnail;
 };
 
 /// All notes have the same height.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QImage>
+#include <QObject>
 
 #include <optional>
 
@@ -10,15 +11,20 @@ class NoteSummary;
 struct NoteThumbnail {
     enum class Kind { Photo, Document, Icon };
 
-    QImage image;
+    QImage image; ///< none while it is on its way
     Kind kind = Kind::Photo;
 };
 
 /// Where the rows of notes get the pictures of their first attachments.
-class NoteThumbnails {
+class NoteThumbnails : public QObject {
+    Q_OBJECT
 public:
-    virtual ~NoteThumbnails() = default;
+    using QObject::QObject;
 
-    /// At once: nothing while there isn't one yet.
+    /// Answers at once; nothing for a note that is to have no picture.
     virtual std::optional<NoteThumbnail> thumbnail(const NoteSummary &note) = 0;
+
+signals:
+    /// More of them are there now.
+    void loaded();
 };

@@ -1,0 +1,219 @@
+#include "base/Settings.h"
+#include "core/workspace/Workspace.h"
+#include "diagnostics/MemoryEditor.h"
+#include "ui/navigation/NoteListColumn.h"
+#include "ui/navigation/NoteListView.h"
+#include "ui/navigation/SearchField.h"
+
+#include <QAccessible>
+#include <QScrollBar>
+#include <QTemporaryDir>
+#include <QtTest>
+
+using namespace Qt::StringLiterals;
+
+/// The note list as people use it: rows "今日 a b 昨日 c d" over an open folder.
+class NoteListColumnTest : public QObject {
+    Q_OBJECT
+
+    std::unique_ptr<QTemporaryDir> m_folder;
+    NoQuestions m_nobody;
+    MemoryEditor *m_editor = nullptr;
+    std::unique_ptr<Workspace> m_workspace;
+    std::unique_ptr<NoteListColumn> m_column;
+
+    QString path(const QString &name) const { return m_folder->filePath(name + u".md"_s); }
+    void write(const QString &name, int daysAgo, int minute) const
+    {
+        QFile file(path(name));
+        QVERIFY(file.open(QIODevice::WriteOnly));
+        file.write(("# " + name + "\n").toUtf8());
+        file.flush();
+        const QDateTime noon(QDate::currentDate().addDays(-daysAgo), QTime(0, minute));
+        QVERIFY(file.setFileTime(noon, QFileDevice::FileModificationTime));
+    }
+
+    NoteList &list() const { return m_workspace->list(); }
+    NoteListView &view() const { return *m_column->findChild<NoteListView *>(); }
+    SearchField &search() const { return *m_column->findChild<SearchField *>(); }
+    /// What the rows say, without what they say of their notes.
+    QString rows() const
+    {
+        QStringList texts;
+        for (int row = 0; row < view().model()->rowCount(); ++row)
+            texts.append(view().model()->index(row, 0).data().toString());
+        return texts.join(u' ');
+    }
+    static QString names(const QStringList &paths)
+    {
+        QStringList names;
+        for (const QString &path : paths)
+            names.append(QFileInfo(path).completeBaseName());
+        return names.join(u' ');
+    }
+    QPoint middle(const QString &text) const
+    {
+        const QModelIndexList found = view().model()->match(view().model()->index(0, 0), Qt::DisplayRole, text, 1, Qt::MatchExactly);
+        return found.isEmpty() ? QPoint() : view().visualRect(found.first()).center();
+    }
+
+    /// "click a", "ctrl c", "shift d" and "empty" are clicks, all else is a key.
+    void act(const QString &step)
+    {
+        const QString verb = step.section(u' ', 0, 0), target = step.section(u' ', 1);
+        QWidget *viewport = view().viewport();
+        if (verb == u"empty")
+            return QTest::mouseClick(viewport, Qt::LeftButton, {}, QPoint(60, viewport->height() - 4));
+        if (!target.isEmpty()) {
+            const Qt::KeyboardModifier modifier = verb == u"ctrl" ? Qt::ControlModifier : verb == u"shift" ? Qt::ShiftModifier : Qt::NoModifier;
+            return QTest::mouseClick(viewport, Qt::LeftButton, modifier, middle(target));
+        }
+        const QKeyCombination keys = QKeySequence(verb)[0];
+        QTest::keyClick(&view(), keys.key(), keys.keyboardModifiers());
+    }
+
+private slots:
+    void init()
+    {
+        for (const QString &key : {u"workspace.rootPath"_s, u"workspace.recentFolders"_s, u"list.groupByDate"_s})
+            Settings::shared().remove(key);
+        m_folder = std::make_unique<QTemporaryDir>();
+        write(u"a"_s, 0, 2);
+        write(u"b"_s, 0, 1);
+        write(u"c"_s, 1, 2);
+        write(u"d"_s, 1, 1);
+        m_workspace = std::make_unique<Workspace>(m_nobody);
+        m_workspace->openNotes().editorFactory = MemoryEditor::factory(m_editor);
+        m_column = std::make_unique<NoteListColumn>(*m_workspace);
+        m_column->resize(288, 700);
+        m_column->show();
+        QVERIFY(m_workspace->openFolder(m_folder->path()));
+        QTRY_COMPARE(rows(), u"今日 a b 昨日 c d"_s);
+        QTRY_VERIFY(!m_workspace->library().isLoading());
+    }
+    void cleanup()
+    {
+        m_column.reset();
+        m_workspace.reset();
+    }
+
+    void selects_data()
+    {
+        QTest::addColumn<QStringList>("steps");
+        QTest::addColumn<QString>("selected");
+        const auto row = [](const QStringList &steps, const char *selected) {
+            QTest::newRow(qPrintable(steps.join(u", "_s))) << steps << QString::fromLatin1(selected);
+        };
+        row({u"click b"_s}, "b");
+        row({u"click b"_s, u"empty"_s}, "b");
+        row({u"click b"_s, u"click 昨日"_s}, "b");
+        row({u"click b"_s, u"ctrl b"_s}, "b");
+        row({u"click b"_s, u"ctrl d"_s}, "b d");
+        row({u"click b"_s, u"ctrl d"_s, u"empty"_s}, "b d");
+        row({u"click b"_s, u"ctrl d"_s, u"ctrl b"_s}, "d");
+        row({u"click b"_s, u"shift d"_s}, "b c d");
+        row({u"click b"_s, u"shift d"_s, u"click c"_s}, "c");
+        row({u"click b"_s, u"Down"_s}, "c");
+        row({u"click c"_s, u"Up"_s}, "b");
+        row({u"click a"_s, u"Up"_s}, "a");
+        row({u"click b"_s, u"End"_s}, "d");
+        row({u"click d"_s, u"Home"_s}, "a");
+        row({u"click a"_s, u"PgDown"_s}, "d");
+        row({u"click b"_s, u"Shift+Down"_s}, "b c");
+        row({u"click b"_s, u"Ctrl+A"_s}, "a b c d");
+        row({u"click b"_s, u"d"_s}, "b");
+    }
+    /// The rows, the list and what commands will act on never differ.
+    void selects()
+    {
+        QFETCH(QStringList, steps);
+        QFETCH(QString, selected);
+        for (const QString &step : steps)
+            act(step);
+        QCOMPARE(names(view().selectedNotes()), selected);
+        const QStringList several = list().selectedNotes();
+        QCOMPARE(names(several.isEmpty() ? QStringList(list().selectedNote()) : several), selected);
+    }
+
+    void followsTheProgramsSelection()
+    {
+        list().selectNote(path(u"c"_s));
+        QCOMPARE(names(view().selectedNotes()), u"c"_s);
+        list().selectNotes({path(u"a"_s), path(u"d"_s)});
+        QCOMPARE(names(view().selectedNotes()), u"a d"_s);
+        // Another order, and a note that goes: the others stay selected.
+        list().setSortAscending(true);
+        QTRY_COMPARE(rows(), u"昨日 d c 今日 b a"_s);
+        QCOMPARE(names(view().selectedNotes()), u"d a"_s);
+        list().selectNotes({path(u"a"_s), path(u"b"_s), path(u"d"_s)});
+        QVERIFY(QFile::remove(path(u"d"_s)));
+        QTRY_COMPARE(rows(), u"昨日 c 今日 b a"_s);
+        QCOMPARE(names(view().selectedNotes()), u"b a"_s);
+        QCOMPARE(names(list().selectedNotes()), u"a b"_s);
+        list().selectNote({});
+        QVERIFY(view().selectedNotes().isEmpty());
+    }
+
+    void staysWhereSomebodyReads()
+    {
+        m_column->resize(288, 260);
+        view().scrollTo(view().model()->index(4, 0));
+        const int place = middle(u"c"_s).y();
+        QVERIFY(view().verticalScrollBar()->value() > 0);
+        write(u"new"_s, 0, 3);
+        QTRY_COMPARE(rows(), u"今日 new a b 昨日 c d"_s);
+        QCOMPARE(middle(u"c"_s).y(), place);
+    }
+
+    void searches()
+    {
+        search().setFocus();
+        QTest::keyClicks(&search(), u"b"_s);
+        QTRY_COMPARE(rows(), u"今日 b"_s);
+        list().setSearchTokens({{SearchToken::Kind::HasAttachment, {}, {}}});
+        QTRY_COMPARE(rows(), QString());
+        QTest::keyClick(&search(), Qt::Key_Home);
+        QTest::keyClick(&search(), Qt::Key_Backspace);
+        QTRY_COMPARE(rows(), u"今日 b"_s);
+        QTest::keyClick(&search(), Qt::Key_Escape);
+        QTRY_COMPARE(rows(), u"今日 a b 昨日 c d"_s);
+        QVERIFY(!list().isSearching());
+    }
+
+    /// While text is composed, these keys are the input method's, even if it lets them through.
+    void leavesKeysToTheInputMethod()
+    {
+        search().setFocus();
+        QInputMethodEvent composing(u"びー"_s, {});
+        QCoreApplication::sendEvent(&search(), &composing);
+        for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Return, Qt::Key_Escape})
+            QTest::keyClick(&search(), key);
+        QVERIFY(list().isSearching());
+        QVERIFY(list().searchTokens().isEmpty());
+        QInputMethodEvent committed;
+        committed.setCommitString(u"b"_s);
+        QCoreApplication::sendEvent(&search(), &committed);
+        QCOMPARE(list().searchText(), u"b"_s);
+        QTest::keyClick(&search(), Qt::Key_Escape);
+        QVERIFY(!list().isSearching());
+    }
+
+    void takesSuggestions()
+    {
+        search().setFocus();
+        search().insert(u"未"_s);
+        QTest::keyClick(&search(), Qt::Key_Down);
+        QTest::keyClick(&search(), Qt::Key_Return);
+        QCOMPARE(list().searchTokens(), (QList<SearchToken>{{SearchToken::Kind::HasOpenTasks, {}, {}}}));
+        QCOMPARE(search().text(), QString());
+    }
+
+    void tellsScreenReaders()
+    {
+        const QString spoken = view().model()->index(1, 0).data(Qt::AccessibleTextRole).toString();
+        QVERIFY2(spoken.startsWith(u"a、"_s), qPrintable(spoken));
+    }
+};
+
+QTEST_MAIN(NoteListColumnTest)
+#include "NoteListColumnTest.moc"
