@@ -3,14 +3,18 @@
 #include "base/Settings.h"
 #include "core/workspace/Workspace.h"
 #include "ui/navigation/NoteListColumn.h"
+#include "ui/navigation/NoteListView.h"
+#include "ui/navigation/NoteThumbnails.h"
 #include "ui/theme/AppStyle.h"
 #include "ui/theme/Appearance.h"
 
 #include <QApplication>
 #include <QDir>
 #include <QLineEdit>
-#include <QListView>
+#include <QMenu>
+#include <QPainter>
 #include <QTemporaryDir>
+#include <QToolButton>
 #include <QtTest>
 
 #include <utime.h>
@@ -49,6 +53,21 @@ void writeNotes(const QString &root)
         utime(QFile::encodeName(path).constData(), &dates);
     }
 }
+
+/// Pictures of three kinds, and one that is on its way.
+class PaintedThumbnails : public NoteThumbnails {
+public:
+    std::optional<NoteThumbnail> thumbnail(const NoteSummary &note) override
+    {
+        if (note->title.size() % 5 == 4)
+            return NoteThumbnail{};
+        QImage image(120, 80, QImage::Format_RGB32);
+        image.fill(QColor(0x7f, 0xa6, 0x8f));
+        QPainter(&image).fillRect(0, 50, 120, 30, QColor(0xd9, 0xc3, 0x8a));
+        const auto kind = NoteThumbnail::Kind(note->title.size() % 5);
+        return kind <= NoteThumbnail::Kind::Icon ? std::optional(NoteThumbnail{image, kind}) : std::nullopt;
+    }
+};
 
 } // namespace
 
@@ -91,7 +110,7 @@ int main(int argc, char **argv)
     shoot(u"suggestions"_s);
     QTest::keyClicks(search, u"budget"_s);
     QTest::qWait(400);
-    column.findChild<QListView *>()->setFocus();
+    column.findChild<NoteListView *>()->setFocus();
     shoot(u"search"_s);
     list.setSearchTokens({{SearchToken::Kind::HasAttachment, {}, {}}, SearchToken::tag(u"旅行"_s, u"旅行"_s)});
     QTest::qWait(400);
@@ -103,4 +122,21 @@ int main(int argc, char **argv)
     shoot(u"narrow"_s);
     column.resize(420, 600);
     shoot(u"wide"_s);
+    PaintedThumbnails thumbnails;
+    auto *view = column.findChild<NoteListView *>();
+    view->setThumbnails(&thumbnails);
+    column.resize(288, 900);
+    view->setFocus();
+    view->selectAll();
+    shoot(u"pictures"_s);
+    view->setThumbnails(nullptr);
+
+    QMenu *menu = column.findChild<QToolButton *>()->menu();
+    for (const bool dark : {false, true}) {
+        Appearance::shared().force({dark, false});
+        menu->popup(column.mapToGlobal(QPoint(100, 40)));
+        QTest::qWait(60);
+        menu->grab().save(target.filePath(dark ? u"menu-dark.png"_s : u"menu-light.png"_s));
+        menu->close();
+    }
 }

@@ -9,6 +9,7 @@ namespace {
 
 constexpr int padding = 16;
 constexpr int signSize = 16;
+constexpr int delay = 200; // ms
 
 } // namespace
 
@@ -16,6 +17,9 @@ ListMessage::ListMessage(QWidget *parent) : QWidget(parent)
 {
     setAttribute(Qt::WA_TransparentForMouseEvents);
     setFont(Fonts::interface(13, QFont::Medium));
+    m_appearing.setSingleShot(true);
+    m_appearing.setInterval(delay);
+    connect(&m_appearing, &QTimer::timeout, this, &QWidget::show);
     m_turning.setStartValue(0);
     m_turning.setEndValue(360);
     m_turning.setDuration(1000);
@@ -28,7 +32,12 @@ void ListMessage::say(const QString &text, bool isBusy)
 {
     m_text = text;
     setAccessibleName(text);
-    setVisible(!text.isEmpty());
+    if (text.isEmpty()) {
+        m_appearing.stop();
+        hide();
+    } else if (!isVisible() && !m_appearing.isActive()) {
+        m_appearing.start();
+    }
     if (isBusy != (m_turning.state() == QAbstractAnimation::Running))
         isBusy ? m_turning.start() : m_turning.stop();
     update();

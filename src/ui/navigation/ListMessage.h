@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QTimer>
 #include <QVariantAnimation>
 #include <QWidget>
 
@@ -10,6 +11,7 @@ public:
     explicit ListMessage(QWidget *parent);
 
     /// An empty text hides it. `isBusy`: with a sign that something goes on.
+    /// It appears a moment later, so that nothing flickers where notes are about to come.
     void say(const QString &text, bool isBusy = false);
     QString text() const { return m_text; }
 
@@ -18,5 +20,6 @@ protected:
 
 private:
     QString m_text;
+    QTimer m_appearing;
     QVariantAnimation m_turning;
 };

@@ -272,6 +272,7 @@ void NoteListColumn::select(const QStringList &notes)
         return m_workspace.list().selectNotes(notes);
     m_workspace.list().selectNote(notes.first());
     m_workspace.openNotes().open(notes.first());
+    m_workspace.revealSearchHit();
 }
 
 void NoteListColumn::focusList() { m_notes->setFocus(Qt::OtherFocusReason); }
