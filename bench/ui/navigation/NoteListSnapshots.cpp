@@ -117,6 +117,16 @@ int main(int argc, char **argv)
     shoot(u"tokens"_s);
     list.closeSearch();
     list.setSortKey(SortKey::Title);
+    QTest::qWait(400);
+    // One goes and one comes: in the midst of it.
+    const QSignalSpy changes(&list, &NoteList::displayedChanged);
+    QFile::remove(root + u"/Recipes.md"_s);
+    QFile::copy(root + u"/日記.md"_s, root + u"/Diary.md"_s);
+    workspace.refresh();
+    for (int wait = 0; wait < 100 && changes.isEmpty(); ++wait)
+        QTest::qWait(10);
+    QTest::qWait(100);
+    column.grab().save(target.filePath(u"moving.png"_s));
     column.resize(200, 480);
     QTest::qWait(400);
     shoot(u"narrow"_s);

@@ -145,6 +145,7 @@ void NoteListColumn::connectSearch()
             list.closeSearch();
         offerSuggestions();
     });
+    connect(m_search, &SearchField::composingChanged, this, &NoteListColumn::offerSuggestions);
     connect(m_search, &SearchField::closed, this, [this, &list] {
         list.closeSearch();
         focusList();
@@ -209,7 +210,8 @@ void NoteListColumn::showSearch()
 void NoteListColumn::offerSuggestions()
 {
     const NoteList &list = m_workspace.list();
-    m_suggestions->offer(m_search->hasFocus()
+    // The input method has its own list there.
+    m_suggestions->offer(m_search->hasFocus() && !m_search->isComposing()
                              ? SearchSuggestions::make(list.searchText(), list.searchTokens(), list.place(), [this] { return tagNames(); })
                              : QList<SearchToken>());
 }

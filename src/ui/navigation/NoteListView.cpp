@@ -420,7 +420,14 @@ void NoteListView::paintEvent(QPaintEvent *event)
         const int passing = int(m_motion->changes.inserted.size() + m_motion->changes.removed.size());
         first = std::max(0, first - passing);
         last = std::min(m_model.rowCount() - 1, last + passing);
+        for (const int row : m_motion->changes.inserted) {
+            if (row >= first && row <= last)
+                paintRow(painter, row);
+        }
     }
-    for (int row = first; row <= last; ++row)
-        paintRow(painter, row);
+    // Above what comes and goes, what stays.
+    for (int row = first; row <= last; ++row) {
+        if (!m_motion || !m_motion->changes.inserted.contains(row))
+            paintRow(painter, row);
+    }
 }

@@ -10,6 +10,8 @@
 #include <QKeyEvent>
 #include <QPainter>
 
+#include <utility>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -133,8 +135,10 @@ void SearchField::mouseMoveEvent(QMouseEvent *event)
 
 void SearchField::inputMethodEvent(QInputMethodEvent *event)
 {
-    m_isComposing = !event->preeditString().isEmpty();
+    const bool wasComposing = std::exchange(m_isComposing, !event->preeditString().isEmpty());
     QLineEdit::inputMethodEvent(event);
+    if (m_isComposing != wasComposing)
+        emit composingChanged();
 }
 
 void SearchField::keyPressEvent(QKeyEvent *event)

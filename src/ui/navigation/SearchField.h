@@ -14,6 +14,8 @@ public:
 
     void setPrompt(const QString &prompt);
     void setTokens(const QList<SearchToken> &tokens);
+    /// Whether an input method holds text that isn't in the field yet.
+    bool isComposing() const { return m_isComposing; }
 
 signals:
     /// Backspace at the beginning of the text, or a click on the plate.
@@ -23,6 +25,7 @@ signals:
     /// Up (-1) and Down (1) in the suggestions.
     void stepped(int direction);
     void confirmed();
+    void composingChanged();
     void focusChanged(bool hasFocus);
 
 protected:
