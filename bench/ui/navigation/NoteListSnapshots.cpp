@@ -115,6 +115,8 @@ int main(int argc, char **argv)
     list.setSearchTokens({{SearchToken::Kind::HasAttachment, {}, {}}, SearchToken::tag(u"旅行"_s, u"旅行"_s)});
     QTest::qWait(400);
     shoot(u"tokens"_s);
+    column.resize(200, 480);
+    shoot(u"tokens-narrow"_s);
     list.closeSearch();
     list.setSortKey(SortKey::Title);
     QTest::qWait(400);

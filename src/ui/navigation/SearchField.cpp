@@ -129,7 +129,9 @@ void SearchField::mousePressEvent(QMouseEvent *event)
 
 void SearchField::mouseMoveEvent(QMouseEvent *event)
 {
-    setCursor(event->position().x() < m_plates.value(m_plates.size() - 1).rect.right() ? Qt::ArrowCursor : Qt::IBeamCursor);
+    const int plate = plateAt(event->position().toPoint());
+    setCursor(plate >= 0 ? Qt::ArrowCursor : Qt::IBeamCursor);
+    setToolTip(plate >= 0 ? SearchSuggestions::label(m_tokens[plate]) : QString());
     QLineEdit::mouseMoveEvent(event);
 }
 

@@ -17,6 +17,9 @@ public:
     /// Whether an input method holds text that isn't in the field yet.
     bool isComposing() const { return m_isComposing; }
 
+    /// The plates adapt to the width, not the other way round.
+    QSize minimumSizeHint() const override { return {80, QLineEdit::minimumSizeHint().height()}; }
+
 signals:
     /// Backspace at the beginning of the text, or a click on the plate.
     void removed(const SearchToken &token);

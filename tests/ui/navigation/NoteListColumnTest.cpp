@@ -170,10 +170,12 @@ private slots:
         search().setFocus();
         QTest::keyClicks(&search(), u"b"_s);
         QTRY_COMPARE(rows(), u"今日 b"_s);
-        list().setSearchTokens({{SearchToken::Kind::HasAttachment, {}, {}}});
+        list().setSearchTokens({SearchToken::tag(u"a"_s, u"a"_s), {SearchToken::Kind::HasTag, {}, {}}, {SearchToken::Kind::HasAttachment, {}, {}}});
         QTRY_COMPARE(rows(), QString());
+        QVERIFY(m_column->minimumSizeHint().width() <= 200);
         QTest::keyClick(&search(), Qt::Key_Home);
-        QTest::keyClick(&search(), Qt::Key_Backspace);
+        for (int token = 0; token < 3; ++token)
+            QTest::keyClick(&search(), Qt::Key_Backspace);
         QTRY_COMPARE(rows(), u"今日 b"_s);
         QTest::keyClick(&search(), Qt::Key_Escape);
         QTRY_COMPARE(rows(), u"今日 a b 昨日 c d"_s);
