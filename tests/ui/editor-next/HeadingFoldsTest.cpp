@@ -1,5 +1,6 @@
 #include "ui/editor-next/MarkdownEditor.h"
 
+#include <QRandomGenerator>
 #include <QSignalSpy>
 #include <QTest>
 
@@ -37,6 +38,21 @@ struct Note {
         editor.flow().ensureAll();
         QStringList lines;
         editor.flow().visitFrames([&](TextRange line, qreal, qreal) { lines.append(editor.store().view(line).toString().trimmed()); });
+        return lines.join(u'|');
+    }
+    /// What must show: every line outside the sections of folded headings.
+    QString expected() const
+    {
+        const DocumentStructure &structure = editor.lines().structure();
+        QStringList lines;
+        qsizetype hiddenUntil = 0;
+        for (qsizetype i = 0; i < structure.lines.size(); ++i) {
+            const StructureLine &line = structure.lines[i];
+            if (line.start >= hiddenUntil)
+                lines.append(editor.context().store.view(line.range()).toString().trimmed());
+            if (editor.context().folds.foldedHeadings().contains(line.start))
+                hiddenUntil = std::max(hiddenUntil, structure.sectionBody(i)->end());
+        }
         return lines.join(u'|');
     }
 };
@@ -121,6 +137,32 @@ private slots:
         note.undo();
         QCOMPARE(note.shown(), u"# t|## a|## e|f"_s);
         QCOMPARE(note.editor.folds().foldedHeadings(), QSet<qsizetype>{note.find(u"## a"_s)});
+    }
+
+    void holdThroughAnyEdits()
+    {
+        QRandomGenerator random(7);
+        const QStringList pieces{u"x"_s, u"\n"_s, u"## "_s, u"\n### y\nz\n"_s, u"```\n"_s, {}};
+        for (int round = 0; round < 20; ++round) {
+            Note note(sample + u'\n' + sample);
+            QString history;
+            for (int step = 0; step < 30; ++step) {
+                const qsizetype length = note.editor.store().length();
+                const qsizetype place = random.bounded(int(length) + 1);
+                const int action = random.bounded(5);
+                if (action == 0) {
+                    note.editor.folds().toggleAbove(place);
+                } else if (action == 1 && note.editor.store().canUndo()) {
+                    note.undo();
+                } else {
+                    const QString &piece = pieces[random.bounded(int(pieces.size()))];
+                    note.replace({place, std::min<qsizetype>(random.bounded(6), length - place)}, piece);
+                }
+                history += u"%1@%2 "_s.arg(action).arg(place);
+                QVERIFY2(note.shown() == note.expected(),
+                         qPrintable(history + u"\nshown    "_s + note.shown() + u"\nexpected "_s + note.expected()));
+            }
+        }
     }
 };
 
