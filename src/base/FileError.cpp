@@ -10,6 +10,8 @@ QString FileError::text() const
     switch (code) {
     case IntoItself:
         return u"フォルダをそれ自身の中に入れることはできません。"_s;
+    case NotText:
+        return u"文字として読めないファイルです。"_s;
     case ENOSPC:
     case EDQUOT:
         return u"ディスクの空き容量が足りません。"_s;

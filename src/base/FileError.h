@@ -6,8 +6,9 @@
 
 /// Why something could not be done with a file.
 struct FileError {
-    /// A folder was to go into itself; every other code is one of errno's.
+    /// A folder was to go into itself, or a file to be read is no text; every other code is one of errno's.
     static constexpr int IntoItself = -1;
+    static constexpr int NotText = -2;
 
     int code = 0;
     QString file;
@@ -24,8 +25,9 @@ public:
     FileResult(FileError error) : m_outcome(std::move(error)) {}
 
     explicit operator bool() const { return std::holds_alternative<Value>(m_outcome); }
-    Value &operator*() { return std::get<Value>(m_outcome); }
-    const Value &operator*() const { return std::get<Value>(m_outcome); }
+    Value &operator*() & { return std::get<Value>(m_outcome); }
+    const Value &operator*() const & { return std::get<Value>(m_outcome); }
+    Value &&operator*() && { return std::get<Value>(std::move(m_outcome)); }
     const Value *operator->() const { return &std::get<Value>(m_outcome); }
     const FileError &error() const { return std::get<FileError>(m_outcome); }
 

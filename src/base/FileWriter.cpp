@@ -61,7 +61,7 @@ int permission(const QByteArray &path)
 
 } // namespace
 
-FileResult<FileTime> FileWriter::write(const QString &file, const QByteArray &data, const Dates &dates)
+FileResult<FileTime> FileWriter::write(const QString &file, const QByteArray &data, const Dates &dates, std::optional<FileTime> replaced)
 {
     const auto target = PathCheck::resolved(file);
     if (!target)
@@ -85,7 +85,7 @@ FileResult<FileTime> FileWriter::write(const QString &file, const QByteArray &da
     if (const int error = fill(item.descriptor(), data, kept))
         return FileError{error, file};
     const FileTime modified = FileDates::modified(item.descriptor());
-    if (const int error = item.replace(*target))
+    if (const int error = replaced ? item.replaceOnly(*target, *replaced) : item.replace(*target))
         return FileError{error, file};
     synchroniseFolder(*target);
     return modified;

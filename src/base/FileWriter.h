@@ -21,7 +21,10 @@ struct Dates {
 
 /// Writes or replaces `file`; its folder must exist. The result is the new modification date: a later one on disk is
 /// always somebody else's.
-FileResult<FileTime> write(const QString &file, const QByteArray &data, const Dates &dates = {});
+///
+/// `replaced`: only a file with this modification date is replaced. When another program has written or removed it, even
+/// while the new file was being made, the error is ESTALE.
+FileResult<FileTime> write(const QString &file, const QByteArray &data, const Dates &dates = {}, std::optional<FileTime> replaced = {});
 
 struct Created {
     QString file;

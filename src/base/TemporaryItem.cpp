@@ -1,5 +1,6 @@
 #include "base/TemporaryItem.h"
 
+#include "base/FileDates.h"
 #include "base/FolderListing.h"
 #include "base/Rename.h"
 
@@ -37,6 +38,14 @@ FileDescriptor make(const QByteArray &path, TemporaryItem::Kind kind)
     if (::mkdir(path.constData(), 0777) != 0)
         return FileDescriptor();
     return FileDescriptor(::open(path.constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+}
+
+/// Answers 0 or errno; EINVAL where the file system can't do it.
+int exchange(const QString &one, const QString &other)
+{
+    const QByteArray first = QFile::encodeName(one);
+    const QByteArray second = QFile::encodeName(other);
+    return ::renameat2(AT_FDCWD, first.constData(), AT_FDCWD, second.constData(), RENAME_EXCHANGE) == 0 ? 0 : errno;
 }
 
 /// Locks a new item. False when somebody took it for a leftover in the moment before.
@@ -114,6 +123,25 @@ int TemporaryItem::replace(const QString &target)
 {
     m_isSettled = ::rename(QFile::encodeName(m_path).constData(), QFile::encodeName(target).constData()) == 0;
     return m_isSettled ? 0 : errno;
+}
+
+int TemporaryItem::replaceOnly(const QString &target, FileTime date)
+{
+    if (FileDates::modified(target) != date)
+        return ESTALE;
+    // The two files change places, so that what really stood there can still be looked at, and put back.
+    if (const int error = exchange(m_path, target))
+        return error == EINVAL || error == ENOSYS ? replace(target) : error == ENOENT ? ESTALE : error;
+    if (FileDates::modified(m_path) == date)
+        return 0; // the old file goes away with this item
+    exchange(m_path, target);
+    struct stat held;
+    struct stat own;
+    const bool isOwn = ::lstat(QFile::encodeName(m_path).constData(), &held) == 0 && ::fstat(*m_open, &own) == 0
+        && held.st_ino == own.st_ino;
+    if (!isOwn && !settle(target, NameTaken::Number)) // somebody wrote once more meanwhile: both versions stay
+        m_isSettled = true;
+    return ESTALE;
 }
 
 FileResult<QString> TemporaryItem::settle(const QString &target, NameTaken taken)

@@ -104,5 +104,6 @@ QString LinkPath::relative(const QString &folder, const QString &file)
     QStringList parts(from.size() - common, u".."_s);
     for (const QString &name : to.sliced(common))
         parts.append(encoded(name));
-    return parts.join(u'/');
+    const QString path = parts.join(u'/');
+    return hasScheme(path) ? u"./"_s + path : path; // "memo: a.md" is no web address
 }

@@ -4,8 +4,8 @@
 #include "base/Lines.h"
 #include "base/Trim.h"
 #include "core/markdown/FileExtensions.h"
+#include "core/markdown/LinkEdits.h"
 #include "core/markdown/LinkPath.h"
-#include "core/markdown/MarkdownParser.h"
 #include "core/markdown/MarkdownRegex.h"
 #include "core/markdown/TitleLine.h"
 #include "core/markdown/UnitPair.h"
@@ -44,26 +44,6 @@ std::optional<QString> notePath(QStringView target)
         return {};
     const auto decoded = LinkPath::decoded(path);
     return decoded && withoutNoteExtension(*decoded) ? decoded : std::nullopt;
-}
-
-struct Edit {
-    TextRange range;
-    QString text;
-};
-
-std::optional<QString> apply(const QList<Edit> &edits, const QString &text)
-{
-    if (edits.isEmpty())
-        return {};
-    QString result;
-    qsizetype end = 0;
-    for (const Edit &edit : edits) {
-        result += QStringView(text).sliced(end, edit.range.location - end);
-        result += edit.text;
-        end = edit.range.end();
-    }
-    result += QStringView(text).sliced(end);
-    return result;
 }
 
 /// Where a moved file is now; nothing for files that stayed.
@@ -121,7 +101,7 @@ QSet<QString> WikiLinks::linkKeys(QStringView text)
 
 std::optional<QString> WikiLinks::rewrite(const QString &text, const QString &oldKey, const QString &newName)
 {
-    QList<Edit> edits;
+    QList<TextEdit> edits;
     regex().forEach(text, [&](const Pattern::Match &link) {
         const QStringView target = link.text(1);
         if (key(target) == oldKey) {
@@ -131,7 +111,7 @@ std::optional<QString> WikiLinks::rewrite(const QString &text, const QString &ol
         }
         return true;
     });
-    return apply(edits, text);
+    return LinkEdits::apply(edits, text);
 }
 
 std::optional<QString> WikiLinks::movingMarkdownLinks(const QString &text, const QString &note, const Move &move)
@@ -142,29 +122,18 @@ std::optional<QString> WikiLinks::movingMarkdownLinks(const QString &text, const
     const QString writtenFor = formerFolder(note, move);
     const qsizetype body = TitleLine::frontMatterEnd(text);
 
-    QList<Edit> edits;
-    MarkdownParser::forEachLine(text, [&](const MarkdownParser::Visited &line) {
-        const bool isCode = line.kind.type == LineKind::Code || line.kind.type == LineKind::CodeFence;
-        if (line.range.location < body || isCode || !UnitPair::hasLink(line.text))
-            return true;
-        const QList<Pattern::Match> code = MarkdownRegex::codeSpan().matches(line.text);
-        MarkdownRegex::link().forEach(line.text, [&](const Pattern::Match &link) {
-            const bool inCode = std::any_of(code.begin(), code.end(), [&link](const Pattern::Match &span) {
-                return span.range().contains(link.range().location);
-            });
-            const auto path = isImage(link) || inCode ? std::nullopt : notePath(link.text(3));
-            if (!path || path->startsWith(u'/'))
-                return true;
-            const auto target = moved(QDir::cleanPath(writtenFor + u'/' + *path), move);
-            const QStringView written = LinkPath::path(link.text(3));
-            const QString rewritten = target ? LinkPath::relative(folder, *target) : QString();
-            if (target && rewritten != written)
-                edits.append({{line.range.location + link.group(3)->location, written.size()}, rewritten});
-            return true;
-        });
-        return true;
+    QList<TextEdit> edits;
+    LinkEdits::forEachOutsideCode(text, MarkdownRegex::link(), u"](", [&](const Pattern::Match &link) {
+        const auto path = link.range().location < body || isImage(link) ? std::nullopt : notePath(link.text(3));
+        if (!path || path->startsWith(u'/'))
+            return;
+        const auto target = moved(QDir::cleanPath(writtenFor + u'/' + *path), move);
+        const QStringView written = LinkPath::path(link.text(3));
+        const QString rewritten = target ? LinkPath::relative(folder, *target) : QString();
+        if (target && rewritten != written)
+            edits.append({{link.group(3)->location, written.size()}, rewritten});
     });
-    return apply(edits, text);
+    return LinkEdits::apply(edits, text);
 }
 
 std::optional<QString> WikiLinks::linkingLine(QStringView text, const QString &key, const QString &fileName)

@@ -1,62 +1,428 @@
 #include "core/notes/DocumentSession.h"
 
-#include "core/markdown/TitleLine.h"
+#include "base/FileDates.h"
+#include "base/FileNames.h"
+#include "base/FileWriter.h"
+#include "core/markdown/FileNamer.h"
+#include "core/notes/AttachmentLinks.h"
 #include "core/notes/NoteFile.h"
 #include "core/notes/NotePaths.h"
+#include "core/notes/ShownText.h"
 
 #include <QDir>
 #include <QFileInfo>
+#include <QPointer>
 
-// So far a note opens and shows; everything about saving answers neutrally.
+#include <cerrno>
+#include <chrono>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+namespace {
+
+QString folderOf(const QString &file) { return QFileInfo(file).path(); }
+
+void start(QTimer &timer, std::chrono::milliseconds delay)
+{
+    timer.setSingleShot(true);
+    timer.start(delay);
+}
+
+/// Why a note can't be opened.
+FileError readingError(const QString &path)
+{
+    QFile file(path);
+    errno = 0;
+    if (QFileInfo(path).isDir())
+        return {EISDIR, path};
+    if (!file.open(QIODevice::ReadOnly))
+        return {errno != 0 ? errno : EIO, path};
+    return {FileError::NotText, path};
+}
+
+} // namespace
 
 FileResult<std::unique_ptr<DocumentSession>> DocumentSession::open(const QString &file, bool showsFileNameTitle,
                                                                    const NoteEditorFactory &factory)
 {
-    const auto note = NoteFile::read(file);
+    const QString path = QDir::cleanPath(file);
+    const auto note = NoteFile::read(path);
     if (!note)
-        return FileError{ENOENT, file};
-    std::unique_ptr<DocumentSession> session(new DocumentSession(QDir::cleanPath(file), showsFileNameTitle));
-    const QString name = showsFileNameTitle ? NotePaths::baseName(file) : QString();
-    const auto nothing = [](auto...) {};
-    session->m_editor = factory({.text = showsFileNameTitle ? TitleLine::adding(note->text, name) : note->text,
-                                 .folder = QFileInfo(file).path(),
-                                 .hasTitleLine = showsFileNameTitle,
-                                 .titlePlaceholder = name,
-                                 .events = {nothing, nothing, nothing, nothing, nothing},
-                                 .sources = &session->m_sources});
-    return session;
+        return readingError(path);
+    return std::unique_ptr<DocumentSession>(new DocumentSession(path, showsFileNameTitle, *note, factory));
 }
 
-DocumentSession::DocumentSession(const QString &file, bool showsFileNameTitle)
-    : m_file(file), m_showsFileNameTitle(showsFileNameTitle), m_outline(showsFileNameTitle)
+DocumentSession::DocumentSession(const QString &file, bool showsFileNameTitle, const NoteFile &note, const NoteEditorFactory &factory)
+    : m_file(file)
+    , m_showsFileNameTitle(showsFileNameTitle)
+    , m_outline(showsFileNameTitle)
+    , m_diskText(note.text)
+    , m_savedText(shownText(note.text, file, showsFileNameTitle))
+    , m_lastModified(note.modified)
+    , m_reference(FileReference::to(file))
 {
+    const QString name = NotePaths::baseName(file);
+    m_editor = factory({.text = m_savedText,
+                        .folder = folderOf(file),
+                        .hasTitleLine = showsFileNameTitle,
+                        .titlePlaceholder = showsFileNameTitle ? name : QString(),
+                        .events = editorEvents(),
+                        .sources = &m_sources});
+    m_title.setNote(*m_editor, name);
+    m_outline.setEditor(*m_editor);
+    adoptFollowing();
+
+    connect(&m_saveTimer, &QTimer::timeout, this, [this] { saveNow(); });
+    connect(&m_retryTimer, &QTimer::timeout, this, [this] { saveNow(); });
+    connect(&m_liveTimer, &QTimer::timeout, this, &DocumentSession::liveChanged);
+    connect(&m_saver, &NoteSaver::ended, this, &DocumentSession::saveEnded);
+    connect(&m_title, &NoteTitle::committed, this, &DocumentSession::titleCommitted);
 }
 
-DocumentSession::~DocumentSession() = default;
+DocumentSession::~DocumentSession()
+{
+    // What it still reports while it goes concerns nobody.
+    const auto editor = std::move(m_editor);
+}
 
-QString DocumentSession::text() const { return m_editor->committedMarkdownText(); }
-void DocumentSession::syncEditorEngine() {}
-bool DocumentSession::isDirty() const { return false; }
-bool DocumentSession::saveFailed() const { return false; }
-std::optional<DocumentSession::Conflict> DocumentSession::conflict() const { return {}; }
-std::optional<FileTime> DocumentSession::lastModified() const { return {}; }
-bool DocumentSession::editedSinceOpen() const { return false; }
-void DocumentSession::saveNow(bool) {}
-bool DocumentSession::isSaving() const { return false; }
-void DocumentSession::finishSaving() {}
-void DocumentSession::afterSaving(std::function<void()> then) { then(); }
-void DocumentSession::cancelPendingSave() {}
-bool DocumentSession::saveOrPreserve() { return true; }
-bool DocumentSession::preserveUnsaved() { return true; }
-void DocumentSession::reloadIfChangedOnDisk() {}
-void DocumentSession::syncWithDisk(const QString &) {}
-void DocumentSession::replaceWithDiskText(const QString &) {}
-void DocumentSession::resolveConflictUsingDisk() {}
-bool DocumentSession::followsTitle() const { return false; }
-void DocumentSession::setFollowsTitle(bool) {}
-bool DocumentSession::isEditingTitle() const { return false; }
-void DocumentSession::titleFromFirstLineIfUntitled() {}
-void DocumentSession::didMove(const QString &) {}
-std::optional<QString> DocumentSession::movedFile(const QString &) const { return {}; }
-void DocumentSession::follow(const QString &) {}
-void DocumentSession::rewriteUnsavedAttachmentLinks(const QString &, const QString &) {}
+NoteEditorEvents DocumentSession::editorEvents()
+{
+    // An editor may report while it is being made, and then knows the note better than the session does.
+    const auto whenReady = [this](auto work) {
+        return [this, work](auto... values) {
+            if (m_editor)
+                work(values...);
+        };
+    };
+    return {.textChanged = whenReady([this] { textChanged(); }),
+            .selectionChanged = whenReady([this](qsizetype) {
+                if (m_showsFileNameTitle)
+                    m_title.caretMoved();
+            }),
+            .viewportChanged = whenReady([this](qsizetype top, qsizetype zoneEnd) { m_outline.viewportChanged(top, zoneEnd); }),
+            .foldsChanged = whenReady([this] { m_outline.foldsChanged(); }),
+            .movedToWindow = whenReady([this] { m_outline.editorMovedToWindow(); })};
+}
+
+QString DocumentSession::text() const
+{
+    return m_editor->committedMarkdownText();
+}
+
+void DocumentSession::textChanged()
+{
+    ++m_edits;
+    m_editedSinceOpen = true;
+    setDirty(true);
+    if (m_showsFileNameTitle)
+        m_title.textChanged();
+    if (!m_liveTimer.isActive())
+        start(m_liveTimer, 100ms);
+    start(m_saveTimer, 1s);
+    m_outline.textChanged();
+}
+
+// Saving.
+
+void DocumentSession::saveNow(bool overwrite)
+{
+    m_editor->flushPendingEdits();
+    stopTimers();
+    if (m_saver.isRunning()) {
+        m_isAskedAgain = true; // what that save meets, nobody has seen yet: it can't be meant by `overwrite`
+        return;
+    }
+    const QString text = this->text();
+    // Somebody who overwrites means the file, whatever was saved here before.
+    if (!overwrite && text == m_savedText) {
+        nothingToSave();
+        return;
+    }
+    m_editedSinceOpen = true;
+    if (!overwrite && m_conflict)
+        return;
+    m_savingEdits = m_edits;
+    m_saver.start({.file = m_file,
+                   .hasTitleLine = m_showsFileNameTitle,
+                   .text = text,
+                   .knownText = m_diskText,
+                   .knownDate = overwrite ? FileDates::modified(m_file) : m_lastModified,
+                   .overwrite = overwrite});
+    emit savingChanged();
+}
+
+void DocumentSession::saveEnded(const NoteSave &save, const NoteSave::Result &result)
+{
+    // What a save finds out counts for the file that it meant. If that was moved meanwhile, it is tried again there.
+    const bool isElsewhere = save.file != m_file;
+    switch (result.outcome) {
+    case NoteSave::Outcome::Written:
+    case NoteSave::Outcome::AlreadyThere:
+        if (!isElsewhere || !save.overwrite)
+            written(save, result);
+        break;
+    case NoteSave::Outcome::ChangedElsewhere:
+        if (!isElsewhere)
+            setConflict(Conflict::ChangedElsewhere);
+        break;
+    case NoteSave::Outcome::Missing:
+        if (!isElsewhere)
+            fileMissing();
+        break;
+    case NoteSave::Outcome::Failed:
+        if (!isElsewhere)
+            failed(result.error);
+        break;
+    }
+    if (std::exchange(m_isAskedAgain, false) || isElsewhere)
+        saveNow();
+    if (m_saver.isRunning())
+        return;
+    const QPointer<DocumentSession> self(this);
+    emit savingChanged();
+    // The last thing: one of them may delete the session.
+    if (self) {
+        for (const auto &then : std::exchange(m_afterSaving, {}))
+            then();
+    }
+}
+
+void DocumentSession::written(const NoteSave &save, const NoteSave::Result &result)
+{
+    m_diskText = save.text;
+    m_savedText = save.text;
+    m_reference = FileReference::to(m_file);
+    setLastModified(result.modified);
+    setSaveFailed(false);
+    setConflict({});
+    if (m_edits == m_savingEdits)
+        setDirty(false);
+    if (result.outcome == NoteSave::Outcome::Written)
+        emit saved();
+}
+
+void DocumentSession::failed(const FileError &error)
+{
+    qWarning().noquote() << u"保存に失敗しました: "_s + m_file + u' ' + error.text();
+    setSaveFailed(true);
+    start(m_retryTimer, 5s);
+}
+
+void DocumentSession::fileMissing()
+{
+    const QString before = m_file;
+    if (onFileMissing && onFileMissing(*this) && m_file != before && QFileInfo::exists(m_file))
+        m_isAskedAgain = true;
+    else
+        setConflict(Conflict::Missing);
+}
+
+void DocumentSession::nothingToSave()
+{
+    setDirty(false);
+    setSaveFailed(false);
+    setConflict({});
+}
+
+void DocumentSession::finishSaving()
+{
+    const QPointer<DocumentSession> self(this);
+    while (self && m_saver.isRunning())
+        m_saver.finish();
+}
+
+void DocumentSession::afterSaving(std::function<void()> then)
+{
+    if (m_saver.isRunning())
+        m_afterSaving.append(std::move(then));
+    else
+        then();
+}
+
+void DocumentSession::cancelPendingSave()
+{
+    m_isAskedAgain = false;
+    finishSaving();
+    stopTimers();
+    m_savedText = m_editor->markdownText();
+    nothingToSave();
+}
+
+void DocumentSession::stopTimers()
+{
+    m_saveTimer.stop();
+    m_retryTimer.stop();
+}
+
+bool DocumentSession::saveOrPreserve()
+{
+    saveNow();
+    return preserveUnsaved();
+}
+
+bool DocumentSession::preserveUnsaved()
+{
+    finishSaving();
+    if (!m_conflict && !m_saveFailed)
+        return true;
+    const QString extension = QFileInfo(m_file).suffix();
+    const QString ending = u"（この Mac の変更）."_s + (extension.isEmpty() ? u"md"_s : extension);
+    const QString copy = folderOf(m_file) + u'/' + FileNames::fitted(NotePaths::baseName(m_file), ending);
+    QDir().mkpath(folderOf(m_file)); // it may have gone with the note; if this fails, the write says why
+    const auto created = FileWriter::create(copy, text().toUtf8(), NameTaken::Number);
+    if (!created)
+        qWarning().noquote() << u"書けていない内容を残せませんでした: "_s + copy + u' ' + created.error().text();
+    return bool(created);
+}
+
+// Changes from outside.
+
+bool DocumentSession::hasUnsavedText() const
+{
+    return m_isDirty || m_conflict || m_saveFailed || m_editor->isComposingText() || text() != m_savedText;
+}
+
+void DocumentSession::reloadIfChangedOnDisk()
+{
+    if (m_saver.isRunning()) {
+        afterSaving([self = QPointer(this)] {
+            if (self)
+                self->reloadIfChangedOnDisk();
+        });
+        return;
+    }
+    const auto date = FileDates::modified(m_file);
+    if (!date || date == m_lastModified)
+        return; // a missing file is the next save's affair
+    m_reference = FileReference::to(m_file);
+    m_editor->flushPendingEdits();
+    // The date stays the old one: so the next save, or the next look, meets the change.
+    if (hasUnsavedText())
+        return;
+    if (const auto note = NoteFile::read(m_file))
+        takeDiskText(note->text, note->modified);
+}
+
+void DocumentSession::syncWithDisk(const QString &diskText, std::optional<FileTime> modified)
+{
+    m_editor->flushPendingEdits();
+    if (m_saver.isRunning() || hasUnsavedText())
+        return;
+    m_reference = FileReference::to(m_file);
+    takeDiskText(diskText, modified);
+}
+
+/// Without a date the old one stays, and the next look compares the texts.
+void DocumentSession::takeDiskText(const QString &text, std::optional<FileTime> modified)
+{
+    m_diskText = text;
+    m_savedText = shownText(text, m_file, m_showsFileNameTitle);
+    if (modified)
+        setLastModified(modified);
+    if (m_savedText == m_editor->markdownText())
+        return;
+    m_editor->replaceWholeText(m_savedText);
+    m_outline.textReplaced();
+}
+
+void DocumentSession::resolveConflictUsingDisk()
+{
+    finishSaving();
+    const auto note = NoteFile::read(m_file);
+    if (!note)
+        return;
+    stopTimers();
+    m_reference = FileReference::to(m_file);
+    takeDiskText(note->text, note->modified);
+    nothingToSave();
+}
+
+void DocumentSession::changeUnsaved(const std::function<std::optional<QString>(const QString &)> &change)
+{
+    if (!hasUnsavedText())
+        return;
+    // The file was changed alike: when it is met again, it holds no news.
+    m_diskText = change(m_diskText).value_or(m_diskText);
+    m_savedText = change(m_savedText).value_or(m_savedText);
+    if (const auto changed = change(m_editor->markdownText())) {
+        ++m_edits;
+        m_editor->replaceWholeText(*changed);
+        m_outline.textReplaced();
+    }
+}
+
+void DocumentSession::rewriteUnsavedAttachmentLinks(const QString &from, const QString &to)
+{
+    changeUnsaved([&](const QString &text) { return AttachmentLinks::renaming(text, folderOf(m_file), from, to); });
+}
+
+// Names and places.
+
+void DocumentSession::titleFromFirstLineIfUntitled()
+{
+    if (m_showsFileNameTitle)
+        m_title.takeFromFirstLine();
+}
+
+void DocumentSession::didMove(const QString &newFile)
+{
+    // The date stays the old one: a move keeps it, and another text that came meanwhile has another.
+    m_file = QDir::cleanPath(newFile);
+    m_reference = FileReference::to(m_file);
+    const QString name = NotePaths::baseName(m_file);
+    m_title.setNote(*m_editor, name);
+    m_editor->setPlace(folderOf(m_file), m_showsFileNameTitle ? name : QString());
+    emit fileChanged();
+}
+
+std::optional<QString> DocumentSession::movedFile(const QString &root) const
+{
+    if (!m_reference || QFileInfo::exists(m_file))
+        return {};
+    return m_reference->find(root);
+}
+
+void DocumentSession::follow(const QString &newFile)
+{
+    didMove(newFile);
+    if (m_conflict == Conflict::Missing)
+        setConflict({});
+    // Even the same text may be shown otherwise: a note without a title line gets one from its file's new name.
+    if (!m_saver.isRunning() && !hasUnsavedText()) {
+        if (const auto note = NoteFile::read(m_file))
+            takeDiskText(note->text, note->modified);
+    }
+    adoptFollowing();
+}
+
+void DocumentSession::adoptFollowing()
+{
+    m_followsTitle = !FileNamer::desiredBaseName(text(), NotePaths::baseName(m_file));
+}
+
+// Published values.
+
+void DocumentSession::setDirty(bool dirty)
+{
+    if (std::exchange(m_isDirty, dirty) != dirty)
+        emit dirtyChanged();
+}
+
+void DocumentSession::setSaveFailed(bool failed)
+{
+    if (std::exchange(m_saveFailed, failed) != failed)
+        emit saveFailedChanged();
+}
+
+void DocumentSession::setConflict(std::optional<Conflict> conflict)
+{
+    if (std::exchange(m_conflict, conflict) != conflict)
+        emit conflictChanged();
+}
+
+void DocumentSession::setLastModified(std::optional<FileTime> date)
+{
+    if (std::exchange(m_lastModified, date) != date)
+        emit lastModifiedChanged();
+}

@@ -1,16 +1,22 @@
 #pragma once
 
 #include "base/FileError.h"
+#include "base/FileReference.h"
 #include "base/FileTime.h"
 #include "core/notes/NoteEditorFactory.h"
 #include "core/notes/NoteOutline.h"
+#include "core/notes/NoteSaver.h"
+#include "core/notes/NoteTitle.h"
 
 #include <QObject>
 #include <QString>
+#include <QTimer>
 
 #include <functional>
 #include <memory>
 #include <optional>
+
+struct NoteFile;
 
 /// An open note file with its editor: it saves by itself, and no text is ever lost to a change from outside.
 ///
@@ -36,28 +42,27 @@ public:
     /// The note as it would be saved, without what an input method is still composing.
     QString text() const;
     NoteEditorHandle &editor() const { return *m_editor; }
-    /// Makes another editor if the settings ask for the other kind. Call it when the editor is about to be shown.
-    void syncEditorEngine();
     NoteOutline &outline() { return m_outline; }
     /// Filled by whoever opened the session.
     EditorSources &sources() { return m_sources; }
 
     // Saving.
-    bool isDirty() const;
+    bool isDirty() const { return m_isDirty; }
     /// The last save failed; it is tried again every few seconds.
-    bool saveFailed() const;
-    std::optional<Conflict> conflict() const;
+    bool saveFailed() const { return m_saveFailed; }
+    std::optional<Conflict> conflict() const { return m_conflict; }
     /// The file's date when it was last read or written here.
-    std::optional<FileTime> lastModified() const;
-    bool editedSinceOpen() const;
-    /// Begins to save what changed. `overwrite`: whatever the file holds, or a new file when it is gone.
+    std::optional<FileTime> lastModified() const { return m_lastModified; }
+    bool editedSinceOpen() const { return m_editedSinceOpen; }
+    /// Begins to save what changed. `overwrite`: in place of the version that the file holds now, or as a new file when it is
+    /// gone. What comes later is a new conflict.
     void saveNow(bool overwrite = false);
-    bool isSaving() const;
+    bool isSaving() const { return m_saver.isRunning(); }
     /// Waits for a save that has begun, and takes in its result.
     void finishSaving();
-    /// Calls `then` once no save is under way: at once, or when the present one has ended.
+    /// Calls `then` once no save is under way: at once, or when the present one has ended. It may delete the session.
     void afterSaving(std::function<void()> then);
-    /// For a note that is about to be deleted: what isn't saved yet never will be.
+    /// For a note that is about to be deleted: what isn't saved yet never will be. Ask for `file` only after this.
     void cancelPendingSave();
 
     // Before the session goes. Both wait for the disk.
@@ -69,18 +74,22 @@ public:
     // The file changed.
     /// Reads the file again if it changed and nothing is unsaved here.
     void reloadIfChangedOnDisk();
-    /// The program itself rewrote the file to this text; nothing happens while something is unsaved here.
-    void syncWithDisk(const QString &diskText);
-    /// Puts the file's text into the editor, whatever stands there.
-    void replaceWithDiskText(const QString &diskText);
+    /// The program itself rewrote the file to this text; nothing happens while something is unsaved here. `modified` is the
+    /// date that writing answered.
+    void syncWithDisk(const QString &diskText, std::optional<FileTime> modified = {});
     /// The user's choice to give up the text here for the file's.
     void resolveConflictUsingDisk();
+    /// After the program changed something in the note's file: the same change for a text that isn't there yet. `change`
+    /// answers nothing when it finds nothing to change.
+    void changeUnsaved(const std::function<std::optional<QString>(const QString &text)> &change);
+    /// The same after an attachment was renamed or moved.
+    void rewriteUnsavedAttachmentLinks(const QString &from, const QString &to);
 
     // Names and places.
     /// Whether the file's name says what the title says, so that it follows further changes of the title.
-    bool followsTitle() const;
-    void setFollowsTitle(bool follows);
-    bool isEditingTitle() const;
+    bool followsTitle() const { return m_followsTitle; }
+    void setFollowsTitle(bool follows) { m_followsTitle = follows; }
+    bool isEditingTitle() const { return m_title.isBeingEdited(); }
     /// Gives a note that is still untitled the title that its first line suggests.
     void titleFromFirstLineIfUntitled();
     /// The workspace moved or renamed the file.
@@ -89,16 +98,12 @@ public:
     std::optional<QString> movedFile(const QString &root) const;
     /// Goes on with a file that somebody else moved.
     void follow(const QString &newFile);
-    /// After an attachment was renamed: its links in text that isn't on disk yet.
-    void rewriteUnsavedAttachmentLinks(const QString &from, const QString &to);
 
     /// Asked when the file is gone at the time of saving: true when it was found and `follow` was called.
     std::function<bool(DocumentSession &)> onFileMissing;
 
 signals:
     void fileChanged();
-    /// `editor()` is another one now.
-    void editorChanged();
     void dirtyChanged();
     void savingChanged();
     void saveFailedChanged();
@@ -113,11 +118,48 @@ signals:
     void titleCommitted();
 
 private:
-    DocumentSession(const QString &file, bool showsFileNameTitle);
+    DocumentSession(const QString &file, bool showsFileNameTitle, const NoteFile &note, const NoteEditorFactory &factory);
+    NoteEditorEvents editorEvents();
+
+    void textChanged();
+    bool hasUnsavedText() const;
+    void saveEnded(const NoteSave &save, const NoteSave::Result &result);
+    void written(const NoteSave &save, const NoteSave::Result &result);
+    void failed(const FileError &error);
+    void fileMissing();
+    void nothingToSave();
+    void stopTimers();
+    void takeDiskText(const QString &text, std::optional<FileTime> modified);
+    void adoptFollowing();
+
+    void setDirty(bool dirty);
+    void setSaveFailed(bool failed);
+    void setConflict(std::optional<Conflict> conflict);
+    void setLastModified(std::optional<FileTime> date);
 
     QString m_file;
     const bool m_showsFileNameTitle;
     EditorSources m_sources;
     std::unique_ptr<NoteEditorHandle> m_editor;
     NoteOutline m_outline;
+    NoteTitle m_title;
+
+    QString m_diskText;  ///< what the file held when it was last read or written here
+    QString m_savedText; ///< the same as the editor shows it
+    std::optional<FileTime> m_lastModified;
+    std::optional<FileReference> m_reference;
+    bool m_isDirty = false;
+    bool m_saveFailed = false;
+    std::optional<Conflict> m_conflict;
+    bool m_editedSinceOpen = false;
+    bool m_followsTitle = true;
+
+    bool m_isAskedAgain = false; ///< to save, while a save was running
+    quint64 m_edits = 0;
+    quint64 m_savingEdits = 0;
+    QList<std::function<void()>> m_afterSaving;
+    QTimer m_saveTimer;
+    QTimer m_retryTimer;
+    QTimer m_liveTimer;
+    NoteSaver m_saver; ///< goes first, and ends its work before anything else goes
 };

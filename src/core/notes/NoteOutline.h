@@ -6,6 +6,7 @@
 #include <QObject>
 #include <QSet>
 #include <QString>
+#include <QTimer>
 
 #include <optional>
 
@@ -35,6 +36,14 @@ public:
     /// Scrolls to the heading with this name as soon as the editor is seen.
     void reveal(const QString &name);
 
+    // From the session.
+    void setEditor(NoteEditorHandle &editor);
+    void textChanged();
+    void textReplaced();
+    void foldsChanged();
+    void viewportChanged(qsizetype top, qsizetype zoneEnd);
+    void editorMovedToWindow();
+
 signals:
     void itemsChanged();
     void readyChanged();
@@ -43,6 +52,14 @@ signals:
     void statsChanged();
 
 private:
+    struct Analysis;
+    void analyze();
+    void take(const Analysis &analysis);
+    void setItems(const QList<OutlineItem> &items, const QSet<qsizetype> &folds);
+    void setStats(const TextStats &stats);
+    void updateCurrentHeading();
+    void revealPending();
+
     const bool m_hasTitleLine;
     NoteEditorHandle *m_editor = nullptr;
     QList<OutlineItem> m_items;
@@ -50,4 +67,11 @@ private:
     std::optional<qsizetype> m_currentHeading;
     TextStats m_stats;
     bool m_isReady = false;
+
+    QString m_source; ///< the text whose headings `m_items` are
+    QTimer m_delay;
+    quint64 m_generation = 0; ///< results for an earlier one come too late
+    qsizetype m_viewportTop = 0;
+    qsizetype m_viewportZoneEnd = 0;
+    std::optional<QString> m_pendingHeading;
 };

@@ -1,0 +1,109 @@
+#include "core/notes/AttachmentLinks.h"
+
+#include "base/FileNames.h"
+#include "base/Trim.h"
+#include "core/markdown/LinkEdits.h"
+#include "core/markdown/LinkPath.h"
+#include "core/notes/EmbeddedFile.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QString composedLower(QStringView text)
+{
+    return text.toString().normalized(QString::NormalizationForm_C).toLower();
+}
+
+QString fileName(const QString &path) { return path.sliced(path.lastIndexOf(u'/') + 1); }
+
+bool isRelativePath(QStringView target)
+{
+    return !target.isEmpty() && !LinkPath::hasScheme(target) && !target.startsWith(u'#') && !target.startsWith(u'/');
+}
+
+/// The range of a link's path, which may hold a "#" that nobody escaped, and the existing file that it means.
+struct Linked {
+    TextRange range;
+    QString file;
+};
+
+std::optional<Linked> existing(const Pattern::Match &link, const QString &folder)
+{
+    const QStringView target = link.text(3);
+    for (const QStringView path : {LinkPath::path(target), target}) {
+        const auto file = LinkPath::resolve(path.toString(), folder);
+        if (file && FileNames::isTaken(*file))
+            return Linked{{link.group(3)->location, path.size()}, *file};
+    }
+    return {};
+}
+
+/// Whether a relative path means the file that is no longer there. Another file that really has the name wins.
+bool means(QStringView path, const QString &folder, const QString &goneFile)
+{
+    const QString file = QDir::cleanPath(folder + u'/' + LinkPath::decoded(path).value_or(path.toString()));
+    return composedLower(file) == composedLower(goneFile) && !FileNames::isTaken(file);
+}
+
+const Pattern &wikiReference()
+{
+    static const Pattern pattern(uR"(!?\[\[([^\]\|\n]+)(?:\|[^\]\n]*)?\]\])");
+    return pattern;
+}
+
+} // namespace
+
+std::optional<QString> AttachmentLinks::moving(const QString &text, const QString &fromFolder, const QString &toFolder)
+{
+    QList<TextEdit> edits;
+    if (fromFolder == toFolder)
+        return {};
+    LinkEdits::forEachOutsideCode(text, MarkdownRegex::link(), u"](", [&](const Pattern::Match &link) {
+        const auto linked = isRelativePath(link.text(3)) ? existing(link, fromFolder) : std::nullopt;
+        if (!linked)
+            return;
+        const QString path = LinkPath::relative(toFolder, linked->file);
+        if (path != QStringView(text).sliced(linked->range.location, linked->range.length))
+            edits.append({linked->range, path});
+    });
+    return LinkEdits::apply(edits, text);
+}
+
+std::optional<QString> AttachmentLinks::renaming(const QString &text, const QString &noteFolder, const QString &from, const QString &to)
+{
+    QList<TextEdit> edits;
+    const bool staysInFolder = QFileInfo(from).path() == QFileInfo(to).path();
+    LinkEdits::forEachOutsideCode(text, MarkdownRegex::link(), u"](", [&](const Pattern::Match &link) {
+        const QStringView target = link.text(3);
+        if (!isRelativePath(target))
+            return;
+        for (const QStringView path : {LinkPath::path(target), target}) {
+            if (!means(path, noteFolder, from))
+                continue;
+            // The way to the folder stays as somebody wrote it.
+            const QString folder = path.first(path.lastIndexOf(u'/') + 1).toString();
+            const QString renamed = staysInFolder ? folder + LinkPath::encoded(fileName(to)) : LinkPath::relative(noteFolder, to);
+            edits.append({{link.group(3)->location, path.size()}, renamed});
+            return;
+        }
+    });
+    const QString oldName = composedLower(fileName(from));
+    LinkEdits::forEachOutsideCode(text, wikiReference(), u"[[", [&](const Pattern::Match &reference) {
+        const QStringView written = reference.text(1);
+        for (const QStringView name : {written, LinkPath::path(written)}) {
+            if (composedLower(Trim::spacesAndTabs(name)) != oldName)
+                continue;
+            if (!EmbeddedFile::find(Trim::spacesAndTabs(name).toString(), noteFolder)) // else it means another file
+                edits.append({{reference.group(1)->location, name.size()}, fileName(to)});
+            return;
+        }
+    });
+    std::ranges::sort(edits, {}, [](const TextEdit &edit) { return edit.range.location; });
+    return LinkEdits::apply(edits, text);
+}

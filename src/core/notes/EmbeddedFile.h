@@ -1,0 +1,14 @@
+#pragma once
+
+#include <QString>
+
+#include <optional>
+
+/// Finds the file behind an embed such as "![[photo.png]]", which names it without saying where it lies.
+namespace EmbeddedFile {
+
+/// Beside the note first, then in the attachment folders of its folder and of each folder above. Fast for what was found
+/// before; any thread may ask.
+std::optional<QString> find(const QString &name, const QString &noteFolder);
+
+} // namespace EmbeddedFile

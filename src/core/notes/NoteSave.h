@@ -1,0 +1,35 @@
+#pragma once
+
+#include "base/FileError.h"
+#include "base/FileTime.h"
+
+#include <QString>
+
+#include <optional>
+
+/// Brings a note's text into its file, unless the file holds a text that nobody here has seen.
+///
+/// A value on its own, so that it can run in the background while the note is edited on.
+struct NoteSave {
+    QString file;
+    bool hasTitleLine = true;
+    QString text;
+
+    QString knownText; ///< what the file held when it was last read or written, to the unit
+    std::optional<FileTime> knownDate = {}; ///< its date then; without one the texts are compared
+    bool overwrite = false; ///< the version with the known date, whatever it holds; without a date, a new file
+
+    enum class Outcome {
+        Written,
+        AlreadyThere, ///< somebody else wrote the same text
+        ChangedElsewhere,
+        Missing,
+        Failed,
+    };
+    struct Result {
+        Outcome outcome = Outcome::Failed;
+        std::optional<FileTime> modified = {}; ///< of a file that holds the text now
+        FileError error = {};
+    };
+    Result run() const;
+};

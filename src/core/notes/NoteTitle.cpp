@@ -1,0 +1,113 @@
+#include "core/notes/NoteTitle.h"
+
+#include "base/Trim.h"
+#include "core/markdown/FileNamer.h"
+#include "core/notes/NoteEditorHandle.h"
+#include "core/notes/TitleSuggester.h"
+#include "core/notes/TitleText.h"
+
+#include <QTimer>
+
+#include <chrono>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+/// How much a note has to say before a title is looked for.
+constexpr qsizetype enoughText = 50;
+
+bool hasEnoughText(QStringView body)
+{
+    qsizetype count = 0;
+    for (const QChar unit : body) {
+        const bool counts = !Trim::isBlank(unit.unicode()) && !Trim::isNewline(unit.unicode()) && !unit.isLowSurrogate();
+        if (counts && ++count == enoughText)
+            return true;
+    }
+    return false;
+}
+
+} // namespace
+
+void NoteTitle::setNote(NoteEditorHandle &editor, const QString &fileName)
+{
+    m_editor = &editor;
+    m_fileName = fileName;
+}
+
+bool NoteTitle::isBeingEdited() const
+{
+    const auto title = TitleText::of(m_editor->displayedText());
+    const TextRange selection = m_editor->caretSelection();
+    return title && selection.location >= title->marker.location && selection.end() <= title->range.end();
+}
+
+void NoteTitle::caretMoved()
+{
+    const bool isEditing = isBeingEdited();
+    if (std::exchange(m_wasBeingEdited, isEditing) && !isEditing) {
+        QTimer::singleShot(0, this, [this] {
+            if (!isBeingEdited())
+                emit committed();
+        });
+    }
+}
+
+bool NoteTitle::isStillUntitled(const QString &text) const
+{
+    if (!FileNamer::isUntitled(m_fileName))
+        return false;
+    const auto title = TitleText::of(text);
+    return title && title->isEmptyOr(m_fileName);
+}
+
+void NoteTitle::textChanged()
+{
+    if (m_wasSuggested || !FileNamer::isUntitled(m_fileName) || !TitleSuggester::isEnabled())
+        return;
+    const QString text = m_editor->displayedText();
+    if (text.size() < enoughText || !isStillUntitled(text))
+        return;
+    const QString body = text.sliced(TitleText::of(text)->range.end());
+    if (!hasEnoughText(body))
+        return;
+    m_wasSuggested = true;
+    TitleSuggester::suggest(body, this, [this](const std::optional<QString> &title) { apply(title, 0); });
+}
+
+void NoteTitle::apply(const std::optional<QString> &title, int attempt)
+{
+    constexpr int patience = 20;
+    if (!title)
+        return;
+    if (m_editor->isComposingText()) {
+        if (attempt < patience)
+            QTimer::singleShot(1s, this, [this, title, attempt] { apply(title, attempt + 1); });
+        return;
+    }
+    const QString text = m_editor->displayedText();
+    if (!isStillUntitled(text) || isBeingEdited())
+        return;
+    const TitleText old = *TitleText::of(text);
+    const QString written = old.written(*title, text);
+    TextRange selection = m_editor->caretSelection();
+    if (selection.location >= old.range.end())
+        selection.location += written.size() - old.range.length;
+    m_editor->replaceCharacters(old.range, written, selection);
+    emit committed();
+}
+
+void NoteTitle::takeFromFirstLine()
+{
+    if (!TitleSuggester::isEnabled() || m_editor->isComposingText())
+        return;
+    const QString text = m_editor->displayedText();
+    if (!isStillUntitled(text))
+        return;
+    const auto edit = TitleSuggester::firstLineTitleEdit(text, m_fileName);
+    if (!edit)
+        return;
+    m_wasSuggested = true;
+    m_editor->replaceCharacters(edit->range, edit->replacement, TextRange{edit->titleEnd, 0});
+}

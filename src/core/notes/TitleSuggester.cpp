@@ -1,0 +1,119 @@
+#include "core/notes/TitleSuggester.h"
+
+#include "base/Characters.h"
+#include "base/Lines.h"
+#include "base/Pattern.h"
+#include "base/SerialQueue.h"
+#include "base/Settings.h"
+#include "base/Trim.h"
+#include "core/markdown/FileNamer.h"
+#include "core/markdown/MarkdownRegex.h"
+#include "core/markdown/MarkdownText.h"
+#include "core/notes/TitleText.h"
+
+#include <QPointer>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr qsizetype longestTitle = 30;
+
+template <typename Expression>
+QString removing(const Expression &pattern, const QString &text)
+{
+    return pattern.replace(text, [](const Pattern::Match &) { return QString(); });
+}
+
+QString withoutQuotes(QString text)
+{
+    static const std::pair<QString, QString> quotes[] = {{u"「"_s, u"」"_s}, {u"『"_s, u"』"_s}, {u"\""_s, u"\""_s}, {u"“"_s, u"”"_s},
+                                                         {u"'"_s, u"'"_s},   {u"**"_s, u"**"_s}, {u"【"_s, u"】"_s}};
+    for (const auto &[open, close] : quotes) {
+        if (text.size() > open.size() + close.size() && text.startsWith(open) && text.endsWith(close))
+            text = text.sliced(open.size(), text.size() - open.size() - close.size());
+    }
+    return text;
+}
+
+QString firstSentence(const QString &text)
+{
+    const auto end = std::ranges::find_if(text, [](QChar unit) { return u"。！？!?"_s.contains(unit); });
+    return end == text.begin() ? text : text.first(end - text.begin());
+}
+
+/// Fences, pictures and rules say nothing.
+bool saysSomething(QStringView line)
+{
+    return !line.isEmpty() && !line.startsWith(u"```") && !line.startsWith(u"![") && !line.startsWith(u"---");
+}
+
+} // namespace
+
+bool TitleSuggester::isEnabled()
+{
+    return Settings::shared().boolean(u"title.autoSuggest"_s).value_or(true);
+}
+
+void TitleSuggester::suggest(const QString &text, QObject *context, std::function<void(const std::optional<QString> &)> then)
+{
+    SerialQueue::onMainThread(context, [title = firstLineTitle(text), then = std::move(then)] { then(title); });
+}
+
+std::optional<QString> TitleSuggester::clean(QStringView title)
+{
+    static const Pattern label(uR"(^(#+\s*|(題|題名|タイトル|title)\s*[:：]\s*))", Pattern::CaseInsensitive);
+    const QList<QStringView> lines = Lines::splitAtLineFeeds(title);
+    const auto line = std::ranges::find_if(lines, [](QStringView line) { return !line.isEmpty(); });
+    if (line == lines.end())
+        return {};
+    QString text = FileNamer::sanitize(withoutQuotes(removing(label, Trim::blanksAndNewlines(*line).toString())));
+    if (Characters::count(text) > longestTitle)
+        text = Trim::blanks(Characters::prefix(text, longestTitle)).toString();
+    while (!text.isEmpty() && u"。.、,：:"_s.contains(text.back()))
+        text.chop(1);
+    return text.isEmpty() || FileNamer::isUntitled(text) ? std::nullopt : std::optional(text);
+}
+
+std::optional<QString> TitleSuggester::firstLineTitle(QStringView text)
+{
+    static const Pattern blockMarker(uR"(^(#{1,6}\s+|[-*+]\s+(\[[ xX]\]\s+)?|\d+[.)]\s+|>\s*))");
+    for (const QStringView written : Lines::splitAtLineFeeds(text)) {
+        const QStringView line = Trim::spacesAndTabs(written);
+        if (!saysSomething(line))
+            continue;
+        const QString content = MarkdownText::plain(removing(MarkdownRegex::tag(), removing(blockMarker, line.toString())), false);
+        if (const auto title = clean(firstSentence(Trim::spacesAndTabs(content).toString())))
+            return title;
+    }
+    return {};
+}
+
+std::optional<TitleSuggester::Edit> TitleSuggester::firstLineTitleEdit(const QString &text, QStringView untitledName)
+{
+    const auto old = TitleText::of(text);
+    if (!old || !old->isEmptyOr(untitledName))
+        return {};
+    const qsizetype body = Lines::lineBounds(text, old->range).end;
+    const auto title = firstLineTitle(QStringView(text).sliced(body));
+    if (!title)
+        return {};
+    const QString written = old->written(*title, text);
+    Edit edit{old->range, written, old->range.location + written.size()};
+    for (qsizetype start = body; start < text.size();) {
+        const Lines::Bounds line = Lines::lineBounds(text, {start, 0});
+        start = line.end;
+        const QStringView content = Trim::blanksAndNewlines(QStringView(text).sliced(line.start, line.end - line.start));
+        if (content.isEmpty())
+            continue;
+        if (content == *title) {
+            edit.range = TextRange::between(old->range.location, line.end);
+            edit.replacement += QStringView(text).sliced(old->range.end(), line.start - old->range.end());
+            edit.promoted = true;
+        }
+        break;
+    }
+    return edit;
+}

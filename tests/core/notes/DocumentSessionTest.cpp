@@ -1,0 +1,270 @@
+#include "base/FileDates.h"
+#include "base/Settings.h"
+#include "core/notes/DocumentSession.h"
+#include "tests/core/notes/MemoryEditor.h"
+
+#include <QDir>
+#include <QSignalSpy>
+#include <QTemporaryDir>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+
+using Conflict = DocumentSession::Conflict;
+
+namespace {
+
+/// A folder with one note that is open.
+struct OpenNote {
+    explicit OpenNote(const QString &text, const QString &name = u"Plan.md"_s, bool showsTitle = true) : path(folder.path() + u'/' + name)
+    {
+        write(text);
+        session = *DocumentSession::open(path, showsTitle, MemoryEditor::factory(editor));
+    }
+
+    void write(const QString &text) const { write(path, text.toUtf8()); }
+    static void write(const QString &path, const QByteArray &bytes)
+    {
+        QDir().mkpath(QFileInfo(path).path());
+        QFile file(path);
+        QVERIFY(file.open(QIODevice::WriteOnly));
+        file.write(bytes);
+        file.close();
+        // Each write from outside has a date of its own, also within one tick of the clock.
+        static qint64 tick = 1'700'000'000'000'000'000;
+        FileDates::setModified(path, {tick += 1'000'000'000});
+    }
+    QString onDisk(const QString &name = {}) const
+    {
+        QFile file(name.isEmpty() ? path : folder.path() + u'/' + name);
+        return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : u"(none)"_s;
+    }
+    void save(bool overwrite = false) const
+    {
+        session->saveNow(overwrite);
+        session->finishSaving();
+    }
+
+    QTemporaryDir folder;
+    QString path;
+    MemoryEditor *editor = nullptr;
+    std::unique_ptr<DocumentSession> session;
+};
+
+} // namespace
+
+class DocumentSessionTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void showsATitleLineOnlyForNotes()
+    {
+        OpenNote note(u"Hello"_s);
+        QCOMPARE(note.session->text(), u"# Plan\n\nHello"_s);
+        QVERIFY(!note.session->isDirty());
+        note.save();
+        QCOMPARE(note.onDisk(), u"Hello"_s); // looking at a note doesn't change it
+        note.editor->typeAtEnd(u"!"_s);
+        note.save();
+        QCOMPARE(note.onDisk(), u"# Plan\n\nHello!"_s);
+
+        QCOMPARE(OpenNote(u"Hello"_s, u"Plan.txt"_s).session->text(), u"Hello"_s);
+        QCOMPARE(OpenNote(u"Hello"_s, u"Plan.md"_s, false).session->text(), u"Hello"_s);
+        MemoryEditor *editor = nullptr;
+        QVERIFY(!DocumentSession::open(u"/nowhere/a.md"_s, true, MemoryEditor::factory(editor)));
+    }
+
+    void savesByItselfWhileTypingGoesOn()
+    {
+        OpenNote note(u"# Plan\n"_s);
+        QSignalSpy saved(note.session.get(), &DocumentSession::saved);
+        QSignalSpy live(note.session.get(), &DocumentSession::liveChanged);
+        for (int i = 0; i < 5; ++i) {
+            note.editor->typeAtEnd(u"a"_s);
+            QTest::qWait(10);
+        }
+        QTRY_COMPARE(live.count(), 1);
+        QVERIFY(note.session->isDirty());
+        QTRY_COMPARE_WITH_TIMEOUT(saved.count(), 1, 3000);
+        QCOMPARE(note.onDisk(), u"# Plan\naaaaa"_s);
+        QVERIFY(!note.session->isDirty());
+
+        // What is typed while a save is under way is not taken for saved.
+        note.editor->typeAtEnd(u"b"_s);
+        note.session->saveNow();
+        note.editor->typeAtEnd(u"c"_s);
+        note.session->finishSaving();
+        QVERIFY(note.session->isDirty());
+        note.save();
+        QCOMPARE(note.onDisk(), u"# Plan\naaaaabc"_s);
+
+        note.editor->pendingCell = u"|cell|"_s;
+        note.save();
+        QVERIFY(note.onDisk().endsWith(u"|cell|"_s));
+        note.editor->typeAtEnd(u"gone"_s);
+        note.session->cancelPendingSave();
+        note.save();
+        QVERIFY(!note.onDisk().contains(u"gone"_s));
+    }
+
+    void takesChangesFromOutsideUnlessSomethingIsUnsaved()
+    {
+        OpenNote note(u"# Plan\nold"_s);
+        note.write(u"# Plan\nnew"_s);
+        note.session->reloadIfChangedOnDisk();
+        QCOMPARE(note.session->text(), u"# Plan\nnew"_s);
+
+        // A text that can't be read now stays news: its date isn't taken for known.
+        OpenNote::write(note.path, QByteArray("\xFF\xFF\xFF\xFF\x80\xFF"));
+        note.session->reloadIfChangedOnDisk();
+        note.editor->typeAtEnd(u"er"_s);
+        note.save();
+        QCOMPARE(note.session->conflict(), Conflict::ChangedElsewhere);
+        QCOMPARE(QFileInfo(note.path).size(), 6);
+
+        note.write(u"# Plan\ntheirs"_s);
+        note.session->reloadIfChangedOnDisk();
+        note.save();
+        QCOMPARE(note.session->text(), u"# Plan\nnewer"_s);
+        QCOMPARE(note.onDisk(), u"# Plan\ntheirs"_s);
+        QVERIFY(note.session->preserveUnsaved());
+        QCOMPARE(note.onDisk(u"Plan（この Mac の変更）.md"_s), u"# Plan\nnewer"_s);
+        QVERIFY(note.session->preserveUnsaved());
+        QCOMPARE(note.onDisk(u"Plan（この Mac の変更） 2.md"_s), u"# Plan\nnewer"_s);
+
+        note.session->resolveConflictUsingDisk();
+        QCOMPARE(note.session->text(), u"# Plan\ntheirs"_s);
+        QVERIFY(!note.session->conflict() && !note.session->isDirty());
+    }
+
+    void findsNoConflictWhereThereIsNone()
+    {
+        OpenNote note(u"Hello"_s);
+        note.write(u"Hello"_s); // touched
+        note.editor->typeAtEnd(u"!"_s);
+        note.save();
+        QCOMPARE(note.onDisk(), u"# Plan\n\nHello!"_s);
+
+        note.editor->typeAtEnd(u"?"_s);
+        note.write(note.session->text()); // the same edit came from another computer
+        note.save();
+        QVERIFY(!note.session->conflict() && !note.session->isDirty());
+
+        // The program changed a link in the file and in the unsaved text alike.
+        note.write(u"# Plan\n![](a.png)"_s);
+        note.session->reloadIfChangedOnDisk();
+        note.editor->typeAtEnd(u"\nmore"_s);
+        note.write(u"# Plan\n![](b.png)"_s);
+        note.session->rewriteUnsavedAttachmentLinks(note.folder.path() + u"/a.png"_s, note.folder.path() + u"/b.png"_s);
+        note.save();
+        QCOMPARE(note.onDisk(), u"# Plan\n![](b.png)\nmore"_s);
+    }
+
+    void overwritesWhenTheUserSaysSo()
+    {
+        OpenNote note(u"# Plan\n"_s, u"folder/Plan.md"_s);
+        note.editor->typeAtEnd(u"mine"_s);
+        QDir(note.folder.path() + u"/folder"_s).removeRecursively();
+        note.save();
+        QCOMPARE(note.session->conflict(), Conflict::Missing);
+        QVERIFY(!QFileInfo::exists(note.path));
+        note.save(true); // the folder comes back with the note
+        QCOMPARE(note.onDisk(), u"# Plan\nmine"_s);
+        QVERIFY(!note.session->conflict());
+
+        // Also when the text is the one that was saved last.
+        note.write(u"theirs"_s);
+        note.save(true);
+        QCOMPARE(note.onDisk(), u"# Plan\nmine"_s);
+    }
+
+    void followsItsFile()
+    {
+        OpenNote note(u"Hello"_s);
+        const QString moved = note.folder.path() + u"/elsewhere/Budget.md"_s;
+        note.session->onFileMissing = [&](DocumentSession &session) {
+            const auto found = session.movedFile(note.folder.path());
+            if (found)
+                session.follow(*found);
+            return found.has_value();
+        };
+        QDir().mkpath(QFileInfo(moved).path());
+        QVERIFY(QFile::rename(note.path, moved));
+        note.editor->typeAtEnd(u"!"_s);
+        note.save();
+        QCOMPARE(note.session->file(), moved);
+        QCOMPARE(note.editor->folder, QFileInfo(moved).path());
+        QCOMPARE(note.onDisk(u"elsewhere/Budget.md"_s), u"# Plan\n\nHello!"_s);
+        QVERIFY(!note.session->followsTitle());
+
+        // A version that came together with the move is seen.
+        QVERIFY(QFile::rename(moved, note.path));
+        note.write(u"# Plan\ntheirs"_s);
+        note.session->didMove(note.path);
+        note.editor->typeAtEnd(u"?"_s);
+        note.save();
+        QCOMPARE(note.session->conflict(), Conflict::ChangedElsewhere);
+    }
+
+    void keepsACopyUnderALongName()
+    {
+        const QString title = u"題"_s.repeated(80);
+        OpenNote note(u"a"_s, title + u".md"_s);
+        note.editor->typeAtEnd(u"b"_s);
+        note.write(u"theirs"_s);
+        QVERIFY(note.session->saveOrPreserve());
+        const QStringList copies = QDir(note.folder.path()).entryList({u"*（この Mac の変更）.md"_s});
+        QCOMPARE(copies.size(), 1);
+        QVERIFY(note.onDisk(copies.first()).endsWith(u"ab"_s));
+    }
+
+    void findsATitle()
+    {
+        const QString body = u"買い物の一覧。りんごとみかんと牛乳とパンと卵とバターとチーズとトマトときゅうりとなすとピーマンを買う"_s;
+        OpenNote note(u"# \n\n"_s, u"無題のメモ.md"_s);
+        QSignalSpy committed(note.session.get(), &DocumentSession::titleCommitted);
+        note.editor->typeAtEnd(body);
+        QTRY_COMPARE(committed.count(), 1);
+        QCOMPARE(note.session->text(), u"# 買い物の一覧\n\n"_s + body);
+        QCOMPARE(note.editor->caretSelection().location, note.session->text().size());
+
+        note.editor->moveCaret(4);
+        QVERIFY(note.session->isEditingTitle());
+        note.editor->moveCaret(20);
+        note.editor->moveCaret(4); // straight back: not done yet
+        QTest::qWait(5);
+        QCOMPARE(committed.count(), 1);
+        note.editor->moveCaret(20);
+        QTRY_COMPARE(committed.count(), 2);
+
+        OpenNote left(u"#\n\n牛乳を買う\n卵も"_s, u"無題のメモ 2.md"_s);
+        left.session->titleFromFirstLineIfUntitled();
+        QCOMPARE(left.session->text(), u"# 牛乳を買う\n\n卵も"_s);
+    }
+
+    void keepsTheOutline()
+    {
+        OpenNote note(u"# Plan\n## Café\ntext\n### c\n## b\n"_s);
+        NoteOutline &outline = note.session->outline();
+        QVERIFY(outline.isReady());
+        QCOMPARE(outline.items().size(), 4);
+        QCOMPARE(outline.titleHeading(), 0);
+        QCOMPARE(outline.stats(), (TextStats{22, 5}));
+
+        outline.reveal(u" cafe\u0301 "_s);
+        QVERIFY(!note.editor->revealed);
+        note.editor->showInWindow();
+        QTRY_COMPARE(note.editor->revealed, (TextRange{7, 7}));
+
+        note.editor->fold({7});
+        QCOMPARE(outline.visible().size(), 3);
+        note.editor->events.viewportChanged(21, 22); // inside what is folded away
+        QCOMPARE(outline.currentHeading(), 7);
+
+        note.editor->typeAtEnd(u"## d\n"_s);
+        QTRY_COMPARE(outline.items().size(), 5);
+    }
+};
+
+QTEST_GUILESS_MAIN(DocumentSessionTest)
+#include "DocumentSessionTest.moc"

@@ -1,0 +1,105 @@
+#pragma once
+
+#include "core/notes/NoteEditorFactory.h"
+
+/// The editor of a note without a window: a text, a selection, and what the session asked for.
+class MemoryEditor : public NoteEditorHandle {
+public:
+    explicit MemoryEditor(const NoteEditorSetup &setup)
+        : events(setup.events), folder(setup.folder), titlePlaceholder(setup.titlePlaceholder), m_text(setup.text) {}
+
+    /// `latest` gets each editor that is made.
+    static NoteEditorFactory factory(MemoryEditor *&latest)
+    {
+        return [&latest](const NoteEditorSetup &setup) {
+            auto editor = std::make_unique<MemoryEditor>(setup);
+            latest = editor.get();
+            return editor;
+        };
+    }
+
+    // The user.
+    void type(const QString &text)
+    {
+        replaceCharacters(m_selection, text, TextRange{m_selection.location + text.size(), 0});
+    }
+    void typeAtEnd(const QString &text)
+    {
+        m_selection = {m_text.size(), 0};
+        type(text);
+    }
+    void setText(const QString &text) { replaceCharacters({0, m_text.size()}, text, TextRange{0, 0}); }
+    void moveCaret(qsizetype offset)
+    {
+        m_selection = {offset, 0};
+        events.selectionChanged(offset);
+    }
+    void showInWindow()
+    {
+        m_isInWindow = true;
+        events.movedToWindow();
+    }
+    void fold(const QSet<qsizetype> &headings)
+    {
+        m_folds = headings;
+        events.foldsChanged();
+    }
+    QString composition; ///< what an input method holds, shown at the end
+
+    QString markdownText() const override { return m_text + composition; }
+    QString committedMarkdownText() const override { return m_text; }
+    QString displayedText() const override { return m_text + composition; }
+    bool isComposingText() const override { return !composition.isEmpty(); }
+    TextRange caretSelection() const override { return m_selection; }
+    bool isInWindow() const override { return m_isInWindow; }
+
+    void replaceWholeText(const QString &markdown) override
+    {
+        m_text = markdown;
+        composition.clear();
+        m_selection = m_selection.intersection({0, m_text.size()});
+    }
+    void replaceCharacters(TextRange range, const QString &text, std::optional<TextRange> selection = {}) override
+    {
+        m_text.replace(range.location, range.length, text);
+        m_selection = selection.value_or(TextRange{range.location + text.size(), 0});
+        events.textChanged();
+        events.selectionChanged(m_selection.location);
+    }
+    void flushPendingEdits() override
+    {
+        if (!pendingCell.isEmpty())
+            typeAtEnd(std::exchange(pendingCell, {}));
+    }
+    QString pendingCell; ///< typed into a table cell, not in the text yet
+    void setPlace(const QString &newFolder, const QString &placeholder) override
+    {
+        folder = newFolder;
+        titlePlaceholder = placeholder;
+    }
+
+    void revealText(TextRange range) override { revealed = range; }
+    void focusEditor() override {}
+    void scrollToTopIfFirstShown() override {}
+    void placeCaretAt(qsizetype offset) override { moveCaret(offset); }
+    void toggleFoldAtCaret() override {}
+    void toggleFoldAtLine(qsizetype) override {}
+    QSet<qsizetype> foldedHeadings() const override { return m_folds; }
+    void foldAll() override {}
+    void unfoldAll() override {}
+    void find(FindAction) override {}
+    void setSearchTerms(const QStringList &, const QSet<QString> &) override {}
+    void flash(TextRange) override {}
+    bool revealAttachment(const QSet<QString> &) override { return false; }
+
+    NoteEditorEvents events;
+    QString folder;
+    QString titlePlaceholder;
+    std::optional<TextRange> revealed;
+
+private:
+    QString m_text;
+    TextRange m_selection;
+    QSet<qsizetype> m_folds;
+    bool m_isInWindow = false;
+};

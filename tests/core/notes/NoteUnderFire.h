@@ -1,0 +1,352 @@
+#pragma once
+
+#include "base/FileDates.h"
+#include "core/notes/DocumentSession.h"
+#include "tests/core/notes/MemoryEditor.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QDirIterator>
+#include <QTemporaryDir>
+
+#include <csignal>
+#include <cstdio>
+#include <fcntl.h>
+#include <random>
+#include <sys/resource.h>
+
+using namespace Qt::StringLiterals;
+
+/// One note, a user who types into it, and everything else that happens to files meanwhile, in random order.
+///
+/// Whoever writes adds a word of his own. Each word must stay on the disk or in the editor, unless somebody replaced the
+/// very text that held it, or it was typed after the last save before a crash.
+class NoteUnderFire {
+public:
+    explicit NoteUnderFire(quint64 seed) : m_random(seed), m_home(place())
+    {
+        std::signal(SIGXFSZ, SIG_IGN);
+        m_isRacing = chance(2);
+        QDir().mkpath(folder());
+        m_file = folder() + u"/メモ.md"_s;
+        writeFromOutside(newWord());
+        open();
+    }
+    ~NoteUnderFire() { setDiskFull(false); }
+
+    /// What was lost; empty when all is well.
+    QString run(int steps)
+    {
+        for (int step = 0; step < steps; ++step) {
+            act();
+            if (const QString lost = check(); !lost.isEmpty())
+                return lost;
+        }
+        return settle();
+    }
+    QString history() const { return m_history.join(u'\n'); }
+
+private:
+    using Words = QSet<QString>;
+
+    static QString place()
+    {
+        // In memory, where it can be had: a real disk takes its time for every save.
+        return (QFileInfo(u"/dev/shm"_s).isWritable() ? u"/dev/shm"_s : QDir::tempPath()) + u"/vantu-XXXXXX"_s;
+    }
+    QString folder() const { return m_home.path() + u"/notes/folder"_s; }
+    bool chance(int outOf) { return m_random() % quint64(outOf) == 0; }
+    void note(const QString &what) { m_history.append(what); }
+
+    QString newWord()
+    {
+        const QString word = u"<%1>"_s.arg(++m_lastWord);
+        m_wanted.insert(word);
+        return word;
+    }
+    static Words words(const QString &text)
+    {
+        Words words;
+        for (qsizetype start = text.indexOf(u'<'); start >= 0; start = text.indexOf(u'<', start + 1))
+            words.insert(text.sliced(start, text.indexOf(u'>', start) - start + 1));
+        return words;
+    }
+    static QString read(const QString &file)
+    {
+        QFile opened(file);
+        return opened.open(QIODevice::ReadOnly) ? QString::fromUtf8(opened.readAll()) : QString();
+    }
+    QString editorText() const { return m_session ? m_editor->markdownText() : QString(); }
+
+    void act()
+    {
+        switch (m_random() % 24) {
+        case 0: case 1: case 2: case 3: return type();
+        case 4: return cut();
+        case 5: return compose();
+        case 6: case 7: case 8: case 9: return save();
+        case 10: return finish();
+        case 11: case 12: return changeFromOutside();
+        case 13: return touch();
+        case 14: return moveFromOutside();
+        case 15: return moveByWorkspace();
+        case 16: return chance(2) ? removeFromOutside() : loseFolder();
+        case 17: return setDiskFull(!m_isFull);
+        case 18: return chance(2) ? crash() : close();
+        case 19: case 20: return look();
+        case 21: case 22: return decide();
+        case 23: return setDiskFull(false);
+        }
+    }
+
+    // The user.
+    void open()
+    {
+        if (m_session || !QFileInfo::exists(m_file))
+            return;
+        auto opened = DocumentSession::open(m_file, chance(2), MemoryEditor::factory(m_editor));
+        if (!opened)
+            return;
+        note(u"open"_s);
+        m_session = *std::move(opened);
+        m_promised = words(editorText());
+        QObject::connect(m_session.get(), &DocumentSession::saved, [this] {
+            if (!m_session->isDirty())
+                m_promised = words(m_editor->committedMarkdownText());
+        });
+        const bool finds = chance(2);
+        m_session->onFileMissing = [this, finds](DocumentSession &session) {
+            const auto found = finds ? session.movedFile(m_home.path() + u"/notes"_s) : std::nullopt;
+            if (found)
+                session.follow(*found);
+            return found.has_value();
+        };
+    }
+    void type()
+    {
+        open();
+        if (!m_session)
+            return;
+        m_editor->typeAtEnd(u' ' + newWord());
+        note(u"type -> "_s + editorText());
+    }
+    void cut()
+    {
+        if (!m_session)
+            return;
+        const QString text = m_editor->committedMarkdownText();
+        const QString rest = text.first(text.lastIndexOf(u'<') < 0 ? text.size() : text.lastIndexOf(u'<'));
+        m_wanted -= words(text) - words(rest);
+        m_editor->setText(rest);
+        note(u"cut -> "_s + rest);
+    }
+    void compose()
+    {
+        if (!m_session)
+            return;
+        if (m_editor->composition.isEmpty())
+            m_editor->composition = newWord();
+        else
+            m_editor->typeAtEnd(std::exchange(m_editor->composition, {}));
+        note(u"compose -> "_s + editorText());
+    }
+    void save()
+    {
+        if (!m_session)
+            return;
+        note(u"save"_s);
+        m_session->saveNow();
+        if (!m_isRacing)
+            m_session->finishSaving();
+    }
+    void finish()
+    {
+        if (m_session)
+            m_session->finishSaving();
+        QCoreApplication::processEvents();
+    }
+    void decide()
+    {
+        if (!m_session || !m_session->conflict())
+            return;
+        const Words there = words(read(m_session->file()));
+        const Words here = words(editorText());
+        const bool takesDisk = chance(2);
+        note(takesDisk ? u"take the file's text"_s : u"overwrite"_s);
+        if (takesDisk) {
+            if (!QFileInfo::exists(m_session->file()))
+                return;
+            m_wanted -= here - there;
+            m_session->resolveConflictUsingDisk();
+        } else {
+            m_wanted -= there - words(m_editor->committedMarkdownText());
+            m_session->saveNow(true);
+            if (!m_isRacing)
+                m_session->finishSaving();
+        }
+        m_file = m_session->file();
+    }
+    void close()
+    {
+        if (!m_session)
+            return;
+        if (!m_editor->composition.isEmpty())
+            m_editor->typeAtEnd(std::exchange(m_editor->composition, {}));
+        const bool isSafe = m_session->saveOrPreserve();
+        note(u"close: %1"_s.arg(isSafe));
+        if (isSafe)
+            m_session.reset();
+    }
+
+    // The program.
+    void look()
+    {
+        if (!m_session)
+            return;
+        note(u"look"_s);
+        QCoreApplication::processEvents();
+        m_session->reloadIfChangedOnDisk();
+    }
+    void moveByWorkspace()
+    {
+        if (!m_session)
+            return;
+        m_session->finishSaving();
+        if (m_session->file() != m_file || !QFileInfo::exists(m_file))
+            return;
+        const QString to = freeFile();
+        note(u"the program moves the note to "_s + to);
+        QFile::rename(m_file, to);
+        m_file = to;
+        m_session->didMove(to);
+    }
+    void crash()
+    {
+        if (!m_session)
+            return;
+        note(u"crash"_s);
+        if (m_isRacing)
+            m_session->saveNow();
+        m_wanted -= words(editorText()) - m_promised;
+        m_session.reset();
+    }
+
+    // Others.
+    QString freeFile() { return m_home.path() + u"/notes/%1メモ %2.md"_s.arg(chance(2) ? u"folder/"_s : QString()).arg(++m_lastName); }
+
+    /// Replaces the file with a text, and forgets the words that only the replaced one had: as a sync program does it, which
+    /// brings a version that was made from that one.
+    void writeFromOutside(const QString &text)
+    {
+        const QString made = m_home.path() + u"/made"_s;
+        QFile file(made);
+        if (!file.open(QIODevice::WriteOnly))
+            return;
+        file.write(text.toUtf8());
+        file.close();
+        FileDates::setModified(made, {m_tick += 1'000'000'000});
+        const QByteArray from = QFile::encodeName(made);
+        const QByteArray to = QFile::encodeName(m_file);
+        if (::renameat2(AT_FDCWD, from.constData(), AT_FDCWD, to.constData(), RENAME_EXCHANGE) == 0) {
+            m_wanted -= words(read(made)) - words(text);
+            QFile::remove(made);
+        } else {
+            QFile::rename(made, m_file);
+        }
+        note(u"from outside -> "_s + text);
+    }
+    void changeFromOutside()
+    {
+        if (m_isFull || !QFileInfo::exists(QFileInfo(m_file).path()))
+            return;
+        const QString text = chance(2) ? read(m_file) : m_oldVersion;
+        m_oldVersion = read(m_file);
+        writeFromOutside(text + u'\n' + newWord());
+    }
+    void touch()
+    {
+        note(u"touch"_s);
+        if (QFileInfo::exists(m_file))
+            FileDates::setModified(m_file, {m_tick += 1'000'000'000});
+    }
+    void moveFromOutside()
+    {
+        const QString to = freeFile();
+        if (QDir().exists(QFileInfo(to).path()) && QFile::rename(m_file, to)) {
+            note(u"moved from outside to "_s + to);
+            m_file = to;
+        }
+    }
+    void removeFromOutside()
+    {
+        const QString bin = m_home.path() + u"/removed"_s;
+        if (!QFile::rename(m_file, bin))
+            return;
+        note(u"removed from outside"_s);
+        m_wanted -= words(read(bin));
+        QFile::remove(bin);
+    }
+    void loseFolder()
+    {
+        const QString away = m_home.path() + u"/away %1"_s.arg(++m_lastName);
+        const bool isLost = QDir().rename(folder(), away);
+        note(isLost ? u"the folder is lost"_s : u"the folder is back"_s);
+        if (isLost)
+            m_away = away;
+        else if (!m_away.isEmpty() && !QFileInfo::exists(folder()))
+            QDir().rename(std::exchange(m_away, {}), folder());
+    }
+    void setDiskFull(bool full)
+    {
+        if (m_isFull == full)
+            return;
+        if (m_session)
+            m_session->finishSaving();
+        note(full ? u"the disk is full"_s : u"the disk has room"_s);
+        rlimit limit;
+        ::getrlimit(RLIMIT_FSIZE, &limit);
+        limit.rlim_cur = full ? 0 : limit.rlim_max;
+        ::setrlimit(RLIMIT_FSIZE, &limit);
+        m_isFull = full;
+    }
+
+    QString check() const
+    {
+        Words there = words(editorText());
+        QDirIterator files(m_home.path(), {u"*.md"_s}, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
+        while (files.hasNext())
+            there += words(read(files.next()));
+        const Words lost = m_wanted - there;
+        return lost.isEmpty() ? QString() : u"lost: "_s + QStringList(lost.values()).join(u' ');
+    }
+    /// When all is quiet again, a note is saved or in conflict.
+    QString settle()
+    {
+        setDiskFull(false);
+        if (m_session) {
+            m_session->finishSaving();
+            m_session->saveNow();
+            m_session->finishSaving();
+            const bool isSettled = m_session->conflict() || (!m_session->isDirty() && !m_session->saveFailed());
+            if (!isSettled)
+                return u"never saved"_s;
+        }
+        return check();
+    }
+
+    std::mt19937_64 m_random;
+    QTemporaryDir m_home;
+    QString m_file; ///< where the note lies, as far as the outside knows
+    QString m_away;
+    QString m_oldVersion;
+    std::unique_ptr<DocumentSession> m_session;
+    MemoryEditor *m_editor = nullptr;
+    Words m_wanted;
+    Words m_promised; ///< in the editor when it was last saved
+    bool m_isRacing = false; ///< saves go on while other things happen
+    bool m_isFull = false;
+    int m_lastWord = 0;
+    int m_lastName = 0;
+    qint64 m_tick = 1'700'000'000'000'000'000; ///< each version from outside has a date of its own
+    QStringList m_history;
+};
