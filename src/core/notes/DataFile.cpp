@@ -11,10 +11,10 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 
-namespace {
+using namespace Qt::StringLiterals;
 
 /// With two spaces a level, as the other computers write it, instead of Qt's four.
-QByteArray indented(const QJsonValue &value)
+QByteArray DataFile::bytes(const QJsonValue &value)
 {
     const QJsonDocument document = value.isArray() ? QJsonDocument(value.toArray()) : QJsonDocument(value.toObject());
     QByteArray text;
@@ -24,8 +24,6 @@ QByteArray indented(const QJsonValue &value)
     }
     return text;
 }
-
-} // namespace
 
 std::optional<QJsonValue> DataFile::read(const QString &name, const QString &root)
 {
@@ -47,5 +45,16 @@ FileResult<FileTime> DataFile::write(const QString &name, const QString &root, c
 {
     const QString file = AppIdentity::dataFile(name, root);
     QDir().mkpath(QFileInfo(file).path());
-    return FileWriter::write(file, indented(value));
+    return FileWriter::write(file, bytes(value));
+}
+
+bool DataFile::keepBroken(const QString &name, const QString &root)
+{
+    const QString broken = AppIdentity::readableDataFile(name, root);
+    if (!QFileInfo::exists(broken))
+        return false;
+    const QString copy = AppIdentity::dataFile(QFileInfo(name).completeBaseName() + u"-broken.json"_s, root);
+    QDir().mkpath(QFileInfo(copy).path());
+    QFile::remove(copy);
+    return QFile::copy(broken, copy);
 }

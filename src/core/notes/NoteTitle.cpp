@@ -1,6 +1,5 @@
 #include "core/notes/NoteTitle.h"
 
-#include "base/Trim.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/NoteEditorHandle.h"
 #include "core/notes/TitleSuggester.h"
@@ -16,17 +15,6 @@ namespace {
 
 /// How much a note has to say before a title is looked for.
 constexpr qsizetype enoughText = 50;
-
-bool hasEnoughText(QStringView body)
-{
-    qsizetype count = 0;
-    for (const QChar unit : body) {
-        const bool counts = !Trim::isBlank(unit.unicode()) && !Trim::isNewline(unit.unicode()) && !unit.isLowSurrogate();
-        if (counts && ++count == enoughText)
-            return true;
-    }
-    return false;
-}
 
 } // namespace
 
@@ -70,7 +58,7 @@ void NoteTitle::textChanged()
     if (text.size() < enoughText || !isStillUntitled(text))
         return;
     const QString body = text.sliced(TitleText::of(text)->range.end());
-    if (!hasEnoughText(body))
+    if (TitleSuggester::bodyLength(body) < enoughText)
         return;
     m_wasSuggested = true;
     TitleSuggester::suggest(body, this, [this](const std::optional<QString> &title) { apply(title, 0); });

@@ -1,12 +1,8 @@
 #include "core/notes/PinStore.h"
 
-#include "base/AppIdentity.h"
 #include "core/notes/DataFile.h"
 
 #include <QDebug>
-#include <QDir>
-#include <QFile>
-#include <QFileInfo>
 #include <QJsonArray>
 
 using namespace Qt::StringLiterals;
@@ -14,21 +10,6 @@ using namespace Qt::StringLiterals;
 namespace {
 
 const QString name = u"pins.json"_s;
-
-/// Whether the file may be written: not while it isn't here yet, nor while its broken content can't be kept.
-bool keepBrokenFile(const QString &root)
-{
-    const QString broken = AppIdentity::readableDataFile(name, root);
-    if (!QFileInfo::exists(broken))
-        return false;
-    const QString copy = AppIdentity::dataFile(u"pins-broken.json"_s, root);
-    QDir().mkpath(QFileInfo(copy).path());
-    QFile::remove(copy);
-    if (QFile::copy(broken, copy))
-        return true;
-    qWarning().noquote() << u"ピン留めを保存できません: "_s + broken;
-    return false;
-}
 
 } // namespace
 
@@ -48,8 +29,10 @@ std::optional<QSet<QString>> PinStore::load(const QString &root)
 
 void PinStore::save(const QSet<QString> &pins, const QString &root)
 {
-    if (!load(root) && !keepBrokenFile(root))
+    if (!load(root) && !DataFile::keepBroken(name, root)) {
+        qWarning().noquote() << u"ピン留めを保存できません: "_s + root;
         return;
+    }
     QStringList sorted = pins.values();
     sorted.sort();
     if (const auto written = DataFile::write(name, root, QJsonArray::fromStringList(sorted)); !written)

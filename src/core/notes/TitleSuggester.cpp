@@ -62,6 +62,13 @@ void TitleSuggester::suggest(const QString &text, QObject *context, std::functio
     SerialQueue::onMainThread(context, [title = firstLineTitle(text), then = std::move(then)] { then(title); });
 }
 
+qsizetype TitleSuggester::bodyLength(QStringView text)
+{
+    return std::ranges::count_if(text, [](QChar unit) {
+        return !Trim::isBlank(unit.unicode()) && !Trim::isNewline(unit.unicode()) && !unit.isLowSurrogate();
+    });
+}
+
 std::optional<QString> TitleSuggester::clean(QStringView title)
 {
     static const Pattern label(uR"(^(#+\s*|(題|題名|タイトル|title)\s*[:：]\s*))", Pattern::CaseInsensitive);

@@ -17,6 +17,8 @@ bool isEnabled();
 /// Calls `then` in a later turn of the event loop, unless `context` has gone.
 void suggest(const QString &text, QObject *context, std::function<void(const std::optional<QString> &title)> then);
 
+/// How much a text says: its characters without white space.
+qsizetype bodyLength(QStringView text);
 /// The first sentence of the first line that says something.
 std::optional<QString> firstLineTitle(QStringView text);
 /// A raw title without labels, quotes and closing marks, short enough and fit for a file name.

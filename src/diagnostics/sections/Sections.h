@@ -27,6 +27,8 @@ void noteTitles();
 void blockStructure();
 void calloutLayout();
 void codeFences();
+void savedNotes();
+void movedFiles();
 
 inline constexpr void (*all[])() = {
     lineContinuation,
@@ -53,6 +55,8 @@ inline constexpr void (*all[])() = {
     blockStructure,
     calloutLayout,
     codeFences,
+    savedNotes,
+    movedFiles,
 };
 
 } // namespace Sections

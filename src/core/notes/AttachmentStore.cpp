@@ -1,0 +1,91 @@
+#include "core/notes/AttachmentStore.h"
+
+#include "base/FileWriter.h"
+#include "base/FolderCopy.h"
+#include "core/markdown/FileExtensions.h"
+#include "core/markdown/LinkPath.h"
+#include "core/notes/AttachmentFolders.h"
+#include "core/notes/NotePaths.h"
+
+#include <QDateTime>
+#include <QDebug>
+#include <QDir>
+#include <QFileInfo>
+
+#include <cerrno>
+#include <filesystem>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Brackets end a label, and a link that nothing recognises is a lost attachment.
+QString link(QString label, const QString &target)
+{
+    label.removeIf([](QChar unit) { return unit == u'[' || unit == u']' || unit == u'\n'; });
+    return u'[' + label + u"]("_s + target + u')';
+}
+
+} // namespace
+
+AttachmentStore AttachmentStore::of(const QString &root)
+{
+    if (const auto chosen = AttachmentFolders::chosen(root))
+        return AttachmentStore(*chosen);
+    const QString usual = root + u"/_Attachments"_s;
+    const QString older = root + u"/ファイル"_s;
+    return AttachmentStore(!QFileInfo::exists(usual) && QFileInfo::exists(older) ? older : usual);
+}
+
+bool AttachmentStore::makeFolder() const
+{
+    std::error_code error;
+    std::filesystem::create_directories(QFile::encodeName(m_folder).toStdString(), error);
+    if (error)
+        qWarning().noquote() << u"添付フォルダを作成できません: "_s + FileError{error.value(), m_folder}.text();
+    return !error;
+}
+
+std::optional<QString> AttachmentStore::copy(const QString &file) const
+{
+    if (!makeFolder())
+        return {};
+    const auto copy = FolderCopy::copy(file, m_folder + u'/' + QFileInfo(file).fileName(), NameTaken::Number);
+    if (copy)
+        return *copy;
+    qWarning().noquote() << u"添付ファイルのコピーに失敗: "_s + copy.error().text();
+    return {};
+}
+
+std::optional<QString> AttachmentStore::importFiles(const QStringList &files, const QString &note) const
+{
+    const QString noteFolder = QFileInfo(note).path();
+    QStringList lines;
+    for (const QString &given : files) {
+        const QString file = QDir::cleanPath(given);
+        if (NotePaths::isNote(file)) {
+            lines.append(link(NotePaths::baseName(file), LinkPath::relative(noteFolder, file)));
+            continue;
+        }
+        const auto place = file.startsWith(m_folder + u'/') ? std::optional(file) : copy(file);
+        if (!place)
+            continue;
+        const QString target = LinkPath::relative(noteFolder, *place);
+        const bool isImage = imageExtensions().contains(QFileInfo(file).suffix().toLower());
+        lines.append(isImage ? u"![]("_s + target + u')' : link(QFileInfo(file).fileName(), target));
+    }
+    return lines.isEmpty() ? std::nullopt : std::optional(lines.join(u'\n'));
+}
+
+std::optional<QString> AttachmentStore::importImage(const QByteArray &data, const QString &extension, const QString &note) const
+{
+    if (!makeFolder())
+        return {};
+    const QString name = u"image-"_s + QDateTime::currentDateTime().toString(u"yyyyMMdd-HHmmss"_s) + u'.' + extension;
+    const auto created = FileWriter::create(m_folder + u'/' + name, data, NameTaken::Number);
+    if (!created) {
+        qWarning().noquote() << u"添付画像の保存に失敗: "_s + created.error().text();
+        return {};
+    }
+    return u"![]("_s + LinkPath::relative(QFileInfo(note).path(), created->file) + u')';
+}

@@ -1,0 +1,121 @@
+#include "core/notes/SharedSettings.h"
+
+#include "base/Settings.h"
+#include "core/notes/DataFile.h"
+
+#include <QDebug>
+
+#include <algorithm>
+#include <chrono>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+namespace {
+
+const QString fileName = u"settings.json"_s;
+
+bool isSettingsValue(const QJsonValue &value) { return value.isBool() || value.isDouble() || value.isString(); }
+
+} // namespace
+
+SharedSettings::SharedSettings(Settings &settings, QObject *parent) : QObject(parent), m_settings(settings)
+{
+    m_delay.setSingleShot(true);
+    m_delay.setInterval(500ms);
+    connect(&m_delay, &QTimer::timeout, this, &SharedSettings::saveChanges);
+    connect(&settings, &Settings::changed, this, [this](const QString &key) {
+        if (keys().contains(key))
+            m_delay.start();
+    });
+}
+
+SharedSettings::~SharedSettings()
+{
+    if (m_delay.isActive())
+        saveChanges();
+}
+
+const QStringList &SharedSettings::keys()
+{
+    static const QStringList keys{u"editor.fontDesign"_s,     u"editor.lineSpacing"_s,   u"editor.imageSize"_s,  u"title.autoSuggest"_s,
+                                  u"list.includeSubfolders"_s, u"list.groupByDate"_s,    u"list.showAttachments"_s, u"files.thumbnailSize"_s,
+                                  u"editor.spellCheck"_s,      u"attachments.folder"_s,  u"link.pasteStyle"_s,   u"ocr.enabled"_s};
+    return keys;
+}
+
+QJsonObject SharedSettings::current() const
+{
+    QJsonObject values;
+    for (const QString &key : keys()) {
+        if (const QJsonValue value = m_settings.value(key); !value.isUndefined())
+            values.insert(key, value);
+    }
+    return values;
+}
+
+QJsonObject SharedSettings::stored() const
+{
+    QJsonObject values;
+    for (const QString &key : keys()) {
+        if (const QJsonValue value = m_settings.storedValue(key); !value.isUndefined())
+            values.insert(key, value);
+    }
+    return values;
+}
+
+QSet<QString> SharedSettings::load(const QString &root)
+{
+    // A change of the last moment belongs to the workspace in which it was made.
+    if (m_delay.isActive())
+        saveChanges();
+    m_root = root;
+    QSet<QString> changed;
+    const auto file = DataFile::read(fileName, root);
+    if (file && file->isObject()) {
+        const QJsonObject members = file->toObject();
+        for (const QString &key : keys()) {
+            const QJsonValue value = members.value(key);
+            if (!isSettingsValue(value) || value == m_settings.value(key))
+                continue;
+            m_settings.set(key, value);
+            changed.insert(key);
+        }
+    } else if (file ? file->isUndefined() : DataFile::keepBroken(fileName, root)) {
+        const QJsonObject own = stored();
+        if (!own.isEmpty() && !DataFile::write(fileName, root, own))
+            qWarning("The settings of the workspace can't be written");
+    }
+    m_known = current();
+    m_delay.stop();
+    return changed;
+}
+
+void SharedSettings::saveChanges()
+{
+    m_delay.stop();
+    const QJsonObject values = current();
+    QStringList changed;
+    std::ranges::copy_if(keys(), std::back_inserter(changed), [&](const QString &key) { return values.value(key) != m_known.value(key); });
+    if (m_root.isEmpty() || changed.isEmpty())
+        return;
+    // What can't be read may hold the settings of other computers. The change waits for the next one.
+    const auto file = DataFile::read(fileName, m_root);
+    if (!file || !(file->isObject() || file->isUndefined()))
+        return;
+    if (DataFile::write(fileName, m_root, merged(file->toObject(), changed, stored())))
+        m_known = values;
+    else
+        qWarning("The settings of the workspace can't be written");
+}
+
+QJsonObject SharedSettings::merged(QJsonObject file, const QStringList &changed, const QJsonObject &stored)
+{
+    for (const QString &key : changed) {
+        if (stored.contains(key))
+            file.insert(key, stored.value(key));
+        else
+            file.remove(key);
+    }
+    return file;
+}

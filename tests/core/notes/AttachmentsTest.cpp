@@ -1,0 +1,141 @@
+#include "base/Settings.h"
+#include "core/notes/AttachmentLinks.h"
+#include "core/notes/AttachmentStore.h"
+#include "core/notes/EmbeddedFile.h"
+#include "core/notes/NoteMover.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+
+class AttachmentsTest : public QObject {
+    Q_OBJECT
+
+    QTemporaryDir m_folder;
+    QString path(const QString &name) const { return m_folder.path() + u'/' + name; }
+    QString make(const QString &name, const QByteArray &content = "x") const
+    {
+        QDir().mkpath(QFileInfo(path(name)).path());
+        QFile file(path(name));
+        if (file.open(QIODevice::WriteOnly))
+            file.write(content);
+        return path(name);
+    }
+    static QString read(const QString &path)
+    {
+        QFile file(path);
+        return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : u"(none)"_s;
+    }
+
+private slots:
+    void cleanup()
+    {
+        QDir(m_folder.path()).removeRecursively();
+        QDir().mkpath(m_folder.path());
+        Settings::shared().setForLaunch(u"attachments.folder"_s, QJsonValue::Undefined);
+    }
+
+    void linksFollowTheirNote_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QString>("moved");
+        const auto row = [](const char *name, const QString &text, const QString &moved) { QTest::newRow(name) << text << moved; };
+        row("picture", u"![](pic.png)"_s, u"![](../pic.png)"_s);
+        row("part of a file", u"[a](Other.md#part) [b](a%20b.pdf?x#page=2)"_s, u"[a](../Other.md#part) [b](../a%20b.pdf?x#page=2)"_s);
+        row("code", u"`[a](pic.png)`\n```\n[a](pic.png)\n```"_s, QString());
+        row("others", u"[a](gone.png) [b](#a) [c](/pic.png) [d](mailto:a@b) [e](https://a.b/pic.png)"_s, QString());
+    }
+    void linksFollowTheirNote()
+    {
+        QFETCH(QString, text);
+        QFETCH(QString, moved);
+        make(u"pic.png"_s);
+        make(u"Other.md"_s);
+        make(u"a b.pdf"_s);
+        QCOMPARE(AttachmentLinks::moving(text, m_folder.path(), path(u"sub"_s)).value_or(QString()), moved);
+    }
+
+    void linksFollowARenamedFile_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QString>("renamed");
+        const auto row = [](const char *name, const QString &text, const QString &renamed) { QTest::newRow(name) << text << renamed; };
+        row("link", u"![](img/a.png) ![](img/a.png#page=2)"_s, u"![](img/b%20c.png) ![](img/b%20c.png#page=2)"_s);
+        row("embed", u"![[ a.png |300]] [[A.PNG]] [[a.png#page=2]]"_s, u"![[b c.png|300]] [[b c.png]] [[b c.png#page=2]]"_s);
+        row("code", u"`![[a.png]]`\n```\n![](img/a.png)\n```"_s, QString());
+        row("another file", u"![](a2.png) ![[a2.png]] ![](x/a.png)"_s, QString());
+        row("a file that differs in case only", u"![](img/A.png)"_s, QString());
+    }
+    void linksFollowARenamedFile()
+    {
+        QFETCH(QString, text);
+        QFETCH(QString, renamed);
+        make(u"img/A.png"_s);
+        make(u"img/b c.png"_s);
+        QCOMPARE(AttachmentLinks::renaming(text, m_folder.path(), path(u"img/a.png"_s), path(u"img/b c.png"_s)).value_or(QString()), renamed);
+    }
+
+    void importsWhatIsDropped()
+    {
+        const AttachmentStore store = AttachmentStore::of(path(u"notes"_s));
+        const QString note = path(u"notes/Projects/a.md"_s);
+        const QString photo = make(u"photo.png"_s);
+        QCOMPARE(store.importFiles({photo}, note), u"![](../_Attachments/photo.png)"_s);
+        QCOMPARE(store.importFiles({photo, make(u"企画　書[1].pdf"_s), make(u"Other.md"_s)}, note),
+                 u"![](../_Attachments/photo%202.png)\n[企画　書1.pdf](../_Attachments/企画%E3%80%80書[1].pdf)\n[Other](../../Other.md)"_s);
+        QVERIFY(!store.importFiles({path(u"gone.png"_s)}, note));
+        QVERIFY(store.importImage("x", u"png"_s, note)->startsWith(u"![](../_Attachments/image-2"_s));
+    }
+
+    void theChosenFolderLiesInTheWorkspace()
+    {
+        const QString root = path(u"notes"_s);
+        make(u"notes/ファイル/a.png"_s);
+        const auto store = [&](const QString &setting) {
+            Settings::shared().setForLaunch(u"attachments.folder"_s, setting);
+            return AttachmentStore::of(root).folder().sliced(root.size());
+        };
+        QCOMPARE(store(u"/media/ "_s), u"/media"_s);
+        QCOMPARE(store(u"a/b"_s), u"/a/b"_s);
+        for (const QString &setting : {u""_s, u" / "_s, u"."_s, u"../x"_s, u"a/../.."_s, u".trash"_s})
+            QCOMPARE(store(setting), u"/ファイル"_s);
+    }
+
+    void findsEmbeddedFiles()
+    {
+        const QString folder = path(u"notes/a"_s);
+        QDir().mkpath(folder);
+        const auto find = [&](const QString &name) { return EmbeddedFile::find(name, folder).value_or(QString()); };
+        QCOMPARE(find(u"x.png"_s), QString());
+        const QString above = make(u"notes/assets/x.png"_s);
+        QCOMPARE(find(u" x.png "_s), above);
+        QFile::remove(above);
+        const QString near = make(u"notes/a/ファイル/x.png"_s);
+        QCOMPARE(find(u"x.png"_s), near);
+        QCOMPARE(find(u"X.PNG"_s), near);
+        make(u"notes/_Attachments/y.png"_s);
+        const QString chosen = make(u"notes/media/y.png"_s);
+        Settings::shared().setForLaunch(u"attachments.folder"_s, u"media"_s);
+        QCOMPARE(find(u"y.png"_s), chosen);
+    }
+
+    void removesOnlyEmptyFolders()
+    {
+        make(u".trash/a/b/.DS_Store"_s);
+        make(u".trash/a/c.md"_s);
+        const QStringList mirrors{path(u".trash"_s)};
+        NoteMover::prune(path(u".trash/a/b"_s), mirrors);
+        QVERIFY(!QFileInfo::exists(path(u".trash/a/b"_s)));
+        QVERIFY(QFileInfo::exists(path(u".trash/a/c.md"_s)));
+        NoteMover::move(path(u".trash/a/c.md"_s), path(u"a/c.md"_s), mirrors);
+        QVERIFY(QFileInfo::exists(path(u".trash"_s)) && !QFileInfo::exists(path(u".trash/a"_s)));
+        NoteMover::move(path(u"a/c.md"_s), path(u"c.md"_s), mirrors);
+        QVERIFY(QFileInfo::exists(path(u"a"_s)));
+        QCOMPARE(read(path(u"c.md"_s)), u"x"_s);
+    }
+};
+
+QTEST_GUILESS_MAIN(AttachmentsTest)
+#include "AttachmentsTest.moc"
