@@ -5,6 +5,7 @@
 #include "base/FileWriter.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/AttachmentLinks.h"
+#include "core/notes/EditorEngine.h"
 #include "core/notes/NoteFile.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/ShownText.h"
@@ -56,21 +57,14 @@ FileResult<std::unique_ptr<DocumentSession>> DocumentSession::open(const QString
 DocumentSession::DocumentSession(const QString &file, bool showsFileNameTitle, const NoteFile &note, const NoteEditorFactory &factory)
     : m_file(file)
     , m_showsFileNameTitle(showsFileNameTitle)
+    , m_factory(factory)
     , m_outline(showsFileNameTitle)
     , m_diskText(note.text)
     , m_savedText(shownText(note.text, file, showsFileNameTitle))
     , m_lastModified(note.modified)
     , m_reference(FileReference::to(file))
 {
-    const QString name = NotePaths::baseName(file);
-    m_editor = factory({.text = m_savedText,
-                        .folder = folderOf(file),
-                        .hasTitleLine = showsFileNameTitle,
-                        .titlePlaceholder = showsFileNameTitle ? name : QString(),
-                        .events = editorEvents(),
-                        .sources = &m_sources});
-    m_title.setNote(*m_editor, name);
-    m_outline.setEditor(*m_editor);
+    makeEditor(m_savedText);
     adoptFollowing();
 
     connect(&m_saveTimer, &QTimer::timeout, this, [this] { saveNow(); });
@@ -84,6 +78,31 @@ DocumentSession::~DocumentSession()
 {
     // What it still reports while it goes concerns nobody.
     const auto editor = std::move(m_editor);
+}
+
+void DocumentSession::makeEditor(const QString &text)
+{
+    const QString name = NotePaths::baseName(m_file);
+    m_usesNextEditor = EditorEngine::usesNext();
+    const auto previous = std::move(m_editor);
+    m_editor = m_factory({.text = text,
+                          .folder = folderOf(m_file),
+                          .hasTitleLine = m_showsFileNameTitle,
+                          .titlePlaceholder = m_showsFileNameTitle ? name : QString(),
+                          .usesNext = m_usesNextEditor,
+                          .events = editorEvents(),
+                          .sources = &m_sources});
+    m_title.setNote(*m_editor, name);
+    m_outline.setEditor(*m_editor);
+}
+
+void DocumentSession::syncEditorEngine()
+{
+    if (m_usesNextEditor == EditorEngine::usesNext() || m_editor->isComposingText())
+        return;
+    m_editor->flushPendingEdits();
+    makeEditor(m_editor->markdownText());
+    emit editorChanged();
 }
 
 NoteEditorEvents DocumentSession::editorEvents()

@@ -42,6 +42,8 @@ public:
     /// The note as it would be saved, without what an input method is still composing.
     QString text() const;
     NoteEditorHandle &editor() const { return *m_editor; }
+    /// Makes another editor if the settings ask for the other kind. Call it when the editor is about to be shown.
+    void syncEditorEngine();
     NoteOutline &outline() { return m_outline; }
     /// Filled by whoever opened the session.
     EditorSources &sources() { return m_sources; }
@@ -104,6 +106,8 @@ public:
 
 signals:
     void fileChanged();
+    /// `editor()` is another one now.
+    void editorChanged();
     void dirtyChanged();
     void savingChanged();
     void saveFailedChanged();
@@ -119,6 +123,7 @@ signals:
 
 private:
     DocumentSession(const QString &file, bool showsFileNameTitle, const NoteFile &note, const NoteEditorFactory &factory);
+    void makeEditor(const QString &text);
     NoteEditorEvents editorEvents();
 
     void textChanged();
@@ -139,7 +144,9 @@ private:
 
     QString m_file;
     const bool m_showsFileNameTitle;
+    const NoteEditorFactory m_factory;
     EditorSources m_sources;
+    bool m_usesNextEditor = true;
     std::unique_ptr<NoteEditorHandle> m_editor;
     NoteOutline m_outline;
     NoteTitle m_title;
