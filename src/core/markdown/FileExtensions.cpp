@@ -1,5 +1,7 @@
 #include "core/markdown/FileExtensions.h"
 
+#include <QMimeDatabase>
+
 using namespace Qt::StringLiterals;
 
 const QSet<QString> &markdownExtensions()
@@ -24,4 +26,10 @@ bool isCollectedMedia(QStringView path)
 {
     const QString extension = path.sliced(path.lastIndexOf(u'.') + 1).toString().toLower();
     return imageExtensions().contains(extension) || videoExtensions().contains(extension) || extension == u"pdf";
+}
+
+bool isAudio(const QString &extension)
+{
+    return !extension.isEmpty()
+        && QMimeDatabase().mimeTypeForFile(u"a."_s + extension.toLower(), QMimeDatabase::MatchExtension).name().startsWith("audio/"_L1);
 }

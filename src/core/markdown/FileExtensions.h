@@ -11,3 +11,5 @@ const QSet<QString> &videoExtensions();
 const QSet<QString> &imageExtensions();
 /// Whether a file is a picture, a film or a PDF, which belong to the notes wherever they lie.
 bool isCollectedMedia(QStringView path);
+/// Whether a file with this extension is a recording.
+bool isAudio(const QString &extension);

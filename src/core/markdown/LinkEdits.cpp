@@ -1,12 +1,12 @@
 #include "core/markdown/LinkEdits.h"
 
-std::optional<QString> LinkEdits::apply(const QList<TextEdit> &edits, const QString &text)
+std::optional<QString> LinkEdits::apply(const QList<TextReplacement> &edits, const QString &text)
 {
     if (edits.isEmpty())
         return {};
     QString result;
     qsizetype end = 0;
-    for (const TextEdit &edit : edits) {
+    for (const TextReplacement &edit : edits) {
         result += QStringView(text).sliced(end, edit.range.location - end);
         result += edit.text;
         end = edit.range.end();

@@ -34,6 +34,6 @@ void forEachOutsideCode(QStringView text, const Expression &pattern, QStringView
 }
 
 /// The text after the edits, which are in order and apart; nothing without any.
-std::optional<QString> apply(const QList<TextEdit> &edits, const QString &text);
+std::optional<QString> apply(const QList<TextReplacement> &edits, const QString &text);
 
 } // namespace LinkEdits

@@ -101,7 +101,7 @@ QSet<QString> WikiLinks::linkKeys(QStringView text)
 
 std::optional<QString> WikiLinks::rewrite(const QString &text, const QString &oldKey, const QString &newName)
 {
-    QList<TextEdit> edits;
+    QList<TextReplacement> edits;
     regex().forEach(text, [&](const Pattern::Match &link) {
         const QStringView target = link.text(1);
         if (key(target) == oldKey) {
@@ -122,7 +122,7 @@ std::optional<QString> WikiLinks::movingMarkdownLinks(const QString &text, const
     const QString writtenFor = formerFolder(note, move);
     const qsizetype body = TitleLine::frontMatterEnd(text);
 
-    QList<TextEdit> edits;
+    QList<TextReplacement> edits;
     LinkEdits::forEachOutsideCode(text, MarkdownRegex::link(), u"](", [&](const Pattern::Match &link) {
         const auto path = link.range().location < body || isImage(link) ? std::nullopt : notePath(link.text(3));
         if (!path || path->startsWith(u'/'))

@@ -61,7 +61,7 @@ const Pattern &wikiReference()
 
 std::optional<QString> AttachmentLinks::moving(const QString &text, const QString &fromFolder, const QString &toFolder)
 {
-    QList<TextEdit> edits;
+    QList<TextReplacement> edits;
     if (fromFolder == toFolder)
         return {};
     LinkEdits::forEachOutsideCode(text, MarkdownRegex::link(), u"](", [&](const Pattern::Match &link) {
@@ -77,7 +77,7 @@ std::optional<QString> AttachmentLinks::moving(const QString &text, const QStrin
 
 std::optional<QString> AttachmentLinks::renaming(const QString &text, const QString &noteFolder, const QString &from, const QString &to)
 {
-    QList<TextEdit> edits;
+    QList<TextReplacement> edits;
     const bool staysInFolder = QFileInfo(from).path() == QFileInfo(to).path();
     LinkEdits::forEachOutsideCode(text, MarkdownRegex::link(), u"](", [&](const Pattern::Match &link) {
         const QStringView target = link.text(3);
@@ -104,6 +104,6 @@ std::optional<QString> AttachmentLinks::renaming(const QString &text, const QStr
             return;
         }
     });
-    std::ranges::sort(edits, {}, [](const TextEdit &edit) { return edit.range.location; });
+    std::ranges::sort(edits, {}, [](const TextReplacement &edit) { return edit.range.location; });
     return LinkEdits::apply(edits, text);
 }

@@ -312,8 +312,16 @@ void DocumentSession::reloadIfChangedOnDisk()
         return;
     }
     const auto date = FileDates::modified(m_file);
-    if (!date || date == m_lastModified)
-        return; // a missing file is the next save's affair
+    if (!date)
+        return; // the next save's affair
+    if (m_conflict == Conflict::Missing) {
+        // A drive or folder that was away for a while is no reason to ask anybody.
+        setConflict({});
+        saveNow();
+        return;
+    }
+    if (date == m_lastModified)
+        return;
     m_reference = FileReference::to(m_file);
     m_editor->flushPendingEdits();
     // The date stays the old one: so the next save, or the next look, meets the change.

@@ -1,4 +1,5 @@
 #include "base/Settings.h"
+#include "core/markdown/FileExtensions.h"
 #include "core/notes/AttachmentLinks.h"
 #include "core/notes/AttachmentStore.h"
 #include "core/notes/EmbeddedFile.h"
@@ -86,6 +87,7 @@ private slots:
         QCOMPARE(store.importFiles({photo, make(u"企画　書[1].pdf"_s), make(u"Other.md"_s)}, note),
                  u"![](../_Attachments/photo%202.png)\n[企画　書1.pdf](../_Attachments/企画%E3%80%80書[1].pdf)\n[Other](../../Other.md)"_s);
         QVERIFY(!store.importFiles({path(u"gone.png"_s)}, note));
+        QVERIFY(isAudio(u"mp3"_s) && isAudio(u"M4A"_s) && !isAudio(u"png"_s) && !isAudio({}));
         QVERIFY(store.importImage("x", u"png"_s, note)->startsWith(u"![](../_Attachments/image-2"_s));
     }
 

@@ -172,10 +172,22 @@ private slots:
         QCOMPARE(note.onDisk(), u"# Plan\nmine"_s);
         QVERIFY(!note.session->conflict());
 
+        // A drive that was away for a while needs nobody's decision.
+        const QString away = note.folder.path() + u"/away"_s;
+        QVERIFY(QFile::rename(note.path, away));
+        note.editor->typeAtEnd(u"!"_s);
+        note.save();
+        QCOMPARE(note.session->conflict(), Conflict::Missing);
+        QVERIFY(QFile::rename(away, note.path));
+        note.session->reloadIfChangedOnDisk();
+        note.session->finishSaving();
+        QVERIFY(!note.session->conflict());
+        QCOMPARE(note.onDisk(), u"# Plan\nmine!"_s);
+
         // Also when the text is the one that was saved last.
         note.write(u"theirs"_s);
         note.save(true);
-        QCOMPARE(note.onDisk(), u"# Plan\nmine"_s);
+        QCOMPARE(note.onDisk(), u"# Plan\nmine!"_s);
     }
 
     void followsItsFile()

@@ -2,6 +2,7 @@
 
 #include "base/FileDates.h"
 #include "core/notes/DocumentSession.h"
+#include "tests/base/ChildProcess.h"
 #include "tests/core/notes/MemoryEditor.h"
 
 #include <QCoreApplication>
@@ -14,6 +15,8 @@
 #include <fcntl.h>
 #include <random>
 #include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 using namespace Qt::StringLiterals;
 
@@ -227,8 +230,23 @@ private:
         note(u"crash"_s);
         if (m_isRacing)
             m_session->saveNow();
+        else if (!m_session->conflict())
+            killInTheMiddleOfASave();
         m_wanted -= words(editorText()) - m_promised;
         m_session.reset();
+    }
+
+    /// Another process begins the save that the session would begin, and doesn't live to end it.
+    void killInTheMiddleOfASave()
+    {
+        const NoteSave save{.file = m_session->file(),
+                            .text = m_editor->committedMarkdownText(),
+                            .knownText = u"?"_s,
+                            .knownDate = m_session->lastModified()};
+        const pid_t process = ChildProcess::start([&save] { save.run(); });
+        ::usleep(useconds_t(m_random() % 500));
+        ::kill(process, SIGKILL);
+        ::waitpid(process, nullptr, 0);
     }
 
     // Others.
