@@ -105,14 +105,11 @@ void NoteOutline::foldsChanged()
         return;
     }
     m_delay.stop();
-    ++m_generation;
-    if (displayed.size() >= longText) {
-        analyze();
-        return;
+    if (displayed.size() < longText) {
+        m_source = displayed;
+        setItems(MarkdownText::outline(displayed), m_editor->foldedHeadings());
     }
-    m_source = displayed;
-    setItems(MarkdownText::outline(displayed), m_editor->foldedHeadings());
-    setStats(TextStats::of(m_editor->markdownText()));
+    analyze(); // counting words takes much longer than finding headings
 }
 
 void NoteOutline::setItems(const QList<OutlineItem> &items, const QSet<qsizetype> &folds)

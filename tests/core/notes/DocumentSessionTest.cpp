@@ -277,7 +277,7 @@ private slots:
         QVERIFY(outline.isReady());
         QCOMPARE(outline.items().size(), 4);
         QCOMPARE(outline.titleHeading(), 0);
-        QCOMPARE(outline.stats(), (TextStats{22, 5}));
+        QTRY_COMPARE(outline.stats(), (TextStats{22, 5}));
 
         outline.reveal(u" cafe\u0301 "_s);
         QVERIFY(!note.editor->revealed);
