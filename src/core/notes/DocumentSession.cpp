@@ -239,9 +239,14 @@ void DocumentSession::fileMissing()
 
 void DocumentSession::nothingToSave()
 {
+    const bool wasDirty = m_isDirty;
     setDirty(false);
     setSaveFailed(false);
     setConflict({});
+    if (wasDirty) {
+        m_liveTimer.stop();
+        emit broughtBack();
+    }
 }
 
 void DocumentSession::finishSaving()
@@ -351,6 +356,7 @@ void DocumentSession::takeDiskText(const QString &text, std::optional<FileTime> 
         return;
     m_editor->replaceWholeText(m_savedText);
     m_outline.textReplaced();
+    emit broughtBack();
 }
 
 void DocumentSession::resolveConflictUsingDisk()

@@ -53,7 +53,9 @@ public:
     /// The last save failed; it is tried again every few seconds.
     bool saveFailed() const { return m_saveFailed; }
     std::optional<Conflict> conflict() const { return m_conflict; }
-    /// The file's date when it was last read or written here.
+    /// What the file held when it was last read or written here.
+    const QString &diskText() const { return m_diskText; }
+    /// The file's date then.
     std::optional<FileTime> lastModified() const { return m_lastModified; }
     bool editedSinceOpen() const { return m_editedSinceOpen; }
     /// Begins to save what changed. `overwrite`: in place of the version that the file holds now, or as a new file when it is
@@ -96,6 +98,8 @@ public:
     void titleFromFirstLineIfUntitled();
     /// The workspace moved or renamed the file.
     void didMove(const QString &newFile);
+    /// To find the file when it is missing.
+    const std::optional<FileReference> &reference() const { return m_reference; }
     /// Where the missing file lies now, if it is still below `root`.
     std::optional<QString> movedFile(const QString &root) const;
     /// Goes on with a file that somebody else moved.
@@ -116,6 +120,8 @@ signals:
 
     /// The file was written.
     void saved();
+    /// The text is the file's again, though nothing was written: it was read anew, or what was typed is gone.
+    void broughtBack();
     /// The text changed; at most ten times a second while somebody types.
     void liveChanged();
     /// The user is done with the title: the file shall be saved and renamed.

@@ -2,6 +2,7 @@
 
 #include "base/FileDates.h"
 #include "core/notes/AttachmentFolders.h"
+#include "core/notes/NoteIDs.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
 
@@ -54,6 +55,20 @@ public:
             edit->savedAt = now;
     }
     void forgetEdit(const QString &file) { m_edits.remove(file); }
+    void move(const QString &from, const QString &to)
+    {
+        if (const auto edit = m_edits.constFind(from); edit != m_edits.cend()) {
+            m_edits.insert(to, {moved(edit->note, to), edit->savedAt});
+            m_edits.remove(from);
+        }
+        settle();
+        if (const auto position = contents.positions.constFind(from); position != contents.positions.cend()) {
+            NoteSummary &note = contents.notes[*position];
+            note = moved(note, to);
+            m_isDerived = false;
+            hasNews = true;
+        }
+    }
     void setUnreadable(const QSet<QString> &files)
     {
         hasNews |= files != contents.unreadable;
@@ -77,6 +92,12 @@ private:
         std::optional<int> savedAt;
     };
 
+    NoteSummary moved(const NoteSummary &note, const QString &to) const
+    {
+        auto facts = std::make_shared<NoteFacts>(note.facts());
+        facts->place(to, m_root);
+        return NoteSummary(facts);
+    }
     void set(const QList<NoteSummary> &notes)
     {
         contents.notes = notes;
@@ -198,6 +219,13 @@ void NoteLibrary::reloadFolders()
                       if (revision == m_foldersRevision)
                           setFolders(folders);
                   });
+}
+
+void NoteLibrary::moved(const QString &from, const QString &to)
+{
+    NoteIDs::carry(from, to);
+    change([from, to](Shelf &shelf) { shelf.move(from, to); });
+    reread({from, to});
 }
 
 void NoteLibrary::edited(const QString &file, const QString &text)

@@ -21,6 +21,8 @@ public:
     explicit NoteLibrary(QObject *parent = nullptr);
     ~NoteLibrary() override;
 
+    /// The open folder; empty when there is none.
+    const QString &root() const { return m_root; }
     const QList<NoteSummary> &notes() const { return m_contents.notes; }
     /// The note of a file; null when the library doesn't have it. Holds until the next change.
     const NoteSummary *note(const QString &path) const;
@@ -53,6 +55,8 @@ public:
     void reread(const QSet<QString> &files, NoteIndexer::Reread reread = NoteIndexer::Reread::Changed);
     /// The program has made, moved or renamed a folder: the tree follows at once.
     void reloadFolders();
+    /// A note has another name or folder. It is read again there, and keeps its id.
+    void moved(const QString &from, const QString &to);
     /// Somebody types: from now on this text counts, whatever the file holds.
     void edited(const QString &file, const QString &text);
     /// The text was written and gave the file this date.

@@ -1,53 +1,381 @@
 #include "core/workspace/OpenNotes.h"
 
+#include "base/FileDates.h"
+#include "base/FileMover.h"
+#include "base/Settings.h"
+#include "base/Trim.h"
+#include "core/markdown/FileNamer.h"
 #include "core/notes/DocumentSession.h"
 #include "core/notes/NotePaths.h"
+#include "core/notes/SystemFolders.h"
+#include "core/workspace/NoteLibrary.h"
+#include "core/workspace/NoteList.h"
+#include "core/workspace/Pins.h"
+#include "core/workspace/WorkspaceQuestions.h"
 
-// So far one note is open at a time, and there is no way back.
+#include <QDir>
+#include <QFileInfo>
+#include <QTimer>
 
-OpenNotes::OpenNotes(QObject *parent) : QObject(parent) {}
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr std::size_t keptOpen = 10;
+const QString lastNoteKey = u"workspace.lastNote"_s;
+
+bool hasUnsavedProblem(const DocumentSession &session) { return session.conflict() || session.saveFailed(); }
+
+} // namespace
+
+OpenNotes::OpenNotes(const Surroundings &surroundings, QObject *parent) : QObject(parent), m_around(surroundings) {}
+
 OpenNotes::~OpenNotes() = default;
 
-QString OpenNotes::activeTitle() const { return m_active ? NotePaths::baseName(m_active->file()) : QString(); }
-QList<DocumentSession *> OpenNotes::all() const { return m_active ? QList{m_active} : QList<DocumentSession *>(); }
+QString OpenNotes::activeTitle() const { return m_title; }
 
-void OpenNotes::open(const QString &path, bool)
+QList<DocumentSession *> OpenNotes::all() const
 {
-    if (m_active && m_active->file() == path)
-        return;
-    auto session = DocumentSession::open(path, true, editorFactory);
-    if (!session)
-        return;
-    const std::unique_ptr<DocumentSession> previous = std::exchange(m_session, std::move(*session));
-    m_active = m_session.get();
-    emit activeChanged();
-    if (previous)
-        previous->saveOrPreserve();
+    QList<DocumentSession *> sessions;
+    for (const auto &session : m_sessions)
+        sessions.append(session.get());
+    return sessions;
 }
 
-void OpenNotes::openFromQuickOpen(const QString &path) { open(path); }
-void OpenNotes::goBack() {}
-void OpenNotes::goForward() {}
+OpenNotes::Sessions::iterator OpenNotes::find(const QString &path)
+{
+    return std::ranges::find_if(m_sessions, [&path](const auto &session) { return session->file() == path; });
+}
+
+// Opening and closing.
+
+void OpenNotes::open(const QString &path, bool recordHistory)
+{
+    const QString file = QDir::cleanPath(path);
+    if (m_active && m_active->file() == file)
+        return;
+    std::unique_ptr<DocumentSession> session;
+    if (const auto known = find(file); known != m_sessions.end()) {
+        session = std::move(*known);
+        m_sessions.erase(known);
+        session->reloadIfChangedOnDisk();
+    } else {
+        session = makeSession(file);
+        if (!session)
+            return;
+    }
+    DocumentSession *const opened = session.get();
+    m_sessions.push_back(std::move(session));
+
+    // The new note comes first: what is still to be done with the old one nobody waits for.
+    DocumentSession *const previous = m_active;
+    setActive(opened);
+    if (previous)
+        leave(*previous, recordHistory);
+    changeHistory([](NoteHistory &history) { history.prune(); });
+    closeOldest();
+}
+
+std::unique_ptr<DocumentSession> OpenNotes::makeSession(const QString &path)
+{
+    auto session = DocumentSession::open(path, true, editorFactory);
+    if (!session) {
+        m_around.questions.tell(u"ファイルを開けませんでした"_s, session.error());
+        return nullptr;
+    }
+    connectSession(**session);
+    return *std::move(session);
+}
+
+void OpenNotes::connectSession(DocumentSession &session)
+{
+    connect(&session, &DocumentSession::saved, this, [this, &session] { saved(session); });
+    connect(&session, &DocumentSession::liveChanged, this, [this, &session] {
+        m_around.library.edited(session.file(), session.text());
+        updateTitle();
+    });
+    connect(&session, &DocumentSession::broughtBack, this, [this, &session] {
+        m_around.library.finishedEditing(session.file());
+        m_around.library.reread({session.file()}, NoteIndexer::Reread::Always);
+        updateTitle();
+    });
+    connect(&session, &DocumentSession::titleCommitted, this, [this, &session] { saveAndName(session); });
+    session.onFileMissing = [this](DocumentSession &session) {
+        const auto file = session.movedFile(m_around.library.root());
+        return file && follow(session, *file);
+    };
+}
+
+void OpenNotes::setActive(DocumentSession *session)
+{
+    if (session == m_active)
+        return;
+    m_active = session;
+    if (session) {
+        Settings::shared().set(lastNoteKey, session->file());
+        m_around.list.selectNote(session->file());
+    }
+    emit activeChanged();
+    updateTitle();
+}
+
+void OpenNotes::updateTitle()
+{
+    const QString title = m_active ? FileNamer::displayTitle(m_active->text(), NotePaths::baseName(m_active->file())) : QString();
+    if (std::exchange(m_title, title) != title)
+        emit activeTitleChanged();
+}
+
+void OpenNotes::leave(DocumentSession &session, bool recordHistory)
+{
+    if (discardIfUntouched(session))
+        return;
+    if (recordHistory)
+        changeHistory([&session](NoteHistory &history) { history.left(session.file()); });
+    session.titleFromFirstLineIfUntitled();
+    saveAndName(session);
+}
+
+void OpenNotes::closeOldest()
+{
+    if (m_isClosingOldest || m_sessions.size() <= keptOpen)
+        return;
+    m_isClosingOldest = true;
+    DocumentSession &oldest = *m_sessions.front();
+    oldest.saveNow();
+    oldest.afterSaving([this, &oldest] {
+        m_isClosingOldest = false;
+        // Somebody may have gone back to it meanwhile.
+        if (&oldest == m_sessions.front().get() && &oldest != m_active) {
+            if (!oldest.preserveUnsaved())
+                return; // its text is nowhere but here
+            followTitle(oldest, true);
+            close(oldest);
+        }
+        closeOldest();
+    });
+}
+
+void OpenNotes::close(DocumentSession &session)
+{
+    if (session.isDirty() || hasUnsavedProblem(session))
+        m_around.library.finishedEditing(session.file());
+    std::erase_if(m_sessions, [&session](const auto &open) { return open.get() == &session; });
+}
+
+void OpenNotes::openNew(const QString &path, const QString &text)
+{
+    open(path);
+    if (!m_active || m_active->file() != path)
+        return;
+    m_untouched = m_active;
+    m_untouchedText = text;
+    m_active->editor().placeCaretAt(2); // after "# "
+}
+
+bool OpenNotes::discardIfUntouched(DocumentSession &session)
+{
+    if (m_untouched != &session)
+        return false;
+    m_untouched = nullptr;
+    const QString text = session.text();
+    const QStringView written = Trim::blanksAndNewlines(text);
+    if (!written.isEmpty() && written != u'#' && written != Trim::blanksAndNewlines(m_untouchedText))
+        return false;
+
+    session.cancelPendingSave();
+    const QString file = session.file();
+    if (FileDates::modified(file) != session.lastModified())
+        return false; // somebody else has written into it
+    if (QFile unwanted(file); !unwanted.remove()) {
+        qWarning().noquote() << u"空の新規メモを消せません: "_s + unwanted.errorString();
+        return false;
+    }
+    if (m_active == &session)
+        setActive(nullptr);
+    if (m_around.list.selectedNote() == file)
+        m_around.list.selectNote({});
+    close(session);
+    changeHistory([](NoteHistory &history) { history.prune(); });
+    m_around.library.reread({file});
+    return true;
+}
+
+// The way back and forward.
+
+template <typename Change> void OpenNotes::changeHistory(Change change)
+{
+    const bool couldGoBack = canGoBack();
+    const bool couldGoForward = canGoForward();
+    change(m_history);
+    if (couldGoBack != canGoBack() || couldGoForward != canGoForward())
+        emit historyChanged();
+}
+
+void OpenNotes::step(QString (NoteHistory::*step)(const QString &))
+{
+    QString note;
+    changeHistory([&](NoteHistory &history) { note = (history.*step)(m_active ? m_active->file() : QString()); });
+    if (!note.isEmpty())
+        open(note, false);
+}
+
+void OpenNotes::goBack() { step(&NoteHistory::back); }
+void OpenNotes::goForward() { step(&NoteHistory::forward); }
+
+void OpenNotes::openFromQuickOpen(const QString &path)
+{
+    NoteList &list = m_around.list;
+    if (!list.displayed().rows.contains(path)) {
+        list.setSearchText({});
+        list.setSearchTokens({});
+        list.setPlace(SidebarItem{});
+    }
+    list.selectNote(path);
+    open(path);
+    QTimer::singleShot(0, this, [this] {
+        if (m_active)
+            m_active->editor().focusEditor();
+    });
+}
+
+// Saving.
+
+void OpenNotes::saveAndName(DocumentSession &session)
+{
+    session.saveNow();
+    session.afterSaving([this, &session] { followTitle(session, true); });
+}
+
 void OpenNotes::saveAll()
 {
-    if (m_active)
-        m_active->saveNow();
+    for (DocumentSession *session : all())
+        saveAndName(*session);
 }
-QList<DocumentSession *> OpenNotes::withUnsavedProblem() const { return {}; }
+
+void OpenNotes::titleFromFirstLines()
+{
+    for (const auto &session : m_sessions)
+        session->titleFromFirstLineIfUntitled();
+}
+
+QList<DocumentSession *> OpenNotes::withUnsavedProblem() const
+{
+    QList<DocumentSession *> sessions = all();
+    sessions.removeIf([](const DocumentSession *session) { return !hasUnsavedProblem(*session); });
+    return sessions;
+}
+
 QStringList OpenNotes::saveOrPreserveAll()
 {
-    return m_active && !m_active->saveOrPreserve() ? QStringList{m_active->file()} : QStringList();
+    if (m_untouched)
+        discardIfUntouched(*m_untouched);
+    for (const auto &session : m_sessions)
+        session->saveNow(); // all at the same time
+    QStringList lost;
+    for (DocumentSession *session : all()) {
+        if (session->saveOrPreserve())
+            followTitle(*session, true);
+        else
+            lost.append(session->file());
+    }
+    return lost;
 }
 
 void OpenNotes::closeAll()
 {
-    if (!m_active)
-        return;
-    const std::unique_ptr<DocumentSession> previous = std::move(m_session);
-    m_active = nullptr;
-    emit activeChanged();
+    setActive(nullptr);
+    m_sessions.clear();
+    m_isClosingOldest = false;
+    changeHistory([](NoteHistory &history) { history.clear(); });
 }
 
-void OpenNotes::followMovedFiles() {}
-void OpenNotes::reloadChanged() {}
-void OpenNotes::reloadChanged(const QSet<QString> &) {}
+void OpenNotes::saved(DocumentSession &session)
+{
+    followTitle(session, false);
+    if (const auto modified = session.lastModified())
+        m_around.library.saved(session.file(), session.diskText(), *modified);
+}
+
+void OpenNotes::followTitle(DocumentSession &session, bool isDone)
+{
+    const QString file = session.file();
+    if (!session.editedSinceOpen() || !QFileInfo::exists(file) || (!isDone && session.isEditingTitle()))
+        return;
+    const QString text = session.text();
+    const auto name = FileNamer::desiredBaseName(text, NotePaths::baseName(file));
+    if (!session.followsTitle()) {
+        const auto heading = FileNamer::firstHeading1(text);
+        session.setFollowsTitle(!name && heading && !heading->title.isEmpty());
+        return;
+    }
+    if (!name)
+        return;
+    const QFileInfo info(file);
+    const QString extension = info.suffix().isEmpty() ? u"md"_s : info.suffix();
+    const auto place = FileMover::move(file, info.path() + u'/' + *name + u'.' + extension, NameTaken::Number);
+    if (!place) {
+        qWarning().noquote() << u"ファイル名を変更できません: "_s + place.error().text();
+        return;
+    }
+    session.didMove(*place);
+    fileMoved(session, file);
+}
+
+// Changes by other programs.
+
+void OpenNotes::followMovedFiles()
+{
+    for (const auto &session : m_sessions) {
+        const auto reference = session->reference();
+        if (!reference || QFileInfo::exists(session->file()))
+            continue;
+        const auto search = [reference, root = m_around.library.root()] { return reference->find(root); };
+        m_around.files.async(search, session.get(), [this, session = session.get()](const std::optional<QString> &file) {
+            if (file && !QFileInfo::exists(session->file()) && follow(*session, *file) && session->isDirty())
+                session->saveNow();
+        });
+    }
+}
+
+/// Goes on with a file that somebody else moved, unless it is none that a workspace shows.
+bool OpenNotes::follow(DocumentSession &session, const QString &newFile)
+{
+    const QString relative = u'/' + NotePaths::relative(newFile, m_around.library.root());
+    const bool isHidden = relative.contains("/."_L1) && !SystemFolders::contains(SystemFolders::trash, QStringView(relative).sliced(1));
+    if (!NotePaths::isNote(newFile) || isHidden || find(newFile) != m_sessions.end())
+        return false;
+    const QString before = session.file();
+    session.follow(newFile);
+    fileMoved(session, before);
+    return true;
+}
+
+void OpenNotes::fileMoved(DocumentSession &session, const QString &from)
+{
+    const QString to = session.file();
+    m_around.library.moved(from, to);
+    m_around.pins.move(from, to);
+    changeHistory([&](NoteHistory &history) { history.move(from, to); });
+    if (&session == m_active) {
+        Settings::shared().set(lastNoteKey, to);
+        m_around.list.selectNote(to);
+        updateTitle();
+    }
+}
+
+void OpenNotes::reloadChanged()
+{
+    for (const auto &session : m_sessions)
+        session->reloadIfChangedOnDisk();
+}
+
+void OpenNotes::reloadChanged(const QSet<QString> &files)
+{
+    for (const auto &session : m_sessions) {
+        if (files.contains(session->file()))
+            session->reloadIfChangedOnDisk();
+    }
+}

@@ -1,22 +1,38 @@
 #pragma once
 
 #include "core/notes/NoteEditorFactory.h"
+#include "core/workspace/NoteHistory.h"
 
 #include <QList>
 #include <QObject>
+#include <QPointer>
 #include <QSet>
 #include <QString>
 #include <QStringList>
 
 #include <memory>
+#include <vector>
 
 class DocumentSession;
+class NoteLibrary;
+class NoteList;
+class Pins;
+class SerialQueue;
+class WorkspaceQuestions;
 
 /// The notes that are open: one in the editor, a few more kept ready behind it, and the way back and forward.
 class OpenNotes : public QObject {
     Q_OBJECT
 public:
-    explicit OpenNotes(QObject *parent = nullptr);
+    /// What open notes have to do with. All live longer.
+    struct Surroundings {
+        WorkspaceQuestions &questions;
+        NoteLibrary &library;
+        NoteList &list;
+        Pins &pins;
+        SerialQueue &files;
+    };
+    explicit OpenNotes(const Surroundings &surroundings, QObject *parent = nullptr);
     ~OpenNotes() override;
 
     /// Makes the editors of notes; set it before the first note is opened.
@@ -32,14 +48,18 @@ public:
     void open(const QString &path, bool recordHistory = true);
     /// Opens a note that may lie outside what the list shows, and puts the focus into it.
     void openFromQuickOpen(const QString &path);
+    /// Opens a note that was just made, with the caret in its title. It goes away again when nobody writes into it.
+    void openNew(const QString &path, const QString &text);
 
-    bool canGoBack() const { return m_canGoBack; }
-    bool canGoForward() const { return m_canGoForward; }
+    bool canGoBack() const { return m_history.canGoBack(); }
+    bool canGoForward() const { return m_history.canGoForward(); }
     void goBack();
     void goForward();
 
-    /// Saves every open note that has changed.
+    /// Begins to save every open note that has changed, and names the files after their titles.
     void saveAll();
+    /// Gives notes that are still untitled the title that their first line suggests. For when the window or the program closes.
+    void titleFromFirstLines();
     /// Those whose last save failed or that are in conflict.
     QList<DocumentSession *> withUnsavedProblem() const;
 
@@ -57,11 +77,39 @@ public:
 
 signals:
     void activeChanged();
+    void activeTitleChanged();
     void historyChanged();
 
 private:
-    std::unique_ptr<DocumentSession> m_session;
+    using Sessions = std::vector<std::unique_ptr<DocumentSession>>;
+
+    Sessions::iterator find(const QString &path);
+    std::unique_ptr<DocumentSession> makeSession(const QString &path);
+    void connectSession(DocumentSession &session);
+    void setActive(DocumentSession *session);
+    void leave(DocumentSession &session, bool recordHistory);
+    /// Saves and closes the oldest notes while too many are open.
+    void closeOldest();
+    void close(DocumentSession &session);
+    bool discardIfUntouched(DocumentSession &session);
+    void step(QString (NoteHistory::*step)(const QString &));
+    template <typename Change> void changeHistory(Change change);
+    void updateTitle();
+
+    void saveAndName(DocumentSession &session);
+    /// Renames the file when its title asks for another name. Without `isDone` not while the title is still being typed.
+    void followTitle(DocumentSession &session, bool isDone);
+    void saved(DocumentSession &session);
+    bool follow(DocumentSession &session, const QString &newFile);
+    void fileMoved(DocumentSession &session, const QString &from);
+
+    const Surroundings m_around;
+    Sessions m_sessions; ///< oldest first
     DocumentSession *m_active = nullptr;
-    bool m_canGoBack = false;
-    bool m_canGoForward = false;
+    QString m_title;
+    NoteHistory m_history;
+    bool m_isClosingOldest = false;
+
+    QPointer<DocumentSession> m_untouched; ///< a new note that nobody has written into yet
+    QString m_untouchedText;
 };

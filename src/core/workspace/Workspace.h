@@ -86,5 +86,5 @@ private:
     NoteLibrary m_library;
     Pins m_pins{m_files};
     NoteList m_list{m_library, m_pins, m_files};
-    OpenNotes m_openNotes;
+    OpenNotes m_openNotes{{m_questions, m_library, m_list, m_pins, m_files}};
 };

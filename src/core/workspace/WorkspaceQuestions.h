@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/FileError.h"
+
 #include <QString>
 #include <QStringList>
 
@@ -25,6 +27,8 @@ public:
     virtual int ask(const Question &question) = 0;
     /// The same without waiting: a sheet on the window. `then` isn't called when the window goes first.
     virtual void ask(const Question &question, std::function<void(int button)> then) = 0;
+    /// Says that something could not be done, and why.
+    void tell(const QString &message, const FileError &error);
     /// A folder to keep notes in; nothing when the panel is cancelled.
     virtual std::optional<QString> chooseFolder(const QString &message, const QString &acceptButton) = 0;
 };

@@ -1,0 +1,209 @@
+#include "base/Settings.h"
+#include "core/notes/DocumentSession.h"
+#include "core/notes/NotePaths.h"
+#include "core/workspace/Workspace.h"
+#include "tests/core/notes/MemoryEditor.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+#include <QtTest>
+
+using namespace Qt::StringLiterals;
+
+/// Notes that are opened, written and left, while "other programs" write, move and delete the same files.
+class OpenNotesTest : public QObject {
+    Q_OBJECT
+
+    std::unique_ptr<QTemporaryDir> m_folder;
+    NoQuestions m_nobody;
+    std::unique_ptr<Workspace> m_workspace;
+    MemoryEditor *m_editor = nullptr; ///< of the note that was opened last for the first time
+
+    QString path(const QString &name) const { return m_folder->filePath(u"notes/"_s + name); }
+    void write(const QString &name, const QString &text) const
+    {
+        QDir().mkpath(QFileInfo(path(name)).path());
+        QFile file(path(name));
+        QVERIFY(file.open(QIODevice::WriteOnly));
+        file.write(text.toUtf8());
+    }
+    QString read(const QString &name) const
+    {
+        QFile file(path(name));
+        return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : u"(none)"_s;
+    }
+    OpenNotes &notes() const { return m_workspace->openNotes(); }
+    QString active() const { return notes().active() ? NotePaths::relative(notes().active()->file(), m_workspace->root()) : QString(); }
+    DocumentSession *open(const QString &name) const
+    {
+        notes().open(path(name));
+        return notes().active();
+    }
+
+private slots:
+    void init()
+    {
+        for (const QString &key : {u"workspace.rootPath"_s, u"workspace.lastNote"_s})
+            Settings::shared().remove(key);
+        m_folder = std::make_unique<QTemporaryDir>();
+        for (const QString &name : {u"a"_s, u"b"_s, u"c"_s, u"資料/d"_s})
+            write(name + u".md"_s, u"# "_s + QFileInfo(name).fileName() + u"\n本文\n"_s);
+        m_workspace = std::make_unique<Workspace>(m_nobody);
+        notes().editorFactory = MemoryEditor::factory(m_editor);
+        QVERIFY(m_workspace->openFolder(m_folder->filePath(u"notes"_s)));
+        QTRY_VERIFY(!m_workspace->library().isLoading());
+    }
+    void cleanup() { m_workspace.reset(); }
+
+    void savesTheNoteThatIsLeft()
+    {
+        DocumentSession *const a = open(u"a.md"_s);
+        m_editor->typeAtEnd(u"続き"_s);
+        open(u"b.md"_s);
+        QTRY_COMPARE(read(u"a.md"_s), u"# a\n本文\n続き"_s);
+        QCOMPARE(open(u"a.md"_s), a); // with its undo history
+        QCOMPARE(m_workspace->list().selectedNote(), path(u"a.md"_s));
+        open(u"missing.md"_s);
+        QCOMPARE(active(), u"a.md"_s);
+    }
+
+    void goesBackAndForward()
+    {
+        for (const QString &name : {u"a.md"_s, u"b.md"_s, u"c.md"_s})
+            open(name);
+        QVERIFY(notes().canGoBack() && !notes().canGoForward());
+        notes().goBack();
+        notes().goBack();
+        QCOMPARE(active(), u"a.md"_s);
+        QVERIFY(!notes().canGoBack());
+        notes().goForward();
+        QCOMPARE(active(), u"b.md"_s);
+        QVERIFY(QFile::remove(path(u"a.md"_s)));
+        open(u"資料/d.md"_s);
+        QVERIFY(!notes().canGoForward());
+        notes().goBack();
+        QCOMPARE(active(), u"b.md"_s);
+        QVERIFY(!notes().canGoBack()); // a file that is gone is no way back
+    }
+
+    void keepsTenNotesOpen()
+    {
+        for (int i = 0; i < 12; ++i) {
+            write(u"n%1.md"_s.arg(i), u"# n%1\n"_s.arg(i));
+            open(u"n%1.md"_s.arg(i));
+            m_editor->typeAtEnd(u"x"_s);
+        }
+        QTRY_COMPARE(notes().all().size(), 10);
+        QCOMPARE(read(u"n0.md"_s), u"# n0\nx"_s);
+        QCOMPARE(read(u"n1.md"_s), u"# n1\nx"_s);
+    }
+
+    void fileFollowsTheTitle()
+    {
+        write(u"予算.md"_s, u"# 別\n"_s);
+        m_workspace->setPinned({path(u"a.md"_s)}, true);
+        DocumentSession *const a = open(u"a.md"_s);
+        const qint64 id = m_workspace->library().note(path(u"a.md"_s))->facts().id;
+        m_editor->setText(u"# 予算\n本文"_s);
+        a->saveNow();
+        QTRY_COMPARE(read(u"a.md"_s), u"# 予算\n本文"_s); // the title is still being typed
+        m_editor->moveCaret(6);
+        QTRY_COMPARE(active(), u"予算 2.md"_s);
+        QCOMPARE(read(u"a.md"_s), u"(none)"_s);
+        QCOMPARE(m_workspace->list().selectedNote(), path(u"予算 2.md"_s));
+        QCOMPARE(notes().activeTitle(), u"予算"_s);
+        QVERIFY(m_workspace->isPinned(path(u"予算 2.md"_s)));
+        QTRY_VERIFY(m_workspace->library().note(path(u"予算 2.md"_s)));
+        QCOMPARE(m_workspace->library().note(path(u"予算 2.md"_s))->facts().id, id);
+        QVERIFY(!m_workspace->library().note(path(u"a.md"_s)));
+    }
+
+    void renamesByCaseAlone()
+    {
+        open(u"a.md"_s);
+        m_editor->setText(u"# A\n"_s);
+        open(u"b.md"_s);
+        QTRY_COMPARE(read(u"A.md"_s), u"# A\n"_s);
+        write(u"B.md"_s, u"ほか"_s);
+        m_editor->setText(u"# B\n"_s);
+        open(u"c.md"_s);
+        QTRY_COMPARE(read(u"B 2.md"_s), u"# B\n"_s);
+        QCOMPARE(read(u"B.md"_s), u"ほか"_s);
+    }
+
+    void handNamedFileKeepsItsName()
+    {
+        write(u"手.md"_s, u"# 題\n"_s);
+        DocumentSession *const session = open(u"手.md"_s);
+        m_editor->setText(u"# 別の題\n"_s);
+        notes().saveAll();
+        QTRY_COMPARE(read(u"手.md"_s), u"# 別の題\n"_s);
+        m_editor->setText(u"# 手\n"_s); // from now on both are one
+        notes().saveAll();
+        session->finishSaving();
+        m_editor->setText(u"# 足\n"_s);
+        notes().saveAll();
+        QTRY_COMPARE(active(), u"足.md"_s);
+    }
+
+    void followsNotesThatOthersMove()
+    {
+        open(u"a.md"_s);
+        m_editor->typeAtEnd(u"まだ"_s);
+        QVERIFY(QFile::rename(path(u"a.md"_s), path(u"資料/z.md"_s)));
+        QTRY_COMPARE(active(), u"資料/z.md"_s);
+        QTRY_COMPARE(read(u"資料/z.md"_s), u"# a\n本文\nまだ"_s);
+        QCOMPARE(read(u"a.md"_s), u"(none)"_s);
+
+        DocumentSession *const b = open(u"b.md"_s);
+        QVERIFY(QFile::rename(path(u"b.md"_s), m_folder->filePath(u"b.md"_s)));
+        m_editor->typeAtEnd(u"まだ"_s);
+        QTRY_COMPARE(b->conflict(), DocumentSession::Conflict::Missing);
+        QCOMPARE(notes().withUnsavedProblem(), QList{b});
+    }
+
+    void listShowsWhatIsTyped()
+    {
+        const auto title = [this](const QString &name) {
+            const NoteSummary *const note = m_workspace->library().note(path(name));
+            return note ? (*note)->title : QString();
+        };
+        open(u"a.md"_s);
+        m_editor->setText(u"# い\n"_s);
+        QTRY_COMPARE(title(u"a.md"_s), u"い"_s);
+        QCOMPARE(notes().activeTitle(), u"い"_s);
+        m_editor->setText(u"# a\n本文\n"_s); // taken back before it was saved
+        notes().saveAll();
+        write(u"a.md"_s, u"# ろ\n"_s);
+        QTRY_COMPARE(title(u"a.md"_s), u"ろ"_s);
+        QTRY_COMPARE(notes().active()->text(), u"# ろ\n"_s);
+        QTRY_COMPARE(notes().activeTitle(), u"ろ"_s);
+    }
+
+    void leavesNothingUnsavedBehind()
+    {
+        open(u"a.md"_s);
+        m_editor->typeAtEnd(u"続き"_s);
+        open(u"b.md"_s);
+        QVERIFY(QFile::remove(path(u"b.md"_s)));
+        m_editor->typeAtEnd(u"続き"_s);
+        QVERIFY(m_workspace->openFolder(m_folder->path()));
+        QCOMPARE(read(u"a.md"_s), u"# a\n本文\n続き"_s);
+        QCOMPARE(read(u"b（この Mac の変更）.md"_s), u"# b\n本文\n続き"_s);
+        QVERIFY(!notes().active() && notes().all().isEmpty());
+    }
+
+    void opensTheLastNoteAgain()
+    {
+        open(u"a.md"_s);
+        m_editor->setText(u"# 名\n"_s);
+        QVERIFY(notes().saveOrPreserveAll().isEmpty());
+        Workspace next(m_nobody);
+        next.openNotes().editorFactory = notes().editorFactory;
+        next.restore();
+        QCOMPARE(next.openNotes().activeTitle(), u"名"_s);
+    }
+};
+
+QTEST_GUILESS_MAIN(OpenNotesTest)
+#include "OpenNotesTest.moc"
