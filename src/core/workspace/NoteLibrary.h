@@ -23,6 +23,7 @@ public:
 
     /// The open folder; empty when there is none.
     const QString &root() const { return m_root; }
+    const LibraryContents &contents() const { return m_contents; }
     const QList<NoteSummary> &notes() const { return m_contents.notes; }
     /// The note of a file; null when the library doesn't have it. Holds until the next change.
     const NoteSummary *note(const QString &path) const;

@@ -89,8 +89,7 @@ void NoteList::setPlace(const std::optional<SidebarItem> &place)
 
 void NoteList::showTag(const QString &tag)
 {
-    setSearchText({});
-    setSearchTokens({});
+    clearSearch();
     setPlace(SidebarItem::tag(tag.toLower()));
 }
 
@@ -123,6 +122,11 @@ void NoteList::closeSearch()
 {
     if (std::exchange(m_isSearching, false))
         emit searchChanged();
+    clearSearch();
+}
+
+void NoteList::clearSearch()
+{
     setSearchText({});
     setSearchTokens({});
 }

@@ -41,6 +41,8 @@ public:
     /// Opens the search field and asks it to take the focus.
     void showSearch();
     void closeSearch();
+    /// Searches for nothing, and leaves the field as it is.
+    void clearSearch();
 
     // Order and options.
     /// The order of the present place.

@@ -5,6 +5,7 @@
 #include "base/Settings.h"
 #include "base/Trim.h"
 #include "core/markdown/FileNamer.h"
+#include "core/notes/AttachmentStore.h"
 #include "core/notes/DocumentSession.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
@@ -30,7 +31,12 @@ bool hasUnsavedProblem(const DocumentSession &session) { return session.conflict
 
 } // namespace
 
-OpenNotes::OpenNotes(const Surroundings &surroundings, QObject *parent) : QObject(parent), m_around(surroundings) {}
+OpenNotes::OpenNotes(const Surroundings &surroundings, QObject *parent)
+    : QObject(parent)
+    , m_around(surroundings)
+    , m_links(surroundings.library, [this] { return all(); })
+{
+}
 
 OpenNotes::~OpenNotes() = default;
 
@@ -102,10 +108,23 @@ void OpenNotes::connectSession(DocumentSession &session)
         updateTitle();
     });
     connect(&session, &DocumentSession::titleCommitted, this, [this, &session] { saveAndName(session); });
+    EditorSources &sources = session.sources();
+    sources.importFiles = [this, &session](const QStringList &files) {
+        return attachments(session.file()).importFiles(files, session.file());
+    };
+    sources.importImage = [this, &session](const QByteArray &image, const QString &extension) {
+        return attachments(session.file()).importImage(image, extension, session.file());
+    };
     session.onFileMissing = [this](DocumentSession &session) {
         const auto file = session.movedFile(m_around.library.root());
         return file && follow(session, *file);
     };
+}
+
+AttachmentStore OpenNotes::attachments(const QString &note) const
+{
+    const QString &root = m_around.library.root();
+    return note.startsWith(root + u'/') ? AttachmentStore::of(root) : AttachmentStore(QFileInfo(note).path() + u"/_Attachments"_s);
 }
 
 void OpenNotes::setActive(DocumentSession *session)
@@ -229,8 +248,7 @@ void OpenNotes::openFromQuickOpen(const QString &path)
 {
     NoteList &list = m_around.list;
     if (!list.displayed().rows.contains(path)) {
-        list.setSearchText({});
-        list.setSearchTokens({});
+        list.clearSearch();
         list.setPlace(SidebarItem{});
     }
     list.selectNote(path);
@@ -272,6 +290,7 @@ QStringList OpenNotes::saveOrPreserveAll()
 {
     if (m_untouched)
         discardIfUntouched(*m_untouched);
+    m_links.finish(); // it may change what is to be saved
     for (const auto &session : m_sessions)
         session->saveNow(); // all at the same time
     QStringList lost;
@@ -281,6 +300,7 @@ QStringList OpenNotes::saveOrPreserveAll()
         else
             lost.append(session->file());
     }
+    m_links.finish();
     return lost;
 }
 
@@ -322,6 +342,7 @@ void OpenNotes::followTitle(DocumentSession &session, bool isDone)
     }
     session.didMove(*place);
     fileMoved(session, file);
+    m_links.follow({file, *place});
 }
 
 // Changes by other programs.

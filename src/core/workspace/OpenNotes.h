@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/notes/NoteEditorFactory.h"
+#include "core/workspace/LinkRewriter.h"
 #include "core/workspace/NoteHistory.h"
 
 #include <QList>
@@ -13,6 +14,7 @@
 #include <memory>
 #include <vector>
 
+class AttachmentStore;
 class DocumentSession;
 class NoteLibrary;
 class NoteList;
@@ -63,6 +65,9 @@ public:
     /// Those whose last save failed or that are in conflict.
     QList<DocumentSession *> withUnsavedProblem() const;
 
+    /// Makes the links of all notes follow a note or folder that was moved or renamed.
+    LinkRewriter &links() { return m_links; }
+
     // What the workspace asks.
     /// Before the folder is left: deletes a new note that nobody wrote into, saves all others, and writes what can't be saved
     /// into copies beside the notes. Answers the notes whose text is nowhere but here.
@@ -86,6 +91,8 @@ private:
     Sessions::iterator find(const QString &path);
     std::unique_ptr<DocumentSession> makeSession(const QString &path);
     void connectSession(DocumentSession &session);
+    /// Where files for this note go.
+    AttachmentStore attachments(const QString &note) const;
     void setActive(DocumentSession *session);
     void leave(DocumentSession &session, bool recordHistory);
     /// Saves and closes the oldest notes while too many are open.
@@ -112,4 +119,5 @@ private:
 
     QPointer<DocumentSession> m_untouched; ///< a new note that nobody has written into yet
     QString m_untouchedText;
+    LinkRewriter m_links;
 };

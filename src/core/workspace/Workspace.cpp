@@ -32,11 +32,7 @@ Workspace::Workspace(WorkspaceQuestions &questions, QObject *parent)
 {
     connect(&m_pins, &Pins::changed, this, &Workspace::pinsChanged);
     connect(&m_list, &NoteList::searchApplied, this, &Workspace::markSearchHits);
-    connect(&m_openNotes, &OpenNotes::activeChanged, this, [this] {
-        if (const DocumentSession *session = m_openNotes.active())
-            m_list.selectNote(session->file());
-        markSearchHits();
-    });
+    connect(&m_openNotes, &OpenNotes::activeChanged, this, &Workspace::markSearchHits);
     connect(&Settings::shared(), &Settings::changed, this, [this](const QString &key) {
         if (key == "attachments.folder"_L1)
             refresh(); // other folders hold notes now
@@ -193,7 +189,11 @@ void Workspace::togglePin(const QString &note) { setPinned({note}, !isPinned(not
 void Workspace::setPinned(const QStringList &notes, bool pinned)
 {
     m_pins.set(notes, pinned);
-    // Nobody expects that undoing now moves a file back.
+    forgetFileCommands();
+}
+
+void Workspace::forgetFileCommands()
+{
     if (!m_undoManager.isUndoing() && !m_undoManager.isRedoing())
         m_undoManager.removeAll(this);
 }

@@ -54,10 +54,13 @@ public:
     /// A note was opened from the list: shows the first place in it that the search found.
     void revealSearchHit();
 
+    /// Where a new note goes.
+    QString currentFolder() const;
     void newNote();
     void newNote(const NoteSummary &fromTemplate);
     void newTemplate();
     void showTemplates();
+    void saveAsTemplate(const QString &note);
 
     bool isPinned(const QString &note) const { return m_pins.contains(note); }
     void togglePin(const QString &note);
@@ -74,6 +77,10 @@ private:
     void handle(const QList<FolderEvents::Event> &events);
     void reloadShared();
     void markSearchHits();
+    /// Nothing, and a message that begins with `failure`, when it can't be written.
+    std::optional<QString> createNote(const QString &folder, const QString &name, const QString &text, const QString &failure);
+    /// Nobody expects that undoing moves a file back when something else was done since.
+    void forgetFileCommands();
 
     WorkspaceQuestions &m_questions;
     QString m_root;

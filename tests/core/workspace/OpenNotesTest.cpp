@@ -1,3 +1,4 @@
+#include "base/FileDates.h"
 #include "base/Settings.h"
 #include "core/notes/DocumentSession.h"
 #include "core/notes/NotePaths.h"
@@ -116,6 +117,115 @@ private slots:
         QTRY_VERIFY(m_workspace->library().note(path(u"予算 2.md"_s)));
         QCOMPARE(m_workspace->library().note(path(u"予算 2.md"_s))->facts().id, id);
         QVERIFY(!m_workspace->library().note(path(u"a.md"_s)));
+    }
+
+    void linksFollowTheTitle()
+    {
+        const QString before = u"[[a]] [[A#節|名]] [b](a.md#節) `[[a]]`\n"_s;
+        const QString after = u"[[新]] [[新#節|名]] [b](新.md#節) `[[新]]`\n"_s;
+        for (const QString &name : {u"closed"_s, u"open"_s, u"edited"_s, u"_Archive/old"_s, u".trash/gone"_s})
+            write(name + u".md"_s, u"# "_s + QFileInfo(name).fileName() + u'\n' + before);
+        QTRY_COMPARE(m_workspace->library().notes().size(), 9);
+        const auto date = FileDates::of(path(u"closed.md"_s));
+        DocumentSession *const clean = open(u"open.md"_s);
+        DocumentSession *const edited = open(u"edited.md"_s);
+        MemoryEditor *const editor = m_editor;
+        open(u"a.md"_s);
+        MemoryEditor *const target = m_editor;
+        target->setText(u"# 新\n"_s);
+        open(u"b.md"_s);
+        editor->typeAtEnd(u"続き [[a]]"_s); // meanwhile
+        QTRY_COMPARE(read(u"closed.md"_s), u"# closed\n"_s + after);
+        QCOMPARE(FileDates::of(path(u"closed.md"_s)), date);
+        QTRY_COMPARE(clean->text(), u"# open\n"_s + after);
+        QTRY_COMPARE(read(u"edited.md"_s), u"# edited\n"_s + after + u"続き [[新]]"_s);
+        QCOMPARE(edited->text(), read(u"edited.md"_s));
+        QCOMPARE(read(u"_Archive/old.md"_s), u"# old\n[[新]] [[新#節|名]] [b](a.md#節) `[[新]]`\n"_s); // there "a.md" is another file
+        QCOMPARE(read(u".trash/gone.md"_s), u"# gone\n"_s + before);
+        QVERIFY(notes().withUnsavedProblem().isEmpty());
+
+        // Once more, before anybody can have read those notes again; and somebody leaves at once.
+        open(u"新.md"_s);
+        target->setText(u"# 次\n"_s);
+        QVERIFY(notes().saveOrPreserveAll().isEmpty());
+        QVERIFY(read(u"closed.md"_s).startsWith(u"# closed\n[[次]] [[次#節|名]]"_s));
+        QVERIFY(clean->text().startsWith(u"# open\n[[次]]"_s));
+    }
+
+    void linksByNameStayWithAnotherNoteOfThatName()
+    {
+        write(u"資料/a.md"_s, u"# a\n"_s);
+        write(u"b.md"_s, u"# b\n[[a]] [x](a.md)\n"_s);
+        QTRY_COMPARE(m_workspace->library().notes().size(), 5);
+        open(u"a.md"_s);
+        m_editor->setText(u"# z\n"_s);
+        QVERIFY(notes().saveOrPreserveAll().isEmpty());
+        QCOMPARE(read(u"b.md"_s), u"# b\n[[a]] [x](z.md)\n"_s);
+    }
+
+    void newNotes_data()
+    {
+        QTest::addColumn<SidebarItem>("place");
+        QTest::addColumn<QString>("file");
+        QTest::addColumn<QString>("text");
+        using Kind = SidebarItem::Kind;
+        QTest::newRow("all") << SidebarItem{} << u"無題のメモ 2.md"_s << u"# "_s;
+        QTest::newRow("tag") << SidebarItem::tag(u"projectx"_s) << u"無題のメモ 2.md"_s << u"# \n\n#ProjectX"_s;
+        QTest::newRow("tasks") << SidebarItem{Kind::Tasks} << u"無題のメモ 2.md"_s << u"# \n\n- [ ] "_s;
+        QTest::newRow("folder") << SidebarItem::folder(u"資料"_s) << u"資料/無題のメモ.md"_s << u"# "_s;
+        QTest::newRow("templates") << SidebarItem{Kind::Templates} << u"_Templates/無題のメモ.md"_s << u"# "_s;
+    }
+    void newNotes()
+    {
+        QFETCH(SidebarItem, place);
+        QFETCH(const QString, file);
+        QFETCH(const QString, text);
+        write(u"無題のメモ.md"_s, u"# x\n#ProjectX\n"_s);
+        QTRY_COMPARE(m_workspace->library().tagCount(u"projectx"_s), 1);
+        if (place.kind == SidebarItem::Kind::Folder)
+            place.value = path(place.value);
+        m_workspace->list().setPlace(place);
+        m_workspace->list().setSearchText(u"牛乳"_s);
+        m_workspace->newNote();
+        QCOMPARE(active(), file);
+        QCOMPARE(read(file), text);
+        QCOMPARE(m_editor->caretSelection(), (TextRange{2, 0}));
+        QTRY_VERIFY(m_workspace->list().displayed().rows.contains(path(file)));
+
+        open(u"b.md"_s); // nobody wrote anything: as if it had never been there
+        QVERIFY(!QFile::exists(path(file)));
+        QVERIFY(!notes().canGoBack());
+        m_workspace->newNote();
+        QCOMPARE(active(), file);
+        write(file, u"# 他所から\n"_s);
+        open(u"b.md"_s);
+        QCOMPARE(read(file), u"# 他所から\n"_s);
+    }
+
+    void templates()
+    {
+        write(u"図.png"_s, u"x"_s);
+        write(u"週報.md"_s, u"# 週報 {{date}}\n![](図.png)\n"_s);
+        m_workspace->saveAsTemplate(path(u"週報.md"_s));
+        m_workspace->saveAsTemplate(path(u"週報.md"_s));
+        QTRY_COMPARE(m_workspace->library().templates().size(), 2);
+        QVERIFY(QFile::exists(path(u"_Templates/週報 2.md"_s)));
+        m_workspace->showTemplates();
+        m_workspace->newNote(m_workspace->library().templates().first());
+        const QString title = u"週報 "_s + QDate::currentDate().toString(Qt::ISODate);
+        QCOMPARE(active(), title + u".md"_s);
+        QCOMPARE(read(active()), u"# "_s + title + u"\n![](図.png)\n"_s);
+        QCOMPARE(m_workspace->list().place(), SidebarItem{SidebarItem::Kind::Unfiled});
+        open(u"b.md"_s);
+        QVERIFY(QFile::exists(path(title + u".md"_s)));
+    }
+
+    void droppedFilesGoToTheAttachments()
+    {
+        write(u"x.png"_s, u"x"_s);
+        DocumentSession *const d = open(u"資料/d.md"_s);
+        QVERIFY(d->sources().importFiles({path(u"x.png"_s)}).value_or(QString()).contains(u"../_Attachments/x.png"_s));
+        QVERIFY(QFile::exists(path(u"_Attachments/x.png"_s)));
     }
 
     void renamesByCaseAlone()

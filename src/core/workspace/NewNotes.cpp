@@ -1,0 +1,138 @@
+#include "base/FileWriter.h"
+#include "base/Settings.h"
+#include "core/markdown/FileNamer.h"
+#include "core/markdown/TemplateText.h"
+#include "core/notes/AttachmentLinks.h"
+#include "core/notes/NoteFile.h"
+#include "core/notes/NotePaths.h"
+#include "core/notes/SystemFolders.h"
+#include "core/workspace/Workspace.h"
+
+#include <QDateTime>
+#include <QDir>
+#include <QFileInfo>
+
+#include <cerrno>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Also the name on computers with another language, so that all of them see that the note has no title yet.
+const QString untitled = u"無題のメモ"_s;
+
+/// The tag as it is written in the notes.
+QString writtenTag(const QString &key, const QList<NoteSummary> &notes)
+{
+    for (const NoteSummary &note : notes) {
+        if (const qsizetype position = note->tagKeys.indexOf(key); position >= 0)
+            return note->tags.at(position);
+    }
+    return key;
+}
+
+/// What makes a new note belong to the place in which it is made.
+QString firstText(const std::optional<SidebarItem> &place, const QList<NoteSummary> &notes)
+{
+    if (place && place->kind == SidebarItem::Kind::Tag)
+        return u"# \n\n#"_s + writtenTag(place->value, notes);
+    if (place && place->kind == SidebarItem::Kind::Tasks)
+        return u"# \n\n- [ ] "_s;
+    return u"# "_s;
+}
+
+/// The text of a note for another folder, where its links still reach the same files.
+QString textFor(const QString &folder, const QString &text, const QString &note)
+{
+    return AttachmentLinks::moving(text, QFileInfo(note).path(), folder).value_or(text);
+}
+
+} // namespace
+
+QString Workspace::currentFolder() const
+{
+    const auto &place = m_list.place();
+    if (place && place->kind == SidebarItem::Kind::Folder)
+        return place->value;
+    if (place && place->kind == SidebarItem::Kind::Templates && !m_root.isEmpty())
+        return SystemFolders::path(m_root, SystemFolders::templates);
+    return m_root;
+}
+
+std::optional<QString> Workspace::createNote(const QString &folder, const QString &name, const QString &text, const QString &failure)
+{
+    if (folder.startsWith(SystemFolders::path(m_root, SystemFolders::templates)))
+        QDir().mkpath(folder); // if this fails, the write says why
+    const auto created = FileWriter::create(folder + u'/' + name + u".md"_s, text.toUtf8(), NameTaken::Number);
+    if (!created) {
+        m_questions.tell(failure, created.error());
+        return {};
+    }
+    forgetFileCommands();
+    m_library.reread({created->file});
+    return created->file;
+}
+
+void Workspace::newNote()
+{
+    if (m_root.isEmpty()) {
+        chooseFolder(false);
+        return;
+    }
+    const QString text = firstText(m_list.place(), m_library.notes());
+    const auto note = createNote(currentFolder(), untitled, text, u"メモを作成できませんでした"_s);
+    if (!note)
+        return;
+    m_list.clearSearch();
+    m_openNotes.openNew(*note, text);
+}
+
+void Workspace::newNote(const NoteSummary &fromTemplate)
+{
+    if (m_root.isEmpty())
+        return;
+    using Kind = SidebarItem::Kind;
+    const Kind place = m_list.place() ? m_list.place()->kind : Kind::AllNotes;
+    const QString folder = place == Kind::Templates ? m_root : currentFolder(); // a note from a template is none itself
+    const auto file = NoteFile::read(fromTemplate->path);
+    if (!file)
+        return;
+    const QString text = TemplateText::fill(file->text, QDateTime::currentDateTime());
+    const auto heading = FileNamer::firstHeading1(text);
+    const QString title = heading ? FileNamer::sanitize(heading->title) : QString();
+    const auto note = createNote(folder, title.isEmpty() ? untitled : title, textFor(folder, text, fromTemplate->path), u"メモを作成できませんでした"_s);
+    if (!note)
+        return;
+    m_list.clearSearch();
+    if (place == Kind::Templates || place == Kind::Files || place == Kind::Archive || place == Kind::Trash)
+        m_list.setPlace(SidebarItem{Kind::Unfiled});
+    m_openNotes.open(*note);
+}
+
+void Workspace::newTemplate()
+{
+    if (!m_root.isEmpty())
+        showTemplates();
+    newNote();
+}
+
+void Workspace::showTemplates()
+{
+    const QString layout = u"view.columnLayout"_s;
+    if (Settings::shared().text(layout) == u"editorOnly")
+        Settings::shared().set(layout, u"listAndEditor"_s);
+    m_list.clearSearch();
+    m_list.setPlace(SidebarItem{SidebarItem::Kind::Templates});
+}
+
+void Workspace::saveAsTemplate(const QString &note)
+{
+    if (m_root.isEmpty())
+        return;
+    const QString failure = u"テンプレートにできませんでした"_s;
+    const QString folder = SystemFolders::path(m_root, SystemFolders::templates);
+    if (const auto file = NoteFile::read(note))
+        createNote(folder, NotePaths::baseName(note), textFor(folder, file->text, note), failure);
+    else
+        m_questions.tell(failure, {QFileInfo::exists(note) ? FileError::NotText : ENOENT, note});
+}
