@@ -7,10 +7,12 @@
 #include "core/markdown/FileNamer.h"
 #include "core/notes/AttachmentStore.h"
 #include "core/notes/DocumentSession.h"
+#include "core/notes/NoteFile.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
 #include "core/workspace/NoteLibrary.h"
 #include "core/workspace/NoteList.h"
+#include "core/workspace/NoteNames.h"
 #include "core/workspace/Pins.h"
 #include "core/workspace/WorkspaceQuestions.h"
 
@@ -92,6 +94,7 @@ std::unique_ptr<DocumentSession> OpenNotes::makeSession(const QString &path)
         return nullptr;
     }
     connectSession(**session);
+    fill((*session)->sources(), **session);
     return *std::move(session);
 }
 
@@ -108,17 +111,36 @@ void OpenNotes::connectSession(DocumentSession &session)
         updateTitle();
     });
     connect(&session, &DocumentSession::titleCommitted, this, [this, &session] { saveAndName(session); });
-    EditorSources &sources = session.sources();
+    session.onFileMissing = [this](DocumentSession &session) {
+        const auto file = session.movedFile(m_around.library.root());
+        return file && follow(session, *file);
+    };
+}
+
+void OpenNotes::fill(EditorSources &sources, const DocumentSession &session)
+{
+    const NoteLibrary &library = m_around.library;
+    sources.noteNames = [&library] { return NoteNames::forLinks(library.notes()); };
+    sources.tagNames = [&library] { return NoteNames::tags(library.contents()); };
+    sources.headings = [this, &session](const QString &link) {
+        const NoteSummary *const note = NoteNames::target(link, m_around.library.notes(), session.file());
+        return note ? NoteNames::headings(text((*note)->path)) : QList<EditorSources::Heading>();
+    };
     sources.importFiles = [this, &session](const QStringList &files) {
         return attachments(session.file()).importFiles(files, session.file());
     };
     sources.importImage = [this, &session](const QByteArray &image, const QString &extension) {
         return attachments(session.file()).importImage(image, extension, session.file());
     };
-    session.onFileMissing = [this](DocumentSession &session) {
-        const auto file = session.movedFile(m_around.library.root());
-        return file && follow(session, *file);
-    };
+}
+
+/// What a note says now, whether it is open or not.
+QString OpenNotes::text(const QString &path)
+{
+    if (const auto open = find(path); open != m_sessions.end())
+        return (*open)->text();
+    const auto note = NoteFile::read(path);
+    return note ? note->text : QString();
 }
 
 AttachmentStore OpenNotes::attachments(const QString &note) const

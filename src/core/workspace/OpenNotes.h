@@ -91,6 +91,8 @@ private:
     Sessions::iterator find(const QString &path);
     std::unique_ptr<DocumentSession> makeSession(const QString &path);
     void connectSession(DocumentSession &session);
+    void fill(EditorSources &sources, const DocumentSession &session);
+    QString text(const QString &path);
     /// Where files for this note go.
     AttachmentStore attachments(const QString &note) const;
     void setActive(DocumentSession *session);

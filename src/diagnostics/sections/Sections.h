@@ -23,6 +23,7 @@ void noteFiles();
 void indexCache();
 void noteSearch();
 void workspaceLists();
+void newNotes();
 void noteTitles();
 void blockStructure();
 void calloutLayout();
@@ -51,6 +52,7 @@ inline constexpr void (*all[])() = {
     indexCache,
     noteSearch,
     workspaceLists,
+    newNotes,
     noteTitles,
     blockStructure,
     calloutLayout,

@@ -220,6 +220,29 @@ private slots:
         QVERIFY(QFile::exists(path(title + u".md"_s)));
     }
 
+    void editorsLearnNamesOfNotesAndTags()
+    {
+        write(u"資料/b.md"_s, u"# b\n## 節\n## 節\n### 項\n#仕事/予算 #仕事/会議 #雑"_s);
+        write(u"資料/e.md"_s, u"# e\n#雑"_s);
+        write(u"x資料/b.md"_s, u"# b\n## 別"_s);
+        write(u".trash/t.md"_s, u"# t\n"_s);
+        QTRY_COMPARE(m_workspace->library().notes().size(), 8);
+        const auto headings = [this](const QString &note, const QString &link) {
+            QStringList titles;
+            for (const auto &heading : open(note)->sources().headings(link))
+                titles.append(heading.title);
+            return titles.join(u' ');
+        };
+        QCOMPARE(headings(u"資料/d.md"_s, u"B"_s), u"節 項"_s);       // beside it
+        QCOMPARE(headings(u"a.md"_s, u"B"_s), QString());            // the shortest path
+        QCOMPARE(headings(u"x資料/b.md"_s, u"資料/b"_s), u"節 項"_s); // not "x資料/b"
+        const EditorSources &sources = notes().active()->sources();
+        QStringList names = sources.noteNames();
+        names.sort();
+        QCOMPARE(names, (QStringList{u"a"_s, u"b"_s, u"c"_s, u"d"_s, u"e"_s}));
+        QCOMPARE(sources.tagNames(), (QStringList{u"雑"_s, u"仕事"_s, u"仕事/会議"_s, u"仕事/予算"_s}));
+    }
+
     void droppedFilesGoToTheAttachments()
     {
         write(u"x.png"_s, u"x"_s);
