@@ -1,7 +1,11 @@
+#include "base/AppIdentity.h"
+#include "base/SingleInstance.h"
 #include "diagnostics/Modes.h"
 #include "diagnostics/PrivateHome.h"
 #include "tools/CommandLineTools.h"
 #include "ui/app/Application.h"
+#include "ui/theme/AppStyle.h"
+#include "ui/theme/EditorTheme.h"
 
 #include <QApplication>
 
@@ -34,7 +38,14 @@ int main(int argc, char **argv)
         return 1;
     }
     QApplication application(argc, argv);
+    AppIdentity::migrateUserDefaults(); // before anything reads a setting
+    EditorTheme::registerDefaults();
+    AppStyle::install(application);
     if (const std::optional<int> status = CommandLineTools::runIfRequested())
         return *status;
-    return Application::run();
+
+    SingleInstance instance;
+    if (!instance.claim(arguments))
+        return 0; // the running program has taken over
+    return Application(instance).run(arguments);
 }

@@ -1,26 +1,105 @@
 #include "ui/app/Application.h"
 
-#include "ui/app/MainWindow.h"
+#include "base/InterfaceText.h"
+#include "base/PathCheck.h"
+#include "base/Settings.h"
+#include "base/SingleInstance.h"
+#include "core/notes/NotePaths.h"
+#include "ui/app/TerminationSignals.h"
 #include "ui/editor-next/NextEditorController.h"
-#include "ui/theme/AppStyle.h"
 
 #include <QApplication>
+#include <QDir>
+#include <QSessionManager>
 
-int Application::run()
+using namespace Qt::StringLiterals;
+
+Application::Application(SingleInstance &instance)
+    : m_window(m_workspace)
+    , m_commands(m_window, m_workspace, [this] { quit(); })
 {
-    AppStyle::install(*qApp);
-    EditorTheme::registerDefaults();
-    NoQuestions questions;
-    Workspace workspace(questions);
-    workspace.openNotes().editorFactory = [](const NoteEditorSetup &setup) {
-        return std::make_unique<NextEditorController>(setup);
-    };
-    MainWindow window(workspace);
-    workspace.restore();
-    if (workspace.root().isEmpty())
-        workspace.openDefaultFolder();
-    window.show();
-    const int result = QApplication::exec();
-    workspace.openNotes().saveOrPreserveAll();
-    return result;
+    QApplication::setQuitOnLastWindowClosed(false);
+    m_questions.setWindow(&m_window);
+    m_workspace.openNotes().editorFactory = [](const NoteEditorSetup &setup) { return std::make_unique<NextEditorController>(setup); };
+    Commands::setApplicationTarget(&m_commands);
+
+    connect(&m_window, &MainWindow::closed, this, [this] {
+        m_workspace.openNotes().titleFromFirstLines();
+        m_workspace.openNotes().saveAll();
+    });
+    connect(&instance, &SingleInstance::startedAgain, this, [this](const QStringList &arguments, const QString &folder) {
+        openFiles(arguments, folder);
+        m_window.bringForward();
+    });
+    connect(qApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState state) {
+        if (state == Qt::ApplicationActive)
+            m_workspace.becameActive();
+    });
+    // Nobody can answer now: what can't be saved gets a copy, and that is all that can be done.
+    connect(qApp, &QGuiApplication::commitDataRequest, this, [this](QSessionManager &) { saveEverything(); }, Qt::DirectConnection);
+    connect(new TerminationSignals(this), &TerminationSignals::received, this, [this] {
+        saveEverything();
+        end();
+    });
+}
+
+Application::~Application()
+{
+    Commands::setApplicationTarget(nullptr);
+}
+
+int Application::run(const QStringList &arguments)
+{
+    m_workspace.restore();
+    openFiles(arguments, QDir::currentPath());
+    m_window.bringForward();
+    return QApplication::exec();
+}
+
+void Application::openFiles(const QStringList &arguments, const QString &folder)
+{
+    for (const QString &argument : arguments.mid(1)) {
+        const QString file = QDir::cleanPath(QDir(folder).absoluteFilePath(argument));
+        if (argument.startsWith(u'-') || !QFileInfo(file).isFile())
+            continue;
+        if (!m_workspace.root().isEmpty() && PathCheck::isInside(file, m_workspace.root()))
+            m_workspace.openNotes().open(file);
+        else
+            qWarning("%s lies outside the open folder of notes", qPrintable(file));
+    }
+}
+
+QStringList Application::saveEverything()
+{
+    m_workspace.openNotes().titleFromFirstLines();
+    const QStringList lost = m_workspace.openNotes().saveOrPreserveAll();
+    m_window.storeLayout();
+    Settings::shared().flush();
+    return lost;
+}
+
+void Application::quit()
+{
+    const QStringList lost = saveEverything();
+    if (lost.isEmpty())
+        return end();
+    QStringList names;
+    for (const QString &note : lost)
+        names.append(u"「"_s + NotePaths::baseName(note) + u"」"_s);
+    const int answer = m_questions.ask({
+        .message = interfaceText(u"保存できていないメモがあります"),
+        .detail = names.join(u"、"_s)
+            + interfaceText(u" を保存できませんでした。このまま終了すると、まだ保存していない内容が失われます。空き容量や iCloud の状態を確認してください。"),
+        .buttons = {interfaceText(u"終了しない"), interfaceText(u"保存せずに終了")},
+        .destructive = 1,
+        .onDismissal = 0,
+    });
+    if (answer == 1)
+        end();
+}
+
+/// Not `QApplication::quit`, which would close every window first, and each would ask.
+void Application::end()
+{
+    QApplication::exit(0);
 }

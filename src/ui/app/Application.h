@@ -1,9 +1,36 @@
 #pragma once
 
-/// The program with its window.
-namespace Application {
+#include "core/workspace/Workspace.h"
+#include "ui/app/AppCommands.h"
+#include "ui/app/MainWindow.h"
+#include "ui/app/WindowQuestions.h"
 
-/// Runs until the user quits; answers the exit status.
-int run();
+class SingleInstance;
 
-} // namespace Application
+/// The running program: one workspace, one window, and the one way to end it.
+class Application : public QObject {
+    Q_OBJECT
+public:
+    explicit Application(SingleInstance &instance);
+    ~Application() override;
+
+    /// Until the user quits; answers the exit status.
+    int run(const QStringList &arguments);
+    /// Saves everything, and ends the program unless the user would lose a text and wants to stay.
+    void quit();
+
+    Workspace &workspace() { return m_workspace; }
+    MainWindow &window() { return m_window; }
+
+private:
+    /// Begins with the program's name; relative paths count from `folder`.
+    void openFiles(const QStringList &arguments, const QString &folder);
+    /// Answers the notes whose text is nowhere but here.
+    QStringList saveEverything();
+    void end();
+
+    WindowQuestions m_questions;
+    Workspace m_workspace{m_questions};
+    MainWindow m_window;
+    AppCommands m_commands;
+};

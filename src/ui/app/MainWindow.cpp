@@ -1,39 +1,157 @@
 #include "ui/app/MainWindow.h"
 
-#include "core/notes/DocumentSession.h"
-#include "ui/editor/EditorView.h"
+#include "base/Settings.h"
+#include "core/workspace/Workspace.h"
+#include "ui/app/AppMenus.h"
+#include "ui/app/EditorArea.h"
+#include "ui/app/EditorHeader.h"
+#include "ui/app/WorkspaceChooser.h"
 #include "ui/navigation/NoteListColumn.h"
 #include "ui/navigation/SidebarView.h"
 
-#include <QAbstractScrollArea>
+#include <QCloseEvent>
+#include <QJsonArray>
+#include <QMenuBar>
 #include <QSplitter>
-#include <QStackedWidget>
+#include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
 
-MainWindow::MainWindow(Workspace &workspace) : m_workspace(workspace), m_editors(new QStackedWidget)
+namespace {
+
+const QString layoutKey = u"view.columnLayout"_s;
+const QString frameKey = u"window.main.frame"_s;
+const QString widthsKey = u"window.main.columns"_s;
+
+constexpr QSize leastSize{832, 480};
+constexpr QSize firstSize{1280, 800};
+
+QWidget *column(QWidget *content, ColumnLayout::Width width)
 {
-    auto *columns = new QSplitter;
-    columns->setChildrenCollapsible(false);
-    columns->addWidget(new SidebarView(workspace));
-    columns->addWidget(new NoteListColumn(workspace));
-    columns->addWidget(m_editors);
-    columns->setSizes({216, 288, 776});
-    columns->setStretchFactor(2, 1);
-    setCentralWidget(columns);
-    setMinimumSize(832, 480);
-    resize(1280, 800);
-    connect(&workspace.openNotes(), &OpenNotes::activeChanged, this, &MainWindow::showActiveNote);
-    showActiveNote();
+    content->setMinimumWidth(width.least);
+    content->setMaximumWidth(width.most);
+    return content;
 }
 
-void MainWindow::showActiveNote()
+QWidget *editorColumn(Workspace &workspace)
+{
+    auto *column = new QWidget;
+    column->setMinimumWidth(ColumnLayout::leastEditor);
+    auto *layout = new QVBoxLayout(column);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    layout->addWidget(new EditorHeader(workspace));
+    layout->addWidget(new EditorArea(workspace), 1);
+    return column;
+}
+
+} // namespace
+
+MainWindow::MainWindow(Workspace &workspace)
+    : m_workspace(workspace)
+    , m_layout(ColumnLayout::named(Settings::shared().text(layoutKey).value_or(QString())))
+    , m_columns(new QSplitter)
+{
+    setMinimumSize(leastSize);
+    AppMenus::fill(*menuBar(), workspace);
+
+    m_columns->setChildrenCollapsible(false);
+    m_columns->addWidget(column(new SidebarView(workspace), ColumnLayout::sidebar));
+    m_columns->addWidget(column(new NoteListColumn(workspace), ColumnLayout::noteList));
+    m_columns->addWidget(editorColumn(workspace));
+    m_columns->setStretchFactor(2, 1); // the other two keep their width
+    setCentralWidget(m_columns);
+    m_columns->widget(1)->setFocus(); // the arrow keys lead from note to note
+    restoreLayout();
+    applyColumns();
+
+    connect(&workspace.openNotes(), &OpenNotes::activeTitleChanged, this, &MainWindow::updateTitle);
+    connect(&workspace, &Workspace::rootChanged, this, &MainWindow::updateChooser);
+    connect(&Settings::shared(), &Settings::changed, this, [this](const QString &key) {
+        if (key != layoutKey)
+            return;
+        m_layout.choose(ColumnLayout::named(Settings::shared().text(layoutKey).value_or(QString())));
+        m_layout.fit(width());
+        applyColumns();
+    });
+    updateTitle();
+}
+
+void MainWindow::restoreLayout()
+{
+    const Settings &settings = Settings::shared();
+    if (!restoreGeometry(QByteArray::fromBase64(settings.text(frameKey).value_or(QString()).toLatin1())))
+        resize(firstSize);
+    const QJsonArray stored = settings.value(widthsKey).toArray();
+    const int sidebar = stored.at(0).toInt(ColumnLayout::sidebar.ideal), list = stored.at(1).toInt(ColumnLayout::noteList.ideal);
+    m_columns->setSizes({sidebar, list, std::max(ColumnLayout::leastEditor, width() - sidebar - list)});
+}
+
+void MainWindow::storeLayout() const
+{
+    Settings::shared().set(frameKey, QString::fromLatin1(saveGeometry().toBase64()));
+    if (m_layout.shown() == ColumnLayout::Columns::All) {
+        const QList<int> widths = m_columns->sizes();
+        Settings::shared().set(widthsKey, QJsonArray{widths.at(0), widths.at(1)});
+    }
+}
+
+void MainWindow::setColumns(ColumnLayout::Columns columns)
+{
+    const QString name = ColumnLayout::name(columns);
+    if (Settings::shared().text(layoutKey) != name)
+        return Settings::shared().set(layoutKey, name); // and hears of it
+    m_layout.choose(columns);
+    applyColumns();
+}
+
+void MainWindow::applyColumns()
+{
+    m_columns->widget(0)->setVisible(m_layout.shown() == ColumnLayout::Columns::All);
+    m_columns->widget(1)->setVisible(m_layout.shown() != ColumnLayout::Columns::EditorOnly);
+}
+
+void MainWindow::updateTitle()
 {
     const QString title = m_workspace.openNotes().activeTitle();
     setWindowTitle(title.isEmpty() ? u"Vantu"_s : title);
-    if (DocumentSession *session = m_workspace.openNotes().active()) {
-        QWidget *editor = dynamic_cast<EditorView &>(session->editor()).editorScrollView();
-        m_editors->addWidget(editor);
-        m_editors->setCurrentWidget(editor);
+}
+
+/// Without a folder nothing else can be done here.
+void MainWindow::updateChooser()
+{
+    const bool isNeeded = m_workspace.root().isEmpty();
+    m_columns->setEnabled(!isNeeded);
+    if (!isNeeded && m_chooser) {
+        m_chooser->deleteLater();
+        m_chooser = nullptr;
+    } else if (isNeeded && !m_chooser) {
+        m_chooser = new WorkspaceChooser(m_workspace, *m_columns);
+        m_chooser->show();
     }
+}
+
+void MainWindow::bringForward()
+{
+    updateChooser();
+    if (isMinimized())
+        setWindowState(windowState() & ~Qt::WindowMinimized);
+    show();
+    raise();
+    activateWindow();
+}
+
+void MainWindow::resizeEvent(QResizeEvent *event)
+{
+    QMainWindow::resizeEvent(event);
+    m_layout.fit(width());
+    applyColumns();
+}
+
+void MainWindow::closeEvent(QCloseEvent *event)
+{
+    event->ignore();
+    storeLayout();
+    hide();
+    emit closed();
 }

@@ -1,20 +1,43 @@
 #pragma once
 
-#include "core/workspace/Workspace.h"
+#include "ui/app/ColumnLayout.h"
 
 #include <QMainWindow>
 
-class QStackedWidget;
+class QSplitter;
+class Workspace;
+class WorkspaceChooser;
 
 /// The program's one window: places on the left, the notes beside them, the open note on the right.
+///
+/// Closing only hides it.
 class MainWindow : public QMainWindow {
     Q_OBJECT
 public:
     explicit MainWindow(Workspace &workspace);
 
+    ColumnLayout::Columns columns() const { return m_layout.shown(); }
+    /// The user's choice, which is remembered.
+    void setColumns(ColumnLayout::Columns columns);
+    void bringForward();
+    /// Remembers size and columns for the next start.
+    void storeLayout() const;
+
+signals:
+    void closed();
+
+protected:
+    void resizeEvent(QResizeEvent *event) override;
+    void closeEvent(QCloseEvent *event) override;
+
 private:
-    void showActiveNote();
+    void restoreLayout();
+    void applyColumns();
+    void updateTitle();
+    void updateChooser();
 
     Workspace &m_workspace;
-    QStackedWidget *m_editors;
+    ColumnLayout m_layout;
+    QSplitter *m_columns;
+    WorkspaceChooser *m_chooser = nullptr;
 };

@@ -1,0 +1,95 @@
+#include "ui/app/AlertDialog.h"
+
+#include "ui/theme/Fonts.h"
+#include "ui/theme/Palette.h"
+#include "ui/theme/SymbolIcon.h"
+
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int textWidth = 340;
+
+QLabel *paragraph(const QString &text, const QFont &font)
+{
+    auto *label = new QLabel(text);
+    label->setTextFormat(Qt::PlainText); // names of notes are in it
+    label->setFont(font);
+    label->setWordWrap(true);
+    label->setFixedWidth(textWidth);
+    label->setTextInteractionFlags(Qt::TextSelectableByMouse);
+    label->setFocusPolicy(Qt::NoFocus);
+    return label;
+}
+
+} // namespace
+
+AlertDialog::AlertDialog(const Question &question, QWidget *parent)
+    : QDialog(parent)
+    , m_onDismissal(question.onDismissal >= 0 ? question.onDismissal : int(question.buttons.size()) - 1)
+    , m_answer(m_onDismissal)
+{
+    setWindowTitle(u"Vantu"_s);
+    setWindowModality(Qt::WindowModal);
+
+    auto *texts = new QVBoxLayout;
+    texts->setSpacing(8);
+    texts->addWidget(paragraph(question.message, Fonts::interface(14, QFont::DemiBold)));
+    if (!question.detail.isEmpty())
+        texts->addWidget(paragraph(question.detail, Fonts::interface()));
+    texts->addStretch();
+
+    auto *message = new QHBoxLayout;
+    message->setSpacing(16);
+    if (question.isWarning) {
+        auto *symbol = new QLabel;
+        symbol->setPixmap(SymbolIcon::icon(u"exclamationmark.triangle.fill"_s, Palette::accent).pixmap(32, 32));
+        message->addWidget(symbol, 0, Qt::AlignTop);
+    }
+    message->addLayout(texts);
+
+    // The leading button stands where the eye ends, at the right.
+    auto *buttons = new QHBoxLayout;
+    buttons->setSpacing(8);
+    buttons->setDirection(QBoxLayout::RightToLeft);
+    for (int number = 0; number < question.buttons.size(); ++number) {
+        auto *button = new QPushButton(question.buttons.at(number));
+        button->setAutoDefault(false);
+        if (number == (question.destructive == 0 ? m_onDismissal : 0)) {
+            button->setDefault(true);
+            m_default = button;
+        }
+        connect(button, &QPushButton::clicked, this, [this, number] { choose(number); });
+        buttons->addWidget(button);
+    }
+    buttons->addStretch();
+
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins(24, 24, 24, 20);
+    layout->setSpacing(24);
+    layout->addLayout(message);
+    layout->addLayout(buttons);
+    layout->setSizeConstraint(QLayout::SetFixedSize);
+}
+
+void AlertDialog::showEvent(QShowEvent *event)
+{
+    if (m_default)
+        m_default->setFocus(Qt::OtherFocusReason);
+    QDialog::showEvent(event);
+}
+
+void AlertDialog::choose(int answer)
+{
+    m_answer = answer;
+    accept();
+}
+
+void AlertDialog::reject()
+{
+    choose(m_onDismissal);
+}

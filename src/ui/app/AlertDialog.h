@@ -1,0 +1,31 @@
+#pragma once
+
+#include "core/workspace/WorkspaceQuestions.h"
+
+#include <QDialog>
+
+class QAbstractButton;
+
+/// A question over a window, which waits for the answer while the rest of the program goes on.
+///
+/// Return takes the leading button unless that loses something; Escape and closing give the cautious answer.
+class AlertDialog : public QDialog {
+    Q_OBJECT
+public:
+    AlertDialog(const Question &question, QWidget *parent);
+
+    /// The number of the button that was chosen.
+    int answer() const { return m_answer; }
+
+    void reject() override;
+
+protected:
+    void showEvent(QShowEvent *event) override;
+
+private:
+    void choose(int answer);
+
+    const int m_onDismissal;
+    int m_answer;
+    QAbstractButton *m_default = nullptr;
+};

@@ -1,0 +1,124 @@
+#include "ui/app/AppCommands.h"
+
+#include "base/Settings.h"
+#include "core/notes/DocumentSession.h"
+#include "core/workspace/Workspace.h"
+#include "ui/app/MainWindow.h"
+#include "ui/theme/EditorTheme.h"
+
+#include <QApplication>
+
+using namespace Qt::StringLiterals;
+
+AppCommands::AppCommands(MainWindow &window, Workspace &workspace, std::function<void()> quit)
+    : m_window(window)
+    , m_workspace(workspace)
+{
+    m_commands[u"quit"_s] = {std::move(quit)};
+    addLibraryCommands();
+    addNoteCommands();
+    addListCommands();
+    addWindowCommands();
+}
+
+bool AppCommands::performCommand(const QString &command)
+{
+    const auto found = m_commands.constFind(command);
+    if (found == m_commands.cend())
+        return false;
+    if (found->state().enabled)
+        found->run();
+    return true;
+}
+
+std::optional<CommandState> AppCommands::commandState(const QString &command) const
+{
+    const auto found = m_commands.constFind(command);
+    return found == m_commands.cend() ? std::nullopt : std::optional(found->state());
+}
+
+template <typename Value, typename Read, typename Write>
+void AppCommands::addChoice(const QString &command, Value value, Read read, Write write)
+{
+    m_commands[command] = {[value, write] { write(value); }, [value, read] { return CommandState{true, read() == value}; }};
+}
+
+/// Those that make or open something bring the window with them.
+void AppCommands::addLibraryCommands()
+{
+    const auto add = [this](const QString &command, std::function<void()> run) {
+        m_commands[command] = {[this, run = std::move(run)] {
+            m_window.bringForward();
+            run();
+        }};
+    };
+    add(u"newNote"_s, [this] { m_workspace.newNote(); });
+    add(u"openFolder"_s, [this] { m_workspace.chooseFolder(false); });
+    add(u"searchNotes"_s, [this] { m_workspace.list().showSearch(); });
+
+    UndoManager &undoManager = m_workspace.undoManager();
+    m_commands[u"undo"_s] = {[&] { undoManager.undo(); }, [&] { return CommandState{undoManager.canUndo()}; }};
+    m_commands[u"redo"_s] = {[&] { undoManager.redo(); }, [&] { return CommandState{undoManager.canRedo()}; }};
+}
+
+void AppCommands::addNoteCommands()
+{
+    OpenNotes &notes = m_workspace.openNotes();
+    const auto withNote = [&notes](std::function<void(DocumentSession &)> run) {
+        return Command{[&notes, run = std::move(run)] { run(*notes.active()); },
+                       [&notes] { return CommandState{notes.active() != nullptr}; }};
+    };
+    m_commands[u"save"_s] = {[&] { notes.saveAll(); }};
+    m_commands[u"togglePin"_s] = withNote([this](DocumentSession &note) { m_workspace.togglePin(note.file()); });
+    m_commands[u"toggleFoldAtCaret"_s] = withNote([](DocumentSession &note) { note.editor().toggleFoldAtCaret(); });
+    m_commands[u"foldAll"_s] = withNote([](DocumentSession &note) { note.editor().foldAll(); });
+    m_commands[u"unfoldAll"_s] = withNote([](DocumentSession &note) { note.editor().unfoldAll(); });
+    m_commands[u"goBack"_s] = {[&] { notes.goBack(); }, [&] { return CommandState{notes.canGoBack()}; }};
+    m_commands[u"goForward"_s] = {[&] { notes.goForward(); }, [&] { return CommandState{notes.canGoForward()}; }};
+}
+
+void AppCommands::addListCommands()
+{
+    NoteList &list = m_workspace.list();
+    const auto key = [&list] { return list.order().key; };
+    const auto setKey = [&list](SortKey key) { list.setSortKey(key); };
+    addChoice(u"sortByTitle"_s, SortKey::Title, key, setKey);
+    addChoice(u"sortByModified"_s, SortKey::Modified, key, setKey);
+    addChoice(u"sortByCreated"_s, SortKey::Created, key, setKey);
+
+    const auto isAscending = [&list] { return list.order().ascending; };
+    const auto setAscending = [&list](bool ascending) { list.setSortAscending(ascending); };
+    addChoice(u"sortAscending"_s, true, isAscending, setAscending);
+    addChoice(u"sortDescending"_s, false, isAscending, setAscending);
+
+    m_commands[u"toggleSubfolders"_s] = {[&list] { list.setIncludesSubfolders(!list.includesSubfolders()); },
+                                         [&list] { return CommandState{true, list.includesSubfolders()}; }};
+    m_commands[u"toggleDateGroups"_s] = {[&list] { list.setGroupsByDate(!list.groupsByDate()); },
+                                         [&list] { return CommandState{list.order().key != SortKey::Title, list.groupsByDate()}; }};
+}
+
+void AppCommands::addWindowCommands()
+{
+    m_commands[u"closeWindow"_s] = {[] {
+        if (QWidget *window = QApplication::activeWindow())
+            window->close();
+    }};
+
+    using Columns = ColumnLayout::Columns;
+    const auto columns = [this] { return m_window.columns(); };
+    const auto setColumns = [this](Columns columns) { m_window.setColumns(columns); };
+    addChoice(u"showEditorOnly"_s, Columns::EditorOnly, columns, setColumns);
+    addChoice(u"showListAndEditor"_s, Columns::ListAndEditor, columns, setColumns);
+    addChoice(u"showAllColumns"_s, Columns::All, columns, setColumns);
+    m_commands[u"toggleSidebar"_s] = {[columns, setColumns] {
+        setColumns(columns() == Columns::All ? Columns::ListAndEditor : Columns::All);
+    }};
+
+    using Symbols = EditorTheme::MarkdownSymbols;
+    const auto setSymbols = [](Symbols symbols) {
+        Settings::shared().set(u"editor.markdownSymbols"_s, EditorThemeNames::storedName(symbols));
+    };
+    addChoice(u"hideMarkdownSymbols"_s, Symbols::Hidden, &EditorTheme::currentMarkdownSymbols, setSymbols);
+    addChoice(u"showMarkdownSymbolsAtCaret"_s, Symbols::Editing, &EditorTheme::currentMarkdownSymbols, setSymbols);
+    addChoice(u"showMarkdownSymbols"_s, Symbols::Always, &EditorTheme::currentMarkdownSymbols, setSymbols);
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "ui/commands/Commands.h"
+
+#include <functional>
+
+class MainWindow;
+class Workspace;
+
+/// The commands that concern the window, its workspace and the open note, from wherever they are given.
+class AppCommands : public CommandTarget {
+public:
+    /// All live as long as the commands are taken.
+    AppCommands(MainWindow &window, Workspace &workspace, std::function<void()> quit);
+
+    bool performCommand(const QString &command) override;
+    std::optional<CommandState> commandState(const QString &command) const override;
+
+private:
+    struct Command {
+        std::function<void()> run;
+        std::function<CommandState()> state = [] { return CommandState{}; };
+    };
+
+    /// One of several values: the command that sets it is marked while it holds.
+    template <typename Value, typename Read, typename Write>
+    void addChoice(const QString &command, Value value, Read read, Write write);
+    void addLibraryCommands();
+    void addNoteCommands();
+    void addListCommands();
+    void addWindowCommands();
+
+    MainWindow &m_window;
+    Workspace &m_workspace;
+    QHash<QString, Command> m_commands;
+};

@@ -1,0 +1,133 @@
+#include "ui/app/AppMenus.h"
+
+#include "base/InterfaceText.h"
+#include "core/notes/DocumentSession.h"
+#include "core/workspace/Workspace.h"
+#include "ui/app/TemplateMenu.h"
+#include "ui/commands/Commands.h"
+#include "ui/editor/EditorView.h"
+#include "ui/theme/EditorTheme.h"
+
+#include <QAbstractScrollArea>
+#include <QDir>
+#include <QMenuBar>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// A command with its title; without either a line between groups.
+struct Item {
+    const char *command = nullptr;
+    QStringView title = {};
+};
+
+void add(QMenu *menu, std::initializer_list<Item> items)
+{
+    for (const Item &item : items) {
+        if (item.command)
+            Commands::addAction(menu, QString::fromLatin1(item.command), interfaceText(item.title));
+        else
+            menu->addSeparator();
+    }
+}
+
+/// An item whose title says what it will do.
+void addRetitled(QMenu *menu, const QString &command, std::function<QString()> title)
+{
+    QAction *action = Commands::addAction(menu, command, title());
+    QObject::connect(menu, &QMenu::aboutToShow, action, [action, title = std::move(title)] { action->setText(title()); });
+}
+
+/// "~/Notes" for a folder below the user's home.
+QString displayPath(const QString &path)
+{
+    const QString home = QDir::homePath() + u'/';
+    return path.startsWith(home) ? u"~/"_s + path.sliced(home.size()) : path;
+}
+
+void fillRecentFolders(QMenu *menu, Workspace &workspace)
+{
+    menu->clear();
+    for (const QString &folder : workspace.recentFolders()) {
+        menu->addAction(displayPath(folder).replace(u'&', u"&&"_s), &workspace,
+                        [&workspace, folder] { workspace.openChosenFolder(folder, false); });
+    }
+    menu->addSeparator();
+    menu->addAction(interfaceText(u"メニューを消去"), &workspace, &Workspace::clearRecentFolders);
+}
+
+void fillFileMenu(QMenu *menu, Workspace &workspace)
+{
+    add(menu, {{"newNote", u"新規メモ"}});
+    QMenu *templates = menu->addMenu(interfaceText(u"テンプレートから新規メモ"));
+    QObject::connect(templates, &QMenu::aboutToShow, templates, [templates, &workspace] {
+        templates->clear();
+        TemplateMenu::fill(*templates, workspace);
+    });
+    add(menu, {{}, {"openFolder", u"フォルダを開く…"}});
+    QMenu *folders = menu->addMenu(interfaceText(u"最近使ったフォルダ"));
+    QObject::connect(folders, &QMenu::aboutToShow, folders, [folders, &workspace] { fillRecentFolders(folders, workspace); });
+    QObject::connect(menu, &QMenu::aboutToShow, menu, [templates, folders, &workspace] {
+        templates->setEnabled(!workspace.root().isEmpty());
+        folders->setEnabled(!workspace.recentFolders().isEmpty());
+    });
+    add(menu, {{}, {"closeWindow", u"閉じる"}, {"save", u"保存"}, {}});
+    addRetitled(menu, u"togglePin"_s, [&workspace] {
+        const DocumentSession *note = workspace.openNotes().active();
+        return interfaceText(note && workspace.isPinned(note->file()) ? u"ピンを外す" : u"ピン留め");
+    });
+    add(menu, {{}, {"quit", u"終了"}});
+}
+
+void fillEditMenu(QMenu *menu)
+{
+    add(menu, {{"undo", u"取り消す"}, {"redo", u"やり直す"}, {},
+               {"cut", u"カット"}, {"copy", u"コピー"}, {"paste", u"ペースト"}, {"pasteAsPlainText", u"書式なしでペースト"},
+               {"selectAll", u"すべてを選択"}, {},
+               {"searchNotes", u"メモを検索"}});
+}
+
+void fillViewMenu(QMenu *menu)
+{
+    add(menu, {{"toggleSidebar", u"サイドバーを表示／隠す"}, {}});
+    add(menu->addMenu(interfaceText(u"並べ替え")),
+        {{"sortByTitle", u"タイトル"}, {"sortByModified", u"更新日"}, {"sortByCreated", u"作成日"}});
+    add(menu->addMenu(interfaceText(u"順序")), {{"sortAscending", u"昇順"}, {"sortDescending", u"降順"}});
+    add(menu, {{"toggleSubfolders", u"サブフォルダのメモを表示"}, {"toggleDateGroups", u"日付で分ける"}, {}});
+    add(menu->addMenu(interfaceText(u"Markdownの記号")),
+        {{"hideMarkdownSymbols", u"表示しない"}, {"showMarkdownSymbolsAtCaret", u"カーソルのある所だけ"}, {"showMarkdownSymbols", u"常に表示"}});
+    add(menu, {{}, {"showEditorOnly", u"エディタのみ表示"}, {"showListAndEditor", u"一覧とエディタを表示"}, {"showAllColumns", u"すべて表示"},
+               {}, {"goBack", u"戻る"}, {"goForward", u"進む"}});
+}
+
+void fillFormatMenu(QMenu *menu)
+{
+    add(menu, {{"mdHeading1", u"見出し1"}, {"mdHeading2", u"見出し2"}, {"mdHeading3", u"見出し3"}, {"mdHeading4", u"見出し4"},
+               {"mdBodyText", u"本文"}, {},
+               {"mdBold", u"太字"}, {"mdItalic", u"斜体"}, {"mdStrikethrough", u"取り消し線"}, {"mdHighlight", u"ハイライト"},
+               {"mdInlineCode", u"インラインコード"}, {"mdLink", u"リンク"}, {"mdWikiLink", u"メモへのリンク"}, {},
+               {"mdBulletList", u"箇条書き"}, {"mdNumberedList", u"番号付きリスト"}, {"mdTaskList", u"チェックリスト"},
+               {"mdToggleTaskCheck", u"チェックを切り替え"}, {},
+               {"mdMoveLineUp", u"行を上へ移動"}, {"mdMoveLineDown", u"行を下へ移動"}, {"mdQuote", u"引用"}});
+    add(menu->addMenu(interfaceText(u"コールアウト")),
+        {{"mdCalloutNote", u"補足"}, {"mdCalloutTip", u"ヒント"}, {"mdCalloutImportant", u"重要"}, {"mdCalloutWarning", u"警告"},
+         {"mdCalloutCaution", u"注意"}});
+    add(menu, {{"mdCodeBlock", u"コードブロック"}, {"mdHorizontalRule", u"区切り線"}, {"mdInsertFootnote", u"脚注を挿入"}, {},
+               {"toggleFoldAtCaret", u"見出しを折りたたむ／広げる"}, {"foldAll", u"すべての見出しを折りたたむ"}, {"unfoldAll", u"すべての見出しを広げる"}});
+}
+
+} // namespace
+
+void AppMenus::fill(QMenuBar &bar, Workspace &workspace)
+{
+    fillFileMenu(bar.addMenu(interfaceText(u"ファイル")), workspace);
+    fillEditMenu(bar.addMenu(interfaceText(u"編集")));
+    fillViewMenu(bar.addMenu(interfaceText(u"表示")));
+
+    QMenu *format = bar.addMenu(interfaceText(u"書式"));
+    fillFormatMenu(format);
+    const auto enable = [format, &workspace] { format->menuAction()->setEnabled(workspace.openNotes().active() != nullptr); };
+    QObject::connect(&workspace.openNotes(), &OpenNotes::activeChanged, format, enable);
+    enable();
+}

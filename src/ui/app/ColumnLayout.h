@@ -1,0 +1,33 @@
+#pragma once
+
+#include <QString>
+
+/// Which columns the window shows: what the user chose, less the sidebar while the window is too narrow for it.
+class ColumnLayout {
+public:
+    enum class Columns { All, ListAndEditor, EditorOnly };
+
+    struct Width {
+        int least, ideal, most;
+    };
+    static constexpr Width sidebar{192, 216, 360};
+    static constexpr Width noteList{200, 288, 520};
+    static constexpr int leastEditor = 424;
+    /// What all columns need.
+    static constexpr int fitWidth = sidebar.least + noteList.least + leastEditor + 4;
+
+    /// As stored: "all", "listAndEditor", "editorOnly". Anything else means all.
+    static Columns named(const QString &name);
+    static QString name(Columns columns);
+
+    explicit ColumnLayout(Columns chosen = Columns::All) : m_shown(chosen) {}
+
+    Columns shown() const { return m_shown; }
+    void choose(Columns columns);
+    /// The window is this wide now.
+    void fit(int width);
+
+private:
+    Columns m_shown;
+    bool m_hidSidebar = false; ///< it comes back when there is room
+};

@@ -1,0 +1,62 @@
+#include "ui/app/NewNoteButton.h"
+
+#include "base/InterfaceText.h"
+#include "core/workspace/Workspace.h"
+#include "ui/app/TemplateMenu.h"
+#include "ui/theme/SymbolIcon.h"
+
+#include <QHelpEvent>
+#include <QMenu>
+#include <QStyle>
+#include <QStyleOptionToolButton>
+#include <QToolTip>
+
+using namespace Qt::StringLiterals;
+
+NewNoteButton::NewNoteButton(Workspace &workspace, QWidget *parent)
+    : QToolButton(parent), m_workspace(workspace), m_templates(new QMenu(this))
+{
+    setIcon(SymbolIcon::icon(u"square.and.pencil"_s));
+    setIconSize({20, 20});
+    setAutoRaise(true);
+    setFocusPolicy(Qt::NoFocus);
+    setAccessibleName(interfaceText(u"新規メモ"));
+    connect(this, &QToolButton::clicked, &workspace, qOverload<>(&Workspace::newNote));
+    connect(m_templates, &QMenu::aboutToShow, this, [this] {
+        m_templates->clear();
+        m_templates->addSection(interfaceText(u"テンプレートから新規メモ"));
+        TemplateMenu::fill(*m_templates, m_workspace);
+    });
+    connect(&workspace.list(), &NoteList::placeChanged, this, &NewNoteButton::update);
+    connect(&workspace, &Workspace::rootChanged, this, &NewNoteButton::update);
+    update();
+}
+
+bool NewNoteButton::isInTemplates() const
+{
+    const std::optional<SidebarItem> &place = m_workspace.list().place();
+    return place && place->kind == SidebarItem::Kind::Templates;
+}
+
+void NewNoteButton::update()
+{
+    setEnabled(!m_workspace.root().isEmpty());
+    setMenu(isInTemplates() ? nullptr : m_templates);
+    setPopupMode(isInTemplates() ? DelayedPopup : MenuButtonPopup);
+}
+
+/// Each of its two halves says what it does.
+bool NewNoteButton::event(QEvent *event)
+{
+    if (event->type() != QEvent::ToolTip)
+        return QToolButton::event(event);
+    const auto *help = static_cast<QHelpEvent *>(event);
+    QStyleOptionToolButton option;
+    initStyleOption(&option);
+    const QRect arrow = style()->subControlRect(QStyle::CC_ToolButton, &option, QStyle::SC_ToolButtonMenu, this);
+    QString text = isInTemplates() ? interfaceText(u"新規テンプレート（⌘N）") : interfaceText(u"新規メモ（⌘N）");
+    if (menu() && arrow.contains(help->pos()))
+        text = interfaceText(u"テンプレートから新規メモ");
+    QToolTip::showText(help->globalPos(), text, this);
+    return true;
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QToolButton>
+
+class Workspace;
+
+/// Makes a note; its arrow offers the templates. Among the templates it makes a template.
+class NewNoteButton : public QToolButton {
+    Q_OBJECT
+public:
+    explicit NewNoteButton(Workspace &workspace, QWidget *parent = nullptr);
+
+protected:
+    bool event(QEvent *event) override;
+
+private:
+    void update();
+    bool isInTemplates() const;
+
+    Workspace &m_workspace;
+    QMenu *m_templates;
+};

@@ -1,0 +1,196 @@
+#include "ui/app/StatusBar.h"
+
+#include "base/DateText.h"
+#include "base/InterfaceText.h"
+#include "ui/app/AlertDialog.h"
+#include "ui/app/ThemedLabel.h"
+#include "ui/theme/SymbolIcon.h"
+
+#include <QAbstractButton>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QLocale>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int barHeight = 24;
+constexpr int margin = 12;
+constexpr int spacing = 8;
+/// The sides are at least as wide while the date stands between them, and keep it in the middle.
+constexpr int leastSide = 72;
+
+/// Ways out of a conflict, in the order of their buttons.
+enum class Choice { Overwrite, Reload, Later };
+
+Question conflictQuestion(DocumentSession::Conflict conflict, QList<Choice> &choices)
+{
+    Question question;
+    if (conflict == DocumentSession::Conflict::Missing) {
+        choices = {Choice::Overwrite, Choice::Later};
+        question.message = interfaceText(u"このメモは移動または削除されています");
+        question.detail = interfaceText(
+            u"開いた後に、ほかの端末やアプリで名前を変えたか、削除されました。まだ保存していない内容があります。");
+        question.buttons = {interfaceText(u"この内容で保存し直す"), interfaceText(u"あとで決める")};
+    } else {
+        choices = {Choice::Overwrite, Choice::Reload, Choice::Later};
+        question.message = interfaceText(u"ほかの端末で変更されています");
+        question.detail = interfaceText(
+            u"このメモは、開いた後にほかの端末やアプリで書き換えられました。上書きすると、そちらの変更が消えます。");
+        question.buttons = {interfaceText(u"この Mac の内容で上書きする"), interfaceText(u"ほかの端末の内容を読み直す"),
+                            interfaceText(u"あとで決める")};
+    }
+    // It opens by itself while somebody types: a stray Return must decide nothing.
+    question.destructive = 0;
+    question.onDismissal = int(choices.size()) - 1;
+    return question;
+}
+
+} // namespace
+
+/// In red, with a sign before it; it can be pressed when there is something to decide.
+class StatusBar::Warning : public QAbstractButton {
+public:
+    explicit Warning(QWidget *parent) : QAbstractButton(parent) { setFocusPolicy(Qt::NoFocus); }
+
+    void show(const QString &text, const QString &help, bool canBePressed)
+    {
+        setText(text);
+        setToolTip(help);
+        setAttribute(Qt::WA_Hover, canBePressed);
+        setCursor(canBePressed ? Qt::PointingHandCursor : Qt::ArrowCursor);
+        updateGeometry();
+        QAbstractButton::show();
+    }
+
+    QSize sizeHint() const override { return {sign + 4 + fontMetrics().horizontalAdvance(text()) + 2, barHeight}; }
+    QSize minimumSizeHint() const override { return sizeHint(); }
+
+protected:
+    void paintEvent(QPaintEvent *) override
+    {
+        const QColor red = Appearance::shared().look().dark ? QColor(0xff, 0x7b, 0x72) : QColor(0xb3, 0x26, 0x1e);
+        QPainter painter(this);
+        SymbolIcon::paint(painter, QRectF(0, (height() - sign) / 2, sign, sign), u"exclamationmark.triangle.fill"_s, red);
+        QFont font = this->font();
+        font.setUnderline(testAttribute(Qt::WA_Hover) && underMouse());
+        painter.setFont(font);
+        painter.setPen(red);
+        painter.drawText(rect().adjusted(sign + 4, 0, 0, 0), Qt::AlignVCenter | Qt::AlignLeft, text());
+    }
+
+private:
+    static constexpr int sign = 14;
+};
+
+StatusBar::StatusBar(QWidget *parent)
+    : QWidget(parent)
+    , m_warning(new Warning(this))
+    , m_date(new ThemedLabel({}, Fonts::interface(11)))
+    , m_length(new ThemedLabel({}, Fonts::interface(11)))
+{
+    setFixedHeight(barHeight);
+    m_warning->setFont(Fonts::interface(11));
+    m_warning->hide();
+    connect(m_warning, &QAbstractButton::clicked, this, &StatusBar::showConflict);
+
+    auto *layout = new QHBoxLayout(this);
+    layout->setContentsMargins(margin, 0, margin, 0);
+    layout->setSpacing(spacing);
+    // Two sides of the same width keep the date in the middle.
+    const auto addSide = [layout](QWidget *part, Qt::Alignment alignment) {
+        auto *side = new QWidget;
+        auto *parts = new QHBoxLayout(side);
+        parts->setContentsMargins({});
+        parts->addWidget(part, 0, alignment);
+        side->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+        side->setMinimumWidth(leastSide);
+        layout->addWidget(side, 1);
+    };
+    addSide(m_warning, Qt::AlignLeft);
+    layout->addWidget(m_date);
+    addSide(m_length, Qt::AlignRight);
+}
+
+void StatusBar::setSession(DocumentSession *session)
+{
+    if (m_session == session)
+        return;
+    if (m_session) {
+        m_session->disconnect(this);
+        m_session->outline().disconnect(this);
+    }
+    if (m_conflict)
+        m_conflict->deleteLater();
+    m_session = session;
+    if (session) {
+        connect(session, &DocumentSession::conflictChanged, this, &StatusBar::conflictChanged);
+        connect(session, &DocumentSession::saveFailedChanged, this, &StatusBar::refresh);
+        connect(session, &DocumentSession::lastModifiedChanged, this, &StatusBar::refresh);
+        connect(&session->outline(), &NoteOutline::statsChanged, this, &StatusBar::refresh);
+    }
+    refresh();
+}
+
+void StatusBar::refresh()
+{
+    if (!m_session)
+        return;
+    if (m_session->conflict())
+        m_warning->show(interfaceText(u"保存を止めています"),
+                        interfaceText(u"ほかの端末やアプリの変更と食い違っています。押して、どちらを残すか決めてください"), true);
+    else if (m_session->saveFailed())
+        m_warning->show(interfaceText(u"保存できませんでした"),
+                        interfaceText(u"ファイルに書き込めませんでした。空き容量や iCloud の状態を確認してください。書けるようになったら自動で保存します"), false);
+    else
+        m_warning->hide();
+
+    const std::optional<FileTime> modified = m_session->lastModified();
+    m_date->setText(m_warning->isHidden() && modified ? interfaceText(u"更新 ") + DateText::withTime(modified->dateTime()) : QString());
+    m_length->setText(QLocale().toString(m_session->outline().stats().characters) + interfaceText(u" 文字"));
+    fitDate();
+}
+
+void StatusBar::fitDate()
+{
+    const int sides = 2 * std::max(leastSide, m_length->sizeHint().width());
+    m_date->setVisible(!m_date->text().isEmpty()
+                       && sides + m_date->sizeHint().width() + 2 * (spacing + margin) <= width());
+}
+
+void StatusBar::resizeEvent(QResizeEvent *event)
+{
+    fitDate();
+    QWidget::resizeEvent(event);
+}
+
+void StatusBar::conflictChanged()
+{
+    refresh();
+    if (m_session->conflict())
+        showConflict();
+    else if (m_conflict)
+        m_conflict->deleteLater(); // it was resolved elsewhere
+}
+
+void StatusBar::showConflict()
+{
+    if (!m_session || !m_session->conflict() || m_conflict)
+        return;
+    QList<Choice> choices;
+    const Question question = conflictQuestion(*m_session->conflict(), choices);
+    m_conflict = new AlertDialog(question, window());
+    m_conflict->setAttribute(Qt::WA_DeleteOnClose);
+    connect(m_conflict, &QDialog::finished, this, [this, choices, session = m_session, dialog = m_conflict.data()] {
+        m_conflict = nullptr;
+        if (!session)
+            return;
+        const Choice choice = choices.at(dialog->answer());
+        if (choice == Choice::Overwrite)
+            session->saveNow(true);
+        else if (choice == Choice::Reload)
+            session->resolveConflictUsingDisk();
+    });
+    m_conflict->open();
+}

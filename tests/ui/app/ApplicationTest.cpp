@@ -1,0 +1,178 @@
+#include "base/Settings.h"
+#include "base/SingleInstance.h"
+#include "core/notes/DocumentSession.h"
+#include "ui/app/AlertDialog.h"
+#include "ui/app/Application.h"
+
+#include <QPushButton>
+#include <QTemporaryDir>
+#include <QtTest>
+
+#include <csignal>
+
+using namespace Qt::StringLiterals;
+
+/// The whole program with a real folder, as somebody uses it, closes it and ends it.
+class ApplicationTest : public QObject {
+    Q_OBJECT
+
+    std::unique_ptr<QTemporaryDir> m_folder;
+    std::unique_ptr<SingleInstance> m_instance;
+    std::unique_ptr<Application> m_program;
+
+    QString path(const QString &name) const { return m_folder->filePath(name); }
+    void write(const QString &name, const QByteArray &text) const
+    {
+        QFile file(path(name));
+        QVERIFY(file.open(QIODevice::WriteOnly));
+        file.write(text);
+    }
+    QString read(const QString &name) const
+    {
+        QFile file(path(name));
+        return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : u"(none)"_s;
+    }
+    DocumentSession &open(const QString &name) const
+    {
+        m_program->workspace().openNotes().open(path(name));
+        return *m_program->workspace().openNotes().active();
+    }
+    /// As the user would at the end of the note.
+    static void type(DocumentSession &note, const QString &text)
+    {
+        note.editor().focusEditor();
+        note.editor().placeCaretAt(note.editor().displayedText().size());
+        QTest::keyClicks(QApplication::focusWidget(), text);
+    }
+    static AlertDialog *alert()
+    {
+        for (QWidget *window : QApplication::topLevelWidgets()) {
+            if (auto *dialog = qobject_cast<AlertDialog *>(window); dialog && dialog->isVisible())
+                return dialog;
+        }
+        return nullptr;
+    }
+    static void press(const QString &button)
+    {
+        for (QPushButton *candidate : alert()->findChildren<QPushButton *>()) {
+            if (candidate->text() == button)
+                return candidate->click();
+        }
+        QFAIL(qPrintable(u"There is no button "_s + button));
+    }
+    int run(const std::function<void()> &meanwhile)
+    {
+        QTimer::singleShot(0, m_program.get(), [&] {
+            if (QTest::qWaitForWindowActive(&m_program->window()))
+                meanwhile();
+            else
+                m_program->quit();
+        });
+        return m_program->run({u"vantu"_s});
+    }
+
+private slots:
+    void init()
+    {
+        m_folder = std::make_unique<QTemporaryDir>();
+        write(u"a.md"_s, "# a\nfirst\n");
+        write(u"b.md"_s, "# b\nsecond\n");
+        Settings::shared().remove(u"workspace.lastNote"_s);
+        Settings::shared().set(u"workspace.rootPath"_s, m_folder->path());
+        m_instance = std::make_unique<SingleInstance>(u"vantu-test"_s);
+        m_program = std::make_unique<Application>(*m_instance);
+    }
+    void cleanup()
+    {
+        m_program.reset();
+        m_instance.reset();
+    }
+
+    void savesHoweverItEnds_data()
+    {
+        QTest::addColumn<QString>("way");
+        QTest::newRow("the user quits") << u"quit"_s;
+        QTest::newRow("the system ends it") << u"SIGTERM"_s;
+    }
+    void savesHoweverItEnds()
+    {
+        QFETCH(QString, way);
+        const int status = run([&] {
+            type(open(u"a.md"_s), u"more"_s);
+            if (way == "quit"_L1)
+                QVERIFY(Commands::send(way));
+            else
+                raise(SIGTERM);
+        });
+        QCOMPARE(status, 0);
+        QCOMPARE(read(u"a.md"_s), u"# a\nfirst\nmore"_s);
+    }
+
+    void livesOnWithoutItsWindow()
+    {
+        run([&] {
+            type(open(u"a.md"_s), u"more"_s);
+            m_program->window().close();
+            QVERIFY(!m_program->window().isVisible());
+            QTRY_COMPARE(read(u"a.md"_s), u"# a\nfirst\nmore"_s);
+            // Somebody starts the program again, for another note.
+            emit m_instance->startedAgain({u"vantu"_s, u"b.md"_s}, m_folder->path());
+            QVERIFY(m_program->window().isVisible());
+            QCOMPARE(m_program->workspace().openNotes().active()->file(), path(u"b.md"_s));
+            m_program->quit();
+        });
+    }
+
+    void strayKeysDecideNoConflict()
+    {
+        run([&] {
+            DocumentSession &note = open(u"a.md"_s);
+            type(note, u"mine"_s);
+            write(u"a.md"_s, "# a\ntheirs\n");
+            note.saveNow();
+            QTRY_VERIFY(alert());
+            QTest::keyClick(alert()->focusWidget(), Qt::Key_Return);
+            QTRY_VERIFY(!alert());
+            QCOMPARE(read(u"a.md"_s), u"# a\ntheirs\n"_s);
+            QVERIFY(note.conflict());
+
+            note.resolveConflictUsingDisk();
+            QCOMPARE(note.text(), u"# a\ntheirs\n"_s);
+            m_program->quit();
+        });
+    }
+
+    void bringsBackANoteWhoseFolderIsGone()
+    {
+        QVERIFY(QDir(m_folder->path()).mkdir(u"sub"_s));
+        write(u"sub/c.md"_s, "# c\n");
+        run([&] {
+            DocumentSession &note = open(u"sub/c.md"_s);
+            type(note, u"kept"_s);
+            QVERIFY(QDir(path(u"sub"_s)).removeRecursively());
+            note.saveNow();
+            QTRY_VERIFY(alert());
+            press(u"この内容で保存し直す"_s);
+            QTRY_COMPARE(read(u"sub/c.md"_s), u"# c\nkept"_s);
+            QTRY_VERIFY(!note.conflict());
+            m_program->quit();
+        });
+    }
+
+    /// "Don't quit" and "Quit without saving": whatever isn't the second button keeps the program.
+    void onlyAButtonLosesText()
+    {
+        const Question question{.message = u"?"_s, .buttons = {u"stay"_s, u"lose"_s}, .destructive = 1, .onDismissal = 0};
+        const auto answer = [&](const std::function<void()> &act) {
+            QTimer::singleShot(0, this, act);
+            return WindowQuestions().ask(question);
+        };
+        QCOMPARE(answer([] { QTest::keyClick(alert(), Qt::Key_Escape); }), 0);
+        QCOMPARE(answer([] { alert()->close(); }), 0);
+        QCOMPARE(answer([] { QTest::keyClick(alert()->focusWidget(), Qt::Key_Return); }), 0);
+        QCOMPARE(answer([] { press(u"lose"_s); }), 1);
+    }
+};
+
+QTEST_MAIN(ApplicationTest)
+#include "ApplicationTest.moc"

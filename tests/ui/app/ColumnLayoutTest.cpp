@@ -1,0 +1,34 @@
+#include "ui/app/ColumnLayout.h"
+
+#include <QtTest>
+
+class ColumnLayoutTest : public QObject {
+    Q_OBJECT
+    using Columns = ColumnLayout::Columns;
+
+private slots:
+    void sidebarComesBackOnlyWhenTheWindowHidIt()
+    {
+        ColumnLayout layout;
+        layout.fit(820);
+        QCOMPARE(layout.shown(), Columns::All);
+        layout.fit(819);
+        QCOMPARE(layout.shown(), Columns::ListAndEditor);
+        layout.fit(820);
+        QCOMPARE(layout.shown(), Columns::All);
+
+        layout.choose(Columns::ListAndEditor);
+        layout.fit(2000);
+        QCOMPARE(layout.shown(), Columns::ListAndEditor);
+    }
+
+    void unknownNamesMeanAllColumns()
+    {
+        for (Columns columns : {Columns::All, Columns::ListAndEditor, Columns::EditorOnly})
+            QCOMPARE(ColumnLayout::named(ColumnLayout::name(columns)), columns);
+        QCOMPARE(ColumnLayout::named(QStringLiteral("two")), Columns::All);
+    }
+};
+
+QTEST_GUILESS_MAIN(ColumnLayoutTest)
+#include "ColumnLayoutTest.moc"
