@@ -12,12 +12,13 @@ namespace {
 /// An editor in a window of its own, and what it told its session.
 struct OpenEditor {
     explicit OpenEditor(const QString &text)
-        : editor({text, {}, true, u"無題"_s,
-                  {.textChanged = [this] { ++changes; },
-                   .selectionChanged = [this](qsizetype caret) { toldCaret = caret; },
-                   .viewportChanged = [this](qsizetype top, qsizetype) { toldTop = top; },
-                   .foldsChanged = [] {},
-                   .movedToWindow = [this] { ++shown; }}})
+        : editor({.text = text,
+                  .titlePlaceholder = u"無題"_s,
+                  .events = {.textChanged = [this] { ++changes; },
+                             .selectionChanged = [this](qsizetype caret) { toldCaret = caret; },
+                             .viewportChanged = [this](qsizetype top, qsizetype) { toldTop = top; },
+                             .foldsChanged = [] {},
+                             .movedToWindow = [this] { ++shown; }}})
     {
         editor.editorScrollView()->resize(600, 400);
         editor.editorScrollView()->show();
