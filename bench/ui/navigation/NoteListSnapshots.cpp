@@ -111,6 +111,7 @@ int main(int argc, char **argv)
     QTest::keyClicks(search, u"budget"_s);
     QTest::qWait(400);
     column.findChild<NoteListView *>()->setFocus();
+    list.selectNote(root + u"/Reading/Project log.md"_s);
     shoot(u"search"_s);
     list.setSearchTokens({{SearchToken::Kind::HasAttachment, {}, {}}, SearchToken::tag(u"旅行"_s, u"旅行"_s)});
     QTest::qWait(400);

@@ -105,7 +105,7 @@ NoteListColumn::NoteListColumn(Workspace &workspace, QWidget *parent)
     , m_suggestions(new SuggestionPanel(this))
 {
     auto *header = new QHBoxLayout;
-    header->setContentsMargins(NoteRowPainter::margin, 10, NoteRowPainter::boxMargin, 6);
+    header->setContentsMargins(NoteRowPainter::margin, 12, NoteRowPainter::boxMargin, 6);
     header->setSpacing(8);
     header->addWidget(m_title, 1);
     header->addStretch();

@@ -69,8 +69,11 @@ public:
                 continue;
             const qreal left = line.cursorToX(from), right = line.cursorToX(to);
             m_painter.setPen(Qt::NoPen);
-            m_painter.setBrush(Palette::searchHit());
-            m_painter.drawRoundedRect(QRectF(place.x() + left, rect.y() + 0.5, right - left, rect.height() - 1), 2, 2);
+            // The marker lets its ground through, and the text on it could hardly be read over the colour of a selected row.
+            for (const ThemedColor colour : {Palette::listBackground, Palette::searchHit}) {
+                m_painter.setBrush(colour());
+                m_painter.drawRoundedRect(QRectF(place.x() + left, rect.y() + 0.5, right - left, rect.height() - 1), 2, 2);
+            }
             QTextLayout::FormatRange format;
             format.start = from;
             format.length = to - from;
