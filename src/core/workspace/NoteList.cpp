@@ -60,6 +60,12 @@ NoteList::NoteList(const NoteLibrary &library, const Pins &pins, SerialQueue &fi
         update();
         emit searchApplied();
     });
+    m_clock.start(std::chrono::minutes(1));
+    connect(&m_clock, &QTimer::timeout, this, [this] {
+        const QDate before = std::exchange(m_today, QDate::currentDate());
+        if (m_today != before)
+            update();
+    });
     connect(&library, &NoteLibrary::notesChanged, this, &NoteList::update);
     connect(&pins, &Pins::changed, this, &NoteList::update);
     connect(&Settings::shared(), &Settings::changed, this, &NoteList::readOptions);

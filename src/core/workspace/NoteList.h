@@ -4,6 +4,7 @@
 #include "core/workspace/SharedValue.h"
 #include "core/workspace/VisibleList.h"
 
+#include <QDate>
 #include <QObject>
 #include <QStringList>
 #include <QTimer>
@@ -104,6 +105,9 @@ private:
     QString m_searchText;
     QList<SearchToken> m_searchTokens;
     QTimer m_searchDelay;
+    /// Asks whether a new day has begun, which computers also sleep into: "today" then stands above other notes.
+    QTimer m_clock;
+    QDate m_today = QDate::currentDate();
     bool m_isSearching = false;
     bool m_includesSubfolders = true;
     bool m_groupsByDate = true;
