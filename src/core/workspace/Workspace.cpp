@@ -61,7 +61,11 @@ bool Workspace::openFolder(const QString &folder, bool force)
     m_undoManager.removeAll(this);
     m_openNotes.closeAll();
 
-    m_root = QDir::cleanPath(QFileInfo(folder).absoluteFilePath());
+    // The folder's own settings hold before anything of it is read.
+    m_root.clear();
+    const QString root = QDir::cleanPath(QFileInfo(folder).absoluteFilePath());
+    m_sharedSettings.load(root);
+    m_root = root;
     m_missingRoot.clear();
     Settings::shared().set(rootKey, m_root);
     RecentFolders::remember(m_root);
@@ -137,11 +141,13 @@ void Workspace::handle(const QList<FolderEvents::Event> &events)
     m_files.async([events, attachments, root = m_root] { return FolderChanges::of(events, root, attachments); }, m_events.get(),
                   [this](const FolderChanges &changes) {
                       if (changes.rescan) {
-                          refresh();
+                          becameActive(); // anything may have changed, settings too
                           return;
                       }
                       if (changes.pins)
                           reloadShared();
+                      if (changes.settings)
+                          m_sharedSettings.load(m_root);
                       m_openNotes.followMovedFiles();
                       m_library.reread(changes.notes);
                       m_openNotes.reloadChanged(changes.notes);
@@ -164,7 +170,13 @@ void Workspace::refresh()
     m_library.refresh();
 }
 
-void Workspace::becameActive() { refresh(); }
+void Workspace::becameActive()
+{
+    if (m_root.isEmpty())
+        return;
+    m_sharedSettings.load(m_root);
+    refresh();
+}
 
 void Workspace::markSearchHits()
 {

@@ -1,7 +1,9 @@
 #pragma once
 
 #include "base/FolderEvents.h"
+#include "base/Settings.h"
 #include "base/UndoManager.h"
+#include "core/notes/SharedSettings.h"
 #include "core/workspace/NoteLibrary.h"
 #include "core/workspace/NoteList.h"
 #include "core/workspace/OpenNotes.h"
@@ -86,6 +88,7 @@ private:
     QString m_root;
     QString m_missingRoot;
     UndoManager m_undoManager;
+    SharedSettings m_sharedSettings{Settings::shared()};
 
     /// Reads and writes the small files that computers share, and sorts what happened in the folder.
     SerialQueue m_files{QStringLiteral("Workspace")};

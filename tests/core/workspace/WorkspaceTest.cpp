@@ -41,7 +41,7 @@ class WorkspaceTest : public QObject {
 private slots:
     void init()
     {
-        for (const QString &key : {u"workspace.rootPath"_s, u"workspace.recentFolders"_s, u"list.groupByDate"_s, u"list.includeSubfolders"_s})
+        for (const QString &key : {u"workspace.rootPath"_s, u"workspace.recentFolders"_s, u"list.groupByDate"_s, u"list.includeSubfolders"_s, u"attachments.folder"_s})
             Settings::shared().remove(key);
         m_folder = std::make_unique<QTemporaryDir>();
         write(u"c.md"_s, u"# c\n#仕事/予算\n- [ ] まだ\n"_s);
@@ -167,6 +167,16 @@ private slots:
         list().setSortKey(SortKey::Modified); // as without a choice: nothing to store
         QCOMPARE(list().order(), ViewOptions());
         QTRY_COMPARE(ViewOptionsStore::load(root), ViewOptionsStore::Table());
+    }
+
+    void settingsOfTheFolderHold()
+    {
+        list().setSortKey(SortKey::Title);
+        write(u".vantu/settings.json"_s, u"{\"list.includeSubfolders\": false, \"attachments.folder\": \"資料\"}"_s);
+        QTRY_VERIFY(!list().includesSubfolders());
+        QTRY_COMPARE(shown(), u"b c"_s); // a folder of attachments holds no notes
+        write(u".vantu/settings.json"_s, u"{\"list.includeSubfolders\": true, \"attachments.folder\": \"../..\"}"_s);
+        QTRY_COMPARE(shown(), u"a b c"_s);
     }
 
     void switchesFolders()
