@@ -198,12 +198,12 @@ void DocumentSession::saveEnded(const NoteSave &save, const NoteSave::Result &re
         saveNow();
     if (m_saver.isRunning())
         return;
-    const QPointer<DocumentSession> self(this);
     emit savingChanged();
-    // The last thing: one of them may delete the session.
-    if (self) {
-        for (const auto &then : std::exchange(m_afterSaving, {}))
-            then();
+    const QPointer<DocumentSession> self(this);
+    for (const auto &then : std::exchange(m_afterSaving, {})) {
+        if (!self)
+            return; // one of them closed the note, which the others may still mean
+        then();
     }
 }
 

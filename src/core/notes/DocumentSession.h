@@ -64,7 +64,8 @@ public:
     bool isSaving() const { return m_saver.isRunning(); }
     /// Waits for a save that has begun, and takes in its result.
     void finishSaving();
-    /// Calls `then` once no save is under way: at once, or when the present one has ended. It may delete the session.
+    /// Calls `then` once no save is under way: at once, or when the present one has ended. It may delete the session; what
+    /// else waited is dropped then.
     void afterSaving(std::function<void()> then);
     /// For a note that is about to be deleted: what isn't saved yet never will be. Ask for `file` only after this.
     void cancelPendingSave();

@@ -98,6 +98,15 @@ private slots:
         note.save();
         QCOMPARE(note.onDisk(), u"# Plan\naaaaabc"_s);
 
+        // Whoever waits for a save may close the note.
+        OpenNote other(u"# Plan\n"_s);
+        other.editor->typeAtEnd(u"a"_s);
+        other.session->saveNow();
+        other.session->afterSaving([&] { other.session.reset(); });
+        other.session->afterSaving([&] { QFAIL("the note is closed"); });
+        QTRY_VERIFY(!other.session);
+        QCOMPARE(other.onDisk(), u"# Plan\na"_s);
+
         note.editor->pendingCell = u"|cell|"_s;
         note.save();
         QVERIFY(note.onDisk().endsWith(u"|cell|"_s));
