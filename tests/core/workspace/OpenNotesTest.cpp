@@ -49,6 +49,7 @@ private slots:
         m_folder = std::make_unique<QTemporaryDir>();
         for (const QString &name : {u"a"_s, u"b"_s, u"c"_s, u"資料/d"_s})
             write(name + u".md"_s, u"# "_s + QFileInfo(name).fileName() + u"\n本文\n"_s);
+        write(u"無題のメモ.md"_s, u"# x\n#ProjectX\n"_s);
         m_workspace = std::make_unique<Workspace>(m_nobody);
         notes().editorFactory = MemoryEditor::factory(m_editor);
         QVERIFY(m_workspace->openFolder(m_folder->filePath(u"notes"_s)));
@@ -125,7 +126,7 @@ private slots:
         const QString after = u"[[新]] [[新#節|名]] [b](新.md#節) `[[新]]`\n"_s;
         for (const QString &name : {u"closed"_s, u"open"_s, u"edited"_s, u"_Archive/old"_s, u".trash/gone"_s})
             write(name + u".md"_s, u"# "_s + QFileInfo(name).fileName() + u'\n' + before);
-        QTRY_COMPARE(m_workspace->library().notes().size(), 9);
+        QTRY_COMPARE(m_workspace->library().notes().size(), 10);
         const auto date = FileDates::of(path(u"closed.md"_s));
         DocumentSession *const clean = open(u"open.md"_s);
         DocumentSession *const edited = open(u"edited.md"_s);
@@ -156,7 +157,7 @@ private slots:
     {
         write(u"資料/a.md"_s, u"# a\n"_s);
         write(u"b.md"_s, u"# b\n[[a]] [x](a.md)\n"_s);
-        QTRY_COMPARE(m_workspace->library().notes().size(), 5);
+        QTRY_COMPARE(m_workspace->library().notes().size(), 6);
         open(u"a.md"_s);
         m_editor->setText(u"# z\n"_s);
         QVERIFY(notes().saveOrPreserveAll().isEmpty());
@@ -180,8 +181,6 @@ private slots:
         QFETCH(SidebarItem, place);
         QFETCH(const QString, file);
         QFETCH(const QString, text);
-        write(u"無題のメモ.md"_s, u"# x\n#ProjectX\n"_s);
-        QTRY_COMPARE(m_workspace->library().tagCount(u"projectx"_s), 1);
         if (place.kind == SidebarItem::Kind::Folder)
             place.value = path(place.value);
         m_workspace->list().setPlace(place);
@@ -226,7 +225,7 @@ private slots:
         write(u"資料/e.md"_s, u"# e\n#雑"_s);
         write(u"x資料/b.md"_s, u"# b\n## 別"_s);
         write(u".trash/t.md"_s, u"# t\n"_s);
-        QTRY_COMPARE(m_workspace->library().notes().size(), 8);
+        QTRY_COMPARE(m_workspace->library().notes().size(), 9);
         const auto headings = [this](const QString &note, const QString &link) {
             QStringList titles;
             for (const auto &heading : open(note)->sources().headings(link))
@@ -239,8 +238,8 @@ private slots:
         const EditorSources &sources = notes().active()->sources();
         QStringList names = sources.noteNames();
         names.sort();
-        QCOMPARE(names, (QStringList{u"a"_s, u"b"_s, u"c"_s, u"d"_s, u"e"_s}));
-        QCOMPARE(sources.tagNames(), (QStringList{u"雑"_s, u"仕事"_s, u"仕事/会議"_s, u"仕事/予算"_s}));
+        QCOMPARE(names, (QStringList{u"a"_s, u"b"_s, u"c"_s, u"d"_s, u"e"_s, u"無題のメモ"_s}));
+        QCOMPARE(sources.tagNames(), (QStringList{u"雑"_s, u"ProjectX"_s, u"仕事"_s, u"仕事/会議"_s, u"仕事/予算"_s}));
     }
 
     void droppedFilesGoToTheAttachments()
