@@ -1,7 +1,9 @@
 // How long the main thread is kept by a workspace of ten thousand notes, while somebody uses it and a sync program writes.
 #include "bench/TimedEvents.h"
 #include "bench/core/notes/NoteCorpus.h"
+#include "core/notes/DocumentSession.h"
 #include "core/workspace/Workspace.h"
+#include "diagnostics/MemoryEditor.h"
 
 #include <QProcess>
 #include <QTemporaryDir>
@@ -55,13 +57,33 @@ private:
         }, shows([](const VisibleList &shown) { return shown.pinned.size() == 1; }));
         measure("type", [&] { workspace.library().edited(note, u"# 書きかけ\n"_s); },
                 [&] { return workspace.library().note(note)->facts().title == u"書きかけ"_s; });
+        m_linked = workspace.library().notes().last()->path;
         measure("another program writes 1000 notes", [&] { rewrite(); }, [&] { return workspace.library().tagCount(u"同期"_s) == 1000; });
+        rename(workspace);
+    }
+
+    /// A new title for the note that the other program's thousand link to.
+    void rename(Workspace &workspace)
+    {
+        MemoryEditor *editor = nullptr;
+        OpenNotes &notes = workspace.openNotes();
+        notes.editorFactory = MemoryEditor::factory(editor);
+        const auto linking = [&](const QString &key) {
+            const auto &all = workspace.library().notes();
+            return std::ranges::count_if(all, [&key](const NoteSummary &note) { return note->linkKeys.contains(key); });
+        };
+        measure("open a note", [&] { notes.open(m_linked); }, [&] { return notes.active() != nullptr; });
+        measure("rename it, with a thousand links", [&] {
+            editor->setText(u"# 新しい名\n"_s);
+            notes.saveAll();
+        }, [&] { return linking(u"新しい名"_s) >= 999; });
     }
 
     /// In another process, as a sync program would.
     void rewrite()
     {
-        m_sync.start(u"sh"_s, {u"-c"_s, u"find \"$1\" -name '*.md' | head -n 1000 | while read -r f; do printf '\\n#同期\\n' >> \"$f\"; done"_s, u"sh"_s, m_root});
+        m_sync.start(u"sh"_s, {u"-c"_s, u"find \"$1\" -name '*.md' | head -n 1000 | while read -r f; do printf '\\n#同期 [[%s]]\\n' \"$2\" >> \"$f\"; done"_s, u"sh"_s, m_root,
+                              QFileInfo(m_linked).completeBaseName()});
     }
 
     template <typename Work, typename Condition>
@@ -95,6 +117,7 @@ private:
 
     Application &m_application;
     const QString m_root;
+    QString m_linked;
     NoQuestions m_nobody;
     QProcess m_sync;
 };

@@ -9,6 +9,7 @@
 #include "core/workspace/NoteLibrary.h"
 
 #include <QTimer>
+#include <QtConcurrent>
 
 #include <algorithm>
 #include <cerrno>
@@ -53,27 +54,38 @@ void LinkRewriter::start(const std::shared_ptr<Run> &run)
 {
     m_runs.append(run);
     const auto work = [run, changed = m_changed, root = m_library.root(), library = m_library.contents()] {
-        const auto look = [&](const QString &file) {
-            if (const auto rewritten = rewrite(file, run->change)) {
-                run->rewritten.insert(file, *rewritten);
-                changed->insert(file);
-            }
-        };
-        if (run->attempt > 1) {
-            std::ranges::for_each(run->files, look);
-            return;
+        QStringList files(run->files.begin(), run->files.end());
+        if (run->attempt == 1) {
+            run->change = LinkChange::of(run->change.move, library.notes);
+            files = concerned(*run, *changed, root, library);
         }
-        run->change = LinkChange::of(run->change.move, library.notes);
-        const QStringList attachments = AttachmentFolders::all(root);
-        NoteFolderWalk::forEachNote(root, {attachments.begin(), attachments.end()}, [&](const QString &file) {
-            const auto position = library.positions.constFind(file);
-            const bool isKnown = position != library.positions.cend() && !run->files.contains(file) && !changed->contains(file);
-            const NoteSummary *const note = isKnown ? &library.notes[*position] : nullptr;
-            if (!note || run->change.concerns((*note)->linkKeys) || FileDates::modified(file) != (*note)->modified)
-                look(file);
+        // Most of the time goes by while the disk takes in each file.
+        const auto rewritten = QtConcurrent::blockingMapped<QList<std::optional<Rewritten>>>(files, [run](const QString &file) {
+            return rewrite(file, run->change);
         });
+        for (qsizetype i = 0; i < files.size(); ++i) {
+            if (rewritten[i]) {
+                run->rewritten.insert(files[i], *rewritten[i]);
+                changed->insert(files[i]);
+            }
+        }
     };
     m_queue.async(work, this, [this, run] { end(run); });
+}
+
+/// The notes that may have a link to follow. The summaries save reading all others.
+QStringList LinkRewriter::concerned(const Run &run, const QSet<QString> &changed, const QString &root, const LibraryContents &library)
+{
+    QStringList files;
+    const QStringList attachments = AttachmentFolders::all(root);
+    NoteFolderWalk::forEachNote(root, {attachments.begin(), attachments.end()}, [&](const QString &file) {
+        const auto position = library.positions.constFind(file);
+        const bool isKnown = position != library.positions.cend() && !run.files.contains(file) && !changed.contains(file);
+        const NoteSummary *const note = isKnown ? &library.notes[*position] : nullptr;
+        if (!note || run.change.concerns((*note)->linkKeys) || FileDates::modified(file) != (*note)->modified)
+            files.append(file);
+    });
+    return files;
 }
 
 std::optional<LinkRewriter::Rewritten> LinkRewriter::rewrite(const QString &file, const LinkChange &change)

@@ -12,6 +12,7 @@
 #include <memory>
 
 class DocumentSession;
+struct LibraryContents;
 class NoteLibrary;
 
 /// Rewrites the links of all notes to one that was moved or renamed, in the background. Rewritten notes keep their date.
@@ -39,6 +40,7 @@ private:
     void end(const std::shared_ptr<Run> &run);
     /// Brings an open note into line with what happened to its file.
     void settle(DocumentSession &session, const std::shared_ptr<Run> &run);
+    static QStringList concerned(const Run &run, const QSet<QString> &changed, const QString &root, const LibraryContents &library);
     static std::optional<Rewritten> rewrite(const QString &file, const LinkChange &change);
 
     NoteLibrary &m_library;
