@@ -8,6 +8,7 @@
 #include "core/notes/NoteFolderWalk.h"
 #include "core/workspace/NoteLibrary.h"
 
+#include <QFile>
 #include <QTimer>
 #include <QtConcurrent>
 
@@ -22,6 +23,20 @@ namespace {
 
 /// How often a note is tried again that somebody else writes at the same time.
 constexpr int patience = 5;
+
+/// A rewritten note keeps its date but for a moment that nobody sees: at the next start, the index on disk must not pass for
+/// up to date when the program ended before it was written.
+FileTime momentAfter(FileTime date) { return {date.nanoseconds + 1000}; }
+
+/// The same for a note that is open, once its session knows the new text; until then only its text may have changed.
+FileTime moveDate(const QString &path, FileTime date)
+{
+    QFile file(path);
+    // Through the open file: should somebody replace it now, theirs keeps its own date.
+    if (file.open(QIODevice::ReadOnly) && FileDates::modified(file.handle()) == date && FileDates::setModified(file.handle(), momentAfter(date)))
+        return FileDates::modified(file.handle());
+    return date;
+}
 
 } // namespace
 
@@ -61,7 +76,7 @@ void LinkRewriter::start(const std::shared_ptr<Run> &run)
         }
         // Most of the time goes by while the disk takes in each file.
         const auto rewritten = QtConcurrent::blockingMapped<QList<std::optional<Rewritten>>>(files, [run](const QString &file) {
-            return rewrite(file, run->change);
+            return rewrite(file, run->change, run->files.contains(file));
         });
         for (qsizetype i = 0; i < files.size(); ++i) {
             if (rewritten[i]) {
@@ -88,14 +103,15 @@ QStringList LinkRewriter::concerned(const Run &run, const QSet<QString> &changed
     return files;
 }
 
-std::optional<LinkRewriter::Rewritten> LinkRewriter::rewrite(const QString &file, const LinkChange &change)
+std::optional<LinkRewriter::Rewritten> LinkRewriter::rewrite(const QString &file, const LinkChange &change, bool isOpen)
 {
     for (int attempt = 1;; ++attempt) {
         const auto note = NoteFile::read(file);
         const auto text = note ? change.apply(note->text, file) : std::nullopt;
         if (!text)
             return {};
-        const auto date = FileWriter::write(file, text->toUtf8(), {.modified = note->modified}, note->modified);
+        const FileTime modified = isOpen ? note->modified : momentAfter(note->modified);
+        const auto date = FileWriter::write(file, text->toUtf8(), {.modified = modified}, note->modified);
         if (date)
             return Rewritten{*text, note->modified, *date};
         if (date.error().code != ESTALE || attempt == patience) {
@@ -126,7 +142,7 @@ void LinkRewriter::settle(DocumentSession &session, const std::shared_ptr<Run> &
         const QString file = session.file();
         const auto rewritten = run->rewritten.constFind(file);
         if (rewritten != run->rewritten.cend() && rewritten->before == session.lastModified())
-            session.syncWithDisk(rewritten->text, rewritten->modified);
+            session.syncWithDisk(rewritten->text, moveDate(file, rewritten->modified));
         const auto change = [&](const QString &text) { return run->change.apply(text, file); };
         session.changeUnsaved(change);
         if (!session.isDirty() && run->attempt < patience && change(session.text()))

@@ -41,7 +41,7 @@ private:
     /// Brings an open note into line with what happened to its file.
     void settle(DocumentSession &session, const std::shared_ptr<Run> &run);
     static QStringList concerned(const Run &run, const QSet<QString> &changed, const QString &root, const LibraryContents &library);
-    static std::optional<Rewritten> rewrite(const QString &file, const LinkChange &change);
+    static std::optional<Rewritten> rewrite(const QString &file, const LinkChange &change, bool isOpen);
 
     NoteLibrary &m_library;
     const std::function<QList<DocumentSession *>()> m_openNotes;

@@ -127,7 +127,9 @@ private slots:
         for (const QString &name : {u"closed"_s, u"open"_s, u"edited"_s, u"_Archive/old"_s, u".trash/gone"_s})
             write(name + u".md"_s, u"# "_s + QFileInfo(name).fileName() + u'\n' + before);
         QTRY_COMPARE(m_workspace->library().notes().size(), 10);
-        const auto date = FileDates::of(path(u"closed.md"_s));
+        const auto dates = [this](const QString &name) { return FileDates::of(path(name)).value_or(FileDates::Dates()); };
+        const FileDates::Dates closedBefore = dates(u"closed.md"_s);
+        const FileDates::Dates openBefore = dates(u"open.md"_s);
         DocumentSession *const clean = open(u"open.md"_s);
         DocumentSession *const edited = open(u"edited.md"_s);
         MemoryEditor *const editor = m_editor;
@@ -137,10 +139,13 @@ private slots:
         open(u"b.md"_s);
         editor->typeAtEnd(u"続き [[a]]"_s); // meanwhile
         QTRY_COMPARE(read(u"closed.md"_s), u"# closed\n"_s + after);
-        QCOMPARE(FileDates::of(path(u"closed.md"_s)), date);
         QTRY_COMPARE(clean->text(), u"# open\n"_s + after);
         QTRY_COMPARE(read(u"edited.md"_s), u"# edited\n"_s + after + u"続き [[新]]"_s);
         QCOMPARE(edited->text(), read(u"edited.md"_s));
+        // As old as before, and yet no index takes them for the same.
+        QCOMPARE(dates(u"closed.md"_s).created, closedBefore.created);
+        QCOMPARE(dates(u"closed.md"_s).modified.nanoseconds, closedBefore.modified.nanoseconds + 1000);
+        QCOMPARE(dates(u"open.md"_s).modified.nanoseconds, openBefore.modified.nanoseconds + 1000);
         QCOMPARE(read(u"_Archive/old.md"_s), u"# old\n[[新]] [[新#節|名]] [b](a.md#節) `[[新]]`\n"_s); // there "a.md" is another file
         QCOMPARE(read(u".trash/gone.md"_s), u"# gone\n"_s + before);
         QVERIFY(notes().withUnsavedProblem().isEmpty());
