@@ -1,82 +1,11 @@
 #include "diagnostics/RuleProbe.h"
 
+#include "core/markdown/EditingCommands.h"
 #include "core/markdown/InlineFormatting.h"
 #include "core/markdown/MarkdownParser.h"
 #include "core/markdown/TextEditing.h"
 
-#include <QHash>
-
-#include <functional>
-
 using namespace Qt::StringLiterals;
-
-namespace {
-
-using Command = std::function<std::optional<EditResult>(TextRange selection, const QString &text)>;
-
-Command heading(int level)
-{
-    return [level](TextRange selection, const QString &text) { return TextEditing::setHeading(level, selection, text, true); };
-}
-
-Command list(ListContinuation::Kind kind)
-{
-    return [kind](TextRange selection, const QString &text) { return TextEditing::toggleList(kind, selection, text, true); };
-}
-
-Command callout(const std::optional<QString> &keyword)
-{
-    return [keyword](TextRange selection, const QString &text) { return TextEditing::callout(keyword, selection, text, true); };
-}
-
-template<typename Function>
-Command simple(Function function)
-{
-    return [function](TextRange selection, const QString &text) { return function(selection, text, true); };
-}
-
-const QHash<QString, Command> &commands()
-{
-    using Kind = ListContinuation::Kind;
-    static const QHash<QString, Command> commands = {
-        {u"mdHeading1"_s, heading(1)},
-        {u"mdHeading2"_s, heading(2)},
-        {u"mdHeading3"_s, heading(3)},
-        {u"mdHeading4"_s, heading(4)},
-        {u"mdBodyText"_s, heading(0)},
-        {u"mdBulletList"_s, list(Kind::Bullet)},
-        {u"mdNumberedList"_s, list(Kind::Ordered)},
-        {u"mdTaskList"_s, list(Kind::Task)},
-        {u"mdToggleTaskCheck"_s, simple(TextEditing::toggleTaskCheck)},
-        {u"mdQuote"_s, simple(TextEditing::toggleQuote)},
-        {u"mdCodeBlock"_s, simple(TextEditing::codeBlock)},
-        {u"mdHorizontalRule"_s, simple(TextEditing::horizontalRule)},
-        {u"mdInsertFootnote"_s, simple(TextEditing::insertFootnote)},
-        {u"mdCallout"_s, callout({})},
-        {u"mdCalloutNote"_s, callout(u"NOTE"_s)},
-        {u"mdCalloutTip"_s, callout(u"TIP"_s)},
-        {u"mdCalloutImportant"_s, callout(u"IMPORTANT"_s)},
-        {u"mdCalloutWarning"_s, callout(u"WARNING"_s)},
-        {u"mdCalloutCaution"_s, callout(u"CAUTION"_s)},
-        {u"mdLink"_s, [](TextRange selection, const QString &text) { return TextEditing::link(selection, text); }},
-        {u"mdWikiLink"_s, [](TextRange selection, const QString &text) { return TextEditing::wikiLink(selection, text); }},
-        {u"mdMoveLineUp"_s, [](TextRange selection, const QString &text) { return TextEditing::moveLines(true, selection, text, true); }},
-        {u"mdMoveLineDown"_s, [](TextRange selection, const QString &text) { return TextEditing::moveLines(false, selection, text, true); }},
-        {u"insertBacktab"_s, [](TextRange selection, const QString &text) { return TextEditing::shiftItems(-1, selection, text, true); }},
-    };
-    return commands;
-}
-
-QString inlineMarker(const QString &command)
-{
-    static const QHash<QString, QString> markers = {
-        {u"mdBold"_s, u"**"_s}, {u"mdItalic"_s, u"*"_s}, {u"mdStrikethrough"_s, u"~~"_s},
-        {u"mdHighlight"_s, u"=="_s}, {u"mdInlineCode"_s, u"`"_s},
-    };
-    return markers.value(command);
-}
-
-} // namespace
 
 void RuleProbe::perform(const QString &command)
 {
@@ -84,11 +13,13 @@ void RuleProbe::perform(const QString &command)
         return insertNewline();
     if (command == u"insertTab")
         return insertTab();
-    if (const QString marker = inlineMarker(command); !marker.isEmpty())
+    if (const QString marker = EditingCommands::inlineMarker(command); !marker.isEmpty())
         return wrap(marker);
-    if (!commands().contains(command))
+    if (command == u"insertBacktab")
+        return apply(TextEditing::shiftItems(-1, m_selection, m_text, true));
+    if (!EditingCommands::contains(command))
         qFatal("No rule for the command %s", qPrintable(command));
-    apply(commands()[command](m_selection, m_text));
+    apply(EditingCommands::run(command, m_selection, m_text, true));
 }
 
 void RuleProbe::type(const QString &text)

@@ -14,6 +14,8 @@ struct TextReplacement {
     /// By how much the text grows.
     qsizetype growth() const { return text.size() - range.length; }
     QString appliedTo(QStringView whole) const { return whole.first(range.location) % text % whole.sliced(range.end()); }
+    /// The same change without what it leaves as it is at both ends.
+    TextReplacement withoutCommonEnds(QStringView whole) const;
     friend bool operator==(const TextReplacement &, const TextReplacement &) = default;
 };
 

@@ -1,12 +1,364 @@
 #include "ui/editor-next/DeletionRules.h"
 
-namespace DeletionRules {
+#include "base/Characters.h"
+#include "base/Trim.h"
 
-Rule atCaret(const EditorContext &, qsizetype, bool) { return Standard{}; }
-std::optional<TextRange> forSelection(const EditorContext &, TextRange) { return {}; }
-bool needsSingleSteps(const EditorContext &, qsizetype, bool) { return false; }
-std::optional<qsizetype> protectedLineStart(const EditorContext &, qsizetype) { return {}; }
-bool blocksTranspose(const EditorContext &, qsizetype) { return false; }
-std::optional<BlockEdge> blockEdge(const EditorContext &, qsizetype) { return {}; }
+using Kind = StructureLineKind;
+
+namespace DeletionRules {
+namespace {
+
+const DocumentStructure &structureOf(const EditorContext &context) { return context.lines.structure(); }
+
+/// A thematic break that is drawn as one object.
+bool isDrawnRule(const EditorContext &context, const StructureLine &line)
+{
+    return line.kind.type == Kind::Rule && !context.reveal.showsLineMarker(line);
+}
+
+/// What surrounds a deletion at the caret.
+struct Place {
+    Place(const EditorContext &context, qsizetype caret, bool forward)
+        : context(context)
+        , caret(caret)
+        , forward(forward)
+        , index(context.lines.lineIndex(caret))
+        , line(context.lines.lines()[index])
+        , next(index + 1 < context.lines.lines().size() ? &context.lines.lines()[index + 1] : nullptr)
+        , previous(index > 0 ? &context.lines.lines()[index - 1] : nullptr)
+        , syntax(context.reveal.syntax(line))
+    {
+    }
+
+    bool atStart() const { return !forward && caret == line.start; }
+    bool atEnd() const { return forward && caret == line.contentEnd(); }
+
+    const EditorContext &context;
+    qsizetype caret;
+    bool forward;
+    qsizetype index;
+    const StructureLine &line;
+    const StructureLine *next;
+    const StructureLine *previous;
+    LineSyntax syntax;
+};
+using Opinion = std::optional<Rule>;
+
+/// The title keeps its marker, and the body never joins it.
+Opinion atTitle(const Place &at)
+{
+    const auto &title = at.context.lines.titleLine();
+    if (!title)
+        return {};
+    const StructureLine &line = at.context.lines.lineAt(title->line.location);
+    if (!at.forward)
+        return at.caret == title->marker.end() || (line.length > line.contentLength && at.caret == line.end()) ? Opinion(Nothing{}) : Opinion();
+    const bool isBeforeText = at.caret == title->line.end() && at.next
+        && !Trim::blanks(at.context.store.view(at.next->contentRange())).isEmpty();
+    return isBeforeText ? Opinion(Nothing{}) : Opinion();
+}
+
+/// Backspace behind a marker takes what the marker means, one level at a time.
+Opinion behindMarker(const Place &at)
+{
+    if (at.forward || !at.syntax.marker || at.caret != at.syntax.marker->end())
+        return {};
+    const auto deleteFrom = [&at](qsizetype start) { return Delete{TextRange::between(start, at.caret)}; };
+    if (at.line.kind.isListItem())
+        return deleteFrom(at.syntax.marker->location + at.line.kind.indent);
+    if (const auto callout = at.context.reveal.calloutMarker(at.line); callout && callout->location < at.caret)
+        return deleteFrom(callout->location);
+    if (const auto &quote = at.line.quote; quote && quote->list)
+        return deleteFrom(at.line.start + quote->listMarkStart);
+    else if (quote && quote->depth > 1) {
+        qsizetype start = at.line.start + quote->markersLength;
+        while (start > at.line.start && at.context.store.text()[start - 1] == u' ')
+            --start;
+        return deleteFrom(std::max(at.line.start, start - 1));
+    }
+    return Delete{*at.syntax.marker};
+}
+
+Opinion behindFold(const Place &at)
+{
+    if (at.atStart() && at.caret > 0 && at.context.folds.isHidden(at.caret - 1))
+        return Unfold{at.caret - 1};
+    return {};
+}
+
+/// Two quote lines become one: the second one's marker goes.
+Opinion joiningQuotes(const Place &at)
+{
+    const auto isQuote = [](const StructureLine &line) { return line.kind.type == Kind::Quote; };
+    if (!at.atEnd() || !at.next || !isQuote(at.line) || !isQuote(*at.next) || at.context.reveal.calloutMarker(*at.next))
+        return {};
+    return Delete{TextRange::between(at.caret, at.next->start + at.next->kind.marker)};
+}
+
+Opinion besideFootnote(const Place &at)
+{
+    if (at.context.reveal.mode() == SyntaxReveal::Mode::Always)
+        return {};
+    for (const InlineSpan &span : at.syntax.spans) {
+        if (span.kind == InlineSpan::Kind::Footnote && at.caret == (at.forward ? span.range.location : span.range.end()))
+            return Delete{span.range};
+    }
+    return {};
+}
+
+Opinion onRule(const Place &at)
+{
+    if (at.line.kind.type != Kind::Rule || at.syntax.atoms.isEmpty())
+        return {};
+    const TextRange rule = at.syntax.atoms.front();
+    if (at.caret == (at.forward ? rule.location : rule.end()))
+        return Delete{at.line.range()};
+    if (at.forward && at.next && at.next->contentLength > 0)
+        return Move{at.next->start};
+    if (!at.forward && at.previous && at.previous->contentLength > 0)
+        return Move{at.previous->contentEnd()};
+    return {};
+}
+
+Opinion besideRule(const Place &at)
+{
+    if (at.line.contentLength == 0)
+        return {};
+    if (at.atEnd() && at.next && isDrawnRule(at.context, *at.next))
+        return Move{at.next->start};
+    if (at.atStart() && at.previous && isDrawnRule(at.context, *at.previous))
+        return Move{at.previous->contentEnd()};
+    return {};
+}
+
+bool isEmptyBlock(const DocumentStructure &structure, LineSpan block)
+{
+    return block.last == block.first + 1
+        || (block.last == block.first + 2 && structure.lines[block.first + 1].contentLength == 0);
+}
+
+/// A code block without its fences.
+Rule unwrapped(const EditorContext &context, LineSpan block, bool caretAtEnd)
+{
+    const QList<StructureLine> &lines = context.lines.lines();
+    const TextRange whole = TextRange::between(lines[block.first].start, lines[block.last].contentEnd());
+    QString code;
+    if (!isEmptyBlock(structureOf(context), block))
+        code = context.store.view(TextRange::between(lines[block.first + 1].start, lines[block.last - 1].contentEnd())).toString();
+    return Replace{whole, code, whole.location + (caretAtEnd ? code.size() : 0)};
+}
+
+/// At the edge of a block from outside: the caret goes in, and nothing is joined.
+Opinion intoCodeBlock(const Place &at)
+{
+    const DocumentStructure &structure = structureOf(at.context);
+    if (at.line.contentLength == 0)
+        return {};
+    if (at.atEnd() && at.next) {
+        const auto block = closedCodeBlock(structure, at.index + 1);
+        if (block && block->first == at.index + 1)
+            return Move{structure.lines[block->first + 1].start};
+    }
+    if (at.atStart() && at.previous) {
+        const auto block = closedCodeBlock(structure, at.index - 1);
+        if (block && block->last == at.index - 1)
+            return Move{structure.lines[block->last - 1].contentEnd()};
+    }
+    return {};
+}
+
+bool isBeside(const DocumentStructure &structure, qsizetype line, bool (*isEdge)(LineSpan, qsizetype))
+{
+    const auto block = line >= 0 && line < structure.lines.size() ? closedCodeBlock(structure, line) : std::nullopt;
+    return block && isEdge(*block, line);
+}
+
+/// At the fences from inside: they stay, unless there is nothing between them.
+Opinion atFence(const Place &at)
+{
+    const DocumentStructure &structure = structureOf(at.context);
+    if (at.atEnd() && structure.frontMatterLines && at.index == structure.frontMatterLines->last && at.context.lines.titleLine())
+        return Nothing{};
+    const auto first = [](LineSpan block, qsizetype line) { return block.first == line; };
+    const auto last = [](LineSpan block, qsizetype line) { return block.last == line; };
+    // An empty line beside a block may go.
+    if ((at.atEnd() && isBeside(structure, at.index + 1, first)) || (at.atStart() && isBeside(structure, at.index - 1, last)))
+        return {};
+    const auto block = closedCodeBlock(structure, at.index);
+    if (!block || !(at.atStart() || at.atEnd()))
+        return {};
+
+    const Opinion kept = Nothing{};
+    const bool isEmpty = isEmptyBlock(structure, *block);
+    if (at.atStart()) {
+        if (at.index == block->first)
+            return !at.previous || at.previous->contentLength > 0 ? kept : Opinion();
+        if (at.index == block->last)
+            return isEmpty ? unwrapped(at.context, *block, true) : kept;
+        if (at.index == block->first + 1)
+            return isEmpty ? unwrapped(at.context, *block, false) : kept;
+        return {};
+    }
+    if (at.index == block->last)
+        return !at.next || at.next->contentLength > 0 ? kept : Opinion();
+    if (at.index == block->first || at.index == block->last - 1)
+        return isEmpty ? unwrapped(at.context, *block, false) : kept;
+    return {};
+}
+
+/// A span with hidden markers that nothing is left of when `range` goes, grown to its markers; and so on outwards.
+TextRange withEmptiedSpans(const EditorContext &context, const QList<InlineSpan> &spans, TextRange range, bool (*isEmptied)(TextRange, const InlineSpan &))
+{
+    for (bool grew = true; grew;) {
+        grew = false;
+        for (const InlineSpan &span : spans) {
+            const bool hasMarkers = !span.open.isEmpty() || !span.close.isEmpty();
+            if (!hasMarkers || context.reveal.isRevealed(span) || range.contains(span.range) || !isEmptied(range, span))
+                continue;
+            range = range.united(span.range);
+            grew = true;
+        }
+    }
+    return range;
+}
+
+/// The next character that shows, past hidden markers.
+Rule character(const Place &at)
+{
+    qsizetype from = at.caret;
+    for (bool again = true; again;) {
+        again = false;
+        for (const TextRange marker : at.syntax.hiddenMarkers) {
+            if (!marker.isEmpty() && from == (at.forward ? marker.location : marker.end())) {
+                from = at.forward ? marker.end() : marker.location;
+                again = true;
+            }
+        }
+    }
+    const bool skipped = from != at.caret;
+    const qsizetype textStart = at.line.start + at.line.kind.marker;
+    if (at.forward ? from >= at.line.contentEnd() : from <= textStart) {
+        if (!skipped)
+            return Standard{};
+        if (at.forward)
+            return at.next ? Rule(Delete{TextRange::between(at.line.contentEnd(), at.line.end())}) : Nothing{};
+        const bool joins = textStart == at.line.start && at.previous;
+        return joins ? Rule(Delete{TextRange::between(at.previous->contentEnd(), at.line.start)}) : Nothing{};
+    }
+    const TextRange deleted = Characters::range(at.context.store.text(), at.forward ? from : from - 1);
+    const TextRange grown = withEmptiedSpans(at.context, at.syntax.spans, deleted, [](TextRange range, const InlineSpan &span) {
+        return range == TextRange::between(span.open.end(), span.close.location);
+    });
+    return grown == deleted && !skipped ? Rule(Standard{}) : Delete{grown};
+}
+
+bool isBesideCodeFence(const Place &at)
+{
+    const DocumentStructure &structure = structureOf(at.context);
+    const auto block = closedCodeBlock(structure, at.index);
+    if (!block) {
+        return (at.atEnd() && at.next && closedCodeBlock(structure, at.index + 1))
+            || (at.atStart() && at.previous && closedCodeBlock(structure, at.index - 1));
+    }
+    if (at.index == block->first) {
+        const auto fence = DocumentStructure::fenceMarker(at.context.store.text(), at.line.contentRange());
+        const qsizetype end = fence ? fence->end : at.line.contentEnd();
+        return at.forward ? at.caret < end || at.atEnd() : at.caret <= end;
+    }
+    return at.index == block->last || (at.atStart() && at.index == block->first + 1) || (at.atEnd() && at.index == block->last - 1);
+}
+
+} // namespace
+
+Rule atCaret(const EditorContext &context, qsizetype caret, bool forward)
+{
+    const qsizetype length = context.store.length();
+    if (caret < 0 || caret > length || caret == (forward ? length : 0))
+        return Standard{};
+    const Place at(context, caret, forward);
+    for (const auto rule : {atTitle, behindMarker, behindFold, joiningQuotes, besideFootnote, onRule, besideRule, intoCodeBlock, atFence}) {
+        if (const Opinion opinion = rule(at))
+            return *opinion;
+    }
+    return character(at);
+}
+
+std::optional<TextRange> forSelection(const EditorContext &context, TextRange selection)
+{
+    if (selection.isEmpty() || selection.end() > context.store.length())
+        return {};
+    TextRange range = selection;
+    const qsizetype last = context.lines.lineIndex(selection.end() - 1);
+    for (qsizetype line = context.lines.lineIndex(selection.location); line <= last; ++line) {
+        const QList<InlineSpan> spans = context.reveal.syntax(context.lines.lines()[line]).spans;
+        range = withEmptiedSpans(context, spans, range, [](TextRange deleted, const InlineSpan &span) {
+            return deleted.location <= span.open.end() && deleted.end() >= span.close.location;
+        });
+    }
+    return range == selection ? std::nullopt : std::optional(range);
+}
+
+bool needsSingleSteps(const EditorContext &context, qsizetype caret, bool forward)
+{
+    if (caret < 0 || caret > context.store.length())
+        return false;
+    const Place at(context, caret, forward);
+    if (isBesideCodeFence(at))
+        return true;
+    if (const auto &title = context.lines.titleLine()) {
+        const StructureLine &line = context.lines.lineAt(title->line.location);
+        if (forward ? caret == title->line.end() : caret == title->marker.end() || caret == line.end())
+            return true;
+    }
+    const auto isRule = [](const StructureLine *line) { return line && line->kind.type == Kind::Rule; };
+    if ((!forward && at.syntax.marker && caret == at.syntax.marker->end()) || isRule(&at.line) || (at.atEnd() && isRule(at.next))
+        || (at.atStart() && isRule(at.previous)))
+        return true;
+    return std::ranges::any_of(at.syntax.hiddenMarkers + at.syntax.atoms,
+                               [&at](TextRange range) { return at.caret == (at.forward ? range.location : range.end()); });
+}
+
+std::optional<qsizetype> protectedLineStart(const EditorContext &context, qsizetype caret)
+{
+    if (caret < 0 || caret > context.store.length())
+        return {};
+    const Place at(context, caret, false);
+    const auto before = [caret](qsizetype end) { return end < caret ? std::optional(end) : std::nullopt; };
+    if (context.lines.isTitle(at.line))
+        return before(context.lines.titleLine()->marker.end());
+    if (at.syntax.marker && at.syntax.marker->end() < caret)
+        return at.syntax.marker->end();
+    const auto &front = structureOf(context).frontMatterLines;
+    if (at.line.kind.type != Kind::Fence || (front && at.index >= front->first && at.index <= front->last))
+        return {};
+    const auto fence = DocumentStructure::fenceMarker(context.store.text(), at.line.contentRange());
+    return fence ? before(fence->end) : std::nullopt;
+}
+
+bool blocksTranspose(const EditorContext &context, qsizetype caret)
+{
+    if (caret < 0 || caret > context.store.length())
+        return true;
+    // The character before the caret moves behind it: right after markup that would tear it apart.
+    const auto isNear = [caret](TextRange range) { return range.location <= caret && caret <= range.end() + 1; };
+    const Place at(context, caret, false);
+    const auto &title = context.lines.titleLine();
+    return (title && title->line.location <= caret && caret <= title->marker.end() + 1)
+        || at.line.kind.type == Kind::Fence || at.line.kind.type == Kind::Rule
+        || (at.syntax.marker && caret <= at.syntax.marker->end() + 1)
+        || std::ranges::any_of(at.syntax.hiddenMarkers + at.syntax.atoms, isNear);
+}
+
+std::optional<BlockEdge> blockEdge(const EditorContext &context, qsizetype caret)
+{
+    if (caret < 0 || caret > context.store.length())
+        return {};
+    const StructureLine &line = context.lines.lineAt(caret);
+    if (!isDrawnRule(context, line))
+        return {};
+    if (caret == line.start)
+        return BlockEdge::Start;
+    return caret == line.contentEnd() ? std::optional(BlockEdge::End) : std::nullopt;
+}
 
 } // namespace DeletionRules

@@ -1,11 +1,17 @@
 #include "ui/editor-next/EditorTextView.h"
 
+#include "ui/editor-next/DeletionRules.h"
+#include "ui/editor-next/HitTests.h"
 #include "ui/editor-next/SelectionRules.h"
 #include "ui/text/TextScrollArea.h"
 
-#include <QEvent>
+#include <QMimeData>
+#include <QMouseEvent>
 
 #include <cmath>
+
+using namespace Qt::StringLiterals;
+using DeletionRules::BlockEdge;
 
 EditorTextView::EditorTextView(MarkdownEditor &editor, QWidget *parent)
     : TextSurface(editor.store(), editor.flow(), parent)
@@ -17,6 +23,7 @@ EditorTextView::EditorTextView(MarkdownEditor &editor, QWidget *parent)
     connect(&m_editor, &MarkdownEditor::textReplaced, this, [this](qsizetype caret) { setSelectedRange({caret, 0}); });
     connect(&m_editor.folds(), &HeadingFolds::caretPushedOut, this, [this](qsizetype place) { setSelectedRange({place, 0}); });
     connect(&m_editor, &MarkdownEditor::styleChanged, this, &EditorTextView::applyStyle);
+    connect(&m_editor.folds(), &HeadingFolds::caretPushedOut, this, [this](qsizetype place) { setSelectedRange({place, 0}); });
     applyStyle();
 }
 
@@ -32,18 +39,259 @@ void EditorTextView::applyStyle()
     updateMargins();
 }
 
-// Selection
+// Selection and motions
 
 void EditorTextView::setSelectedRange(TextRange range, TextAffinity affinity, bool stillSelecting)
 {
     if (!hasMarkedText())
-        range = SelectionRules::adjusted(context(), selectedRange(), range);
+        range = SelectionRules::adjusted(context(), selectedRange(), range, m_takesHiddenMarkers);
     TextSurface::setSelectedRange(range, affinity, stillSelecting);
+}
+
+/// Goes on while a key press would seem to do nothing, because it only passed hidden markup.
+template<typename Motion> void EditorTextView::moveSeen(Motion motion)
+{
+    TextRange before = selectedRange();
+    QList<TextRange> revealed = context().reveal.revealedSpans();
+    motion();
+    for (int i = 0; i < 4 && SelectionRules::crossedOnlyHidden(context(), before, selectedRange(), revealed); ++i) {
+        revealed = context().reveal.revealedSpans();
+        before = selectedRange();
+        motion();
+    }
+}
+
+/// A marker that holds a word, as "1." does, would throw the caret back to where it was.
+template<typename Motion> void EditorTextView::moveBack(Motion motion)
+{
+    const TextRange before = selectedRange();
+    motion();
+    if (selectedRange() == before)
+        moveBackward();
+}
+
+template<typename Motion> void EditorTextView::extendSeen(Motion motion)
+{
+    m_takesHiddenMarkers = true;
+    moveSeen(motion);
+    m_takesHiddenMarkers = false;
+}
+
+void EditorTextView::moveLeft() { moveSeen([this] { TextSurface::moveLeft(); }); }
+void EditorTextView::moveRight() { moveSeen([this] { TextSurface::moveRight(); }); }
+void EditorTextView::moveBackward() { moveSeen([this] { TextSurface::moveBackward(); }); }
+void EditorTextView::moveForward() { moveSeen([this] { TextSurface::moveForward(); }); }
+void EditorTextView::moveWordLeft() { moveBack([this] { TextSurface::moveWordLeft(); }); }
+void EditorTextView::moveWordBackward() { moveBack([this] { TextSurface::moveWordBackward(); }); }
+void EditorTextView::moveParagraphBackward() { moveBack([this] { TextSurface::moveParagraphBackward(); }); }
+void EditorTextView::moveLeftAndModifySelection() { extendSeen([this] { TextSurface::moveLeftAndModifySelection(); }); }
+void EditorTextView::moveRightAndModifySelection() { extendSeen([this] { TextSurface::moveRightAndModifySelection(); }); }
+void EditorTextView::moveBackwardAndModifySelection() { moveSeen([this] { TextSurface::moveBackwardAndModifySelection(); }); }
+void EditorTextView::moveForwardAndModifySelection() { moveSeen([this] { TextSurface::moveForwardAndModifySelection(); }); }
+
+// Deletions
+
+bool EditorTextView::applyDeletionRule(bool forward)
+{
+    if (hasMarkedText())
+        return false;
+    if (!selectedRange().isEmpty()) {
+        const auto range = DeletionRules::forSelection(context(), selectedRange());
+        if (range)
+            insertText({}, *range);
+        return range.has_value();
+    }
+    const DeletionRules::Rule rule = DeletionRules::atCaret(context(), selectedRange().location, forward);
+    if (const auto *deletion = std::get_if<DeletionRules::Delete>(&rule)) {
+        insertText({}, deletion->range);
+    } else if (const auto *replacement = std::get_if<DeletionRules::Replace>(&rule)) {
+        if (changeText(replacement->range, replacement->text, TextRange{replacement->caret, 0}))
+            scrollRangeToVisible(selectedRange());
+    } else if (const auto *move = std::get_if<DeletionRules::Move>(&rule)) {
+        setSelectedRange({move->caret, 0});
+        scrollRangeToVisible(selectedRange());
+    } else if (const auto *unfold = std::get_if<DeletionRules::Unfold>(&rule)) {
+        m_editor.folds().unfold(unfold->offset);
+    }
+    return !std::holds_alternative<DeletionRules::Standard>(rule);
+}
+
+/// Where markup or a block is near, larger deletions go by the rules for one character.
+bool EditorTextView::deletesSingly(bool forward)
+{
+    if (hasMarkedText() || !selectedRange().isEmpty() || !DeletionRules::needsSingleSteps(context(), selectedRange().location, forward))
+        return false;
+    forward ? deleteForward() : deleteBackward();
+    return true;
+}
+
+/// The line keeps its marker.
+bool EditorTextView::deleteToLineStart(qsizetype lineStart)
+{
+    if (hasMarkedText() || !selectedRange().isEmpty())
+        return false;
+    const qsizetype place = selectedRange().location;
+    const auto start = DeletionRules::protectedLineStart(context(), place);
+    if (!start)
+        return deletesSingly(false);
+    const TextRange range = TextRange::between(std::max(*start, lineStart), place);
+    if (range.isEmpty()) // at the start of a wrapped line
+        return false;
+    insertText({}, DeletionRules::forSelection(context(), range).value_or(range));
+    return true;
+}
+
+void EditorTextView::deleteBackward()
+{
+    if (!applyDeletionRule(false))
+        TextSurface::deleteBackward();
+}
+
+void EditorTextView::deleteForward()
+{
+    if (!applyDeletionRule(true))
+        TextSurface::deleteForward();
+}
+
+void EditorTextView::deleteSelection()
+{
+    if (selectedRange().isEmpty() || !applyDeletionRule(false))
+        TextSurface::deleteSelection();
+}
+
+void EditorTextView::deleteWordBackward()
+{
+    if (!deletesSingly(false))
+        TextSurface::deleteWordBackward();
+}
+
+void EditorTextView::deleteWordForward()
+{
+    if (!deletesSingly(true))
+        TextSurface::deleteWordForward();
+}
+
+void EditorTextView::deleteToBeginningOfLine()
+{
+    if (!deleteToLineStart(flow().visualLine(caret()).location))
+        TextSurface::deleteToBeginningOfLine();
+}
+
+void EditorTextView::deleteToBeginningOfParagraph()
+{
+    if (!deleteToLineStart(0))
+        TextSurface::deleteToBeginningOfParagraph();
+}
+
+void EditorTextView::deleteToEndOfLine()
+{
+    if (!deletesSingly(true))
+        TextSurface::deleteToEndOfLine();
+}
+
+void EditorTextView::deleteToEndOfParagraph()
+{
+    if (!deletesSingly(true))
+        TextSurface::deleteToEndOfParagraph();
+}
+
+void EditorTextView::transpose()
+{
+    if (hasMarkedText() || !selectedRange().isEmpty() || !DeletionRules::blocksTranspose(context(), selectedRange().location))
+        TextSurface::transpose();
+}
+
+// Typing and pasting beside what is drawn as one
+
+void EditorTextView::insertText(const QString &text, std::optional<TextRange> replacementRange)
+{
+    const TextRange place = selectedRange();
+    const bool isTypedHere = !hasMarkedText() && place.isEmpty() && replacementRange.value_or(place) == place;
+    const auto edge = isTypedHere && !text.isEmpty() && !text.startsWith(u'\n') ? DeletionRules::blockEdge(context(), place.location)
+                                                                                : std::nullopt;
+    if (edge == BlockEdge::Start) {
+        TextSurface::insertText(text + u'\n', replacementRange);
+        setSelectedRange({place.location + text.size(), 0});
+    } else {
+        TextSurface::insertText(edge == BlockEdge::End ? u'\n' + text : text, replacementRange);
+    }
+}
+
+void EditorTextView::setMarkedText(const QString &text, TextRange selectedRange, std::optional<TextRange> replacementRange)
+{
+    const TextRange place = this->selectedRange();
+    if (!text.isEmpty() && !hasMarkedText()) {
+        const auto edge = place.isEmpty() ? DeletionRules::blockEdge(context(), place.location) : std::nullopt;
+        m_madeRoomToCompose = edge && changeText(place, u"\n"_s, TextRange{place.location + (edge == BlockEdge::End), 0});
+    }
+    const bool isGivenUp = text.isEmpty() && hasMarkedText();
+    TextSurface::setMarkedText(text, selectedRange, replacementRange);
+    if (isGivenUp && std::exchange(m_madeRoomToCompose, false))
+        undo();
+}
+
+std::unique_ptr<QMimeData> EditorTextView::writeSelection() const
+{
+    std::unique_ptr<QMimeData> data = TextSurface::writeSelection();
+    // What begins with the whole title is copied as a heading.
+    const auto &title = context().lines.titleLine();
+    if (data && title && selectedRange().location == title->marker.end() && selectedRange().end() > title->line.end())
+        data->setText(store().view(title->marker).toString() + data->text());
+    return data;
+}
+
+bool EditorTextView::readSelection(const QMimeData &data)
+{
+    return data.hasFormat(u"text/plain"_s) && insertPasted(withLineFeeds(data.text()));
+}
+
+bool EditorTextView::insertPasted(const QString &pasted)
+{
+    const TextRange replaced = selectedRange();
+    const auto &title = context().lines.titleLine();
+    const bool isDoubled = title && replaced.location == title->marker.end() && pasted.startsWith(u"# "_s);
+    const QString text = isDoubled ? pasted.sliced(2) : pasted;
+    if (text.isEmpty())
+        return false;
+    const auto edge = replaced.isEmpty() ? DeletionRules::blockEdge(context(), replaced.location) : std::nullopt;
+    const QString before = edge == BlockEdge::End ? u"\n"_s : QString(), after = edge == BlockEdge::Start ? u"\n"_s : QString();
+    const qsizetype caret = replaced.location + before.size() + text.size();
+    breakUndoCoalescing();
+    if (!changeText(replaced, before + text + after, TextRange{caret, 0}))
+        return false;
+    breakUndoCoalescing();
+    scrollRangeToVisible({this->caret().offset, 0});
+    return true;
 }
 
 std::optional<TextAttributes> EditorTextView::typingAttributes(TextRange range) const
 {
     return context().folds.typingAttributes(range.location);
+}
+
+// Mouse
+
+void EditorTextView::mouseDown(QMouseEvent *event, int clicks)
+{
+    const QPointF point = event->position() - textOrigin();
+    if (const auto heading = HitTests::foldToggle(context(), flow(), point)) {
+        m_editor.folds().setFolded(!context().folds.isFolded(context().lines.lineAt(*heading)), *heading);
+        return;
+    }
+    if (const auto line = HitTests::taskLine(context(), flow(), point); line && !hasMarkedText())
+        return toggleTask(*line);
+    TextSurface::mouseDown(event, clicks);
+}
+
+void EditorTextView::toggleTask(const StructureLine &line)
+{
+    const qsizetype box = store().view(line.contentRange()).indexOf(u'[') + 1;
+    if (box == 0 || box >= line.contentLength)
+        return;
+    const TextRange mark{line.start + box, 1};
+    breakUndoCoalescing();
+    changeText(mark, store().view(mark) == u" " ? u"x"_s : u" "_s);
+    breakUndoCoalescing();
 }
 
 // Geometry
@@ -53,6 +301,7 @@ qreal EditorTextView::visibleHeight() const
     return scrollArea() ? scrollArea()->viewport()->height() : 0;
 }
 
+/// The text keeps its column, and room below it for the last line to be scrolled to the top.
 void EditorTextView::updateMargins()
 {
     const EditorStyle &style = m_editor.style();

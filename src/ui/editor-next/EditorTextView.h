@@ -4,7 +4,7 @@
 #include "ui/text/TextSurface.h"
 
 /// The view over a `MarkdownEditor`. Selection, motions, deletions and clicks go by the editor's rules, so that the caret
-/// never rests in what nobody sees and no key tears apart what is drawn as one.
+/// never rests in what nobody sees, and no key tears apart what is drawn as one.
 class EditorTextView : public TextSurface {
     Q_OBJECT
 public:
@@ -16,22 +16,62 @@ public:
 
     /// How far the text begins below the upper edge.
     static constexpr qreal topMargin = 48;
-    /// Gives the text its column, and enough room below it that the last line can be scrolled to the top.
-    void updateMargins();
-
-    void setSelectedRange(TextRange range, TextAffinity affinity = TextAffinity::Downstream, bool stillSelecting = false) override;
     void scrollRangeToVisible(TextRange range) override;
 
+    void setSelectedRange(TextRange range, TextAffinity affinity = TextAffinity::Downstream, bool stillSelecting = false) override;
+    void insertText(const QString &text, std::optional<TextRange> replacementRange = {}) override;
+    void setMarkedText(const QString &text, TextRange selectedRange, std::optional<TextRange> replacementRange = {}) override;
+    std::unique_ptr<QMimeData> writeSelection() const override;
+    bool readSelection(const QMimeData &data) override;
+
+    void moveLeft() override;
+    void moveRight() override;
+    void moveBackward() override;
+    void moveForward() override;
+    void moveWordLeft() override;
+    void moveWordBackward() override;
+    void moveParagraphBackward() override;
+    void moveLeftAndModifySelection() override;
+    void moveRightAndModifySelection() override;
+    void moveBackwardAndModifySelection() override;
+    void moveForwardAndModifySelection() override;
+
+    void deleteBackward() override;
+    void deleteForward() override;
+    void deleteWordBackward() override;
+    void deleteWordForward() override;
+    void deleteToBeginningOfLine() override;
+    void deleteToEndOfLine() override;
+    void deleteToBeginningOfParagraph() override;
+    void deleteToEndOfParagraph() override;
+    void deleteSelection() override;
+    void transpose() override;
+
 protected:
+    /// Puts text from outside in place of the selection, as one undo step. Whether there was anything to put.
+    bool insertPasted(const QString &text);
+
+    void mouseDown(QMouseEvent *event, int clicks) override;
+    std::optional<TextAttributes> typingAttributes(TextRange range) const override;
     bool event(QEvent *event) override;
     bool eventFilter(QObject *watched, QEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
-    std::optional<TextAttributes> typingAttributes(TextRange range) const override;
 
 private:
     void applyStyle();
     void tellCaret();
     qreal visibleHeight() const;
+    void updateMargins();
+
+    template<typename Motion> void moveSeen(Motion motion);
+    template<typename Motion> void moveBack(Motion motion);
+    template<typename Motion> void extendSeen(Motion motion);
+    bool applyDeletionRule(bool forward);
+    bool deletesSingly(bool forward);
+    bool deleteToLineStart(qsizetype lineStart);
+    void toggleTask(const StructureLine &line);
 
     MarkdownEditor &m_editor;
+    bool m_takesHiddenMarkers = false; ///< A key extends the selection.
+    bool m_madeRoomToCompose = false;  ///< An empty line was added for text that may never come.
 };

@@ -16,12 +16,11 @@ NextEditorController::NextEditorController(const NoteEditorSetup &setup)
     , m_theme(EditorTheme::current())
     , m_editor(EditorStyle(m_theme))
     , m_area(new TextScrollArea)
-    , m_view(new NextNoteTextView(m_editor))
+    , m_view(new NextNoteTextView(m_editor, setup.hasTitleLine))
 {
     m_editor.setSyntaxMode(EditorTheme::currentMarkdownSymbols());
     m_editor.setHasTitleLine(setup.hasTitleLine);
     m_editor.setTitlePlaceholder(setup.titlePlaceholder);
-    m_view->hasTitleLine = setup.hasTitleLine;
     m_area->setSurface(m_view);
     KnobScroller::install(m_area);
     m_editor.replaceWholeText(setup.text);
@@ -73,7 +72,7 @@ bool NextEditorController::eventFilter(QObject *watched, QEvent *event)
 
 QAbstractScrollArea *NextEditorController::editorScrollView() const { return m_area; }
 TextSurface *NextEditorController::textSurface() const { return m_view; }
-FormatState NextEditorController::formatState() const { return FormatState::inspect(caretSelection(), m_editor.context().store.text(), m_view->hasTitleLine); }
+FormatState NextEditorController::formatState() const { return m_view->formatState(); }
 QString NextEditorController::markdownText() const { return m_editor.context().store.text(); }
 QString NextEditorController::committedMarkdownText() const { return m_editor.context().store.committedText(); }
 bool NextEditorController::isComposingText() const { return m_editor.context().store.hasMarkedText(); }

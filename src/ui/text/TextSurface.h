@@ -198,6 +198,9 @@ signals:
     void focusChanged();
 
 protected:
+    /// Other desktops' line ends, in what comes from outside.
+    static QString withLineFeeds(QString text);
+
     /// Around a change of `hasInput`, which is already the new one.
     virtual void becomeFirstResponder() {}
     virtual void resignFirstResponder() {}
@@ -257,8 +260,6 @@ private:
     };
 
     static const CommandFunctions<TextSurface> &commands();
-    /// Other desktops' line ends, in what comes from outside.
-    static QString withLineFeeds(QString text);
     QString commandFor(const QKeyEvent &event);
     void stopInputMethod();
     TextRange clamped(TextRange range) const;
