@@ -30,6 +30,8 @@ void calloutLayout();
 void codeFences();
 void savedNotes();
 void movedFiles();
+void caretAndDeletion();
+void typingInNotes();
 
 inline constexpr void (*all[])() = {
     lineContinuation,
@@ -59,6 +61,8 @@ inline constexpr void (*all[])() = {
     codeFences,
     savedNotes,
     movedFiles,
+    caretAndDeletion,
+    typingInNotes,
 };
 
 } // namespace Sections

@@ -274,7 +274,7 @@ std::optional<TextAttributes> EditorTextView::typingAttributes(TextRange range) 
 void EditorTextView::mouseDown(QMouseEvent *event, int clicks)
 {
     const QPointF point = event->position() - textOrigin();
-    if (const auto heading = HitTests::foldToggle(context(), flow(), point)) {
+    if (const auto heading = HitTests::foldToggle(flow(), point)) {
         m_editor.folds().setFolded(!context().folds.isFolded(context().lines.lineAt(*heading)), *heading);
         return;
     }

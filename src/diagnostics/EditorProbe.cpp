@@ -1,0 +1,66 @@
+#include "diagnostics/EditorProbe.h"
+
+#include "base/Settings.h"
+#include "ui/editor-next/EditorTextView.h"
+
+#include <QAbstractScrollArea>
+#include <QMimeData>
+
+namespace {
+
+NoteEditorSetup setup(const QString &text, SyntaxReveal::Mode symbols, int &changes)
+{
+    Settings::shared().setForLaunch(QStringLiteral("editor.markdownSymbols"), EditorThemeNames::storedName(symbols));
+    return {.text = text,
+            .events = {.textChanged = [&changes] { ++changes; },
+                       .selectionChanged = [](qsizetype) {},
+                       .viewportChanged = [](qsizetype, qsizetype) {},
+                       .foldsChanged = [] {},
+                       .movedToWindow = [] {}}};
+}
+
+} // namespace
+
+EditorProbe::EditorProbe(const QString &text, TextRange selection, SyntaxReveal::Mode symbols)
+    : m_editor(setup(text, symbols, m_changes))
+{
+    QAbstractScrollArea *area = m_editor.editorScrollView();
+    area->setAttribute(Qt::WA_DontShowOnScreen);
+    area->resize(760, 900);
+    area->show();
+    view().takeInput();
+    view().setSelectedRange(selection);
+}
+
+void EditorProbe::perform(const QString &command)
+{
+    if (!view().performCommand(command))
+        qFatal("The editor doesn't take the command %s", qPrintable(command));
+}
+
+void EditorProbe::type(const QString &text) { view().insertText(text); }
+
+void EditorProbe::paste(const QString &text)
+{
+    QMimeData data;
+    data.setText(text);
+    view().readSelection(data);
+}
+
+void EditorProbe::toggleFold(const QString &heading)
+{
+    m_editor.toggleFoldAtLine(text().indexOf(heading));
+}
+
+QList<TextRange> EditorProbe::foldedText() const
+{
+    const EditorContext &context = static_cast<EditorTextView *>(m_editor.textSurface())->context();
+    QList<TextRange> folded;
+    for (qsizetype at = 0; at < context.store.length(); ++at) {
+        if (const auto hidden = context.folds.hiddenRange(at)) {
+            folded.append(*hidden);
+            at = hidden->end();
+        }
+    }
+    return folded;
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "diagnostics/EditingProbe.h"
+#include "ui/editor-next/NextEditorController.h"
+#include "ui/editor-next/SyntaxReveal.h"
+
+/// A whole editor in a window that nobody sees, driven the way keys, menus and the input method do.
+class EditorProbe : public EditingProbe {
+public:
+    EditorProbe(const QString &text, TextRange selection, SyntaxReveal::Mode symbols = SyntaxReveal::Mode::Hidden);
+
+    void perform(const QString &command) override;
+    void type(const QString &text) override;
+    QString text() const override { return m_editor.displayedText(); }
+    TextRange selection() const override { return m_editor.caretSelection(); }
+
+    void paste(const QString &text);
+    /// Folds the heading that begins with this text, or opens it.
+    void toggleFold(const QString &heading);
+    QList<TextRange> foldedText() const;
+
+    NextEditorController &editor() { return m_editor; }
+    TextSurface &view() { return *m_editor.textSurface(); }
+    int changes() const { return m_changes; }
+
+private:
+    int m_changes = 0; ///< That the session was told of.
+    NextEditorController m_editor;
+};

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "ui/editor-next/SyntaxReveal.h"
+
+#include <QList>
+#include <QString>
+
+namespace SelfTest {
+
+/// A note in the editor, the keys that are pressed, and how it must stand then.
+///
+/// Texts carry the caret as "‸" (two enclose the selection), expected ones also "⟦" and "⟧" around folded text. Keys are
+/// written as on the keyboard and stand apart: "← ⇧→ ⌫ ⌘A 改行"; "「あ」" is typed text, "変換「あ」" text being composed,
+/// "貼る「あ」" pasted text, "たたむ(## A)" folds a heading or opens it, and any command goes by its name.
+struct KeyRow {
+    QString name;
+    QString text;
+    QString keys;
+    QString expected;
+    SyntaxReveal::Mode symbols = SyntaxReveal::Mode::Hidden;
+};
+void keys(const QList<KeyRow> &rows);
+
+} // namespace SelfTest

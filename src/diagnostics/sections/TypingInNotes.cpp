@@ -1,0 +1,109 @@
+#include "diagnostics/EditorProbe.h"
+#include "diagnostics/KeyChecks.h"
+#include "diagnostics/SelfTest.h"
+#include "diagnostics/sections/Sections.h"
+#include "ui/text/TextSurface.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+using Mode = SyntaxReveal::Mode;
+
+void lists()
+{
+    const QString apple = u"# 題\n- りんご‸"_s;
+    SelfTest::keys({
+        {u"リストの行末で改行すると、次の行も箇条書きになる"_s, apple, u"改行"_s, u"# 題\n- りんご\n- ‸"_s},
+        {u"リストの行で Tab を押すと、1段下がる"_s, apple, u"改行 「みかん」 ⇥"_s, u"# 題\n- りんご\n\t- みかん‸"_s},
+        {u"⇧Tab で元の段に戻る"_s, apple, u"改行 「みかん」 ⇥ ⇧⇥"_s, u"# 題\n- りんご\n- みかん‸"_s},
+        {u"空の項目で改行すると、箇条書きをやめる"_s, apple, u"改行 「みかん」 改行 改行"_s, u"# 題\n- りんご\n- みかん\n‸"_s},
+        {u"取り消すと、改行の前に戻る"_s, apple, u"改行 undo"_s, apple},
+        {u"やり直すと、改行した状態に戻る"_s, apple, u"改行 undo redo"_s, u"# 題\n- りんご\n- ‸"_s},
+        {u"番号付きリストの途中で改行すると、後ろの番号を送る"_s, u"# 題\n1. 一\n‸2. 二"_s, u"改行"_s, u"# 題\n1. 一\n2. \n3. ‸二"_s},
+        {u"本文の行の Tab は字になる"_s, u"# 題\n本‸文"_s, u"⇥"_s, u"# 題\n本\t‸文"_s},
+    });
+}
+
+void formats()
+{
+    SelfTest::keys({
+        {u"選んで ⌘B → 太字の記号で囲む"_s, u"# 題\nこれは‸本文‸です"_s, u"mdBold"_s, u"# 題\nこれは**‸本文‸**です"_s},
+        {u"太字を選んでもう一度 ⌘B → 外す"_s, u"# 題\nこれは**‸本文‸**です"_s, u"mdBold"_s, u"# 題\nこれは‸本文‸です"_s},
+        {u"何も選ばずに押したときは、本文に何も入れない"_s, u"# 題\nこれは本文です‸"_s, u"mdItalic"_s, u"# 題\nこれは本文です‸"_s},
+        {u"そのあと打った字が斜体になる"_s, u"# 題\nこれは本文です‸"_s, u"mdItalic 「ね」"_s, u"# 題\nこれは本文です*ね‸*"_s},
+        {u"続けて打った字も斜体になる"_s, u"# 題\n本文‸"_s, u"mdItalic 「ね」 「え」"_s, u"# 題\n本文*ねえ‸*"_s},
+        {u"変換した字も斜体になる"_s, u"# 題\n本文‸"_s, u"mdItalic 変換「ね」 変換「ねこ」 「猫」"_s, u"# 題\n本文*猫‸*"_s},
+        {u"太字と斜体を重ねる。前後の空白は外に出す"_s, u"# 題\n本文‸"_s, u"mdBold mdItalic 「 a 」"_s, u"# 題\n本文 ***a*** ‸"_s},
+        {u"2回押すと、何も残らない"_s, u"# 題\n本文‸"_s, u"mdBold mdBold 「a」"_s, u"# 題\n本文a‸"_s},
+        {u"コードは、ほかの書式と重ならない"_s, u"# 題\n本文‸"_s, u"mdBold mdInlineCode 「a」"_s, u"# 題\n本文`a‸`"_s},
+        {u"カーソルを動かすと、待っている書式は消える"_s, u"# 題\n本文‸"_s, u"mdBold ← → 「a」"_s, u"# 題\n本文a‸"_s},
+        {u"⌘2 → その行が見出し2になる"_s, u"# 題\nこ‸れは本文です"_s, u"mdHeading2"_s, u"# 題\n## こ‸れは本文です"_s},
+        {u"タスクにする → 「- [ ] 」が付く"_s, u"# 題\n## こ‸れは本文です"_s, u"mdBodyText mdTaskList"_s, u"# 題\n- [ ] こ‸れは本文です"_s},
+        {u"チェックを切り替える"_s, u"# 題\n- [ ] こ‸れは本文です"_s, u"mdToggleTaskCheck"_s, u"# 題\n- [x] こ‸れは本文です"_s},
+        {u"選んで ⌘I → 斜体の記号で囲む"_s, u"# 題\nこれは ‸italic‸ と日本語です"_s, u"mdItalic"_s, u"# 題\nこれは *‸italic‸* と日本語です"_s},
+        {u"斜体を選んでもう一度 ⌘I → 外す"_s, u"# 題\nこれは *‸italic‸* と日本語です"_s, u"mdItalic"_s, u"# 題\nこれは ‸italic‸ と日本語です"_s},
+        {u"たたんだ見出しの段を変えても、たたんだまま"_s, u"# 題\n## A‸\n中\n## B"_s, u"たたむ(## A) mdHeading1"_s, u"# 題\n# A‸\n⟦中\n## B⟧"_s},
+        {u"たたんだ見出しの中へは、行を動かさない"_s, u"# 題\n## A\n中\n## B‸"_s, u"たたむ(## A) mdMoveLineUp"_s, u"# 題\n## A\n⟦中\n⟧## B‸"_s},
+        {u"脚注を入れて1回取り消すと、印も注も消える"_s, u"# 題\n本文‸\n次"_s, u"mdInsertFootnote undo"_s, u"# 題\n本文‸\n次"_s},
+    });
+}
+
+void markers()
+{
+    SelfTest::keys({
+        {u"「>」の直後に打つと、間に空白が入る"_s, u"# 題\n>‸"_s, u"「a」"_s, u"# 題\n> a‸"_s},
+        {u"「>」の直後に変換した字でも、間に空白が入る"_s, u"# 題\n>‸"_s, u"変換「か」 「可」"_s, u"# 題\n> 可‸"_s},
+        {u"「>」の直後の空白は、そのまま"_s, u"# 題\n>‸"_s, u"「 」 「a」"_s, u"# 題\n> a‸"_s},
+        {u"コールアウトの種類の直後に打つと、間に空白が入る"_s, u"# 題\n> [!NOTE]‸"_s, u"「a」"_s, u"# 題\n> [!NOTE] a‸"_s, Mode::Always},
+        {u"脚注の印を閉じると、注の行ができる"_s, u"# 題\n本文[^a‸\n次"_s, u"「]」"_s, u"# 題\n本文[^a]\n次\n\n[^a]: ‸"_s},
+        {u"題の頭に貼った見出しは、記号を重ねない"_s, u"# ‸題"_s, u"貼る「# 新しい」"_s, u"# 新しい‸題"_s},
+    });
+}
+
+void blockEdges()
+{
+    SelfTest::keys({
+        {u"コードのすぐ上の行末で ⌦（中へ入る）"_s, u"# 題\n本文‸\n```\na\n```"_s, u"⌦"_s, u"# 題\n本文\n```\n‸a\n```"_s},
+        {u"コードの1行目の頭で ⌫（枠を壊さない）"_s, u"# 題\n```\n‸a\n```"_s, u"⌫"_s, u"# 題\n```\n‸a\n```"_s},
+        {u"空のコードの中で ⌫（枠ごと消える）"_s, u"# 題\n```\n‸\n```\n次"_s, u"⌫"_s, u"# 題\n‸\n次"_s},
+        {u"入れ子の引用の字の頭で ⌫（1段だけ戻る）"_s, u"# 題\n> > ‸a"_s, u"⌫"_s, u"# 題\n> ‸a"_s},
+        {u"引用の行末で ⌦（次の行の記号も消える）"_s, u"# 題\n> 一‸\n> 二"_s, u"⌦"_s, u"# 題\n> 一‸二"_s},
+        {u"脚注の印のすぐ後ろで ⌫（まとめて消える）"_s, u"# 題\n本文[^a]‸です\n\n[^a]: 注"_s, u"⌫"_s, u"# 題\n本文‸です\n\n[^a]: 注"_s},
+    });
+}
+
+void composing()
+{
+    EditorProbe probe(u"# 題\n本文"_s, {6, 0});
+    const auto lineTops = [&probe] {
+        QList<qreal> tops;
+        probe.view().flow().ensureAll();
+        probe.view().flow().visitFrames([&tops](TextRange, qreal top, qreal) { tops.append(top); });
+        return tops;
+    };
+    const QList<qreal> before = lineTops();
+    int moves = 0;
+    for (const QString &step : {u"に"_s, u"にほ"_s, u"にほん"_s, u"にほんご"_s}) {
+        probe.view().setMarkedText(step, {step.size(), 0});
+        moves += lineTops() != before;
+    }
+    using SelfTest::same;
+    same(u"変換中は、保存する本文に変換中の字を入れない"_s, probe.editor().committedMarkdownText(), u"# 題\n本文"_s);
+    same(u"変換中は「変わった」と知らせない（保存を予約しない）"_s, probe.changes(), 0);
+    same(u"変換中に行が上下しない"_s, moves, 0);
+    probe.type(u"日本語"_s);
+    same(u"変換を決めたら、本文に入り、知らせが届く"_s, probe.editor().committedMarkdownText(), u"# 題\n本文日本語"_s);
+    same(u"変換の知らせは1回"_s, probe.changes(), 1);
+}
+
+} // namespace
+
+void Sections::typingInNotes()
+{
+    lists();
+    formats();
+    markers();
+    blockEdges();
+    composing();
+}
