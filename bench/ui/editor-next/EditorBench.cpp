@@ -1,5 +1,5 @@
 #include "bench/LongTexts.h"
-#include "ui/editor-next/MarkdownEditor.h"
+#include "ui/editor-next/NextNoteTextView.h"
 #include "ui/text/TextScrollArea.h"
 #include "ui/text/TextSurface.h"
 
@@ -66,23 +66,15 @@ struct Opened {
 
     explicit Opened(const QString &text)
     {
-        auto *surface = new TextSurface(editor.store(), editor.flow());
-        const auto tellCaret = [this, surface] {
-            editor.setCaret({surface->selectedRange(), surface->hasMarkedText(), surface->isFocused()});
-        };
-        QObject::connect(surface, &TextSurface::selectionChanged, &editor, tellCaret);
-        QObject::connect(surface, &TextSurface::focusChanged, &editor, tellCaret);
-        QObject::connect(surface, &TextSurface::textChanged, &editor, &MarkdownEditor::textDidChange);
-        surface->setTextMargins(editor.style().margins(viewSize.width()));
-        surface->setColors({editor.style().background, editor.style().text, editor.style().caret, editor.style().selection, {}});
         editor.setSyntaxMode(SyntaxReveal::Mode::Editing);
         editor.setHasTitleLine(true);
         area.setFrameStyle(0);
         area.setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn); // The column keeps its width, as it does in the program.
-        area.setSurface(surface);
+        auto *view = new NextNoteTextView(editor, true);
+        area.setSurface(view);
         area.resize(viewSize);
         area.show();
-        surface->takeInput();
+        view->takeInput();
         QApplication::processEvents();
         QElapsedTimer timer;
         timer.start();
