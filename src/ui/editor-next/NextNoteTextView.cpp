@@ -178,8 +178,28 @@ bool NextNoteTextView::needsSpace(qsizetype place) const
     return line.contentLength - composed == 1 && place == line.start + 1 && text()[line.start] == u'>';
 }
 
+/// Return has already closed a new code block. Who closes it once more steps into that fence: a second one would open
+/// another block, with all that is written below.
+bool NextNoteTextView::closeFence(const QString &text)
+{
+    const TextRange place = selectedRange();
+    const qsizetype index = context().lines.lineIndex(place.location);
+    const QList<StructureLine> &lines = context().lines.lines();
+    const auto block = closedCodeBlock(context().lines.structure(), index);
+    if (hasMarkedText() || !block || block->last != index + 1 || place != TextRange{lines[index].contentEnd(), 0})
+        return false;
+    const QString typed = store().view(lines[index].contentRange()) % text;
+    if (store().view(lines[block->last].contentRange()) != typed)
+        return false;
+    const TextRange line = TextRange::between(lines[index].start, lines[block->last].start);
+    apply({TextReplacement{line, {}}, {line.location + typed.size(), 0}});
+    return true;
+}
+
 void NextNoteTextView::insertTyped(const QString &text, std::optional<TextRange> replacementRange)
 {
+    if (text.endsWith(u'`') && !replacementRange && closeFence(text))
+        return;
     const qsizetype place = markedRange().value_or(replacementRange.value_or(selectedRange())).location;
     const QChar first = text.isEmpty() ? QChar() : text.front();
     if (!text.isEmpty() && first != u'\n' && first != u' ' && first != u'\t' && needsSpace(place))

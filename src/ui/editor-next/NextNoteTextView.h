@@ -38,6 +38,7 @@ private:
     void insertTyped(const QString &text, std::optional<TextRange> replacementRange);
     void insertStyled(const QString &text, const QStringList &markers, std::optional<TextRange> replacementRange);
     bool needsSpace(qsizetype place) const;
+    bool closeFence(const QString &text);
     void addMissingFootnote();
     void toggleStyle(const QString &marker);
     void togglePending(const QString &marker);
