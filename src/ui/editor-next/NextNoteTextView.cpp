@@ -163,6 +163,8 @@ void NextNoteTextView::setSelectedRange(TextRange range, TextAffinity affinity, 
 
 void NextNoteTextView::insertText(const QString &text, std::optional<TextRange> replacementRange)
 {
+    if (text.startsWith(u'\n') && !hasMarkedText())
+        breakUndoCoalescing(); // undo takes back a paragraph at a time, not all that was ever typed
     insertTyped(text, replacementRange);
     if (text.endsWith(u']'))
         addMissingFootnote();

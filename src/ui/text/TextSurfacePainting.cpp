@@ -180,5 +180,6 @@ void TextSurface::updateRange(TextRange range)
         const std::optional<QRectF> line = m_flow.frameFor(offset);
         return line ? *line : m_flow.caretRect({offset});
     };
-    updateBand(frame(range.location).top(), frame(range.end()).bottom());
+    // A selection that begins or ends between two lines also decides over the space above.
+    updateBand(frame(std::max<qsizetype>(0, range.location - 1)).top(), frame(range.end()).bottom());
 }
