@@ -42,6 +42,9 @@ bool NextNoteTextView::performCommand(const QString &command)
     const QString marker = EditingCommands::inlineMarker(command);
     if (marker.isEmpty() && !EditingCommands::contains(command))
         return EditorTextView::performCommand(command);
+    // These go on at another place, where what is being composed doesn't belong.
+    if (hasMarkedText() && (command.startsWith(u"mdCallout") || command == u"mdInsertFootnote"))
+        return true;
     unmarkText();
     if (!marker.isEmpty()) {
         toggleStyle(marker);
