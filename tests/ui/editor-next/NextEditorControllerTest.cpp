@@ -60,7 +60,7 @@ private slots:
         auto *bar = open.editor.editorScrollView()->verticalScrollBar();
         QTRY_COMPARE_WITH_TIMEOUT(bar->value() > 0 && qAbs(open.editor.textSurface()->caretRect().top() - bar->value() - 48) < 2, true, 2000);
         open.editor.revealText({100'000, 0});
-        QCOMPARE(open.editor.caretSelection().location, heading);
+        QCOMPARE(open.editor.caretSelection().location, heading + 3); // behind the hidden marker
     }
 };
 
