@@ -245,6 +245,11 @@ bool EditorTextView::readSelection(const QMimeData &data)
     return data.hasFormat(u"text/plain"_s) && insertPasted(withLineFeeds(data.text()));
 }
 
+void EditorTextView::takeAway(TextRange range)
+{
+    TextSurface::takeAway(DeletionRules::forSelection(context(), range).value_or(range));
+}
+
 bool EditorTextView::insertPasted(const QString &pasted)
 {
     const TextRange replaced = selectedRange();

@@ -23,6 +23,7 @@ public:
     void setMarkedText(const QString &text, TextRange selectedRange, std::optional<TextRange> replacementRange = {}) override;
     std::unique_ptr<QMimeData> writeSelection() const override;
     bool readSelection(const QMimeData &data) override;
+    void takeAway(TextRange range) override;
 
     void moveLeft() override;
     void moveRight() override;

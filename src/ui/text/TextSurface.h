@@ -78,6 +78,8 @@ public:
     virtual bool canRead(const QMimeData &data) const;
     /// Puts it in place of the selection. Whether it did.
     virtual bool readSelection(const QMimeData &data);
+    /// Deletes what was dragged to another place.
+    virtual void takeAway(TextRange range) { changeText(range, {}); }
 
     // Focus. A menu or another window in front is no loss of the input; only another widget that takes it is.
     /// Whether keys go here, as long as the window has them.

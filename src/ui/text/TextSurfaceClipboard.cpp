@@ -165,7 +165,7 @@ void TextSurface::drop(const QMimeData &data, TextCaret place, bool moves)
     m_store.beginUndoGroup();
     setSelectedRange({place.offset, 0});
     if (readSelection(data) && moves)
-        changeText(*m_dragged, {});
+        takeAway(*m_dragged);
     m_store.endUndoGroup();
 }
 

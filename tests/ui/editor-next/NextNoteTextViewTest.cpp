@@ -154,6 +154,13 @@ private slots:
         QVERIFY2(qAbs(there - back) <= 1, qPrintable(u"%1 / %2"_s.arg(there).arg(back)));
     }
 
+    void draggedTextLeavesNoMarkersBehind()
+    {
+        Bench bench(u"# 題\nあ**太字**い"_s);
+        bench.view->takeAway({7, 2});
+        QCOMPARE(bench.view->text(), u"# 題\nあい"_s);
+    }
+
     void aWholeTitleIsCopiedAsAHeading()
     {
         Bench bench(u"# 題\n本文"_s);
