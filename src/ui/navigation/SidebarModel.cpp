@@ -72,7 +72,16 @@ const SidebarRow &SidebarModel::row(const QModelIndex &index) const { return nod
 
 QModelIndex SidebarModel::indexOf(const SidebarItem &place) const
 {
-    const Node *found = m_places.value(place);
+    const auto find = [&place](const Node &above, const auto &find) -> const Node * {
+        for (const auto &node : above.children) {
+            if (!node->row.isHeader() && node->row.place == place)
+                return node.get();
+            if (const Node *below = find(*node, find))
+                return below;
+        }
+        return nullptr;
+    };
+    const Node *found = find(*m_top, find);
     return found ? indexOf(*found) : QModelIndex();
 }
 
@@ -83,8 +92,6 @@ std::unique_ptr<SidebarModel::Node> SidebarModel::make(const SidebarBranch &bran
     auto node = std::make_unique<Node>();
     node->row = branch.row;
     node->parent = &parent;
-    if (!branch.row.isHeader())
-        m_places.insert(branch.row.place, node.get());
     node->children.reserve(size_t(branch.children.size()));
     for (const SidebarBranch &child : branch.children)
         node->children.push_back(make(child, *node));
@@ -137,16 +144,7 @@ void SidebarModel::removeChildren(Node &parent, int first, int last)
 {
     if (first > last)
         return;
-    const auto forget = [this](const Node &node, const auto &forget) -> void {
-        // The place may stand elsewhere already.
-        if (const auto known = m_places.constFind(node.row.place); known != m_places.constEnd() && *known == &node)
-            m_places.erase(known);
-        for (const auto &child : node.children)
-            forget(*child, forget);
-    };
     beginRemoveRows(indexOf(parent), first, last);
-    for (int i = first; i <= last; ++i)
-        forget(*parent.children[size_t(i)], forget);
     parent.children.erase(parent.children.begin() + first, parent.children.begin() + last + 1);
     parent.count(first);
     endRemoveRows();
@@ -189,5 +187,7 @@ QVariant SidebarModel::data(const QModelIndex &index, int role) const
 
 Qt::ItemFlags SidebarModel::flags(const QModelIndex &index) const
 {
+    if (!index.isValid())
+        return {};
     return row(index).isHeader() ? Qt::ItemIsEnabled : Qt::ItemIsEnabled | Qt::ItemIsSelectable;
 }

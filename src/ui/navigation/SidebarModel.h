@@ -41,5 +41,4 @@ private:
     void insertChildren(Node &parent, int first, int last, const QList<SidebarBranch> &branches);
 
     std::unique_ptr<Node> m_top;
-    QHash<SidebarItem, Node *> m_places;
 };

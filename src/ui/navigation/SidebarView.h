@@ -19,6 +19,8 @@ public:
     void scrollTo(const QModelIndex &index, ScrollHint hint = EnsureVisible) override;
     /// Typed letters belong to no row.
     void keyboardSearch(const QString &) override {}
+    /// No row changes its height. Asking where each changed row stands takes long with thousands of them.
+    void dataChanged(const QModelIndex &, const QModelIndex &, const QList<int> &) override { viewport()->update(); }
 
 protected:
     QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;

@@ -1,0 +1,245 @@
+#include "base/Settings.h"
+#include "core/workspace/Workspace.h"
+#include "ui/navigation/SidebarView.h"
+
+#include <QAbstractItemModelTester>
+#include <QDir>
+#include <QTemporaryDir>
+#include <QtTest>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// "a(b c) d" are the tags a, a/b, a/c and d. A digit behind a name is its count.
+QList<SidebarBranch> branches(QStringView &text, const QString &above = {})
+{
+    QList<SidebarBranch> level;
+    for (; !text.isEmpty(); text = text.mid(1)) {
+        const QChar letter = text.front();
+        if (letter == u')')
+            break;
+        if (letter.isDigit()) {
+            level.last().row.count = letter.digitValue();
+        } else if (letter == u'(') {
+            text = text.mid(1);
+            level.last().children = branches(text, level.last().row.place.value + u'/');
+        } else if (letter.isLetter()) {
+            level.append({{.place = SidebarItem::tag(above + letter), .title = QString(letter)}, {}});
+        }
+    }
+    return level;
+}
+
+QList<SidebarBranch> branches(const QString &text)
+{
+    QStringView rest = text;
+    return branches(rest);
+}
+
+QString describe(const SidebarModel &model, const QModelIndex &parent = {})
+{
+    QStringList rows;
+    for (int i = 0; i < model.rowCount(parent); ++i) {
+        const QModelIndex index = model.index(i, 0, parent);
+        const int count = model.row(index).count;
+        const QString below = describe(model, index);
+        rows.append(model.row(index).title + (count ? QString::number(count) : QString()) + (below.isEmpty() ? QString() : u'(' + below + u')'));
+    }
+    return rows.join(u' ');
+}
+
+} // namespace
+
+class SidebarTest : public QObject {
+    Q_OBJECT
+
+    std::unique_ptr<QTemporaryDir> m_folder;
+    NoQuestions m_nobody;
+    std::unique_ptr<Workspace> m_workspace;
+    std::unique_ptr<SidebarView> m_view;
+
+    QString path(const QString &name) const { return m_folder->filePath(name); }
+    void write(const QString &name, const QString &text) const
+    {
+        QDir().mkpath(QFileInfo(path(name)).path());
+        QFile file(path(name));
+        QVERIFY(file.open(QIODevice::WriteOnly));
+        file.write(text.toUtf8());
+    }
+    NoteList &list() const { return m_workspace->list(); }
+
+    void openView()
+    {
+        m_view = std::make_unique<SidebarView>(*m_workspace);
+        m_view->resize(216, 700);
+        m_view->show();
+        QVERIFY(QTest::qWaitForWindowActive(m_view.get()));
+        m_view->setFocus();
+    }
+
+    /// The rows that can be seen, the selected one in brackets.
+    QString shown() const
+    {
+        QStringList rows;
+        for (QModelIndex index = m_view->model()->index(0, 0); index.isValid(); index = m_view->indexBelow(index)) {
+            const QString title = index.data().toString();
+            rows.append(m_view->selectionModel()->isSelected(index) ? u'[' + title + u']' : title);
+        }
+        return rows.join(u' ');
+    }
+    QModelIndex row(const QString &title) const
+    {
+        for (QModelIndex index = m_view->model()->index(0, 0); index.isValid(); index = m_view->indexBelow(index)) {
+            if (index.data() == title)
+                return index;
+        }
+        return {};
+    }
+    void click(const QString &title, int x = 100) const
+    {
+        const QRect rect = m_view->visualRect(row(title));
+        QVERIFY2(!rect.isEmpty(), qPrintable(title));
+        QTest::mouseClick(m_view->viewport(), Qt::LeftButton, {}, {x, rect.center().y()});
+    }
+    void press(const QList<Qt::Key> &keys) const
+    {
+        for (const Qt::Key key : keys)
+            QTest::keyClick(m_view.get(), key);
+    }
+
+private slots:
+    void init()
+    {
+        for (const QString &key : {u"workspace.rootPath"_s, u"sidebar.allNotesExpanded"_s, u"sidebar.rootExpanded"_s, u"sidebar.tagsExpanded"_s,
+                                   u"sidebar.openFolders"_s, u"sidebar.openTags"_s})
+            Settings::shared().remove(key);
+        m_folder = std::make_unique<QTemporaryDir>();
+        write(u"A/B/1.md"_s, u"# 1\n#x/y\n"_s);
+        write(u"A/2.md"_s, u"# 2\n"_s);
+        write(u"C/3.md"_s, u"# 3\n"_s);
+        m_workspace = std::make_unique<Workspace>(m_nobody);
+        QVERIFY(m_workspace->openFolder(m_folder->path()));
+        openView();
+        QTRY_COMPARE(shown(), u"[すべてのメモ] 未分類 ピン留め 未完了 テンプレート フォルダ A C タグ x"_s);
+    }
+    void cleanup()
+    {
+        m_view.reset();
+        m_workspace.reset();
+    }
+
+    void modelTellsOnlyWhatDiffers_data()
+    {
+        QTest::addColumn<QString>("before");
+        QTest::addColumn<QString>("after");
+        QTest::addColumn<int>("steps");
+        QTest::newRow("nothing") << u"a(b) c"_s << u"a(b) c"_s << 0;
+        QTest::newRow("counts") << u"a1(b1 c) d"_s << u"a2(b1 c3) d"_s << 2;
+        QTest::newRow("several come and go") << u"a b c d e"_s << u"b x y d z"_s << 5;
+        QTest::newRow("below others") << u"a(b(c) d) e"_s << u"a(b(c f) d) e"_s << 1;
+        QTest::newRow("a whole branch") << u"a e"_s << u"a b(c(d)) e"_s << 1;
+        QTest::newRow("another order") << u"a(x) b c"_s << u"c a(x) b"_s << 2;
+        QTest::newRow("all go") << u"a(b) c"_s << QString() << 1;
+    }
+    void modelTellsOnlyWhatDiffers()
+    {
+        QFETCH(QString, before);
+        QFETCH(QString, after);
+        SidebarModel model;
+        QAbstractItemModelTester tester(&model);
+        model.show(branches(before));
+        int steps = 0;
+        const auto count = [&steps] { ++steps; };
+        connect(&model, &QAbstractItemModel::rowsInserted, this, count);
+        connect(&model, &QAbstractItemModel::rowsRemoved, this, count);
+        connect(&model, &QAbstractItemModel::dataChanged, this, count);
+        model.show(branches(after));
+        QCOMPARE(describe(model), after);
+        QTEST(steps, "steps");
+    }
+
+    void manyScatteredChangesAreOne()
+    {
+        const auto tags = [](int step) {
+            QList<SidebarBranch> tags;
+            for (int i = 0; i < 1000; i += step)
+                tags.append({{.place = SidebarItem::tag(QString::number(i)), .title = QString::number(i)}, {}});
+            return tags;
+        };
+        SidebarModel model;
+        model.show(tags(2));
+        QSignalSpy inserted(&model, &QAbstractItemModel::rowsInserted);
+        model.show(tags(1));
+        QCOMPARE(inserted.size(), 1);
+        QCOMPARE(model.rowCount(), 1000);
+        QCOMPARE(model.indexOf(SidebarItem::tag(u"501"_s)).row(), 501);
+    }
+
+    void selectsPlaces()
+    {
+        click(u"C"_s);
+        QCOMPARE(*list().place(), SidebarItem::folder(path(u"C"_s)));
+        click(u"フォルダ"_s); // closes the section
+        QCOMPARE(*list().place(), SidebarItem::folder(path(u"C"_s)));
+        QCOMPARE(shown(), u"すべてのメモ 未分類 ピン留め 未完了 テンプレート フォルダ タグ x"_s);
+        click(u"フォルダ"_s);
+        QTest::mouseClick(m_view->viewport(), Qt::LeftButton, {}, {100, 690}); // below the rows
+        QVERIFY(shown().contains(u"[C]"_s));
+
+        list().showTag(u"X"_s);
+        QVERIFY(shown().endsWith(u"[x]"_s));
+        list().showTag(u"x/y"_s); // its row can't be seen, and no other one claims to be shown
+        QVERIFY(!shown().contains(u'['));
+        click(u"x"_s);
+        QCOMPARE(*list().place(), SidebarItem::tag(u"x"_s));
+    }
+
+    void keys_data()
+    {
+        using Keys = QList<Qt::Key>;
+        QTest::addColumn<Keys>("keys");
+        QTest::addColumn<QString>("expected");
+        QTest::newRow("past a header") << Keys{Qt::Key_Down, Qt::Key_Down, Qt::Key_Down, Qt::Key_Down, Qt::Key_Down}
+                                       << u"すべてのメモ 未分類 ピン留め 未完了 テンプレート フォルダ [A] C タグ x"_s;
+        QTest::newRow("close and step") << Keys{Qt::Key_Left, Qt::Key_Down, Qt::Key_Down} << u"すべてのメモ フォルダ A [C] タグ x"_s;
+        QTest::newRow("open and go in") << Keys{Qt::Key_End, Qt::Key_Right, Qt::Key_Right}
+                                        << u"すべてのメモ 未分類 ピン留め 未完了 テンプレート フォルダ A C タグ x [y]"_s;
+        QTest::newRow("back out") << Keys{Qt::Key_End, Qt::Key_Right, Qt::Key_Right, Qt::Key_Left, Qt::Key_Left, Qt::Key_Up}
+                                  << u"すべてのメモ 未分類 ピン留め 未完了 テンプレート フォルダ A [C] タグ x"_s;
+        QTest::newRow("ends") << Keys{Qt::Key_End, Qt::Key_Down, Qt::Key_Home, Qt::Key_Up}
+                              << u"[すべてのメモ] 未分類 ピン留め 未完了 テンプレート フォルダ A C タグ x"_s;
+    }
+    void keys()
+    {
+        QFETCH(QList<Qt::Key>, keys);
+        press(keys);
+        QTEST(shown(), "expected");
+        QCOMPARE(m_view->currentIndex(), m_view->selectionModel()->selectedIndexes().value(0));
+    }
+
+    void remembersWhatIsOpen()
+    {
+        click(u"A"_s, 16);
+        QVERIFY(shown().contains(u"A B C"_s));
+        QCOMPARE(list().place()->kind, SidebarItem::Kind::AllNotes);
+        click(u"タグ"_s);
+        click(u"すべてのメモ"_s, 16);
+        openView();
+        QCOMPARE(shown(), u"[すべてのメモ] フォルダ A B C タグ"_s);
+
+        // Folders that other programs make and rename leave the others as they are.
+        click(u"B"_s);
+        write(u"0/4.md"_s, u"# 4\n"_s);
+        QVERIFY(QDir().rename(path(u"C"_s), path(u"D"_s)));
+        QTRY_COMPARE(shown(), u"すべてのメモ フォルダ 0 A [B] D タグ"_s);
+        // So does one that goes and comes back.
+        QVERIFY(QDir().rename(path(u"A"_s), path(u".A"_s)));
+        QTRY_COMPARE(shown(), u"すべてのメモ フォルダ 0 D タグ"_s);
+        QVERIFY(QDir().rename(path(u".A"_s), path(u"A"_s)));
+        QTRY_COMPARE(shown(), u"すべてのメモ フォルダ 0 A [B] D タグ"_s);
+    }
+};
+
+QTEST_MAIN(SidebarTest)
+#include "SidebarTest.moc"
