@@ -2,7 +2,6 @@
 
 #include "base/InterfaceText.h"
 #include "core/workspace/Workspace.h"
-#include "ui/navigation/SidebarRowPainter.h"
 #include "ui/theme/KnobScroller.h"
 #include "ui/theme/Palette.h"
 
@@ -16,6 +15,7 @@ namespace {
 
 /// Above the first row and below the last one. It scrolls with them.
 constexpr int space = 12;
+constexpr int motionTime = 200; // ms
 
 class RowDelegate : public QStyledItemDelegate {
 public:
@@ -41,9 +41,16 @@ SidebarView::SidebarView(Workspace &workspace, QWidget *parent) : QTreeView(pare
     KnobScroller::install(this);
     setModel(&m_model);
 
-    connect(&m_model, &QAbstractItemModel::rowsInserted, this, [this] { m_hasNewRows = true; });
+    connect(&m_model, &QAbstractItemModel::rowsInserted, this, [this] { m_hasOtherRows = true; });
+    connect(&m_model, &QAbstractItemModel::rowsRemoved, this, [this] { m_hasOtherRows = true; });
     connect(this, &QTreeView::expanded, this, [this](const QModelIndex &index) { remember(index, true); });
     connect(this, &QTreeView::collapsed, this, [this](const QModelIndex &index) { remember(index, false); });
+
+    m_motion.setDuration(motionTime);
+    m_motion.setStartValue(0.0);
+    m_motion.setEndValue(1.0);
+    m_motion.setEasingCurve(QEasingCurve::OutCubic);
+    connect(&m_motion, &QVariantAnimation::valueChanged, viewport(), qOverload<>(&QWidget::update));
 
     m_update.setSingleShot(true);
     m_update.setInterval(0);
@@ -63,15 +70,18 @@ SidebarView::SidebarView(Workspace &workspace, QWidget *parent) : QTreeView(pare
 
 void SidebarView::showWorkspace()
 {
+    const QList<VisibleRow> before = visibleRows();
     {
         const QScopedValueRollback showing(m_isShowing, true);
         m_model.show(SidebarBranch::of(m_workspace));
-        if (std::exchange(m_hasNewRows, false)) {
+        if (m_hasOtherRows) {
             scheduleDelayedItemsLayout(); // once, and not for each row that opens
             restoreOpen({});
         }
     }
     showPlace();
+    if (std::exchange(m_hasOtherRows, false) && !m_workspace.library().isLoading())
+        moveFrom(before);
 }
 
 void SidebarView::restoreOpen(const QModelIndex &parent)
@@ -103,6 +113,13 @@ void SidebarView::selectionChanged(const QItemSelection &selected, const QItemSe
     QTreeView::selectionChanged(selected, deselected);
     if (!m_isShowing && !selected.isEmpty())
         m_workspace.list().setPlace(m_model.row(selected.indexes().first()).place);
+}
+
+void SidebarView::toggle(const QModelIndex &index)
+{
+    const QList<VisibleRow> before = visibleRows();
+    setExpanded(index, !isExpanded(index));
+    moveFrom(before);
 }
 
 void SidebarView::remember(const QModelIndex &index, bool isOpen)
@@ -215,7 +232,7 @@ QModelIndex SidebarView::moveCursor(CursorAction action, Qt::KeyboardModifiers)
     switch (action) {
     case MoveLeft:
         if (m_model.hasChildren(current) && isExpanded(current))
-            collapse(current);
+            toggle(current);
         else if (const QModelIndex parent = current.parent(); parent.isValid() && !m_model.row(parent).isHeader())
             return parent;
         return current;
@@ -224,7 +241,7 @@ QModelIndex SidebarView::moveCursor(CursorAction action, Qt::KeyboardModifiers)
             return current;
         if (isExpanded(current))
             return m_model.index(0, 0, current);
-        expand(current);
+        toggle(current);
         return current;
     case MoveUp:
     case MovePrevious:
@@ -276,7 +293,7 @@ void SidebarView::mouseReleaseEvent(QMouseEvent *event)
     if (!pressed.isValid())
         QTreeView::mouseReleaseEvent(event);
     else if (event->button() == Qt::LeftButton && togglerAt(event->position().toPoint()) == pressed)
-        setExpanded(pressed, !isExpanded(pressed));
+        toggle(pressed);
 }
 
 void SidebarView::mouseDoubleClickEvent(QMouseEvent *event)
@@ -286,7 +303,7 @@ void SidebarView::mouseDoubleClickEvent(QMouseEvent *event)
     if (togglerAt(point).isValid())
         mousePressEvent(event); // two clicks
     else if (event->button() == Qt::LeftButton && m_model.hasChildren(index) && index.isValid())
-        setExpanded(index, !isExpanded(index));
+        toggle(index);
 }
 
 bool SidebarView::viewportEvent(QEvent *event)
@@ -304,22 +321,77 @@ bool SidebarView::viewportEvent(QEvent *event)
 
 // Painting
 
+QList<SidebarView::VisibleRow> SidebarView::visibleRows() const
+{
+    QList<VisibleRow> rows;
+    const bool isEmphasised = hasFocus() && isActiveWindow();
+    const int top = std::max(0, space - verticalScrollBar()->value());
+    for (QModelIndex index = indexAt({0, top}); index.isValid(); index = indexBelow(index)) {
+        const QRect rect = visualRect(index);
+        if (rect.top() >= viewport()->height())
+            break;
+        rows.append({.index = index,
+                     .row = m_model.row(index),
+                     .look = {.depth = depth(index),
+                              .hasChildren = m_model.hasChildren(index),
+                              .isOpen = isExpanded(index),
+                              .selected = selectionModel()->isSelected(index),
+                              .emphasised = isEmphasised},
+                     .rect = rect});
+    }
+    return rows;
+}
+
+void SidebarView::moveFrom(const QList<VisibleRow> &rows)
+{
+    executeDelayedItemsLayout();
+    if (!isVisible() || rows.isEmpty())
+        return;
+    m_motion.stop();
+    m_movingFrom = rows;
+    m_motion.start();
+}
+
+void SidebarView::scrollContentsBy(int dx, int dy)
+{
+    m_motion.stop(); // its places are those on the screen
+    QTreeView::scrollContentsBy(dx, dy);
+}
+
+void SidebarView::paintMotion(QPainter &painter, qreal progress) const
+{
+    const auto paint = [&painter](const VisibleRow &row, qreal top, qreal opacity) {
+        painter.setOpacity(opacity);
+        SidebarRowPainter::paint(painter, QRect(row.rect.x(), qRound(top), row.rect.width(), row.rect.height()), row.row, row.look);
+    };
+    const auto between = [progress](int from, int to) { return from + (to - from) * progress; };
+    const auto find = [](const QList<VisibleRow> &rows, const QModelIndex &index) {
+        return std::find_if(rows.begin(), rows.end(), [&index](const VisibleRow &row) { return row.index == index; });
+    };
+
+    const QList<VisibleRow> rows = visibleRows();
+    for (const VisibleRow &old : m_movingFrom) {
+        if (!isShown(old.index))
+            paint(old, old.rect.top(), 1 - progress);
+        else if (find(rows, old.index) == rows.end())
+            paint(old, between(old.rect.top(), visualRect(old.index).top()), 1); // on its way out
+    }
+    for (const VisibleRow &row : rows) {
+        const auto old = find(m_movingFrom, row.index);
+        const bool isNew = old == m_movingFrom.end();
+        paint(row, isNew ? row.rect.top() : between(old->rect.top(), row.rect.top()), isNew ? progress : 1);
+    }
+}
+
 void SidebarView::paintEvent(QPaintEvent *event)
 {
     executeDelayedItemsLayout();
     QPainter painter(viewport());
     painter.fillRect(event->rect(), Palette::sidebarBackground());
-    const bool isEmphasised = hasFocus() && isActiveWindow();
-    const int top = std::max(event->rect().top(), space - verticalScrollBar()->value());
-    for (QModelIndex index = indexAt({0, top}); index.isValid(); index = indexBelow(index)) {
-        const QRect rect = visualRect(index);
-        if (rect.top() > event->rect().bottom())
-            break;
-        SidebarRowPainter::paint(painter, rect, m_model.row(index),
-                                 {.depth = depth(index),
-                                  .hasChildren = m_model.hasChildren(index),
-                                  .isOpen = isExpanded(index),
-                                  .selected = selectionModel()->isSelected(index),
-                                  .emphasised = isEmphasised});
+    if (m_motion.state() == QAbstractAnimation::Running)
+        return paintMotion(painter, m_motion.currentValue().toReal());
+    for (const VisibleRow &row : visibleRows()) {
+        if (row.rect.intersects(event->rect()))
+            SidebarRowPainter::paint(painter, row.rect, row.row, row.look);
     }
 }

@@ -2,10 +2,13 @@
 
 #include "ui/navigation/OpenBranches.h"
 #include "ui/navigation/SidebarModel.h"
+#include "ui/navigation/SidebarRowPainter.h"
 
 #include <QTimer>
 #include <QTreeView>
+#include <QVariantAnimation>
 
+class QPainter;
 class Workspace;
 
 /// The places, folders and tags whose notes the list can show.
@@ -27,6 +30,7 @@ protected:
     QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex &index, const QEvent *event) const override;
     void selectionChanged(const QItemSelection &selected, const QItemSelection &deselected) override;
     void updateGeometries() override;
+    void scrollContentsBy(int dx, int dy) override;
     bool viewportEvent(QEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
@@ -35,11 +39,20 @@ protected:
     void mouseDoubleClickEvent(QMouseEvent *event) override;
 
 private:
+    /// A row as it can be seen.
+    struct VisibleRow {
+        QPersistentModelIndex index;
+        SidebarRow row;
+        SidebarRowPainter::Look look;
+        QRect rect;
+    };
+
     void showWorkspace();
     /// Opens and closes the rows below `parent` as the user left them.
     void restoreOpen(const QModelIndex &parent);
     /// Selects the row of the chosen place. While there is none to be seen, nothing is selected.
     void showPlace();
+    void toggle(const QModelIndex &index);
     void remember(const QModelIndex &index, bool isOpen);
 
     bool isShown(const QModelIndex &index) const;
@@ -50,11 +63,18 @@ private:
     /// The row that a click there opens or closes.
     QModelIndex togglerAt(const QPoint &point) const;
 
+    QList<VisibleRow> visibleRows() const;
+    /// Lets the rows go from where they stood to where they stand now. New ones appear, others fade.
+    void moveFrom(const QList<VisibleRow> &rows);
+    void paintMotion(QPainter &painter, qreal progress) const;
+
     Workspace &m_workspace;
     SidebarModel m_model;
     OpenBranches m_open;
     QTimer m_update; ///< one for all that changes at a time
-    bool m_hasNewRows = false;
+    bool m_hasOtherRows = false;
     bool m_isShowing = false; ///< the program changes rows or the selection, not the user
     QPersistentModelIndex m_pressedToggler;
+    QList<VisibleRow> m_movingFrom;
+    QVariantAnimation m_motion;
 };
