@@ -20,7 +20,7 @@ namespace {
 constexpr int padding = 12;    ///< above and below what a note's row shows
 constexpr int lineGap = 4;
 constexpr int mostHits = 20;
-constexpr qreal radius = 6;
+constexpr qreal radius = SelectedRow::radius;
 constexpr int thumbnailSize = 48;
 constexpr int thumbnailGap = 8;
 
@@ -145,7 +145,7 @@ void paintSelection(QPainter &painter, const QRectF &row, const NoteRowPainter::
     painter.save();
     painter.setClipRect(row, Qt::IntersectClip);
     painter.setPen(Qt::NoPen);
-    painter.setBrush(look.emphasised ? Palette::selectedContent() : Palette::selectedRowOf(1.6f)());
+    painter.setBrush(SelectedRow::background(look.emphasised));
     const qreal above = look.isSelectedAbove ? radius : 0, below = look.isSelectedBelow ? radius : 0;
     painter.drawRoundedRect(row.adjusted(NoteRowPainter::boxMargin, -above, -NoteRowPainter::boxMargin, below), radius, radius);
     painter.restore();

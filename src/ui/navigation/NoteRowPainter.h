@@ -2,6 +2,7 @@
 
 #include "core/workspace/VisibleList.h"
 #include "ui/navigation/NoteThumbnails.h"
+#include "ui/navigation/SelectedRow.h"
 
 #include <QRect>
 
@@ -13,7 +14,7 @@ namespace NoteRowPainter {
 /// Between the edges of the column and what is written in its rows.
 inline constexpr int margin = 16;
 /// The same for the background of a selected row, and for whatever else has a box.
-inline constexpr int boxMargin = 8;
+inline constexpr int boxMargin = SelectedRow::margin;
 
 struct Look {
     bool selected = false;

@@ -1,6 +1,6 @@
 #include "ui/navigation/SidebarRowPainter.h"
 
-#include "ui/theme/ControlPainting.h"
+#include "ui/navigation/SelectedRow.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/SymbolIcon.h"
 
@@ -11,8 +11,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int boxMargin = 8; ///< between the edges of the column and the background of a selected row
-constexpr int padding = 8;   ///< within that background
+constexpr int padding = 8; ///< within the background of a selected row
 constexpr int togglerWidth = 18;
 constexpr int iconSize = 18;
 constexpr int gap = 6;
@@ -50,7 +49,7 @@ struct Icon {
 struct Parts {
     QRect box, toggler, icon, title, count;
 
-    Parts(const QRect &rect, const SidebarRow &row, int depth) : box(rect.adjusted(boxMargin, 0, -boxMargin, 0))
+    Parts(const QRect &rect, const SidebarRow &row, int depth) : box(rect.adjusted(SelectedRow::margin, 0, -SelectedRow::margin, 0))
     {
         // In a narrow column the names of deep folders would have no room left.
         const int indent = std::min(depth * indentation, box.width() / 3);
@@ -65,7 +64,7 @@ struct Parts {
 
 QRect headerTitle(const QRect &rect)
 {
-    return QRect(rect.left() + boxMargin + padding, rect.bottom() + 1 - headerHeight, rect.width() - 2 * (boxMargin + padding), headerHeight);
+    return QRect(rect.left() + SelectedRow::margin + padding, rect.bottom() + 1 - headerHeight, rect.width() - 2 * (SelectedRow::margin + padding), headerHeight);
 }
 
 void paintHeader(QPainter &painter, const QRect &rect, const SidebarRow &row, const SidebarRowPainter::Look &look)
@@ -90,7 +89,7 @@ void SidebarRowPainter::paint(QPainter &painter, const QRect &rect, const Sideba
     const Parts parts(rect, row, look.depth);
     const bool isTurned = look.selected && look.emphasised;
     if (look.selected)
-        ControlPainting::box(painter, parts.box, ControlPainting::radius, isTurned ? Palette::selectedContent() : Palette::selectedRowOf(1.6f)());
+        ControlPainting::box(painter, parts.box, SelectedRow::radius, SelectedRow::background(look.emphasised));
     const QColor ink = isTurned ? Palette::onSelectedContent() : Palette::text();
     const QColor faint = isTurned ? Palette::onSelectedContentSub() : Palette::secondaryText();
 

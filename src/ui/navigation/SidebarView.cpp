@@ -13,7 +13,7 @@
 
 namespace {
 
-/// Above the first row and below the last one. It scrolls with them.
+/// Above the first row and below the last one. It scrolls with them, and puts the first row beside the title of the list.
 constexpr int space = 12;
 constexpr int motionTime = 200; // ms
 

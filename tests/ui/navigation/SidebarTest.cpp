@@ -4,6 +4,7 @@
 
 #include <QAbstractItemModelTester>
 #include <QDir>
+#include <QScrollBar>
 #include <QTemporaryDir>
 #include <QtTest>
 
@@ -216,6 +217,28 @@ private slots:
         press(keys);
         QTEST(shown(), "expected");
         QCOMPARE(m_view->currentIndex(), m_view->selectionModel()->selectedIndexes().value(0));
+    }
+
+    /// Space for ten rows is missing: all of them can be reached, and the space above and below scrolls along.
+    void scrolls()
+    {
+        m_view->resize(216, 100);
+        QVERIFY(QDir().mkpath(path(u"New"_s)));
+        QTRY_VERIFY(row(u"New"_s).isValid());
+        QScrollBar *bar = m_view->verticalScrollBar();
+        const auto wheel = [this](int steps) {
+            QWheelEvent event({50, 50}, m_view->viewport()->mapToGlobal(QPointF(50, 50)), {}, {0, -120 * steps}, Qt::NoButton, {}, Qt::NoScrollPhase, false);
+            QCoreApplication::sendEvent(m_view->viewport(), &event);
+        };
+        const int first = m_view->visualRect(row(u"すべてのメモ"_s)).top();
+        for (int i = 0; i < 5; ++i)
+            wheel(100);
+        QCOMPARE(bar->value(), bar->maximum());
+        QCOMPARE(m_view->visualRect(row(u"x"_s)).bottom() + first, 99);
+        press({Qt::Key_Down, Qt::Key_Home});
+        QCOMPARE(bar->value(), 0);
+        press({Qt::Key_End});
+        QCOMPARE(bar->value(), bar->maximum());
     }
 
     void remembersWhatIsOpen()
