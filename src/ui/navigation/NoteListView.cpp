@@ -82,7 +82,7 @@ void NoteListView::showList(const VisibleList &list, bool mayAnimate)
     const std::optional<RowChanges> changes = m_model.show(list, mayAnimate);
     executeDelayedItemsLayout();
     if (!changes) {
-        if (firstId() != first)
+        if (!mayAnimate || firstId() != first)
             verticalScrollBar()->setValue(0);
         return;
     }
