@@ -10,7 +10,12 @@ namespace SelectedRow {
 inline constexpr int margin = 8;
 inline constexpr qreal radius = ControlPainting::radius;
 
-/// `emphasised`: the keyboard is there.
-inline QColor background(bool emphasised) { return emphasised ? Palette::selectedContent() : Palette::selectedRowOf(1.6f)(); }
+/// `emphasised`: the keyboard is there. Elsewhere the same colour steps back.
+inline QColor background(bool emphasised)
+{
+    QColor colour = Palette::selectedContent();
+    colour.setAlphaF(emphasised ? 1 : 0.22f);
+    return colour;
+}
 
 } // namespace SelectedRow

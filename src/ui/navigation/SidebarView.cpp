@@ -62,7 +62,10 @@ SidebarView::SidebarView(Workspace &workspace, QWidget *parent) : QTreeView(pare
     connect(&workspace.library(), &NoteLibrary::tagsChanged, &m_update, update);
     connect(&workspace.library(), &NoteLibrary::countsChanged, &m_update, update);
     connect(&workspace.list(), &NoteList::optionsChanged, &m_update, update);
-    connect(&workspace.list(), &NoteList::placeChanged, this, &SidebarView::showPlace);
+    connect(&workspace.list(), &NoteList::placeChanged, this, [this] {
+        if (const QModelIndex index = showPlace(); index.isValid())
+            scrollTo(index);
+    });
     showWorkspace();
 }
 
@@ -80,8 +83,20 @@ void SidebarView::showWorkspace()
         }
     }
     showPlace();
-    if (std::exchange(m_hasOtherRows, false) && !m_workspace.library().isLoading())
-        moveFrom(before);
+    if (std::exchange(m_hasOtherRows, false)) {
+        keepInPlace(before);
+        if (!m_workspace.library().isLoading())
+            moveFrom(before);
+    }
+}
+
+void SidebarView::keepInPlace(const QList<VisibleRow> &rows)
+{
+    executeDelayedItemsLayout();
+    const int value = verticalScrollBar()->value();
+    const auto first = std::find_if(rows.begin(), rows.end(), [this](const VisibleRow &row) { return isShown(row.index); });
+    if (value > 0 && first != rows.end())
+        verticalScrollBar()->setValue(value + visualRect(first->index).top() - first->rect.top());
 }
 
 void SidebarView::restoreOpen(const QModelIndex &parent)
@@ -95,17 +110,18 @@ void SidebarView::restoreOpen(const QModelIndex &parent)
     }
 }
 
-void SidebarView::showPlace()
+QModelIndex SidebarView::showPlace()
 {
     const QScopedValueRollback showing(m_isShowing, true);
     const auto &place = m_workspace.list().place();
     const QModelIndex index = place ? m_model.indexOf(*place) : QModelIndex();
-    if (!isShown(index)) {
+    if (!isShown(index))
         selectionModel()->clearSelection();
-    } else if (!selectionModel()->isSelected(index)) {
+    else if (!selectionModel()->isSelected(index))
         selectionModel()->setCurrentIndex(index, QItemSelectionModel::ClearAndSelect);
-        scrollTo(index);
-    }
+    else
+        return {};
+    return index;
 }
 
 void SidebarView::selectionChanged(const QItemSelection &selected, const QItemSelection &deselected)
@@ -191,7 +207,7 @@ QModelIndex SidebarView::indexAt(const QPoint &point) const { return QTreeView::
 void SidebarView::scrollTo(const QModelIndex &index, ScrollHint)
 {
     // While rows come and go, Qt's idea of a current row wanders, and the view must not go with it.
-    if (!isShown(index) || (m_isShowing && !selectionModel()->isSelected(index)))
+    if (m_isShowing || !isShown(index))
         return;
     executeDelayedItemsLayout();
     const QRect rect = visualRect(index);

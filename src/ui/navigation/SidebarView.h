@@ -50,8 +50,10 @@ private:
     void showWorkspace();
     /// Opens and closes the rows below `parent` as the user left them.
     void restoreOpen(const QModelIndex &parent);
-    /// Selects the row of the chosen place. While there is none to be seen, nothing is selected.
-    void showPlace();
+    /// Selects the row of the chosen place, and answers it when it wasn't selected. While none can be seen, none is selected.
+    QModelIndex showPlace();
+    /// Who has scrolled down reads there: rows that come and go above don't push the others away.
+    void keepInPlace(const QList<VisibleRow> &rows);
     void toggle(const QModelIndex &index);
     void remember(const QModelIndex &index, bool isOpen);
 

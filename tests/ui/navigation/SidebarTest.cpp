@@ -239,6 +239,12 @@ private slots:
         QCOMPARE(bar->value(), 0);
         press({Qt::Key_End});
         QCOMPARE(bar->value(), bar->maximum());
+
+        // What comes above the rows that somebody looks at doesn't move them.
+        const int top = m_view->visualRect(row(u"x"_s)).top();
+        QVERIFY(QDir().mkpath(path(u"0"_s)));
+        QTRY_VERIFY(row(u"0"_s).isValid());
+        QCOMPARE(m_view->visualRect(row(u"x"_s)).top(), top);
     }
 
     void remembersWhatIsOpen()
