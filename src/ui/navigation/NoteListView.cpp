@@ -39,6 +39,10 @@ NoteListView::NoteListView(QWidget *parent) : QListView(parent)
     connect(&m_model, &QAbstractItemModel::rowsRemoved, this, forgetTops);
     setModel(&m_model);
 
+    // "Just now" doesn't stay true.
+    m_clock.start(std::chrono::minutes(1));
+    connect(&m_clock, &QTimer::timeout, viewport(), qOverload<>(&QWidget::update));
+
     m_progress.setDuration(motionTime);
     m_progress.setStartValue(0.0);
     m_progress.setEndValue(1.0);

@@ -4,6 +4,7 @@
 #include "ui/navigation/NoteListModel.h"
 
 #include <QListView>
+#include <QTimer>
 #include <QVariantAnimation>
 
 class NoteThumbnails;
@@ -95,4 +96,5 @@ private:
     int m_pressedHeader = -1;
     std::optional<Motion> m_motion;
     QVariantAnimation m_progress;
+    QTimer m_clock;
 };
