@@ -1,11 +1,12 @@
 #include "ui/app/AlertDialog.h"
 
+#include "ui/app/WarningColor.h"
 #include "ui/theme/Fonts.h"
-#include "ui/theme/Palette.h"
 #include "ui/theme/SymbolIcon.h"
 
 #include <QHBoxLayout>
 #include <QLabel>
+#include <QPainter>
 #include <QPushButton>
 
 using namespace Qt::StringLiterals;
@@ -26,10 +27,22 @@ QLabel *paragraph(const QString &text, const QFont &font)
     return label;
 }
 
+class WarningSign : public QWidget {
+public:
+    WarningSign() { setFixedSize(32, 32); }
+
+protected:
+    void paintEvent(QPaintEvent *) override
+    {
+        QPainter painter(this);
+        SymbolIcon::paint(painter, rect(), u"exclamationmark.triangle.fill"_s, warningColor());
+    }
+};
+
 } // namespace
 
 AlertDialog::AlertDialog(const Question &question, QWidget *parent)
-    : QDialog(parent)
+    : QDialog(parent, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowCloseButtonHint)
     , m_onDismissal(question.onDismissal >= 0 ? question.onDismissal : int(question.buttons.size()) - 1)
     , m_answer(m_onDismissal)
 {
@@ -45,12 +58,10 @@ AlertDialog::AlertDialog(const Question &question, QWidget *parent)
 
     auto *message = new QHBoxLayout;
     message->setSpacing(16);
-    if (question.isWarning) {
-        auto *symbol = new QLabel;
-        symbol->setPixmap(SymbolIcon::icon(u"exclamationmark.triangle.fill"_s, Palette::accent).pixmap(32, 32));
-        message->addWidget(symbol, 0, Qt::AlignTop);
-    }
+    if (question.isWarning)
+        message->addWidget(new WarningSign, 0, Qt::AlignTop);
     message->addLayout(texts);
+    message->addStretch(); // long buttons widen the dialog, not the text
 
     // The leading button stands where the eye ends, at the right.
     auto *buttons = new QHBoxLayout;

@@ -7,6 +7,9 @@
 #include "core/notes/NotePaths.h"
 #include "ui/app/TerminationSignals.h"
 #include "ui/editor-next/NextEditorController.h"
+#include "ui/theme/ControlPainting.h"
+#include "ui/theme/Palette.h"
+#include "ui/theme/SymbolIcon.h"
 
 #include <QApplication>
 #include <QDir>
@@ -14,11 +17,33 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+/// A sheet of notes on the program's colour.
+QIcon programIcon()
+{
+    QIcon icon;
+    for (int size : {16, 24, 32, 48, 64, 128}) {
+        QPixmap pixmap(size, size);
+        pixmap.fill(Qt::transparent);
+        QPainter painter(&pixmap);
+        painter.setRenderHint(QPainter::Antialiasing);
+        const QRectF rect(0, 0, size, size);
+        ControlPainting::box(painter, rect, size / 5.0, Palette::link.in({}));
+        SymbolIcon::paint(painter, rect.adjusted(size / 8.0, size / 8.0, -size / 8.0, -size / 8.0), u"vantu.sidebar.allnotes"_s, Qt::white);
+        icon.addPixmap(pixmap);
+    }
+    return icon;
+}
+
+} // namespace
+
 Application::Application(SingleInstance &instance)
     : m_window(m_workspace)
     , m_commands(m_window, m_workspace, [this] { quit(); })
 {
     QApplication::setQuitOnLastWindowClosed(false);
+    QApplication::setWindowIcon(programIcon());
     m_questions.setWindow(&m_window);
     m_workspace.openNotes().editorFactory = [](const NoteEditorSetup &setup) { return std::make_unique<NextEditorController>(setup); };
     Commands::setApplicationTarget(&m_commands);

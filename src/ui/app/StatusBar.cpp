@@ -4,6 +4,7 @@
 #include "base/InterfaceText.h"
 #include "ui/app/AlertDialog.h"
 #include "ui/app/ThemedLabel.h"
+#include "ui/app/WarningColor.h"
 #include "ui/theme/SymbolIcon.h"
 
 #include <QAbstractButton>
@@ -70,7 +71,7 @@ public:
 protected:
     void paintEvent(QPaintEvent *) override
     {
-        const QColor red = Appearance::shared().look().dark ? QColor(0xff, 0x7b, 0x72) : QColor(0xb3, 0x26, 0x1e);
+        const QColor red = warningColor();
         QPainter painter(this);
         SymbolIcon::paint(painter, QRectF(0, (height() - sign) / 2, sign, sign), u"exclamationmark.triangle.fill"_s, red);
         QFont font = this->font();
