@@ -65,6 +65,11 @@ MainWindow::MainWindow(Workspace &workspace)
     restoreLayout();
     applyColumns();
 
+    connect(m_columns, &QSplitter::splitterMoved, this, [this] {
+        const QList<int> widths = m_columns->sizes(); // a hidden column has none
+        m_sidebarWidth = widths.at(0) ? widths.at(0) : m_sidebarWidth;
+        m_listWidth = widths.at(1) ? widths.at(1) : m_listWidth;
+    });
     connect(&workspace.openNotes(), &OpenNotes::activeTitleChanged, this, &MainWindow::updateTitle);
     connect(&workspace, &Workspace::rootChanged, this, &MainWindow::updateChooser);
     connect(&Settings::shared(), &Settings::changed, this, [this](const QString &key) {
@@ -83,17 +88,14 @@ void MainWindow::restoreLayout()
     if (!restoreGeometry(QByteArray::fromBase64(settings.text(frameKey).value_or(QString()).toLatin1())))
         resize(firstSize);
     const QJsonArray stored = settings.value(widthsKey).toArray();
-    const int sidebar = stored.at(0).toInt(ColumnLayout::sidebar.ideal), list = stored.at(1).toInt(ColumnLayout::noteList.ideal);
-    m_columns->setSizes({sidebar, list, std::max(ColumnLayout::leastEditor, width() - sidebar - list)});
+    m_sidebarWidth = stored.at(0).toInt(m_sidebarWidth);
+    m_listWidth = stored.at(1).toInt(m_listWidth);
 }
 
 void MainWindow::storeLayout() const
 {
     Settings::shared().set(frameKey, QString::fromLatin1(saveGeometry().toBase64()));
-    if (m_layout.shown() == ColumnLayout::Columns::All) {
-        const QList<int> widths = m_columns->sizes();
-        Settings::shared().set(widthsKey, QJsonArray{widths.at(0), widths.at(1)});
-    }
+    Settings::shared().set(widthsKey, QJsonArray{m_sidebarWidth, m_listWidth});
 }
 
 void MainWindow::setColumns(ColumnLayout::Columns columns)
@@ -109,6 +111,17 @@ void MainWindow::applyColumns()
 {
     m_columns->widget(0)->setVisible(m_layout.shown() == ColumnLayout::Columns::All);
     m_columns->widget(1)->setVisible(m_layout.shown() != ColumnLayout::Columns::EditorOnly);
+    applyWidths();
+}
+
+void MainWindow::applyWidths()
+{
+    const auto fit = [](int wanted, int room, ColumnLayout::Width width) { return std::clamp(std::min(wanted, room), width.least, width.most); };
+    const bool hasSidebar = m_layout.shown() == ColumnLayout::Columns::All;
+    const int room = width() - ColumnLayout::leastEditor - 2 * m_columns->handleWidth();
+    const int list = fit(m_listWidth, room - (hasSidebar ? m_sidebarWidth : 0), ColumnLayout::noteList);
+    const int sidebar = fit(m_sidebarWidth, room - list, ColumnLayout::sidebar);
+    m_columns->setSizes({sidebar, list, width() - list - (hasSidebar ? sidebar : 0)});
 }
 
 void MainWindow::updateTitle()

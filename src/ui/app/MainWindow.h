@@ -33,11 +33,15 @@ protected:
 private:
     void restoreLayout();
     void applyColumns();
+    /// The user's widths as far as the editor keeps its room: the list gives way first.
+    void applyWidths();
     void updateTitle();
     void updateChooser();
 
     Workspace &m_workspace;
     ColumnLayout m_layout;
     QSplitter *m_columns;
+    int m_sidebarWidth = ColumnLayout::sidebar.ideal;
+    int m_listWidth = ColumnLayout::noteList.ideal;
     WorkspaceChooser *m_chooser = nullptr;
 };

@@ -18,7 +18,7 @@ bool writes(const QKeyEvent &event)
         return false;
     const Qt::KeyboardModifiers held = event.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
     // AltGr arrives as Ctrl+Alt on some keyboards; its characters are typed.
-    if (held && held != (Qt::ControlModifier | Qt::AltModifier))
+    if (held && (held != (Qt::ControlModifier | Qt::AltModifier) || !CommandKeys::command(event, KeyScope::Menu).isEmpty()))
         return false;
     const QChar first = event.text().front();
     return first.isPrint() || first.isSurrogate() || first.category() == QChar::Other_Format || first.category() == QChar::Other_PrivateUse;

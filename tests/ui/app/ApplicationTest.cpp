@@ -123,6 +123,20 @@ private slots:
         });
     }
 
+    void keysOfMenusAreNotTyped()
+    {
+        run([&] {
+            DocumentSession &note = open(u"a.md"_s);
+            note.editor().focusEditor();
+            // As the X server tells Ctrl+Alt+1: with a text.
+            QTest::sendKeyEvent(QTest::Click, QApplication::focusWidget(), Qt::Key_1, u"1"_s, Qt::ControlModifier | Qt::AltModifier);
+            QCOMPARE(note.text(), u"# a\nfirst\n"_s);
+            QCOMPARE(m_program->window().columns(), ColumnLayout::Columns::EditorOnly);
+            m_program->window().setColumns(ColumnLayout::Columns::All);
+            m_program->quit();
+        });
+    }
+
     void strayKeysDecideNoConflict()
     {
         run([&] {
