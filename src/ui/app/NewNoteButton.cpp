@@ -24,7 +24,7 @@ NewNoteButton::NewNoteButton(Workspace &workspace, QWidget *parent)
     connect(this, &QToolButton::clicked, &workspace, qOverload<>(&Workspace::newNote));
     connect(m_templates, &QMenu::aboutToShow, this, [this] {
         m_templates->clear();
-        m_templates->addSection(interfaceText(u"テンプレートから新規メモ"));
+        m_templates->addAction(interfaceText(u"テンプレートから新規メモ"))->setEnabled(false); // a heading
         TemplateMenu::fill(*m_templates, m_workspace);
     });
     connect(&workspace.list(), &NoteList::placeChanged, this, &NewNoteButton::update);

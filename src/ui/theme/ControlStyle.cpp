@@ -163,6 +163,8 @@ void ControlStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *o
         break;
     case PE_PanelButtonTool:
         return toolButton(*painter, *option);
+    case PE_IndicatorButtonDropDown: // the arrow of a tool button is part of the button
+        return;
     case PE_FrameFocusRect:
         // Rows show that they are selected, and buttons draw the ring themselves.
         if (!qobject_cast<const QAbstractItemView *>(widget) && option->state & State_KeyboardFocusChange)
