@@ -39,13 +39,12 @@ QIcon programIcon()
 } // namespace
 
 Application::Application(SingleInstance &instance)
-    : m_window(m_workspace)
+    : m_window(restoredWorkspace())
     , m_commands(m_window, m_workspace, [this] { quit(); })
 {
     QApplication::setQuitOnLastWindowClosed(false);
     QApplication::setWindowIcon(programIcon());
     m_questions.setWindow(&m_window);
-    m_workspace.openNotes().editorFactory = [](const NoteEditorSetup &setup) { return std::make_unique<NextEditorController>(setup); };
     Commands::setApplicationTarget(&m_commands);
 
     connect(&m_window, &MainWindow::closed, this, [this] {
@@ -73,9 +72,15 @@ Application::~Application()
     Commands::setApplicationTarget(nullptr);
 }
 
+Workspace &Application::restoredWorkspace()
+{
+    m_workspace.openNotes().editorFactory = [](const NoteEditorSetup &setup) { return std::make_unique<NextEditorController>(setup); };
+    m_workspace.restore();
+    return m_workspace;
+}
+
 int Application::run(const QStringList &arguments)
 {
-    m_workspace.restore();
     openFiles(arguments, QDir::currentPath());
     m_window.bringForward();
     return QApplication::exec();

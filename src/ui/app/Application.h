@@ -23,6 +23,8 @@ public:
     MainWindow &window() { return m_window; }
 
 private:
+    /// The notes are read in the background while the window is built.
+    Workspace &restoredWorkspace();
     /// Begins with the program's name; relative paths count from `folder`.
     void openFiles(const QStringList &arguments, const QString &folder);
     /// Answers the notes whose text is nowhere but here.
