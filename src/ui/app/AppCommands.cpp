@@ -73,6 +73,13 @@ void AppCommands::addNoteCommands()
     m_commands[u"toggleFoldAtCaret"_s] = withNote([](DocumentSession &note) { note.editor().toggleFoldAtCaret(); });
     m_commands[u"foldAll"_s] = withNote([](DocumentSession &note) { note.editor().foldAll(); });
     m_commands[u"unfoldAll"_s] = withNote([](DocumentSession &note) { note.editor().unfoldAll(); });
+    const auto find = [&withNote](FindAction action) {
+        return withNote([action](DocumentSession &note) { note.editor().find(action); });
+    };
+    m_commands[u"find"_s] = find(FindAction::Show);
+    m_commands[u"findNext"_s] = find(FindAction::Next);
+    m_commands[u"findPrevious"_s] = find(FindAction::Previous);
+    m_commands[u"findAndReplace"_s] = find(FindAction::Replace);
     m_commands[u"goBack"_s] = {[&] { notes.goBack(); }, [&] { return CommandState{notes.canGoBack()}; }};
     m_commands[u"goForward"_s] = {[&] { notes.goForward(); }, [&] { return CommandState{notes.canGoForward()}; }};
 }

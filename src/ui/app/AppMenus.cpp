@@ -84,8 +84,10 @@ void fillEditMenu(QMenu *menu)
 {
     add(menu, {{"undo", u"取り消す"}, {"redo", u"やり直す"}, {},
                {"cut", u"カット"}, {"copy", u"コピー"}, {"paste", u"ペースト"}, {"pasteAsPlainText", u"書式なしでペースト"},
-               {"selectAll", u"すべてを選択"}, {},
-               {"searchNotes", u"メモを検索"}});
+               {"selectAll", u"すべてを選択"}, {}});
+    add(menu->addMenu(interfaceText(u"検索")),
+        {{"find", u"このメモ内を検索…"}, {"findNext", u"次を検索"}, {"findPrevious", u"前を検索"}, {"findAndReplace", u"置換…"}, {},
+         {"searchNotes", u"メモを検索"}});
 }
 
 void fillViewMenu(QMenu *menu)

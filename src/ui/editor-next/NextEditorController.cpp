@@ -3,6 +3,8 @@
 #include "base/Settings.h"
 #include "ui/editor-next/HitTests.h"
 #include "ui/editor-next/NextNoteTextView.h"
+#include "ui/editor/FindBar.h"
+#include "ui/editor/FindFlash.h"
 #include "ui/text/TextScrollArea.h"
 #include "ui/theme/KnobScroller.h"
 
@@ -48,6 +50,10 @@ void NextEditorController::connectEvents()
     connect(m_area->verticalScrollBar(), &QScrollBar::valueChanged, this, &NextEditorController::scheduleViewportReport);
     connect(&Settings::shared(), &Settings::changed, this, &NextEditorController::reloadTheme);
     connect(&Appearance::shared(), &Appearance::changed, this, [this] { m_editor.setStyle(EditorStyle(m_theme)); });
+    connect(&m_scrolling, &QPropertyAnimation::finished, this, [this] {
+        if (isInText(m_revealed))
+            FindFlash::show(*m_view, m_revealed);
+    });
     m_area->installEventFilter(this);
 }
 
@@ -117,6 +123,7 @@ void NextEditorController::revealText(TextRange range)
     m_editor.flow().ensureAll();
     const StructureLine &line = m_editor.lines().lineAt(range.location);
     const qsizetype textStart = std::min(line.contentEnd(), line.start + markerLength(line.kind));
+    m_revealed = TextRange::between(textStart, line.contentEnd());
     scrollLineToTop(m_editor.flow().caretRect({textStart}).top());
 }
 
@@ -137,6 +144,7 @@ void NextEditorController::flash(TextRange range)
     m_shownOnce = true;
     m_editor.folds().unfold(range.location);
     m_view->scrollRangeToVisible(range);
+    FindFlash::show(*m_view, range);
 }
 
 void NextEditorController::scrollToTopIfFirstShown()
@@ -187,7 +195,13 @@ QSet<qsizetype> NextEditorController::foldedHeadings() const { return m_editor.c
 
 // Searching
 
-void NextEditorController::find(FindAction) { focusEditor(); }
+void NextEditorController::find(FindAction action)
+{
+    if (!m_findBar)
+        m_findBar = new FindBar(*this);
+    m_findBar->perform(action);
+}
+
 void NextEditorController::setSearchTerms(const QStringList &, const QSet<QString> &) {}
 bool NextEditorController::revealAttachment(const QSet<QString> &) { return false; }
 

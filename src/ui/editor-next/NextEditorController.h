@@ -8,6 +8,7 @@
 #include <QPointer>
 #include <QPropertyAnimation>
 
+class FindBar;
 class NextNoteTextView;
 class TextScrollArea;
 
@@ -69,7 +70,9 @@ private:
     MarkdownEditor m_editor;
     QPointer<TextScrollArea> m_area;
     QPointer<NextNoteTextView> m_view;
+    FindBar *m_findBar = nullptr; ///< In the area, once it was asked for.
     QPropertyAnimation m_scrolling;
+    TextRange m_revealed; ///< Shown when the scrolling ends.
     bool m_shownOnce = false; ///< It was scrolled to a place, and isn't thrown back to the top.
     bool m_reportScheduled = false;
 };

@@ -22,6 +22,8 @@ public:
     TextSurface *surface() const { return m_surface; }
     /// Gives the surface the size that the area and the text ask for. Happens by itself.
     void fit();
+    /// Keeps room above the text for something that its owner places there.
+    void setRoomAbove(int height) { setViewportMargins(0, height, 0, 0); }
 
 protected:
     void resizeEvent(QResizeEvent *event) override;

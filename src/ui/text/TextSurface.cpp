@@ -154,6 +154,28 @@ bool TextSurface::changeText(TextRange range, const QString &text, std::optional
     return true;
 }
 
+void TextSurface::changeTexts(const QList<TextRange> &ranges, const QString &text)
+{
+    unmarkText();
+    qsizetype caret = m_selection.location;
+    m_store.beginUndoGroup();
+    m_store.beginEditing();
+    ++m_changing;
+    // From the end, so that the ranges before stay right.
+    for (auto range = ranges.crbegin(); range != ranges.crend(); ++range) {
+        if (!shouldChangeText(*range, text))
+            continue;
+        m_store.replace(*range, text, TextStore::EditKind::Step, typingAttributes(*range));
+        if (range->location < caret)
+            caret = std::max(caret, range->end()) + text.size() - range->length;
+    }
+    m_store.endEditing();
+    setSelectedRange({caret, 0});
+    --m_changing;
+    m_store.endUndoGroup();
+    didChangeText();
+}
+
 /// Replaces without asking, and puts the caret where it belongs in the same undo step.
 void TextSurface::edit(TextRange range, const QString &text, TextStore::EditKind kind, qsizetype caret)
 {

@@ -59,6 +59,8 @@ public:
     /// Ask, replace, notify. Without a selection given, the old one moves along. False when refused.
     /// Whether it is an undo step of its own is up to the caller (`breakUndoCoalescing`, or a group of the store).
     bool changeText(TextRange range, const QString &text, std::optional<TextRange> selection = {});
+    /// The same for many places, in order and apart from each other, in one undo step.
+    void changeTexts(const QList<TextRange> &ranges, const QString &text);
     void breakUndoCoalescing() { m_store.breakUndo(); }
 
     /// What is typed or committed. In place of the given range, else of the composed text, else of the selection.
