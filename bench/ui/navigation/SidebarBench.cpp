@@ -6,6 +6,7 @@
 #include <QApplication>
 #include <QDir>
 #include <QJsonArray>
+#include <QPainter>
 #include <QScrollBar>
 #include <QTemporaryDir>
 #include <QtTest>
@@ -67,6 +68,12 @@ int main(int argc, char **argv)
     SidebarView view(workspace);
     view.resize(216, 800);
     view.show();
+    {
+        // The first text that a program paints loads the fonts.
+        QImage image(216, 28, QImage::Format_ARGB32);
+        QPainter painter(&image);
+        SidebarRowPainter::paint(painter, image.rect(), {.title = u"資料 1"_s, .count = 1}, {});
+    }
     report("open the workspace", [&] {
         workspace.openFolder(root);
         while (workspace.library().isLoading())

@@ -54,7 +54,11 @@ SidebarView::SidebarView(Workspace &workspace, QWidget *parent) : QTreeView(pare
 
     m_update.setSingleShot(true);
     m_update.setInterval(0);
-    connect(&m_update, &QTimer::timeout, this, &SidebarView::showWorkspace);
+    connect(&m_update, &QTimer::timeout, this, [this] {
+        // With thousands of rows each half takes its time; the user's events come in between.
+        m_branches = SidebarBranch::of(m_workspace);
+        QTimer::singleShot(0, this, &SidebarView::showBranches);
+    });
     const auto update = qOverload<>(&QTimer::start);
     connect(&workspace, &Workspace::rootChanged, &m_update, update);
     connect(&workspace, &Workspace::pinsChanged, &m_update, update);
@@ -66,17 +70,18 @@ SidebarView::SidebarView(Workspace &workspace, QWidget *parent) : QTreeView(pare
         if (const QModelIndex index = showPlace(); index.isValid())
             scrollTo(index);
     });
-    showWorkspace();
+    m_branches = SidebarBranch::of(workspace);
+    showBranches();
 }
 
 // What is shown
 
-void SidebarView::showWorkspace()
+void SidebarView::showBranches()
 {
     const QList<VisibleRow> before = visibleRows();
     {
         const QScopedValueRollback showing(m_isShowing, true);
-        m_model.show(SidebarBranch::of(m_workspace));
+        m_model.show(m_branches);
         if (m_hasOtherRows) {
             scheduleDelayedItemsLayout(); // once, and not for each row that opens
             restoreOpen({});

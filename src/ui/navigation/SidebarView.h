@@ -47,7 +47,7 @@ private:
         QRect rect;
     };
 
-    void showWorkspace();
+    void showBranches();
     /// Opens and closes the rows below `parent` as the user left them.
     void restoreOpen(const QModelIndex &parent);
     /// Selects the row of the chosen place, and answers it when it wasn't selected. While none can be seen, none is selected.
@@ -71,6 +71,7 @@ private:
     void paintMotion(QPainter &painter, qreal progress) const;
 
     Workspace &m_workspace;
+    QList<SidebarBranch> m_branches; ///< what to show next, or already shown
     SidebarModel m_model;
     OpenBranches m_open;
     QTimer m_update; ///< one for all that changes at a time
