@@ -197,8 +197,10 @@ void EditorTextView::deleteToEndOfParagraph()
 
 void EditorTextView::transpose()
 {
-    if (hasMarkedText() || !selectedRange().isEmpty() || !DeletionRules::blocksTranspose(context(), selectedRange().location))
-        TextSurface::transpose();
+    if (!hasMarkedText() && selectedRange().isEmpty() && DeletionRules::blocksTranspose(context(), selectedRange().location))
+        return;
+    TextSurface::transpose();
+    scrollRangeToVisible(selectedRange());
 }
 
 // Typing and pasting beside what is drawn as one
@@ -343,6 +345,7 @@ void EditorTextView::scrollRangeToVisible(TextRange range)
     const qreal visible = visibleHeight();
     if (visible <= 0)
         return TextSurface::scrollRangeToVisible(range);
+    flow().ensureAll(); // lines above that change their height later would push the place out of sight again
     const auto line = [this](qsizetype offset) {
         const TextCaret place = offset == caret().offset ? caret() : TextCaret{std::clamp<qsizetype>(offset, 0, text().size())};
         return flow().caretRect(place).translated(textOrigin());
