@@ -265,11 +265,15 @@ private:
         FileDates::setModified(made, {m_tick += 1'000'000'000});
         const QByteArray from = QFile::encodeName(made);
         const QByteArray to = QFile::encodeName(m_file);
-        if (::renameat2(AT_FDCWD, from.constData(), AT_FDCWD, to.constData(), RENAME_EXCHANGE) == 0) {
-            m_wanted -= words(read(made)) - words(text);
-            QFile::remove(made);
-        } else {
-            QFile::rename(made, m_file);
+        // A save may make the file, or take its place, at any moment.
+        for (;;) {
+            if (::renameat2(AT_FDCWD, from.constData(), AT_FDCWD, to.constData(), RENAME_EXCHANGE) == 0) {
+                m_wanted -= words(read(made)) - words(text);
+                QFile::remove(made);
+                break;
+            }
+            if (::renameat2(AT_FDCWD, from.constData(), AT_FDCWD, to.constData(), RENAME_NOREPLACE) == 0)
+                break;
         }
         note(u"from outside -> "_s + text);
     }
@@ -328,14 +332,23 @@ private:
         m_isFull = full;
     }
 
-    QString check() const
+    QString check()
+    {
+        QString lost = missingWords();
+        if (!lost.isEmpty() && m_session) {
+            // A save that meets a new version in the last moment holds it in its hands until it has put it back.
+            m_session->finishSaving();
+            lost = missingWords();
+        }
+        return lost.isEmpty() ? QString() : u"lost: "_s + lost;
+    }
+    QString missingWords() const
     {
         Words there = words(editorText());
         QDirIterator files(m_home.path(), {u"*.md"_s}, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
         while (files.hasNext())
             there += words(read(files.next()));
-        const Words lost = m_wanted - there;
-        return lost.isEmpty() ? QString() : u"lost: "_s + QStringList(lost.values()).join(u' ');
+        return QStringList((m_wanted - there).values()).join(u' ');
     }
     /// When all is quiet again, a note is saved or in conflict.
     QString settle()
