@@ -65,10 +65,17 @@ SidebarView::SidebarView(Workspace &workspace, QWidget *parent) : QTreeView(pare
     connect(&workspace.library(), &NoteLibrary::foldersChanged, &m_update, update);
     connect(&workspace.library(), &NoteLibrary::tagsChanged, &m_update, update);
     connect(&workspace.library(), &NoteLibrary::countsChanged, &m_update, update);
-    connect(&workspace.list(), &NoteList::optionsChanged, &m_update, update);
-    connect(&workspace.list(), &NoteList::placeChanged, this, [this] {
+    NoteList &list = workspace.list();
+    connect(&list, &NoteList::optionsChanged, this, [this, &list, counted = list.includesSubfolders()]() mutable {
+        const bool counts = list.includesSubfolders();
+        if (std::exchange(counted, counts) != counts)
+            m_update.start();
+    });
+    connect(&list, &NoteList::placeChanged, this, [this, &list] {
         if (const QModelIndex index = showPlace(); index.isValid())
             scrollTo(index);
+        else if (list.place() && !m_model.indexOf(*list.place()).isValid())
+            m_update.start(); // some places only have a row while there is something in them, or they are chosen
     });
     m_branches = SidebarBranch::of(workspace);
     showBranches();

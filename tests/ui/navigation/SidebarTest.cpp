@@ -177,6 +177,21 @@ private slots:
         QCOMPARE(model.indexOf(SidebarItem::tag(u"501"_s)).row(), 501);
     }
 
+    void countsNotes()
+    {
+        const auto count = [this](const QString &title) { return row(title).data(Qt::AccessibleDescriptionRole).toString(); };
+        QTRY_COMPARE(count(u"A"_s), u"2 件のメモ"_s);
+        list().setIncludesSubfolders(false);
+        QTRY_COMPARE(count(u"A"_s), u"1 件のメモ"_s);
+        list().setIncludesSubfolders(true);
+        write(u"A/5.md"_s, u"# 5\n#x\n- [ ] \n"_s);
+        QTRY_COMPARE(count(u"A"_s), u"3 件のメモ"_s);
+        QCOMPARE(count(u"x"_s), u"2 件のメモ"_s);
+        QCOMPARE(count(u"ピン留め"_s), QString());
+        m_workspace->togglePin(path(u"A/5.md"_s));
+        QTRY_COMPARE(count(u"ピン留め"_s), u"1 件のメモ"_s);
+    }
+
     void selectsPlaces()
     {
         click(u"C"_s);
