@@ -25,6 +25,7 @@ void noteSearch();
 void workspaceLists();
 void newNotes();
 void noteTitles();
+void tableCells();
 void blockStructure();
 void calloutLayout();
 void codeFences();
@@ -56,6 +57,7 @@ inline constexpr void (*all[])() = {
     workspaceLists,
     newNotes,
     noteTitles,
+    tableCells,
     blockStructure,
     calloutLayout,
     codeFences,

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <QString>
+
+/// Between a cell's Markdown and the text that is shown and edited for it.
+namespace TableCellText {
+
+/// The text without the markup around or inside it.
+QString display(const QString &source);
+/// The Markdown for an edited text. What stood around the whole `original`, emphasis or a link, stays.
+QString source(const QString &edited, const QString &original);
+
+/// With a backslash before each pipe that has none, so that the text stays in its cell.
+QString escape(QStringView text);
+/// With a space for each line break.
+QString onOneLine(QStringView text);
+
+} // namespace TableCellText
