@@ -147,7 +147,7 @@ void CodeFormats::readStyleSheet(CodeReader &reader, bool slashComments)
     int depth = 0;
     while (!reader.atEnd()) {
         const char16_t unit = reader.peek();
-        const bool startsName = reader.nameEnd(reader.place() + 1) > reader.place() + 1;
+        const bool startsName = CodeReader::isNameSign(reader.peek(1));
         if (unit == u'"' || unit == u'\'') {
             reader.take(Kind::String, reader.stringEnd());
         } else if (unit == u'#' && CodeReader::isHexDigit(reader.peek(1))) {
@@ -168,7 +168,8 @@ void CodeFormats::readStyleSheet(CodeReader &reader, bool slashComments)
             while (QChar(reader.unit(end)).isLetter() || reader.unit(end) == u'%')
                 ++end;
             reader.take(Kind::Number, end);
-        } else if (const qsizetype end = reader.nameEnd(reader.place(), false); depth > 0 && end > reader.place()) {
+        } else if (depth > 0 && unit != u':' && CodeReader::isNameSign(unit)) {
+            const qsizetype end = reader.nameEnd(reader.place(), false);
             if (reader.unit(reader.behindBlanks(end)) == u':')
                 reader.take(Kind::Keyword, end);
             else

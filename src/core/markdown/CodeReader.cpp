@@ -83,12 +83,8 @@ qsizetype CodeReader::identifierEnd(qsizetype from) const
 
 qsizetype CodeReader::nameEnd(qsizetype from, bool withColons) const
 {
-    while (from < m_code.size()) {
-        const QChar sign = m_code[from];
-        if (!sign.isLetterOrNumber() && sign != u'-' && sign != u'_' && !(withColons && sign == u':'))
-            break;
+    while (isNameSign(unit(from)) && (withColons || unit(from) != u':'))
         ++from;
-    }
     return from;
 }
 

@@ -47,6 +47,8 @@ public:
     static bool isDigit(char16_t unit) { return unit >= u'0' && unit <= u'9'; }
     static bool isHexDigit(char16_t unit) { return isDigit(unit) || (lower(unit) >= u'a' && lower(unit) <= u'f'); }
     static bool startsIdentifier(char16_t unit) { return (lower(unit) >= u'a' && lower(unit) <= u'z') || unit == u'_' || unit == u'$'; }
+    /// Part of a name in markup or a style sheet.
+    static bool isNameSign(QChar sign) { return sign.isLetterOrNumber() || sign == u'-' || sign == u'_' || sign == u':'; }
     static bool isLineEnd(char16_t unit) { return unit == u'\n' || unit == u'\r'; }
     static bool isBlank(char16_t unit) { return unit == u' ' || unit == u'\t'; }
 

@@ -307,6 +307,30 @@ void InlineScanners::imageTokens(QStringView text, const Visitor &visit)
     }
 }
 
+void InlineScanners::wikiLinks(QStringView text, const Visitor &visit)
+{
+    Ahead<NextAnyOf> targetEnd{{text, u"]|#\n"}};
+    Ahead<NextAnyOf> headingEnd{{text, u"]|\n"}};
+    Ahead<NextAnyOf> labelEnd{{text, u"]\n"}};
+    for (qsizetype bracket = text.indexOf(u'['); bracket >= 0;) {
+        const qsizetype start = bracket + 2;
+        bracket = text.indexOf(u'[', bracket + 1);
+        if (bracket != start - 1 || (start > 2 && text[start - 3] == u'!'))
+            continue;
+        const qsizetype target = targetEnd.from(start);
+        const qsizetype heading = has(text, target, u'#') ? headingEnd.from(target + 1) : target;
+        const qsizetype label = has(text, heading, u'|') ? labelEnd.from(heading + 1) : heading;
+        if (target == start || !has(text, label, u']') || !has(text, label + 1, u']'))
+            continue;
+        const Match match(text, {TextRange::between(start - 2, label + 2), TextRange::between(start, target),
+                                 heading > target ? TextRange::between(target, heading) : tookNoPart,
+                                 label > heading ? TextRange::between(heading + 1, label) : tookNoPart});
+        if (!visit(match))
+            return;
+        bracket = text.indexOf(u'[', label + 2);
+    }
+}
+
 void InlineScanners::imageOnly(QStringView text, const Visitor &visit)
 {
     const qsizetype start = skipBlanks(text, 0);

@@ -1,6 +1,7 @@
 #include "core/markdown/LinkPath.h"
 
 #include "base/FileNames.h"
+#include "core/markdown/CharacterClasses.h"
 
 #include <QDir>
 #include <QStringDecoder>
@@ -16,11 +17,7 @@ QString absolute(const QString &path, const QString &folder)
 }
 
 /// Everything that a pattern takes for white space ends a target, and so does what the escapes themselves consist of.
-bool needsEscape(QChar unit)
-{
-    return u"%#?()\t\n\f\r"_s.contains(unit) || unit.category() == QChar::Separator_Space
-        || unit.category() == QChar::Separator_Line || unit.category() == QChar::Separator_Paragraph;
-}
+bool needsEscape(QChar unit) { return u"%#?()"_s.contains(unit) || CharacterClasses::isSpace(unit.unicode()); }
 
 bool isSameName(QStringView left, QStringView right)
 {

@@ -1,9 +1,11 @@
 #include "core/markdown/WikiLinks.h"
 
 #include "base/Characters.h"
+#include "base/FileNames.h"
 #include "base/Lines.h"
 #include "base/Trim.h"
 #include "core/markdown/FileExtensions.h"
+#include "core/markdown/InlineScanners.h"
 #include "core/markdown/LinkEdits.h"
 #include "core/markdown/LinkPath.h"
 #include "core/markdown/MarkdownRegex.h"
@@ -49,11 +51,15 @@ std::optional<QString> notePath(QStringView target)
 /// Where a moved file is now; nothing for files that stayed.
 std::optional<QString> moved(const QString &file, const WikiLinks::Move &move)
 {
-    if (!move.isFolder)
-        return file == move.from ? std::optional(move.to) : std::nullopt;
-    if (!file.startsWith(move.from + u'/'))
+    const qsizetype depth = move.from.count(u'/');
+    const QString item = file.section(u'/', 0, depth);
+    const QString inside = file.section(u'/', depth + 1);
+    if (move.isFolder == inside.isEmpty())
         return {};
-    return move.to + file.sliced(move.from.size());
+    // Links find a file in spite of other case or composition, unless another one really has the name.
+    if (item != move.from && (composedLower(item) != composedLower(move.from) || FileNames::isTaken(item)))
+        return {};
+    return move.isFolder ? move.to + u'/' + inside : move.to;
 }
 
 /// The folder that the note's links were written for.
@@ -66,9 +72,10 @@ QString formerFolder(const QString &note, const WikiLinks::Move &move)
 
 } // namespace
 
-const Pattern &WikiLinks::regex()
+const ScannedPattern &WikiLinks::regex()
 {
-    static const Pattern pattern(uR"((?<!!)\[\[([^\]\|#\n]+)(#[^\]\|\n]*)?(?:\|([^\]\n]*))?\]\])");
+    // (?<!!)\[\[([^\]\|#\n]+)(#[^\]\|\n]*)?(?:\|([^\]\n]*))?\]\]
+    static const ScannedPattern pattern(InlineScanners::wikiLinks);
     return pattern;
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/Pattern.h"
+#include "core/markdown/ScannedPattern.h"
 
 #include <QSet>
 #include <QString>
@@ -20,7 +20,7 @@ struct Backlink {
 namespace WikiLinks {
 
 /// 1: the target, 2: "#" and a heading, 3: the shown text.
-const Pattern &regex();
+const ScannedPattern &regex();
 
 /// What a target and a note's name have in common when the link means the note: folder, case, composition and ".md" don't
 /// count.

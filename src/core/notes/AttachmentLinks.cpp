@@ -51,12 +51,6 @@ bool means(QStringView path, const QString &folder, const QString &goneFile)
     return composedLower(file) == composedLower(goneFile) && !FileNames::isTaken(file);
 }
 
-const Pattern &wikiReference()
-{
-    static const Pattern pattern(uR"(!?\[\[([^\]\|\n]+)(?:\|[^\]\n]*)?\]\])");
-    return pattern;
-}
-
 } // namespace
 
 std::optional<QString> AttachmentLinks::moving(const QString &text, const QString &fromFolder, const QString &toFolder)
@@ -94,8 +88,8 @@ std::optional<QString> AttachmentLinks::renaming(const QString &text, const QStr
         }
     });
     const QString oldName = composedLower(fileName(from));
-    LinkEdits::forEachOutsideCode(text, wikiReference(), u"[[", [&](const Pattern::Match &reference) {
-        const QStringView written = reference.text(1);
+    LinkEdits::forEachOutsideCode(text, MarkdownRegex::imageToken(), u"[[", [&](const Pattern::Match &reference) {
+        const QStringView written = reference.text(1); // empty for links without "[["
         for (const QStringView name : {written, LinkPath::path(written)}) {
             if (composedLower(Trim::spacesAndTabs(name)) != oldName)
                 continue;

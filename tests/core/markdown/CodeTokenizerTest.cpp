@@ -1,5 +1,6 @@
 #include "core/markdown/CodeLanguages.h"
 #include "core/markdown/CodeTokenizer.h"
+#include "tests/core/markdown/LinearTime.h"
 
 #include <QTest>
 
@@ -43,6 +44,16 @@ private slots:
         for (const CodeTokenizer::Token &token : CodeTokenizer::tokens(code, language))
             found.append(u"%1[%2]"_s.arg(u"cksntf"_s[int(token.kind)], code.mid(token.range.location, token.range.length)));
         QTEST(found.join(u' '), "expected");
+    }
+
+    void anyCodeCostsLinearTime()
+    {
+        for (const QString &language : {u"swift"_s, u"python"_s, u"json"_s, u"yaml"_s, u"html"_s, u"scss"_s, u"diff"_s}) {
+            for (const QString &piece : {u"a"_s, u" "_s, u"\"a"_s, u"'''"_s, u"\\"_s, u"/*"_s, u"<a "_s, u"<!--"_s, u"{a "_s, u"#a"_s, u"1"_s, u"a:"_s}) {
+                const QString code = piece.repeated(60000 / piece.size());
+                QVERIFY2(costsLinearTime([&] { CodeTokenizer::tokens(code, language); }), qPrintable(language + u": "_s + piece));
+            }
+        }
     }
 
     void knowsLanguages()

@@ -46,6 +46,8 @@ private slots:
         QTest::newRow("not these") << u"---\nk: [t](Trip.md)\n---\n`[t](Trip.md)` ![t](Trip.md) [t](/w/a/Trip.md)\n```\n[t](Trip.md)\n```\n"_s
                                    << u"/w/a/Index.md"_s << trip << QString();
         QTest::newRow("folder") << u"[t](a/Trip.md#top)"_s << u"/w/Index.md"_s << folder << u"[t](x/a/Trip.md#top)"_s;
+        QTest::newRow("written otherwise") << u"[t](../A/TR%C3%89.md)"_s << u"/w/x/Index.md"_s << QStringList{u"/w/a/tre\u0301.md"_s, u"/w/x/t.md"_s} << u"[t](t.md)"_s;
+        QTest::newRow("into a folder, written otherwise") << u"[t](A/b/T.md)"_s << u"/w/Index.md"_s << folder << u"[t](x/a/b/T.md)"_s;
         QTest::newRow("both inside") << u"[t](Trip.md)"_s << u"/w/x/a/Index.md"_s << folder << QString();
     }
     void movingMarkdownLinks()
