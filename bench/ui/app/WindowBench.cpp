@@ -101,8 +101,9 @@ void prepare(QApplication &application)
     AppStyle::install(application);
 }
 
-/// One start: ends as soon as a click on a note has opened it.
-int startProgram(int argc, char **argv, const QString &notes)
+/// One start: ends as soon as a click on a note has opened it, without the work of a proper end.
+/// With `writesIndex` it stays until the notes are read and their index is written.
+int startProgram(int argc, char **argv, const QString &notes, bool writesIndex)
 {
     QApplication application(argc, argv);
     prepare(application);
@@ -111,17 +112,22 @@ int startProgram(int argc, char **argv, const QString &notes)
     Application program(instance);
     QTimer poll;
     QObject::connect(&poll, &QTimer::timeout, &application, [&] {
-        if (program.workspace().list().displayed().noteCount() > 0 && clickNote(program, 2))
-            QApplication::exit(0);
+        // One of the two isn't the note that was open last time.
+        if (program.workspace().list().displayed().noteCount() > 0 && (clickNote(program, 2) || clickNote(program, 3)))
+            std::_Exit(0);
     });
-    poll.start(1);
+    if (writesIndex)
+        QTimer::singleShot(6000, &application, [] { QApplication::exit(0); });
+    else
+        poll.start(1);
+    QTimer::singleShot(30'000, &application, [] { qFatal("No note took a click within half a minute"); });
     return program.run({});
 }
 
 int startBareWindow(int argc, char **argv)
 {
     class Window : public QMainWindow {
-        void mousePressEvent(QMouseEvent *) override { QApplication::exit(0); }
+        void mousePressEvent(QMouseEvent *) override { std::_Exit(0); }
     };
     QApplication application(argc, argv);
     Window window;
@@ -156,8 +162,7 @@ int compareStarts(const QString &notes, const QString &caches)
         QDir(caches).removeRecursively();
         self({u"--start"_s, notes});
     });
-    QThread::sleep(3); // the index is written a little later
-    self({u"--start"_s, notes});
+    self({u"--index"_s, notes});
     const double again = medianOf(7, [&] { self({u"--start"_s, notes}); });
     std::printf("grep -r over the notes        %7.0f ms\n"
                 "bare window, until a click    %7.0f ms\n"
@@ -241,8 +246,8 @@ int main(int argc, char **argv)
     const QString mode = argc > 1 ? QString::fromLocal8Bit(argv[1]) : QString();
     if (mode == "--bare"_L1)
         return startBareWindow(argc, argv);
-    if (mode == "--start"_L1)
-        return startProgram(argc, argv, QString::fromLocal8Bit(argv[2]));
+    if (mode == "--start"_L1 || mode == "--index"_L1)
+        return startProgram(argc, argv, QString::fromLocal8Bit(argv[2]), mode == "--index"_L1);
 
     // Nobody's settings or notes are touched.
     QTemporaryDir home;
@@ -252,6 +257,9 @@ int main(int argc, char **argv)
         QFile::setPermissions(folder, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
         qputenv(variable, folder.toLocal8Bit());
     }
+    // The index of a temporary folder isn't kept, and these notes stand for somebody's own.
+    QDir().mkpath(home.filePath(u"tmp"_s));
+    qputenv("TMPDIR", home.filePath(u"tmp"_s).toLocal8Bit());
     const QString notes = home.filePath(u"notes"_s);
     NoteCorpus().write(notes);
     if (mode == "--busy"_L1)
