@@ -144,6 +144,9 @@ void keysInCells()
     note.moveTo({0, 1});
     note.apply(TableEditing::newline(note.selection(), note.text()));
     same(u"Enter → 同じ列の下のセルへ"_s, note.cell(), u"1 1"_s);
+    note.apply(TableEditing::previousRow(note.selection(), note.text()));
+    same(u"表で⇧Returnを押すと同じ列の上へ移動する"_s, note.cell(), u"0 1"_s);
+    note.moveTo({1, 1});
     note.apply(TableEditing::vertical(false, note.selection(), note.selection().location + 1, note.text()));
     same(u"最後の行で ↓ → 表の後ろへ出る"_s, note.selection().location, note.table().range.end());
     note.moveTo({0, 0});

@@ -1,4 +1,5 @@
 #include "base/Lines.h"
+#include "core/markdown/DocumentStructure.h"
 #include "core/markdown/TableDocument.h"
 #include "core/markdown/TableEditing.h"
 #include "tests/core/markdown/LinearTime.h"
@@ -77,6 +78,18 @@ private slots:
             const TableDocument::Display shown = TableDocument::display(text);
             const QString back = TableDocument::markdown(shown.text, shown.originals);
             QVERIFY2(back == text, qPrintable(described(text) + described(shown.text) + described(back)));
+        });
+    }
+
+    void everyTableOfANoteCanBeRead()
+    {
+        fuzz([](Random &random) {
+            const QString text = randomText(random, 40).remove(u'\r').remove(u'\u2029');
+            const DocumentStructure structure(text);
+            for (const TableBlock &table : structure.tables) {
+                const TextRange lines = structure.lines[table.firstLine].range().united(structure.lines[table.lastLine].range());
+                QVERIFY2(MarkdownTable::parse(text.sliced(lines.location, lines.length)), qPrintable(described(text.sliced(lines.location, lines.length))));
+            }
         });
     }
 
