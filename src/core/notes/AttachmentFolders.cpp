@@ -21,7 +21,9 @@ std::optional<QString> AttachmentFolders::chosen(const QString &root)
         return {};
     const QString folder = QDir::cleanPath(root + u'/' + name.toString());
     for (const QLatin1StringView own : {SystemFolders::archive, SystemFolders::trash, SystemFolders::templates, ".vantu"_L1, ".pennet"_L1}) {
-        if (folder == SystemFolders::path(root, own))
+        const QString path = SystemFolders::path(root, own);
+        // What lies in the trash goes when somebody empties it.
+        if (folder == path || (own.startsWith('.') && folder.startsWith(path + u'/')))
             return {};
     }
     return PathCheck::isInside(folder, root) ? std::optional(folder) : std::nullopt;

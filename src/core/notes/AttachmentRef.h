@@ -27,7 +27,7 @@ struct AttachmentRef {
 
 struct AttachmentRef::Found {
     std::optional<AttachmentRef> first; ///< the earliest one stands for the note in lists
-    /// The lower-case file names, each once: images, embeds, linked files, then PDFs in wiki links.
+    /// The file names, composed and in lower case, each once: images, embeds, linked files, then PDFs in wiki links.
     QStringList names;
 };
 

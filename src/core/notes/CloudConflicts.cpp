@@ -1,6 +1,7 @@
 #include "core/notes/CloudConflicts.h"
 
 #include "base/AppIdentity.h"
+#include "base/Characters.h"
 #include "base/FileNames.h"
 #include "base/FileWriter.h"
 #include "base/Trim.h"
@@ -84,7 +85,7 @@ QString CloudConflicts::copyName(const QString &note, const QString &device)
         name = u"ほかの端末"_s;
     const QString extension = QFileInfo(note).suffix();
     constexpr qsizetype longestDevice = 40;
-    return FileNames::fitted(NotePaths::baseName(note), u'（' + name.first(std::min(name.size(), longestDevice)) + u"で書いた版）."_s
+    return FileNames::fitted(NotePaths::baseName(note), u'（' + Characters::prefix(name, longestDevice).toString() + u"で書いた版）."_s
                                                             + (extension.isEmpty() ? u"md"_s : extension));
 }
 

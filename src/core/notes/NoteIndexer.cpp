@@ -75,6 +75,7 @@ struct NoteIndexer::Index {
     const bool keepsTemporaryRoots;
 
     QHash<QString, NoteSummary> notes; ///< by path
+    QString notesRoot;                 ///< below which they lie
     QString consideredRoot;            ///< whose stored notes were looked for
     std::optional<QString> storedRoot; ///< whose notes the store has
     std::shared_ptr<NoteIndexStore> store;
@@ -108,6 +109,7 @@ struct NoteIndexer::Index {
         return store != nullptr;
     }
 
+    void enter(const QString &root);
     void load(const QString &root);
     /// Loads what is stored, then reads what the folders have otherwise.
     Result loadAndScan(const Scan &scan, const std::shared_ptr<ScanProgress> &progress);
@@ -123,8 +125,21 @@ struct NoteIndexer::Index {
     void save(const QString &root, std::optional<int> stoppingAfter);
 };
 
+/// A workspace may lie in the one before. Its notes would keep their places there, so none of them stays.
+void NoteIndexer::Index::enter(const QString &root)
+{
+    if (std::exchange(notesRoot, root) == root)
+        return;
+    notes.clear();
+    consideredRoot.clear();
+    changed.clear();
+    removed.clear();
+    ++saveGeneration; // a save that waits would put these notes under the old root
+}
+
 void NoteIndexer::Index::load(const QString &root)
 {
+    enter(root);
     if (consideredRoot == root)
         return;
     consideredRoot = root;
@@ -165,6 +180,7 @@ NoteIndexer::Result NoteIndexer::Index::loadAndScan(const Scan &scan, const std:
 NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const std::vector<NoteOnDisk> &files,
                                              const std::shared_ptr<ScanProgress> &progress)
 {
+    enter(scan.root);
     Result result;
     QHash<QString, NoteSummary> found;
     const auto keep = [&found, &progress](const NoteSummary &note) {

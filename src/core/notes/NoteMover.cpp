@@ -1,6 +1,7 @@
 #include "core/notes/NoteMover.h"
 
 #include "base/Characters.h"
+#include "base/FileDates.h"
 #include "base/FileWriter.h"
 #include "base/FolderListing.h"
 #include "core/notes/AttachmentLinks.h"
@@ -14,6 +15,7 @@
 #include <QStringDecoder>
 
 #include <algorithm>
+#include <cerrno>
 #include <unistd.h>
 
 using namespace Qt::StringLiterals;
@@ -37,12 +39,24 @@ std::optional<QString> readUtf8(const QString &path)
 
 void keepLinks(const QString &note, const QString &fromFolder)
 {
-    const auto text = fromFolder == folderOf(note) ? std::nullopt : readUtf8(note);
-    const auto changed = text ? AttachmentLinks::moving(*text, fromFolder, folderOf(note)) : std::nullopt;
-    if (!changed)
+    if (fromFolder == folderOf(note))
         return;
-    if (const auto written = FileWriter::write(note, changed->toUtf8()); !written)
-        qWarning("The links of a moved note can't be written: %s", qPrintable(written.error().text()));
+    constexpr int patience = 5;
+    for (int attempt = 1;; ++attempt) {
+        const auto date = FileDates::modified(note);
+        const auto text = date ? readUtf8(note) : std::nullopt;
+        const auto changed = text ? AttachmentLinks::moving(*text, fromFolder, folderOf(note)) : std::nullopt;
+        if (!changed)
+            return;
+        const auto written = FileWriter::write(note, changed->toUtf8(), {}, date);
+        if (written)
+            return;
+        // Another program may write the note just now: then its text counts, and is read again.
+        if (written.error().code != ESTALE || attempt == patience) {
+            qWarning("The links of a moved note can't be written: %s", qPrintable(written.error().text()));
+            return;
+        }
+    }
 }
 
 void keepLinks(const FileMover::Moved &moved)

@@ -31,9 +31,11 @@ Check check(const NoteSave &save)
     const auto note = NoteFile::read(save.file);
     if (!note)
         return {Result{FileDates::modified(save.file) ? Outcome::ChangedElsewhere : Outcome::Missing}};
-    if (note->text == save.knownText)
+    // As the editor shows them: a title line that another computer added is no change either.
+    const auto shown = [&save](const QString &text) { return shownText(text, save.file, save.hasTitleLine); };
+    if (shown(note->text) == shown(save.knownText))
         return {{}, note->modified};
-    if (shownText(note->text, save.file, save.hasTitleLine) == save.text)
+    if (shown(note->text) == save.text)
         return {Result{Outcome::AlreadyThere, note->modified}};
     return {Result{Outcome::ChangedElsewhere}};
 }

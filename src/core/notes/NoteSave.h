@@ -15,7 +15,7 @@ struct NoteSave {
     bool hasTitleLine = true;
     QString text;
 
-    QString knownText; ///< what the file held when it was last read or written, to the unit
+    QString knownText; ///< what the file held when it was last read or written
     std::optional<FileTime> knownDate = {}; ///< its date then; without one the texts are compared
     bool overwrite = false; ///< the version with the known date, whatever it holds; without a date, a new file
 

@@ -23,7 +23,7 @@ struct NoteFacts {
     QStringList tagKeys;  ///< the same in lower case
     QStringList linkKeys; ///< the notes it links to, each once (`WikiLinks::key`)
     std::optional<AttachmentRef> attachment; ///< the first one
-    QStringList attachmentNames; ///< lower case
+    QStringList attachmentNames; ///< composed and in lower case
     int openTaskCount = 0;
     QString taskSnippet;  ///< what is still to do; empty without open tasks
     NameOrder::Key titleOrder;

@@ -101,7 +101,7 @@ private slots:
         };
         QCOMPARE(store(u"/media/ "_s), u"/media"_s);
         QCOMPARE(store(u"a/b"_s), u"/a/b"_s);
-        for (const QString &setting : {u""_s, u" / "_s, u"."_s, u"../x"_s, u"a/../.."_s, u".trash"_s})
+        for (const QString &setting : {u""_s, u" / "_s, u"."_s, u"../x"_s, u"a/../.."_s, u".trash"_s, u".trash/x"_s})
             QCOMPARE(store(setting), u"/ファイル"_s);
     }
 

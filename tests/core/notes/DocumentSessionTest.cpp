@@ -154,6 +154,13 @@ private slots:
         note.save();
         QCOMPARE(note.onDisk(), u"# Plan\n\nHello!"_s);
 
+        // Another computer added the title line that is shown here anyway.
+        OpenNote untitled(u"Hello"_s);
+        untitled.editor->typeAtEnd(u"!"_s);
+        untitled.write(u"# Plan\n\nHello"_s);
+        untitled.save();
+        QCOMPARE(untitled.onDisk(), u"# Plan\n\nHello!"_s);
+
         note.editor->typeAtEnd(u"?"_s);
         note.write(note.session->text()); // the same edit came from another computer
         note.save();

@@ -101,6 +101,16 @@ private slots:
         QCOMPARE(title(indexer.loadAndWait(root()), note), u"よそから来た題"_s);
     }
 
+    void workspaceWithinTheOneBeforeHasPlacesOfItsOwn()
+    {
+        NoteIndexer indexer(store());
+        indexer.scanAndWait(root());
+        const QString inner = path(u"仕事"_s);
+        for (const NoteSummary &note : indexer.scanFromStoreAndWait(inner))
+            QCOMPARE(note->folder, QString());
+        QCOMPARE(indexer.scanFromStoreAndWait(root()).size(), 10);
+    }
+
     void twoProcessesWithTwoWorkspacesDontMixRows()
     {
         const QString other = root() + u"/仕事"_s;

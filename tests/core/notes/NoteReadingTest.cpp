@@ -76,6 +76,7 @@ private slots:
         QTest::newRow("encoded") << u"![](a/My%20Photo.PNG) ![[x.png|200]]"_s << std::optional(AttachmentRef{Kind::Image, u"a/My%20Photo.PNG"_s})
                                  << QStringList{u"my photo.png"_s, u"x.png"_s};
         QTest::newRow("web image first") << u"![](https://e.com/a.png) ![](b.png)"_s << none << QStringList{u"b.png"_s};
+        QTest::newRow("decomposed") << u"[](か\u3099.pdf)"_s << std::optional(AttachmentRef{Kind::File, u"か\u3099.pdf"_s}) << QStringList{u"が.pdf"_s};
         QTest::newRow("recording") << u"[声](a.M4A)"_s << std::optional(AttachmentRef{Kind::File, u"a.M4A"_s}) << QStringList{u"a.m4a"_s};
     }
     void attachments()
