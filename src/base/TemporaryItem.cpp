@@ -131,7 +131,7 @@ int TemporaryItem::replaceOnly(const QString &target, FileTime date)
         return ESTALE;
     // The two files change places, so that what really stood there can still be looked at, and put back.
     if (const int error = exchange(m_path, target))
-        return error == EINVAL || error == ENOSYS ? replace(target) : error == ENOENT ? ESTALE : error;
+        return error == EINVAL || error == ENOSYS || error == EOPNOTSUPP ? replace(target) : error == ENOENT ? ESTALE : error;
     if (FileDates::modified(m_path) == date)
         return 0; // the old file goes away with this item
     exchange(m_path, target);

@@ -3,13 +3,18 @@
 #include "tests/base/ChildProcess.h"
 
 #include <QDir>
+#include <QElapsedTimer>
 #include <QTemporaryDir>
 #include <QTest>
 
+#include <atomic>
 #include <csignal>
+#include <cstdio>
+#include <fcntl.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/xattr.h>
+#include <thread>
 
 using namespace Qt::StringLiterals;
 
@@ -98,6 +103,49 @@ private slots:
         const FileTime old{-1'234'567'891};
         QVERIFY(FileWriter::write(file, "three", {.created = old, .modified = old}));
         QCOMPARE(FileDates::of(file), (FileDates::Dates{old, old}));
+    }
+
+    /// A sync program brings version after version, while saves replace only what they have read.
+    void aSaveReplacesNothingUnseen()
+    {
+        // In memory, where it can be had: both meet more often without a disk to wait for.
+        const QTemporaryDir folder((QFileInfo(u"/dev/shm"_s).isWritable() ? u"/dev/shm"_s : QDir::tempPath()) + u"/vantu-XXXXXX"_s);
+        const QString file = folder.filePath(u"note.md"_s);
+        QVERIFY(FileWriter::write(file, "first"));
+        std::atomic<bool> isDone = false;
+        int brought = 0;
+        QSet<QByteArray> replacedThere;
+        std::thread other([&] {
+            const QString made = folder.filePath(u"made"_s);
+            while (!isDone) {
+                QFile version(made);
+                if (!version.open(QIODevice::WriteOnly))
+                    return;
+                version.write("version " + QByteArray::number(++brought));
+                version.close();
+                FileDates::setModified(made, {brought * 1'000'000'000LL});
+                ::renameat2(AT_FDCWD, QFile::encodeName(made).constData(), AT_FDCWD, QFile::encodeName(file).constData(), RENAME_EXCHANGE);
+                replacedThere.insert(contents(made));
+            }
+        });
+        QSet<QByteArray> replacedHere;
+        QElapsedTimer timer;
+        timer.start();
+        while (timer.elapsed() < 500) {
+            const auto date = FileDates::modified(file);
+            const QByteArray text = contents(file);
+            if (date && FileDates::modified(file) == date && FileWriter::write(file, "saved", {}, date))
+                replacedHere.insert(text);
+        }
+        isDone = true;
+        other.join();
+
+        QSet<QByteArray> found = replacedHere + replacedThere;
+        for (const QString &name : QDir(folder.path()).entryList(everything))
+            found.insert(contents(folder.filePath(name)));
+        for (int version = 1; version <= brought; ++version)
+            QVERIFY2(found.contains("version " + QByteArray::number(version)), qPrintable(u"%1 of %2"_s.arg(version).arg(brought)));
+        QVERIFY(!replacedHere.isEmpty());
     }
 
     void aNewFileReplacesNothing()
