@@ -64,3 +64,11 @@ QList<TextRange> EditorProbe::foldedText() const
     }
     return folded;
 }
+
+QMap<qsizetype, qreal> EditorProbe::lineTops()
+{
+    QMap<qsizetype, qreal> tops;
+    view().flow().ensureAll();
+    view().flow().visitFrames([&tops](TextRange line, qreal top, qreal) { tops[line.location] = top; });
+    return tops;
+}

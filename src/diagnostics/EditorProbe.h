@@ -4,6 +4,8 @@
 #include "ui/editor-next/NextEditorController.h"
 #include "ui/editor-next/SyntaxReveal.h"
 
+#include <QMap>
+
 /// A whole editor in a window that nobody sees, driven the way keys, menus and the input method do.
 class EditorProbe : public EditingProbe {
 public:
@@ -18,6 +20,8 @@ public:
     /// Folds the heading that begins with this text, or opens it.
     void toggleFold(const QString &heading);
     QList<TextRange> foldedText() const;
+    /// Where each line that isn't left out begins, and its height in the container.
+    QMap<qsizetype, qreal> lineTops();
 
     NextEditorController &editor() { return m_editor; }
     TextSurface &view() { return *m_editor.textSurface(); }

@@ -8,6 +8,8 @@
 #include <QHash>
 #include <QRegularExpression>
 
+#include <cmath>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -65,6 +67,20 @@ QString shown(const EditorProbe &probe)
     return text;
 }
 
+/// The first line that stands elsewhere than in the same note opened anew.
+QString misplacedLine(EditorProbe &probe, SyntaxReveal::Mode symbols)
+{
+    if (probe.editor().isComposingText() || !probe.foldedText().isEmpty())
+        return {};
+    EditorProbe reopened(probe.text(), probe.selection(), symbols);
+    const QMap<qsizetype, qreal> tops = probe.lineTops(), expected = reopened.lineTops();
+    for (auto line = expected.begin(); line != expected.end(); ++line) {
+        if (std::abs(tops.value(line.key(), -1000) - line.value()) >= 0.5)
+            return u" 位置 %1: 書いたあと %2 / 開き直し %3"_s.arg(line.key()).arg(tops.value(line.key(), -1000)).arg(line.value());
+    }
+    return {};
+}
+
 } // namespace
 
 void SelfTest::keys(const QList<KeyRow> &rows)
@@ -75,6 +91,6 @@ void SelfTest::keys(const QList<KeyRow> &rows)
         static const QRegularExpression key(uR"(\S*「[^」]*」|\S*\([^)]*\)|\S+)"_s);
         for (auto keys = key.globalMatch(row.keys); keys.hasNext();)
             press(probe, keys.next().captured());
-        same(row.name, shown(probe), row.expected);
+        same(row.name, shown(probe) + misplacedLine(probe, row.symbols), row.expected);
     }
 }

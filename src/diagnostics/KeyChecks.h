@@ -7,7 +7,8 @@
 
 namespace SelfTest {
 
-/// A note in the editor, the keys that are pressed, and how it must stand then.
+/// A note in the editor, the keys that are pressed, and how it must stand then. Each line must also stand where it would if
+/// the note were opened anew.
 ///
 /// Texts carry the caret as "‸" (two enclose the selection), expected ones also "⟦" and "⟧" around folded text. Keys are
 /// written as on the keyboard and stand apart: "← ⇧→ ⌫ ⌘A 改行"; "「あ」" is typed text, "変換「あ」" text being composed,

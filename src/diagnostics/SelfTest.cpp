@@ -1,7 +1,5 @@
 #include "diagnostics/SelfTest.h"
 
-#include "diagnostics/sections/Sections.h"
-
 #include <cstdio>
 
 using namespace Qt::StringLiterals;
@@ -46,11 +44,10 @@ void SelfTest::report(const QString &name, bool ok, const QString &got)
     print(u"FAIL  "_s + name + u"  got: "_s + quoted(got));
 }
 
-bool SelfTest::run()
+int SelfTest::run(std::span<void (*const)()> sections)
 {
     failures = 0;
-    for (const auto section : Sections::all)
+    for (const auto section : sections)
         section();
-    print(failures == 0 ? u"ALL PASSED"_s : u"%1 FAILED"_s.arg(failures));
-    return failures == 0;
+    return failures;
 }

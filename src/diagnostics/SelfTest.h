@@ -4,15 +4,16 @@
 #include <QString>
 
 #include <concepts>
+#include <span>
 
 /// The program's test of itself: a few hundred named checks, one line each on standard output.
 ///
-/// Each group of checks is a function in a file of its own under `sections/`. Most are rows of two tables: `same` for
-/// values, and `edits` (see EditChecks.h) for what keys and commands do to a text.
+/// Each group of checks is a function in a file of its own under `sections/`. Most are rows of three tables: `same` for
+/// values, `edits` (EditChecks.h) for what the editing rules do to a text, `keys` (KeyChecks.h) for what happens in an editor.
 namespace SelfTest {
 
-/// Runs all sections. Whether every check passed.
-bool run();
+/// Runs these groups. How many checks failed.
+int run(std::span<void (*const)()> sections);
 
 /// The result of one check. `got` describes what was observed; it is printed when the check fails.
 void report(const QString &name, bool ok, const QString &got);

@@ -79,6 +79,14 @@ void Sections::calloutLayout()
     }
     SelfTest::same(u"注の無い [^nai] は、書いた名前を薄い上付きで見せる"_s, raised, QStringList{u"1"_s, u"2"_s, u"nai"_s});
 
+    const qsizetype reference = note.text.indexOf(u"[^1]"_s);
+    const QRectF caret = note.editor.flow().caretRect({reference});
+    SelfTest::same(u"脚注クリック: 上付き番号の右寄りでも脚注参照に当たる"_s,
+                   HitTests::characterIndex(note.editor.flow(), caret.center() + QPointF(5, 0)).value_or(-1), reference);
+    const EditorStyle &style = note.editor.style();
+    report(u"脚注字下げ: 3桁番号（100.）では1桁より広い字下げを確保して切れを防ぐ"_s, style.footnoteIndent(100) > style.footnoteIndent(1),
+           QString::number(style.footnoteIndent(100)));
+
     ShownNote untitled(u"# 題\n> [!NOTE]\n> 中身"_s, SyntaxReveal::Mode::Hidden);
     const qreal headCaret = untitled.editor.flow().caretRect({13}).height();
     const qreal bodyCaret = untitled.editor.flow().caretRect({17}).height();

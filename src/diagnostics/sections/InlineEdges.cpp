@@ -11,6 +11,8 @@ void Sections::inlineEdges()
         {u"飾りの先頭で ⌘B: **** を入れず記号の外へ出る"_s, u"# 題\n**‸太字**\n"_s, {u"mdBold"}, u"# 題\n‸**太字**\n"_s},
         {u"複数書式の交差トグル: *あい*う の「いう」を太字にしても記号が衝突せず3文字すべて正しく読める"_s, u"# 題\n*あ‸い*う‸"_s, {u"mdBold"},
          u"# 題\n*あ*__*い*う__"_s},
+        {u"段落をまたぐ ~~…~~ を選んで取り消し線を押すと、二重にせず外側の記号を外す"_s, u"‸~~1行目\n\n2行目~~‸"_s, {u"mdStrikethrough"},
+         u"‸1行目\n\n2行目‸"_s},
     });
     const auto matches = [](const ScannedPattern &pattern, const QString &text) {
         QStringList found;

@@ -27,14 +27,21 @@ void newNotes();
 void noteTitles();
 void tableCells();
 void blockStructure();
-void calloutLayout();
-void codeFences();
 void savedNotes();
 void movedFiles();
-void caretAndDeletion();
-void typingInNotes();
 
-inline constexpr void (*all[])() = {
+
+/// What needs the editor.
+void typingInNotes();
+void listIndents();
+void caretAndDeletion();
+void titleLine();
+void blocksInPlace();
+void codeFences();
+void inlineLooks();
+void calloutLayout();
+
+inline constexpr void (*ofRules[])() = {
     lineContinuation,
     selectionToggles,
     tagsInText,
@@ -59,12 +66,19 @@ inline constexpr void (*all[])() = {
     noteTitles,
     tableCells,
     blockStructure,
-    calloutLayout,
-    codeFences,
     savedNotes,
     movedFiles,
-    caretAndDeletion,
+};
+
+inline constexpr void (*ofEditor[])() = {
     typingInNotes,
+    listIndents,
+    caretAndDeletion,
+    titleLine,
+    blocksInPlace,
+    codeFences,
+    inlineLooks,
+    calloutLayout,
 };
 
 } // namespace Sections

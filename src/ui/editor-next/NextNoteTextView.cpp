@@ -87,6 +87,7 @@ void NextNoteTextView::insertFootnote()
     const auto footnote = TextEditing::insertFootnoteParts(selectedRange(), text(), m_hasTitleLine);
     if (!footnote)
         return;
+    editor().folds().unfold(text().size()); // where the note is written next
     breakUndoCoalescing();
     store().beginUndoGroup();
     if (changeText(footnote->tail.range, footnote->tail.text) && changeText({footnote->at, 0}, footnote->reference))
@@ -249,8 +250,10 @@ void NextNoteTextView::addMissingFootnote()
     if (line.kind.type == Kind::Fence || line.kind.type == Kind::Code || line.kind.isTable())
         return;
     const auto note = TextEditing::footnoteNoteParts(caret, text(), m_hasTitleLine, context().lines.structure().footnoteLines);
-    if (note)
-        apply({note->tail, {note->tail.range.location + note->tail.text.size(), 0}});
+    if (!note)
+        return;
+    editor().folds().unfold(text().size());
+    apply({note->tail, {note->tail.range.location + note->tail.text.size(), 0}});
 }
 
 void NextNoteTextView::insertNewline()
