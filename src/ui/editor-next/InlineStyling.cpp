@@ -1,5 +1,7 @@
 #include "ui/editor-next/InlineStyling.h"
 
+#include "core/markdown/CodeTokenizer.h"
+#include "core/markdown/InlineParser.h"
 #include "ui/text/TextMeasure.h"
 
 #include <QHash>
@@ -93,9 +95,11 @@ public:
             return;
         case Kind::Escape:
             break;
+        case Kind::Html:
+            tag();
+            return;
         case Kind::Image:
         case Kind::ImageText:
-        case Kind::Html:
             return; // as written
         }
         for (const TextRange marker : {m_open, m_close}) {
@@ -139,6 +143,20 @@ private:
             style.font = font;
             style.color = m_style.inlineCodeText;
             style.background = InlineBackground{m_style.inlineCodeBackground, pad()};
+        });
+    }
+
+    /// In the colours of code, so that what stands between tags can be read.
+    void tag()
+    {
+        static constexpr std::pair<int, CodeTokenizer::Kind> parts[]{
+            {1, CodeTokenizer::Kind::Type}, {2, CodeTokenizer::Kind::Number}, {3, CodeTokenizer::Kind::String}};
+        InlineSyntax::htmlPartRegex().forEach(m_context.store.view(m_span.range), [this](const Pattern::Match &match) {
+            for (const auto &[group, kind] : parts) {
+                if (const auto part = match.group(group))
+                    recolor(part->shifted(m_whole.location), m_style.codeColors[int(kind)]);
+            }
+            return true;
         });
     }
 

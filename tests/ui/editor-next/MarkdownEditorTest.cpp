@@ -131,6 +131,41 @@ private slots:
         QCOMPARE(note.shown(), u"a\nb"_s);
     }
 
+    /// As long as no line wraps otherwise.
+    void markupShowsWithoutMovingALine()
+    {
+        Writing note(everything(), Mode::Editing, true);
+        note.editor.flow().setWidth(5000);
+        const auto places = [&note] {
+            note.editor.flow().ensureAll();
+            QList<std::pair<qreal, qreal>> places;
+            for (const StructureLine &line : note.editor.lines().lines()) {
+                const auto placed = note.editor.flow().lineFor(line.start);
+                places.append({placed->top, placed->layout->lines().first().baseline});
+            }
+            return places;
+        };
+        note.moveTo(0, 0, false);
+        const auto before = places();
+        for (qsizetype caret = 0; caret <= note.editor.store().length(); ++caret) {
+            note.moveTo(caret);
+            QCOMPARE(places(), before);
+        }
+    }
+
+    void htmlIsColouredLikeCode()
+    {
+        Writing note(u"<a b=\"c\">d</a>"_s);
+        const QList<QColor> &colors = note.editor.style().codeColors;
+        const QString text = note.editor.store().text();
+        QStringList colored;
+        for (const auto &run : note.editor.flow().lineFor(0)->layout->paragraph().runs()) {
+            if (const auto kind = colors.indexOf(run.style.color); kind >= 0)
+                colored.append(u"%1 %2"_s.arg(kind).arg(text.mid(run.range.location, run.range.length)));
+        }
+        QCOMPARE(colored, (QStringList{u"4 a"_s, u"3 b"_s, u"2 \"c\""_s, u"4 a"_s}));
+    }
+
     /// However a text came about, it looks as if it had been opened like that.
     void nothingOldStaysInThePicture()
     {
