@@ -300,12 +300,12 @@ std::optional<LineSpan> DocumentStructure::codeBlockLines(qsizetype line) const
     const std::optional<int> block = lines[line].codeBlock;
     if (!block)
         return {};
-    LineSpan span{line, line};
-    while (span.first > 0 && lines[span.first - 1].codeBlock == block)
-        --span.first;
-    while (span.last + 1 < lines.size() && lines[span.last + 1].codeBlock == block)
-        ++span.last;
-    return span;
+    // The lines of a block stand together, and it may be as long as the note: its ends are found by halving.
+    const auto isInBlock = [&block](const StructureLine &other) { return other.codeBlock == block; };
+    const auto isOutside = [&block](const StructureLine &other) { return other.codeBlock != block; };
+    const auto here = lines.begin() + line;
+    return LineSpan{std::partition_point(lines.begin(), here, isOutside) - lines.begin(),
+                    std::partition_point(here, lines.end(), isInBlock) - lines.begin() - 1};
 }
 
 std::optional<TextRange> DocumentStructure::sectionBody(qsizetype headingLine) const
