@@ -1,8 +1,27 @@
 #include "core/markdown/MarkdownText.h"
+#include "core/notes/NoteSummary.h"
+#include "core/notes/TagNode.h"
 #include "diagnostics/SelfTest.h"
 #include "diagnostics/sections/Sections.h"
 
 using namespace Qt::StringLiterals;
+
+namespace {
+
+void tagsOfANote()
+{
+    const NoteSummary note = NoteSummary::make(u"/tmp/a.md"_s, u"#最初のタグ\n本文 #仕事 と #仕事/議事録 と #Private。"_s, {}, {}, u"/tmp"_s);
+    SelfTest::same(u"タグ行はタイトルにしない"_s, note->title, u"a"_s);
+    SelfTest::same(u"子タグも親タグで絞り込める"_s, QList{note.hasTag(u"仕事"_s), note.hasTag(u"仕事/議事録"_s), note.hasTag(u"仕"_s)},
+                   QList{true, true, false});
+    QStringList tree;
+    for (const TagNode &tag : TagNode::tree({note}))
+        tree.append(tag.id + u'(' + (tag.children.isEmpty() ? QString() : tag.children.first().id) + u')');
+    tree.sort();
+    SelfTest::same(u"タグのツリー"_s, tree, QStringList{u"private()"_s, u"仕事(仕事/議事録)"_s, u"最初のタグ()"_s});
+}
+
+} // namespace
 
 void Sections::tagsInText()
 {
@@ -15,4 +34,5 @@ void Sections::tagsInText()
     SelfTest::same(u"飾りの中のタグもタグのまま"_s,
                    tags(u"本文 **#仕事** と ~~#旅行~~ と ==#読書== と *#料理* と C#言語 と ## 見出し"_s), u"仕事 旅行 読書 料理"_s);
     SelfTest::same(u"リンクの行き先はタグではない"_s, tags(u"[目次](#intro) と [[#見出し]] と #旅"_s), u"旅"_s);
+    tagsOfANote();
 }
