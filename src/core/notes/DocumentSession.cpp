@@ -200,10 +200,14 @@ void DocumentSession::saveEnded(const NoteSave &save, const NoteSave::Result &re
         return;
     emit savingChanged();
     const QPointer<DocumentSession> self(this);
-    for (const auto &then : std::exchange(m_afterSaving, {})) {
+    for (auto waiting = std::exchange(m_afterSaving, {}); !waiting.isEmpty();) {
+        waiting.takeFirst()();
         if (!self)
-            return; // one of them closed the note, which the others may still mean
-        then();
+            return; // it closed the note, which the others may still mean
+        if (m_saver.isRunning()) {
+            m_afterSaving = waiting + m_afterSaving; // it began the next save
+            return;
+        }
     }
 }
 

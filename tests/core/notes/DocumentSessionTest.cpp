@@ -107,6 +107,19 @@ private slots:
         QTRY_VERIFY(!other.session);
         QCOMPARE(other.onDisk(), u"# Plan\na"_s);
 
+        // Who comes after one that saves again waits for that save too.
+        bool isSavingThen = true;
+        note.editor->typeAtEnd(u"d"_s);
+        note.session->saveNow();
+        note.session->afterSaving([&] {
+            note.editor->typeAtEnd(u"e"_s);
+            note.session->saveNow();
+        });
+        note.session->afterSaving([&] { isSavingThen = note.session->isSaving(); });
+        note.session->finishSaving();
+        QVERIFY(!isSavingThen);
+        QCOMPARE(note.onDisk(), u"# Plan\naaaaabcde"_s);
+
         note.editor->pendingCell = u"|cell|"_s;
         note.save();
         QVERIFY(note.onDisk().endsWith(u"|cell|"_s));

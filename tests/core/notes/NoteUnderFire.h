@@ -232,7 +232,7 @@ private:
             m_session->saveNow();
         else if (!m_session->conflict())
             killInTheMiddleOfASave();
-        m_wanted -= words(editorText()) - m_promised;
+        m_wanted -= words(editorText()) - m_promised - wordsOnDisk();
         m_session.reset();
     }
 
@@ -344,11 +344,15 @@ private:
     }
     QString missingWords() const
     {
-        Words there = words(editorText());
+        return QStringList((m_wanted - words(editorText()) - wordsOnDisk()).values()).join(u' ');
+    }
+    Words wordsOnDisk() const
+    {
+        Words there;
         QDirIterator files(m_home.path(), {u"*.md"_s}, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
         while (files.hasNext())
             there += words(read(files.next()));
-        return QStringList((m_wanted - there).values()).join(u' ');
+        return there;
     }
     /// When all is quiet again, a note is saved or in conflict.
     QString settle()
