@@ -12,6 +12,7 @@
 
 #include <QEvent>
 #include <QGridLayout>
+#include <QKeyEvent>
 #include <QPainter>
 #include <QPushButton>
 #include <QScrollBar>
@@ -178,15 +179,13 @@ bool FindBar::eventFilter(QObject *watched, QEvent *event)
 {
     if (watched == parentWidget() && event->type() == QEvent::Resize)
         setGeometry(0, 0, parentWidget()->width(), m_room);
-    return QWidget::eventFilter(watched, event);
-}
-
-void FindBar::keyPressEvent(QKeyEvent *event)
-{
-    if (event->key() == Qt::Key_Escape)
+    // What the text itself has no use for.
+    if (watched == parentWidget() && event->type() == QEvent::KeyPress && !isHidden() && !m_surface.hasMarkedText()
+        && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape) {
         close();
-    else
-        QWidget::keyPressEvent(event);
+        return true;
+    }
+    return QWidget::eventFilter(watched, event);
 }
 
 void FindBar::paintEvent(QPaintEvent *)

@@ -44,7 +44,13 @@ FindFlash::FindFlash(TextSurface &surface, TextRange range)
 {
     setObjectName(u"findFlash"_s);
     setAttribute(Qt::WA_TransparentForMouseEvents);
-    connect(&surface, &TextSurface::textChanged, this, &QObject::deleteLater);
+    connect(&surface.store(), &TextStore::moved, this, [this](const TextEdit &edit) {
+        if (!edit.changesText)
+            return;
+        m_time.stop(); // the place may be gone
+        hide();
+        deleteLater();
+    });
     connect(&m_time, &QVariantAnimation::valueChanged, this, &FindFlash::follow);
     connect(&m_time, &QVariantAnimation::finished, this, &QObject::deleteLater);
     m_time.setDuration(duration);

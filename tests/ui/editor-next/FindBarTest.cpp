@@ -141,6 +141,18 @@ private slots:
         QVERIFY(note.editor.textSurface()->hasInput());
         note.editor.textSurface()->undo();
         QCOMPARE(note.editor.displayedText(), QString(text).remove(u'‸'));
+        QTest::keyClick(note.editor.textSurface(), Qt::Key_Escape);
+        QVERIFY(!note.bar().isVisibleTo(&note.area()));
+    }
+
+    void aReloadedNoteIsSearchedAnew()
+    {
+        Searched note(u"# 題\n長い長い長い文\n犬\n"_s);
+        note.search(u"犬"_s);
+        note.editor.replaceWholeText(u"# 犬"_s);
+        QTRY_COMPARE(note.marked(), QStringList{u"犬"_s});
+        note.editor.find(FindAction::Next);
+        QCOMPARE(note.editor.caretSelection(), (TextRange{2, 1}));
     }
 
     void whatIsReadStaysInPlace()
