@@ -205,9 +205,9 @@ QList<TextRange> SyntaxReveal::textEdited(const TextEdit &edit, TextRange change
     QList<InlineSpan> after;
     for (const Paragraph &paragraph : renewed)
         after += paragraph.spans;
-    const auto behind = std::lower_bound(kept.begin(), kept.end(), region.location,
-                                         [](const Paragraph &paragraph, qsizetype at) { return paragraph.range.location < at; });
-    m_paragraphs = kept.mid(0, behind - kept.begin()) + renewed + kept.mid(behind - kept.begin());
+    const qsizetype above = std::count_if(kept.cbegin(), kept.cend(),
+                                          [&](const Paragraph &paragraph) { return paragraph.range.location < region.location; });
+    m_paragraphs = kept.first(above) + renewed + kept.sliced(above);
 
     QList<TextRange> changes;
     const auto addNew = [&](const QList<InlineSpan> &spans, const QList<InlineSpan> &others) {

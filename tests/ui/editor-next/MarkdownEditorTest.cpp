@@ -259,6 +259,18 @@ private slots:
         QCOMPARE(note.editor.lines().frontMatterEnd(), 0);
     }
 
+    /// What is known about other paragraphs stays as it is, however much is written above or below them.
+    void emphasisOverLineEndsStaysWhileOthersWrite()
+    {
+        const QString others = u"**a\nb**\n\n"_s.repeated(3);
+        Writing note(u"‸c\n\n"_s + others + u"c"_s);
+        note.type(u"d"_s.repeated(40));
+        note.moveTo(note.editor.store().length());
+        note.type(u"d"_s.repeated(40));
+        note.replace({note.editor.store().text().indexOf(u"b**"), 0}, u"\n\n"_s); // the first is none any more
+        QCOMPARE(note.shown().count(u"**"_s), 2);
+    }
+
     void composedTextIsToldOnceItIsKept()
     {
         Writing note(u"**a‸**"_s);
