@@ -32,9 +32,11 @@ int fill(int descriptor, const QByteArray &data, const FileWriter::Dates &dates)
 {
     if (const int error = writeAll(descriptor, data))
         return error;
-    FileDates::setCreated(descriptor, dates.created.value_or(FileDates::modified(descriptor)));
-    if (dates.modified)
-        FileDates::setModified(descriptor, *dates.modified);
+    const FileTime now = FileTime::now();
+    FileDates::setCreated(descriptor, dates.created.value_or(now));
+    // Many file systems go by a clock with ticks of milliseconds. Another program's change in the same tick would have the
+    // same date, and pass for this text.
+    FileDates::setModified(descriptor, dates.modified.value_or(now));
     // Some file systems have nothing to synchronise, and say so.
     return ::fsync(descriptor) == 0 || errno == EINVAL ? 0 : errno;
 }

@@ -26,6 +26,12 @@ QByteArray contents(const QString &file)
     return open.open(QIODevice::ReadOnly) ? open.readAll() : QByteArray("(unreadable)");
 }
 
+/// In memory, where it can be had: programs meet more often without a disk to wait for.
+QString quickFolder()
+{
+    return (QFileInfo(u"/dev/shm"_s).isWritable() ? u"/dev/shm"_s : QDir::tempPath()) + u"/vantu-XXXXXX"_s;
+}
+
 constexpr auto everything = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
 
 /// Saves larger and larger versions until the disk takes no more. Empty when the last good version and nothing else is there.
@@ -108,8 +114,7 @@ private slots:
     /// A sync program brings version after version, while saves replace only what they have read.
     void aSaveReplacesNothingUnseen()
     {
-        // In memory, where it can be had: both meet more often without a disk to wait for.
-        const QTemporaryDir folder((QFileInfo(u"/dev/shm"_s).isWritable() ? u"/dev/shm"_s : QDir::tempPath()) + u"/vantu-XXXXXX"_s);
+        const QTemporaryDir folder(quickFolder());
         const QString file = folder.filePath(u"note.md"_s);
         QVERIFY(FileWriter::write(file, "first"));
         std::atomic<bool> isDone = false;
@@ -146,6 +151,22 @@ private slots:
         for (int version = 1; version <= brought; ++version)
             QVERIFY2(found.contains("version " + QByteArray::number(version)), qPrintable(u"%1 of %2"_s.arg(version).arg(brought)));
         QVERIFY(!replacedHere.isEmpty());
+    }
+
+    /// A program that watches the folder may write the file at once, within one tick of the file system's clock.
+    void aChangeRightAfterASaveHasAnotherDate()
+    {
+        const QTemporaryDir folder(quickFolder());
+        const QString file = folder.filePath(u"note.md"_s);
+        for (int round = 0; round < 200; ++round) {
+            const auto saved = FileWriter::write(file, "saved");
+            QCOMPARE(FileDates::modified(file), *saved);
+            QFile other(file);
+            QVERIFY(other.open(QIODevice::WriteOnly));
+            other.write("changed");
+            other.close();
+            QVERIFY(FileDates::modified(file) != *saved);
+        }
     }
 
     void aNewFileReplacesNothing()
