@@ -134,6 +134,8 @@ std::optional<TextEditing::CalloutLines> TextEditing::calloutBlock(qsizetype loc
 EditResult TextEditing::callout(const std::optional<QString> &keyword, TextRange given, QStringView text, bool hasTitle)
 {
     const TextRange selection = EditedText::withoutFrontMatter(EditedText::within(given, text), text);
+    if (EditedText::isInFrontMatter(selection.location, text))
+        return {{}, selection};
     const auto existing = calloutBlock(selection.location, text);
     if (!existing)
         return newCallout(keyword.value_or(u"NOTE"_s), selection, text, hasTitle);

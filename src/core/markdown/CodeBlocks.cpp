@@ -91,7 +91,7 @@ std::optional<EditResult> TextEditing::codeBlock(TextRange given, QStringView te
 {
     const TextRange selection = EditedText::withoutFrontMatter(EditedText::within(given, text), text);
     const auto title = EditedText::titleLine(text, hasTitle);
-    if (title && Lines::paragraphRange(text, selection).contains(title->location))
+    if ((title && Lines::paragraphRange(text, selection).contains(title->location)) || EditedText::isInFrontMatter(selection.location, text))
         return {};
     const auto existing = closedCodeBlock(selection.location, text);
     if (existing && selection.end() <= existing->close.end())

@@ -61,6 +61,11 @@ TextRange withoutFrontMatter(TextRange selection, QStringView text)
     return selection.location < end && selection.end() > end ? TextRange::between(end, selection.end()) : selection;
 }
 
+bool isInFrontMatter(qsizetype position, QStringView text)
+{
+    return Lines::paragraphRange(text, {position, 0}).location < TitleLine::frontMatterEnd(text);
+}
+
 Block block(TextRange selection, QStringView text)
 {
     const TextRange range = Lines::paragraphRange(text, selection);

@@ -12,6 +12,8 @@ TextRange withoutTrailingLineFeeds(TextRange selection, QStringView text);
 
 /// The selection without the front matter that it reaches into from below. A selection within it stays.
 TextRange withoutFrontMatter(TextRange selection, QStringView text);
+/// Whether a position lies on a line of the front matter. A block made there would end it, and the note would lose its title.
+bool isInFrontMatter(qsizetype position, QStringView text);
 
 /// The whole lines that a selection touches.
 struct Block {

@@ -84,7 +84,7 @@ const Pattern &TextEditing::footnoteDefinition()
 std::optional<TextEditing::NewFootnote> TextEditing::insertFootnoteParts(TextRange selection, QStringView text, bool hasTitle)
 {
     const qsizetype at = EditedText::within(selection, text).end();
-    if (isOnTitle(at, text, hasTitle))
+    if (isOnTitle(at, text, hasTitle) || EditedText::isInFrontMatter(at, text))
         return {};
     const QString name = QString::number(nextNumber(text));
     return NewFootnote{at, u"[^"_s + name + u']', tail(at, text, name)};

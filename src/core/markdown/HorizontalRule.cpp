@@ -32,6 +32,8 @@ std::optional<EditResult> TextEditing::horizontalRule(TextRange given, QStringVi
 
     // Selected text stays; the rule comes behind it.
     const qsizetype caret = EditedText::withoutTrailingLineFeeds(selection, text).end();
+    if (EditedText::isInFrontMatter(caret, text))
+        return {};
     const Line line = TextEditing::line(caret, text);
     if (MarkdownRegex::horizontalRule().occursIn(line.text))
         return EditResult{TextReplacement{line.range, {}}, {line.range.location, 0}};

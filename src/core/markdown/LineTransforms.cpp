@@ -48,6 +48,13 @@ std::optional<EditResult> transformLines(TextRange given, QStringView text, bool
     return EditResult{TextReplacement{{start, block.text.size()}, changed}, after};
 }
 
+/// The same for commands that make blocks of lines.
+std::optional<EditResult> transformBlocks(TextRange given, QStringView text, bool hasTitle, const Transform &transform)
+{
+    const TextRange selection = EditedText::withoutFrontMatter(EditedText::within(given, text), text);
+    return EditedText::isInFrontMatter(selection.location, text) ? std::nullopt : transformLines(selection, text, hasTitle, transform);
+}
+
 Transform eachLine(const std::function<QString(QStringView)> &change)
 {
     return [change](const QList<QStringView> &lines) {
@@ -95,7 +102,7 @@ QString outdented(QStringView line)
 
 std::optional<EditResult> TextEditing::setHeading(int level, TextRange selection, QStringView text, bool hasTitle)
 {
-    return transformLines(selection, text, hasTitle, eachLine([level](QStringView line) {
+    return transformBlocks(selection, text, hasTitle, eachLine([level](QStringView line) {
         const auto marker = MarkdownRegex::heading().firstMatch(line);
         const qsizetype current = marker ? marker->group(1)->length : 0;
         const QStringView body = ListContinuation::split(withoutHeadingAndQuote(line)).body;
@@ -105,7 +112,7 @@ std::optional<EditResult> TextEditing::setHeading(int level, TextRange selection
 
 std::optional<EditResult> TextEditing::toggleList(ListContinuation::Kind kind, TextRange selection, QStringView text, bool hasTitle)
 {
-    return transformLines(selection, text, hasTitle, [kind](const QList<QStringView> &lines) {
+    return transformBlocks(selection, text, hasTitle, [kind](const QList<QStringView> &lines) {
         const bool removes = std::ranges::all_of(lines, [kind](QStringView line) { return ListContinuation::kind(line) == kind; });
         QStringList result;
         result.reserve(lines.size());
@@ -151,7 +158,7 @@ std::optional<EditResult> TextEditing::shiftItems(int step, TextRange selection,
 
 std::optional<EditResult> TextEditing::toggleQuote(TextRange selection, QStringView text, bool hasTitle)
 {
-    return transformLines(selection, text, hasTitle, [](const QList<QStringView> &lines) {
+    return transformBlocks(selection, text, hasTitle, [](const QList<QStringView> &lines) {
         const bool removes = std::ranges::all_of(lines, [](QStringView line) { return MarkdownRegex::quote().occursIn(line); });
         return eachLine([removes](QStringView line) {
             return removes ? without(MarkdownRegex::quote(), line).toString() : QString(u"> "_s % line);
