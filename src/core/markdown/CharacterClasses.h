@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/Trim.h"
+
 #include <QStringView>
 
 #include <unicode/uchar.h>
@@ -64,6 +66,21 @@ inline bool isTagCharacter(char32_t character)
     if (character < 0x80)
         return isWord(character) || character == '-';
     return character != none && (U_GET_GC_MASK(UChar32(character)) & (U_GC_L_MASK | U_GC_N_MASK | U_GC_M_MASK));
+}
+
+/// Where "[ \t]*" ends.
+inline qsizetype skipBlanks(QStringView text, qsizetype from)
+{
+    while (from < text.size() && Trim::isSpaceOrTab(text[from].unicode()))
+        ++from;
+    return from;
+}
+
+/// "$": the end, or a last terminator before it.
+inline bool isAtEnd(QStringView text, qsizetype offset)
+{
+    const qsizetype rest = text.size() - offset;
+    return rest == 0 || (rest == 1 && Trim::isNewline(text[offset].unicode())) || (rest == 2 && text.endsWith(u"\r\n"));
 }
 
 } // namespace CharacterClasses

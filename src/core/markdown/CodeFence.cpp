@@ -1,7 +1,10 @@
 #include "core/markdown/CodeFence.h"
 
 #include "base/Trim.h"
+#include "core/markdown/CharacterClasses.h"
 #include "core/markdown/DocumentStructure.h"
+
+#include <algorithm>
 
 std::optional<CodeFence> CodeFence::opening(QStringView line)
 {
@@ -17,6 +20,13 @@ std::optional<CodeFence> CodeFence::closing(QStringView line)
     if (!marker || !Trim::blanksAndNewlines(line.sliced(marker->end)).isEmpty())
         return {};
     return CodeFence{marker->mark, marker->count};
+}
+
+QString CodeFence::language(QStringView info)
+{
+    const auto isWhite = [](QChar unit) { return CharacterClasses::isSpace(unit.unicode()); };
+    const auto start = std::find_if_not(info.begin(), info.end(), isWhite);
+    return QStringView(start, std::find_if(start, info.end(), isWhite)).toString().toLower();
 }
 
 bool CodeFence::isClosedBy(QStringView line) const

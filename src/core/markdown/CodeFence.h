@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QStringView>
+#include <QString>
 
 #include <optional>
 
@@ -13,6 +13,8 @@ struct CodeFence {
     static std::optional<CodeFence> opening(QStringView line);
     /// The marks of a line with nothing else, which can close a code block.
     static std::optional<CodeFence> closing(QStringView line);
+    /// The first word behind an opening fence, in lower case.
+    static QString language(QStringView info);
     bool isClosedBy(const CodeFence &fence) const { return fence.mark == mark && fence.count >= count; }
     bool isClosedBy(QStringView line) const;
 

@@ -1,21 +1,17 @@
 #include "core/markdown/ImageLine.h"
 
 #include "base/Trim.h"
+#include "core/markdown/CharacterClasses.h"
 #include "core/markdown/FileExtensions.h"
+#include "core/markdown/LinkPath.h"
 #include "core/markdown/MarkdownRegex.h"
 
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
+using CharacterClasses::skipBlanks;
 
 namespace {
-
-qsizetype skipBlanks(QStringView text, qsizetype from)
-{
-    while (from < text.size() && Trim::isSpaceOrTab(text[from].unicode()))
-        ++from;
-    return from;
-}
 
 /// The comment that opens at `start`: where it ends, and its number.
 struct WidthNote {
@@ -121,7 +117,7 @@ bool ImageLine::isLocalPreviewFile(QStringView target)
     const QString lower = target.toString().toLower();
     if (lower.startsWith(u"http://") || lower.startsWith(u"https://"))
         return false;
-    const QString path = QString::fromUtf8(QByteArray::fromPercentEncoding(lower.toUtf8()));
+    const QString path = LinkPath::decoded(lower).value_or(lower);
     const qsizetype dot = path.lastIndexOf(u'.');
     if (dot < 0)
         return false;

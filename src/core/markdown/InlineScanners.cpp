@@ -39,19 +39,6 @@ bool has(QStringView text, qsizetype offset, char16_t unit)
     return offset < text.size() && text[offset] == unit;
 }
 
-qsizetype skipBlanks(QStringView text, qsizetype from)
-{
-    while (from < text.size() && Trim::isSpaceOrTab(text[from].unicode()))
-        ++from;
-    return from;
-}
-
-bool isAtEnd(QStringView text, qsizetype offset)
-{
-    const qsizetype rest = text.size() - offset;
-    return rest == 0 || (rest == 1 && Trim::isNewline(text[offset].unicode())) || (rest == 2 && text.endsWith(u"\r\n"));
-}
-
 struct BacktickRun {
     qsizetype start = 0;
     qsizetype length = 0;

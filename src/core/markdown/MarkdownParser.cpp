@@ -3,6 +3,8 @@
 #include "base/Lines.h"
 #include "base/Trim.h"
 #include "core/markdown/CharacterClasses.h"
+#include "core/markdown/CodeFence.h"
+#include "core/markdown/DocumentStructure.h"
 
 #include <algorithm>
 
@@ -11,19 +13,9 @@
 
 namespace {
 
+using CharacterClasses::isAtEnd;
+using CharacterClasses::skipBlanks;
 using Trim::isSpaceOrTab;
-
-qsizetype skip(QStringView line, qsizetype from, bool (*belongs)(char16_t))
-{
-    while (from < line.size() && belongs(line[from].unicode()))
-        ++from;
-    return from;
-}
-
-qsizetype skipBlanks(QStringView line, qsizetype from)
-{
-    return skip(line, from, [](char16_t unit) { return isSpaceOrTab(unit); });
-}
 
 qsizetype skipRun(QStringView line, qsizetype from)
 {
@@ -45,37 +37,6 @@ qsizetype skipMargin(QStringView line)
 char16_t unitAt(QStringView line, qsizetype offset)
 {
     return offset < line.size() ? line[offset].unicode() : u'\0';
-}
-
-/// "$": the end, or a last terminator before it.
-bool isAtEnd(QStringView line, qsizetype offset)
-{
-    const qsizetype rest = line.size() - offset;
-    return rest == 0 || (rest == 1 && Trim::isNewline(line[offset].unicode())) || (rest == 2 && line.endsWith(u"\r\n"));
-}
-
-struct FenceRun {
-    qsizetype start = 0;
-    qsizetype end = 0;
-};
-
-std::optional<FenceRun> fenceRun(QStringView line)
-{
-    const qsizetype start = skipMargin(line);
-    if (unitAt(line, start) != u'`' && unitAt(line, start) != u'~')
-        return {};
-    const qsizetype end = skipRun(line, start);
-    if (end - start < 3)
-        return {};
-    return FenceRun{start, end};
-}
-
-QString firstWord(QStringView text)
-{
-    const auto isWhite = [](QChar character) { return CharacterClasses::isSpace(character.unicode()); };
-    const auto start = std::find_if_not(text.begin(), text.end(), isWhite);
-    const auto end = std::find_if(start, text.end(), isWhite);
-    return QStringView(start, end).toString().toLower();
 }
 
 bool isRule(QStringView line)
@@ -196,9 +157,9 @@ LineKind MarkdownParser::classify(QStringView line, std::optional<MarkdownLine::
         return {.type = LineKind::TableCell, .first = first == u'\uE001'};
 
     if (fence) {
-        const auto run = fenceRun(line);
-        const bool closes = run && line[run->start] == fence->unit && run->end - run->start >= fence->count
-            && skipBlanks(line, run->end) == line.size();
+        const auto marker = DocumentStructure::fenceMarker(line, {0, line.size()});
+        const bool closes = marker && marker->mark == fence->unit && marker->count >= fence->count
+            && skipBlanks(line, marker->end) == line.size();
         if (!closes)
             return {.type = LineKind::Code, .parity = blockIndex % 2, .language = fence->language};
         fence.reset();
@@ -207,12 +168,11 @@ LineKind MarkdownParser::classify(QStringView line, std::optional<MarkdownLine::
 
     if (!line.isEmpty() && !canStartBlock(first))
         return {};
-    if (const auto run = fenceRun(line)) {
-        const char16_t unit = line[run->start].unicode();
-        const QStringView info = line.sliced(run->end);
+    if (const auto marker = DocumentStructure::fenceMarker(line, {0, line.size()})) {
+        const QStringView info = line.sliced(marker->end);
         // "```code```" is text in a code span, and the note goes on behind it.
-        if (unit != u'`' || !info.contains(u'`')) {
-            fence = MarkdownLine::Fence{unit, run->end - run->start, firstWord(info)};
+        if (marker->mark != u'`' || !info.contains(u'`')) {
+            fence = MarkdownLine::Fence{marker->mark, marker->count, CodeFence::language(info)};
             return {.type = LineKind::CodeFence, .parity = blockIndex % 2};
         }
     }

@@ -3,6 +3,7 @@
 #include "base/Lines.h"
 #include "base/Trim.h"
 #include "core/markdown/CharacterClasses.h"
+#include "core/markdown/CodeFence.h"
 #include "core/markdown/InlineParser.h"
 
 #include <algorithm>
@@ -10,19 +11,13 @@
 
 namespace {
 
+using CharacterClasses::skipBlanks;
 using Trim::isSpaceOrTab;
 using Kind = StructureLineKind;
 
 char16_t unitAt(QStringView line, qsizetype offset)
 {
     return offset < line.size() ? line[offset].unicode() : u'\0';
-}
-
-qsizetype skipBlanks(QStringView line, qsizetype from)
-{
-    while (from < line.size() && isSpaceOrTab(line[from].unicode()))
-        ++from;
-    return from;
 }
 
 std::optional<Kind> heading(QStringView line, bool sawText)
@@ -162,13 +157,6 @@ int indentLevel(QStringView line)
     return int(tabs + (indent.size() - tabs) / 2);
 }
 
-QString language(QStringView info)
-{
-    const auto isWhite = [](QChar unit) { return CharacterClasses::isSpace(unit.unicode()); };
-    const auto start = std::find_if_not(info.begin(), info.end(), isWhite);
-    return QStringView(start, std::find_if(start, info.end(), isWhite)).toString().toLower();
-}
-
 /// The first line that starts at or after an offset.
 qsizetype firstLineFrom(const QList<StructureLine> &lines, qsizetype offset)
 {
@@ -287,7 +275,7 @@ StructureLine StructureScan::readLine(QStringView text, qsizetype start, State &
         state.fenceCount = fence->count;
         line.kind.type = Kind::Fence;
         line.codeBlock = ++state.codeBlock;
-        languages.append(language(rest));
+        languages.append(CodeFence::language(rest));
     } else if (!fence || !content.startsWith(u'`')) {
         line.kind = classify(content, state.sawText, line.quote);
         if (line.kind.type == Kind::Body && state.afterQuote && Trim::blanks(content) == u">") {

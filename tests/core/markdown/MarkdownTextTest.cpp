@@ -76,6 +76,7 @@ private slots:
         row("images: width", imageText(u"![a](x.png) <!-- vantu-width: 320 -->"_s), u"x.png|a|320"_s);
         row("images: row", imageText(u"  ![[pic.png|Pic]]  ![b](y.jpg)  "_s), u"wiki pic.png|Pic|0, y.jpg|b|0"_s);
         row("images: PDF", imageText(u"[doc](My%20file.PDF)"_s), u"My%20file.PDF|doc|0"_s);
+        row("images: a percent sign in the name", imageText(u"[doc](100%.pdf)"_s), u"100%.pdf|doc|0"_s);
         row("images: text", imageText(u"![a](x.png) text"_s) + imageText(u"[a](https://b.c/d.pdf)"_s) + imageText(u"![a](b) <!-- vantu-width: 0320 -->"_s), u"nonenonenone"_s);
         const auto resized = [](std::optional<int> width) { return ImageLine::resized(u"  ![a](x.png) <!-- vantu-width: 320 -->", width).value(); };
         row("images: resized", resized({}) + resized(12000) + resized(0), u"![a](x.png)![a](x.png) <!-- vantu-width: 9999 -->![a](x.png) <!-- vantu-width: 1 -->"_s);
