@@ -80,7 +80,8 @@ TextRange widened(TextRange selection, QStringView body, bool includingCode)
 /// Lines that a selection of several lines passes over.
 bool isSkippedAmongOthers(QStringView content)
 {
-    return Trim::blanks(content).isEmpty() || content.startsWith(u'|') || MarkdownRegex::horizontalRule().occursIn(content)
+    const QStringView trimmed = Trim::blanks(content);
+    return trimmed.isEmpty() || trimmed.startsWith(u'|') || MarkdownRegex::horizontalRule().occursIn(content)
         || MarkdownRegex::imageOnly().occursIn(content)
         || MarkdownRegex::wikiImageOnly().occursIn(content) || MarkdownRegex::linkCardOnly().occursIn(content);
 }

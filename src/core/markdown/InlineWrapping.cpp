@@ -106,6 +106,15 @@ bool isEmptyPair(const QString &marker, qsizetype caret, QStringView text)
     return before % 2 == 1 || after % 2 == 1;
 }
 
+bool isInCodeSpan(qsizetype caret, QStringView text)
+{
+    const TextEditing::Line line = TextEditing::line(caret, text);
+    const qsizetype position = caret - line.range.location;
+    return std::ranges::any_of(MarkdownRegex::codeSpan().matches(line.text), [position](const Pattern::Match &span) {
+        return span.range().location < position && position < span.range().end();
+    });
+}
+
 EditResult wrapAtCaret(const QString &marker, qsizetype caret, QStringView text)
 {
     const qsizetype width = marker.size();
@@ -113,6 +122,8 @@ EditResult wrapAtCaret(const QString &marker, qsizetype caret, QStringView text)
         return {TextReplacement{{caret - width, 2 * width}, {}}, {caret - width, 0}};
     if (const auto result = InlineFormatting::toggleAtCaret(marker, caret, text))
         return *result;
+    if (isInCodeSpan(caret, text))
+        return {{}, {caret, 0}};
     return {TextReplacement{{caret, 0}, marker + marker}, {caret + width, 0}};
 }
 

@@ -12,7 +12,7 @@ void Sections::blockCommands()
         {u"コードブロック: 囲みを含む文は、もっと長い囲みで囲む"_s, u"# 題\n‸例\n````\na\n````\n終‸"_s, {u"mdCodeBlock"},
          u"# 題\n`````\n‸例\n````\na\n````\n終‸\n`````"_s},
         {u"コードブロック: 空の行では中にカーソルを置く"_s, u"# 題\n‸"_s, {u"mdCodeBlock"}, u"# 題\n```\n‸\n```"_s},
-        {u"コードブロック: 題の行では何もしない"_s, u"# 題‸\n"_s, {u"mdCodeBlock"}, u"# 題‸\n"_s},
+        {u"題の行をコードブロックにしない"_s, u"# 題‸\n"_s, {u"mdCodeBlock"}, u"# 題‸\n"_s},
         {u"区切り線: 本文の終わりでは空いた行をはさむ"_s, u"# 題\n本文"_s, {u"mdHorizontalRule"}, u"# 題\n本文\n\n---\n‸"_s},
         {u"区切り線: 空いた行に引く"_s, u"# 題\n\n"_s, {u"mdHorizontalRule"}, u"# 題\n\n---\n‸"_s},
         {u"区切り線: 区切り線の行では消す"_s, u"# 題\n\n-‸--\n後"_s, {u"mdHorizontalRule"}, u"# 題\n\n‸後"_s},
@@ -24,7 +24,7 @@ void Sections::blockCommands()
          u"# 題\n本文[^9223372036854775807][^99999999999999999999][^1]\n\n[^1]: ‸"_s},
         {u"脚注: 題の行では何もしない"_s, u"# 題‸\n本文"_s, {u"mdInsertFootnote"}, u"# 題‸\n本文"_s},
         {u"行をまたぐ取り消し線の記号を外す"_s, u"‸~~1行目\n\n2行目~~‸"_s, {u"mdStrikethrough"}, u"‸1行目\n\n2行目‸"_s},
-        {u"表や空いた行だけを選んだ太字は何もしない"_s, u"# 題\n‸| a |\n\n| b |‸"_s, {u"mdBold"}, u"# 題\n‸| a |\n\n| b |‸"_s},
+        {u"表や空いた行だけを選んだ太字は何もしない"_s, u"# 題\n‸| a |\n\n  | b |‸"_s, {u"mdBold"}, u"# 題\n‸| a |\n\n  | b |‸"_s},
         {u"文字の中の記号とぶつかる太字は、行をそのまま残す"_s, u"# 題\n‸2**3‸"_s, {u"mdBold"}, u"# 題\n‸2**3‸"_s},
     });
 }
