@@ -11,6 +11,8 @@ void Sections::lineKinds()
         {u"複数行を箇条書き"_s, u"‸a\nb‸"_s, {u"mdBulletList"}, u"‸- a\n- b‸"_s},
         {u"リンク"_s, u"‸名前‸"_s, {u"mdLink"}, u"[名前](‸)"_s},
         {u"アドレスを選んでリンク"_s, u"‸https://example.com/‸"_s, {u"mdLink"}, u"[‸](https://example.com/)"_s},
+        {u"選んだ文字をメモへのリンクにする"_s, u"‸企画メモ‸ を見る"_s, {u"mdWikiLink"}, u"[[企画メモ]]‸ を見る"_s},
+        {u"何も選んでいなければ [[ ]] の中にカーソル"_s, u""_s, {u"mdWikiLink"}, u"[[‸]]"_s},
         {u"リストの行を見出し2 → 記号を替える"_s, u"- 項目"_s, {u"mdHeading2"}, u"## 項目"_s},
         {u"見出しの行を箇条書き → 記号を替える"_s, u"## 項目"_s, {u"mdBulletList"}, u"- 項目"_s},
         {u"箇条書きを番号に替える"_s, u"‸- a\n- b‸"_s, {u"mdNumberedList"}, u"1. a\n2. b"_s},

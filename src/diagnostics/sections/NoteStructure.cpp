@@ -1,5 +1,6 @@
 #include "core/markdown/DocumentStructure.h"
 #include "core/markdown/MarkdownText.h"
+#include "core/markdown/TitleLine.h"
 #include "diagnostics/SelfTest.h"
 #include "diagnostics/sections/Sections.h"
 
@@ -21,6 +22,16 @@ QString calloutsIn(const QString &text)
     return result.join(u" / "_s);
 }
 
+QList<int> listLevels(const QString &text)
+{
+    QList<int> levels;
+    for (const StructureLine &line : DocumentStructure(text).lines) {
+        if (line.kind.isListItem())
+            levels.append(line.level);
+    }
+    return levels;
+}
+
 QString tables(const QString &text)
 {
     QStringList result;
@@ -33,6 +44,12 @@ QString tables(const QString &text)
 
 void Sections::noteStructure()
 {
+    same(u"リストの段: 空白4つの字下げも1段ずつ"_s, listLevels(u"- a\n    - b\n        - c"_s), QList<int>{0, 1, 2});
+    same(u"リストの段: 空白2つの字下げは1段ずつ"_s, listLevels(u"- a\n  - b\n    - c"_s), QList<int>{0, 1, 2});
+    same(u"リストの段: タブは1つで1段（Tab を2回押した項目は2段）"_s, listLevels(u"- a\n\t\t- c"_s), QList<int>{0, 2});
+    same(u"リストの段: 空の行をはさんだ別のリストは、それぞれの書き方で数える"_s, listLevels(u"- a\n    - b\n\n- c\n  - d"_s),
+         QList<int>{0, 1, 0, 1});
+
     const QString sample = u"# 題\n> [!TIP] 鍵の場所\n> 植木鉢の下\n>\n> 2段目\n\n本文[^1]と[^memo]と[^nai]\n\n[^memo]: 名前の注\n[^1]: 番号の注"_s;
     same(u"コールアウト: 「> [!TIP]」で始まる引用を、ヒントの1つのかたまりにする（「>」だけの行も中に入れる）"_s, calloutsIn(sample),
          u"1-4 tip TIP [!TIP]"_s);
@@ -59,4 +76,22 @@ void Sections::noteStructure()
     for (const OutlineItem &item : MarkdownText::outline(u"---\n# YAMLコメント\ntitle: テスト\n---\n# 題\n## 節1\n"_s))
         titles += item.title;
     same(u"目次: 前書きの中の # コメントを見出しとして拾わない"_s, titles, QStringList{u"題"_s, u"節1"_s});
+
+    const QString properties = u"---\n出典: \"https://example.com\"\n保存日: 2026-12-02\n---\n# 題\n本文の行\n"_s;
+    const qsizetype titleStart = TitleLine::frontMatterEnd(properties);
+    const DocumentStructure withProperties(properties, titleStart);
+    QList<int> kinds;
+    for (const StructureLine &line : withProperties.lines.first(5))
+        kinds += line.kind.type;
+    using Kind = StructureLineKind;
+    SelfTest::report(u"前書きの行（囲みの --- を含む）は、YAML のコードブロックの箱に入る"_s,
+                     kinds == QList<int>{Kind::Fence, Kind::Code, Kind::Code, Kind::Fence, Kind::Heading}
+                         && withProperties.frontMatterLines == LineSpan{0, 3} && withProperties.codeLanguages.value(0) == u"yaml",
+                     SelfTest::described(kinds));
+    const auto title = TitleLine::locate(properties, titleStart);
+    same(u"前書きの下のタイトルは、ふつうのタイトルのまま"_s, title ? title->line.location : -1, properties.indexOf(u"# 題"));
+    const DocumentStructure behindFrontMatter(u"---\ntags: a\n---\n#\n本文"_s, 16);
+    const StructureLineKind kind = behindFrontMatter.lines[behindFrontMatter.lineIndex(16)].kind;
+    SelfTest::report(u"前書き: 直後の空白なし # も見出しとして扱う"_s, kind.type == StructureLineKind::Heading && kind.level == 1,
+                     QString::number(kind.type));
 }

@@ -4,6 +4,7 @@
 namespace Sections {
 
 void lineContinuation();
+void codeColours();
 void selectionToggles();
 void tagsInText();
 void boldAtCaret();
@@ -22,6 +23,8 @@ void themeColours();
 void noteFiles();
 void indexCache();
 void noteSearch();
+void noteLinks();
+void noteListTexts();
 void workspaceLists();
 void newNotes();
 void noteTitles();
@@ -43,6 +46,7 @@ void calloutLayout();
 
 inline constexpr void (*ofRules[])() = {
     lineContinuation,
+    codeColours,
     selectionToggles,
     tagsInText,
     boldAtCaret,
@@ -61,6 +65,8 @@ inline constexpr void (*ofRules[])() = {
     noteFiles,
     indexCache,
     noteSearch,
+    noteLinks,
+    noteListTexts,
     workspaceLists,
     newNotes,
     noteTitles,

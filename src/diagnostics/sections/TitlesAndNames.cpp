@@ -74,6 +74,11 @@ void titles()
     for (const auto &row : added)
         same(row.name, TitleLine::adding(row.text, row.title), row.expected);
 
+    const QString rules = u"---\n## 見出し\n[リンク](https://example.com)\n---\n本文"_s;
+    same(u"1行目が区切り線のメモ: 本文の途中に題を足さない（足すなら先頭）"_s, TitleLine::adding(rules, u"題"), u"# 題\n\n"_s + rules);
+    const QString titled = u"---\ntags: a\n---\n# 題\n本文"_s;
+    same(u"開き直しても前書きの前に題を足さない"_s, TitleLine::adding(titled, u"題"), titled);
+
     for (const QString &name : {u"てすと____"_s, u"みどり台_7期_役員"_s, u"気分を整える香り。_SORA_ソラ_-_Less_is_gentle"_s, u"**太字**の名前"_s,
                                 u"a `code`"_s, u"==x== ~~y~~"_s, u"20210207_【手しごと】drip"_s})
         same(u"足した題のままなら、編集してもファイル名は変わらない（"_s + name + u"）"_s, desired(TitleLine::adding(u"本文"_s, name), name), nothing);
