@@ -27,9 +27,10 @@ void noteLinks();
 void noteListTexts();
 void workspaceLists();
 void newNotes();
-void noteTitles();
 void tableCells();
 void blockStructure();
+void calloutLayout();
+void codeFences();
 void savedNotes();
 void movedFiles();
 
@@ -69,9 +70,10 @@ inline constexpr void (*ofRules[])() = {
     noteListTexts,
     workspaceLists,
     newNotes,
-    noteTitles,
     tableCells,
     blockStructure,
+    calloutLayout,
+    codeFences,
     savedNotes,
     movedFiles,
 };

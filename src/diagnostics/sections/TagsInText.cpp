@@ -35,4 +35,8 @@ void Sections::tagsInText()
                    tags(u"本文 **#仕事** と ~~#旅行~~ と ==#読書== と *#料理* と C#言語 と ## 見出し"_s), u"仕事 旅行 読書 料理"_s);
     SelfTest::same(u"リンクの行き先はタグではない"_s, tags(u"[目次](#intro) と [[#見出し]] と #旅"_s), u"旅"_s);
     tagsOfANote();
+    SelfTest::same(u"タグの抽出"_s,
+                   tags(u"#最初のタグ\n本文 #仕事 と #仕事/議事録 と #Private。#仕事\n# 見出しはタグではない\n`#code` は対象外 C#言語 "
+                        "https://example.com/#anchor #123\n（#括弧内）\n```\n#コード内\n```"_s),
+                   u"最初のタグ 仕事 仕事/議事録 Private 括弧内"_s);
 }
