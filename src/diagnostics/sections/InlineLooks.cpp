@@ -44,6 +44,11 @@ const QList<LookRow> rows = {
     {u"ハイライト入れ子: ==**太字**== の背景が潰れず、==[リンク](url)== のリンク色が残る"_s, u"==**太字**== と ==[リンク](https://example.org)=="_s,
      {u"太字"_s, u"リンク"_s}, {u"bold highlight"_s, u"highlight link"_s}},
     {u"行またぎ飾り: インラインコード内の ** で下の行が太字にならない"_s, u"`**コード`\n2行目**"_s, {u"2行目"_s}, {QString()}},
+    {u"空いた行をまたいだ取り消し線は飾らない"_s, u"~~前\n\n後~~ と"_s, {u"~~前"_s, u"前"_s, u"~~ と"_s}, {QString(), QString(), QString()}},
+    {u"太字の中に [[ ]] があっても太字にする"_s, u"**重要 [[会議]]**"_s, {u"**重"_s, u"重要"_s}, {u"hidden"_s, u"bold"_s}},
+    {u"ハイライトの中にコードがあってもハイライトにする"_s, u"==大事 `code` です=="_s, {u"==大"_s, u"大事"_s}, {u"hidden"_s, u"highlight"_s}},
+    {u"太字の中にリンクがあっても太字にする"_s, u"**[リンク](https://example.org)**"_s, {u"**["_s, u"リンク"_s}, {u"hidden"_s, u"bold link"_s}},
+    {u"コードの中の記号は飾りにしない"_s, u"`**a**`"_s, {u"**a"_s, u"a"_s}, {QString(), QString()}},
 };
 
 } // namespace

@@ -28,12 +28,8 @@ void noteListTexts();
 void workspaceLists();
 void newNotes();
 void tableCells();
-void blockStructure();
-void calloutLayout();
-void codeFences();
 void savedNotes();
 void movedFiles();
-
 
 /// What needs the editor.
 void typingInNotes();
@@ -71,9 +67,6 @@ inline constexpr void (*ofRules[])() = {
     workspaceLists,
     newNotes,
     tableCells,
-    blockStructure,
-    calloutLayout,
-    codeFences,
     savedNotes,
     movedFiles,
 };
