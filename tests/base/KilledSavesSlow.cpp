@@ -44,13 +44,21 @@ private slots:
         QSet<QByteArray> versions;
         int leftovers = 0;
         for (int kill = 0; kill < kills; ++kill) {
+            int started[2];
+            QCOMPARE(::pipe(started), 0);
             const pid_t child = ChildProcess::start([&] {
-                for (int version = kill;; ++version) // one letter over and over, so that a mixture shows
+                for (int version = kill;; ++version) { // one letter over and over, so that a mixture shows
                     (void)FileWriter::write(file, QByteArray(20'000 + version % 7, char('a' + version % 26)));
+                    (void)!::write(started[1], "x", 1);
+                }
             });
+            char byte;
+            QCOMPARE(::read(started[0], &byte, 1), 1); // a slow first save mustn't keep the kills off the others
             ::usleep(QRandomGenerator::global()->bounded(2000));
             ::kill(child, SIGKILL);
             ::waitpid(child, nullptr, 0);
+            ::close(started[0]);
+            ::close(started[1]);
 
             const QByteArray found = contents(file);
             QVERIFY2(found.size() >= 20'000 && found == QByteArray(found.size(), found.front()), "half a file");

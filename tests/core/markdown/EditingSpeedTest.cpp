@@ -2,8 +2,9 @@
 #include "core/markdown/InlineFormatting.h"
 #include "core/markdown/TextEditing.h"
 
-#include <QElapsedTimer>
 #include <QTest>
+
+#include <ctime>
 
 using namespace Qt::StringLiterals;
 
@@ -55,13 +56,14 @@ private slots:
             {"formats of all", [&] { FormatState::inspect(all, text, true); }},
         };
         for (const auto &[name, run] : commands) {
-            QElapsedTimer timer;
-            timer.start();
+            // The process's own time: a busy machine doesn't count.
+            const std::clock_t start = std::clock();
             run();
+            const long milliseconds = long((std::clock() - start) / (CLOCKS_PER_SEC / 1000));
             if (qEnvironmentVariableIsSet("VANTU_SHOW_TIMES"))
-                qInfo("%s: %lld ms", name, timer.elapsed());
+                qInfo("%s: %ld ms", name, milliseconds);
             // Quadratic time would be far beyond.
-            QVERIFY2(timer.elapsed() < 2000, name);
+            QVERIFY2(milliseconds < 2000, name);
         }
     }
 };
