@@ -23,7 +23,6 @@ EditorTextView::EditorTextView(MarkdownEditor &editor, QWidget *parent)
     connect(&m_editor, &MarkdownEditor::textReplaced, this, [this](qsizetype caret) { setSelectedRange({caret, 0}); });
     connect(&m_editor.folds(), &HeadingFolds::caretPushedOut, this, [this](qsizetype place) { setSelectedRange({place, 0}); });
     connect(&m_editor, &MarkdownEditor::styleChanged, this, &EditorTextView::applyStyle);
-    connect(&m_editor.folds(), &HeadingFolds::caretPushedOut, this, [this](qsizetype place) { setSelectedRange({place, 0}); });
     applyStyle();
 }
 
@@ -221,14 +220,29 @@ void EditorTextView::insertText(const QString &text, std::optional<TextRange> re
 
 void EditorTextView::setMarkedText(const QString &text, TextRange selectedRange, std::optional<TextRange> replacementRange)
 {
+    if (text.isEmpty() && hasMarkedText())
+        return giveUpComposing();
     const TextRange place = this->selectedRange();
     if (!text.isEmpty() && !hasMarkedText()) {
         const auto edge = place.isEmpty() ? DeletionRules::blockEdge(context(), place.location) : std::nullopt;
         m_madeRoomToCompose = edge && changeText(place, u"\n"_s, TextRange{place.location + (edge == BlockEdge::End), 0});
+        m_composesOverSelection = !place.isEmpty();
     }
-    const bool isGivenUp = text.isEmpty() && hasMarkedText();
     TextSurface::setMarkedText(text, selectedRange, replacementRange);
-    if (isGivenUp && std::exchange(m_madeRoomToCompose, false))
+}
+
+/// Nothing stays that was only there for the composed text.
+void EditorTextView::giveUpComposing()
+{
+    const TextRange marked = *markedRange();
+    // What was selected is deleted now, as by a key.
+    const auto emptied = m_composesOverSelection ? DeletionRules::forSelection(context(), marked) : std::nullopt;
+    store().beginUndoGroup();
+    TextSurface::setMarkedText({}, {});
+    if (emptied)
+        changeText({emptied->location, emptied->length - marked.length}, {});
+    store().endUndoGroup();
+    if (std::exchange(m_madeRoomToCompose, false))
         undo();
 }
 

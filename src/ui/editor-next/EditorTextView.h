@@ -70,9 +70,11 @@ private:
     bool applyDeletionRule(bool forward);
     bool deletesSingly(bool forward);
     bool deleteToLineStart(qsizetype lineStart);
+    void giveUpComposing();
     void toggleTask(const StructureLine &line);
 
     MarkdownEditor &m_editor;
     bool m_takesHiddenMarkers = false; ///< A key extends the selection.
     bool m_madeRoomToCompose = false;  ///< An empty line was added for text that may never come.
+    bool m_composesOverSelection = false;
 };

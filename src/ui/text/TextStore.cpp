@@ -232,7 +232,7 @@ void TextStore::setSelectionSource(std::function<TextRange()> source)
 void TextStore::beginUndoGroup()
 {
     if (m_grouping++ == 0)
-        m_group = {{}, selection(), {}};
+        m_group = {{}, hasMarkedText() ? m_selectionBeforeComposing : selection(), {}};
 }
 
 void TextStore::endUndoGroup()
