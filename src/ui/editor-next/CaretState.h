@@ -8,6 +8,7 @@ struct CaretState {
     bool isComposing = false; ///< An input method has text that isn't kept yet.
     /// Keys arrive here; in a window that isn't shown, as good as that.
     bool isFocused = false;
+    bool isStillSelecting = false; ///< With the mouse: nothing may move below it.
 
     /// One place, rather than a stretch of selected text.
     bool isPoint() const { return selection.isEmpty() || isComposing; }

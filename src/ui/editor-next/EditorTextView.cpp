@@ -28,7 +28,7 @@ EditorTextView::EditorTextView(MarkdownEditor &editor, QWidget *parent)
 
 void EditorTextView::tellCaret()
 {
-    m_editor.setCaret({selectedRange(), hasMarkedText(), isFocused()});
+    m_editor.setCaret({selectedRange(), hasMarkedText(), isFocused(), isStillSelecting()});
 }
 
 void EditorTextView::applyStyle()
@@ -76,6 +76,19 @@ template<typename Motion> void EditorTextView::extendSeen(Motion motion)
     m_takesHiddenMarkers = false;
 }
 
+/// Keeps the column, also in a line whose markup shows only once the caret is there.
+template<typename Motion> void EditorTextView::moveToLine(Motion motion)
+{
+    const LiveStructure &lines = context().lines;
+    const qsizetype from = lines.lineIndex(selectedRange().location);
+    motion();
+    const qsizetype to = lines.lineIndex(selectedRange().location);
+    if (to != from && context().reveal.mode() == SyntaxReveal::Mode::Editing)
+        aimAgain(lines.lines()[to].start + lines.lines()[to].kind.marker);
+}
+
+void EditorTextView::moveUp() { moveToLine([this] { TextSurface::moveUp(); }); }
+void EditorTextView::moveDown() { moveToLine([this] { TextSurface::moveDown(); }); }
 void EditorTextView::moveLeft() { moveSeen([this] { TextSurface::moveLeft(); }); }
 void EditorTextView::moveRight() { moveSeen([this] { TextSurface::moveRight(); }); }
 void EditorTextView::moveBackward() { moveSeen([this] { TextSurface::moveBackward(); }); }

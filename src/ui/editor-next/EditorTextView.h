@@ -27,6 +27,8 @@ public:
 
     void moveLeft() override;
     void moveRight() override;
+    void moveUp() override;
+    void moveDown() override;
     void moveBackward() override;
     void moveForward() override;
     void moveWordLeft() override;
@@ -67,6 +69,7 @@ private:
     template<typename Motion> void moveSeen(Motion motion);
     template<typename Motion> void moveBack(Motion motion);
     template<typename Motion> void extendSeen(Motion motion);
+    template<typename Motion> void moveToLine(Motion motion);
     bool applyDeletionRule(bool forward);
     bool deletesSingly(bool forward);
     bool deleteToLineStart(qsizetype lineStart);

@@ -23,11 +23,6 @@ qsizetype looseFrontMatterEnd(QStringView text)
 
 } // namespace
 
-qsizetype markerLength(const StructureLineKind &kind)
-{
-    return kind.marker;
-}
-
 LiveStructure::LiveStructure(const TextStore &store)
     : m_store(store)
 {

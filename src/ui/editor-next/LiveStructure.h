@@ -54,6 +54,3 @@ private:
     bool m_keepsFrontMatter = false; ///< It has lost its shape, but the caret is still in it.
     std::optional<ClosingLine> m_closingLine;
 };
-
-/// How many units a line's own marker has: "## ", "- [ ] ", "> "; 0 without one.
-qsizetype markerLength(const StructureLineKind &kind);

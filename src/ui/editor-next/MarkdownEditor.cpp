@@ -59,15 +59,21 @@ void MarkdownEditor::replaceWholeText(const QString &text)
 void MarkdownEditor::setCaret(const CaretState &caret)
 {
     m_caret = caret;
-    const DocumentStructure before = m_lines.structure();
-    if (m_lines.caretMoved(caret))
-        linesRenewed(before, {});
-    restyle(m_reveal.caretMoved(caret));
-    // Nobody selects what he can't see.
-    if (!caret.isPoint() && m_folds.isHidden(caret.selection.location))
-        m_folds.unfold(caret.selection.location);
+    if (!caret.isStillSelecting)
+        showMarkupAtCaret();
     if (!caret.isComposing)
         emit caretChanged();
+}
+
+void MarkdownEditor::showMarkupAtCaret()
+{
+    const DocumentStructure before = m_lines.structure();
+    if (m_lines.caretMoved(m_caret))
+        linesRenewed(before, {});
+    restyle(m_reveal.caretMoved(m_caret));
+    // Nobody selects what he can't see.
+    if (!m_caret.isPoint() && m_folds.isHidden(m_caret.selection.location))
+        m_folds.unfold(m_caret.selection.location);
 }
 
 void MarkdownEditor::textDidChange()

@@ -59,6 +59,7 @@ private:
     bool includes(TextRange line) override;
     StyledParagraph paragraph(TextRange line) override;
     void storeEdited(const TextEdit &edit);
+    void showMarkupAtCaret();
     void linesRenewed(const DocumentStructure &before, const TextEdit &edit);
     void restyleTitle(const std::optional<TitleLine::Location> &before, const TextEdit &edit);
     void restyle(const QList<TextRange> &ranges);

@@ -122,7 +122,7 @@ void NextEditorController::revealText(TextRange range)
     m_view->setSelectedRange({range.location, 0});
     m_editor.flow().ensureAll();
     const StructureLine &line = m_editor.lines().lineAt(range.location);
-    const qsizetype textStart = std::min(line.contentEnd(), line.start + markerLength(line.kind));
+    const qsizetype textStart = std::min(line.contentEnd(), line.start + line.kind.marker);
     m_revealed = TextRange::between(textStart, line.contentEnd());
     scrollLineToTop(m_editor.flow().caretRect({textStart}).top());
 }

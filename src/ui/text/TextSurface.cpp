@@ -71,11 +71,12 @@ qsizetype TextSurface::anchor() const
     return m_headFirst ? m_selection.end() : m_selection.location;
 }
 
-void TextSurface::setSelectedRange(TextRange range, TextAffinity affinity, bool)
+void TextSurface::setSelectedRange(TextRange range, TextAffinity affinity, bool stillSelecting)
 {
     const bool headFirst = std::exchange(m_nextHeadFirst, false);
     const TextRange before = m_selection;
-    const bool changed = std::exchange(m_affinity, affinity) != affinity;
+    const bool isDone = std::exchange(m_stillSelecting, stillSelecting) && !stillSelecting;
+    const bool changed = std::exchange(m_affinity, affinity) != affinity || isDone;
     m_selection = wholeCharacters(clamped(range));
     m_headFirst = headFirst && !m_selection.isEmpty();
     m_goalX.reset();

@@ -50,6 +50,8 @@ public:
     /// Every change of the selection passes here. Clamped to the text and widened to whole characters.
     /// `stillSelecting`: the mouse button is down.
     virtual void setSelectedRange(TextRange range, TextAffinity affinity = TextAffinity::Downstream, bool stillSelecting = false);
+    /// The mouse has hold of the text, which then shouldn't move below it. `selectionChanged` tells the end of it, too.
+    bool isStillSelecting() const { return m_stillSelecting; }
 
     // Changing the text.
     /// Whether a change may happen.
@@ -210,6 +212,9 @@ protected:
     virtual void resignFirstResponder() {}
     virtual bool shouldDrawInsertionPoint() const;
 
+    /// After a move up or down, for text that moves when the caret comes: to the same column once more, not before a place.
+    void aimAgain(qsizetype first);
+
     /// What a press or a drag of the mouse selects, given what lies between its ends.
     virtual TextRange selectionRange(TextRange proposed, SelectionGranularity granularity) const;
     /// A press of the left button; `clicks` counts quick ones at the same place. Places the caret, selects, begins a drag.
@@ -260,6 +265,7 @@ private:
         TextRange origin; ///< What the press selected.
         int clicks = 0;
         QPointF click;
+        qsizetype hit = 0; ///< The character below the first click: by the next ones, markup may have opened up there.
         quint64 clickTime = 0;
     };
 
@@ -321,6 +327,7 @@ private:
     bool m_headFirst = false; ///< The selection's start is the end that moves.
     bool m_nextHeadFirst = false; ///< For the next `setSelectedRange`.
     TextAffinity m_affinity = TextAffinity::Downstream;
+    bool m_stillSelecting = false;
     std::optional<qreal> m_goalX; ///< The x that moves up and down aim at.
     int m_changing = 0; ///< The surface itself is changing the text and sees to the selection.
     bool m_textMoved = false; ///< The text changed since the last `selectionChanged`.

@@ -117,6 +117,8 @@ void TextSurface::startDrag()
     // A copy is all that others may have; within the surface, `dropEvent` moves the text.
     drag->exec(Qt::CopyAction);
     m_dragged.reset();
+    if (m_stillSelecting) // it was dropped elsewhere
+        select(anchor(), caret());
 }
 
 void TextSurface::setDropCaret(std::optional<TextCaret> caret)

@@ -96,6 +96,19 @@ void TextSurface::moveVertically(Direction direction, bool extends)
     m_goalX = x;
 }
 
+void TextSurface::aimAgain(qsizetype first)
+{
+    const std::optional<qreal> x = m_goalX;
+    if (!x)
+        return;
+    TextCaret target = m_flow.caretAt({*x, m_flow.caretRect(caret()).center().y()});
+    if (target.offset < first)
+        target = {first};
+    if (target.offset != caret().offset)
+        moveTo(target);
+    m_goalX = x;
+}
+
 void TextSurface::movePage(Direction direction, bool extends)
 {
     const bool up = direction == Direction::Backward;

@@ -38,6 +38,8 @@ void TextSurface::countClick(const QMouseEvent &event)
         m_mouse.clicks = same && m_mouse.clicks >= 3 ? m_mouse.clicks + 1 : 2;
     else
         m_mouse.clicks = same && m_mouse.clicks >= 2 ? m_mouse.clicks + 1 : 1;
+    if (!same || m_mouse.clicks == 1) // not the gap that is nearest, but the character
+        m_mouse.hit = m_flow.characterAt(event.position() - textOrigin()).value_or(caretAt(event.position()).offset);
     m_mouse.click = event.position();
     m_mouse.clickTime = event.timestamp();
 }
@@ -45,6 +47,7 @@ void TextSurface::countClick(const QMouseEvent &event)
 void TextSurface::mouseDown(QMouseEvent *event, int clicks)
 {
     unmarkText();
+    m_stillSelecting = true;
     takeInput();
     m_mouse.pointer = event->globalPosition();
     m_mouse.granularity = clicks == 1 ? SelectionGranularity::Character
@@ -66,9 +69,7 @@ void TextSurface::mouseDown(QMouseEvent *event, int clicks)
         m_mouse.origin = {place.offset, 0};
         select(place.offset, place, true);
     } else {
-        // The character below the pointer counts, not the gap that is nearest.
-        const qsizetype hit = m_flow.characterAt(event->position() - textOrigin()).value_or(place.offset);
-        m_mouse.origin = selectionRange({hit, 0}, m_mouse.granularity);
+        m_mouse.origin = selectionRange(clamped({m_mouse.hit, 0}), m_mouse.granularity);
         setSelectedRange(m_mouse.origin, TextAffinity::Downstream, true);
     }
 }

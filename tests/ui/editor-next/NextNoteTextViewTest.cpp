@@ -154,6 +154,36 @@ private slots:
         QVERIFY2(qAbs(there - back) <= 1, qPrintable(u"%1 / %2"_s.arg(there).arg(back)));
     }
 
+    /// Markup that shows at the caret pushes the text along: neither the column nor a click may suffer from it.
+    void textThatMovesWithTheCaret()
+    {
+        Bench bench(u"# 題\nああああああ\n### いいいいいい\nうううううう"_s, SyntaxReveal::Mode::Editing);
+        NextNoteTextView &view = *bench.view;
+        view.setSelectedRange({8, 0});
+        const qreal column = view.caretRect().x();
+        view.moveDown();
+        QVERIFY2(qAbs(view.caretRect().x() - column) < 12, qPrintable(QString::number(view.selectedRange().location)));
+        view.moveDown();
+        QCOMPARE(view.selectedRange(), (TextRange{26, 0}));
+
+        const auto place = [&view](qsizetype offset) { return view.flow().caretRect({offset}).center() + view.textOrigin(); };
+        const QPointF third = place(18), fifth = place(20);
+        const auto send = [&view](QEvent::Type type, QPointF at, Qt::MouseButton button) {
+            const Qt::MouseButtons down = type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton;
+            QMouseEvent event(type, at, view.mapToGlobal(at), button, down, {});
+            QApplication::sendEvent(&view, &event);
+        };
+        send(QEvent::MouseButtonPress, third, Qt::LeftButton);
+        send(QEvent::MouseMove, third + QPointF(1, 0), Qt::NoButton);
+        QCOMPARE(view.selectedRange(), (TextRange{18, 0}));
+        send(QEvent::MouseMove, fifth, Qt::NoButton);
+        QCOMPARE(view.selectedRange(), (TextRange{18, 2}));
+        send(QEvent::MouseMove, third, Qt::NoButton);
+        QCOMPARE(place(18), third);
+        send(QEvent::MouseButtonRelease, third, Qt::LeftButton);
+        QVERIFY(place(18).x() > third.x() + 10); // now the line shows its markup
+    }
+
     void draggedTextLeavesNoMarkersBehind()
     {
         Bench bench(u"# 題\nあ**太字**い"_s);
