@@ -7,11 +7,26 @@
 
 #include <QMimeData>
 #include <QMouseEvent>
+#include <QTextStream>
 
 #include <cmath>
 
 using namespace Qt::StringLiterals;
 using DeletionRules::BlockEdge;
+
+namespace {
+
+/// For whoever looks into why the caret went somewhere.
+void trace(TextRange from, TextRange wanted, TextRange adjusted)
+{
+    static const bool isOn = qEnvironmentVariableIsSet("NEXT_TRACE");
+    if (!isOn)
+        return;
+    const auto told = [](TextRange range) { return u"{%1, %2}"_s.arg(range.location).arg(range.length); };
+    QTextStream(stdout) << u"選択: "_s << told(from) << u" → 希望 "_s << told(wanted) << u" → 決定 "_s << told(adjusted) << Qt::endl;
+}
+
+} // namespace
 
 EditorTextView::EditorTextView(MarkdownEditor &editor, QWidget *parent)
     : TextSurface(editor.store(), editor.flow(), parent)
@@ -42,8 +57,10 @@ void EditorTextView::applyStyle()
 
 void EditorTextView::setSelectedRange(TextRange range, TextAffinity affinity, bool stillSelecting)
 {
-    if (!hasMarkedText())
-        range = SelectionRules::adjusted(context(), selectedRange(), range, m_takesHiddenMarkers);
+    if (!hasMarkedText()) {
+        const TextRange wanted = std::exchange(range, SelectionRules::adjusted(context(), selectedRange(), range, m_takesHiddenMarkers));
+        trace(selectedRange(), wanted, range);
+    }
     TextSurface::setSelectedRange(range, affinity, stillSelecting);
 }
 
