@@ -41,11 +41,6 @@ CodeColors::CodeColors(const TextStore &store, const LiveStructure &lines)
 {
 }
 
-std::optional<LineSpan> CodeColors::blockLines(qsizetype line) const
-{
-    return m_lines.lines()[line].codeBlock ? m_lines.structure().codeBlockLines(line) : std::nullopt;
-}
-
 TextRange CodeColors::range(LineSpan lines) const
 {
     return TextRange::between(m_lines.lines()[lines.first].start, m_lines.lines()[lines.last].end());
@@ -53,7 +48,7 @@ TextRange CodeColors::range(LineSpan lines) const
 
 QList<CodeColors::Run> CodeColors::runs(qsizetype line) const
 {
-    const auto lines = blockLines(line);
+    const auto lines = m_lines.structure().codeBlockLines(line);
     return lines ? colored(*lines).lines[line - lines->first] : QList<Run>();
 }
 
@@ -100,7 +95,7 @@ QList<TextRange> CodeColors::textEdited(const TextEdit &edit)
         const TextRange moved = TextRange::between(edit.moved(old.range.location), edit.moved(old.range.end()));
         const bool isTouched = edit.changesText && edit.oldRange().location <= old.range.end() && edit.oldRange().end() >= old.range.location;
         if (!isTouched) {
-            const auto lines = blockLines(m_lines.lineIndex(moved.location));
+            const auto lines = m_lines.structure().codeBlockLines(m_lines.lineIndex(moved.location));
             Block block = old;
             block.range = moved;
             if (lines && isCurrent(block, *lines)) {
@@ -126,12 +121,7 @@ std::optional<LineSpan> closedCodeBlock(const DocumentStructure &structure, qsiz
     const auto &front = structure.frontMatterLines;
     if (front && line >= front->first && line <= front->last)
         return {};
-    auto block = structure.codeBlockLines(line);
-    if (!block)
-        return {};
-    // The empty line at the text's end is no part of it.
-    if (block->first < block->last && structure.lines[block->last].length == 0)
-        --block->last;
+    const auto block = structure.codeBlockLines(line);
     const auto isFence = [&](qsizetype at) { return structure.lines[at].kind.type == StructureLineKind::Fence; };
-    return block->first < block->last && isFence(block->first) && isFence(block->last) ? block : std::nullopt;
+    return block && block->first < block->last && isFence(block->first) && isFence(block->last) ? block : std::nullopt;
 }

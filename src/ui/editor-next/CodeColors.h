@@ -30,7 +30,6 @@ private:
         QList<qsizetype> starts; ///< of the lines, from the block's start
     };
 
-    std::optional<LineSpan> blockLines(qsizetype line) const;
     TextRange range(LineSpan lines) const;
     bool isCurrent(const Block &block, LineSpan lines) const;
     const Block &colored(LineSpan lines) const;

@@ -100,11 +100,9 @@ std::optional<HitTests::CodeBlockHit> HitTests::codeBlock(const EditorContext &c
     const DocumentStructure &structure = context.lines.structure();
     const qsizetype index = context.lines.lineIndex(line.line->range.location);
     const auto &front = structure.frontMatterLines;
-    auto block = structure.codeBlockLines(index);
+    const auto block = structure.codeBlockLines(index);
     if (!block || (front && index >= front->first && index <= front->last))
         return {};
-    if (block->first < block->last && structure.lines[block->last].length == 0)
-        --block->last; // the empty line at the text's end
     const StructureLine &first = structure.lines[block->first];
     const StructureLine &last = structure.lines[block->last];
     const auto part = [&flow](const StructureLine &line) -> std::optional<QRectF> {

@@ -49,11 +49,9 @@ bool hasSection(const Place &place)
 /// How a neighbour shapes the edge between the two: bars join it at its depth.
 int joint(const Place &place, const StructureLine *neighbour)
 {
-    if (!neighbour || neighbour->length == 0)
-        return -1;
-    const bool together = neighbour == place.below() ? LineBlocks::areTogether(place.line(), *neighbour)
-                                                     : LineBlocks::areTogether(*neighbour, place.line());
-    return !together ? 0 : neighbour->quote ? 1 + neighbour->quote->depth : 1;
+    if (!neighbour || !LineBlocks::areTogether(place.line(), *neighbour))
+        return 0;
+    return neighbour->quote ? 1 + neighbour->quote->depth : 1;
 }
 
 bool lookAlike(const Place &one, const Place &other)
@@ -82,7 +80,7 @@ LineBlocks::Edges LineBlocks::edges(const DocumentStructure &structure, qsizetyp
     const Place place{structure, line};
     const StructureLine *above = place.above();
     const StructureLine *below = place.below();
-    return {!above || !areTogether(*above, place.line()), !below || below->length == 0 || !areTogether(place.line(), *below)};
+    return {!above || !areTogether(*above, place.line()), !below || !areTogether(place.line(), *below)};
 }
 
 QList<TextRange> LineBlocks::changedLines(const DocumentStructure &before, const DocumentStructure &after, QStringView text,

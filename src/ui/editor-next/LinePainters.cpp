@@ -170,8 +170,6 @@ private:
 
     Painter code() const
     {
-        if (!m_line.codeBlock)
-            return {};
         const LineBlocks::Edges edges = LineBlocks::edges(m_structure, m_index);
         auto box = std::make_shared<CodeBox>();
         box->isFirst = edges.first;

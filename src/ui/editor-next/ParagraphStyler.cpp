@@ -173,14 +173,11 @@ private:
     /// What stands between a block and the text around it.
     void spaceBlock()
     {
-        const bool isCode = m_line.kind.type == Kind::Fence || m_line.kind.type == Kind::Code;
-        if (m_line.length == 0 || (isCode && !m_line.codeBlock))
-            return;
-        const bool isQuote = callout() || m_line.kind.type == Kind::Quote;
-        if (!isCode && !isQuote && !m_line.kind.isListItem())
+        const bool isQuote = m_line.kind.type == Kind::Quote;
+        if (!m_line.codeBlock && !isQuote && !m_line.kind.isListItem())
             return;
         const LineBlocks::Edges edges = LineBlocks::edges(m_structure, m_index);
-        if (!isCode && !isQuote) {
+        if (m_line.kind.isListItem()) {
             if (edges.last)
                 m_paragraph.spaceAfter = m_style.listBlockSpaceAfter;
             return;
