@@ -181,6 +181,8 @@ QList<TextRange> HeadingFolds::marked(const QString &name) const
 void HeadingFolds::mark(const QString &name, const QList<TextRange> &ranges)
 {
     const QList<TextRange> old = marked(name);
+    if (old == ranges) // after most edits: marks travel with the text
+        return;
     for (const TextRange range : old) {
         if (!ranges.contains(range))
             m_store.removeAttribute(name, range);
