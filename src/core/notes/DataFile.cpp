@@ -44,7 +44,7 @@ std::optional<QJsonValue> DataFile::read(const QString &name, const QString &roo
 FileResult<FileTime> DataFile::write(const QString &name, const QString &root, const QJsonValue &value)
 {
     const QString file = AppIdentity::dataFile(name, root);
-    QDir().mkpath(QFileInfo(file).path());
+    QDir().mkdir(QFileInfo(file).path()); // never the workspace itself: it may have been moved, or its drive be away
     return FileWriter::write(file, bytes(value));
 }
 

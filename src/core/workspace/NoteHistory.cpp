@@ -27,7 +27,8 @@ void NoteHistory::move(const QString &from, const QString &to)
 
 void NoteHistory::prune()
 {
-    const auto isGone = [](const QString &note) { return !QFileInfo::exists(note); };
-    m_back.removeIf(isGone);
-    m_forward.removeIf(isGone);
+    for (QStringList *notes : {&m_back, &m_forward}) {
+        while (!notes->isEmpty() && !QFileInfo::exists(notes->last()))
+            notes->removeLast();
+    }
 }

@@ -15,7 +15,8 @@ public:
     QString forward(const QString &current) { return step(m_forward, m_back, current); }
 
     void move(const QString &from, const QString &to);
-    /// Forgets notes whose files are gone.
+    /// Forgets the next notes both ways whose files are gone. Those further away get their turn when they are next: a day's
+    /// way is long, and a disk may be slow.
     void prune();
     void clear() { *this = {}; }
 

@@ -28,7 +28,7 @@ public:
     void replace(const QList<NoteSummary> &notes, int begunAt)
     {
         m_edits.removeIf([begunAt](const std::pair<const QString &, Edit &> &edit) {
-            return edit.second.savedAt && *edit.second.savedAt < begunAt;
+            return edit.second.finishedAt && *edit.second.finishedAt < begunAt;
         });
         set(notes);
     }
@@ -36,9 +36,7 @@ public:
     {
         settle();
         const auto position = contents.positions.constFind(file);
-        const bool isKnown = position != contents.positions.cend();
-        if (!isKnown && isComplete)
-            return; // it isn't a note of this workspace
+        const bool isKnown = position != contents.positions.cend(); // a new note may not be read yet
         const auto created = isKnown ? contents.notes.at(*position)->created : FileDates::created(file);
         const NoteSummary note = NoteSummary::make(file, text, now, created, m_root);
         m_edits.insert(file, {note, {}});
@@ -49,16 +47,15 @@ public:
             && note->linkKeys == old->linkKeys && note->attachment == old->attachment && note->openTaskCount == old->openTaskCount;
         hasNews = true;
     }
-    void save(const QString &file, int now)
+    void finishEdit(const QString &file, int now)
     {
         if (const auto edit = m_edits.find(file); edit != m_edits.end())
-            edit->savedAt = now;
+            edit->finishedAt = now;
     }
-    void forgetEdit(const QString &file) { m_edits.remove(file); }
     void move(const QString &from, const QString &to)
     {
         if (const auto edit = m_edits.constFind(from); edit != m_edits.cend()) {
-            m_edits.insert(to, {moved(edit->note, to), edit->savedAt});
+            m_edits.insert(to, {moved(edit->note, to), edit->finishedAt});
             m_edits.remove(from);
         }
         settle();
@@ -89,7 +86,7 @@ public:
 private:
     struct Edit {
         NoteSummary note;
-        std::optional<int> savedAt;
+        std::optional<int> finishedAt; ///< what was read before doesn't know of it yet
     };
 
     NoteSummary moved(const NoteSummary &note, const QString &to) const
@@ -235,15 +232,13 @@ void NoteLibrary::edited(const QString &file, const QString &text)
 
 void NoteLibrary::saved(const QString &file, const QString &text, FileTime modified)
 {
-    if (m_root.isEmpty() || !file.startsWith(m_root + u'/'))
-        return;
-    m_indexer.adopt(file, text, modified, m_root);
-    change([file, now = ++m_clock](Shelf &shelf) { shelf.save(file, now); });
+    if (!m_root.isEmpty() && file.startsWith(m_root + u'/'))
+        m_indexer.adopt(file, text, modified, m_root);
 }
 
 void NoteLibrary::finishedEditing(const QString &file)
 {
-    change([file](Shelf &shelf) { shelf.forgetEdit(file); });
+    change([file, now = ++m_clock](Shelf &shelf) { shelf.finishEdit(file, now); });
 }
 
 void NoteLibrary::change(std::function<void(Shelf &)> change)

@@ -60,9 +60,9 @@ public:
     void moved(const QString &from, const QString &to);
     /// Somebody types: from now on this text counts, whatever the file holds.
     void edited(const QString &file, const QString &text);
-    /// The text was written and gave the file this date.
+    /// The text was written and gave the file this date. What was typed meanwhile still holds.
     void saved(const QString &file, const QString &text, FileTime modified);
-    /// The file counts again: the note was closed, or took over what somebody else wrote.
+    /// What is read of the file from now on counts again: all was saved, the note was closed, or took over what somebody else wrote.
     void finishedEditing(const QString &file);
 
 signals:

@@ -201,8 +201,9 @@ void OpenNotes::closeOldest()
 
 void OpenNotes::close(DocumentSession &session)
 {
+    m_around.library.finishedEditing(session.file());
     if (session.isDirty() || hasUnsavedProblem(session))
-        m_around.library.finishedEditing(session.file());
+        m_around.library.reread({session.file()}, NoteIndexer::Reread::Always); // the lists show what was typed
     std::erase_if(m_sessions, [&session](const auto &open) { return open.get() == &session; });
 }
 
@@ -258,7 +259,11 @@ template <typename Change> void OpenNotes::changeHistory(Change change)
 void OpenNotes::step(QString (NoteHistory::*step)(const QString &))
 {
     QString note;
-    changeHistory([&](NoteHistory &history) { note = (history.*step)(m_active ? m_active->file() : QString()); });
+    changeHistory([&](NoteHistory &history) {
+        history.prune(); // others may have deleted it since
+        note = (history.*step)(m_active ? m_active->file() : QString());
+        history.prune();
+    });
     if (!note.isEmpty())
         open(note, false);
 }
@@ -339,6 +344,8 @@ void OpenNotes::saved(DocumentSession &session)
     followTitle(session, false);
     if (const auto modified = session.lastModified())
         m_around.library.saved(session.file(), session.diskText(), *modified);
+    if (!session.isDirty())
+        m_around.library.finishedEditing(session.file());
 }
 
 void OpenNotes::followTitle(DocumentSession &session, bool isDone)

@@ -86,6 +86,11 @@ private slots:
         notes().goBack();
         QCOMPARE(active(), u"b.md"_s);
         QVERIFY(!notes().canGoBack()); // a file that is gone is no way back
+        for (const QString &name : {u"c.md"_s, u"資料/d.md"_s, u"無題のメモ.md"_s})
+            open(name);
+        QVERIFY(QFile::remove(path(u"資料/d.md"_s)));
+        notes().goBack();
+        QCOMPARE(active(), u"c.md"_s);
     }
 
     void keepsTenNotesOpen()
@@ -315,6 +320,34 @@ private slots:
         QTRY_COMPARE(title(u"a.md"_s), u"ろ"_s);
         QTRY_COMPARE(notes().active()->text(), u"# ろ\n"_s);
         QTRY_COMPARE(notes().activeTitle(), u"ろ"_s);
+    }
+
+    /// Typing, saving and scanning overlap: the list shows what was typed last, and in the end what the file says.
+    void listKeepsUpWithOverlappingSaves()
+    {
+        const auto title = [this] { return (*m_workspace->library().note(path(u"a.md"_s)))->title; };
+        DocumentSession *const a = open(u"a.md"_s);
+        m_editor->setText(u"# い\n"_s);
+        a->saveNow();
+        m_editor->setText(u"# ろ\n"_s); // while that save runs
+        emit a->liveChanged();
+        a->finishSaving();
+        write(u"x.md"_s, u"# x\n"_s);
+        m_workspace->library().reread({path(u"x.md"_s)});
+        QTRY_VERIFY(m_workspace->library().note(path(u"x.md"_s)));
+        QCOMPARE(title(), u"ろ"_s);
+
+        a->saveNow();
+        a->finishSaving();
+        emit a->liveChanged(); // late
+        for (int i = 0; i < 10; ++i) {
+            write(u"n%1.md"_s.arg(i), u"# n%1\n"_s.arg(i));
+            open(u"n%1.md"_s.arg(i));
+        }
+        QTRY_VERIFY(!notes().all().contains(a));
+        QTRY_VERIFY(m_workspace->library().note(path(u"ろ.md"_s)));
+        write(u"ろ.md"_s, u"# は\n"_s);
+        QTRY_COMPARE((*m_workspace->library().note(path(u"ろ.md"_s)))->title, u"は"_s);
     }
 
     void leavesNothingUnsavedBehind()

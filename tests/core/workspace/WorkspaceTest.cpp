@@ -100,6 +100,19 @@ private slots:
         library().finishedEditing(path(u"b.md"_s));
         write(u"f.md"_s, u"# f\n"_s);
         QTRY_COMPARE(shown(), u"a b c d e f"_s);
+
+        write(u"g.md"_s, u"# \n"_s);
+        library().edited(path(u"g.md"_s), u"# g\n"_s); // sooner than the new note is read
+        QTRY_COMPARE(shown(), u"a b c d e f g"_s);
+    }
+
+    void movedWorkspaceIsNotMadeAgain()
+    {
+        Settings::shared().set(u"list.groupByDate"_s, false); // would be written into a workspace without settings
+        QVERIFY(QDir().rename(path({}), m_folder->filePath(u"moved"_s)));
+        QTRY_COMPARE(shown(), QString());
+        m_workspace->becameActive();
+        QVERIFY(!QFile::exists(path({})));
     }
 
     void filtersWhenTypingPauses()
