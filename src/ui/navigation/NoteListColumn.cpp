@@ -274,7 +274,11 @@ void NoteListColumn::select(const QStringList &notes)
         return m_workspace.list().selectNotes(notes);
     m_workspace.list().selectNote(notes.first());
     m_workspace.openNotes().open(notes.first());
-    m_workspace.revealSearchHit();
+    const DocumentSession *const open = m_workspace.openNotes().active();
+    if (open && open->file() == notes.first())
+        m_workspace.revealSearchHit();
+    else // it can't be opened: the selected row stays that of the note beside it
+        m_workspace.list().selectNote(open ? open->file() : QString());
 }
 
 void NoteListColumn::focusList() { m_notes->setFocus(Qt::OtherFocusReason); }
