@@ -83,6 +83,7 @@ private slots:
         // A change of the last moment goes into the workspace that is left; the next one gets a file of its own.
         settings.set(u"ocr.enabled"_s, false);
         const QString next = root() + u"/next"_s;
+        QVERIFY(QDir().mkdir(next));
         shared.load(next);
         QVERIFY(read(file).contains("\"ocr.enabled\": false"));
         QCOMPARE(read(AppIdentity::dataFile(u"settings.json"_s, next)), QByteArray("{\n  \"editor.lineSpacing\": 1.5,\n  \"ocr.enabled\": false\n}"));
