@@ -17,6 +17,19 @@ const QString fileName = u"settings.json"_s;
 
 bool isSettingsValue(const QJsonValue &value) { return value.isBool() || value.isDouble() || value.isString(); }
 
+/// False when the changes have to wait for the next one.
+bool write(const QString &root, const QStringList &changed, const QJsonObject &stored)
+{
+    // What can't be read may hold the settings of other computers.
+    const auto file = DataFile::read(fileName, root);
+    if (!file || !(file->isObject() || file->isUndefined()))
+        return false;
+    const auto written = DataFile::write(fileName, root, SharedSettings::merged(file->toObject(), changed, stored));
+    if (!written)
+        qWarning("The settings of the workspace can't be written");
+    return bool(written);
+}
+
 } // namespace
 
 SharedSettings::SharedSettings(Settings &settings, QObject *parent) : QObject(parent), m_settings(settings)
@@ -69,9 +82,26 @@ QSet<QString> SharedSettings::load(const QString &root)
     // A change of the last moment belongs to the workspace in which it was made.
     if (m_delay.isActive())
         saveChanges();
+    m_queue.wait();
     m_root = root;
+    return take(DataFile::read(fileName, root));
+}
+
+void SharedSettings::reload()
+{
+    if (m_root.isEmpty())
+        return;
+    m_queue.async([root = m_root] { return DataFile::read(fileName, root); }, this, [this, changes = m_changes](const std::optional<QJsonValue> &file) {
+        // After a change of our own, the file is written and looked at again.
+        if (changes == m_changes && !m_delay.isActive())
+            take(file);
+    });
+}
+
+QSet<QString> SharedSettings::take(const std::optional<QJsonValue> &file)
+{
+    ++m_changes;
     QSet<QString> changed;
-    const auto file = DataFile::read(fileName, root);
     if (file && file->isObject()) {
         const QJsonObject members = file->toObject();
         for (const QString &key : keys()) {
@@ -81,9 +111,9 @@ QSet<QString> SharedSettings::load(const QString &root)
             m_settings.set(key, value);
             changed.insert(key);
         }
-    } else if (file ? file->isUndefined() : DataFile::keepBroken(fileName, root)) {
+    } else if (file ? file->isUndefined() : DataFile::keepBroken(fileName, m_root)) {
         const QJsonObject own = stored();
-        if (!own.isEmpty() && !DataFile::write(fileName, root, own))
+        if (!own.isEmpty() && !DataFile::write(fileName, m_root, own))
             qWarning("The settings of the workspace can't be written");
     }
     m_known = current();
@@ -99,14 +129,11 @@ void SharedSettings::saveChanges()
     std::ranges::copy_if(keys(), std::back_inserter(changed), [&](const QString &key) { return values.value(key) != m_known.value(key); });
     if (m_root.isEmpty() || changed.isEmpty())
         return;
-    // What can't be read may hold the settings of other computers. The change waits for the next one.
-    const auto file = DataFile::read(fileName, m_root);
-    if (!file || !(file->isObject() || file->isUndefined()))
-        return;
-    if (DataFile::write(fileName, m_root, merged(file->toObject(), changed, stored())))
-        m_known = values;
-    else
-        qWarning("The settings of the workspace can't be written");
+    m_queue.async([root = m_root, changed, own = stored()] { return write(root, changed, own); }, this,
+                  [this, values, changes = ++m_changes](bool isWritten) {
+                      if (isWritten && changes == m_changes)
+                          m_known = values;
+                  });
 }
 
 QJsonObject SharedSettings::merged(QJsonObject file, const QStringList &changed, const QJsonObject &stored)

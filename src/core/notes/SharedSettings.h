@@ -1,6 +1,7 @@
 #pragma once
 
-#include <QHash>
+#include "base/SerialQueue.h"
+
 #include <QJsonObject>
 #include <QJsonValue>
 #include <QObject>
@@ -23,13 +24,16 @@ public:
     /// Takes over what the workspace's file says, or begins the file with what the user has set here. The answer: the settings
     /// that changed. From then on, changes go into this file.
     QSet<QString> load(const QString &root);
-    /// Writes what changed, without waiting for more.
+    /// The same for the workspace that is loaded, in the background: another computer may have changed the file.
+    void reload();
+    /// Writes what changed, in the background, without waiting for more.
     void saveChanges();
 
     /// The file's members after some settings changed; `stored`: those that the user has set here. Others stay.
     static QJsonObject merged(QJsonObject file, const QStringList &changed, const QJsonObject &stored);
 
 private:
+    QSet<QString> take(const std::optional<QJsonValue> &file);
     QJsonObject current() const;
     QJsonObject stored() const;
 
@@ -37,4 +41,6 @@ private:
     QString m_root;
     QJsonObject m_known; ///< what the settings were when the file was last read or written
     QTimer m_delay;
+    int m_changes = 0; ///< what was read before a change doesn't know of it
+    SerialQueue m_queue{QStringLiteral("SharedSettings")};
 };

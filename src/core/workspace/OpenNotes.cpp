@@ -380,9 +380,11 @@ void OpenNotes::followMovedFiles()
 {
     for (const auto &session : m_sessions) {
         const auto reference = session->reference();
-        if (!reference || QFileInfo::exists(session->file()))
+        if (!reference)
             continue;
-        const auto search = [reference, root = m_around.library.root()] { return reference->find(root); };
+        const auto search = [reference, file = session->file(), root = m_around.library.root()] {
+            return QFileInfo::exists(file) ? std::nullopt : reference->find(root);
+        };
         m_around.files.async(search, session.get(), [this, session = session.get()](const std::optional<QString> &file) {
             if (file && !QFileInfo::exists(session->file()) && follow(*session, *file) && session->isDirty())
                 session->saveNow();
@@ -418,8 +420,14 @@ void OpenNotes::fileMoved(DocumentSession &session, const QString &from)
 
 void OpenNotes::reloadChanged()
 {
-    for (const auto &session : m_sessions)
-        session->reloadIfChangedOnDisk();
+    // Most files haven't changed, and nobody should wait for a slow disk to say so.
+    for (const auto &session : m_sessions) {
+        m_around.files.async([file = session->file()] { return FileDates::modified(file); }, session.get(),
+                             [session = session.get()](const std::optional<FileTime> &date) {
+                                 if (session->conflict() || date != session->lastModified())
+                                     session->reloadIfChangedOnDisk();
+                             });
+    }
 }
 
 void OpenNotes::reloadChanged(const QSet<QString> &files)

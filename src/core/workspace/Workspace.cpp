@@ -147,7 +147,7 @@ void Workspace::handle(const QList<FolderEvents::Event> &events)
                       if (changes.pins)
                           reloadShared();
                       if (changes.settings)
-                          m_sharedSettings.load(m_root);
+                          m_sharedSettings.reload();
                       m_openNotes.followMovedFiles();
                       m_library.reread(changes.notes);
                       m_openNotes.reloadChanged(changes.notes);
@@ -174,7 +174,7 @@ void Workspace::becameActive()
 {
     if (m_root.isEmpty())
         return;
-    m_sharedSettings.load(m_root);
+    m_sharedSettings.reload();
     refresh();
 }
 

@@ -94,7 +94,7 @@ private slots:
         QCOMPARE(read(dataFile(u"settings-broken.json"_s)), QByteArray("{ broken"));
         write(file, "{ broken again");
         settings.set(u"ocr.enabled"_s, true);
-        shared.saveChanges();
+        shared.load(next); // writes before
         QCOMPARE(read(file), QByteArray("{ broken again"));
     }
 
