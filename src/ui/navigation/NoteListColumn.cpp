@@ -1,9 +1,9 @@
 #include "ui/navigation/NoteListColumn.h"
 
 #include "base/InterfaceText.h"
-#include "base/NameOrder.h"
 #include "core/notes/DocumentSession.h"
 #include "core/notes/SystemFolders.h"
+#include "core/workspace/NoteNames.h"
 #include "core/workspace/Workspace.h"
 #include "ui/navigation/ListMessage.h"
 #include "ui/navigation/ListOptionsMenu.h"
@@ -212,32 +212,8 @@ void NoteListColumn::offerSuggestions()
     const NoteList &list = m_workspace.list();
     // The input method has its own list there.
     m_suggestions->offer(m_search->hasFocus() && !m_search->isComposing()
-                             ? SearchSuggestions::make(list.searchText(), list.searchTokens(), list.place(), [this] { return tagNames(); })
+                             ? SearchSuggestions::make(list.searchText(), list.searchTokens(), list.place(), [this] { return NoteNames::tags(m_workspace.library().contents()); })
                              : QList<SearchToken>());
-}
-
-QStringList NoteListColumn::tagNames() const
-{
-    const NoteLibrary &library = m_workspace.library();
-    struct Tag {
-        QString name;
-        int count;
-    };
-    QList<Tag> tags;
-    const auto collect = [&](const auto &self, const QList<TagNode> &nodes, const QString &above) -> void {
-        for (const TagNode &node : nodes) {
-            tags.append({above + node.name, library.tagCount(node.id)});
-            self(self, node.children, above + node.name + u'/');
-        }
-    };
-    collect(collect, library.tags(), {});
-    std::stable_sort(tags.begin(), tags.end(), [](const Tag &left, const Tag &right) {
-        return left.count != right.count ? left.count > right.count : NameOrder::isBefore(left.name, right.name);
-    });
-    QStringList names;
-    for (const Tag &tag : std::as_const(tags))
-        names.append(tag.name);
-    return names;
 }
 
 void NoteListColumn::showNotes()

@@ -33,7 +33,6 @@ private:
     void showSelection();
     void showMessage();
     void offerSuggestions();
-    QStringList tagNames() const;
     void select(const QStringList &notes);
     void focusEditor();
 
