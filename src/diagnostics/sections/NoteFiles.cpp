@@ -124,6 +124,7 @@ void Sections::noteFiles()
     names();
     pinsOfTheOlderFolder(folder.filePath(u"older"_s));
     decoding();
+    QDir(folder.path()).mkdir(u"notes"_s);
     pins(folder.filePath(u"notes"_s));
     orders(folder.filePath(u"notes"_s));
 }

@@ -102,8 +102,8 @@ private slots:
         QTRY_COMPARE(shown(), u"a b c d e f"_s);
 
         write(u"g.md"_s, u"# \n"_s);
-        library().edited(path(u"g.md"_s), u"# g\n"_s); // sooner than the new note is read
-        QTRY_COMPARE(shown(), u"a b c d e f g"_s);
+        library().edited(path(u"g.md"_s), u"# gg\n"_s); // sooner than the new note is read
+        QTRY_COMPARE(shown(), u"a b c d e f gg"_s);
     }
 
     void movedWorkspaceIsNotMadeAgain()
