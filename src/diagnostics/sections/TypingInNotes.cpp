@@ -80,6 +80,20 @@ void markers()
     });
 }
 
+void halfSelectedMarkup()
+{
+    const QString intoBold = u"# 題\n**あい‸う** え‸お"_s;
+    SelfTest::keys({
+        {u"太字の途中から後ろまで消しても、記号は片方だけ残らない"_s, intoBold, u"⌫"_s, u"# 題\n**あい‸**お"_s},
+        {u"その上に打った字は太字になる"_s, intoBold, u"「x」"_s, u"# 題\n**あいx‸**お"_s},
+        {u"その上に変換した字も太字になる"_s, intoBold, u"変換「か」 「可」"_s, u"# 題\n**あい可‸**お"_s},
+        {u"その上に行を貼ると、太字は手前で終わる"_s, intoBold, u"貼る「x\ny」"_s, u"# 題\n**あい**x\ny‸お"_s},
+        {u"残る空白は太字の外に出す"_s, u"# 題\n**ab ‸cd** e‸f"_s, u"⌦"_s, u"# 題\n**ab** ‸f"_s},
+        {u"手前から太字の途中まで消しても、残りは太字のまま"_s, u"# 題\nあ‸い **う‸え** お"_s, u"⌫"_s, u"# 題\nあ‸**え** お"_s},
+        {u"単語ごとに消しても、記号は残らない"_s, u"# 題\none *two* ‸"_s, u"deleteWordBackward"_s, u"# 題\none ‸"_s},
+    });
+}
+
 void blockEdges()
 {
     SelfTest::keys({
@@ -125,6 +139,7 @@ void Sections::typingInNotes()
     lists();
     formats();
     markers();
+    halfSelectedMarkup();
     blockEdges();
     composing();
 }

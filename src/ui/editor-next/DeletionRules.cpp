@@ -3,6 +3,8 @@
 #include "base/Characters.h"
 #include "base/Trim.h"
 
+#include <QMap>
+
 using Kind = StructureLineKind;
 
 namespace DeletionRules {
@@ -296,6 +298,51 @@ std::optional<TextRange> forSelection(const EditorContext &context, TextRange se
         });
     }
     return range == selection ? std::nullopt : std::optional(range);
+}
+
+std::optional<Replace> replacing(const EditorContext &context, TextRange range, const QString &text)
+{
+    if (range.isEmpty() || range.end() > context.store.length())
+        return {};
+    const TextRange whole = text.isEmpty() ? forSelection(context, range).value_or(range) : range;
+    // Of a span that goes on outside, the marker within the range has to stay.
+    QMap<qsizetype, TextRange> closing, opening;
+    const qsizetype last = context.lines.lineIndex(whole.end());
+    for (qsizetype line = context.lines.lineIndex(whole.location); line <= last; ++line) {
+        for (const InlineSpan &span : context.reveal.syntax(context.lines.lines()[line]).spans) {
+            const auto isWithin = [&span](qsizetype at) { return span.open.end() <= at && at <= span.close.location; };
+            if (span.open.isEmpty() || span.close.isEmpty() || context.reveal.isRevealed(span) || isWithin(whole.location) == isWithin(whole.end()))
+                continue;
+            if (isWithin(whole.location) && whole.contains(span.close))
+                closing[span.close.location] = span.close;
+            else if (isWithin(whole.end()) && whole.contains(span.open))
+                opening[span.open.location] = span.open;
+        }
+    }
+    if (closing.isEmpty() && opening.isEmpty())
+        return whole == range ? std::nullopt : std::optional(Replace{whole, text, whole.location + text.size()});
+
+    const QString &all = context.store.text();
+    const auto joined = [&context](const QMap<qsizetype, TextRange> &markers) {
+        QString result;
+        for (const TextRange marker : markers)
+            result += context.store.view(marker);
+        return result;
+    };
+    // Blanks at a marker's inner side would undo the style.
+    qsizetype start = whole.location, end = whole.end();
+    while (!closing.isEmpty() && start > 0 && all[start - 1] == u' ')
+        --start;
+    while (!opening.isEmpty() && end < all.size() && all[end] == u' ')
+        ++end;
+    const bool goesInside = !closing.isEmpty() && !text.contains(u'\n');
+    const QString before = all.sliced(start, whole.location - start) + (goesInside ? text : QString());
+    qsizetype core = before.size();
+    while (core > 0 && before[core - 1] == u' ')
+        --core;
+    const QString head = before.first(core) + joined(closing) + before.sliced(core) + (goesInside ? QString() : text);
+    const qsizetype caret = goesInside && core == before.size() ? core : head.size();
+    return Replace{TextRange::between(start, end), head + all.sliced(whole.end(), end - whole.end()) + joined(opening), start + caret};
 }
 
 bool needsSingleSteps(const EditorContext &context, qsizetype caret, bool forward)

@@ -43,6 +43,8 @@ using Rule = std::variant<Standard, Nothing, Delete, Replace, Move, Unfold>;
 Rule atCaret(const EditorContext &context, qsizetype caret, bool forward);
 /// What deleting a selection has to take along; nothing when it is the selection itself.
 std::optional<TextRange> forSelection(const EditorContext &context, TextRange selection);
+/// How to put text in place of a range so that no half of hidden markup is left over; nothing where that is simply done.
+std::optional<Replace> replacing(const EditorContext &context, TextRange range, const QString &text);
 /// Whether deleting a word or a line has to go by single steps here.
 bool needsSingleSteps(const EditorContext &context, qsizetype caret, bool forward);
 /// How far deleting to the line's beginning may go.

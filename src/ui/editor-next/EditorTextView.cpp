@@ -120,16 +120,27 @@ void EditorTextView::moveForwardAndModifySelection() { moveSeen([this] { TextSur
 
 // Deletions
 
+/// Where hidden markup has to go or stay along with the text. False where nothing of it is concerned.
+bool EditorTextView::replaceWithMarkup(TextRange range, const QString &text)
+{
+    const auto replacement = hasMarkedText() ? std::nullopt : DeletionRules::replacing(context(), range, text);
+    if (!replacement)
+        return false;
+    if (changeText(replacement->range, replacement->text, TextRange{replacement->caret, 0}))
+        scrollRangeToVisible(selectedRange());
+    return true;
+}
+
+void EditorTextView::deleteText(TextRange range)
+{
+    if (!replaceWithMarkup(range, {}))
+        TextSurface::deleteText(range);
+}
+
 bool EditorTextView::applyDeletionRule(bool forward)
 {
-    if (hasMarkedText())
+    if (hasMarkedText() || !selectedRange().isEmpty())
         return false;
-    if (!selectedRange().isEmpty()) {
-        const auto range = DeletionRules::forSelection(context(), selectedRange());
-        if (range)
-            insertText({}, *range);
-        return range.has_value();
-    }
     const DeletionRules::Rule rule = DeletionRules::atCaret(context(), selectedRange().location, forward);
     if (const auto *deletion = std::get_if<DeletionRules::Delete>(&rule)) {
         insertText({}, deletion->range);
@@ -166,7 +177,7 @@ bool EditorTextView::deleteToLineStart(qsizetype lineStart)
     const TextRange range = TextRange::between(std::max(*start, lineStart), place);
     if (range.isEmpty()) // at the start of a wrapped line
         return false;
-    insertText({}, DeletionRules::forSelection(context(), range).value_or(range));
+    deleteText(range);
     return true;
 }
 
@@ -180,12 +191,6 @@ void EditorTextView::deleteForward()
 {
     if (!applyDeletionRule(true))
         TextSurface::deleteForward();
-}
-
-void EditorTextView::deleteSelection()
-{
-    if (selectedRange().isEmpty() || !applyDeletionRule(false))
-        TextSurface::deleteSelection();
 }
 
 void EditorTextView::deleteWordBackward()
@@ -237,6 +242,8 @@ void EditorTextView::transpose()
 void EditorTextView::insertText(const QString &text, std::optional<TextRange> replacementRange)
 {
     const TextRange place = selectedRange();
+    if (replacementRange.value_or(place) == place && replaceWithMarkup(place, text))
+        return;
     const bool isTypedHere = !hasMarkedText() && place.isEmpty() && replacementRange.value_or(place) == place;
     const auto edge = isTypedHere && !text.isEmpty() && !text.startsWith(u'\n') ? DeletionRules::blockEdge(context(), place.location)
                                                                                 : std::nullopt;
@@ -257,6 +264,8 @@ void EditorTextView::setMarkedText(const QString &text, TextRange selectedRange,
         const auto edge = place.isEmpty() ? DeletionRules::blockEdge(context(), place.location) : std::nullopt;
         m_madeRoomToCompose = edge && changeText(place, u"\n"_s, TextRange{place.location + (edge == BlockEdge::End), 0});
         m_composesOverSelection = !place.isEmpty();
+        if (m_composesOverSelection && !DeletionRules::forSelection(context(), place))
+            replaceWithMarkup(place, {});
     }
     TextSurface::setMarkedText(text, selectedRange, replacementRange);
 }
@@ -293,7 +302,8 @@ bool EditorTextView::readSelection(const QMimeData &data)
 
 void EditorTextView::takeAway(TextRange range)
 {
-    TextSurface::takeAway(DeletionRules::forSelection(context(), range).value_or(range));
+    const auto replacement = DeletionRules::replacing(context(), range, {});
+    replacement ? void(changeText(replacement->range, replacement->text)) : TextSurface::takeAway(range);
 }
 
 bool EditorTextView::insertPasted(const QString &pasted)
@@ -308,7 +318,7 @@ bool EditorTextView::insertPasted(const QString &pasted)
     const QString before = edge == BlockEdge::End ? u"\n"_s : QString(), after = edge == BlockEdge::Start ? u"\n"_s : QString();
     const qsizetype caret = replaced.location + before.size() + text.size();
     breakUndoCoalescing();
-    if (!changeText(replaced, before + text + after, TextRange{caret, 0}))
+    if (!replaceWithMarkup(replaced, text) && !changeText(replaced, before + text + after, TextRange{caret, 0}))
         return false;
     breakUndoCoalescing();
     scrollRangeToVisible({this->caret().offset, 0});

@@ -47,13 +47,13 @@ public:
     void deleteToEndOfLine() override;
     void deleteToBeginningOfParagraph() override;
     void deleteToEndOfParagraph() override;
-    void deleteSelection() override;
     void transpose() override;
 
 protected:
     /// Puts text from outside in place of the selection, as one undo step. Whether there was anything to put.
     bool insertPasted(const QString &text);
 
+    void deleteText(TextRange range) override;
     void mouseDown(QMouseEvent *event, int clicks) override;
     std::optional<TextAttributes> typingAttributes(TextRange range) const override;
     bool event(QEvent *event) override;
@@ -70,6 +70,7 @@ private:
     template<typename Motion> void moveBack(Motion motion);
     template<typename Motion> void extendSeen(Motion motion);
     template<typename Motion> void moveToLine(Motion motion);
+    bool replaceWithMarkup(TextRange range, const QString &text);
     bool applyDeletionRule(bool forward);
     bool deletesSingly(bool forward);
     bool deleteToLineStart(qsizetype lineStart);

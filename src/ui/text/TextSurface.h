@@ -212,6 +212,9 @@ protected:
     virtual void resignFirstResponder() {}
     virtual bool shouldDrawInsertionPoint() const;
 
+    /// All that keys and menus delete.
+    virtual void deleteText(TextRange range);
+
     /// After a move up or down, for text that moves when the caret comes: to the same column once more, not before a place.
     void aimAgain(qsizetype first);
 
@@ -290,7 +293,6 @@ private:
     void moveVertically(Direction direction, bool extends);
     void movePage(Direction direction, bool extends);
     void deleteTo(TextCaret target, Direction direction);
-    void deleteText(TextRange range);
     void edit(TextRange range, const QString &text, TextStore::EditKind kind, qsizetype caret);
     void replay(std::optional<TextRange> (TextStore::*step)());
 
