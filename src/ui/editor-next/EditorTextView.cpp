@@ -344,6 +344,17 @@ void EditorTextView::mouseDown(QMouseEvent *event, int clicks)
     TextSurface::mouseDown(event, clicks);
 }
 
+/// A whole line is its text: an item stays an item, a heading a heading, when something else is written there.
+TextRange EditorTextView::selectionRange(TextRange proposed, SelectionGranularity granularity) const
+{
+    const TextRange range = TextSurface::selectionRange(proposed, granularity);
+    if (granularity != SelectionGranularity::Paragraph)
+        return range;
+    const StructureLine &line = context().lines.lineAt(range.location);
+    const auto marker = context().reveal.syntax(line).marker;
+    return marker && range == line.contentRange() ? TextRange::between(marker->end(), range.end()) : range;
+}
+
 void EditorTextView::toggleTask(const StructureLine &line)
 {
     const qsizetype box = store().view(line.contentRange()).indexOf(u'[') + 1;

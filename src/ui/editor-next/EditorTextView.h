@@ -54,6 +54,7 @@ protected:
     bool insertPasted(const QString &text);
 
     void deleteText(TextRange range) override;
+    TextRange selectionRange(TextRange proposed, SelectionGranularity granularity) const override;
     void mouseDown(QMouseEvent *event, int clicks) override;
     std::optional<TextAttributes> typingAttributes(TextRange range) const override;
     bool event(QEvent *event) override;

@@ -133,8 +133,11 @@ TextRange TextSurface::selectionRange(TextRange proposed, SelectionGranularity g
 {
     if (granularity == SelectionGranularity::Character)
         return proposed;
-    if (granularity == SelectionGranularity::Paragraph)
-        return Lines::paragraphRange(text(), proposed);
+    if (granularity == SelectionGranularity::Paragraph) {
+        // Without its line end: what is typed in its place shouldn't join the next one.
+        const Lines::Bounds lines = Lines::paragraphBounds(text(), proposed);
+        return TextRange::between(lines.start, lines.contentEnd);
+    }
     const auto wordAt = [this](qsizetype offset) {
         // Behind a line's last character its last word is meant, not the line's end.
         const Lines::Bounds line = Lines::paragraphBounds(text(), {offset, 0});

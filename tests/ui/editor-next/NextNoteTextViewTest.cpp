@@ -182,6 +182,10 @@ private slots:
         QCOMPARE(place(18), third);
         send(QEvent::MouseButtonRelease, third, Qt::LeftButton);
         QVERIFY(place(18).x() > third.x() + 10); // now the line shows its markup
+        send(QEvent::MouseButtonDblClick, third, Qt::LeftButton);
+        send(QEvent::MouseButtonRelease, third, Qt::LeftButton);
+        send(QEvent::MouseButtonPress, third, Qt::LeftButton);
+        QCOMPARE(view.selectedRange(), (TextRange{15, 6})); // the whole heading's text
     }
 
     void draggedTextLeavesNoMarkersBehind()
