@@ -213,7 +213,7 @@ private:
 
 } // namespace
 
-/// Random edits; a longer run with VANTU_FUZZ_SECONDS.
+/// Random edits; a longer run with VANTU_FUZZ_SECONDS, others than the last time with VANTU_FUZZ_SEED.
 class TextFuzzTest : public QObject {
     Q_OBJECT
 private slots:
@@ -222,7 +222,8 @@ private slots:
         const qint64 limit = qEnvironmentVariableIntValue("VANTU_FUZZ_SECONDS") * 1000;
         QElapsedTimer timer;
         timer.start();
-        for (quint32 seed = 1; seed <= 8 || timer.elapsed() < limit; ++seed) {
+        const quint32 first = std::max(1, qEnvironmentVariableIntValue("VANTU_FUZZ_SEED"));
+        for (quint32 seed = first; seed < first + 8 || timer.elapsed() < limit; ++seed) {
             Fuzzer fuzzer(seed);
             for (int i = 0; i < 60 && !QTest::currentTestFailed(); ++i) {
                 fuzzer.round();
