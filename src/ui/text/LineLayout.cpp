@@ -48,11 +48,14 @@ QTextCharFormat gapFormat(qreal width)
     return format;
 }
 
-/// Ideographs, kana and full-width signs stand side by side on a grid: each is its own glyph, and no pair is kerned.
+/// Ideographs, kana and full-width signs stand side by side in squares of one size, each as its own glyph. (What fonts kern in
+/// kana is meant for proportional type.) Not so the halves of a tall repeat mark, accents, and what the font can't know.
 bool standsAlone(char16_t unit)
 {
-    return (unit >= 0x3000 && unit <= 0x9fff && !(unit >= 0x302a && unit <= 0x302f) && unit != 0x3099 && unit != 0x309a)
+    const bool isSquare = (unit >= 0x3000 && unit <= 0x9fff && !(unit >= 0x302a && unit <= 0x302f)
+                           && !(unit >= 0x3033 && unit <= 0x3035) && unit != 0x3099 && unit != 0x309a)
         || (unit >= 0xf900 && unit <= 0xfaff) || (unit >= 0xff01 && unit <= 0xff60);
+    return isSquare && QChar::isPrint(unit);
 }
 
 /// Accents, variation selectors and joiners change the character before them.
