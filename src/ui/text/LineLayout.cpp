@@ -2,11 +2,14 @@
 
 #include "ui/text/TextMeasure.h"
 
+#include <QGlyphRun>
 #include <QHash>
 #include <QPainter>
+#include <QRawFont>
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace {
 
@@ -124,9 +127,37 @@ QTextCharFormat textFormat(const CharStyle &style, bool alone)
 bool hasRightToLeft(QStringView text)
 {
     return std::any_of(text.begin(), text.end(), [](QChar unit) {
-        return unit.unicode() >= 0x590
-            && (unit.isSurrogate() || unit.direction() == QChar::DirR || unit.direction() == QChar::DirAL);
+        if (unit.unicode() < 0x590)
+            return false;
+        switch (unit.direction()) {
+        case QChar::DirR:
+        case QChar::DirAL:
+        case QChar::DirRLE: // these three turn any letters round
+        case QChar::DirRLO:
+        case QChar::DirRLI:
+            return true;
+        default:
+            return unit.isSurrogate();
+        }
     });
+}
+
+/// Where a character begins and ends, from left to right.
+std::pair<qreal, qreal> edges(const QTextLine &line, qsizetype display)
+{
+    auto [left, right] = std::minmax({line.cursorToX(int(display)), line.cursorToX(int(display), QTextLine::Trailing)});
+    if (left < right)
+        return {left, right};
+    // Where the writing direction changes, both are the end of what stands before it.
+    qreal outerLeft = std::numeric_limits<qreal>::max(), outerRight = std::numeric_limits<qreal>::lowest();
+    for (const QGlyphRun &run : line.glyphRuns(int(display), 1)) {
+        const QList<QPointF> places = run.positions(), advances = run.rawFont().advancesForGlyphIndexes(run.glyphIndexes());
+        for (qsizetype i = 0; i < std::min(places.size(), advances.size()); ++i) {
+            outerLeft = std::min(outerLeft, places[i].x());
+            outerRight = std::max(outerRight, places[i].x() + advances[i].x());
+        }
+    }
+    return outerLeft < outerRight ? std::pair(outerLeft, outerRight) : std::pair(left, right);
 }
 
 } // namespace
@@ -223,7 +254,9 @@ QList<QTextLayout::FormatRange> LineLayout::formats(const QString &shown, const 
 QTextOption LineLayout::option(const QString &shown) const
 {
     const ParagraphStyle &style = m_paragraph.style;
-    QTextOption option(shown.isRightToLeft() ? Qt::AlignRight : Qt::AlignLeft);
+    const bool turned = shown.isRightToLeft();
+    QTextOption option(turned ? Qt::AlignRight : Qt::AlignLeft);
+    option.setTextDirection(turned ? Qt::RightToLeft : Qt::LeftToRight); // else the program's
     option.setWrapMode(style.wraps ? QTextOption::WrapAtWordBoundaryOrAnywhere : QTextOption::ManualWrap);
     if (!shown.contains(u'\t'))
         return option;
@@ -444,7 +477,7 @@ std::optional<qsizetype> LineLayout::characterAt(QPointF point) const
     const qsizetype display = line.xToCursor(x, QTextLine::CursorOnCharacter);
     if (display >= line.textStart() + line.textLength())
         return {};
-    const auto [left, right] = std::minmax({line.cursorToX(int(display)), line.cursorToX(int(display), QTextLine::Trailing)});
+    const auto [left, right] = edges(line, display);
     if (x < left || x > right || right - left <= 0.5)
         return {};
     return toSource(display, true);
@@ -476,7 +509,8 @@ QList<QRectF> LineLayout::displayRects(TextRange display, qsizetype line) const
     // Where directions mix, neighbours in the text needn't be neighbours in the line.
     QList<QRectF> rects;
     for (qsizetype i = display.location; i < display.end(); i = m_layout.nextCursorPosition(int(i))) {
-        const QRectF character = rect(shown.cursorToX(int(i)), shown.cursorToX(int(i), QTextLine::Trailing));
+        const auto [left, right] = edges(shown, i);
+        const QRectF character = rect(left, right);
         if (!rects.isEmpty() && (qFuzzyCompare(1 + rects.last().right(), 1 + character.left())
                                  || qFuzzyCompare(1 + rects.last().left(), 1 + character.right())))
             rects.last() |= character;

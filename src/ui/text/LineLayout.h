@@ -44,6 +44,8 @@ public:
     qreal containerWidth() const { return m_containerWidth; }
     /// Space before + visual lines + space after.
     qreal height() const { return m_height; }
+    /// Whether the line begins at the right edge, as Arabic and Hebrew do.
+    bool isRightToLeft() const { return m_layout.textOption().alignment() & Qt::AlignRight; }
     /// At least one.
     const QList<VisualLine> &lines() const { return m_lines; }
 

@@ -42,6 +42,34 @@ std::vector<LineIndex::Line> split(QStringView text, bool holdsLastLine, qreal w
     return lines;
 }
 
+/// The letters that are selected on a visual line, and the room beside the text where the selection goes on.
+QList<QRectF> toEdges(const LineLayout &layout, qsizetype line, QList<QRectF> pieces, bool fromAbove, bool goesOn)
+{
+    const LineLayout::VisualLine &visual = layout.lines()[line];
+    const QRectF bounds = visual.bounds;
+    const auto [start, end] = std::minmax({layout.xOf(visual.range.location, line), layout.xOf(layout.endOf(line).offset, line)});
+    const auto add = [&](qreal left, qreal right) {
+        if (left < right)
+            pieces.append({left, bounds.top(), right - left, bounds.height()});
+    };
+    const bool turned = layout.isRightToLeft();
+    if (turned ? goesOn : fromAbove)
+        add(0, std::min(start, bounds.left()));
+    if (turned ? fromAbove : goesOn)
+        add(std::max(end, bounds.right()), layout.containerWidth());
+
+    std::sort(pieces.begin(), pieces.end(), [](const QRectF &a, const QRectF &b) { return a.left() < b.left(); });
+    QList<QRectF> joined;
+    for (QRectF piece : std::as_const(pieces)) {
+        piece.setRight(std::min(piece.right(), layout.containerWidth()));
+        if (!joined.isEmpty() && piece.left() < joined.last().right() + 0.1)
+            joined.last().setRight(std::max(joined.last().right(), piece.right()));
+        else if (piece.width() > 0)
+            joined.append(piece);
+    }
+    return joined;
+}
+
 } // namespace
 
 /// Tells about damage and height once, when the outermost call has everything in order again.
@@ -393,18 +421,15 @@ QList<QRectF> TextFlow::selectionRects(TextRange range, qreal top, qreal bottom)
                 continue;
             const bool fromAbove = part.location < units.location;
             const bool goesOn = part.end() > line->endOf(i).offset;
-            // A selection that goes on fills the line to its edge, and the space up to the next one.
             QList<QRectF> pieces = line->rects(part, i);
-            const QRectF bounds = lines[i].bounds;
-            if (fromAbove || goesOn) {
-                const qreal start = std::clamp(line->xOf(part.location, i), 0.0, m_width);
-                const qreal end = std::clamp(line->xOf(part.end(), i), 0.0, m_width);
-                const qreal left = fromAbove ? 0 : std::min(start, goesOn ? m_width : end);
-                pieces = {QRectF(left, bounds.top(), std::max(0.0, (goesOn ? m_width : end) - left), bounds.height())};
+            if (fromAbove || goesOn)
+                pieces = toEdges(*line.layout, i, pieces, fromAbove, goesOn);
+            // Between two lines, the space belongs to both.
+            for (QRectF &piece : pieces) {
                 if (i == 0 && fromAbove)
-                    pieces.first().setTop(0);
+                    piece.setTop(0);
                 if (i + 1 == lines.size() && part.end() > units.end())
-                    pieces.first().setBottom(line->height());
+                    piece.setBottom(line->height());
             }
             for (const QRectF &piece : pieces)
                 rects.append(piece.translated(0, line.top));

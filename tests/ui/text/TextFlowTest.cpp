@@ -202,6 +202,41 @@ private slots:
         QCOMPARE(note.flow.selectionRects({0, 2}, 0, 1e9), (QList<QRectF>{{0, 0, 32, 24}}));
     }
 
+    /// Most Han text is laid out without shaping; not what needs it.
+    void charactersThatJoinKeepTheirShape()
+    {
+        for (const QString &text : {u"漢〳〵字〴〵"_s, u"葛\U000e0100城"_s, u"漢か\u309a字"_s, u"漢1\ufe0f\u20e3字"_s, u"漢한글字"_s, u"漢\u31ef字"_s}) {
+            Note note(text);
+            QVERIFY2(qAbs(note.flow.lineFor(0)->layout->lines().first().bounds.width() - TextMeasure::width(text, font(16))) < 0.1, qPrintable(text));
+        }
+        // The first word of a Hebrew line stands on its right.
+        Note hebrew(u"אבג abc"_s);
+        QVERIFY(hebrew.flow.textRects({0, 1}).first().left() > hebrew.flow.textRects({4, 1}).first().right());
+    }
+
+    /// Whatever way the letters run, those are covered that are selected, also where the selection goes on above or below.
+    void selectionCoversItsLetters()
+    {
+        const QString line = u"אבג, דה abc וזח טיכ 12 למנ סעפ"_s;
+        for (const auto &[text, width] : {std::pair(line + u'\n' + line + u'\n' + line, 100), {u"abc "_s + line + u"\nabc אבג\nאבג abc"_s, 400}}) {
+            Note note(text, width);
+            for (qsizetype start = 0; start < text.size(); ++start) {
+                for (const TextRange &selected : {TextRange::between(start, text.size()), TextRange{0, start}}) {
+                    const auto rects = note.flow.selectionRects(selected, 0, 1e9);
+                    for (qsizetype i = 0; i < text.size(); ++i) {
+                        const auto letter = note.flow.textRects({i, 1});
+                        if (text[i].isSpace() || letter.isEmpty())
+                            continue;
+                        const auto covering = std::count_if(rects.begin(), rects.end(), [&](const QRectF &rect) {
+                            return rect.contains(letter.first().center());
+                        });
+                        QVERIFY2(covering == selected.contains(i), qPrintable(u"%1 of %2...%3"_s.arg(i).arg(selected.location).arg(selected.end())));
+                    }
+                }
+            }
+        }
+    }
+
     /// Without `ensureAll`, painting and looking up lay out what they come across.
     void laysOutOnDemand()
     {
