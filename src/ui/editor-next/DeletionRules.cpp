@@ -307,9 +307,8 @@ std::optional<Replace> replacing(const EditorContext &context, TextRange range, 
     const TextRange whole = text.isEmpty() ? forSelection(context, range).value_or(range) : range;
     // Of a span that goes on outside, the marker within the range has to stay.
     QMap<qsizetype, TextRange> closing, opening;
-    const qsizetype last = context.lines.lineIndex(whole.end());
-    for (qsizetype line = context.lines.lineIndex(whole.location); line <= last; ++line) {
-        for (const InlineSpan &span : context.reveal.syntax(context.lines.lines()[line]).spans) {
+    for (const qsizetype edge : {whole.location, whole.end()}) {
+        for (const InlineSpan &span : context.reveal.syntax(context.lines.lineAt(edge)).spans) {
             const auto isWithin = [&span](qsizetype at) { return span.open.end() <= at && at <= span.close.location; };
             if (span.open.isEmpty() || span.close.isEmpty() || context.reveal.isRevealed(span) || isWithin(whole.location) == isWithin(whole.end()))
                 continue;
