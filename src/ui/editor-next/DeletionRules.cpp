@@ -254,6 +254,77 @@ Rule character(const Place &at)
     return grown == deleted && !skipped ? Rule(Standard{}) : Delete{grown};
 }
 
+/// Without hidden markers at its ends that belong to the text outside.
+TextRange withoutOuterMarkers(const EditorContext &context, TextRange range)
+{
+    for (bool again = true; again;) {
+        again = false;
+        const auto trim = [&](qsizetype edge, TextRange InlineSpan::*marker) {
+            for (const InlineSpan &span : context.reveal.syntax(context.lines.lineAt(edge)).spans) {
+                const TextRange outer = span.*marker;
+                const bool isAtEdge = edge == (marker == &InlineSpan::close ? outer.location : outer.end());
+                if (outer.isEmpty() || !isAtEdge || !range.contains(outer) || context.reveal.isRevealed(span))
+                    continue;
+                range = marker == &InlineSpan::close ? TextRange::between(outer.end(), range.end()) : TextRange::between(range.location, outer.location);
+                again = true;
+                return;
+            }
+        };
+        trim(range.location, &InlineSpan::close);
+        trim(range.end(), &InlineSpan::open);
+    }
+    return range;
+}
+
+/// Spans with hidden markers that a range cuts through, by the place of the marker in it. That one has to stay.
+struct CutSpans {
+    CutSpans(const EditorContext &context, TextRange range)
+    {
+        for (const qsizetype edge : {range.location, range.end()}) {
+            for (const InlineSpan &span : context.reveal.syntax(context.lines.lineAt(edge)).spans) {
+                const auto isWithin = [&span](qsizetype at) { return span.open.end() <= at && at <= span.close.location; };
+                if (span.open.isEmpty() || span.close.isEmpty() || context.reveal.isRevealed(span))
+                    continue;
+                if (isWithin(range.location) && range.contains(span.close))
+                    before[span.close.location] = span;
+                else if (isWithin(range.end()) && range.contains(span.open))
+                    behind[span.open.location] = span;
+            }
+        }
+    }
+
+    QString closing(const QString &text) const { return markers(text, before, &InlineSpan::close); }
+    QString opening(const QString &text) const { return markers(text, behind, &InlineSpan::open); }
+
+    QMap<qsizetype, InlineSpan> before; ///< What stays of them lies before the range.
+    QMap<qsizetype, InlineSpan> behind;
+
+private:
+    static QString markers(const QString &text, const QMap<qsizetype, InlineSpan> &spans, TextRange InlineSpan::*marker)
+    {
+        QString result;
+        for (const InlineSpan &span : spans)
+            result += text.sliced((span.*marker).location, (span.*marker).length);
+        return result;
+    }
+};
+
+/// Two styles would meet with markers that nobody can tell apart, as in "**a***b*": what stays of the second joins the first.
+Replace joining(const EditorContext &context, TextRange range, const QString &text, const CutSpans &cut)
+{
+    const QString &all = context.store.text();
+    QMap<qsizetype, TextRange> ends;
+    for (const InlineSpan &span : cut.behind)
+        ends[span.close.location] = span.close;
+    QString result = text;
+    qsizetype from = range.end();
+    for (const TextRange end : ends) {
+        result += all.sliced(from, end.location - from);
+        from = end.end();
+    }
+    return {TextRange::between(range.location, from), result + cut.closing(all), range.location + text.size()};
+}
+
 bool isBesideCodeFence(const Place &at)
 {
     const DocumentStructure &structure = structureOf(at.context);
@@ -304,44 +375,28 @@ std::optional<Replace> replacing(const EditorContext &context, TextRange range, 
 {
     if (range.isEmpty() || range.end() > context.store.length())
         return {};
-    const TextRange whole = text.isEmpty() ? forSelection(context, range).value_or(range) : range;
-    // Of a span that goes on outside, the marker within the range has to stay.
-    QMap<qsizetype, TextRange> closing, opening;
-    for (const qsizetype edge : {whole.location, whole.end()}) {
-        for (const InlineSpan &span : context.reveal.syntax(context.lines.lineAt(edge)).spans) {
-            const auto isWithin = [&span](qsizetype at) { return span.open.end() <= at && at <= span.close.location; };
-            if (span.open.isEmpty() || span.close.isEmpty() || context.reveal.isRevealed(span) || isWithin(whole.location) == isWithin(whole.end()))
-                continue;
-            if (isWithin(whole.location) && whole.contains(span.close))
-                closing[span.close.location] = span.close;
-            else if (isWithin(whole.end()) && whole.contains(span.open))
-                opening[span.open.location] = span.open;
-        }
-    }
-    if (closing.isEmpty() && opening.isEmpty())
+    const TextRange whole = withoutOuterMarkers(context, text.isEmpty() ? forSelection(context, range).value_or(range) : range);
+    const CutSpans cut(context, whole);
+    if (cut.before.isEmpty() && cut.behind.isEmpty())
         return whole == range ? std::nullopt : std::optional(Replace{whole, text, whole.location + text.size()});
+    const bool goesInside = !cut.before.isEmpty() && !text.contains(u'\n');
+    if (goesInside && !cut.behind.isEmpty())
+        return joining(context, whole, text, cut);
 
-    const QString &all = context.store.text();
-    const auto joined = [&context](const QMap<qsizetype, TextRange> &markers) {
-        QString result;
-        for (const TextRange marker : markers)
-            result += context.store.view(marker);
-        return result;
-    };
     // Blanks at a marker's inner side would undo the style.
+    const QString &all = context.store.text();
     qsizetype start = whole.location, end = whole.end();
-    while (!closing.isEmpty() && start > 0 && all[start - 1] == u' ')
+    while (!cut.before.isEmpty() && start > 0 && all[start - 1] == u' ')
         --start;
-    while (!opening.isEmpty() && end < all.size() && all[end] == u' ')
+    while (!cut.behind.isEmpty() && end < all.size() && all[end] == u' ')
         ++end;
-    const bool goesInside = !closing.isEmpty() && !text.contains(u'\n');
-    const QString before = all.sliced(start, whole.location - start) + (goesInside ? text : QString());
-    qsizetype core = before.size();
-    while (core > 0 && before[core - 1] == u' ')
+    const QString inside = all.sliced(start, whole.location - start) + (goesInside ? text : QString());
+    qsizetype core = inside.size();
+    while (core > 0 && inside[core - 1] == u' ')
         --core;
-    const QString head = before.first(core) + joined(closing) + before.sliced(core) + (goesInside ? QString() : text);
-    const qsizetype caret = goesInside && core == before.size() ? core : head.size();
-    return Replace{TextRange::between(start, end), head + all.sliced(whole.end(), end - whole.end()) + joined(opening), start + caret};
+    const QString head = inside.first(core) + cut.closing(all) + inside.sliced(core) + (goesInside ? QString() : text);
+    const qsizetype caret = goesInside && core == inside.size() ? core : head.size();
+    return Replace{TextRange::between(start, end), head + all.sliced(whole.end(), end - whole.end()) + cut.opening(all), start + caret};
 }
 
 bool needsSingleSteps(const EditorContext &context, qsizetype caret, bool forward)
