@@ -10,6 +10,7 @@
 #include <QApplication>
 
 #include <cstdio>
+#include <cstdlib>
 #include <optional>
 
 namespace {
@@ -22,6 +23,18 @@ bool findDisplay(const QStringList &arguments)
     if (CommandLineTools::isRequested(arguments))
         return qputenv("QT_QPA_PLATFORM", "offscreen");
     return !qEnvironmentVariableIsEmpty("DISPLAY") || !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY");
+}
+
+/// Handles messages while the window system is looked for. Of a display that doesn't answer Qt would tell in many lines,
+/// advise to install the program anew, and abort.
+void tellOfDisplay(QtMsgType type, const QMessageLogContext &context, const QString &message)
+{
+    if (type == QtFatalMsg) {
+        std::fputs("Vantu can't reach the display that DISPLAY or WAYLAND_DISPLAY names (QT_DEBUG_PLUGINS=1 tells more).\n", stderr);
+        std::_Exit(1);
+    }
+    if (!QByteArrayView(context.category).startsWith("qt.qpa."))
+        std::fprintf(stderr, "%s\n", qUtf8Printable(qFormatLogMessage(type, context, message)));
 }
 
 } // namespace
@@ -37,7 +50,9 @@ int main(int argc, char **argv)
         std::fputs("Vantu needs a display for its window: neither DISPLAY nor WAYLAND_DISPLAY is set.\n", stderr);
         return 1;
     }
+    qInstallMessageHandler(tellOfDisplay);
     QApplication application(argc, argv);
+    qInstallMessageHandler(nullptr);
     AppIdentity::migrateUserDefaults(); // before anything reads a setting
     EditorTheme::registerDefaults();
     AppStyle::install(application);

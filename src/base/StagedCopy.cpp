@@ -172,7 +172,9 @@ int StagedCopy::copyFolder(const QString &from, const QString &to)
 
 void StagedCopy::removeSource() const
 {
-    ::syncfs(m_stage.descriptor()); // the copy must outlive a power cut before the original goes
+    // The copy must outlive a power cut before the original goes. Where the disk fails at that, both stay.
+    if (::syncfs(m_stage.descriptor()) != 0)
+        return;
     for (const Copied &item : m_copied) {
         const QByteArray path = QFile::encodeName(item.path);
         if (item.kind == FolderEntry::Folder)
