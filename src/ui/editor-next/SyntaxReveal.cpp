@@ -156,10 +156,12 @@ QList<SyntaxReveal::Paragraph> SyntaxReveal::paragraphs(qsizetype first, qsizety
     return found;
 }
 
-/// What is remembered about lines goes along with them.
+/// What is remembered about lines goes along with them, and with a start that was deleted: another line may begin there now.
 void SyntaxReveal::moveMarks(const TextEdit &edit)
 {
-    const auto lineStart = [&](qsizetype start) {
+    const auto lineStart = [&](qsizetype start) -> std::optional<qsizetype> {
+        if (edit.oldRange().contains(start))
+            return {};
         const qsizetype end = edit.range.end();
         const bool isPushedDown = start == edit.range.location && m_lines.lineAt(end).start == end;
         return isPushedDown ? end : edit.moved(start);
@@ -171,8 +173,10 @@ void SyntaxReveal::moveMarks(const TextEdit &edit)
     for (TextRange &span : m_revealedSpans)
         span = movedBy(edit, span);
     QSet<qsizetype> fences;
-    for (const qsizetype fence : std::as_const(m_shownFences))
-        fences.insert(lineStart(fence));
+    for (const qsizetype fence : std::as_const(m_shownFences)) {
+        if (const auto start = lineStart(fence))
+            fences.insert(*start);
+    }
     m_shownFences = fences;
 }
 

@@ -131,6 +131,14 @@ private slots:
         QCOMPARE(note.shown(), u"a\nb"_s);
     }
 
+    void aLineThatComesUnderTheCaretOpens()
+    {
+        Writing note(u"a\n‸\n## b"_s);
+        QCOMPARE(note.shown(), u"a\n\nb"_s);
+        note.replace({2, 1}, {});
+        QCOMPARE(note.shown(), u"a\n## b"_s);
+    }
+
     /// As long as no line wraps otherwise.
     void markupShowsWithoutMovingALine()
     {
