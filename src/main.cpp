@@ -1,4 +1,5 @@
 #include "base/AppIdentity.h"
+#include "base/LargePages.h"
 #include "base/SingleInstance.h"
 #include "diagnostics/Modes.h"
 #include "diagnostics/PrivateHome.h"
@@ -41,6 +42,7 @@ void tellOfDisplay(QtMsgType type, const QMessageLogContext &context, const QStr
 
 int main(int argc, char **argv)
 {
+    LargePages::prepare();
     const QStringList arguments(argv, argv + argc);
     Diagnostics::enterModes();
     std::optional<PrivateHome> home;

@@ -1,5 +1,7 @@
 #include "base/NameOrder.h"
 
+#include <QVarLengthArray>
+
 #include <unicode/ucol.h>
 
 namespace {
@@ -35,16 +37,13 @@ int NameOrder::compare(QStringView left, QStringView right)
 
 NameOrder::Key::Key(QStringView name)
 {
-    // Room for most names, so that the second call is rare.
-    m_bytes.resize(name.size() * 4 + 16);
-    const auto make = [&] {
-        return ucol_getSortKey(collator(), units(name), int32_t(name.size()), reinterpret_cast<uint8_t *>(m_bytes.data()),
-                               int32_t(m_bytes.size()));
-    };
+    // Room for most names, so that the second call is rare. What is kept takes no more than it needs.
+    QVarLengthArray<uint8_t, 256> bytes(name.size() * 4 + 16);
+    const auto make = [&] { return ucol_getSortKey(collator(), units(name), int32_t(name.size()), bytes.data(), int32_t(bytes.size())); };
     const int32_t size = make();
-    const bool fitted = size <= m_bytes.size();
-    m_bytes.resize(size);
-    if (!fitted)
+    if (size > bytes.size()) {
+        bytes.resize(size);
         make();
-    m_bytes.squeeze();
+    }
+    m_bytes = QByteArray(reinterpret_cast<const char *>(bytes.constData()), size);
 }

@@ -1,5 +1,7 @@
 #include "base/SerialQueue.h"
 
+#include "base/LargePages.h"
+
 #include <QThread>
 
 #include <algorithm>
@@ -48,6 +50,7 @@ struct SerialQueue::Shared {
 
     void run()
     {
+        LargePages::useInThread();
         while (const std::shared_ptr<Work::State> state = next()) {
             auto expected = Work::State::Pending;
             if (state->phase.compare_exchange_strong(expected, Work::State::Started))

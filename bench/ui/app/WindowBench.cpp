@@ -5,6 +5,7 @@
 //
 // Set QT_QPA_PLATFORM=offscreen, or run it on a real desktop to have its painting in the figures.
 #include "base/AppIdentity.h"
+#include "base/LargePages.h"
 #include "base/Settings.h"
 #include "base/SingleInstance.h"
 #include "bench/core/notes/NoteCorpus.h"
@@ -105,6 +106,7 @@ void prepare(QApplication &application)
 /// With `writesIndex` it stays until the notes are read and their index is written.
 int startProgram(int argc, char **argv, const QString &notes, bool writesIndex)
 {
+    LargePages::prepare();
     QApplication application(argc, argv);
     prepare(application);
     SingleInstance instance(u"vantu-bench"_s);
@@ -174,6 +176,7 @@ int compareStarts(const QString &notes, const QString &caches)
 
 int watchEvents(int argc, char **argv, const QString &notes)
 {
+    LargePages::prepare();
     WatchedApplication application(argc, argv);
     prepare(application);
     SingleInstance instance(u"vantu-bench"_s);

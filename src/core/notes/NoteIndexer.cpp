@@ -19,6 +19,8 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr std::chrono::milliseconds saveDelay{2000};
+/// The list comes first, and the note that somebody opens.
+constexpr std::chrono::milliseconds textsDelay{1000};
 /// From so many on, it pays that their texts share large pieces of memory.
 constexpr size_t manyNotes = 500;
 
@@ -159,7 +161,7 @@ void NoteIndexer::Index::load(const QString &root)
 /// Nobody waits for them, unless a search comes first.
 void NoteIndexer::Index::readTexts(const QString &root, const std::shared_ptr<StoredTexts> &texts)
 {
-    saveQueue.async([this, root, texts] {
+    saveQueue.after(textsDelay, [this, root, texts] {
         if (!texts->isDamaged())
             return;
         queue.sync([&] {
@@ -183,20 +185,18 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const std::vector
     enter(scan.root);
     Result result;
     QHash<QString, NoteSummary> found;
-    const auto keep = [&found, &progress](const NoteSummary &note) {
-        found.insert(note->path, note);
-        if (progress)
-            progress->add(note);
-    };
-
+    found.reserve(qsizetype(files.size()));
     std::vector<Reading> readings;
     for (const NoteOnDisk &file : files) {
         const auto known = notes.constFind(file.path);
         if (known != notes.cend() && file.modified == (*known)->modified)
-            keep(*known);
+            found.insert(file.path, *known);
         else
             readings.push_back({file.path, {}});
     }
+    // Without any, all notes are there in a moment.
+    if (progress && !readings.empty())
+        progress->add(found.values());
     TextBlocks many;
     TextBlocks *const blocks = readings.size() >= manyNotes ? &many : nullptr;
     QtConcurrent::blockingMap(readings, [&](Reading &reading) {
@@ -204,17 +204,22 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const std::vector
             return;
         reading.note = readNote(reading.path, scan.root, blocks);
         if (reading.note && progress)
-            progress->add(*reading.note);
+            progress->add({*reading.note});
     });
     for (const Reading &reading : readings) {
         if (reading.note) {
             found.insert(reading.path, *reading.note);
             changed.insert(reading.path);
         } else if (const auto known = notes.constFind(reading.path); known != notes.cend()) {
-            keep(*known);
+            found.insert(reading.path, *known);
         } else {
             result.unreadable.insert(reading.path);
         }
+    }
+    result.changed = found.size() != notes.size() || !readings.empty();
+    if (!result.changed) {
+        result.notes = notes.values();
+        return result;
     }
     for (auto note = notes.cbegin(); note != notes.cend(); ++note) {
         if (!found.contains(note.key())) {
@@ -222,7 +227,6 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const std::vector
             removed.insert(note.key());
         }
     }
-    result.changed = found.size() != notes.size() || !readings.empty();
     removed.removeIf([&found](const QString &path) { return found.contains(path); });
     notes = std::move(found);
     result.notes = notes.values();
@@ -362,15 +366,19 @@ void NoteIndexer::scan(const Scan &scan, QObject *context, const Callbacks &call
     index->queue.async([index, scan, context = QPointer<QObject>(context), callbacks] {
         if (index->isEnding)
             return;
+        QFuture<void> folders;
         if (callbacks.onFolders) {
-            SerialQueue::onMainThread(context, [callbacks, folders = FileNode::folders(scan.root, scan.treeExcluding)] {
-                callbacks.onFolders(folders);
+            folders = QtConcurrent::run([scan, context, callbacks] {
+                SerialQueue::onMainThread(context, [callbacks, folders = FileNode::folders(scan.root, scan.treeExcluding)] {
+                    callbacks.onFolders(folders);
+                });
             });
         }
         const auto progress = callbacks.onAvailableNotes ? std::make_shared<ScanProgress>(context, callbacks.onAvailableNotes) : nullptr;
         const Result result = index->loadAndScan(scan, progress);
         if (result.changed || index->storedRoot != scan.root)
             index->scheduleSave(scan.root);
+        folders.waitForFinished(); // those of the next scan come later
         SerialQueue::onMainThread(context, [callbacks, result] { callbacks.onDone(result); });
     });
 }

@@ -10,10 +10,12 @@ constexpr qint64 interval = 250;
 
 } // namespace
 
-void ScanProgress::add(const NoteSummary &note)
+void ScanProgress::add(const QList<NoteSummary> &notes)
 {
+    if (notes.isEmpty())
+        return;
     const QMutexLocker locked(&m_lock);
-    m_pending.append(note);
+    m_pending.append(notes);
     if (m_isScheduled)
         return;
     m_isScheduled = true;

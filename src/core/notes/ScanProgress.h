@@ -17,7 +17,7 @@ public:
     ScanProgress(QObject *context, Report report) : m_context(context), m_report(std::move(report)) {}
 
     /// From any thread. The first batch leaves at once.
-    void add(const NoteSummary &note);
+    void add(const QList<NoteSummary> &notes);
 
 private:
     void report();

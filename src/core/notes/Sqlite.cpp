@@ -1,6 +1,8 @@
 #include "core/notes/Sqlite.h"
 
 #include <QFile>
+#include <QStringDecoder>
+#include <QVarLengthArray>
 
 #include <sqlite3.h>
 
@@ -116,4 +118,13 @@ QByteArrayView Sqlite::Statement::bytes(int column) const
 {
     const void *bytes = sqlite3_column_blob(m_statement, column);
     return {static_cast<const char *>(bytes), qsizetype(sqlite3_column_bytes(m_statement, column))};
+}
+
+QString Sqlite::Statement::text(int column) const
+{
+    // The ready-made conversion keeps room for as many units as there are bytes: three times too much for Japanese.
+    const QByteArrayView utf8 = bytes(column);
+    QStringDecoder decoder(QStringDecoder::Utf8, QStringDecoder::Flag::Stateless);
+    QVarLengthArray<QChar, 1024> units(decoder.requiredSpace(utf8.size()));
+    return QString(units.constData(), decoder.appendToBuffer(units.data(), utf8) - units.constData());
 }

@@ -56,7 +56,7 @@ public:
     qint64 number(int column) const;
     /// Valid until the next row.
     QByteArrayView bytes(int column) const;
-    QString text(int column) const { return QString::fromUtf8(bytes(column)); }
+    QString text(int column) const;
 
 private:
     sqlite3_stmt *m_statement = nullptr;

@@ -45,8 +45,8 @@ void LibraryContents::derive()
     tagCounts.clear();
     taskCount = 0;
 
-    QList<NoteSummary> active;
-    active.reserve(notes.size());
+    QList<NoteSummary> active = notes; // a copy of its own only when notes are hidden
+    active.removeIf([](const NoteSummary &note) { return SystemFolders::hide(note->relativePath); });
     for (const NoteSummary &note : std::as_const(notes)) {
         positions.insert(note->path, positions.size());
         ++directFolderCounts[note->folder];
@@ -54,7 +54,6 @@ void LibraryContents::derive()
             templates.append(note);
         if (SystemFolders::hide(note->relativePath))
             continue;
-        active.append(note);
         taskCount += note->openTaskCount > 0;
         for (const QString &tag : allLevels(note->tagKeys))
             ++tagCounts[tag];

@@ -88,6 +88,7 @@ QList<NoteSummary> find(const ListSource &source)
         || std::any_of(source.tokens.begin(), source.tokens.end(),
                        [](const SearchToken &token) { return token.kind == SearchToken::Kind::HasOpenTasks; });
     QList<NoteSummary> found;
+    found.reserve(source.notes.size());
     for (const NoteSummary &candidate : source.notes) {
         if (!place.accepts(candidate))
             continue;

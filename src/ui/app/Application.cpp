@@ -1,11 +1,14 @@
 #include "ui/app/Application.h"
 
+#include "base/DateText.h"
 #include "base/InterfaceText.h"
 #include "base/PathCheck.h"
 #include "base/Settings.h"
 #include "base/SingleInstance.h"
 #include "core/notes/NotePaths.h"
 #include "ui/app/TerminationSignals.h"
+#include "ui/editor-next/EditorStyle.h"
+#include "ui/editor-next/MarkdownEditor.h"
 #include "ui/editor-next/NextEditorController.h"
 #include "ui/theme/ControlPainting.h"
 #include "ui/theme/Palette.h"
@@ -14,6 +17,7 @@
 #include <QApplication>
 #include <QDir>
 #include <QSessionManager>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
 
@@ -36,6 +40,16 @@ QIcon programIcon()
     return icon;
 }
 
+/// What the first opened note needs (faces, the commonest characters, patterns, the words of dates) is loaded while the notes
+/// are read, piece by piece, so that it never holds anybody up.
+void prepareForNotes(QObject *context)
+{
+    QTimer::singleShot(0, context, [] { EditorStyle style(EditorTheme::current()); });
+    for (const QString &text : {u"# メモ Note"_s, u"The quick brown fox jumps over a lazy dog"_s, u"のはをにがでとしたいるなもから"_s})
+        QTimer::singleShot(0, context, [text] { MarkdownEditor(EditorStyle(EditorTheme::current())).replaceWholeText(text); });
+    QTimer::singleShot(0, context, [] { DateText::withTime(QDateTime::currentDateTime()); });
+}
+
 } // namespace
 
 Application::Application(SingleInstance &instance)
@@ -55,9 +69,10 @@ Application::Application(SingleInstance &instance)
         openFiles(arguments, folder);
         m_window.bringForward();
     });
-    connect(qApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState state) {
-        if (state == Qt::ApplicationActive)
+    connect(qApp, &QGuiApplication::applicationStateChanged, this, [this, wasLeft = false](Qt::ApplicationState state) mutable {
+        if (state == Qt::ApplicationActive && std::exchange(wasLeft, false))
             m_workspace.becameActive();
+        wasLeft |= state != Qt::ApplicationActive;
     });
     // Nobody can answer now: what can't be saved gets a copy, and that is all that can be done.
     connect(qApp, &QGuiApplication::commitDataRequest, this, [this](QSessionManager &) { saveEverything(); }, Qt::DirectConnection);
@@ -83,6 +98,7 @@ int Application::run(const QStringList &arguments)
 {
     openFiles(arguments, QDir::currentPath());
     m_window.bringForward();
+    prepareForNotes(this);
     return QApplication::exec();
 }
 

@@ -1,0 +1,51 @@
+#include "base/LargePages.h"
+
+#include <cstdint>
+#include <cstdlib>
+#include <malloc.h>
+#include <sys/mman.h>
+
+namespace {
+
+constexpr size_t pageSize = 2 << 20;
+/// The allocator keeps the memory of each thread in a stretch of this length, which begins at a multiple of it.
+constexpr size_t threadMemory = 64 << 20;
+/// So much of it can be written to from the start. It uses nothing before it is touched.
+constexpr int step = 16 << 20;
+/// Pieces up to here stand among the others: a picture of the largest usual window too.
+constexpr int largestPiece = 32 << 20;
+
+bool isPrepared = false;
+
+/// Takes a piece and gives it back, so that the memory has grown by it. Answers where it began.
+uintptr_t tryPiece(size_t size)
+{
+    void *volatile piece = std::malloc(size); // without `volatile` the compiler leaves both calls out
+    const auto start = reinterpret_cast<uintptr_t>(piece);
+    std::free(piece);
+    return start;
+}
+
+void advise(uintptr_t start, size_t length)
+{
+    ::madvise(reinterpret_cast<void *>(start / pageSize * pageSize), length, MADV_HUGEPAGE);
+}
+
+} // namespace
+
+void LargePages::prepare()
+{
+    isPrepared = ::mallopt(M_TOP_PAD, step) == 1;
+    // Setting one of them fixes the others, which would have grown with use.
+    ::mallopt(M_MMAP_THRESHOLD, largestPiece);
+    ::mallopt(M_TRIM_THRESHOLD, 2 * largestPiece);
+    constexpr size_t grown = largestPiece - pageSize;
+    advise(tryPiece(grown) + pageSize, grown);
+}
+
+void LargePages::useInThread()
+{
+    // Smaller pieces may be left over from another thread.
+    if (isPrepared)
+        advise(tryPiece(4096) / threadMemory * threadMemory, threadMemory);
+}
