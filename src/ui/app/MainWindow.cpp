@@ -12,6 +12,7 @@
 #include <QCloseEvent>
 #include <QJsonArray>
 #include <QMenuBar>
+#include <QScreen>
 #include <QSplitter>
 #include <QVBoxLayout>
 
@@ -25,6 +26,7 @@ const QString widthsKey = u"window.main.columns"_s;
 
 constexpr QSize leastSize{832, 480};
 constexpr QSize firstSize{1280, 800};
+constexpr int titleBar = 32;
 
 QWidget *column(QWidget *content, ColumnLayout::Width width)
 {
@@ -86,7 +88,7 @@ void MainWindow::restoreLayout()
 {
     const Settings &settings = Settings::shared();
     if (!restoreGeometry(QByteArray::fromBase64(settings.text(frameKey).value_or(QString()).toLatin1())))
-        resize(firstSize);
+        resize(firstSize.boundedTo(screen()->availableSize() - QSize(0, titleBar)));
     const QJsonArray stored = settings.value(widthsKey).toArray();
     m_sidebarWidth = stored.at(0).toInt(m_sidebarWidth);
     m_listWidth = stored.at(1).toInt(m_listWidth);
