@@ -11,7 +11,7 @@ constexpr size_t pageSize = 2 << 20;
 /// The allocator keeps the memory of each thread in a stretch of this length, which begins at a multiple of it.
 constexpr size_t threadMemory = 64 << 20;
 /// So much of it can be written to from the start. It uses nothing before it is touched.
-constexpr int step = 16 << 20;
+constexpr int step = 32 << 20;
 /// Pieces up to here stand among the others: a picture of the largest usual window too.
 constexpr int largestPiece = 32 << 20;
 
