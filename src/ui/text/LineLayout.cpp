@@ -447,10 +447,11 @@ TextCaret LineLayout::caretAt(qreal x, qsizetype line) const
         return {x > m_lines[line].bounds.x() ? m_contentLength : 0, false};
     const QTextLine shown = m_layout.lineAt(int(line));
     const qsizetype display = shown.xToCursor(x - m_shifts[line]);
-    // Of a wrapped line it never answers the end.
+    // Of a wrapped line that runs to the right it never answers the end.
     const auto distance = [&](qsizetype place) { return std::abs(x - m_shifts[line] - shown.cursorToX(int(place))); };
     const qsizetype end = shown.textStart() + shown.textLength();
-    if (line + 1 < m_lines.size() && m_layout.nextCursorPosition(int(display)) >= end && distance(end) < distance(display))
+    if (line + 1 < m_lines.size()
+        && (display >= end || (m_layout.nextCursorPosition(int(display)) >= end && distance(end) < distance(display))))
         return endOf(line);
     // Of hidden characters at that place, the caret comes to stand on the side where the point is.
     const bool behind = x >= m_shifts[line] + shown.cursorToX(int(display));

@@ -192,6 +192,11 @@ private slots:
         QCOMPARE(note.flow.caretAt({60, 85}).offset, 14);
         QCOMPARE(note.flow.characterAt({1, 85}), std::optional<qsizetype>(12));
         QVERIFY(!note.flow.characterAt({60, 85}));
+
+        Note hebrew(u"אבג דהו זחט"_s, 70);
+        QCOMPARE(hebrew.flow.caretAt({0, 5}), (TextCaret{8, true}));
+        QVERIFY(hebrew.flow.caretRect({8, true}).x() <= hebrew.flow.textRects({6, 1}).first().left());
+        QCOMPARE(hebrew.flow.caretRect({8}).topLeft(), QPointF(70, 24));
     }
 
     void selectionFillsWholeLines()
