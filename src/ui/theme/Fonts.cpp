@@ -27,19 +27,23 @@ QString region()
     return language.startsWith("ko"_L1) ? u"KR"_s : u"JP"_s;
 }
 
+/// Ahead of fonts whose emoji are black and white and fall apart where several signs make one; behind those with digits,
+/// which it has too.
+const QString emoji = u"Noto Color Emoji"_s;
+
 QStringList families(Fonts::Face face)
 {
     switch (face) {
     case Fonts::Face::Serif:
         // The Japanese face stands in for kanji that a Chinese one lacks.
-        return {u"Noto Serif CJK "_s + region(), u"Noto Serif CJK JP"_s, u"Noto Serif"_s, u"DejaVu Serif"_s};
+        return {u"Noto Serif CJK "_s + region(), u"Noto Serif CJK JP"_s, u"Noto Serif"_s, emoji, u"DejaVu Serif"_s};
     case Fonts::Face::Mono:
-        return {u"Noto Sans Mono CJK "_s + region(), u"Noto Sans Mono"_s, u"DejaVu Sans Mono"_s,
+        return {u"Noto Sans Mono CJK "_s + region(), u"Noto Sans Mono"_s, emoji, u"DejaVu Sans Mono"_s,
                 QFontDatabase::systemFont(QFontDatabase::FixedFont).family()};
     case Fonts::Face::System:
         break;
     }
-    return {u"Noto Sans CJK "_s + region(), QFontDatabase::systemFont(QFontDatabase::GeneralFont).family(), u"Noto Sans"_s,
+    return {u"Noto Sans CJK "_s + region(), u"Noto Sans"_s, emoji, QFontDatabase::systemFont(QFontDatabase::GeneralFont).family(),
             u"DejaVu Sans"_s};
 }
 
