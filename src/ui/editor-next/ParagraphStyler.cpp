@@ -225,8 +225,24 @@ private:
             break;
         }
         marker(styled);
-        for (const InlineSpan &span : m_context.reveal.inlineSpans(m_line))
+        const QList<InlineSpan> spans = m_context.reveal.inlineSpans(m_line);
+        cutAtMarkers(styled, spans);
+        for (const InlineSpan &span : spans)
             styleInline(m_context, styled, m_line.start, span, m_font);
+    }
+
+    /// Spans come by precedence, not in order: in a line with thousands, each would move all the runs behind it.
+    void cutAtMarkers(StyledParagraph &styled, const QList<InlineSpan> &spans) const
+    {
+        if (spans.size() < 100)
+            return;
+        QList<qsizetype> edges;
+        edges.reserve(4 * spans.size());
+        for (const InlineSpan &span : spans) {
+            for (qsizetype edge : {span.range.location, span.open.end(), span.close.location, span.range.end()})
+                edges.append(edge - m_line.start);
+        }
+        styled.cut(std::move(edges));
     }
 
     void rule(StyledParagraph &styled) const

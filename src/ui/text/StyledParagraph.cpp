@@ -1,6 +1,7 @@
 #include "ui/text/StyledParagraph.h"
 
 #include <algorithm>
+#include <utility>
 
 StyledParagraph::StyledParagraph(const QString &text, const CharStyle &base)
     : m_text(text)
@@ -8,6 +9,23 @@ StyledParagraph::StyledParagraph(const QString &text, const CharStyle &base)
     style.font = base.font;
     if (!text.isEmpty())
         m_runs.append({{0, text.size()}, base});
+}
+
+void StyledParagraph::cut(QList<qsizetype> offsets)
+{
+    std::sort(offsets.begin(), offsets.end());
+    QList<Run> runs;
+    runs.reserve(m_runs.size() + offsets.size());
+    auto next = offsets.cbegin();
+    for (const Run &run : std::as_const(m_runs)) {
+        qsizetype start = run.range.location;
+        for (; next != offsets.cend() && *next < run.range.end(); ++next) {
+            if (*next > start)
+                runs.append({TextRange::between(std::exchange(start, *next), *next), run.style});
+        }
+        runs.append({TextRange::between(start, run.range.end()), run.style});
+    }
+    m_runs = std::move(runs);
 }
 
 void StyledParagraph::fill(TextRange range, QChar unit)

@@ -120,6 +120,8 @@ public:
     {
         restyle(range, [](CharStyle &style) { style.hidden = true; });
     }
+    /// Cuts the runs at many places at once, so that styling there in any order costs no more than what it changes.
+    void cut(QList<qsizetype> offsets);
     /// Shows each unit of the range as `unit`.
     void fill(TextRange range, QChar unit);
 

@@ -87,6 +87,25 @@ struct Note {
 class TextFlowTest : public QObject {
     Q_OBJECT
 private slots:
+    void runsCutAheadAreStyledTheSame()
+    {
+        const QList<TextRange> hidden{{6, 1}, {0, 2}, {8, 1}, {3, 2}};
+        StyledParagraph each(u"**あ** *b*"_s, {});
+        StyledParagraph ahead = each;
+        ahead.cut({6, 7, 0, 2, 8, 9, 3, 5, -3, 2}); // in any order; what lies outside is nobody's matter
+        for (TextRange range : hidden) {
+            each.hide(range);
+            ahead.hide(range);
+        }
+        QString marks[2];
+        for (qsizetype offset = 0; offset < each.text().size(); ++offset) {
+            marks[0] += each.styleAt(offset).hidden ? u'-' : u'a';
+            marks[1] += ahead.styleAt(offset).hidden ? u'-' : u'a';
+        }
+        QCOMPARE(marks[1], marks[0]);
+        QCOMPARE(marks[1], u"--a--a-a-"_s);
+    }
+
     void linesAndFramesTile()
     {
         Note note(u"a\r\nb\rc\u2029-gone\nd\u0085\u2028e\n"_s);
