@@ -105,10 +105,10 @@ std::optional<MarkdownTable> MarkdownTable::parse(QStringView text)
     return table;
 }
 
-QList<MarkdownTable::Align> MarkdownTable::alignsFromSpec(QStringView spec)
+QList<MarkdownTable::Align> MarkdownTable::alignsFromSigns(QStringView signs)
 {
     QList<Align> aligns;
-    for (const QStringView piece : spec.split(u'|'))
+    for (const QStringView piece : signs.split(u'|'))
         aligns.append(alignOf(piece));
     return aligns;
 }

@@ -25,7 +25,7 @@ struct MarkdownTable {
     /// The cells of one line, trimmed; a pipe behind a backslash belongs to its cell.
     static QStringList cells(QStringView line);
     /// Reads alignments that stand between pipes, like ":-|-|-:".
-    static QList<Align> alignsFromSpec(QStringView spec);
+    static QList<Align> alignsFromSigns(QStringView signs);
     static MarkdownTable empty(qsizetype rows, qsizetype columns);
 
     /// The lines of the table with its columns made even, without a line break at the end.

@@ -57,7 +57,7 @@ bool hasText(Lines::Bounds line, QStringView text)
     return !Trim::spacesAndTabs(text.sliced(line.start, line.contentEnd - line.start)).isEmpty();
 }
 
-QString specOf(MarkdownTable::Align align)
+QString signOf(MarkdownTable::Align align)
 {
     using Align = MarkdownTable::Align;
     return align == Align::Left ? u":-"_s : align == Align::Center ? u":-:"_s : align == Align::Right ? u"-:"_s : u"-"_s;
@@ -192,14 +192,14 @@ QString TableDocument::markdown(const QString &display, const Originals &origina
 
 QString TableDocument::displayText(const MarkdownTable &table)
 {
-    QStringList spec;
+    QStringList signs;
     for (const MarkdownTable::Align align : table.aligns)
-        spec.append(specOf(align));
+        signs.append(signOf(align));
     QString text;
     for (const QStringList &row : table.rows) {
         for (qsizetype column = 0; column < table.aligns.size(); ++column) {
             if (text.isEmpty())
-                text += tableMark + spec.join(u'|');
+                text += tableMark + signs.join(u'|');
             text += cellMark + TableCellText::onOneLine(row.value(column)) + u'\n';
         }
     }
@@ -254,7 +254,7 @@ std::optional<TableDocument::Group> TableDocument::groupStartingAt(qsizetype loc
     if (location >= text.size() || text[location] != tableMark)
         return {};
     const qsizetype prefix = prefixLength(location, text);
-    Group group{.aligns = MarkdownTable::alignsFromSpec(text.sliced(location + 1, std::max<qsizetype>(0, prefix - 2)))};
+    Group group{.aligns = MarkdownTable::alignsFromSigns(text.sliced(location + 1, std::max<qsizetype>(0, prefix - 2)))};
     qsizetype end = location;
     do {
         const Lines::Bounds line = lineAt(end, text);
