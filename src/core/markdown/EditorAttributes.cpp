@@ -37,12 +37,12 @@ TextRange TableGrid::expand(TextRange range, QStringView text)
             break;
         start = above.location;
     }
-    qsizetype end = Lines::lineRange(text, range).end();
+    qsizetype end = range.end();
     while (end < text.size()) {
         const TextRange below = Lines::lineRange(text, {end, 0});
         if (!isTableLine(text, below))
             break;
         end = below.end();
     }
-    return TextRange::between(start, std::max(end, range.end()));
+    return TextRange::between(start, end);
 }

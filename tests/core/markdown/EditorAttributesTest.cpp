@@ -17,6 +17,7 @@ private slots:
         QTest::newRow("caret in a table") << table << TextRange{7, 0} << TextRange{2, 14};
         QTest::newRow("caret beside it") << table << TextRange{1, 0} << TextRange{1, 0};
         QTest::newRow("selection beyond it") << table << TextRange{3, 14} << TextRange{2, 15};
+        QTest::newRow("selection into a paragraph between tables") << u"|a|\nbcd\n|e|"_s << TextRange{1, 4} << TextRange{0, 5};
         QTest::newRow("table at the start") << u"|a|\n|-|"_s << TextRange{5, 0} << TextRange{0, 7};
         QTest::newRow("end of the text") << u"|a|"_s << TextRange{3, 0} << TextRange{3, 0};
     }
