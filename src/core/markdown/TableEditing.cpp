@@ -169,9 +169,8 @@ std::optional<TextRange> TableEditing::selectWithinTable(TextRange selection, QS
 
 std::optional<EditResult> TableEditing::insertTable(qsizetype location, QStringView text, bool hasTitle)
 {
-    location = EditedText::withoutFrontMatter({location, 0}, text).location;
     const auto title = EditedText::titleLine(text, hasTitle);
-    if (title && Lines::paragraphRange(text, {location, 0}).contains(title->location))
+    if ((title && Lines::paragraphRange(text, {location, 0}).contains(title->location)) || EditedText::isInFrontMatter(location, text))
         return {};
     for (const Group &group : TableDocument::groups(text)) {
         if (group.range.contains(location))

@@ -222,6 +222,7 @@ void tableCommands()
          u"# 題\n本文\n\n|     |     |\n| --- | --- |\n|     |     |\n|     |     |\n"_s);
     same(u"表を挿入 → 最初のセルから書く"_s, note.cell(), u"0 0"_s);
     same(u"題の行には表を入れない"_s, TableEditing::insertTable(2, note.text(), true).has_value(), false);
+    same(u"前書きの中には表を入れない"_s, TableEditing::insertTable(5, u"---\ntags: a\n---\n# 題\n"_s, true).has_value(), false);
 
     note = CellText({});
     note.type(u"|a|b|\n|-|-|"_s);
