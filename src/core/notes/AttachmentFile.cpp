@@ -1,8 +1,8 @@
 #include "core/notes/AttachmentFile.h"
 
 #include "base/FileDates.h"
-#include "base/FolderListing.h"
 #include "core/markdown/FileExtensions.h"
+#include "core/notes/NoteFolderWalk.h"
 #include "core/notes/Packages.h"
 
 #include <QSet>
@@ -11,21 +11,14 @@
 
 namespace {
 
-/// Calls `visit` for each ordinary file in and below a folder. Links aren't followed.
+/// Calls `visit` for each ordinary file in and below a folder, but not inside packages.
 void forEachFile(const QString &folder, const std::function<void(const QString &path, const QString &name)> &visit)
 {
-    const auto entries = listFolder(folder);
-    if (!entries)
-        return;
-    for (const FolderEntry &entry : *entries) {
-        if (entry.name.startsWith(u'.'))
-            continue;
-        const QString path = folder + u'/' + entry.name;
-        if (entry.kind == FolderEntry::File)
-            visit(path, entry.name);
-        else if (entry.kind == FolderEntry::Folder && !Packages::isPackageName(entry.name))
-            forEachFile(path, visit);
-    }
+    NoteFolderWalk::forEachItem(folder, [](const QString &, const FolderEntry &entry) { return !Packages::isPackageName(entry.name); },
+                                [&visit](const QString &path, const FolderEntry &entry) {
+                                    if (entry.kind == FolderEntry::File)
+                                        visit(path, entry.name);
+                                });
 }
 
 void append(const QString &path, const QString &name, QList<AttachmentFile> &files)

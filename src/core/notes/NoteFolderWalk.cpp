@@ -1,10 +1,9 @@
 #include "core/notes/NoteFolderWalk.h"
 
-#include "base/FolderListing.h"
 #include "core/notes/NotePaths.h"
 
-void NoteFolderWalk::forEachNote(const QString &folder, const QSet<QString> &excluding,
-                                 const std::function<void(const QString &file)> &visit)
+void NoteFolderWalk::forEachItem(const QString &folder, const std::function<bool(const QString &path, const FolderEntry &entry)> &enters,
+                                 const Visit &visit)
 {
     const auto entries = listFolder(folder);
     if (!entries)
@@ -13,11 +12,19 @@ void NoteFolderWalk::forEachNote(const QString &folder, const QSet<QString> &exc
         if (entry.name.startsWith(u'.'))
             continue;
         const QString path = folder + u'/' + entry.name;
-        if (entry.kind == FolderEntry::Folder) {
-            if (!excluding.contains(path))
-                forEachNote(path, excluding, visit);
-        } else if (entry.kind != FolderEntry::Other && NotePaths::isNote(entry.name)) {
-            visit(path);
-        }
+        if (entry.kind != FolderEntry::Folder)
+            visit(path, entry);
+        else if (enters(path, entry))
+            forEachItem(path, enters, visit);
     }
+}
+
+void NoteFolderWalk::forEachNote(const QString &folder, const QSet<QString> &excluding,
+                                 const std::function<void(const QString &file)> &visit)
+{
+    forEachItem(folder, [&excluding](const QString &path, const FolderEntry &) { return !excluding.contains(path); },
+                [&visit](const QString &path, const FolderEntry &entry) {
+                    if (entry.kind != FolderEntry::Other && NotePaths::isNote(entry.name))
+                        visit(path);
+                });
 }
