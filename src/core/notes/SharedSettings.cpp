@@ -17,6 +17,17 @@ const QString fileName = u"settings.json"_s;
 
 bool isSettingsValue(const QJsonValue &value) { return value.isBool() || value.isDouble() || value.isString(); }
 
+/// The shared settings that have a value, as `read` answers it.
+QJsonObject values(const Settings &settings, QJsonValue (Settings::*read)(const QString &key) const)
+{
+    QJsonObject values;
+    for (const QString &key : SharedSettings::keys()) {
+        if (const QJsonValue value = (settings.*read)(key); !value.isUndefined())
+            values.insert(key, value);
+    }
+    return values;
+}
+
 /// False when the changes have to wait for the next one.
 bool write(const QString &root, const QStringList &changed, const QJsonObject &stored)
 {
@@ -57,25 +68,9 @@ const QStringList &SharedSettings::keys()
     return keys;
 }
 
-QJsonObject SharedSettings::current() const
-{
-    QJsonObject values;
-    for (const QString &key : keys()) {
-        if (const QJsonValue value = m_settings.value(key); !value.isUndefined())
-            values.insert(key, value);
-    }
-    return values;
-}
+QJsonObject SharedSettings::current() const { return values(m_settings, &Settings::value); }
 
-QJsonObject SharedSettings::stored() const
-{
-    QJsonObject values;
-    for (const QString &key : keys()) {
-        if (const QJsonValue value = m_settings.storedValue(key); !value.isUndefined())
-            values.insert(key, value);
-    }
-    return values;
-}
+QJsonObject SharedSettings::stored() const { return values(m_settings, &Settings::storedValue); }
 
 QSet<QString> SharedSettings::load(const QString &root)
 {
