@@ -14,26 +14,25 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+/// One of the normalizers that ICU has built in.
+const icu::Normalizer2 &normalizer(const icu::Normalizer2 *(*find)(UErrorCode &))
+{
+    UErrorCode error = U_ZERO_ERROR;
+    const icu::Normalizer2 *found = find(error);
+    Q_ASSERT(U_SUCCESS(error));
+    return *found;
+}
+
 const icu::Normalizer2 &composer()
 {
-    static const icu::Normalizer2 *instance = [] {
-        UErrorCode error = U_ZERO_ERROR;
-        const icu::Normalizer2 *found = icu::Normalizer2::getNFCInstance(error);
-        Q_ASSERT(U_SUCCESS(error));
-        return found;
-    }();
-    return *instance;
+    static const icu::Normalizer2 &instance = normalizer(icu::Normalizer2::getNFCInstance);
+    return instance;
 }
 
 const icu::Normalizer2 &compatibilityComposer()
 {
-    static const icu::Normalizer2 *instance = [] {
-        UErrorCode error = U_ZERO_ERROR;
-        const icu::Normalizer2 *found = icu::Normalizer2::getNFKCInstance(error);
-        Q_ASSERT(U_SUCCESS(error));
-        return found;
-    }();
-    return *instance;
+    static const icu::Normalizer2 &instance = normalizer(icu::Normalizer2::getNFKCInstance);
+    return instance;
 }
 
 bool isWidthVariant(UChar32 character)
