@@ -6,6 +6,8 @@
 #include "core/markdown/UnitPair.h"
 #include "core/notes/SearchText.h"
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -47,17 +49,32 @@ QList<TextRange> hitsIn(const QString &folded, const QStringList &terms, qsizety
 QList<TextRange> hitsInLine(QStringView line, const QStringList &terms, qsizetype limit)
 {
     const QString folded = SearchText::fold(line);
-    if (folded.size() == line.size())
-        return hitsIn(folded, terms, limit);
+    if (folded.size() == line.size()) {
+        const QList<TextRange> hits = hitsIn(folded, terms, limit);
+        // Characters that grow and others that shrink may just make up for each other.
+        const auto isInPlace = [&](TextRange hit) {
+            return SearchText::fold(line.sliced(hit.location, hit.length)) == QStringView(folded).sliced(hit.location, hit.length);
+        };
+        if (std::all_of(hits.begin(), hits.end(), isInPlace))
+            return hits;
+    }
     TracedFold traced;
     for (qsizetype at = 0; at < line.size();) {
         const qsizetype next = Characters::next(line, at);
         traced.append(line.sliced(at, next - at), at);
         at = next;
     }
-    QList<TextRange> hits = hitsIn(traced.text(), terms, limit);
-    for (TextRange &hit : hits)
-        hit = traced.original(hit);
+    QList<TextRange> hits;
+    for (const QString &term : terms) {
+        qsizetype end = 0; // one character can hold several hits: "ß" is "ss"
+        for (const TextRange found : hitsIn(traced.text(), {term}, limit)) {
+            const TextRange hit = traced.original(found);
+            if (hit.location < end)
+                continue;
+            hits.append(hit);
+            end = hit.end();
+        }
+    }
     return hits;
 }
 

@@ -145,6 +145,16 @@ private slots:
         QVERIFY(!note.bar().isVisibleTo(&note.area()));
     }
 
+    void replacesACharacterOnceThatHoldsTwoPlaces()
+    {
+        // The second line is as long when it is folded, with other offsets.
+        Searched note(u"# 題\nStraße\nß es e\u0301\n"_s);
+        note.search(u"s"_s);
+        note.field(1).setText({});
+        QTest::mouseClick(note.bar().findChildren<QPushButton *>()[1], Qt::LeftButton);
+        QCOMPARE(note.editor.displayedText(), u"# 題\ntrae\n e e\u0301\n"_s);
+    }
+
     void aReloadedNoteIsSearchedAnew()
     {
         Searched note(u"# 題\n長い長い長い文\n犬\n"_s);
