@@ -16,6 +16,7 @@
 #include <QPainter>
 #include <QPushButton>
 #include <QScrollBar>
+#include <QSignalBlocker>
 #include <QToolButton>
 
 #include <algorithm>
@@ -216,8 +217,11 @@ void FindBar::searchTextChanged()
 
 void FindBar::step(Direction direction)
 {
-    if (m_wanted.isEmpty())
-        m_search->setText(lastWanted());
+    if (m_wanted.isEmpty()) {
+        const QSignalBlocker quiet(m_search); // which would go to a place of its own
+        m_search->setText(m_wanted = lastWanted());
+        m_isStale = true;
+    }
     if (m_wanted.isEmpty())
         return open(false);
     const TextRange origin = current().value_or(m_surface.selectedRange());

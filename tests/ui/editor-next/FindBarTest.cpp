@@ -155,6 +155,15 @@ private slots:
         QCOMPARE(note.editor.displayedText(), u"# 題\ntrae\n e e\u0301\n"_s);
     }
 
+    void theLastSearchGoesOnFromTheCaretOfAnotherNote()
+    {
+        Searched(u"犬"_s).search(u"犬"_s);
+        Searched note(u"# 題\n犬1 犬2 犬3 犬4\n"_s);
+        note.editor.placeCaretAt(8);
+        note.editor.find(FindAction::Next);
+        QCOMPARE(note.editor.caretSelection(), (TextRange{10, 1}));
+    }
+
     void aReloadedNoteIsSearchedAnew()
     {
         Searched note(u"# 題\n長い長い長い文\n犬\n"_s);
