@@ -5,27 +5,18 @@ UndoManager::UndoManager(QObject *parent)
 {
 }
 
-void UndoManager::setLevels(int levels)
-{
-    m_levels = levels;
-    trim(m_undo);
-    trim(m_redo);
-    emit changed();
-}
-
 void UndoManager::registerUndo(QObject *target, std::function<void()> action)
 {
-    QList<Step> &steps = m_state == State::Undoing ? m_redo : m_undo;
+    std::optional<Step> &step = current();
     if (!m_isOpen) {
         m_isOpen = true;
-        steps.append(Step());
-        trim(steps);
+        step.emplace();
         if (m_state == State::Idle) {
-            m_redo.clear();
+            m_redo.reset();
             QMetaObject::invokeMethod(this, &UndoManager::endStep, Qt::QueuedConnection);
         }
     }
-    steps.last().actions.append({target, std::move(action)});
+    step->actions.append({target, std::move(action)});
     if (!m_watched.contains(target)) {
         m_watched.insert(target);
         connect(target, &QObject::destroyed, this, [this](const QObject *gone) {
@@ -40,7 +31,7 @@ void UndoManager::setActionName(const QString &name)
 {
     if (!m_isOpen)
         return;
-    (m_state == State::Undoing ? m_redo : m_undo).last().name = name;
+    current()->name = name;
     emit changed();
 }
 
@@ -54,22 +45,19 @@ void UndoManager::redo()
     run(m_redo, State::Redoing);
 }
 
-void UndoManager::run(QList<Step> &steps, State state)
+void UndoManager::run(std::optional<Step> &step, State state)
 {
-    if (m_state != State::Idle || steps.isEmpty())
+    if (m_state != State::Idle || !step)
         return;
     endStep();
-    m_running = steps.takeLast();
+    m_running = *std::exchange(step, std::nullopt);
     const QString name = m_running.name;
     m_state = state;
     // Taken one by one: an action may remove others, or end their target.
     while (!m_running.actions.isEmpty())
         m_running.actions.takeLast().perform();
-    if (m_isOpen) {
-        Step &inverse = (state == State::Undoing ? m_redo : m_undo).last();
-        if (inverse.name.isEmpty())
-            inverse.name = name;
-    }
+    if (m_isOpen && current()->name.isEmpty())
+        current()->name = name;
     m_isOpen = false;
     m_state = State::Idle;
     emit changed();
@@ -84,8 +72,8 @@ void UndoManager::endStep()
 
 void UndoManager::removeAll()
 {
-    m_undo.clear();
-    m_redo.clear();
+    m_undo.reset();
+    m_redo.reset();
     m_running.actions.clear();
     m_isOpen = false;
     emit changed();
@@ -94,22 +82,12 @@ void UndoManager::removeAll()
 void UndoManager::removeAll(const QObject *target)
 {
     const auto isOfTarget = [target](const Action &action) { return action.target == target; };
-    const auto isEmpty = [](const Step &step) { return step.actions.isEmpty(); };
     m_running.actions.removeIf(isOfTarget);
-    for (QList<Step> *steps : {&m_undo, &m_redo}) {
-        for (Step &step : *steps)
-            step.actions.removeIf(isOfTarget);
+    for (std::optional<Step> *step : {&m_undo, &m_redo}) {
+        if (*step && (*step)->actions.removeIf(isOfTarget) > 0 && (*step)->actions.isEmpty())
+            step->reset();
     }
     // What is registered next may not join a step that went away.
-    const QList<Step> &open = m_state == State::Undoing ? m_redo : m_undo;
-    m_isOpen = m_isOpen && !open.isEmpty() && !isEmpty(open.last());
-    m_undo.removeIf(isEmpty);
-    m_redo.removeIf(isEmpty);
+    m_isOpen = m_isOpen && current();
     emit changed();
-}
-
-void UndoManager::trim(QList<Step> &steps)
-{
-    while (m_levels > 0 && steps.size() > m_levels)
-        steps.removeFirst();
 }

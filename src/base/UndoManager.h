@@ -6,10 +6,11 @@
 #include <QString>
 
 #include <functional>
+#include <optional>
 
 /// Takes back what was done to files and lists. The editors' own undo of typing is apart from this.
 ///
-/// Everything registered within one turn of the event loop is one step.
+/// Everything registered within one turn of the event loop is one step. Only the last step is kept.
 /// What is registered while a step is undone is the way to redo it, and the other way round.
 class UndoManager : public QObject {
     Q_OBJECT
@@ -17,18 +18,15 @@ class UndoManager : public QObject {
 public:
     explicit UndoManager(QObject *parent = nullptr);
 
-    /// How many steps are kept in each direction; 0 keeps all.
-    void setLevels(int levels);
-
     /// The action belongs to `target` and goes with it.
     void registerUndo(QObject *target, std::function<void()> action);
     /// Names the step that is open now; without one it has no effect.
     void setActionName(const QString &name);
 
-    bool canUndo() const { return !m_undo.isEmpty(); }
-    bool canRedo() const { return !m_redo.isEmpty(); }
-    QString undoActionName() const { return canUndo() ? m_undo.last().name : QString(); }
-    QString redoActionName() const { return canRedo() ? m_redo.last().name : QString(); }
+    bool canUndo() const { return m_undo.has_value(); }
+    bool canRedo() const { return m_redo.has_value(); }
+    QString undoActionName() const { return canUndo() ? m_undo->name : QString(); }
+    QString redoActionName() const { return canRedo() ? m_redo->name : QString(); }
     bool isUndoing() const { return m_state == State::Undoing; }
     bool isRedoing() const { return m_state == State::Redoing; }
 
@@ -56,14 +54,14 @@ private:
         QList<Action> actions;
     };
 
-    void run(QList<Step> &steps, State state);
-    void trim(QList<Step> &steps);
+    void run(std::optional<Step> &step, State state);
+    /// The one that takes what is registered now.
+    std::optional<Step> &current() { return m_state == State::Undoing ? m_redo : m_undo; }
 
-    QList<Step> m_undo;
-    QList<Step> m_redo;
+    std::optional<Step> m_undo;
+    std::optional<Step> m_redo;
     Step m_running; ///< what is still to be done of the step that is undone or redone now
     QSet<const QObject *> m_watched;
     State m_state = State::Idle;
-    int m_levels = 1;
-    bool m_isOpen = false; ///< the last step to register into still takes more
+    bool m_isOpen = false; ///< the step to register into still takes more
 };
