@@ -211,9 +211,10 @@ void Settings::writeInBackground()
     });
 }
 
-bool Settings::finishWriting()
+void Settings::finishWriting()
 {
-    return !m_writing.valid() || take(m_writing.get());
+    if (m_writing.valid())
+        take(m_writing.get());
 }
 
 bool Settings::take(const Written &written)

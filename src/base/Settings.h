@@ -54,7 +54,7 @@ private:
     template <typename Change> void change(const QStringList &keys, Change change);
     /// The disk may take its time, which the main thread doesn't have.
     void writeInBackground();
-    bool finishWriting();
+    void finishWriting();
     /// What became of the changes that were to be written.
     struct Written {
         QHash<QString, QJsonValue> changes;
