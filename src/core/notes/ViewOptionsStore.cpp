@@ -41,16 +41,22 @@ void ViewOptionsStore::save(const Table &table, const QString &root)
         qWarning().noquote() << u"表示設定を保存できません: "_s + written.error().text();
 }
 
-ViewOptionsStore::Table ViewOptionsStore::update(const QString &root, const QString &key, const Table &fallback,
-                                                 const std::function<void(ViewOptions &)> &change)
+ViewOptionsStore::Table ViewOptionsStore::update(const QString &root, const Table &fallback, const std::function<void(Table &)> &change)
 {
-    Table table = load(root).value_or(fallback);
+    const Table before = load(root).value_or(fallback);
+    Table table = before;
+    change(table);
+    if (table != before)
+        save(table, root);
+    return table;
+}
+
+void ViewOptionsStore::changePlace(Table &table, const QString &key, const std::function<void(ViewOptions &)> &change)
+{
     ViewOptions options = table.value(key);
     change(options);
     if (options == ViewOptions())
         table.remove(key);
     else
         table.insert(key, options);
-    save(table, root);
-    return table;
 }

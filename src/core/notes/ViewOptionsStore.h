@@ -15,7 +15,9 @@ using Table = QHash<QString, ViewOptions>;
 std::optional<Table> load(const QString &root);
 /// Never writes over a file that isn't here yet. Failures are logged.
 void save(const Table &table, const QString &root);
-/// Changes one place in what the file has now, so that orders from elsewhere stay. `fallback` serves while it can't be read.
-Table update(const QString &root, const QString &key, const Table &fallback, const std::function<void(ViewOptions &)> &change);
+/// Changes what the file has now, so that orders from elsewhere stay. `fallback` serves while it can't be read.
+Table update(const QString &root, const Table &fallback, const std::function<void(Table &)> &change);
+/// Changes the order of one place. The usual order takes no entry.
+void changePlace(Table &table, const QString &key, const std::function<void(ViewOptions &)> &change);
 
 } // namespace ViewOptionsStore

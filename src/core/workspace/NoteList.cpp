@@ -16,17 +16,6 @@ const QString subfoldersKey = u"list.includeSubfolders"_s;
 const QString groupsKey = u"list.groupByDate"_s;
 const QString pinnedKey = u"list.pinnedExpanded"_s;
 
-ViewOptionsStore::Table updateOrders(const QString &root, const ViewOptionsStore::Table &fallback,
-                                     const SharedValue<ViewOptionsStore::Table>::Change &change)
-{
-    const ViewOptionsStore::Table before = ViewOptionsStore::load(root).value_or(fallback);
-    ViewOptionsStore::Table table = before;
-    change(table);
-    if (table != before)
-        ViewOptionsStore::save(table, root);
-    return table;
-}
-
 } // namespace
 
 struct NoteList::Update {
@@ -48,7 +37,7 @@ NoteList::NoteList(const NoteLibrary &library, const Pins &pins, SerialQueue &fi
     : QObject(parent)
     , m_library(library)
     , m_pins(pins)
-    , m_orders(this, files, {ViewOptionsStore::load, updateOrders}, [this] {
+    , m_orders(this, files, {ViewOptionsStore::load, ViewOptionsStore::update}, [this] {
         emit optionsChanged();
         update();
     })
@@ -162,14 +151,7 @@ ViewOptions NoteList::order() const { return m_orders.get().value(placeKey()); }
 
 void NoteList::changeOrder(const std::function<void(ViewOptions &)> &change)
 {
-    m_orders.change([key = placeKey(), change](ViewOptionsStore::Table &table) {
-        ViewOptions order = table.value(key);
-        change(order);
-        if (order == ViewOptions())
-            table.remove(key);
-        else
-            table.insert(key, order);
-    });
+    m_orders.change([key = placeKey(), change](ViewOptionsStore::Table &table) { ViewOptionsStore::changePlace(table, key, change); });
 }
 
 void NoteList::setSortKey(SortKey key)

@@ -84,7 +84,9 @@ void orders(const QString &root)
 {
     const QString file = AppIdentity::dataFile(u"view-options.json"_s, root);
     ViewOptionsStore::save({{u"folder:a"_s, {SortKey::Title, false}}}, root);
-    const ViewOptionsStore::Table table = ViewOptionsStore::update(root, u"all"_s, {}, [](ViewOptions &options) { options.ascending = true; });
+    const ViewOptionsStore::Table table = ViewOptionsStore::update(root, {}, [](ViewOptionsStore::Table &orders) {
+        ViewOptionsStore::changePlace(orders, u"all"_s, [](ViewOptions &options) { options.ascending = true; });
+    });
     same(u"並び順の更新はほかの場所の設定を消さない"_s,
          table == ViewOptionsStore::Table{{u"folder:a"_s, {SortKey::Title, false}}, {u"all"_s, {SortKey::Modified, true}}}, true);
 

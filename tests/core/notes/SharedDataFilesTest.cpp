@@ -48,7 +48,9 @@ private slots:
     void defaultOrderIsNotKept()
     {
         ViewOptionsStore::save({{u"all"_s, {SortKey::Title, true}}, {u"trash"_s, {SortKey::Title, true}}}, root());
-        ViewOptionsStore::update(root(), u"all"_s, {}, [](ViewOptions &options) { options = {}; });
+        ViewOptionsStore::update(root(), {}, [](ViewOptionsStore::Table &table) {
+            ViewOptionsStore::changePlace(table, u"all"_s, [](ViewOptions &options) { options = {}; });
+        });
         QCOMPARE(ViewOptionsStore::load(root())->keys(), QStringList{u"trash"_s});
     }
 
