@@ -365,10 +365,11 @@ void TextStore::setMarkedText(TextRange replaced, QStringView text)
 {
     if (m_marked && !m_marked->contains(replaced))
         unmarkText();
+    if (!m_marked && text.isEmpty() && replaced.isEmpty())
+        return;
+    // The notice comes when all is in place: who gets it sees what is marked, and may end the composing.
+    beginEditing();
     if (!m_marked) {
-        if (text.isEmpty() && replaced.isEmpty())
-            return;
-        // The range is there before the notice: who reads it then sees what is marked.
         m_selectionBeforeComposing = selection();
         m_marked = TextRange{replaced.location, text.size()};
         m_composing = apply(replaced, text, runsFor(replaced, text.size()));
@@ -378,6 +379,7 @@ void TextStore::setMarkedText(TextRange replaced, QStringView text)
     }
     if (m_marked->isEmpty())
         unmarkText();
+    endEditing();
 }
 
 void TextStore::commitMarkedText(QStringView text)

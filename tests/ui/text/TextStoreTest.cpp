@@ -149,6 +149,18 @@ private slots:
         store.undo();
         QCOMPARE(store.text(), u"本文ですx"_s);
     }
+
+    void composingMayEndInItsOwnNotice()
+    {
+        TextStore store;
+        store.setText(u"本文"_s);
+        connect(&store, &TextStore::settled, &store, &TextStore::unmarkText);
+        store.setMarkedText({0, 2}, u"に");
+        QVERIFY(!store.hasMarkedText());
+        QCOMPARE(store.text(), u"に"_s);
+        store.undo();
+        QCOMPARE(store.text(), u"本文"_s);
+    }
 };
 
 QTEST_GUILESS_MAIN(TextStoreTest)
