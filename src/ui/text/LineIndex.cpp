@@ -30,14 +30,19 @@ qreal LineIndex::height() const
     return height;
 }
 
+/// From the first line of a block to that of the next.
+void LineIndex::skipBlock(Place &place) const
+{
+    place.start += m_blocks[place.block].length;
+    place.top += m_blocks[place.block].height;
+    ++place.block;
+}
+
 LineIndex::Place LineIndex::atOffset(qsizetype offset) const
 {
     Place place;
-    while (place.block + 1 < m_blocks.size() && offset >= place.start + m_blocks[place.block].length) {
-        place.start += m_blocks[place.block].length;
-        place.top += m_blocks[place.block].height;
-        ++place.block;
-    }
+    while (place.block + 1 < m_blocks.size() && offset >= place.start + m_blocks[place.block].length)
+        skipBlock(place);
     while (offset >= place.start + at(place).length && moveDown(place)) { }
     return place;
 }
@@ -45,11 +50,8 @@ LineIndex::Place LineIndex::atOffset(qsizetype offset) const
 LineIndex::Place LineIndex::atHeight(qreal y) const
 {
     Place place;
-    while (place.block + 1 < m_blocks.size() && y >= place.top + m_blocks[place.block].height) {
-        place.start += m_blocks[place.block].length;
-        place.top += m_blocks[place.block].height;
-        ++place.block;
-    }
+    while (place.block + 1 < m_blocks.size() && y >= place.top + m_blocks[place.block].height)
+        skipBlock(place);
     while (y >= place.top + at(place).height && moveDown(place)) { }
     return place;
 }
@@ -91,9 +93,7 @@ bool LineIndex::moveToStale(Place &place) const
         if (place.line == 0 && m_blocks[place.block].stale == 0) {
             if (place.block + 1 == m_blocks.size())
                 return false;
-            place.start += m_blocks[place.block].length;
-            place.top += m_blocks[place.block].height;
-            ++place.block;
+            skipBlock(place);
         } else if (!moveDown(place)) {
             return false;
         }

@@ -74,5 +74,7 @@ private:
         void count(const Line &line, int sign);
     };
 
+    void skipBlock(Place &place) const;
+
     std::vector<Block> m_blocks; ///< At least one, none empty.
 };

@@ -18,5 +18,5 @@ qreal TextMeasure::width(const QString &text, const QFont &font)
 TextMeasure::FontHeights TextMeasure::heights(const QFont &font)
 {
     const QFontMetricsF metrics(font);
-    return {metrics.ascent(), metrics.descent(), std::max(0.0, metrics.leading()), metrics.capHeight(), metrics.xHeight()};
+    return {metrics.ascent(), metrics.descent(), std::max(0.0, metrics.leading()), metrics.capHeight()};
 }

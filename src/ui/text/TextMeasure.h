@@ -13,7 +13,6 @@ struct FontHeights {
     qreal descent = 0; ///< Positive.
     qreal leading = 0;
     qreal capHeight = 0;
-    qreal xHeight = 0;
 
     qreal lineHeight() const { return ascent + descent + leading; }
 };

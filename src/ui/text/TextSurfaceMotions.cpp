@@ -124,7 +124,6 @@ void TextSurface::movePage(Direction direction, bool extends)
     m_goalX = x;
 }
 
-
 void TextSurface::moveLeft() { step(leftward()); }
 void TextSurface::moveRight() { step(rightward()); }
 void TextSurface::moveUp() { moveVertically(Direction::Backward, false); }
