@@ -4,15 +4,16 @@
 #include "bench/core/notes/NoteCorpus.h"
 #include "core/notes/NoteIndexer.h"
 #include "core/notes/SearchText.h"
+#include "tools/Stopwatch.h"
 
 #include <QCoreApplication>
-#include <QElapsedTimer>
 #include <QProcess>
 #include <QTemporaryDir>
 
 #include <cstdio>
 
 using namespace Qt::StringLiterals;
+using Stopwatch::milliseconds;
 
 namespace {
 
@@ -30,15 +31,6 @@ qint64 peakMemory()
             return line.sliced(6).simplified().split(' ').first().toLongLong() * 1024;
     }
     return 0;
-}
-
-template <typename Work>
-double milliseconds(Work work)
-{
-    QElapsedTimer timer;
-    timer.start();
-    work();
-    return double(timer.nsecsElapsed()) / 1e6;
 }
 
 int countHits(const QList<NoteSummary> &notes, const QString &word)

@@ -1,18 +1,15 @@
 #include "bench/LongTexts.h"
+#include "bench/TypingTimes.h"
 #include "ui/text/TextFlow.h"
 #include "ui/text/TextScrollArea.h"
 #include "ui/text/TextSurface.h"
 
-#include <QApplication>
-#include <QElapsedTimer>
-#include <QKeyEvent>
-#include <QPlainTextEdit>
 #include <QScrollBar>
 
-#include <algorithm>
 #include <cstdio>
 
 using namespace Qt::StringLiterals;
+using namespace TypingTimes;
 
 namespace {
 
@@ -59,52 +56,6 @@ private:
     QFont m_heading = bodyFont(24);
 };
 
-double milliseconds(const QElapsedTimer &timer)
-{
-    return double(timer.nsecsElapsed()) / 1e6;
-}
-
-struct Times {
-    double median = 0;
-    double p95 = 0;
-    double longest = 0;
-};
-
-Times summary(QList<double> times)
-{
-    std::sort(times.begin(), times.end());
-    return {times[times.size() / 2], times[times.size() * 95 / 100], times.last()};
-}
-
-/// From the key event to the painted picture.
-Times type(QWidget *view)
-{
-    QList<double> times;
-    for (int i = 0; i < 200; ++i) {
-        QKeyEvent press(QEvent::KeyPress, i % 2 ? Qt::Key_A : 0, Qt::NoModifier, i % 2 ? u"a"_s : u"あ"_s);
-        QElapsedTimer timer;
-        timer.start();
-        QApplication::sendEvent(view, &press);
-        QApplication::processEvents();
-        times.append(milliseconds(timer));
-    }
-    return summary(times.mid(10));
-}
-
-double bareLayouts(const QString &text)
-{
-    QElapsedTimer timer;
-    timer.start();
-    for (const QString &line : text.split(u'\n')) {
-        QTextLayout layout(line, bodyFont());
-        layout.beginLayout();
-        for (QTextLine row = layout.createLine(); row.isValid(); row = layout.createLine())
-            row.setLineWidth(viewSize.width());
-        layout.endLayout();
-    }
-    return milliseconds(timer);
-}
-
 /// A note in a window, from an empty one to all lines laid out and the first picture.
 struct Opened {
     TextStore store;
@@ -124,12 +75,11 @@ struct Opened {
         area.show();
         surface->takeInput();
         QApplication::processEvents();
-        QElapsedTimer timer;
-        timer.start();
-        store.setText(text);
-        flow.ensureAll();
-        QApplication::processEvents();
-        time = milliseconds(timer);
+        time = Stopwatch::milliseconds([&] {
+            store.setText(text);
+            flow.ensureAll();
+            QApplication::processEvents();
+        });
         // What an editor does later in the same turn, after each edit.
         QObject::connect(&store, &TextStore::settled, &flow, &TextFlow::ensureAll, Qt::QueuedConnection);
     }
@@ -147,31 +97,14 @@ struct Opened {
         QList<double> times;
         const int end = area.verticalScrollBar()->maximum();
         for (int y = 0; y < end; y += 700) {
-            QElapsedTimer timer;
-            timer.start();
-            area.verticalScrollBar()->setValue(y);
-            QApplication::processEvents();
-            times.append(milliseconds(timer));
+            times.append(Stopwatch::milliseconds([&] {
+                area.verticalScrollBar()->setValue(y);
+                QApplication::processEvents();
+            }));
         }
         return summary(times);
     }
 };
-
-Times typeInPlainTextEdit(const QString &text)
-{
-    QPlainTextEdit edit;
-    edit.setFont(bodyFont());
-    edit.setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    edit.resize(viewSize);
-    edit.setPlainText(text);
-    edit.show();
-    QTextCursor cursor(edit.document());
-    cursor.setPosition(int(text.indexOf(u'\n', text.size() / 2)));
-    edit.setTextCursor(cursor);
-    edit.centerCursor();
-    QApplication::processEvents();
-    return type(&edit);
-}
 
 void print(const char *what, const Times &times)
 {
@@ -181,11 +114,11 @@ void print(const char *what, const Times &times)
 void measure(const char *name, const QString &text, const QString &tenfold)
 {
     std::printf("%s: %lld units\n", name, static_cast<long long>(text.size()));
-    bareLayouts(text);
+    bareLayouts(text, bodyFont(), viewSize.width());
     QList<double> bare;
     QList<double> opening;
     for (int i = 0; i < 5; ++i) {
-        bare.append(bareLayouts(text));
+        bare.append(bareLayouts(text, bodyFont(), viewSize.width()));
         opening.append(Opened(text).time);
     }
     const double ratio = summary(opening).median / summary(bare).median;
@@ -194,7 +127,7 @@ void measure(const char *name, const QString &text, const QString &tenfold)
     Opened note(text);
     const Times letter = note.typeInTheMiddle();
     print("a typed letter", letter);
-    print("... in QPlainTextEdit", typeInPlainTextEdit(text));
+    print("... in QPlainTextEdit", typeInPlainTextEdit(text, bodyFont(), viewSize));
     Opened longNote(tenfold);
     const Times tenfoldLetter = longNote.typeInTheMiddle();
     print("... with ten times the text", tenfoldLetter);
