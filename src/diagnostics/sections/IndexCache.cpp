@@ -1,6 +1,7 @@
 #include "core/notes/Checksum.h"
 #include "core/notes/NoteIndexer.h"
 #include "core/notes/NoteIndexStore.h"
+#include "diagnostics/ScratchFiles.h"
 #include "diagnostics/SelfTest.h"
 #include "diagnostics/sections/Sections.h"
 
@@ -72,13 +73,7 @@ private:
     QString root() const { return m_folder.filePath(u"メモ"_s); }
     QString store() const { return m_folder.filePath(u"控え/notes-index.sqlite"_s); }
     QString path(const QString &name) const { return root() + u'/' + name; }
-    void write(const QString &name, const QString &text) const
-    {
-        QDir().mkpath(QFileInfo(path(name)).path());
-        QFile file(path(name));
-        if (file.open(QIODevice::WriteOnly))
-            file.write(text.toUtf8());
-    }
+    void write(const QString &name, const QString &text) const { ScratchFiles::write(path(name), text.toUtf8()); }
     QString title(const Notes &notes, const QString &name) const
     {
         const auto found = std::find_if(notes.begin(), notes.end(), [&](const NoteSummary &note) { return note->path == path(name); });
@@ -175,10 +170,7 @@ private:
     void damaged()
     {
         const QString broken = m_folder.filePath(u"壊れた控え.sqlite"_s);
-        QFile file(broken);
-        if (file.open(QIODevice::WriteOnly))
-            file.write(QByteArray(20000, 'Z'));
-        file.close();
+        ScratchFiles::write(broken, QByteArray(20000, 'Z'));
         const Notes read = NoteIndexer(broken).scanAndWait(root());
         NoteIndexer next(broken);
         const Notes stored = next.scanFromStoreAndWait(root());

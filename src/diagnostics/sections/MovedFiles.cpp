@@ -1,6 +1,7 @@
 #include "core/notes/AttachmentStore.h"
 #include "core/notes/EmbeddedFile.h"
 #include "core/notes/NoteMover.h"
+#include "diagnostics/ScratchFiles.h"
 #include "diagnostics/SelfTest.h"
 #include "diagnostics/sections/Sections.h"
 
@@ -13,23 +14,11 @@
 #include <numeric>
 
 using namespace Qt::StringLiterals;
+using ScratchFiles::read;
+using ScratchFiles::write;
 using SelfTest::same;
 
 namespace {
-
-void write(const QString &path, const QByteArray &bytes)
-{
-    QDir().mkpath(QFileInfo(path).path());
-    QFile file(path);
-    if (file.open(QIODevice::WriteOnly))
-        file.write(bytes);
-}
-
-QString read(const QString &path)
-{
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
-}
 
 void archive(const QString &root)
 {

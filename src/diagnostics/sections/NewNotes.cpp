@@ -2,11 +2,11 @@
 #include "core/notes/DocumentSession.h"
 #include "core/workspace/Workspace.h"
 #include "diagnostics/MemoryEditor.h"
+#include "diagnostics/ScratchFiles.h"
 #include "diagnostics/SelfTest.h"
 #include "diagnostics/sections/Sections.h"
 
 #include <QDir>
-#include <QFile>
 #include <QTemporaryDir>
 
 using namespace Qt::StringLiterals;
@@ -21,18 +21,8 @@ struct OpenFolder {
         workspace.openNotes().editorFactory = MemoryEditor::factory(editor);
         workspace.openFolder(folder.path());
     }
-    void write(const QString &name, const QString &text) const
-    {
-        QDir().mkpath(QFileInfo(folder.filePath(name)).path());
-        QFile file(folder.filePath(name));
-        if (file.open(QIODevice::WriteOnly))
-            file.write(text.toUtf8());
-    }
-    QString read(const QString &name) const
-    {
-        QFile file(folder.filePath(name));
-        return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : u"(なし)"_s;
-    }
+    void write(const QString &name, const QString &text) const { ScratchFiles::write(folder.filePath(name), text.toUtf8()); }
+    QString read(const QString &name) const { return ScratchFiles::read(folder.filePath(name)); }
     /// The folder of the open note, below the workspace.
     QString place() const
     {

@@ -4,6 +4,7 @@
 #include "core/notes/NoteText.h"
 #include "core/notes/PinStore.h"
 #include "core/notes/ViewOptionsStore.h"
+#include "diagnostics/ScratchFiles.h"
 #include "diagnostics/SelfTest.h"
 #include "diagnostics/sections/Sections.h"
 
@@ -12,25 +13,13 @@
 #include <QTemporaryDir>
 
 using namespace Qt::StringLiterals;
+using ScratchFiles::read;
+using ScratchFiles::write;
 using SelfTest::same;
 
 namespace {
 
 using Pins = QSet<QString>;
-
-void write(const QString &path, const QByteArray &bytes)
-{
-    QDir().mkpath(QFileInfo(path).path());
-    QFile file(path);
-    if (file.open(QIODevice::WriteOnly))
-        file.write(bytes);
-}
-
-QByteArray read(const QString &path)
-{
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-}
 
 QStringList loadedPins(const QString &root)
 {
@@ -60,8 +49,8 @@ void pins(const QString &root)
     write(file, "{ こわれた");
     same(u"壊れた記録は、空ではなく「読めない」として扱う"_s, PinStore::load(root).has_value(), false);
     PinStore::save({u"c.md"_s}, root);
-    const QByteArray kept = read(AppIdentity::dataFile(u"pins-broken.json"_s, root));
-    SelfTest::report(u"壊れた記録は、上書きの前に横へ残す"_s, kept == "{ こわれた" && PinStore::load(root) == Pins{u"c.md"_s}, QString::fromUtf8(kept));
+    const QString kept = read(AppIdentity::dataFile(u"pins-broken.json"_s, root));
+    SelfTest::report(u"壊れた記録は、上書きの前に横へ残す"_s, kept == u"{ こわれた" && PinStore::load(root) == Pins{u"c.md"_s}, kept);
 
     PinStore::save({u"c.md"_s, u"d.md"_s}, root);
     const Pins updated = PinStore::update(root, {u"c.md"_s}, [](Pins &pins) { pins.insert(u"e.md"_s); });
@@ -77,7 +66,7 @@ void pinsOfTheOlderFolder(const QString &root)
     PinStore::save({u"a.md"_s, u"b.md"_s}, root);
     same(u"書くのは今の名前のフォルダ"_s, QFile::exists(AppIdentity::dataFile(u"pins.json"_s, root)), true);
     same(u"書いたあとは今の名前のフォルダを読む"_s, loadedPins(root), QStringList{u"a.md"_s, u"b.md"_s});
-    same(u"前の名前のフォルダは残す"_s, read(older), QByteArray("[\"a.md\"]"));
+    same(u"前の名前のフォルダは残す"_s, read(older), u"[\"a.md\"]"_s);
 }
 
 void orders(const QString &root)

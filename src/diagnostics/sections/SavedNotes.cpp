@@ -1,6 +1,7 @@
 #include "core/notes/DocumentSession.h"
 #include "core/notes/TitleSuggester.h"
 #include "diagnostics/MemoryEditor.h"
+#include "diagnostics/ScratchFiles.h"
 #include "diagnostics/SelfTest.h"
 #include "diagnostics/sections/Sections.h"
 
@@ -9,24 +10,13 @@
 #include <QTemporaryDir>
 
 using namespace Qt::StringLiterals;
+using ScratchFiles::read;
+using ScratchFiles::write;
 using SelfTest::same;
 
 namespace {
 
 const QString nothing = u"(なし)"_s;
-
-void write(const QString &path, const QByteArray &bytes)
-{
-    QFile file(path);
-    if (file.open(QIODevice::WriteOnly))
-        file.write(bytes);
-}
-
-QString read(const QString &path)
-{
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : nothing;
-}
 
 /// An open note in an editor without a window.
 struct OpenNote {

@@ -1,28 +1,21 @@
 #include "core/notes/NoteIndexer.h"
 #include "core/workspace/FolderChanges.h"
 #include "core/workspace/Workspace.h"
+#include "diagnostics/ScratchFiles.h"
 #include "diagnostics/SelfTest.h"
 #include "diagnostics/sections/Sections.h"
 
 #include <QCoreApplication>
 #include <QDeadlineTimer>
 #include <QDir>
-#include <QFile>
 #include <QTemporaryDir>
 
 using namespace Qt::StringLiterals;
+using ScratchFiles::write;
 using SelfTest::report;
 using SelfTest::same;
 
 namespace {
-
-void write(const QString &path, const QString &text)
-{
-    QDir().mkpath(QFileInfo(path).path());
-    QFile file(path);
-    if (file.open(QIODevice::WriteOnly))
-        file.write(text.toUtf8());
-}
 
 /// Lets the program run until the condition holds. Whether it did in time.
 template <typename Condition>
@@ -60,7 +53,7 @@ void changedFiles()
 void orderOfAScan()
 {
     const QTemporaryDir folder;
-    write(folder.filePath(u".trash/仕事/消したメモ.md"_s), u"# 消したメモ\n"_s);
+    write(folder.filePath(u".trash/仕事/消したメモ.md"_s), "# 消したメモ\n");
     QDir().mkpath(folder.filePath(u"仕事"_s));
     QStringList folders, early, atEnd;
     std::optional<QStringList> all;
@@ -102,8 +95,8 @@ void pinnedSection()
 {
     const QTemporaryDir folder;
     const QString pinned = folder.filePath(u"ピン留め確認.md"_s);
-    write(pinned, u"# ピン留め確認\n\nピン本文\n"_s);
-    write(folder.filePath(u"通常確認.md"_s), u"# 通常確認\n\n通常本文\n"_s);
+    write(pinned, "# ピン留め確認\n\nピン本文\n");
+    write(folder.filePath(u"通常確認.md"_s), "# 通常確認\n\n通常本文\n");
     NoQuestions nobody;
     Workspace workspace(nobody);
     workspace.openFolder(folder.path());
