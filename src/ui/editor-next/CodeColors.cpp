@@ -115,13 +115,3 @@ QList<TextRange> CodeColors::textEdited(const TextEdit &edit)
     }
     return changed;
 }
-
-std::optional<LineSpan> closedCodeBlock(const DocumentStructure &structure, qsizetype line)
-{
-    const auto &front = structure.frontMatterLines;
-    if (front && line >= front->first && line <= front->last)
-        return {};
-    const auto block = structure.codeBlockLines(line);
-    const auto isFence = [&](qsizetype at) { return structure.lines[at].kind.type == StructureLineKind::Fence; };
-    return block && block->first < block->last && isFence(block->first) && isFence(block->last) ? block : std::nullopt;
-}

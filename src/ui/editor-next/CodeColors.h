@@ -39,6 +39,3 @@ private:
     const LiveStructure &m_lines;
     mutable QHash<qsizetype, Block> m_blocks; ///< by their start
 };
-
-/// The fences of a code block that is closed by one; never those of front matter.
-std::optional<LineSpan> closedCodeBlock(const DocumentStructure &structure, qsizetype line);

@@ -2,10 +2,12 @@
 
 #include "base/Characters.h"
 #include "base/Trim.h"
+#include "ui/editor-next/LineBlocks.h"
 
 #include <QMap>
 
 using Kind = StructureLineKind;
+using LineBlocks::closedCodeBlock;
 
 namespace DeletionRules {
 namespace {

@@ -83,6 +83,16 @@ LineBlocks::Edges LineBlocks::edges(const DocumentStructure &structure, qsizetyp
     return {!above || !areTogether(*above, place.line()), !below || !areTogether(place.line(), *below)};
 }
 
+std::optional<LineSpan> LineBlocks::closedCodeBlock(const DocumentStructure &structure, qsizetype line)
+{
+    const auto &front = structure.frontMatterLines;
+    if (front && line >= front->first && line <= front->last)
+        return {};
+    const auto block = structure.codeBlockLines(line);
+    const auto isFence = [&](qsizetype at) { return structure.lines[at].kind.type == StructureLineKind::Fence; };
+    return block && block->first < block->last && isFence(block->first) && isFence(block->last) ? block : std::nullopt;
+}
+
 QList<TextRange> LineBlocks::changedLines(const DocumentStructure &before, const DocumentStructure &after, QStringView text,
                                           const TextEdit &edit)
 {

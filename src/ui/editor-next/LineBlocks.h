@@ -17,6 +17,9 @@ struct Edges {
 /// Whether the line begins and ends its block. The empty last line of a text is no part of any.
 Edges edges(const DocumentStructure &structure, qsizetype line);
 
+/// The fences of a code block that is closed by one; never those of front matter.
+std::optional<LineSpan> closedCodeBlock(const DocumentStructure &structure, qsizetype line);
+
 /// The lines outside an edit that look otherwise because of it: their own reading has changed, or what they join.
 QList<TextRange> changedLines(const DocumentStructure &before, const DocumentStructure &after, QStringView text, const TextEdit &edit);
 

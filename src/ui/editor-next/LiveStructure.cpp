@@ -1,7 +1,7 @@
 #include "ui/editor-next/LiveStructure.h"
 
 #include "base/Lines.h"
-#include "ui/editor-next/CodeColors.h"
+#include "ui/editor-next/LineBlocks.h"
 
 #include <utility>
 
@@ -101,7 +101,7 @@ std::optional<LiveStructure::ClosingLine> LiveStructure::closingLineAfter(const 
         return {};
     const auto &front = m_structure.frontMatterLines;
     const bool isInFront = front && index <= front->last;
-    const auto block = closedCodeBlock(m_structure, index);
+    const auto block = LineBlocks::closedCodeBlock(m_structure, index);
     if (isInFront ? index != front->last : !block || index != block->last)
         return {};
     return ClosingLine{line.start, line.contentEnd(), isInFront};

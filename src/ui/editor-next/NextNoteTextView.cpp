@@ -5,6 +5,7 @@
 #include "core/markdown/InlineFormatting.h"
 #include "core/markdown/MarkdownParser.h"
 #include "core/markdown/TextEditing.h"
+#include "ui/editor-next/LineBlocks.h"
 
 #include <QStringBuilder>
 
@@ -191,7 +192,7 @@ bool NextNoteTextView::closeFence(const QString &text)
     const TextRange place = selectedRange();
     const qsizetype index = context().lines.lineIndex(place.location);
     const QList<StructureLine> &lines = context().lines.lines();
-    const auto block = closedCodeBlock(context().lines.structure(), index);
+    const auto block = LineBlocks::closedCodeBlock(context().lines.structure(), index);
     if (hasMarkedText() || !block || block->last != index + 1 || place != TextRange{lines[index].contentEnd(), 0})
         return false;
     const QString typed = store().view(lines[index].contentRange()) % text;
