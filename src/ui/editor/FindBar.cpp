@@ -148,8 +148,8 @@ void FindBar::open(bool replaces)
         const QString selected = m_surface.text().mid(selection.location, selection.length);
         if (!selected.isEmpty() && !selected.contains(u'\n'))
             m_search->setText(selected);
-        else if (m_search->text().isEmpty())
-            m_search->setText(lastWanted());
+        else if (m_wanted.isEmpty())
+            takeLastWanted();
     }
     m_search->setFocus(Qt::ShortcutFocusReason);
     m_search->selectAll();
@@ -215,13 +215,18 @@ void FindBar::searchTextChanged()
     goFrom(m_origin, Direction::Forward);
 }
 
+/// Goes nowhere yet: whoever only opens the bar stays where they read.
+void FindBar::takeLastWanted()
+{
+    const QSignalBlocker quiet(m_search);
+    m_search->setText(m_wanted = lastWanted());
+    m_isStale = true;
+}
+
 void FindBar::step(Direction direction)
 {
-    if (m_wanted.isEmpty()) {
-        const QSignalBlocker quiet(m_search); // which would go to a place of its own
-        m_search->setText(m_wanted = lastWanted());
-        m_isStale = true;
-    }
+    if (m_wanted.isEmpty())
+        takeLastWanted();
     if (m_wanted.isEmpty())
         return open(false);
     const TextRange origin = current().value_or(m_surface.selectedRange());

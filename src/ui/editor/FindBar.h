@@ -40,6 +40,7 @@ private:
     void takeRoom(int height);
 
     void searchTextChanged();
+    void takeLastWanted();
     void step(Direction direction);
     /// To the nearest place in that direction, around the ends of the text.
     void goFrom(qsizetype offset, Direction direction);

@@ -33,6 +33,7 @@ struct Searched {
     void search(const QString &text)
     {
         editor.find(FindAction::Replace);
+        field(0).clear(); // it may hold the same text from the last search
         field(0).setText(text);
     }
     QString selected()
@@ -160,6 +161,9 @@ private slots:
         Searched(u"犬"_s).search(u"犬"_s);
         Searched note(u"# 題\n犬1 犬2 犬3 犬4\n"_s);
         note.editor.placeCaretAt(8);
+        note.editor.find(FindAction::Show);
+        QCOMPARE(note.marked().size(), 4);
+        QCOMPARE(note.editor.caretSelection(), (TextRange{8, 0}));
         note.editor.find(FindAction::Next);
         QCOMPARE(note.editor.caretSelection(), (TextRange{10, 1}));
     }
