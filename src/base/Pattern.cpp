@@ -164,14 +164,18 @@ bool Pattern::matchesWhole(QStringView text) const
 
 QString Pattern::replace(QStringView text, const std::function<QString(const Match &)> &replacement) const
 {
+    return replace(text, matches(text), replacement);
+}
+
+QString Pattern::replace(QStringView text, const QList<Match> &matches, const std::function<QString(const Match &)> &replacement)
+{
     QString result;
     qsizetype end = 0;
-    forEach(text, [&](const Match &match) {
+    for (const Match &match : matches) {
         result += text.sliced(end, match.range().location - end);
         result += replacement(match);
         end = match.range().end();
-        return true;
-    });
+    }
     result += text.sliced(end);
     return result;
 }

@@ -52,6 +52,8 @@ public:
     bool matchesWhole(QStringView text) const;
     /// Each match replaced by what `replacement` answers for it.
     QString replace(QStringView text, const std::function<QString(const Match &)> &replacement) const;
+    /// The same for matches that were found already, in their order.
+    static QString replace(QStringView text, const QList<Match> &matches, const std::function<QString(const Match &)> &replacement);
 
 private:
     struct Compiled;

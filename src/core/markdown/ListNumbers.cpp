@@ -1,3 +1,4 @@
+#include "core/markdown/MarkdownParser.h"
 #include "core/markdown/TextEditing.h"
 
 #include "base/Lines.h"
@@ -51,12 +52,6 @@ std::vector<BlockLine> listAround(BlockLine anchor, QStringView text)
     return lines;
 }
 
-int depth(QStringView indent)
-{
-    const auto tabs = indent.count(u'\t');
-    return int(tabs + (indent.size() - tabs) / 2);
-}
-
 /// The numbered items that count together: neighbours at one depth, with nothing but deeper lines between them.
 std::vector<std::vector<BlockLine *>> numberedGroups(std::vector<BlockLine> &lines, QStringView text)
 {
@@ -65,7 +60,7 @@ std::vector<std::vector<BlockLine *>> numberedGroups(std::vector<BlockLine> &lin
     for (BlockLine &line : lines) {
         if (!line.item)
             continue;
-        const int level = depth(Trim::leadingSpacesAndTabs(text.sliced(line.range.location, line.range.length)));
+        const int level = MarkdownParser::level(Trim::leadingSpacesAndTabs(text.sliced(line.range.location, line.range.length)));
         open.erase(open.upper_bound(level), open.end());
         if (!line.item->ordered) {
             open.erase(level);

@@ -41,14 +41,5 @@ bool ScannedPattern::occursIn(QStringView text) const
 
 QString ScannedPattern::replace(QStringView text, const std::function<QString(const Pattern::Match &)> &replacement) const
 {
-    QString result;
-    qsizetype end = 0;
-    forEach(text, [&](const Pattern::Match &match) {
-        result += text.sliced(end, match.range().location - end);
-        result += replacement(match);
-        end = match.range().end();
-        return true;
-    });
-    result += text.sliced(end);
-    return result;
+    return Pattern::replace(text, matches(text), replacement);
 }

@@ -5,6 +5,7 @@
 #include "core/markdown/CharacterClasses.h"
 #include "core/markdown/CodeFence.h"
 #include "core/markdown/InlineParser.h"
+#include "core/markdown/MarkdownParser.h"
 
 #include <algorithm>
 #include <iterator>
@@ -150,13 +151,6 @@ Kind classify(QStringView line, bool sawText, std::optional<QuoteNesting> &quote
     return {.type = isImageRow(line) ? Kind::ImageRow : Kind::Body};
 }
 
-int indentLevel(QStringView line)
-{
-    const QStringView indent = line.first(skipBlanks(line, 0));
-    const qsizetype tabs = indent.count(u'\t');
-    return int(tabs + (indent.size() - tabs) / 2);
-}
-
 /// The first line that starts at or after an offset.
 qsizetype firstLineFrom(const QList<StructureLine> &lines, qsizetype offset)
 {
@@ -255,7 +249,8 @@ StructureLine StructureScan::readLine(QStringView text, qsizetype start, State &
 {
     const Lines::Bounds bounds = Lines::paragraphBounds(text, {start, 0});
     const QStringView content = text.sliced(start, bounds.contentEnd - start);
-    StructureLine line{.start = start, .length = bounds.end - start, .contentLength = content.size(), .level = indentLevel(content)};
+    StructureLine line{.start = start, .length = bounds.end - start, .contentLength = content.size(),
+                       .level = MarkdownParser::level(Trim::leadingSpacesAndTabs(content))};
     if (start < frontMatterEnd) {
         line.kind.type = Kind::Code;
         return line;
