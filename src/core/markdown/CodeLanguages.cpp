@@ -1,5 +1,8 @@
 #include "core/markdown/CodeLanguages.h"
 
+#include "core/markdown/CharacterClasses.h"
+#include "core/markdown/DocumentStructure.h"
+
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
@@ -15,26 +18,9 @@ qsizetype contentEnd(QStringView text, qsizetype lineStart)
     return lineStart;
 }
 
-bool isBlank(QStringView text)
-{
-    return std::all_of(text.begin(), text.end(), [](QChar unit) { return unit == u' ' || unit == u'\t'; });
-}
-
 bool isWord(QStringView text)
 {
     return std::all_of(text.begin(), text.end(), [](QChar unit) { return unit.isLetterOrNumber() || u"_#+-."_s.contains(unit); });
-}
-
-/// The place behind the marks of a fence.
-std::optional<qsizetype> markerEnd(QStringView text, qsizetype lineStart, qsizetype limit)
-{
-    qsizetype start = lineStart;
-    while (start < limit && start < lineStart + 3 && text[start] == u' ')
-        ++start;
-    qsizetype end = start;
-    while (end < limit && text[end] == text[start] && (text[start] == u'`' || text[start] == u'~'))
-        ++end;
-    return end - start >= 3 ? std::optional(end) : std::nullopt;
 }
 
 } // namespace
@@ -118,12 +104,12 @@ std::optional<TextRange> CodeLanguages::typedRange(QStringView text, qsizetype l
     if (lineStart < 0 || caret < lineStart || caret > text.size())
         return {};
     const qsizetype end = contentEnd(text, lineStart);
-    if (caret > end || !isBlank(text.sliced(caret, end - caret)))
+    if (caret > end || CharacterClasses::skipBlanks(text, caret) < end)
         return {};
-    const auto marker = markerEnd(text, lineStart, end);
-    if (!marker || *marker > caret)
+    const auto marker = DocumentStructure::fenceMarker(text, TextRange::between(lineStart, end));
+    if (!marker || marker->end > caret)
         return {};
-    const TextRange range = TextRange::between(*marker, caret);
+    const TextRange range = TextRange::between(marker->end, caret);
     const bool fits = range.length <= longestWord && (allowsEmpty || !range.isEmpty());
     return fits && isWord(text.sliced(range.location, range.length)) ? std::optional(range) : std::nullopt;
 }
@@ -133,6 +119,6 @@ std::optional<TextRange> CodeLanguages::infoRange(QStringView text, qsizetype li
     if (lineStart < 0 || lineStart > text.size())
         return {};
     const qsizetype end = contentEnd(text, lineStart);
-    const auto marker = markerEnd(text, lineStart, end);
-    return marker ? std::optional(TextRange::between(*marker, end)) : std::nullopt;
+    const auto marker = DocumentStructure::fenceMarker(text, TextRange::between(lineStart, end));
+    return marker ? std::optional(TextRange::between(marker->end, end)) : std::nullopt;
 }
