@@ -32,8 +32,7 @@ bool mayStartWithMarker(QStringView line)
     return !rest.isEmpty() && (QStringView(u"-*+>").contains(rest.front()) || rest.front().isDigit() || rest.front().isSurrogate());
 }
 
-} // namespace
-
+/// Groups: indentation, bullet, blanks behind it.
 const Pattern &task()
 {
     static const Pattern pattern(uR"(^([ \t]*)([-*+])([ \t]+)\[[ xX]\]([ \t]+|$))"_s);
@@ -46,6 +45,7 @@ const Pattern &bullet()
     return pattern;
 }
 
+/// Groups: indentation, digits, "." or ")", blanks behind it.
 const Pattern &ordered()
 {
     static const Pattern pattern(uR"(^([ \t]*)(\d{1,9})([.)])([ \t]+))"_s);
@@ -57,6 +57,8 @@ const Pattern &quote()
     static const Pattern pattern(uR"(^([ \t]*>[ \t]?))"_s);
     return pattern;
 }
+
+} // namespace
 
 std::optional<Match> match(QStringView line)
 {
@@ -97,8 +99,16 @@ Split split(QStringView line)
     return {indent, line.sliced(indent.size())};
 }
 
+QString withNumber(QStringView line, int number)
+{
+    const TextRange old = ordered().firstMatch(line)->group(2).value();
+    return line.first(old.location) % QString::number(number) % line.sliced(old.end());
+}
+
 std::optional<Kind> kind(QStringView line)
 {
+    if (!mayStartWithMarker(line))
+        return {};
     if (task().occursIn(line))
         return Kind::Task;
     if (bullet().occursIn(line))

@@ -30,13 +30,6 @@ struct Match {
 /// The largest number that a list marker can carry; a longer one would be plain text.
 inline constexpr int largestNumber = 999'999'999;
 
-/// Groups: indentation, bullet, blanks behind it.
-const Pattern &task();
-const Pattern &bullet();
-/// Groups: indentation, digits, "." or ")", blanks behind it.
-const Pattern &ordered();
-const Pattern &quote();
-
 /// The marker that `line` (without its terminator) starts with.
 std::optional<Match> match(QStringView line);
 
@@ -46,6 +39,9 @@ struct Split {
 };
 /// A line's indentation, and its text behind the list marker if it has one.
 Split split(QStringView line);
+
+/// The line of an ordered item with another number.
+QString withNumber(QStringView line, int number);
 
 /// The kind of marker that the line starts with.
 std::optional<Kind> kind(QStringView line);

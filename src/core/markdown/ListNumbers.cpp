@@ -112,16 +112,13 @@ std::optional<TextReplacement> TextEditing::renumberedBlock(TextRange around, QS
     result.text.reserve(result.range.length);
     bool isChanged = false;
     for (const BlockLine &line : lines) {
-        QStringView rest = text.sliced(line.range.location, line.range.length);
+        const QStringView old = text.sliced(line.range.location, line.range.length);
         if (line.item && line.item->ordered && line.number != line.item->ordered->number) {
             isChanged = true;
-            const qsizetype indent = line.item->ordered->indent.size();
-            result.text += rest.first(indent) % QString::number(line.number);
-            rest = rest.sliced(indent);
-            while (!rest.isEmpty() && rest.front().isDigit())
-                rest = rest.sliced(1);
+            result.text += ListContinuation::withNumber(old, line.number);
+        } else {
+            result.text += old;
         }
-        result.text += rest;
     }
     return isChanged ? std::optional(result) : std::nullopt;
 }

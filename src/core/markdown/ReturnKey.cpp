@@ -41,14 +41,6 @@ bool isUnclosedFence(const TextEditing::Line &line, QStringView text)
         && !endsInsideFence(text, line.range.end(), text.size());
 }
 
-QString withNumber(QStringView line, qsizetype indent, int number)
-{
-    qsizetype end = indent;
-    while (end < line.size() && line[end].isDigit())
-        ++end;
-    return line.first(indent) % QString::number(number) % line.sliced(end);
-}
-
 /// The numbered items that follow a new one, each moved up by one, as long as they count on from `expected`.
 std::optional<TextReplacement> followingItems(qsizetype start, QStringView indent, int expected, QStringView text)
 {
@@ -62,7 +54,7 @@ std::optional<TextReplacement> followingItems(qsizetype start, QStringView inden
             if (match->ordered->number != expected)
                 break;
             result.text += text.sliced(pending, start - pending);
-            result.text += withNumber(line, indent.size(), ++expected);
+            result.text += ListContinuation::withNumber(line, ++expected);
             result.range = TextRange::between(result.range.location, bounds.end);
             pending = bounds.end;
         } else if (Trim::blanksAndNewlines(line).isEmpty() || !line.startsWith(indent)

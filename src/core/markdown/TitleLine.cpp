@@ -99,12 +99,3 @@ QString TitleLine::adding(const QString &text, QStringView name, std::optional<q
     const QStringView gap = body.isEmpty() ? u"" : startsWithLine ? u"\n" : u"\n\n";
     return before % QStringView(needsLine ? u"\n" : u"") % u"# " % title % gap % body;
 }
-
-std::optional<qsizetype> TitleLine::emptyLength(QStringView text)
-{
-    const qsizetype feed = text.indexOf(u'\n');
-    const QStringView line = feed < 0 ? text : text.first(feed);
-    if (line.size() > 8 || !line.startsWith(u'#') || !Trim::spacesAndTabs(line.sliced(1)).isEmpty())
-        return {};
-    return line.size();
-}

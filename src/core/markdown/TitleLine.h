@@ -21,7 +21,5 @@ qsizetype frontMatterEnd(QStringView text);
 std::optional<Location> locate(QStringView text, qsizetype start);
 /// The text with a title line for `name`, unless it has one.
 QString adding(const QString &text, QStringView name, std::optional<qsizetype> afterFrontMatter = {});
-/// The length of a title line without a title at the very start of the text.
-std::optional<qsizetype> emptyLength(QStringView text);
 
 } // namespace TitleLine

@@ -112,8 +112,6 @@ private slots:
         QCOMPARE(TitleLine::locate(u"#  Title  ", 0), (TitleLine::Location{{0, 3}, {0, 10}}));
         for (const QString &text : {u"## x"_s, u"#x"_s, u"\t# x"_s, u""_s})
             QVERIFY(!TitleLine::locate(text, 0));
-        QCOMPARE(TitleLine::emptyLength(u"# \t\nx"), 3);
-        QVERIFY(!TitleLine::emptyLength(u"##") && !TitleLine::emptyLength(u"# a") && !TitleLine::emptyLength(u""));
         QVERIFY(FileNamer::isUntitled(u"Untitled 3") && !FileNamer::isUntitled(u"Untitled "));
     }
 
