@@ -106,12 +106,6 @@ std::optional<QString> ImageLine::resized(QStringView line, std::optional<int> w
     return text + u" <!-- vantu-width: %1 -->"_s.arg(std::clamp(*width, 1, 9999));
 }
 
-bool ImageLine::mayContainPreviewFile(QStringView line)
-{
-    const auto contains = [line](const QString &extension) { return line.contains(u'.' + extension, Qt::CaseInsensitive); };
-    return contains(u"pdf"_s) || std::any_of(videoExtensions().begin(), videoExtensions().end(), contains);
-}
-
 bool ImageLine::isLocalPreviewFile(QStringView target)
 {
     const QString lower = target.toString().toLower();

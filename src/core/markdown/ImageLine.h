@@ -19,8 +19,6 @@ struct Token {
 std::optional<QList<Token>> tokens(QStringView line);
 /// The line with another width, or without one; nothing unless it holds exactly one image.
 std::optional<QString> resized(QStringView line, std::optional<int> width);
-/// A quick look before `tokens`.
-bool mayContainPreviewFile(QStringView line);
 bool isLocalPreviewFile(QStringView target);
 /// The comment that holds a width; 1: the number.
 const ScannedPattern &widthNote();
