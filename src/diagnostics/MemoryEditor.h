@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/notes/NoteEditorFactory.h"
+#include "core/session/NoteEditorFactory.h"
 
 /// The editor of a note without a window: a text, a selection, and what the session asked for.
 class MemoryEditor : public NoteEditorHandle {

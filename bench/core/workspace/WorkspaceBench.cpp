@@ -1,7 +1,7 @@
 // How long the main thread is kept by a workspace of ten thousand notes, while somebody uses it and a sync program writes.
 #include "bench/TimedEvents.h"
 #include "bench/core/notes/NoteCorpus.h"
-#include "core/notes/DocumentSession.h"
+#include "core/session/DocumentSession.h"
 #include "core/workspace/Workspace.h"
 #include "diagnostics/MemoryEditor.h"
 

@@ -9,7 +9,7 @@
 #include "base/Settings.h"
 #include "base/SingleInstance.h"
 #include "bench/core/notes/NoteCorpus.h"
-#include "core/notes/DocumentSession.h"
+#include "core/session/DocumentSession.h"
 #include "ui/app/Application.h"
 #include "ui/navigation/NoteListColumn.h"
 #include "ui/theme/AppStyle.h"

@@ -3,9 +3,9 @@
 #include "base/FileDates.h"
 #include "base/FileWriter.h"
 #include "core/notes/AttachmentFolders.h"
-#include "core/notes/DocumentSession.h"
 #include "core/notes/NoteFile.h"
 #include "core/notes/NoteFolderWalk.h"
+#include "core/session/DocumentSession.h"
 #include "core/workspace/NoteLibrary.h"
 
 #include <QFile>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/notes/EditorSources.h"
 #include "core/notes/NoteSummary.h"
+#include "core/session/EditorSources.h"
 #include "core/workspace/LibraryContents.h"
 
 /// The names by which the text of a note speaks of other notes, their headings and tags. Notes in the trash don't count.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/notes/NoteEditorFactory.h"
+#include "core/session/NoteEditorFactory.h"
 #include "core/workspace/LinkRewriter.h"
 #include "core/workspace/NoteHistory.h"
 

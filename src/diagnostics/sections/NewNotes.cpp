@@ -1,5 +1,5 @@
 #include "base/Settings.h"
-#include "core/notes/DocumentSession.h"
+#include "core/session/DocumentSession.h"
 #include "core/workspace/Workspace.h"
 #include "diagnostics/MemoryEditor.h"
 #include "diagnostics/ScratchFiles.h"

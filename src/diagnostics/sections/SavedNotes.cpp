@@ -1,5 +1,5 @@
-#include "core/notes/DocumentSession.h"
-#include "core/notes/TitleSuggester.h"
+#include "core/session/DocumentSession.h"
+#include "core/session/TitleSuggester.h"
 #include "diagnostics/MemoryEditor.h"
 #include "diagnostics/ScratchFiles.h"
 #include "diagnostics/SelfTest.h"

@@ -1,7 +1,7 @@
 #include "ui/app/AppCommands.h"
 
 #include "base/Settings.h"
-#include "core/notes/DocumentSession.h"
+#include "core/session/DocumentSession.h"
 #include "core/workspace/Workspace.h"
 #include "ui/app/MainWindow.h"
 #include "ui/theme/EditorTheme.h"

@@ -1,7 +1,7 @@
 #include "ui/app/AppMenus.h"
 
 #include "base/InterfaceText.h"
-#include "core/notes/DocumentSession.h"
+#include "core/session/DocumentSession.h"
 #include "core/workspace/Workspace.h"
 #include "ui/app/TemplateMenu.h"
 #include "ui/commands/Commands.h"

@@ -1,7 +1,7 @@
 #include "ui/app/EditorArea.h"
 
 #include "base/InterfaceText.h"
-#include "core/notes/DocumentSession.h"
+#include "core/session/DocumentSession.h"
 #include "core/workspace/Workspace.h"
 #include "ui/app/StatusBar.h"
 #include "ui/app/ThemedLabel.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/notes/DocumentSession.h"
+#include "core/session/DocumentSession.h"
 
 #include <QPointer>
 #include <QWidget>

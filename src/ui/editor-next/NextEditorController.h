@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/notes/NoteEditorFactory.h"
+#include "core/session/NoteEditorFactory.h"
 #include "ui/editor-next/MarkdownEditor.h"
 #include "ui/editor/EditorView.h"
 

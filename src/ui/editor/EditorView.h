@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/markdown/FormatState.h"
-#include "core/notes/NoteEditorHandle.h"
+#include "core/session/NoteEditorHandle.h"
 
 class QAbstractScrollArea;
 class TextSurface;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/TextRange.h"
-#include "core/notes/NoteEditorHandle.h"
+#include "core/session/NoteEditorHandle.h"
 
 #include <QTimer>
 #include <QWidget>

@@ -1,8 +1,8 @@
 #include "ui/navigation/NoteListColumn.h"
 
 #include "base/InterfaceText.h"
-#include "core/notes/DocumentSession.h"
 #include "core/notes/SystemFolders.h"
+#include "core/session/DocumentSession.h"
 #include "core/workspace/NoteNames.h"
 #include "core/workspace/Workspace.h"
 #include "ui/navigation/ListMessage.h"

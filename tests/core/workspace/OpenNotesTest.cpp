@@ -1,9 +1,9 @@
 #include "base/FileDates.h"
 #include "base/Settings.h"
-#include "core/notes/DocumentSession.h"
 #include "core/notes/NotePaths.h"
+#include "core/session/DocumentSession.h"
 #include "core/workspace/Workspace.h"
-#include "tests/core/notes/MemoryEditor.h"
+#include "tests/core/session/MemoryEditor.h"
 
 #include <QDir>
 #include <QTemporaryDir>

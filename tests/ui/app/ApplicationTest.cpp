@@ -1,6 +1,6 @@
 #include "base/Settings.h"
 #include "base/SingleInstance.h"
-#include "core/notes/DocumentSession.h"
+#include "core/session/DocumentSession.h"
 #include "ui/app/AlertDialog.h"
 #include "ui/app/Application.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/notes/EditorSources.h"
-#include "core/notes/NoteEditorHandle.h"
+#include "core/session/EditorSources.h"
+#include "core/session/NoteEditorHandle.h"
 
 #include <functional>
 #include <memory>

@@ -1,4 +1,4 @@
-#include "core/notes/TitleText.h"
+#include "core/session/TitleText.h"
 
 #include "base/Trim.h"
 #include "core/markdown/TitleLine.h"

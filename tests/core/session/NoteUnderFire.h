@@ -1,9 +1,9 @@
 #pragma once
 
 #include "base/FileDates.h"
-#include "core/notes/DocumentSession.h"
+#include "core/session/DocumentSession.h"
 #include "tests/base/ChildProcess.h"
-#include "tests/core/notes/MemoryEditor.h"
+#include "tests/core/session/MemoryEditor.h"
 
 #include <QCoreApplication>
 #include <QDir>

@@ -1,4 +1,4 @@
-#include "core/notes/TextStats.h"
+#include "core/session/TextStats.h"
 
 #include "base/Characters.h"
 #include "base/Trim.h"

@@ -1,4 +1,4 @@
-#include "core/notes/EditorEngine.h"
+#include "core/session/EditorEngine.h"
 
 #include "base/Settings.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/markdown/MarkdownText.h"
-#include "core/notes/TextStats.h"
+#include "core/session/TextStats.h"
 
 #include <QObject>
 #include <QSet>

@@ -1,4 +1,4 @@
-#include "core/notes/TitleSuggester.h"
+#include "core/session/TitleSuggester.h"
 
 #include "base/Characters.h"
 #include "base/Lines.h"
@@ -9,7 +9,7 @@
 #include "core/markdown/FileNamer.h"
 #include "core/markdown/MarkdownRegex.h"
 #include "core/markdown/MarkdownText.h"
-#include "core/notes/TitleText.h"
+#include "core/session/TitleText.h"
 
 #include <QPointer>
 

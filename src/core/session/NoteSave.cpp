@@ -1,9 +1,9 @@
-#include "core/notes/NoteSave.h"
+#include "core/session/NoteSave.h"
 
 #include "base/FileDates.h"
 #include "base/FileWriter.h"
 #include "core/notes/NoteFile.h"
-#include "core/notes/ShownText.h"
+#include "core/session/ShownText.h"
 
 #include <QDir>
 #include <QFileInfo>

@@ -1,4 +1,4 @@
-#include "core/notes/ShownText.h"
+#include "core/session/ShownText.h"
 
 #include "core/markdown/TitleLine.h"
 #include "core/notes/NotePaths.h"

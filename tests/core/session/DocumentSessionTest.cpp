@@ -1,7 +1,7 @@
 #include "base/FileDates.h"
 #include "base/Settings.h"
-#include "core/notes/DocumentSession.h"
-#include "tests/core/notes/MemoryEditor.h"
+#include "core/session/DocumentSession.h"
+#include "tests/core/session/MemoryEditor.h"
 
 #include <QDir>
 #include <QSignalSpy>

@@ -1,9 +1,9 @@
-#include "core/notes/NoteTitle.h"
+#include "core/session/NoteTitle.h"
 
 #include "core/markdown/FileNamer.h"
-#include "core/notes/NoteEditorHandle.h"
-#include "core/notes/TitleSuggester.h"
-#include "core/notes/TitleText.h"
+#include "core/session/NoteEditorHandle.h"
+#include "core/session/TitleSuggester.h"
+#include "core/session/TitleText.h"
 
 #include <QTimer>
 

@@ -1,4 +1,4 @@
-#include "tests/core/notes/NoteUnderFire.h"
+#include "tests/core/session/NoteUnderFire.h"
 
 #include <QElapsedTimer>
 #include <QLoggingCategory>

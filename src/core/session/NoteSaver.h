@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/SerialQueue.h"
-#include "core/notes/NoteSave.h"
+#include "core/session/NoteSave.h"
 
 #include <QObject>
 

@@ -1,4 +1,4 @@
-#include "core/notes/NoteSaver.h"
+#include "core/session/NoteSaver.h"
 
 using namespace Qt::StringLiterals;
 

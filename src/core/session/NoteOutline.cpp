@@ -1,9 +1,9 @@
-#include "core/notes/NoteOutline.h"
+#include "core/session/NoteOutline.h"
 
 #include "base/SerialQueue.h"
 #include "base/Trim.h"
 #include "core/markdown/TitleLine.h"
-#include "core/notes/NoteEditorHandle.h"
+#include "core/session/NoteEditorHandle.h"
 
 #include <QPointer>
 #include <QThreadPool>

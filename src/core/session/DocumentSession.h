@@ -3,10 +3,10 @@
 #include "base/FileError.h"
 #include "base/FileReference.h"
 #include "base/FileTime.h"
-#include "core/notes/NoteEditorFactory.h"
-#include "core/notes/NoteOutline.h"
-#include "core/notes/NoteSaver.h"
-#include "core/notes/NoteTitle.h"
+#include "core/session/NoteEditorFactory.h"
+#include "core/session/NoteOutline.h"
+#include "core/session/NoteSaver.h"
+#include "core/session/NoteTitle.h"
 
 #include <QObject>
 #include <QString>

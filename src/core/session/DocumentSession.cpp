@@ -1,14 +1,14 @@
-#include "core/notes/DocumentSession.h"
+#include "core/session/DocumentSession.h"
 
 #include "base/FileDates.h"
 #include "base/FileNames.h"
 #include "base/FileWriter.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/AttachmentLinks.h"
-#include "core/notes/EditorEngine.h"
 #include "core/notes/NoteFile.h"
 #include "core/notes/NotePaths.h"
-#include "core/notes/ShownText.h"
+#include "core/session/EditorEngine.h"
+#include "core/session/ShownText.h"
 
 #include <QDir>
 #include <QFileInfo>
