@@ -1,0 +1,31 @@
+#pragma once
+
+#include <QObject>
+
+#include <memory>
+#include <optional>
+
+/// Plays one recording.
+class SoundPlayer : public QObject {
+    Q_OBJECT
+public:
+    explicit SoundPlayer(const QString &file, QObject *parent = nullptr);
+    ~SoundPlayer() override;
+
+    const QString &file() const { return m_file; }
+    bool isPlaying() const;
+    /// The seconds played so far, also while it pauses. Nothing before the first play and after the end.
+    std::optional<double> position() const;
+
+    /// Plays, or pauses and keeps the place.
+    void toggle();
+    /// Back to the start.
+    void stop();
+
+signals:
+    /// Another position, or playing began or ended.
+    void changed();
+
+private:
+    const QString m_file;
+};
