@@ -34,11 +34,11 @@ EditorProbe::EditorProbe(const QString &text, TextRange selection, SyntaxReveal:
 
 void EditorProbe::perform(const QString &command)
 {
-    if (!view().performCommand(command))
+    if (!Commands::send(command, &view()))
         qFatal("The editor doesn't take the command %s", qPrintable(command));
 }
 
-void EditorProbe::type(const QString &text) { view().insertText(text); }
+void EditorProbe::type(const QString &text) { view().type(text); }
 
 void EditorProbe::paste(const QString &text)
 {

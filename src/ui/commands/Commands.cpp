@@ -82,7 +82,7 @@ bool walk(QWidget *first, const Ask &ask)
 {
     for (QWidget *widget = first; widget; widget = widget->isWindow() ? nullptr : widget->parentWidget()) {
         if (auto *target = dynamic_cast<CommandTarget *>(widget)) {
-            if (ask(*target))
+            if (std::ranges::any_of(target->helpers(), [&ask](CommandTarget *helper) { return ask(*helper); }) || ask(*target))
                 return true;
         } else if (const auto field = FieldCommands::of(widget)) {
             if (ask(*field))

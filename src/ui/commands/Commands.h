@@ -26,6 +26,8 @@ public:
     virtual bool performCommand(const QString &command) = 0;
     /// Whether the command can run now; nothing when it isn't one of this target's.
     virtual std::optional<CommandState> commandState(const QString &command) const = 0;
+    /// Others at the same place, which a command reaches before this target.
+    virtual QList<CommandTarget *> helpers() const { return {}; }
 };
 
 /// The commands of a class, each with the member function that does it; an override in a subclass is what runs.

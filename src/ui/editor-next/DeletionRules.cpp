@@ -14,12 +14,6 @@ namespace {
 
 const DocumentStructure &structureOf(const EditorContext &context) { return context.lines.structure(); }
 
-/// A thematic break that is drawn as one object.
-bool isDrawnRule(const EditorContext &context, const StructureLine &line)
-{
-    return line.kind.type == Kind::Rule && !context.reveal.showsLineMarker(line);
-}
-
 /// What surrounds a deletion at the caret.
 struct Place {
     Place(const EditorContext &context, qsizetype caret, bool forward)
@@ -110,13 +104,15 @@ Opinion besideFootnote(const Place &at)
     return {};
 }
 
-Opinion onRule(const Place &at)
+/// What is drawn as one goes as one, with its lines.
+Opinion onBlock(const Place &at)
 {
-    if (at.line.kind.type != Kind::Rule || at.syntax.atoms.isEmpty())
+    const PlacedBlock *placed = at.context.reveal.drawnBlock(at.line);
+    if (!placed)
         return {};
-    const TextRange rule = at.syntax.atoms.front();
-    if (at.caret == (at.forward ? rule.location : rule.end()))
-        return Delete{at.line.range()};
+    const TextRange block = placed->range;
+    if (at.caret == (at.forward ? block.location : block.end()))
+        return Delete{TextRange::between(block.location, at.context.lines.lineAt(block.end()).end())};
     if (at.forward && at.next && at.next->contentLength > 0)
         return Move{at.next->start};
     if (!at.forward && at.previous && at.previous->contentLength > 0)
@@ -124,13 +120,13 @@ Opinion onRule(const Place &at)
     return {};
 }
 
-Opinion besideRule(const Place &at)
+Opinion besideBlock(const Place &at)
 {
     if (at.line.contentLength == 0)
         return {};
-    if (at.atEnd() && at.next && isDrawnRule(at.context, *at.next))
+    if (at.atEnd() && at.next && at.context.reveal.drawnBlock(*at.next))
         return Move{at.next->start};
-    if (at.atStart() && at.previous && isDrawnRule(at.context, *at.previous))
+    if (at.atStart() && at.previous && at.context.reveal.drawnBlock(*at.previous))
         return Move{at.previous->contentEnd()};
     return {};
 }
@@ -351,7 +347,7 @@ Rule atCaret(const EditorContext &context, qsizetype caret, bool forward)
     if (caret < 0 || caret > length || caret == (forward ? length : 0))
         return Standard{};
     const Place at(context, caret, forward);
-    for (const auto rule : {atTitle, behindMarker, behindFold, joiningQuotes, besideFootnote, onRule, besideRule, intoCodeBlock, atFence}) {
+    for (const auto rule : {atTitle, behindMarker, behindFold, joiningQuotes, besideFootnote, onBlock, besideBlock, intoCodeBlock, atFence}) {
         if (const Opinion opinion = rule(at))
             return *opinion;
     }
@@ -413,9 +409,9 @@ bool needsSingleSteps(const EditorContext &context, qsizetype caret, bool forwar
         if (forward ? caret == title->line.end() : caret == title->marker.end() || caret == line.end())
             return true;
     }
-    const auto isRule = [](const StructureLine *line) { return line && line->kind.type == Kind::Rule; };
-    if ((!forward && at.syntax.marker && caret == at.syntax.marker->end()) || isRule(&at.line) || (at.atEnd() && isRule(at.next))
-        || (at.atStart() && isRule(at.previous)))
+    const auto isBlock = [&context](const StructureLine *line) { return line && context.blocks.at(line->start); };
+    if ((!forward && at.syntax.marker && caret == at.syntax.marker->end()) || isBlock(&at.line) || (at.atEnd() && isBlock(at.next))
+        || (at.atStart() && isBlock(at.previous)))
         return true;
     return std::ranges::any_of(at.syntax.hiddenMarkers + at.syntax.atoms,
                                [&at](TextRange range) { return at.caret == (at.forward ? range.location : range.end()); });
@@ -447,7 +443,7 @@ bool blocksTranspose(const EditorContext &context, qsizetype caret)
     const Place at(context, caret, false);
     const auto &title = context.lines.titleLine();
     return (title && title->line.location <= caret && caret <= title->marker.end() + 1)
-        || at.line.kind.type == Kind::Fence || at.line.kind.type == Kind::Rule
+        || at.line.kind.type == Kind::Fence || context.blocks.at(at.line.start)
         || (at.syntax.marker && caret <= at.syntax.marker->end() + 1)
         || std::ranges::any_of(at.syntax.hiddenMarkers + at.syntax.atoms, isNear);
 }
@@ -456,12 +452,12 @@ std::optional<BlockEdge> blockEdge(const EditorContext &context, qsizetype caret
 {
     if (caret < 0 || caret > context.store.length())
         return {};
-    const StructureLine &line = context.lines.lineAt(caret);
-    if (!isDrawnRule(context, line))
+    const PlacedBlock *placed = context.reveal.drawnBlock(context.lines.lineAt(caret));
+    if (!placed)
         return {};
-    if (caret == line.start)
+    if (caret == placed->range.location)
         return BlockEdge::Start;
-    return caret == line.contentEnd() ? std::optional(BlockEdge::End) : std::nullopt;
+    return caret == placed->range.end() ? std::optional(BlockEdge::End) : std::nullopt;
 }
 
 } // namespace DeletionRules

@@ -6,12 +6,14 @@
 #include "ui/editor-next/HeadingFolds.h"
 #include "ui/editor-next/LiveStructure.h"
 #include "ui/editor-next/SyntaxReveal.h"
+#include "ui/editor/DrawnBlocks.h"
 
 /// All that the editor's rules and painters may read. It belongs to a `MarkdownEditor`, and lives as long.
 struct EditorContext {
     const TextStore &store;
     const EditorStyle &style;
     const LiveStructure &lines;
+    const DrawnBlocks &blocks;
     const SyntaxReveal &reveal;
     const HeadingFolds &folds;
     const CodeColors &codeColors;

@@ -295,11 +295,6 @@ std::unique_ptr<QMimeData> EditorTextView::writeSelection() const
     return data;
 }
 
-bool EditorTextView::readSelection(const QMimeData &data)
-{
-    return data.hasFormat(u"text/plain"_s) && insertPasted(withLineFeeds(data.text()));
-}
-
 void EditorTextView::takeAway(TextRange range)
 {
     const auto replacement = DeletionRules::replacing(context(), range, {});

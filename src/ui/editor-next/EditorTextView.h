@@ -22,7 +22,6 @@ public:
     void insertText(const QString &text, std::optional<TextRange> replacementRange = {}) override;
     void setMarkedText(const QString &text, TextRange selectedRange, std::optional<TextRange> replacementRange = {}) override;
     std::unique_ptr<QMimeData> writeSelection() const override;
-    bool readSelection(const QMimeData &data) override;
     void takeAway(TextRange range) override;
 
     void moveLeft() override;
@@ -50,8 +49,7 @@ public:
     void transpose() override;
 
 protected:
-    /// Puts text from outside in place of the selection, as one undo step. Whether there was anything to put.
-    bool insertPasted(const QString &text);
+    bool insertPasted(const QString &text) override;
 
     void deleteText(TextRange range) override;
     TextRange selectionRange(TextRange proposed, SelectionGranularity granularity) const override;

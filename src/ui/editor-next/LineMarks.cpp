@@ -158,9 +158,3 @@ void CodeBox::paintBehind(QPainter &painter, const LineLayout &layout, QPointF o
 {
     LineDrawing::paintBar(painter, box(layout).translated(origin), color, {isFirst, isLast}, 8);
 }
-
-void RuleMark::paintOver(QPainter &painter, const LineLayout &layout, QPointF origin) const
-{
-    const qreal middle = layout.lines().first().bounds.center().y();
-    painter.fillRect(LineDrawing::placedOnPixels(painter, QRectF(0, middle, layout.containerWidth(), 1).translated(origin)), color);
-}

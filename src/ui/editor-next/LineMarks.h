@@ -135,10 +135,3 @@ public:
     QRectF box(const LineLayout &layout) const;
     void paintBehind(QPainter &painter, const LineLayout &layout, QPointF origin) const override;
 };
-
-class RuleMark : public LinePainter {
-public:
-    QColor color;
-
-    void paintOver(QPainter &painter, const LineLayout &layout, QPointF origin) const override;
-};

@@ -43,6 +43,8 @@ public:
     {
         if (m_context.lines.isTitle(m_line))
             return titlePlaceholder();
+        if (const PlacedBlock *placed = m_context.reveal.drawnBlock(m_line))
+            return placed->block;
         switch (m_line.kind.type) {
         case Kind::Heading: return foldMark();
         case Kind::Bullet: return bullet();
@@ -50,8 +52,8 @@ public:
         case Kind::Quote: return m_line.callout ? callout(m_structure.callouts[*m_line.callout]) : quote();
         case Kind::Footnote: return footnote();
         case Kind::Fence: case Kind::Code: return code();
-        case Kind::Rule: return rule();
         case Kind::Ordered: case Kind::Blank: case Kind::Body: case Kind::ImageRow: case Kind::TableRow: case Kind::TableRule:
+        case Kind::Rule:
             break;
         }
         return {};
@@ -177,15 +179,6 @@ private:
         box->bottomPadding = edges.last ? m_style.codeBottomPadding : 0;
         box->color = m_style.codeBackground;
         return box;
-    }
-
-    Painter rule() const
-    {
-        if (showsMarker())
-            return {};
-        auto mark = std::make_shared<RuleMark>();
-        mark->color = m_style.rule;
-        return mark;
     }
 
     const EditorContext &m_context;

@@ -3,6 +3,7 @@
 #include "ui/editor-next/LineBlocks.h"
 #include "ui/editor-next/LinePainters.h"
 #include "ui/editor-next/ParagraphStyler.h"
+#include "ui/editor-next/RuleBlock.h"
 
 #include <QTimerEvent>
 
@@ -10,13 +11,16 @@ MarkdownEditor::MarkdownEditor(const EditorStyle &style, QObject *parent)
     : QObject(parent)
     , m_style(style)
     , m_lines(m_store)
-    , m_reveal(m_store, m_lines)
+    , m_blocks(m_store, m_lines.structure())
+    , m_reveal(m_store, m_lines, m_blocks)
     , m_codeColors(m_store, m_lines)
     , m_flow(m_store, *this)
     , m_folds(m_store, m_lines, m_caret)
-    , m_context{m_store, m_style, m_lines, m_reveal, m_folds, m_codeColors, m_caret, m_titlePlaceholder}
+    , m_context{m_store, m_style, m_lines, m_blocks, m_reveal, m_folds, m_codeColors, m_caret, m_titlePlaceholder}
 {
+    m_blocks.addSource(std::make_unique<RuleSource>(m_style));
     connect(&m_store, &TextStore::edited, this, &MarkdownEditor::storeEdited);
+    connect(&m_blocks, &DrawnBlocks::looksChanged, this, &MarkdownEditor::restyle);
 }
 
 MarkdownEditor::~MarkdownEditor() = default;
@@ -71,6 +75,7 @@ void MarkdownEditor::showMarkupAtCaret()
     if (m_lines.caretMoved(m_caret))
         linesRenewed(before, {});
     restyle(m_reveal.caretMoved(m_caret));
+    restyle(m_blocks.selectionChanged(m_caret.selection));
     // Nobody selects what he can't see.
     if (!m_caret.isPoint() && m_folds.isHidden(m_caret.selection.location))
         m_folds.unfold(m_caret.selection.location);
@@ -89,7 +94,7 @@ void MarkdownEditor::textDidChange()
 
 bool MarkdownEditor::includes(TextRange line)
 {
-    return !m_folds.isHidden(line.location);
+    return !m_folds.isHidden(line.location) && !m_blocks.isCovered(line.location);
 }
 
 StyledParagraph MarkdownEditor::paragraph(TextRange range)
@@ -121,6 +126,7 @@ void MarkdownEditor::linesRenewed(const DocumentStructure &before, const TextEdi
     for (const TextRange line : lines)
         changed = changed.united(line);
     restyle(lines);
+    restyle(m_blocks.textEdited(edit, lines));
     restyle(m_reveal.textEdited(edit, changed));
     restyle(m_codeColors.textEdited(edit));
 }

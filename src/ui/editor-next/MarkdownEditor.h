@@ -26,6 +26,7 @@ public:
     TextStore &store() { return m_store; }
     TextFlow &flow() { return m_flow; }
     HeadingFolds &folds() { return m_folds; }
+    DrawnBlocks &blocks() { return m_blocks; }
     const EditorContext &context() const { return m_context; }
     const LiveStructure &lines() const { return m_lines; }
     const SyntaxReveal &reveal() const { return m_reveal; }
@@ -71,6 +72,7 @@ private:
     QString m_titlePlaceholder;
     TextStore m_store;
     LiveStructure m_lines;
+    DrawnBlocks m_blocks;
     SyntaxReveal m_reveal;
     CodeColors m_codeColors;
     TextFlow m_flow;

@@ -4,6 +4,7 @@
 #include "ui/editor-next/HitTests.h"
 #include "ui/editor-next/NextNoteTextView.h"
 #include "ui/editor/FindBar.h"
+#include "ui/editor/EditorTools.h"
 #include "ui/editor/FindFlash.h"
 #include "ui/text/TextScrollArea.h"
 #include "ui/theme/KnobScroller.h"
@@ -19,11 +20,13 @@ NextEditorController::NextEditorController(const NoteEditorSetup &setup)
     , m_editor(EditorStyle(m_theme))
     , m_area(new TextScrollArea)
     , m_view(new NextNoteTextView(m_editor, setup.hasTitleLine))
+    , m_host(*m_view)
 {
     m_editor.setSyntaxMode(EditorTheme::currentMarkdownSymbols());
     m_editor.setHasTitleLine(setup.hasTitleLine);
     m_editor.setTitlePlaceholder(setup.titlePlaceholder);
     m_area->setSurface(m_view);
+    addEditorTools(m_host);
     KnobScroller::install(m_area);
     m_editor.replaceWholeText(setup.text);
     m_view->setSelectedRange({0, 0});

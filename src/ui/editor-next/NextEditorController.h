@@ -2,6 +2,7 @@
 
 #include "core/session/NoteEditorFactory.h"
 #include "ui/editor-next/MarkdownEditor.h"
+#include "ui/editor-next/NextEditorHost.h"
 #include "ui/editor/EditorView.h"
 
 #include <QObject>
@@ -70,6 +71,7 @@ private:
     MarkdownEditor m_editor;
     QPointer<TextScrollArea> m_area;
     QPointer<NextNoteTextView> m_view;
+    NextEditorHost m_host;
     FindBar *m_findBar = nullptr; ///< In the area, once it was asked for.
     QPropertyAnimation m_scrolling;
     TextRange m_revealed; ///< Shown when the scrolling ends.

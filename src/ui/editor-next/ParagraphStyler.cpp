@@ -10,19 +10,6 @@ using Kind = StructureLineKind;
 
 namespace {
 
-/// A rule is one object as wide as the text: the caret stands before or behind it.
-class RuleAttachment : public TextAttachment {
-public:
-    explicit RuleAttachment(qreal width)
-        : m_width(width)
-    {
-    }
-    QSizeF size() const override { return {m_width, 1}; }
-
-private:
-    qreal m_width;
-};
-
 class LineStyler {
 public:
     LineStyler(const EditorContext &context, qsizetype index, qreal width)
@@ -44,11 +31,18 @@ public:
         m_paragraph.tabInterval = m_style.indentUnit;
         styleParagraph();
         spaceBlock();
+        const PlacedBlock *placed = m_context.blocks.at(m_line.start);
+        if (placed)
+            placed->block->setSpacing(m_paragraph);
 
         m_paragraph.font = m_font;
         StyledParagraph styled(m_context.store.view(m_line.range()).toString(), {.font = m_font, .color = m_color});
         styled.style = std::move(m_paragraph);
-        if (m_line.contentLength > 0)
+        if (m_context.reveal.drawnBlock(m_line))
+            placed->block->replaceText(styled, m_line.contentLength, m_width);
+        else if (placed)
+            recolor(styled, {0, m_line.contentLength}, m_style.marker);
+        else if (m_line.contentLength > 0)
             styleText(styled);
         return styled;
     }
@@ -69,8 +63,7 @@ private:
         case Kind::Quote: callout() ? calloutLine(*callout()) : quote(); break;
         case Kind::Footnote: footnote(); break;
         case Kind::Fence: case Kind::Code: code(); break;
-        case Kind::Rule: m_paragraph.spaceAfter = 8; break;
-        case Kind::Blank: case Kind::Body: case Kind::ImageRow: case Kind::TableRow: case Kind::TableRule: break;
+        case Kind::Blank: case Kind::Body: case Kind::Rule: case Kind::ImageRow: case Kind::TableRow: case Kind::TableRule: break;
         }
     }
 
@@ -216,10 +209,7 @@ private:
                     recolor(styled, run.range, m_style.codeColors[run.kind]);
             }
             return;
-        case Kind::Rule:
-            rule(styled);
-            return;
-        case Kind::Blank: case Kind::TableRow: case Kind::TableRule:
+        case Kind::Blank: case Kind::Rule: case Kind::TableRow: case Kind::TableRule:
             return;
         default:
             break;
@@ -243,16 +233,6 @@ private:
                 edges.append(edge - m_line.start);
         }
         styled.cut(std::move(edges));
-    }
-
-    void rule(StyledParagraph &styled) const
-    {
-        if (showsMarker())
-            return recolor(styled, {0, m_line.contentLength}, m_style.marker);
-        hide(styled, 1, m_line.contentLength);
-        styled.fill({0, 1}, QChar::ObjectReplacementCharacter);
-        const auto attachment = std::make_shared<RuleAttachment>(std::max(24.0, m_width - 4));
-        styled.restyle({0, 1}, [&attachment](CharStyle &style) { style.attachment = attachment; });
     }
 
     void marker(StyledParagraph &styled) const

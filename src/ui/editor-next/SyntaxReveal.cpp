@@ -39,9 +39,10 @@ bool isBody(const StructureLine &line)
 
 } // namespace
 
-SyntaxReveal::SyntaxReveal(const TextStore &store, const LiveStructure &lines)
+SyntaxReveal::SyntaxReveal(const TextStore &store, const LiveStructure &lines, const DrawnBlocks &blocks)
     : m_store(store)
     , m_lines(lines)
+    , m_blocks(blocks)
 {
 }
 
@@ -50,6 +51,12 @@ SyntaxReveal::SyntaxReveal(const TextStore &store, const LiveStructure &lines)
 bool SyntaxReveal::showsLineMarker(const StructureLine &line) const
 {
     return m_mode == Mode::Always || (m_mode == Mode::Editing && m_caret.isFocused && m_activeLine == line.start);
+}
+
+const PlacedBlock *SyntaxReveal::drawnBlock(const StructureLine &line) const
+{
+    const PlacedBlock *placed = m_blocks.at(line.start);
+    return placed && !(placed->block->opensAtCaret() && showsLineMarker(line)) ? placed : nullptr;
 }
 
 bool SyntaxReveal::isRevealed(const InlineSpan &span, const QList<TextRange> &revealed) const
@@ -83,13 +90,14 @@ qsizetype SyntaxReveal::prefixLength(const StructureLine &line) const
 LineSyntax SyntaxReveal::syntax(const StructureLine &line, const QList<TextRange> &revealed) const
 {
     LineSyntax syntax;
+    if (const PlacedBlock *placed = drawnBlock(line)) {
+        for (const TextRange atom : placed->block->atoms())
+            syntax.atoms.append(atom.shifted(placed->range.location));
+        return syntax;
+    }
     switch (line.kind.type) {
     case LineKind::Blank: case LineKind::Fence: case LineKind::Code: case LineKind::TableRow: case LineKind::TableRule:
-    case LineKind::ImageRow:
-        return syntax;
-    case LineKind::Rule:
-        if (!showsLineMarker(line))
-            syntax.atoms.append(line.contentRange());
+    case LineKind::ImageRow: case LineKind::Rule:
         return syntax;
     default:
         break;
@@ -261,9 +269,10 @@ bool SyntaxReveal::dependsOnCaret(qsizetype lineStart) const
     if (lineStart > m_store.length())
         return false;
     const StructureLine &line = m_lines.lineAt(lineStart);
+    const PlacedBlock *placed = m_blocks.at(lineStart);
     return line.start == lineStart
-        && (line.kind.type == LineKind::Heading || line.kind.type == LineKind::Rule || line.kind.type == LineKind::Footnote
-            || calloutMarker(line));
+        && (line.kind.type == LineKind::Heading || line.kind.type == LineKind::Footnote || calloutMarker(line)
+            || (placed && placed->block->opensAtCaret()));
 }
 
 QList<TextRange> SyntaxReveal::caretMoved(const CaretState &caret)

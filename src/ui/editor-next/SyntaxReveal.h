@@ -2,6 +2,7 @@
 
 #include "core/markdown/InlineSpan.h"
 #include "ui/editor-next/LiveStructure.h"
+#include "ui/editor/DrawnBlocks.h"
 #include "ui/theme/EditorTheme.h"
 
 #include <QHash>
@@ -23,7 +24,7 @@ class SyntaxReveal {
 public:
     using Mode = EditorTheme::MarkdownSymbols;
 
-    SyntaxReveal(const TextStore &store, const LiveStructure &lines);
+    SyntaxReveal(const TextStore &store, const LiveStructure &lines, const DrawnBlocks &blocks);
 
     Mode mode() const { return m_mode; }
     /// The inline spans that are opened up because the caret is in them.
@@ -39,8 +40,10 @@ public:
     QList<InlineSpan> inlineSpans(const StructureLine &line) const;
     bool isRevealed(const InlineSpan &span) const { return isRevealed(span, m_revealedSpans); }
     bool isRevealed(const InlineSpan &span, const QList<TextRange> &revealed) const;
-    /// Whether the marker of a heading, a footnote, a callout or a rule shows as text.
+    /// Whether the marker of a heading, a footnote or a callout shows as text.
     bool showsLineMarker(const StructureLine &line) const;
+    /// The block that the line is drawn as; none while it shows as text.
+    const PlacedBlock *drawnBlock(const StructureLine &line) const;
     bool showsFence(qsizetype line) const;
     /// "[!note]" in the first line of a callout.
     std::optional<TextRange> calloutMarker(const StructureLine &line) const;
@@ -72,6 +75,7 @@ private:
 
     const TextStore &m_store;
     const LiveStructure &m_lines;
+    const DrawnBlocks &m_blocks;
     Mode m_mode = Mode::Editing;
     CaretState m_caret;
     QList<TextRange> m_revealedSpans;

@@ -24,6 +24,7 @@ void TextScrollArea::setSurface(TextSurface *surface)
         if (m_top && edit.changesText)
             m_top->offset = edit.moved(m_top->offset);
     });
+    connect(verticalScrollBar(), &QScrollBar::actionTriggered, surface, &TextSurface::tellScrolled);
     fit();
 }
 
@@ -98,5 +99,7 @@ void TextScrollArea::wheelEvent(QWheelEvent *event)
     const int whole = int(m_rest);
     m_rest -= whole;
     verticalScrollBar()->setValue(verticalScrollBar()->value() - whole);
+    if (m_surface)
+        m_surface->tellScrolled();
     event->accept();
 }

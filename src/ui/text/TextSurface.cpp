@@ -133,6 +133,11 @@ void TextSurface::storeSettled(const TextEdit &edit)
 
 // Changing the text
 
+bool TextSurface::shouldChangeText(TextRange range, const QString &text)
+{
+    return std::ranges::all_of(m_tools, [&](const auto &tool) { return tool->allowsChange(range, text); });
+}
+
 void TextSurface::didChangeText()
 {
     emit textChanged();
@@ -285,6 +290,7 @@ void TextSurface::setTextMargins(QMarginsF margins)
     m_flow.setWidth(std::max(0.0, width() - m_margins.left() - m_margins.right()));
     if (TextScrollArea *area = scrollArea())
         area->fit();
+    tellLayout();
     update();
 }
 

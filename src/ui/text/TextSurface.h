@@ -2,11 +2,15 @@
 
 #include "ui/commands/Commands.h"
 #include "ui/text/TextFlow.h"
+#include "ui/text/TextTool.h"
 
 #include <QBasicTimer>
 #include <QMarginsF>
 #include <QTextCharFormat>
 #include <QWidget>
+
+#include <algorithm>
+#include <vector>
 
 class QMenu;
 class QMimeData;
@@ -55,7 +59,7 @@ public:
 
     // Changing the text.
     /// Whether a change may happen.
-    virtual bool shouldChangeText(TextRange, const QString &) { return true; }
+    virtual bool shouldChangeText(TextRange range, const QString &text);
     /// After each change, also while text is being composed. Emits `textChanged`.
     virtual void didChangeText();
     /// Ask, replace, notify. Without a selection given, the old one moves along. False when refused.
@@ -65,7 +69,9 @@ public:
     void changeTexts(const QList<TextRange> &ranges, const QString &text);
     void breakUndoCoalescing() { m_store.breakUndo(); }
 
-    /// What is typed or committed. In place of the given range, else of the composed text, else of the selection.
+    /// What a key writes or an input method commits: the tools may know better what to do with it.
+    void type(const QString &text);
+    /// In place of the given range, else of the composed text, else of the selection.
     virtual void insertText(const QString &text, std::optional<TextRange> replacementRange = {});
     /// Text being composed; `selectedRange` counts from its start. An empty text ends the composing.
     virtual void setMarkedText(const QString &text, TextRange selectedRange, std::optional<TextRange> replacementRange = {});
@@ -79,9 +85,9 @@ public:
     /// What copying takes: plain text only. Nothing when there is nothing to take.
     virtual std::unique_ptr<QMimeData> writeSelection() const;
     /// Whether `readSelection` could do anything with it.
-    virtual bool canRead(const QMimeData &data) const;
-    /// Puts it in place of the selection. Whether it did.
-    virtual bool readSelection(const QMimeData &data);
+    bool canRead(const QMimeData &data) const;
+    /// Puts it in place of the selection, as the first tool that knows it says, else as plain text. Whether it did.
+    bool readSelection(const QMimeData &data, bool asPlainText = false);
     /// Deletes what was dragged to another place.
     virtual void takeAway(TextRange range) { changeText(range, {}); }
 
@@ -116,8 +122,15 @@ public:
     /// Whether the last painting showed a caret, whatever the phase of its blinking.
     bool drewCaret() const { return m_drewCaret; }
 
-    /// The menu for a place: the standard items. The selection stays as it is.
-    virtual std::unique_ptr<QMenu> menuFor(QPoint position);
+    /// The menu for a place: the standard items and those of the tools. The selection stays as it is.
+    std::unique_ptr<QMenu> menuFor(QPoint position);
+
+    // Tools.
+    /// It has its say after those added before.
+    void addTool(std::unique_ptr<TextTool> tool);
+    QList<CommandTarget *> helpers() const override;
+    /// For the scroll area: people scroll.
+    void tellScrolled() { tell(&TextTool::scrolled); }
 
     // Commands. Each is one method, under its own name.
     bool performCommand(const QString &command) override;
@@ -212,6 +225,9 @@ protected:
     virtual void resignFirstResponder() {}
     virtual bool shouldDrawInsertionPoint() const;
 
+    /// Text from outside, in place of the selection. Whether there was anything to put.
+    virtual bool insertPasted(const QString &text);
+
     /// All that keys and menus delete.
     virtual void deleteText(TextRange range);
 
@@ -249,6 +265,8 @@ protected:
     void dragLeaveEvent(QDragLeaveEvent *event) override;
     void dropEvent(QDropEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
+    void leaveEvent(QEvent *event) override;
+    void hideEvent(QHideEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
     void moveEvent(QMoveEvent *event) override;
     void timerEvent(QTimerEvent *event) override;
@@ -261,7 +279,7 @@ private:
         QTextCharFormat format;
     };
     struct Mouse {
-        enum class State { Idle, OnSelection, Selecting };
+        enum class State { Idle, OnTool, OnSelection, Selecting };
         State state = State::Idle;
         QPointF pointer; ///< On the screen: the text moves below it while it is scrolled.
         SelectionGranularity granularity = SelectionGranularity::Character;
@@ -270,6 +288,13 @@ private:
         QPointF click;
         qsizetype hit = 0; ///< The character below the first click: by the next ones, markup may have opened up there.
         quint64 clickTime = 0;
+    };
+
+    /// A click on something of a tool, while the button is down.
+    struct ToolClick {
+        std::function<void()> action;
+        std::unique_ptr<QMouseEvent> press;
+        int count = 1;
     };
 
     static const CommandFunctions<TextSurface> &commands();
@@ -299,6 +324,17 @@ private:
     void storeSettled(const TextEdit &edit);
     void selectionMoved(TextRange before);
     void setHasInput(bool has);
+
+    // Tools.
+    /// Whether one of them took it.
+    template<typename Ask> bool offer(Ask ask)
+    {
+        return std::ranges::any_of(m_tools, [&ask](const auto &tool) { return ask(*tool); });
+    }
+    void tell(void (TextTool::*event)());
+    void tellLayout();
+    void hover(QPointF point);
+    bool pressTool(const QMouseEvent &event, int clicks);
 
     // Mouse and drag.
     void countClick(const QMouseEvent &event);
@@ -340,6 +376,10 @@ private:
     bool m_ignoresInputMethod = false;
 
     bool m_hasInput = false;
+    std::vector<std::unique_ptr<TextTool>> m_tools;
+    bool m_layoutIsNews = false; ///< The tools will be told of it.
+    ToolClick m_toolClick;
+
     Mouse m_mouse;
     std::optional<TextRange> m_dragged; ///< Follows edits until the drop is done.
     std::optional<TextCaret> m_dropCaret;

@@ -46,13 +46,21 @@ std::unique_ptr<QMimeData> TextSurface::writeSelection() const
     return data;
 }
 
-bool TextSurface::canRead(const QMimeData &data) const { return data.hasFormat(plainText); }
-
-bool TextSurface::readSelection(const QMimeData &data)
+bool TextSurface::canRead(const QMimeData &data) const
 {
-    if (!data.hasFormat(plainText))
-        return false;
-    const QString text = withLineFeeds(data.text());
+    return data.hasFormat(plainText) || std::ranges::any_of(m_tools, [&data](const auto &tool) { return tool->canPaste(data); });
+}
+
+bool TextSurface::readSelection(const QMimeData &data, bool asPlainText)
+{
+    std::optional<QString> text;
+    if (offer([&](TextTool &tool) { return (text = tool.pasted(data, asPlainText)).has_value(); }))
+        return text->isEmpty() || insertPasted(*text);
+    return data.hasFormat(plainText) && insertPasted(withLineFeeds(data.text()));
+}
+
+bool TextSurface::insertPasted(const QString &text)
+{
     const TextRange replaced = m_selection;
     if (text.isEmpty() || !changeText(replaced, text, TextRange{replaced.location + text.size(), 0}))
         return false;
@@ -91,7 +99,7 @@ void TextSurface::pasteAsPlainText()
         return;
     QMimeData plain;
     plain.setText(data->text());
-    readSelection(plain);
+    readSelection(plain, true);
 }
 
 /// What is selected can be put elsewhere with the middle button, where the desktop knows that.
@@ -173,7 +181,7 @@ void TextSurface::drop(const QMimeData &data, TextCaret place, bool moves)
 
 // Context menu
 
-std::unique_ptr<QMenu> TextSurface::menuFor(QPoint)
+std::unique_ptr<QMenu> TextSurface::menuFor(QPoint position)
 {
     auto menu = std::make_unique<QMenu>(this);
     const auto add = [&](const QString &command, const QString &title) { Commands::addAction(menu.get(), command, title, this); };
@@ -186,6 +194,8 @@ std::unique_ptr<QMenu> TextSurface::menuFor(QPoint)
     add(u"pasteAsPlainText"_s, u"プレーンテキストとしてペースト"_s);
     menu->addSeparator();
     add(u"selectAll"_s, u"すべてを選択"_s);
+    for (const auto &tool : m_tools)
+        tool->addMenuItems(*menu, position);
     return menu;
 }
 

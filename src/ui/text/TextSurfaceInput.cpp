@@ -73,6 +73,8 @@ bool TextSurface::event(QEvent *event)
 
 void TextSurface::keyPressEvent(QKeyEvent *event)
 {
+    if (!hasMarkedText() && offer([event](TextTool &tool) { return tool.keyPressed(*event); }))
+        return;
     const QString command = commandFor(*event);
     // Some input methods let keys through that they have already answered: nothing else may take them.
     if (!command.isEmpty() && hasMarkedText())
@@ -89,7 +91,7 @@ void TextSurface::keyPressEvent(QKeyEvent *event)
         return;
     }
     unmarkText();
-    insertText(event->text());
+    type(event->text());
 }
 
 void TextSurface::insertNewline() { insertText(u"\n"_s); }
@@ -156,7 +158,7 @@ void TextSurface::inputMethodEvent(QInputMethodEvent *event)
         setMarkedText({}, {});
         insertText(committed, clamped({m_selection.location + event->replacementStart(), event->replacementLength()}));
     } else if (!committed.isEmpty()) {
-        insertText(committed);
+        type(committed);
     }
 
     const QString composed = withLineFeeds(event->preeditString());

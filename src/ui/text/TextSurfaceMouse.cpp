@@ -24,7 +24,10 @@ void TextSurface::mousePressEvent(QMouseEvent *event)
     if (event->button() != Qt::LeftButton)
         return event->ignore();
     countClick(*event);
-    mouseDown(event, m_mouse.clicks);
+    if (pressTool(*event, m_mouse.clicks))
+        m_mouse.state = Mouse::State::OnTool;
+    else
+        mouseDown(event, m_mouse.clicks);
 }
 
 void TextSurface::mouseDoubleClickEvent(QMouseEvent *event) { mousePressEvent(event); }
@@ -82,8 +85,17 @@ bool TextSurface::isOnSelection(QPointF point) const
 
 void TextSurface::mouseMoveEvent(QMouseEvent *event)
 {
+    if (event->buttons() == Qt::NoButton)
+        return hover(event->position());
     if (!event->buttons().testFlag(Qt::LeftButton))
         return;
+    if (m_mouse.state == Mouse::State::OnTool) {
+        if ((event->position() - m_toolClick.press->position()).manhattanLength() < QApplication::startDragDistance())
+            return;
+        const std::unique_ptr<QMouseEvent> press = std::move(m_toolClick.press);
+        m_mouse.state = Mouse::State::Idle;
+        mouseDown(press.get(), m_toolClick.count);
+    }
     if (m_mouse.state == Mouse::State::OnSelection) {
         if ((event->globalPosition() - m_mouse.pointer).manhattanLength() >= QApplication::startDragDistance()) {
             m_mouse.state = Mouse::State::Idle;
@@ -108,7 +120,10 @@ void TextSurface::mouseReleaseEvent(QMouseEvent *event)
         return;
     m_autoScroll.stop();
     const Mouse::State state = std::exchange(m_mouse.state, Mouse::State::Idle);
-    if (state == Mouse::State::OnSelection) {
+    if (state == Mouse::State::OnTool) {
+        unmarkText();
+        std::exchange(m_toolClick.action, {})();
+    } else if (state == Mouse::State::OnSelection) {
         const TextCaret place = caretAt(event->position());
         select(place.offset, place);
     } else if (state == Mouse::State::Selecting) {

@@ -416,6 +416,55 @@ private slots:
         QCOMPARE(top(), 0);
     }
 
+    void toolsComeFirst()
+    {
+        // Takes Tab, "#" and the first character, and knows better what "a.b" is.
+        struct Tool : TextTool {
+            explicit Tool(QStringList &log) : log(log) {}
+            bool performCommand(const QString &command) override { return command == u"insertTab" && note(command); }
+            std::optional<CommandState> commandState(const QString &command) const override
+            {
+                return command == u"insertTab" ? std::optional(CommandState{}) : std::nullopt;
+            }
+            bool typed(const QString &text) override { return text == u"#" && note(text); }
+            std::function<void()> clickAction(const Click &click) override
+            {
+                return click.point.x() < 20 ? [this] { note(u"click"_s); } : std::function<void()>();
+            }
+            std::optional<QString> pasted(const QMimeData &data, bool asPlainText) override
+            {
+                return data.text() == u"a.b" && !asPlainText ? std::optional(u"<a.b>"_s) : std::nullopt;
+            }
+            void laidOut() override { note(u"layout"_s); }
+            bool note(const QString &what) { return log.append(what), true; }
+            QStringList &log;
+        };
+        Bench bench(u"一二三四五‸"_s);
+        QStringList log;
+        bench.surface->addTool(std::make_unique<Tool>(log));
+        bench.run(u"insertTab \"#x\""_s);
+        QCOMPARE(std::exchange(log, {}), (QStringList{u"insertTab"_s, u"#"_s}));
+        QCoreApplication::processEvents();
+        QCOMPARE(std::exchange(log, {}), QStringList{u"layout"_s});
+
+        // A click is done when the button is let go; whoever drags wants to select.
+        const QPoint first = bench.place(0), later = bench.place(3);
+        QTest::mousePress(bench.surface, Qt::LeftButton, {}, first);
+        QVERIFY(log.isEmpty());
+        QTest::mouseRelease(bench.surface, Qt::LeftButton, {}, first);
+        QCOMPARE(log, QStringList{u"click"_s});
+        QTest::mousePress(bench.surface, Qt::LeftButton, {}, first);
+        QMouseEvent move(QEvent::MouseMove, later, bench.surface->mapToGlobal(later), Qt::NoButton, Qt::LeftButton, {});
+        QApplication::sendEvent(bench.surface, &move);
+        QTest::mouseRelease(bench.surface, Qt::LeftButton, {}, later);
+        QCOMPARE(log.count(u"click"_s), 1);
+        QCOMPARE(bench.shown(), u"‸一二三‸四五x"_s);
+
+        QApplication::clipboard()->setText(u"a.b"_s);
+        bench.run(u"paste pasteAsPlainText"_s);
+        QCOMPARE(bench.shown(), u"<a.b>a.b‸四五x"_s);
+    }
+
     void fineWheelsScrollByThePixel()
     {
         Bench bench(u"行\n"_s.repeated(100));

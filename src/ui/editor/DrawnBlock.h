@@ -1,0 +1,64 @@
+#pragma once
+
+#include "core/markdown/DocumentStructure.h"
+#include "ui/text/LineLayout.h"
+
+#include <memory>
+#include <optional>
+
+class TextSurface;
+
+/// One line of a note or several that are drawn as one thing in place of their text: a rule, pictures, a file's card,
+/// a table. The text stays as it is, and the caret stays out of it.
+///
+/// Offsets count from the block's start. `paintOver` draws all of it, on its first line; the others take no room.
+class DrawnBlock : public LinePainter {
+public:
+    /// Of its text, without the last line end.
+    qsizetype length() const { return m_length; }
+    /// The text of each thing that it shows, from left to right. The caret stands before the first, between them and
+    /// behind the last.
+    virtual QList<TextRange> items() const { return {{0, m_length}}; }
+    /// How large an item is in a text of that width.
+    virtual QSizeF itemSize(qsizetype item, qreal width) const = 0;
+    /// Height and spacing of its line, which come as those of body text.
+    virtual void setSpacing(ParagraphStyle &) const {}
+
+    /// Whether it turns into its text while the caret is on its line, and wherever all markup shows. For single lines.
+    virtual bool opensAtCaret() const { return false; }
+    /// This part of it is selected from now on. Whether it looks otherwise.
+    virtual bool select(TextRange) { return false; }
+    /// Whether an edit leaves it whole, or may turn it into something else.
+    virtual bool allowsEdit(TextRange, const QString &) const { return true; }
+    /// The caret goes on into it from one of its ends. Whether it has something there to take the input.
+    virtual bool enter(bool /*fromEnd*/) { return false; }
+
+    /// For those with widgets: where its first line's items stand in the surface, after each layout. Nowhere while it is
+    /// folded away, drawn no longer, or gone.
+    virtual bool hasWidgets() const { return false; }
+    virtual void place(TextSurface &, const std::optional<QRectF> &) {}
+
+    // What follows from these.
+    /// Between these offsets, the caret can't stand.
+    QList<TextRange> atoms() const;
+    /// Its first line shows the items in place of its text.
+    void replaceText(StyledParagraph &line, qsizetype contentLength, qreal width) const;
+    /// From the upper left corner of the line's frame, one for each item.
+    QList<QRectF> itemRects(const LineLayout &layout) const;
+
+private:
+    friend class DrawnBlocks;
+    qsizetype m_length = 0;
+};
+
+/// Knows one kind of drawn blocks. It is asked about the lines that were edited, never about the others.
+class DrawnBlockSource {
+public:
+    virtual ~DrawnBlockSource() = default;
+    /// The lines that make one block with this one, if they are one.
+    virtual LineSpan lines(const DocumentStructure &, qsizetype line) const { return {line, line}; }
+    /// The block that these lines are; nothing where they are text. `before` is the one that stood there, if any: it may
+    /// go on with the new text, and keeps what it holds.
+    virtual std::shared_ptr<DrawnBlock> block(const DocumentStructure &structure, LineSpan lines, QStringView text,
+                                              const std::shared_ptr<DrawnBlock> &before) = 0;
+};
