@@ -30,6 +30,7 @@ void newNotes();
 void tableCells();
 void savedNotes();
 void movedFiles();
+void foreignNotes();
 
 /// What needs the editor.
 void typingInNotes();
@@ -69,6 +70,7 @@ inline constexpr void (*ofRules[])() = {
     tableCells,
     savedNotes,
     movedFiles,
+    foreignNotes,
 };
 
 inline constexpr void (*ofEditor[])() = {

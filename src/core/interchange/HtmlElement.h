@@ -1,0 +1,17 @@
+#pragma once
+
+#include <QString>
+
+/// What an element of HTML is for the text that it holds.
+enum class HtmlElement {
+    Inline, ///< and everything unknown
+    Bold, Italic, Strike, Code, Link, Superscript,
+    Head, Block, Paragraph, Quote, Heading, List, Item, Preformatted,
+    Table, Row, Cell,
+    // These hold nothing.
+    Break, Rule, Todo, Checkbox, Media, Void,
+};
+
+HtmlElement htmlElement(const QString &name);
+inline bool isBlock(HtmlElement element) { return element >= HtmlElement::Head && element <= HtmlElement::Cell; }
+inline bool isVoid(HtmlElement element) { return element >= HtmlElement::Break; }

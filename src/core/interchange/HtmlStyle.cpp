@@ -1,0 +1,52 @@
+#include "core/interchange/HtmlStyle.h"
+
+#include "base/Trim.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+bool isZero(QStringView length)
+{
+    return length.startsWith(u'0') && (length.size() == 1 || (length[1] != u'.' && !length[1].isDigit()));
+}
+
+} // namespace
+
+HtmlStyle HtmlStyle::of(const HtmlTag &tag)
+{
+    HtmlStyle style;
+    const QString declarations = tag.attribute(u"style").value_or(QString()).toLower();
+    for (const QStringView declaration : QStringView(declarations).split(u';', Qt::SkipEmptyParts)) {
+        const qsizetype colon = declaration.indexOf(u':');
+        if (colon < 0)
+            continue;
+        const QStringView property = Trim::blanksAndNewlines(declaration.first(colon));
+        const QStringView value = Trim::blanksAndNewlines(declaration.sliced(colon + 1));
+        if (property == u"font-weight") {
+            style.bold = value.startsWith(u"bold") || value.toInt() >= 600;
+        } else if (property == u"font-style") {
+            style.italic = value.startsWith(u"italic") || value.startsWith(u"oblique");
+        } else if (property.startsWith(u"text-decoration")) {
+            style.strike |= value.contains(u"line-through");
+        } else if (property == u"margin") {
+            // The space below is the third of up to four lengths, or the first.
+            const QList<QStringView> lengths = value.split(u' ', Qt::SkipEmptyParts);
+            style.isTight = !lengths.isEmpty() && isZero(lengths[lengths.size() > 2 ? 2 : 0]);
+        } else if (property == u"margin-bottom") {
+            style.isTight = isZero(value);
+        } else if (property == u"mso-list") {
+            const qsizetype level = value.indexOf(u"level");
+            style.isListMarker = value == u"ignore";
+            style.listLevel = level < 0 ? 0 : value.sliced(level + 5).first(std::min<qsizetype>(1, value.size() - level - 5)).toInt();
+        }
+    }
+    return style;
+}
+
+void HtmlStyle::applyTo(InlineStyle &style) const
+{
+    style.bold = bold.value_or(style.bold);
+    style.italic = italic.value_or(style.italic);
+    style.strike |= strike;
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "core/interchange/HtmlReader.h"
+#include "core/interchange/InlineStyle.h"
+
+/// What the "style" attribute of an element says that matters in Markdown, and where the element leads.
+struct HtmlStyle {
+    std::optional<bool> bold = {};
+    std::optional<bool> italic = {};
+    bool strike = false;
+    QString link = {};
+    bool isTight = false; ///< a paragraph without space below it
+    /// Office programs write the items of lists as paragraphs, and their bullets or numbers as text.
+    int listLevel = 0; ///< from 1; 0 for no item
+    bool isListMarker = false;
+
+    static HtmlStyle of(const HtmlTag &tag);
+    void applyTo(InlineStyle &style) const;
+};

@@ -1,0 +1,375 @@
+#include "core/interchange/HtmlToMarkdown.h"
+
+#include "base/Trim.h"
+#include "core/interchange/HtmlNesting.h"
+#include "core/interchange/HtmlText.h"
+#include "core/interchange/PipeTable.h"
+#include "core/markdown/WebAddress.h"
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+using enum HtmlElement;
+
+namespace {
+
+/// Wider tables are unreadable in Markdown, and their empty places could fill the memory.
+constexpr qsizetype widest = 200;
+
+bool isMarked(HtmlElement element) { return element >= Bold && element <= Code; }
+bool isSpace(QChar unit) { return unit == u' ' || (unit >= u'\t' && unit <= u'\r'); }
+
+/// Whether the character is one of a script that is written without spaces.
+bool isJapanese(QChar unit)
+{
+    return (unit >= u'\u3000' && unit <= u'\u30ff') || (unit >= u'\u3400' && unit <= u'\u9fff') || (unit >= u'\uff00' && unit <= u'\uffef');
+}
+
+class Conversion : public HtmlNesting {
+public:
+    explicit Conversion(const HtmlToMarkdown &options) : m_options(options), m_flows{MarkdownFlow(options.unboldWholeParagraphs)} {}
+
+    HtmlToMarkdown::Result result();
+
+private:
+    void text(QStringView html) override;
+    void place(HtmlElement element, const HtmlTag &tag) override;
+    void enter(OpenElement &element) override;
+    void leave(const OpenElement &element) override;
+
+    bool isPage() const { return m_options.source == HtmlToMarkdown::Source::Page; }
+    MarkdownFlow &document() { return m_flows.first(); }
+    /// The document, or the table cell that is being read.
+    MarkdownFlow &flow() { return m_flows.last(); }
+    QString indentation(qsizetype level) const { return QString(std::max<qsizetype>(0, level - 1), u'\t'); }
+
+    QString onOneLine(const QString &text);
+    void endBlock();
+    void separate();
+    void placeMedia(const HtmlTag &tag);
+    void startLink(OpenElement &link);
+    void endLink(const OpenElement &link);
+    void startParagraph(const OpenElement &paragraph);
+    void endParagraph(const OpenElement &paragraph);
+    void startItem(const HtmlTag &tag);
+    void takeListMarker();
+    void endCode();
+    void endCell(const HtmlTag &tag);
+    void endTable();
+
+    const HtmlToMarkdown &m_options;
+    QList<MarkdownFlow> m_flows;
+    QList<PipeTable> m_tables;
+    std::optional<QString> m_code; ///< the text of an open "pre"
+    qsizetype m_textRead = 0;
+    int m_markers = 0;       ///< open elements that are marked in Markdown
+    int m_lastListLevel = 0; ///< of the last paragraph, if an office program made it the item of a list
+};
+
+HtmlToMarkdown::Result Conversion::result()
+{
+    endBlock();
+    return {document().markdown(), document().hasMarkup()};
+}
+
+void Conversion::text(QStringView html)
+{
+    const QString text = HtmlText::decoded(html).replace(QChar::Nbsp, u' ');
+    if (m_code) {
+        *m_code += text;
+        return;
+    }
+    QString shown = onOneLine(text);
+    m_textRead += Trim::blanks(shown).size();
+    if (isPage() && !style().link.isEmpty())
+        shown.replace(u'[', u'［').replace(u']', u'］');
+    flow().line().append(shown, style());
+}
+
+/// White space is one space, and none at the start of a line.
+QString Conversion::onOneLine(const QString &text)
+{
+    QString shown;
+    for (auto unit = text.begin(); unit != text.end();) {
+        if (!isSpace(*unit)) {
+            shown += *unit++;
+            continue;
+        }
+        const auto end = std::find_if_not(unit, text.end(), isSpace);
+        const QChar before = shown.isEmpty() ? flow().line().last() : shown.back();
+        // Where its lines were broken, Japanese has no spaces.
+        const bool isWithinJapanese = isPage() && isJapanese(before) && end != text.end() && isJapanese(*end) && std::find(unit, end, u'\n') != end;
+        if (before != u' ' && !isWithinJapanese)
+            shown += u' ';
+        unit = end;
+    }
+    return shown;
+}
+
+void Conversion::place(HtmlElement element, const HtmlTag &tag)
+{
+    switch (element) {
+    case Break:
+        if (m_code)
+            *m_code += u'\n';
+        else
+            flow().endLine();
+        break;
+    case Rule:
+        endBlock();
+        separate();
+        flow().addMarkup(u"---"_s);
+        separate();
+        break;
+    case Todo:
+        endBlock();
+        flow().setPrefix(tag.attribute(u"checked") == u"true" ? u"- [x] "_s : u"- [ ] "_s);
+        break;
+    case Checkbox:
+        if (tag.attribute(u"type") == u"checkbox" && isOpen(Item) && flow().line().isBlank())
+            flow().setPrefix(indentation(count(List)) + (tag.attribute(u"checked") ? u"- [x] "_s : u"- [ ] "_s));
+        break;
+    case Media:
+        placeMedia(tag);
+        break;
+    default:
+        break;
+    }
+}
+
+/// What notes show stands on a line of its own, which a table's cell hasn't: there it goes before the table.
+void Conversion::placeMedia(const HtmlTag &tag)
+{
+    const std::optional<QString> line = m_options.media ? m_options.media(tag) : std::nullopt;
+    if (!line)
+        return;
+    if (m_flows.size() == 1)
+        endBlock();
+    document().add({*line, *line});
+}
+
+void Conversion::enter(OpenElement &open)
+{
+    m_markers += isMarked(open.element);
+    if (isBlock(open.element))
+        endBlock();
+    open.textBefore = m_textRead;
+    open.linesBefore = flow().lines().size();
+    switch (open.element) {
+    case Link:
+        startLink(open);
+        break;
+    case Paragraph:
+        startParagraph(open);
+        break;
+    case Quote:
+        separate();
+        flow().openQuote();
+        break;
+    case Heading:
+        separate();
+        flow().setPrefix(QString(open.tag.name.back().digitValue(), u'#') + u' ');
+        break;
+    case List:
+        separate();
+        break;
+    case Item:
+        startItem(open.tag);
+        break;
+    case Preformatted:
+        separate();
+        if (!m_code)
+            m_code = QString();
+        break;
+    case Table:
+        m_tables.append(PipeTable());
+        break;
+    case Row:
+        if (!m_tables.isEmpty())
+            m_tables.last().addRow();
+        break;
+    case Cell:
+        m_flows.append(MarkdownFlow());
+        break;
+    default:
+        break;
+    }
+}
+
+void Conversion::leave(const OpenElement &closed)
+{
+    m_markers -= isMarked(closed.element);
+    if (closed.style.isListMarker)
+        takeListMarker();
+    if (isBlock(closed.element))
+        endBlock();
+    switch (closed.element) {
+    case Link:
+        endLink(closed);
+        break;
+    case Paragraph:
+        endParagraph(closed);
+        break;
+    case Quote:
+        flow().closeQuote();
+        separate();
+        break;
+    case Heading:
+        flow().setPrefix({});
+        separate();
+        break;
+    case List:
+        separate();
+        break;
+    case Item:
+        flow().setPrefix({});
+        flow().setIndentation(isPage() ? QString(count(Item), u'\t') : QString());
+        break;
+    case Preformatted:
+        endCode();
+        break;
+    case Cell:
+        endCell(closed.tag);
+        break;
+    case Table:
+        endTable();
+        break;
+    default:
+        break;
+    }
+}
+
+void Conversion::endBlock()
+{
+    if (m_code) {
+        if (!m_code->isEmpty() && !m_code->endsWith(u'\n'))
+            *m_code += u'\n';
+        return;
+    }
+    // In notes, a line that only holds an open style was made by somebody.
+    if (!flow().line().isBlank() || (!isPage() && m_markers > 0 && m_flows.size() == 1))
+        flow().endLine();
+}
+
+/// The paragraphs of a page stand apart, but not within a list.
+void Conversion::separate()
+{
+    if (isPage() && !isOpen(Item) && !isOpen(List))
+        flow().separate();
+}
+
+void Conversion::startLink(OpenElement &link)
+{
+    const QString address = link.tag.attribute(u"href").value_or(QString());
+    // A raised link is the number of a footnote.
+    if (isPage() ? WebAddress::isWeb(address) && !isOpen(Superscript) : !address.isEmpty() && !address.startsWith(u'#'))
+        link.style.link = WebAddress::linkTarget(address);
+}
+
+void Conversion::endLink(const OpenElement &link)
+{
+    if (link.style.link.isEmpty())
+        return;
+    // A link of notes without a text still leads somewhere.
+    if (!isPage() && m_textRead == link.textBefore)
+        flow().line().append(u'<' + link.style.link + u'>', {});
+    else
+        flow().line().showAddress(link.style.link, isPage() ? QStringView() : u"<>");
+}
+
+void Conversion::startParagraph(const OpenElement &paragraph)
+{
+    const int level = paragraph.style.listLevel;
+    if (level > 0 && m_lastListLevel > 0)
+        flow().join();
+    else if (level > 0 || !paragraph.style.isTight)
+        separate();
+    if (level > 0)
+        flow().setPrefix(indentation(level) + u"- "_s);
+}
+
+void Conversion::endParagraph(const OpenElement &paragraph)
+{
+    m_lastListLevel = paragraph.style.listLevel;
+    const bool isEmpty = flow().lines().size() == paragraph.linesBefore;
+    if (m_lastListLevel > 0)
+        flow().setPrefix({});
+    if (m_lastListLevel > 0 || !paragraph.style.isTight)
+        separate();
+    if (isPage() ? paragraph.style.isTight && isEmpty : m_flows.size() == 1 && !isOpen(List))
+        flow().addBlankLine();
+}
+
+void Conversion::startItem(const HtmlTag &tag)
+{
+    const QString classes = tag.attribute(u"class").value_or(QString());
+    OpenElement *list = innermost(List);
+    QString marker = u"- "_s;
+    if (list && list->tag.name == u"ol")
+        marker = QString::number(++list->items) + u". "_s;
+    else if (list && (classes.contains(u"checked") || list->tag.attribute(u"class").value_or(QString()).contains(u"checklist")))
+        marker = classes.split(u' ').contains(u"checked") ? u"- [x] "_s : u"- [ ] "_s;
+    flow().setPrefix(indentation(count(List)) + marker);
+    // Further lines of the item stand below its text.
+    if (isPage())
+        flow().setIndentation(QString(count(Item) + 1, u'\t'));
+}
+
+/// Office programs write the number or bullet of a list's item as text.
+void Conversion::takeListMarker()
+{
+    const OpenElement *paragraph = innermost(Paragraph);
+    if (!paragraph || paragraph->style.listLevel == 0)
+        return;
+    const QString marker = flow().line().takeText();
+    const int number = QStringView(marker).split(u'.').first().trimmed().toInt();
+    if (number > 0)
+        flow().setPrefix(indentation(paragraph->style.listLevel) + QString::number(number) + u". "_s);
+}
+
+void Conversion::endCode()
+{
+    if (!m_code || isOpen(Preformatted))
+        return;
+    QStringView code = *m_code;
+    code = code.sliced(code.startsWith(u'\n') ? 1 : 0);
+    code.chop(code.endsWith(u'\n') ? 1 : 0);
+    flow().addCode(code);
+    m_code.reset();
+    separate();
+    if (!isPage())
+        flow().addBlankLine();
+}
+
+void Conversion::endCell(const HtmlTag &tag)
+{
+    const MarkdownFlow cell = m_flows.takeLast();
+    if (m_tables.isEmpty()) {
+        flow().add(cell);
+        return;
+    }
+    const auto covered = [&tag](QStringView name) { return std::clamp(tag.attribute(name).value_or(QString()).toInt(), 1, 50); };
+    m_tables.last().addCell(cell, covered(u"colspan"), covered(u"rowspan"));
+}
+
+void Conversion::endTable()
+{
+    const PipeTable table = m_tables.takeLast();
+    const bool isForLooks = isPage() && (table.width() < 2 || table.arrangesPage());
+    if (isForLooks || table.width() > widest) {
+        table.writeContentsTo(flow());
+        return;
+    }
+    separate();
+    table.writeTo(flow(), isPage());
+    separate();
+}
+
+} // namespace
+
+HtmlToMarkdown::Result HtmlToMarkdown::convert(QStringView html) const
+{
+    Conversion conversion(*this);
+    conversion.read(html);
+    return conversion.result();
+}

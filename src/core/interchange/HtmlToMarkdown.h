@@ -1,0 +1,26 @@
+#pragma once
+
+#include "core/interchange/HtmlReader.h"
+
+#include <functional>
+
+/// Writes the Markdown for an HTML text. Whatever state that is in, no text of it is lost.
+struct HtmlToMarkdown {
+    enum class Source {
+        Notes, ///< another program's notes: each element is a line, and a blank line is there because somebody made it
+        Page,  ///< web pages, mails, office documents: paragraphs have space around them, and tables may be for looks only
+    };
+
+    struct Result {
+        QString markdown;
+        bool hasMarkup = false; ///< false when plain text says as much
+    };
+
+    Source source = Source::Notes;
+    /// Stores what an "img" or "en-media" element shows and answers the line for it. Without an answer it is left out.
+    std::function<std::optional<QString>(const HtmlTag &)> media = {};
+    /// For programs that write paragraphs in bold type to make them stand out.
+    bool unboldWholeParagraphs = false;
+
+    Result convert(QStringView html) const;
+};

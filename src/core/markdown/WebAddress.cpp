@@ -1,0 +1,38 @@
+#include "core/markdown/WebAddress.h"
+
+#include <QUrl>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+bool WebAddress::isWeb(QStringView text)
+{
+    if (!text.startsWith(u"http", Qt::CaseInsensitive) || std::ranges::any_of(text, [](QChar unit) { return unit.isSpace(); }))
+        return false;
+    const QUrl url(text.toString());
+    return (url.scheme() == u"http" || url.scheme() == u"https") && !url.host().isEmpty();
+}
+
+QString WebAddress::linkTarget(const QString &address)
+{
+    int open = 0;
+    bool isPaired = true;
+    for (const QChar unit : address) {
+        open += (unit == u'(') - (unit == u')');
+        // A pair within a pair ends the link too early as well.
+        isPaired &= open == 0 || open == 1;
+    }
+    QString target;
+    for (const QChar unit : address) {
+        if (unit.isSpace())
+            target += u"%20";
+        else if (unit == u'(' && (!isPaired || open != 0))
+            target += u"%28";
+        else if (unit == u')' && (!isPaired || open != 0))
+            target += u"%29";
+        else
+            target += unit;
+    }
+    return target;
+}

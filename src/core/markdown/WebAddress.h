@@ -1,0 +1,13 @@
+#pragma once
+
+#include <QString>
+
+/// Addresses as links hold them.
+namespace WebAddress {
+
+/// Whether the whole text is the address of something on the web.
+bool isWeb(QStringView text);
+/// The address so written that a Markdown link ends where it shall: without blanks, and with parentheses only in pairs.
+QString linkTarget(const QString &address);
+
+} // namespace WebAddress

@@ -1,0 +1,127 @@
+#include "core/interchange/HtmlToMarkdown.h"
+
+#include <QtTest>
+
+using namespace Qt::StringLiterals;
+using Source = HtmlToMarkdown::Source;
+
+class HtmlToMarkdownTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void notes_data();
+    void notes();
+    void pages_data();
+    void pages();
+    void asksForMedia();
+    void staysQuickWithBrokenHtml_data();
+    void staysQuickWithBrokenHtml();
+};
+
+void HtmlToMarkdownTest::notes_data()
+{
+    QTest::addColumn<QString>("html");
+    QTest::addColumn<QString>("markdown");
+    const std::tuple<const char *, QString, QString> rows[] = {
+        {"a style over two paragraphs", u"<strike><p>1行目</p><p>2行目</p></strike>"_s, u"~~1行目~~\n\n\n~~2行目~~"_s},
+        {"a style over a line break", u"<b>a<br>b</b>"_s, u"**a**\n**b**"_s},
+        {"at most two blank lines", u"<div>a</div><div><br></div><div><br></div><div><br></div><div>b</div>"_s, u"a\n\n\nb"_s},
+        {"nothing but space", u"<div><p> <br></p>\n</div>"_s, QString()},
+        {"characters by name and number", u"&amp;lt; &#x41;&#65; &#X41; &#xD800; a&nbsp;b &hellip; &foo; AT&T"_s,
+         u"&lt; AA &#X41; &#xD800; a b … &foo; AT&T"_s},
+        {"links", u"<a href='x.md'>x.md</a> <a href='b'></a> <a href='#c'>c</a> <a href='d'>[d</a> <a href='e f)'>e</a>"_s,
+         u"<x.md> <b> c [[d](d) [e](e%20f%29)"_s},
+        {"a link that never ends", u"<p>前<a href='x'>リンク</p><p>後</p>"_s, u"前[リンク](x)\n\n後"_s},
+        {"a table's cells", u"<table><tr><td>a<br>b|c</td><td><p>d</p><p>e</p></td></tr><tr><td>f</td></tr></table>"_s,
+         u"| a b\\|c | d e |\n| --- | --- |\n| f |  |"_s},
+        {"a table within a table", u"<table><tr><td>a<table><tr><td>b</td><td>c</td></tr></table>d</td><td>e</td></tr><tr><td>f<tr><td>g</table>h"_s,
+         u"| a b c d | e |\n| --- | --- |\n| f |  |\n| g |  |\nh"_s},
+        {"cells without a table", u"<td>a</td><td>b</td>"_s, u"a\nb"_s},
+        {"tasks", u"<ul><li class='checked'>a</li></ul><ul class='checklist'><li class='unchecked'>b<ol><li>c</li></ol></li></ul><li>d"_s,
+         u"- [x] a\n- [ ] b\n\t1. c\n- d"_s},
+        {"code", u"<pre>a  b\n```\n\n\n\nc</pre><code>d</code>"_s, u"````\na  b\n```\n\n\n\nc\n````\n\n`d`"_s},
+        {"quotes", u"<blockquote><p>a</p><blockquote>b</blockquote></blockquote>c"_s, u"> a\n>\n> > b\nc"_s},
+        {"what nobody reads", u"<head>x<title>a</title><style>b<c></style></head><!-- d > <b>e</b> --><script>if (a<b) f()</script>g<script/>h"_s, u"gh"_s},
+        {"less than a tag", u"1 < 2, a<b title='>'>c</b> <3"_s, u"1 < 2, a**c** <3"_s},
+        {"crossed styles", u"<b>a<i>b</b>c</i> <b> d </b>e"_s, u"**a*b****c* **d** e"_s},
+        {"definitions", u"<dl><dt>a<dd>b</dl>"_s, u"a\nb"_s},
+    };
+    for (const auto &[name, html, markdown] : rows)
+        QTest::newRow(name) << html << markdown;
+}
+
+void HtmlToMarkdownTest::notes()
+{
+    QFETCH(QString, html);
+    QTEST(HtmlToMarkdown().convert(html).markdown, "markdown");
+}
+
+void HtmlToMarkdownTest::pages_data()
+{
+    QTest::addColumn<QString>("html");
+    QTest::addColumn<QString>("markdown");
+    const std::tuple<const char *, QString, QString> rows[] = {
+        {"paragraphs stand apart", u"<h2 style='font-weight:700'>題</h2><p>一\n二 three\nfour</p><ul><li><p>a</p><p>b</p></li><li>c<ul><li>d</ul></ul><p>e<br>f</p>"_s,
+         u"## 題\n\n一二 three four\n\n- a\n\tb\n- c\n\t- d\n\ne\nf"_s},
+        {"styles by style sheet", u"<b style='font-weight:normal'>a <span style='color:red; font-weight:700'>b</span> "
+                                  "<span style='font-style:italic;text-decoration:line-through'>c</span></b>"_s,
+         u"a **b** *~~c~~*"_s},
+        {"links", u"<a href='https://example.com/a_(b)'>[a]</a> <a href='mailto:x@example.com'>x</a> <a href='https://example.com/'>https://example.com</a>"
+                  "<sup><a href='https://example.com/#1'>[1]</a></sup> <a href='https://example.com/b'><img src='x.png'></a>"_s,
+         u"[［a］](https://example.com/a_(b)) x https://example.com[1]"_s},
+        {"a table for looks", u"<table><tr><td><h1>a</h1><p>b</p></td><td><table><tr><th><b>c</b></th><th>d</th></tr><tr><td>e<td>f</table></td></tr></table>"_s,
+         u"# a\n\nb\n\n| c | d |\n| --- | --- |\n| e | f |"_s},
+        {"cells over several places", u"<table><tr><th rowspan=2>a<th colspan=2>b<tr><td>c<td>d<tr><td>e<td>f<td>g</table>"_s,
+         u"| a | b |  |\n| --- | --- | --- |\n|  | c | d |\n| e | f | g |"_s},
+        {"tasks", u"<ul><li><input type=checkbox checked> a</li><li><p><input type=checkbox>b</p></li></ul>"_s, u"- [x] a\n- [ ] b"_s},
+        {"a quoted mail", u"<div>はい。</div><div><br></div><div>A wrote:</div><blockquote><div>a</div><div>b</div></blockquote><div>--</div>"_s,
+         u"はい。\n\nA wrote:\n\n> a\n> b\n\n--"_s},
+    };
+    for (const auto &[name, html, markdown] : rows)
+        QTest::newRow(name) << html << markdown;
+}
+
+void HtmlToMarkdownTest::pages()
+{
+    QFETCH(QString, html);
+    QTEST(HtmlToMarkdown{Source::Page}.convert(html).markdown, "markdown");
+}
+
+void HtmlToMarkdownTest::asksForMedia()
+{
+    QStringList asked;
+    HtmlToMarkdown converter;
+    converter.media = [&asked](const HtmlTag &tag) -> std::optional<QString> {
+        asked.append(tag.name + u' ' + tag.attribute(u"SRC").value_or(u"-"_s));
+        if (tag.name == u"img")
+            return u"![]("_s + *tag.attribute(u"src") + u')';
+        return {};
+    };
+    QCOMPARE(converter.convert(u"a<IMG Src='b&amp;c'>d<en-media hash=e></en-media>f<table><tr><td>g<img src=h></table>").markdown,
+             u"a\n![](b&c)\ndf\n![](h)\n| g |\n| --- |"_s);
+    QCOMPARE(asked, (QStringList{u"img b&c"_s, u"en-media -"_s, u"img h"_s}));
+}
+
+void HtmlToMarkdownTest::staysQuickWithBrokenHtml_data()
+{
+    QTest::addColumn<QString>("part");
+    for (const char *part : {"<b>", "<div>", "<table><tr><td>", "<td>", "<tr><td colspan=50>", "<!--", "<script>", "<a b=\"", "<", "<a", "</b>",
+                             "<b></i>", "<ul><li>", "&", "<b>a</b><i>b</i>", "<a href=x>", "<!---->", "<pre>", "<b><i>c</b>"})
+        QTest::newRow(part) << QString::fromLatin1(part);
+}
+
+void HtmlToMarkdownTest::staysQuickWithBrokenHtml()
+{
+    QFETCH(QString, part);
+    const QString html = part.repeated(200'000 / part.size()) + u"終わり"_s;
+    for (const Source source : {Source::Notes, Source::Page}) {
+        QElapsedTimer timer;
+        timer.start();
+        const QString markdown = HtmlToMarkdown{source}.convert(html).markdown;
+        QVERIFY(markdown.contains(u"終わり"));
+        QVERIFY2(timer.elapsed() < 10'000, qPrintable(QString::number(timer.elapsed())));
+    }
+}
+
+QTEST_GUILESS_MAIN(HtmlToMarkdownTest)
+#include "HtmlToMarkdownTest.moc"
