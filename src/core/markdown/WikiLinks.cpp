@@ -79,13 +79,15 @@ const ScannedPattern &WikiLinks::regex()
     return pattern;
 }
 
-QString WikiLinks::key(QStringView target)
+QString WikiLinks::name(QStringView target)
 {
     QStringView name = lastPart(Trim::blanks(target));
     if (name.endsWith(".md"_L1, Qt::CaseInsensitive))
         name.chop(3);
-    return composedLower(name);
+    return name.toString();
 }
+
+QString WikiLinks::key(QStringView target) { return composedLower(name(target)); }
 
 QSet<QString> WikiLinks::linkKeys(QStringView text)
 {

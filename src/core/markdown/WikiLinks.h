@@ -22,6 +22,8 @@ namespace WikiLinks {
 /// 1: the target, 2: "#" and a heading, 3: the shown text.
 const ScannedPattern &regex();
 
+/// The name of the note that a target means: without folders and ".md".
+QString name(QStringView target);
 /// What a target and a note's name have in common when the link means the note: folder, case, composition and ".md" don't
 /// count.
 QString key(QStringView target);

@@ -91,7 +91,8 @@ void DocumentSession::makeEditor(const QString &text)
                           .titlePlaceholder = m_showsFileNameTitle ? name : QString(),
                           .usesNext = m_usesNextEditor,
                           .events = editorEvents(),
-                          .sources = &m_sources});
+                          .sources = &m_sources,
+                          .requests = &m_requests});
     m_title.setNote(*m_editor, name);
     m_outline.setEditor(*m_editor);
 }

@@ -47,6 +47,7 @@ public:
     NoteOutline &outline() { return m_outline; }
     /// Filled by whoever opened the session.
     EditorSources &sources() { return m_sources; }
+    EditorRequests &requests() { return m_requests; }
 
     // Saving.
     bool isDirty() const { return m_isDirty; }
@@ -153,6 +154,7 @@ private:
     const bool m_showsFileNameTitle;
     const NoteEditorFactory m_factory;
     EditorSources m_sources;
+    EditorRequests m_requests;
     bool m_usesNextEditor = true;
     std::unique_ptr<NoteEditorHandle> m_editor;
     NoteOutline m_outline;

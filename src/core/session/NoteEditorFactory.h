@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/session/EditorRequests.h"
 #include "core/session/EditorSources.h"
 #include "core/session/NoteEditorHandle.h"
 
@@ -24,7 +25,8 @@ struct NoteEditorSetup {
     QString titlePlaceholder;
     bool usesNext = true;     ///< which of the two editors is wanted
     NoteEditorEvents events;
-    const EditorSources *sources = nullptr; ///< lives longer than the editor
+    const EditorSources *sources = nullptr;   ///< lives longer than the editor
+    const EditorRequests *requests = nullptr; ///< the same
 };
 
 /// Makes the editor of a session, which owns it. The widget that shows it may go earlier.

@@ -2,10 +2,13 @@
 #include "base/Settings.h"
 #include "core/markdown/FileNamer.h"
 #include "core/markdown/TemplateText.h"
+#include "core/markdown/WikiLinks.h"
 #include "core/notes/AttachmentLinks.h"
 #include "core/notes/NoteFile.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
+#include "core/session/DocumentSession.h"
+#include "core/workspace/NoteNames.h"
 #include "core/workspace/Workspace.h"
 
 #include <QDateTime>
@@ -71,6 +74,25 @@ std::optional<QString> Workspace::createNote(const QString &folder, const QStrin
     forgetFileCommands();
     m_library.reread({created->file});
     return created->file;
+}
+
+void Workspace::openWikiLink(const QString &link)
+{
+    const qsizetype mark = link.indexOf(u'#');
+    const QString target = link.first(mark < 0 ? link.size() : mark);
+    const QString heading = mark < 0 ? QString() : link.sliced(mark + 1).trimmed();
+    const QString name = WikiLinks::name(target);
+    if (m_root.isEmpty() || name.isEmpty())
+        return;
+    const QString from = m_openNotes.active() ? m_openNotes.active()->file() : QString();
+    if (const NoteSummary *const note = NoteNames::target(target, m_library.notes(), from)) {
+        const QString file = (*note)->path;
+        m_openNotes.open(file);
+        if (!heading.isEmpty() && m_openNotes.active() && m_openNotes.active()->file() == file)
+            m_openNotes.active()->outline().reveal(heading);
+    } else if (const auto made = createNote(m_root, name, u"# "_s + name + u"\n\n"_s, u"メモを作成できませんでした"_s)) {
+        m_openNotes.open(*made);
+    }
 }
 
 void Workspace::newNote()

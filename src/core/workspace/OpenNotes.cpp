@@ -95,6 +95,7 @@ std::unique_ptr<DocumentSession> OpenNotes::makeSession(const QString &path)
     }
     connectSession(**session);
     fill((*session)->sources(), **session);
+    (*session)->requests() = requests;
     return *std::move(session);
 }
 

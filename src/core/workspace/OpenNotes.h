@@ -39,6 +39,8 @@ public:
 
     /// Makes the editors of notes; set it before the first note is opened.
     NoteEditorFactory editorFactory;
+    /// What these editors may ask for: the workspace opens notes and tags, the program sets the rest as early.
+    EditorRequests requests;
 
     /// The session of the note in the editor; none when no note is open.
     DocumentSession *active() const { return m_active; }

@@ -58,6 +58,8 @@ public:
 
     /// Where a new note goes.
     QString currentFolder() const;
+    /// Opens the note that a link in the open note means, at the heading that it names; makes the note when there is none.
+    void openWikiLink(const QString &link);
     void newNote();
     void newNote(const NoteSummary &fromTemplate);
     void newTemplate();

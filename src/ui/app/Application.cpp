@@ -15,6 +15,7 @@
 #include "ui/theme/SymbolIcon.h"
 
 #include <QApplication>
+#include <QDesktopServices>
 #include <QDir>
 #include <QSessionManager>
 #include <QTimer>
@@ -89,7 +90,10 @@ Application::~Application()
 
 Workspace &Application::restoredWorkspace()
 {
-    m_workspace.openNotes().editorFactory = [](const NoteEditorSetup &setup) { return std::make_unique<NextEditorController>(setup); };
+    OpenNotes &notes = m_workspace.openNotes();
+    notes.editorFactory = [](const NoteEditorSetup &setup) { return std::make_unique<NextEditorController>(setup); };
+    notes.requests.openAddress = [](const QUrl &address) { QDesktopServices::openUrl(address); };
+    notes.requests.previewFile = [](const QString &file, const QStringList &) { QDesktopServices::openUrl(QUrl::fromLocalFile(file)); };
     m_workspace.restore();
     return m_workspace;
 }

@@ -252,6 +252,28 @@ private slots:
         QCOMPARE(sources.tagNames(), (QStringList{u"雑"_s, u"ProjectX"_s, u"仕事"_s, u"仕事/会議"_s, u"仕事/予算"_s}));
     }
 
+    void linksOfTheOpenNoteAreFollowed()
+    {
+        write(u"資料/c.md"_s, u"# c\n## 節\n"_s);
+        write(u"Ideas.md/x.md"_s, u"# x\n"_s); // a folder has the name of the file to be
+        QTRY_COMPARE(m_workspace->library().notes().size(), 7);
+        const auto follow = [this](const QString &link) {
+            notes().active()->requests().openWikiLink(link);
+            return active();
+        };
+        open(u"資料/d.md"_s);
+        QCOMPARE(follow(u"C# 節"_s), u"資料/c.md"_s);
+        m_editor->showInWindow();
+        QTRY_VERIFY(m_editor->revealed && m_editor->revealed->location >= 4);
+        QCOMPARE(follow(u" #節"_s), u"資料/c.md"_s);
+        QCOMPARE(follow(u"sub/Ideas.MD#y"_s), u"Ideas 2.md"_s);
+        QCOMPARE(read(u"Ideas 2.md"_s), u"# Ideas\n\n"_s);
+        m_workspace->list().setSearchText(u"x"_s);
+        notes().active()->requests().showTag(u"ProjectX"_s);
+        QCOMPARE(m_workspace->list().place(), SidebarItem::tag(u"projectx"_s));
+        QCOMPARE(m_workspace->list().searchText(), QString());
+    }
+
     void droppedFilesGoToTheAttachments()
     {
         write(u"x.png"_s, u"x"_s);

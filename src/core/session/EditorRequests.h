@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QString>
+#include <QStringList>
+
+#include <functional>
+
+class QUrl;
+
+/// What the editor of a note asks of the program around it when somebody follows what is written there. Every session
+/// has one; whoever opened the session fills it. A request that nobody filled can't be met: test it before the call.
+struct EditorRequests {
+    std::function<void(const QString &file)> openNote;
+    /// What stands in a wiki link before the shown text: a note's name, then perhaps "#" and a heading.
+    std::function<void(const QString &link)> openWikiLink;
+    /// A tag without "#", in any case.
+    std::function<void(const QString &tag)> showTag;
+    /// With a scheme: a web page, a mail, another program's address.
+    std::function<void(const QUrl &address)> openAddress;
+    /// Shows a file that is no note. `searchTerms` are to be marked in it.
+    std::function<void(const QString &file, const QStringList &searchTerms)> previewFile;
+};
