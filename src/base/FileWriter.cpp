@@ -1,6 +1,7 @@
 #include "base/FileWriter.h"
 
 #include "base/FileAttributes.h"
+#include "base/FileContents.h"
 #include "base/FileDates.h"
 #include "base/PathCheck.h"
 #include "base/TemporaryItem.h"
@@ -61,9 +62,41 @@ int permission(const QByteArray &path)
     return ::access(path.constData(), W_OK) == 0 ? 0 : errno;
 }
 
+bool hasOtherNames(const QByteArray &path)
+{
+    struct stat status;
+    return ::stat(path.constData(), &status) == 0 && status.st_nlink > 1;
+}
+
+/// For a file with several names, which a new file would tear apart. Should the writing break off, the whole text stands
+/// beside it under a numbered name.
+int writeInPlace(TemporaryItem &whole, const QString &target, const QByteArray &data, FileTime modified,
+                 const std::optional<QByteArray> &replaced)
+{
+    const FileDescriptor file(::open(QFile::encodeName(target).constData(), O_RDWR | O_CLOEXEC));
+    if (!file)
+        return errno;
+    // What there is no room for must not begin.
+    if (::fallocate(*file, FALLOC_FL_KEEP_SIZE, 0, std::max<qint64>(1, data.size())) != 0 && errno != EOPNOTSUPP && errno != ENOSYS)
+        return errno;
+    const auto spare = whole.settle(target, NameTaken::Number);
+    if (!spare)
+        return spare.error().code;
+    int error = replaced && FileContents::read(*file) != replaced ? ESTALE : 0;
+    if (error == 0) {
+        error = writeAll(*file, data);
+        if (error != 0 || ::ftruncate(*file, data.size()) != 0 || (::fsync(*file) != 0 && errno != EINVAL))
+            return error != 0 ? error : errno;
+        FileDates::setModified(*file, modified);
+    }
+    QFile::remove(*spare);
+    return error;
+}
+
 } // namespace
 
-FileResult<FileTime> FileWriter::write(const QString &file, const QByteArray &data, const Dates &dates, std::optional<FileTime> replaced)
+FileResult<FileTime> FileWriter::write(const QString &file, const QByteArray &data, const Dates &dates,
+                                       const std::optional<QByteArray> &replaced)
 {
     const auto target = PathCheck::resolved(file);
     if (!target)
@@ -87,6 +120,10 @@ FileResult<FileTime> FileWriter::write(const QString &file, const QByteArray &da
     if (const int error = fill(item.descriptor(), data, kept))
         return FileError{error, file};
     const FileTime modified = FileDates::modified(item.descriptor());
+    if (hasOtherNames(path)) {
+        const int error = writeInPlace(item, *target, data, modified, replaced);
+        return error ? FileResult<FileTime>(FileError{error, file}) : modified;
+    }
     if (const int error = replaced ? item.replaceOnly(*target, *replaced) : item.replace(*target))
         return FileError{error, file};
     synchroniseFolder(*target);

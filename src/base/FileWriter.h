@@ -10,7 +10,8 @@
 
 /// Writes whole files. Whatever happens meanwhile, the old file or the new one is there, complete.
 ///
-/// Mode, extended attributes and creation date survive. A link stays, and the file that it leads to is written.
+/// Mode, extended attributes and creation date survive. A link stays, and the file that it leads to is written; a file with
+/// several names keeps them all.
 namespace FileWriter {
 
 /// Dates that the file shall bear; without them its own creation date (or now, for a new file) and now.
@@ -19,12 +20,12 @@ struct Dates {
     std::optional<FileTime> modified = {};
 };
 
-/// Writes or replaces `file`; its folder must exist. The result is the new modification date: a later one on disk is
-/// always somebody else's.
+/// Writes or replaces `file`; its folder must exist. The result is the new modification date.
 ///
-/// `replaced`: only a file with this modification date is replaced. When another program has written or removed it, even
-/// while the new file was being made, the error is ESTALE.
-FileResult<FileTime> write(const QString &file, const QByteArray &data, const Dates &dates = {}, std::optional<FileTime> replaced = {});
+/// `replaced`: only a file that holds just this is replaced. When another program has written or removed it, even while the
+/// new file was being made, the error is ESTALE.
+FileResult<FileTime> write(const QString &file, const QByteArray &data, const Dates &dates = {},
+                           const std::optional<QByteArray> &replaced = {});
 
 struct Created {
     QString file;

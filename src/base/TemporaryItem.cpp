@@ -1,6 +1,6 @@
 #include "base/TemporaryItem.h"
 
-#include "base/FileDates.h"
+#include "base/FileContents.h"
 #include "base/FolderListing.h"
 #include "base/Rename.h"
 
@@ -125,14 +125,14 @@ int TemporaryItem::replace(const QString &target)
     return m_isSettled ? 0 : errno;
 }
 
-int TemporaryItem::replaceOnly(const QString &target, FileTime date)
+int TemporaryItem::replaceOnly(const QString &target, const QByteArray &contents)
 {
-    if (FileDates::modified(target) != date)
+    if (FileContents::read(target) != contents)
         return ESTALE;
     // The two files change places, so that what really stood there can still be looked at, and put back.
     if (const int error = exchange(m_path, target))
         return error == EINVAL || error == ENOSYS || error == EOPNOTSUPP ? replace(target) : error == ENOENT ? ESTALE : error;
-    if (FileDates::modified(m_path) == date)
+    if (FileContents::read(m_path) == contents)
         return 0; // the old file goes away with this item
     exchange(m_path, target);
     struct stat held;

@@ -3,8 +3,8 @@
 #include "base/FileDescriptor.h"
 #include "base/FileError.h"
 #include "base/FileNames.h"
-#include "base/FileTime.h"
 
+#include <QByteArray>
 #include <QString>
 
 /// A file or folder in the making, beside the place where it shall stand. Unless it is put there it goes away.
@@ -27,9 +27,9 @@ public:
 
     /// Gives the item its name, in place of what had it. Answers 0 or errno.
     int replace(const QString &target);
-    /// The same, but only in place of a file with this modification date: anything else stays, and the answer is ESTALE.
+    /// The same, but only in place of a file that holds just this: anything else stays, and the answer is ESTALE.
     /// No other program can write the file in between and have its text replaced unseen.
-    int replaceOnly(const QString &target, FileTime date);
+    int replaceOnly(const QString &target, const QByteArray &contents);
     /// Gives the item its name, or another one when something has it. Answers its path.
     FileResult<QString> settle(const QString &target, NameTaken taken);
 

@@ -111,6 +111,22 @@ private slots:
         QCOMPARE(FileDates::of(file), (FileDates::Dates{old, old}));
     }
 
+    void aFileKeepsAllItsNames()
+    {
+        const QTemporaryDir folder(quickFolder());
+        const QString file = folder.filePath(u"note.md"_s);
+        const QString other = folder.filePath(u"other.md"_s);
+        QVERIFY(FileWriter::write(file, "a long first version"));
+        QCOMPARE(::link(QFile::encodeName(file).constData(), QFile::encodeName(other).constData()), 0);
+        const auto saved = FileWriter::write(file, "second", {}, "a long first version");
+        QVERIFY(saved);
+        QCOMPARE(contents(other), "second");
+        QCOMPARE(FileDates::modified(other), *saved);
+        QCOMPARE(FileWriter::write(file, "third", {}, "first").error().code, ESTALE);
+        QCOMPARE(contents(file), "second");
+        QCOMPARE(QDir(folder.path()).entryList(everything), (QStringList{u"note.md"_s, u"other.md"_s}));
+    }
+
     /// A sync program brings version after version, while saves replace only what they have read.
     void aSaveReplacesNothingUnseen()
     {
@@ -137,9 +153,8 @@ private slots:
         QElapsedTimer timer;
         timer.start();
         while (timer.elapsed() < 500) {
-            const auto date = FileDates::modified(file);
             const QByteArray text = contents(file);
-            if (date && FileDates::modified(file) == date && FileWriter::write(file, "saved", {}, date))
+            if (FileWriter::write(file, "saved", {}, text))
                 replacedHere.insert(text);
         }
         isDone = true;

@@ -1,7 +1,7 @@
 #include "core/notes/NoteMover.h"
 
 #include "base/Characters.h"
-#include "base/FileDates.h"
+#include "base/FileContents.h"
 #include "base/FileWriter.h"
 #include "base/FolderListing.h"
 #include "core/notes/AttachmentLinks.h"
@@ -27,13 +27,10 @@ QString folderOf(const QString &path) { return path.first(path.lastIndexOf(u'/')
 bool isBelow(const QString &path, const QString &folder) { return path.startsWith(folder + u'/'); }
 
 /// A note in another encoding is left alone: writing it would change all of it.
-std::optional<QString> readUtf8(const QString &path)
+std::optional<QString> fromUtf8(const QByteArray &bytes)
 {
-    QFile file(path);
-    if (!file.open(QIODevice::ReadOnly))
-        return {};
     QStringDecoder decoder(QStringDecoder::Utf8, QStringDecoder::Flag::Stateless | QStringDecoder::Flag::ConvertInitialBom);
-    const QString text = decoder(file.readAll());
+    const QString text = decoder(bytes);
     return decoder.hasError() ? std::nullopt : std::optional(text);
 }
 
@@ -43,12 +40,12 @@ void keepLinks(const QString &note, const QString &fromFolder)
         return;
     constexpr int patience = 5;
     for (int attempt = 1;; ++attempt) {
-        const auto date = FileDates::modified(note);
-        const auto text = date ? readUtf8(note) : std::nullopt;
+        const auto bytes = FileContents::read(note);
+        const auto text = bytes ? fromUtf8(*bytes) : std::nullopt;
         const auto changed = text ? AttachmentLinks::moving(*text, fromFolder, folderOf(note)) : std::nullopt;
         if (!changed)
             return;
-        const auto written = FileWriter::write(note, changed->toUtf8(), {}, date);
+        const auto written = FileWriter::write(note, changed->toUtf8(), {}, bytes);
         if (written)
             return;
         // Another program may write the note just now: then its text counts, and is read again.

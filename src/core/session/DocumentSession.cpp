@@ -1,8 +1,6 @@
 #include "core/session/DocumentSession.h"
 
-#include "base/FileDates.h"
-#include "base/FileNames.h"
-#include "base/FileWriter.h"
+#include "base/FileContents.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/AttachmentLinks.h"
 #include "core/notes/NoteFile.h"
@@ -48,13 +46,15 @@ FileResult<std::unique_ptr<DocumentSession>> DocumentSession::open(const QString
                                                                    const NoteEditorFactory &factory)
 {
     const QString path = QDir::cleanPath(file);
+    const auto version = FileVersion::of(path);
     const auto note = NoteFile::read(path);
     if (!note)
         return readingError(path);
-    return std::unique_ptr<DocumentSession>(new DocumentSession(path, showsFileNameTitle, *note, factory));
+    return std::unique_ptr<DocumentSession>(new DocumentSession(path, showsFileNameTitle, *note, version, factory));
 }
 
-DocumentSession::DocumentSession(const QString &file, bool showsFileNameTitle, const NoteFile &note, const NoteEditorFactory &factory)
+DocumentSession::DocumentSession(const QString &file, bool showsFileNameTitle, const NoteFile &note,
+                                 const std::optional<FileVersion> &version, const NoteEditorFactory &factory)
     : m_file(file)
     , m_showsFileNameTitle(showsFileNameTitle)
     , m_factory(factory)
@@ -62,6 +62,7 @@ DocumentSession::DocumentSession(const QString &file, bool showsFileNameTitle, c
     , m_diskText(note.text)
     , m_savedText(shownText(note.text, file, showsFileNameTitle))
     , m_lastModified(note.modified)
+    , m_version(version)
     , m_reference(FileReference::to(file))
 {
     makeEditor(m_savedText);
@@ -139,7 +140,10 @@ void DocumentSession::textChanged()
         m_title.textChanged();
     if (!m_liveTimer.isActive())
         start(m_liveTimer, 100ms);
-    start(m_saveTimer, 1s);
+    // Who types without a pause is saved too.
+    if (!m_saveTimer.isActive())
+        m_latestSave = QDeadlineTimer(5s);
+    start(m_saveTimer, std::min<std::chrono::milliseconds>(1s, std::chrono::milliseconds(m_latestSave.remainingTime())));
     m_outline.textChanged();
 }
 
@@ -160,15 +164,15 @@ void DocumentSession::saveNow(bool overwrite)
         return;
     }
     m_editedSinceOpen = true;
-    if (!overwrite && m_conflict)
-        return;
     m_savingEdits = m_edits;
     m_saver.start({.file = m_file,
                    .hasTitleLine = m_showsFileNameTitle,
                    .text = text,
                    .knownText = m_diskText,
-                   .knownDate = overwrite ? FileDates::modified(m_file) : m_lastModified,
-                   .overwrite = overwrite});
+                   .overwrite = overwrite,
+                   .replaced = overwrite ? FileContents::read(m_file) : std::nullopt,
+                   .copy = m_copy,
+                   .isKnownMissing = m_conflict == Conflict::Missing});
     emit savingChanged();
 }
 
@@ -176,6 +180,7 @@ void DocumentSession::saveEnded(const NoteSave &save, const NoteSave::Result &re
 {
     // What a save finds out counts for the file that it meant. If that was moved meanwhile, it is tried again there.
     const bool isElsewhere = save.file != m_file;
+    m_copy = result.copy;
     switch (result.outcome) {
     case NoteSave::Outcome::Written:
     case NoteSave::Outcome::AlreadyThere:
@@ -217,6 +222,7 @@ void DocumentSession::written(const NoteSave &save, const NoteSave::Result &resu
     m_diskText = save.text;
     m_savedText = save.text;
     m_reference = FileReference::to(m_file);
+    m_version.reset(); // somebody may have written it again already
     setLastModified(result.modified);
     setSaveFailed(false);
     setConflict({});
@@ -236,15 +242,19 @@ void DocumentSession::failed(const FileError &error)
 void DocumentSession::fileMissing()
 {
     const QString before = m_file;
-    if (onFileMissing && onFileMissing(*this) && m_file != before && QFileInfo::exists(m_file))
+    const bool wasKnown = m_conflict == Conflict::Missing;
+    if (!wasKnown && onFileMissing && onFileMissing(*this) && m_file != before && QFileInfo::exists(m_file)) {
         m_isAskedAgain = true;
-    else
+    } else {
         setConflict(Conflict::Missing);
+        m_isAskedAgain |= !wasKnown; // for the copy
+    }
 }
 
 void DocumentSession::nothingToSave()
 {
     const bool wasDirty = m_isDirty;
+    m_copy.remove();
     setDirty(false);
     setSaveFailed(false);
     setConflict({});
@@ -275,6 +285,7 @@ void DocumentSession::cancelPendingSave()
     finishSaving();
     stopTimers();
     m_savedText = m_editor->markdownText();
+    m_copy = {}; // nobody has decided that what another program's version lacks may go
     nothingToSave();
 }
 
@@ -290,19 +301,10 @@ bool DocumentSession::saveOrPreserve()
     return preserveUnsaved();
 }
 
-bool DocumentSession::preserveUnsaved()
+bool DocumentSession::preserveUnsaved(PreservedCopy::Place place)
 {
     finishSaving();
-    if (!m_conflict && !m_saveFailed)
-        return true;
-    const QString extension = QFileInfo(m_file).suffix();
-    const QString ending = u"（この Mac の変更）."_s + (extension.isEmpty() ? u"md"_s : extension);
-    const QString copy = folderOf(m_file) + u'/' + FileNames::fitted(NotePaths::baseName(m_file), ending);
-    QDir().mkpath(folderOf(m_file)); // it may have gone with the note; if this fails, the write says why
-    const auto created = FileWriter::create(copy, text().toUtf8(), NameTaken::Number);
-    if (!created)
-        qWarning().noquote() << u"書けていない内容を残せませんでした: "_s + copy + u' ' + created.error().text();
-    return bool(created);
+    return (!m_conflict && !m_saveFailed) || m_copy.keep(m_file, text(), place);
 }
 
 // Changes from outside.
@@ -321,8 +323,8 @@ void DocumentSession::reloadIfChangedOnDisk()
         });
         return;
     }
-    const auto date = FileDates::modified(m_file);
-    if (!date)
+    const auto version = FileVersion::of(m_file);
+    if (!version)
         return; // the next save's affair
     if (m_conflict == Conflict::Missing) {
         // A drive or folder that was away for a while is no reason to ask anybody.
@@ -330,15 +332,15 @@ void DocumentSession::reloadIfChangedOnDisk()
         saveNow();
         return;
     }
-    if (date == m_lastModified)
+    if (m_version && m_version->isStill(version))
         return;
     m_reference = FileReference::to(m_file);
     m_editor->flushPendingEdits();
-    // The date stays the old one: so the next save, or the next look, meets the change.
+    // The known version stays the old one: so the next save, or the next look, meets the change.
     if (hasUnsavedText())
         return;
     if (const auto note = NoteFile::read(m_file))
-        takeDiskText(note->text, note->modified);
+        takeDiskText(note->text, note->modified, version);
 }
 
 void DocumentSession::syncWithDisk(const QString &diskText, std::optional<FileTime> modified)
@@ -347,13 +349,14 @@ void DocumentSession::syncWithDisk(const QString &diskText, std::optional<FileTi
     if (m_saver.isRunning() || hasUnsavedText())
         return;
     m_reference = FileReference::to(m_file);
-    takeDiskText(diskText, modified);
+    takeDiskText(diskText, modified, {});
 }
 
-/// Without a date the old one stays, and the next look compares the texts.
-void DocumentSession::takeDiskText(const QString &text, std::optional<FileTime> modified)
+/// Without a version the next look compares the texts.
+void DocumentSession::takeDiskText(const QString &text, std::optional<FileTime> modified, const std::optional<FileVersion> &version)
 {
     m_diskText = text;
+    m_version = version;
     m_savedText = shownText(text, m_file, m_showsFileNameTitle);
     if (modified)
         setLastModified(modified);
@@ -367,12 +370,13 @@ void DocumentSession::takeDiskText(const QString &text, std::optional<FileTime> 
 void DocumentSession::resolveConflictUsingDisk()
 {
     finishSaving();
+    const auto version = FileVersion::of(m_file);
     const auto note = NoteFile::read(m_file);
     if (!note)
         return;
     stopTimers();
     m_reference = FileReference::to(m_file);
-    takeDiskText(note->text, note->modified);
+    takeDiskText(note->text, note->modified, version);
     nothingToSave();
 }
 
@@ -405,7 +409,7 @@ void DocumentSession::titleFromFirstLineIfUntitled()
 
 void DocumentSession::didMove(const QString &newFile)
 {
-    // The date stays the old one: a move keeps it, and another text that came meanwhile has another.
+    // The known version stays the old one: so the next look meets a text that came with the move.
     m_file = QDir::cleanPath(newFile);
     m_reference = FileReference::to(m_file);
     const QString name = NotePaths::baseName(m_file);
@@ -428,8 +432,9 @@ void DocumentSession::follow(const QString &newFile)
         setConflict({});
     // Even the same text may be shown otherwise: a note without a title line gets one from its file's new name.
     if (!m_saver.isRunning() && !hasUnsavedText()) {
+        const auto version = FileVersion::of(m_file);
         if (const auto note = NoteFile::read(m_file))
-            takeDiskText(note->text, note->modified);
+            takeDiskText(note->text, note->modified, version);
     }
     adoptFollowing();
 }

@@ -3,11 +3,14 @@
 #include "base/FileError.h"
 #include "base/FileReference.h"
 #include "base/FileTime.h"
+#include "base/FileVersion.h"
 #include "core/session/NoteEditorFactory.h"
 #include "core/session/NoteOutline.h"
 #include "core/session/NoteSaver.h"
 #include "core/session/NoteTitle.h"
+#include "core/session/PreservedCopy.h"
 
+#include <QDeadlineTimer>
 #include <QObject>
 #include <QString>
 #include <QTimer>
@@ -25,7 +28,7 @@ struct NoteFile;
 class DocumentSession : public QObject {
     Q_OBJECT
 public:
-    /// Why nothing is written until somebody decides.
+    /// Why nothing is written into the file until somebody decides. The text is kept in a copy as long.
     enum class Conflict {
         ChangedElsewhere, ///< the file holds a text that this session has never seen
         Missing,          ///< the file is gone
@@ -58,6 +61,8 @@ public:
     const QString &diskText() const { return m_diskText; }
     /// The file's date then.
     std::optional<FileTime> lastModified() const { return m_lastModified; }
+    /// The file as it was then, if that is known: to see whether it is worth reading again.
+    const std::optional<FileVersion> &version() const { return m_version; }
     bool editedSinceOpen() const { return m_editedSinceOpen; }
     /// Begins to save what changed. `overwrite`: in place of the version that the file holds now, or as a new file when it is
     /// gone. What comes later is a new conflict.
@@ -74,8 +79,8 @@ public:
     // Before the session goes. Both wait for the disk.
     /// Saves, or else keeps a copy beside the note. False when the text is nowhere but here.
     bool saveOrPreserve();
-    /// After a failed save or in a conflict, writes the text into a copy beside the note. False when that failed too.
-    bool preserveUnsaved();
+    /// After a failed save or in a conflict, writes the text into a copy. False when that failed too.
+    bool preserveUnsaved(PreservedCopy::Place place = PreservedCopy::Place::BesideNote);
 
     // The file changed.
     /// Reads the file again if it changed and nothing is unsaved here.
@@ -130,7 +135,8 @@ signals:
     void titleCommitted();
 
 private:
-    DocumentSession(const QString &file, bool showsFileNameTitle, const NoteFile &note, const NoteEditorFactory &factory);
+    DocumentSession(const QString &file, bool showsFileNameTitle, const NoteFile &note, const std::optional<FileVersion> &version,
+                    const NoteEditorFactory &factory);
     void makeEditor(const QString &text);
     NoteEditorEvents editorEvents();
 
@@ -142,7 +148,7 @@ private:
     void fileMissing();
     void nothingToSave();
     void stopTimers();
-    void takeDiskText(const QString &text, std::optional<FileTime> modified);
+    void takeDiskText(const QString &text, std::optional<FileTime> modified, const std::optional<FileVersion> &version);
     void adoptFollowing();
 
     void setDirty(bool dirty);
@@ -163,10 +169,12 @@ private:
     QString m_diskText;  ///< what the file held when it was last read or written here
     QString m_savedText; ///< the same as the editor shows it
     std::optional<FileTime> m_lastModified;
+    std::optional<FileVersion> m_version;
     std::optional<FileReference> m_reference;
     bool m_isDirty = false;
     bool m_saveFailed = false;
     std::optional<Conflict> m_conflict;
+    PreservedCopy m_copy;
     bool m_editedSinceOpen = false;
     bool m_followsTitle = true;
 
@@ -175,6 +183,7 @@ private:
     quint64 m_savingEdits = 0;
     QList<std::function<void()>> m_afterSaving;
     QTimer m_saveTimer;
+    QDeadlineTimer m_latestSave; ///< for the first letter that isn't saved
     QTimer m_retryTimer;
     QTimer m_liveTimer;
     NoteSaver m_saver; ///< goes first, and ends its work before anything else goes

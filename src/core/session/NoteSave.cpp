@@ -1,8 +1,9 @@
 #include "core/session/NoteSave.h"
 
+#include "base/FileContents.h"
 #include "base/FileDates.h"
 #include "base/FileWriter.h"
-#include "core/notes/NoteFile.h"
+#include "core/notes/NoteText.h"
 #include "core/session/ShownText.h"
 
 #include <QDir>
@@ -17,30 +18,27 @@ using Result = NoteSave::Result;
 
 struct Check {
     std::optional<Result> refusal = {};
-    FileTime date = {}; ///< of the file that may be replaced
+    QByteArray contents = {}; ///< of the file that may be replaced
 };
 
+/// Only the text tells whether there is news: dates can be coarse or brought back, and sync programs touch files.
 Check check(const NoteSave &save)
 {
     const auto date = FileDates::modified(save.file);
-    if (!date)
-        return {Result{Outcome::Missing}};
-    if (date == save.knownDate)
-        return {{}, *date};
-    // The date alone says little: sync programs touch files, and bring back what was written here.
-    const auto note = NoteFile::read(save.file);
-    if (!note)
+    const auto contents = date ? FileContents::read(save.file) : std::nullopt;
+    const auto text = contents ? NoteText::decode(*contents) : std::nullopt;
+    if (!text)
         return {Result{FileDates::modified(save.file) ? Outcome::ChangedElsewhere : Outcome::Missing}};
     // As the editor shows them: a title line that another computer added is no change either.
     const auto shown = [&save](const QString &text) { return shownText(text, save.file, save.hasTitleLine); };
-    if (shown(note->text) == shown(save.knownText))
-        return {{}, note->modified};
-    if (shown(note->text) == save.text)
-        return {Result{Outcome::AlreadyThere, note->modified}};
+    if (shown(*text) == shown(save.knownText))
+        return {{}, *contents};
+    if (shown(*text) == save.text)
+        return {Result{Outcome::AlreadyThere, date}};
     return {Result{Outcome::ChangedElsewhere}};
 }
 
-Result write(const NoteSave &save, FileTime replaced)
+Result write(const NoteSave &save, const QByteArray &replaced)
 {
     const auto date = FileWriter::write(save.file, save.text.toUtf8(), {}, replaced);
     if (!date)
@@ -50,8 +48,8 @@ Result write(const NoteSave &save, FileTime replaced)
 
 Result overwrite(const NoteSave &save)
 {
-    if (save.knownDate) {
-        const Result result = write(save, *save.knownDate);
+    if (save.replaced) {
+        const Result result = write(save, *save.replaced);
         return result.error.code == ESTALE ? Result{Outcome::ChangedElsewhere} : result;
     }
     QDir().mkpath(QFileInfo(save.file).path()); // it may have gone with the note; if this fails, the write says why
@@ -61,20 +59,30 @@ Result overwrite(const NoteSave &save)
     return {.outcome = created.error().code == EEXIST ? Outcome::ChangedElsewhere : Outcome::Failed, .error = created.error()};
 }
 
-} // namespace
-
-NoteSave::Result NoteSave::run() const
+Result save(const NoteSave &save)
 {
-    if (overwrite)
-        return ::overwrite(*this);
     constexpr int patience = 5;
     for (int attempt = 1;; ++attempt) {
-        const Check checked = check(*this);
+        const Check checked = check(save);
         if (checked.refusal)
             return *checked.refusal;
-        const Result result = write(*this, checked.date);
+        const Result result = write(save, checked.contents);
         // Somebody wrote the file while the new text was on its way to the disk.
         if (result.error.code != ESTALE || attempt == patience)
             return result;
     }
+}
+
+} // namespace
+
+NoteSave::Result NoteSave::run() const
+{
+    Result result = overwrite ? ::overwrite(*this) : save(*this);
+    result.copy = copy;
+    const bool isInQuestion = result.outcome == Outcome::ChangedElsewhere || (result.outcome == Outcome::Missing && isKnownMissing);
+    if (isInQuestion)
+        result.copy.keep(file, text, PreservedCopy::Place::Anywhere);
+    else if (result.modified)
+        result.copy.remove();
+    return result;
 }

@@ -2,6 +2,7 @@
 
 #include "base/FileError.h"
 #include "base/FileTime.h"
+#include "core/session/PreservedCopy.h"
 
 #include <QString>
 
@@ -15,9 +16,14 @@ struct NoteSave {
     bool hasTitleLine = true;
     QString text;
 
-    QString knownText; ///< what the file held when it was last read or written
-    std::optional<FileTime> knownDate = {}; ///< its date then; without one the texts are compared
-    bool overwrite = false; ///< the version with the known date, whatever it holds; without a date, a new file
+    QString knownText;      ///< what the file held when it was last read or written
+    bool overwrite = false; ///< the version that holds `replaced`, whatever that is; without it, a new file
+    std::optional<QByteArray> replaced = {};
+
+    /// Keeps the text when the file can't take it, and goes once it can.
+    PreservedCopy copy = {};
+    /// The file is known to be gone: nobody looks for it any more.
+    bool isKnownMissing = false;
 
     enum class Outcome {
         Written,
@@ -30,6 +36,7 @@ struct NoteSave {
         Outcome outcome = Outcome::Failed;
         std::optional<FileTime> modified = {}; ///< of a file that holds the text now
         FileError error = {};
+        PreservedCopy copy = {};
     };
     Result run() const;
 };

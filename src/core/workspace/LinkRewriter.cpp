@@ -1,10 +1,11 @@
 #include "core/workspace/LinkRewriter.h"
 
+#include "base/FileContents.h"
 #include "base/FileDates.h"
 #include "base/FileWriter.h"
 #include "core/notes/AttachmentFolders.h"
-#include "core/notes/NoteFile.h"
 #include "core/notes/NoteFolderWalk.h"
+#include "core/notes/NoteText.h"
 #include "core/session/DocumentSession.h"
 #include "core/workspace/NoteLibrary.h"
 
@@ -106,14 +107,15 @@ QStringList LinkRewriter::concerned(const Run &run, const QSet<QString> &changed
 std::optional<LinkRewriter::Rewritten> LinkRewriter::rewrite(const QString &file, const LinkChange &change, bool isOpen)
 {
     for (int attempt = 1;; ++attempt) {
-        const auto note = NoteFile::read(file);
-        const auto text = note ? change.apply(note->text, file) : std::nullopt;
+        const auto before = FileDates::modified(file);
+        const auto bytes = FileContents::read(file);
+        const auto old = before && bytes ? NoteText::decode(*bytes) : std::nullopt;
+        const auto text = old ? change.apply(*old, file) : std::nullopt;
         if (!text)
             return {};
-        const FileTime modified = isOpen ? note->modified : momentAfter(note->modified);
-        const auto date = FileWriter::write(file, text->toUtf8(), {.modified = modified}, note->modified);
+        const auto date = FileWriter::write(file, text->toUtf8(), {.modified = isOpen ? *before : momentAfter(*before)}, bytes);
         if (date)
-            return Rewritten{*text, note->modified, *date};
+            return Rewritten{*text, *before, *date};
         if (date.error().code != ESTALE || attempt == patience) {
             qWarning().noquote() << u"メモのリンクを更新できません: "_s + file + u' ' + date.error().text();
             return {};

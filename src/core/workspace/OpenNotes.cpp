@@ -1,6 +1,5 @@
 #include "core/workspace/OpenNotes.h"
 
-#include "base/FileDates.h"
 #include "base/FileMover.h"
 #include "base/Settings.h"
 #include "base/Trim.h"
@@ -230,7 +229,8 @@ bool OpenNotes::discardIfUntouched(DocumentSession &session)
 
     session.cancelPendingSave();
     const QString file = session.file();
-    if (FileDates::modified(file) != session.lastModified())
+    const auto note = NoteFile::read(file);
+    if (!note || note->text != session.diskText())
         return false; // somebody else has written into it
     if (QFile unwanted(file); !unwanted.remove()) {
         qWarning().noquote() << u"空の新規メモを消せません: "_s + unwanted.errorString();
@@ -241,6 +241,7 @@ bool OpenNotes::discardIfUntouched(DocumentSession &session)
     if (m_around.list.selectedNote() == file)
         m_around.list.selectNote({});
     close(session);
+    m_around.pins.move(file, {}); // the next new note may get its name
     changeHistory([](NoteHistory &history) { history.prune(); });
     m_around.library.reread({file});
     return true;
@@ -423,11 +424,13 @@ void OpenNotes::reloadChanged()
 {
     // Most files haven't changed, and nobody should wait for a slow disk to say so.
     for (const auto &session : m_sessions) {
-        m_around.files.async([file = session->file()] { return FileDates::modified(file); }, session.get(),
-                             [session = session.get()](const std::optional<FileTime> &date) {
-                                 if (session->conflict() || date != session->lastModified())
-                                     session->reloadIfChangedOnDisk();
-                             });
+        const auto isUnchanged = [file = session->file(), known = session->version()] {
+            return known && known->isStill(FileVersion::of(file));
+        };
+        m_around.files.async(isUnchanged, session.get(), [session = session.get()](bool isUnchanged) {
+            if (session->conflict() || !isUnchanged)
+                session->reloadIfChangedOnDisk();
+        });
     }
 }
 

@@ -136,6 +136,13 @@ private slots:
         note.session->reloadIfChangedOnDisk();
         QCOMPARE(note.session->text(), u"# Plan\nnew"_s);
 
+        // Neither its date nor its size tells that it is another text.
+        const auto date = FileDates::modified(note.path);
+        note.write(u"# Plan\nNEW"_s);
+        FileDates::setModified(note.path, *date);
+        note.session->reloadIfChangedOnDisk();
+        QCOMPARE(note.session->text(), u"# Plan\nNEW"_s);
+
         // A text that can't be read now stays news: its date isn't taken for known.
         OpenNote::write(note.path, QByteArray("\xFF\xFF\xFF\xFF\x80\xFF"));
         note.session->reloadIfChangedOnDisk();
@@ -147,16 +154,20 @@ private slots:
         note.write(u"# Plan\ntheirs"_s);
         note.session->reloadIfChangedOnDisk();
         note.save();
-        QCOMPARE(note.session->text(), u"# Plan\nnewer"_s);
+        QCOMPARE(note.session->text(), u"# Plan\nNEWer"_s);
         QCOMPARE(note.onDisk(), u"# Plan\ntheirs"_s);
+        const QString copy = u"Plan（この Mac の変更）.md"_s;
+        QCOMPARE(note.onDisk(copy), u"# Plan\nNEWer"_s);
+        note.editor->typeAtEnd(u"!"_s);
+        note.save();
         QVERIFY(note.session->preserveUnsaved());
-        QCOMPARE(note.onDisk(u"Plan（この Mac の変更）.md"_s), u"# Plan\nnewer"_s);
-        QVERIFY(note.session->preserveUnsaved());
-        QCOMPARE(note.onDisk(u"Plan（この Mac の変更） 2.md"_s), u"# Plan\nnewer"_s);
+        QCOMPARE(note.onDisk(copy), u"# Plan\nNEWer!"_s);
+        QCOMPARE(QDir(note.folder.path()).entryList({u"*.md"_s}).size(), 2);
 
         note.session->resolveConflictUsingDisk();
         QCOMPARE(note.session->text(), u"# Plan\ntheirs"_s);
         QVERIFY(!note.session->conflict() && !note.session->isDirty());
+        QCOMPARE(note.onDisk(copy), u"(none)"_s);
     }
 
     void findsNoConflictWhereThereIsNone()

@@ -4,7 +4,7 @@
 #include <QLoggingCategory>
 #include <QTest>
 
-/// VANTU_SEED repeats one run, VANTU_SECONDS makes the test longer.
+/// VANTU_SEED repeats one run, VANTU_RUNS asks for more of them.
 class NoteSafetyTest : public QObject {
     Q_OBJECT
 
@@ -12,7 +12,7 @@ private slots:
     void losesNoWord()
     {
         const bool isOne = qEnvironmentVariableIsSet("VANTU_SEED");
-        const qint64 duration = 1000 * std::max(1, qEnvironmentVariableIntValue("VANTU_SECONDS"));
+        const int wanted = qEnvironmentVariableIntValue("VANTU_RUNS");
         quint64 seed = isOne ? qEnvironmentVariable("VANTU_SEED").toULongLong() : std::random_device()();
         QLoggingCategory::setFilterRules(u"default.warning=false"_s); // failed saves are part of it
         QElapsedTimer timer;
@@ -23,7 +23,7 @@ private slots:
             const QString lost = note.run(60);
             if (!lost.isEmpty())
                 QFAIL(qPrintable(u"VANTU_SEED=%1: %2\n%3"_s.arg(seed).arg(lost, note.history())));
-        } while (!isOne && timer.elapsed() < duration);
+        } while (!isOne && (wanted > 0 ? runs < wanted : timer.elapsed() < 1000));
         qInfo("%d runs, the last with VANTU_SEED=%llu", runs, seed);
     }
 };

@@ -23,12 +23,14 @@ using namespace Qt::StringLiterals;
 /// One note, a user who types into it, and everything else that happens to files meanwhile, in random order.
 ///
 /// Whoever writes adds a word of his own. Each word must stay on the disk or in the editor, unless somebody replaced the
-/// very text that held it, or it was typed after the last save before a crash.
+/// very text that held it, or it was typed after the last save before a crash. That holds while nobody answers the question
+/// of a conflict, too.
 class NoteUnderFire {
 public:
     explicit NoteUnderFire(quint64 seed) : m_random(seed), m_home(place())
     {
         std::signal(SIGXFSZ, SIG_IGN);
+        qputenv("HOME", QFile::encodeName(m_home.path() + u"/home"_s)); // where copies go when the note's folder is gone
         m_isRacing = chance(2);
         QDir().mkpath(folder());
         m_file = folder() + u"/メモ.md"_s;
@@ -83,7 +85,7 @@ private:
 
     void act()
     {
-        switch (m_random() % 24) {
+        switch (m_random() % 25) {
         case 0: case 1: case 2: case 3: return type();
         case 4: return cut();
         case 5: return compose();
@@ -99,6 +101,7 @@ private:
         case 19: case 20: return look();
         case 21: case 22: return decide();
         case 23: return setDiskFull(false);
+        case 24: return link();
         }
     }
 
@@ -160,13 +163,22 @@ private:
         note(u"save"_s);
         m_session->saveNow();
         if (!m_isRacing)
-            m_session->finishSaving();
+            finishSaving();
     }
     void finish()
     {
-        if (m_session)
-            m_session->finishSaving();
+        finishSaving();
         QCoreApplication::processEvents();
+    }
+    void finishSaving()
+    {
+        if (!m_session)
+            return;
+        const bool wasSaving = m_session->isSaving();
+        const Words words = this->words(m_editor->committedMarkdownText());
+        m_session->finishSaving();
+        if (wasSaving && !m_isRacing && !m_isFull && m_session && m_session->conflict())
+            m_promised = words; // in the copy
     }
     void decide()
     {
@@ -230,7 +242,7 @@ private:
         note(u"crash"_s);
         if (m_isRacing)
             m_session->saveNow();
-        else if (!m_session->conflict())
+        else
             killInTheMiddleOfASave();
         m_wanted -= words(editorText()) - m_promised - wordsOnDisk();
         m_session.reset();
@@ -241,8 +253,7 @@ private:
     {
         const NoteSave save{.file = m_session->file(),
                             .text = m_editor->committedMarkdownText(),
-                            .knownText = u"?"_s,
-                            .knownDate = m_session->lastModified()};
+                            .knownText = m_session->diskText()};
         const pid_t process = ChildProcess::start([&save] { save.run(); });
         ::usleep(useconds_t(m_random() % 500));
         ::kill(process, SIGKILL);
@@ -262,7 +273,7 @@ private:
             return;
         file.write(text.toUtf8());
         file.close();
-        FileDates::setModified(made, {m_tick += 1'000'000'000});
+        FileDates::setModified(made, dateFromOutside());
         const QByteArray from = QFile::encodeName(made);
         const QByteArray to = QFile::encodeName(m_file);
         // A save may make the file, or take its place, at any moment.
@@ -283,13 +294,50 @@ private:
             return;
         const QString text = chance(2) ? read(m_file) : m_oldVersion;
         m_oldVersion = read(m_file);
-        writeFromOutside(text + u'\n' + newWord());
+        const QString word = newWord();
+        const qsizetype last = text.lastIndexOf(u'<');
+        // Often as long as before: then the size doesn't tell either.
+        const QString changed = last >= 0 && chance(3) ? text.first(last) + word : text + u'\n' + word;
+        if (m_isRacing || chance(2))
+            writeFromOutside(changed);
+        else
+            writeInPlace(changed);
+    }
+    /// Dates of their own, none but the old one, and whole seconds.
+    FileTime dateFromOutside()
+    {
+        const FileTime own{m_tick += 1'000'000'000};
+        const FileTime old = FileDates::modified(m_file).value_or(own);
+        constexpr qint64 second = 1'000'000'000;
+        switch (m_random() % 3) {
+        case 0: return own;
+        case 1: return old;
+        default: return {old.nanoseconds / second * second};
+        }
+    }
+    void writeInPlace(const QString &text)
+    {
+        const FileTime date = dateFromOutside();
+        m_wanted -= words(read(m_file)) - words(text);
+        QFile file(m_file);
+        if (file.open(QIODevice::WriteOnly))
+            file.write(text.toUtf8());
+        file.close();
+        FileDates::setModified(m_file, date);
+        note(u"in place from outside -> "_s + text);
     }
     void touch()
     {
         note(u"touch"_s);
         if (QFileInfo::exists(m_file))
             FileDates::setModified(m_file, {m_tick += 1'000'000'000});
+    }
+    /// A second name for the file, which a save must leave to it.
+    void link()
+    {
+        const QString name = m_home.path() + u"/linked %1"_s.arg(++m_lastName);
+        if (::link(QFile::encodeName(m_file).constData(), QFile::encodeName(name).constData()) == 0)
+            note(u"linked"_s);
     }
     void moveFromOutside()
     {
@@ -366,6 +414,12 @@ private:
             if (!isSettled)
                 return u"never saved"_s;
         }
+        const QString lost = check();
+        if (!lost.isEmpty() || !m_session)
+            return lost;
+        note(u"killed at the end"_s);
+        m_wanted -= words(m_editor->composition);
+        m_session.reset();
         return check();
     }
 

@@ -1,0 +1,70 @@
+#include "core/session/PreservedCopy.h"
+
+#include "base/FileContents.h"
+#include "base/FileNames.h"
+#include "base/FileWriter.h"
+#include "core/notes/NotePaths.h"
+
+#include <QDebug>
+#include <QDir>
+#include <QFileInfo>
+#include <QStandardPaths>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QString folderOf(const QString &file) { return QFileInfo(file).path(); }
+
+QString nameFor(const QString &note)
+{
+    const QString extension = QFileInfo(note).suffix();
+    return FileNames::fitted(NotePaths::baseName(note), u"（この Mac の変更）."_s + (extension.isEmpty() ? u"md"_s : extension));
+}
+
+QStringList foldersFor(const QString &note, PreservedCopy::Place place)
+{
+    const QString own = folderOf(note);
+    if (place == PreservedCopy::Place::BesideNote) {
+        QDir().mkpath(own); // if this fails, the write says why
+        return {own};
+    }
+    // A folder that is gone isn't made again before anybody has decided: it may come back.
+    const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    QDir().mkpath(documents);
+    return {own, documents, QDir::homePath(), QDir::tempPath(), QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation)};
+}
+
+} // namespace
+
+bool PreservedCopy::keep(const QString &note, const QString &text, Place place)
+{
+    const QByteArray bytes = text.toUtf8();
+    if (!m_file.isEmpty() && (place == Place::Anywhere || folderOf(m_file) == folderOf(note))) {
+        if (bytes == m_written && FileContents::read(m_file) == bytes)
+            return true;
+        if (FileWriter::write(m_file, bytes, {}, m_written)) {
+            m_written = bytes;
+            return true;
+        }
+    }
+    for (const QString &folder : foldersFor(note, place)) {
+        const auto created = FileWriter::create(folder + u'/' + nameFor(note), bytes, NameTaken::Number);
+        if (!created) {
+            qWarning().noquote() << u"書けていない内容を残せませんでした: "_s + folder + u'/' + nameFor(note) + u' ' + created.error().text();
+            continue;
+        }
+        remove();
+        m_file = created->file;
+        m_written = bytes;
+        return true;
+    }
+    return false;
+}
+
+void PreservedCopy::remove()
+{
+    if (!m_file.isEmpty() && FileContents::read(m_file) == m_written)
+        QFile::remove(m_file);
+    *this = {};
+}

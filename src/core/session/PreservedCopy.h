@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+
+/// The text of a note that can't go into the note's own file now, kept in a file of its own.
+///
+/// Other programs see that file too: once one of them has written into it, it is theirs, and is neither changed nor removed.
+class PreservedCopy {
+public:
+    enum class Place {
+        BesideNote, ///< its folder is made again if it is gone
+        Anywhere,   ///< beside the note if possible; else among the user's documents, or wherever there is room
+    };
+
+    /// Brings the copy up to date, or makes one. False when there is no place for the text; an older copy stays then.
+    bool keep(const QString &note, const QString &text, Place place);
+    /// The text isn't needed any more.
+    void remove();
+
+    /// Empty when there is none.
+    const QString &file() const { return m_file; }
+
+private:
+    QString m_file;
+    QByteArray m_written;
+};
