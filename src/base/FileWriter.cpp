@@ -62,6 +62,13 @@ int permission(const QByteArray &path)
     return ::access(path.constData(), W_OK) == 0 ? 0 : errno;
 }
 
+bool isSameFile(int descriptor, const QString &path)
+{
+    struct stat open, there;
+    return ::fstat(descriptor, &open) == 0 && ::stat(QFile::encodeName(path).constData(), &there) == 0
+        && open.st_dev == there.st_dev && open.st_ino == there.st_ino;
+}
+
 bool hasOtherNames(const QByteArray &path)
 {
     struct stat status;
@@ -88,6 +95,8 @@ int writeInPlace(TemporaryItem &whole, const QString &target, const QByteArray &
         if (error != 0 || ::ftruncate(*file, data.size()) != 0 || (::fsync(*file) != 0 && errno != EINVAL))
             return error != 0 ? error : errno;
         FileDates::setModified(*file, modified);
+        if (!isSameFile(*file, target))
+            error = ESTALE; // another one took its place meanwhile
     }
     QFile::remove(*spare);
     return error;

@@ -85,7 +85,8 @@ void SingleInstance::receive()
                 return;
             socket->write(&taken, 1);
             socket->flush();
-            emit startedAgain(arguments, folder);
+            // Later: it may ask the user something, and the connection ends meanwhile.
+            QMetaObject::invokeMethod(this, [this, arguments, folder] { emit startedAgain(arguments, folder); }, Qt::QueuedConnection);
         };
         connect(socket, &QLocalSocket::readyRead, this, read);
         read();

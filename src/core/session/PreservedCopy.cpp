@@ -26,7 +26,7 @@ QStringList foldersFor(const QString &note, PreservedCopy::Place place)
 {
     const QString own = folderOf(note);
     if (place == PreservedCopy::Place::BesideNote) {
-        QDir().mkpath(own); // if this fails, the write says why
+        QDir().mkpath(own);
         return {own};
     }
     // A folder that is gone isn't made again before anybody has decided: it may come back.
@@ -49,11 +49,15 @@ bool PreservedCopy::keep(const QString &note, const QString &text, Place place)
         }
     }
     for (const QString &folder : foldersFor(note, place)) {
+        if (!QFileInfo::exists(folder))
+            continue;
         const auto created = FileWriter::create(folder + u'/' + nameFor(note), bytes, NameTaken::Number);
         if (!created) {
             qWarning().noquote() << u"書けていない内容を残せませんでした: "_s + folder + u'/' + nameFor(note) + u' ' + created.error().text();
             continue;
         }
+        if (folder != folderOf(note))
+            qWarning().noquote() << u"書けていない内容を残しました: "_s + created->file;
         remove();
         m_file = created->file;
         m_written = bytes;

@@ -10,8 +10,8 @@ using namespace Qt::StringLiterals;
 QString shownText(const QString &diskText, const QString &file, bool hasTitleLine)
 {
     // Headings mean nothing in a ".txt".
-    static const QStringList markdown{u"md"_s, u"markdown"_s, u"mdown"_s};
-    if (!hasTitleLine || !markdown.contains(QFileInfo(file).suffix().toLower()))
+    const QString extension = QFileInfo(file).suffix().toLower();
+    if (!hasTitleLine || (extension != "md"_L1 && extension != "markdown"_L1 && extension != "mdown"_L1))
         return diskText;
     return TitleLine::adding(diskText, NotePaths::baseName(file));
 }

@@ -110,6 +110,7 @@ void OpenNotes::connectSession(DocumentSession &session)
         m_around.library.reread({session.file()}, NoteIndexer::Reread::Always);
         updateTitle();
     });
+    connect(&session, &DocumentSession::conflictChanged, this, &OpenNotes::inQuestionChanged);
     connect(&session, &DocumentSession::titleCommitted, this, [this, &session] { saveAndName(session); });
     session.onFileMissing = [this](DocumentSession &session) {
         const auto file = session.movedFile(m_around.library.root());
@@ -204,7 +205,10 @@ void OpenNotes::close(DocumentSession &session)
     m_around.library.finishedEditing(session.file());
     if (session.isDirty() || hasUnsavedProblem(session))
         m_around.library.reread({session.file()}, NoteIndexer::Reread::Always); // the lists show what was typed
+    const bool wasInQuestion = session.conflict().has_value();
     std::erase_if(m_sessions, [&session](const auto &open) { return open.get() == &session; });
+    if (wasInQuestion)
+        emit inQuestionChanged();
 }
 
 void OpenNotes::openNew(const QString &path, const QString &text)
@@ -315,6 +319,26 @@ QList<DocumentSession *> OpenNotes::withUnsavedProblem() const
     return sessions;
 }
 
+QStringList OpenNotes::inQuestion() const
+{
+    QStringList files;
+    for (const auto &session : m_sessions) {
+        if (session->conflict())
+            files.append(session->file());
+    }
+    return files;
+}
+
+void OpenNotes::rescueAll()
+{
+    for (const auto &session : m_sessions) {
+        const QSignalBlocker nobodyHears(*session);
+        session->onFileMissing = {};
+        session->saveNow();
+        session->preserveUnsaved(PreservedCopy::Place::Anywhere);
+    }
+}
+
 QStringList OpenNotes::saveOrPreserveAll()
 {
     if (m_untouched)
@@ -338,6 +362,7 @@ void OpenNotes::closeAll()
     setActive(nullptr);
     m_sessions.clear();
     m_isClosingOldest = false;
+    emit inQuestionChanged();
     changeHistory([](NoteHistory &history) { history.clear(); });
 }
 
@@ -411,6 +436,8 @@ void OpenNotes::fileMoved(DocumentSession &session, const QString &from)
 {
     const QString to = session.file();
     m_around.library.moved(from, to);
+    if (session.conflict())
+        emit inQuestionChanged();
     m_around.pins.move(from, to);
     changeHistory([&](NoteHistory &history) { history.move(from, to); });
     if (&session == m_active) {

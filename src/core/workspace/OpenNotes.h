@@ -66,6 +66,8 @@ public:
     void titleFromFirstLines();
     /// Those whose last save failed or that are in conflict.
     QList<DocumentSession *> withUnsavedProblem() const;
+    /// Files of the notes that wait for the user's decision on a conflict.
+    QStringList inQuestion() const;
 
     /// Makes the links of all notes follow a note or folder that was moved or renamed.
     LinkRewriter &links() { return m_links; }
@@ -74,6 +76,9 @@ public:
     /// Before the folder is left: deletes a new note that nobody wrote into, saves all others, and writes what can't be saved
     /// into copies beside the notes. Answers the notes whose text is nowhere but here.
     QStringList saveOrPreserveAll();
+    /// For when nobody can be asked any more: brings every unsaved text to the disk, wherever there is room, and does nothing
+    /// else.
+    void rescueAll();
     /// Without saving, and forgets the way back and forward.
     void closeAll();
     /// Finds open notes that somebody else moved within the workspace, and goes on with them there.
@@ -86,6 +91,7 @@ signals:
     void activeChanged();
     void activeTitleChanged();
     void historyChanged();
+    void inQuestionChanged();
 
 private:
     using Sessions = std::vector<std::unique_ptr<DocumentSession>>;

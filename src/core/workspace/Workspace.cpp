@@ -53,8 +53,22 @@ void Workspace::restore()
     }
     const QString note = Settings::shared().text(lastNoteKey).value_or(QString());
     openFolder(root);
-    if (!note.isEmpty() && QFileInfo::exists(note) && PathCheck::isInside(note, root))
-        m_openNotes.open(note);
+    if (const auto file = listed(note); file && QFileInfo::exists(*file))
+        m_openNotes.open(*file);
+}
+
+std::optional<QString> Workspace::listed(const QString &file) const
+{
+    const auto root = m_root.isEmpty() ? std::nullopt : PathCheck::resolved(m_root);
+    const QFileInfo info(file);
+    const auto folder = PathCheck::resolved(info.path());
+    if (!root || !folder)
+        return {};
+    for (const auto &place : {std::optional(*folder + u'/' + info.fileName()), PathCheck::resolved(file)}) {
+        if (place && place->startsWith(*root + u'/'))
+            return m_root + place->sliced(root->size());
+    }
+    return {};
 }
 
 bool Workspace::openFolder(const QString &folder, bool force)

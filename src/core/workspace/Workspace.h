@@ -32,6 +32,9 @@ public:
 
     /// The open folder; empty when there is none.
     const QString &root() const { return m_root; }
+    /// The path by which the lists know a file of the open folder; nothing for one that lies elsewhere. A note may be a link
+    /// that leads out of the folder.
+    std::optional<QString> listed(const QString &file) const;
     /// The folder of last time, when it is gone.
     const QString &missingRoot() const { return m_missingRoot; }
     /// Opens the folder and note of last time.

@@ -1,12 +1,15 @@
 #include "ui/app/AlertDialog.h"
 
-#include "ui/app/WarningColor.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/SymbolIcon.h"
+#include "ui/theme/WarningColor.h"
 
+#include <QEventLoop>
 #include <QHBoxLayout>
+#include <QHideEvent>
 #include <QLabel>
 #include <QPainter>
+#include <QPointer>
 #include <QPushButton>
 
 using namespace Qt::StringLiterals;
@@ -38,6 +41,9 @@ protected:
         SymbolIcon::paint(painter, rect(), u"exclamationmark.triangle.fill"_s, warningColor());
     }
 };
+
+/// The question that is shown now.
+QPointer<AlertDialog> current;
 
 } // namespace
 
@@ -87,8 +93,33 @@ AlertDialog::AlertDialog(const Question &question, QWidget *parent)
     layout->setSizeConstraint(QLayout::SetFixedSize);
 }
 
+void AlertDialog::openInTurn()
+{
+    if (current)
+        connect(current, &QDialog::finished, this, &AlertDialog::openInTurn, Qt::QueuedConnection);
+    else
+        open();
+}
+
+int AlertDialog::ask()
+{
+    QEventLoop answered;
+    connect(this, &QDialog::finished, &answered, &QEventLoop::quit);
+    openInTurn();
+    answered.exec();
+    return m_answer;
+}
+
+void AlertDialog::hideEvent(QHideEvent *event)
+{
+    if (current == this && !event->spontaneous())
+        current = nullptr;
+    QDialog::hideEvent(event);
+}
+
 void AlertDialog::showEvent(QShowEvent *event)
 {
+    current = this;
     if (m_default)
         m_default->setFocus(Qt::OtherFocusReason);
     QDialog::showEvent(event);

@@ -8,11 +8,18 @@ class QAbstractButton;
 
 /// A question over a window, which waits for the answer while the rest of the program goes on.
 ///
+/// There is one question at a time: the others wait for their turn.
+///
 /// Return takes the leading button unless that loses something; Escape and closing give the cautious answer.
 class AlertDialog : public QDialog {
     Q_OBJECT
 public:
     AlertDialog(const Question &question, QWidget *parent);
+
+    /// Shows it when its turn comes.
+    void openInTurn();
+    /// The same, and answers once it is closed.
+    int ask();
 
     /// The number of the button that was chosen.
     int answer() const { return m_answer; }
@@ -21,6 +28,7 @@ public:
 
 protected:
     void showEvent(QShowEvent *event) override;
+    void hideEvent(QHideEvent *event) override;
 
 private:
     void choose(int answer);

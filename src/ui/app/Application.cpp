@@ -2,7 +2,6 @@
 
 #include "base/DateText.h"
 #include "base/InterfaceText.h"
-#include "base/PathCheck.h"
 #include "base/Settings.h"
 #include "base/SingleInstance.h"
 #include "core/notes/NotePaths.h"
@@ -20,9 +19,15 @@
 #include <QSessionManager>
 #include <QTimer>
 
+#include <cstdlib>
+
 using namespace Qt::StringLiterals;
 
 namespace {
+
+/// The program while it runs. When the display goes, the window system's library ends the process without asking anybody;
+/// exit handlers are all that still runs then.
+Application *running = nullptr;
 
 /// A sheet of notes on the program's colour.
 QIcon programIcon()
@@ -76,15 +81,13 @@ Application::Application(SingleInstance &instance)
         wasLeft |= state != Qt::ApplicationActive;
     });
     // Nobody can answer now: what can't be saved gets a copy, and that is all that can be done.
-    connect(qApp, &QGuiApplication::commitDataRequest, this, [this](QSessionManager &) { saveEverything(); }, Qt::DirectConnection);
-    connect(new TerminationSignals(this), &TerminationSignals::received, this, [this] {
-        saveEverything();
-        end();
-    });
+    connect(qApp, &QGuiApplication::commitDataRequest, this, [this](QSessionManager &) { saveWithoutAsking(); }, Qt::DirectConnection);
+    connect(new TerminationSignals(this), &TerminationSignals::received, this, [this] { end(saveWithoutAsking()); });
 }
 
 Application::~Application()
 {
+    running = nullptr;
     Commands::setApplicationTarget(nullptr);
 }
 
@@ -103,6 +106,11 @@ int Application::run(const QStringList &arguments)
     openFiles(arguments, QDir::currentPath());
     m_window.bringForward();
     prepareForNotes(this);
+    running = this;
+    std::atexit([] {
+        if (running)
+            running->workspace().openNotes().rescueAll();
+    });
     return QApplication::exec();
 }
 
@@ -112,8 +120,8 @@ void Application::openFiles(const QStringList &arguments, const QString &folder)
         const QString file = QDir::cleanPath(QDir(folder).absoluteFilePath(argument));
         if (argument.startsWith(u'-') || !QFileInfo(file).isFile())
             continue;
-        if (!m_workspace.root().isEmpty() && PathCheck::isInside(file, m_workspace.root()))
-            m_workspace.openNotes().open(file);
+        if (const auto note = m_workspace.listed(file))
+            m_workspace.openNotes().open(*note);
         else
             qWarning("%s lies outside the open folder of notes", qPrintable(file));
     }
@@ -126,6 +134,14 @@ QStringList Application::saveEverything()
     m_window.storeLayout();
     Settings::shared().flush();
     return lost;
+}
+
+int Application::saveWithoutAsking()
+{
+    if (saveEverything().isEmpty())
+        return 0;
+    m_workspace.openNotes().rescueAll();
+    return 1;
 }
 
 void Application::quit()
@@ -149,7 +165,7 @@ void Application::quit()
 }
 
 /// Not `QApplication::quit`, which would close every window first, and each would ask.
-void Application::end()
+void Application::end(int status)
 {
-    QApplication::exit(0);
+    QApplication::exit(status);
 }

@@ -29,7 +29,9 @@ private:
     void openFiles(const QStringList &arguments, const QString &folder);
     /// Answers the notes whose text is nowhere but here.
     QStringList saveEverything();
-    void end();
+    /// The same when nobody can answer: what can't be saved goes where there is room. Answers the exit status.
+    int saveWithoutAsking();
+    void end(int status = 0);
 
     WindowQuestions m_questions;
     Workspace m_workspace{m_questions};

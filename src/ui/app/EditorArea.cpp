@@ -47,6 +47,11 @@ EditorArea::EditorArea(Workspace &workspace, QWidget *parent)
     addWidget(m_message);
 
     connect(&workspace.openNotes(), &OpenNotes::activeChanged, this, &EditorArea::showActiveNote);
+    connect(&workspace.openNotes(), &OpenNotes::inQuestionChanged, this, &EditorArea::tellOfOtherQuestions);
+    connect(m_status, &StatusBar::otherInQuestionPressed, this, [this](const QString &file) {
+        m_workspace.openNotes().open(file);
+        m_status->showConflict();
+    });
     connect(&workspace.library(), &NoteLibrary::countsChanged, this, &EditorArea::explainEmptiness);
     connect(&workspace.library(), &NoteLibrary::loadingChanged, this, &EditorArea::explainEmptiness);
     connect(&workspace, &Workspace::rootChanged, this, &EditorArea::explainEmptiness);
@@ -63,6 +68,7 @@ void EditorArea::showActiveNote()
 {
     DocumentSession *session = m_workspace.openNotes().active();
     m_status->setSession(session);
+    tellOfOtherQuestions();
     if (!session) {
         setCurrentWidget(m_message);
         return;
@@ -85,6 +91,14 @@ void EditorArea::showEditor(DocumentSession &session)
     m_editors->setCurrentWidget(view);
     editor->scrollToTopIfFirstShown();
     QTimer::singleShot(0, view, [editor] { editor->scrollToTopIfFirstShown(); }); // it has its size then
+}
+
+void EditorArea::tellOfOtherQuestions()
+{
+    QStringList files = m_workspace.openNotes().inQuestion();
+    if (const DocumentSession *active = m_workspace.openNotes().active())
+        files.removeAll(active->file());
+    m_status->setOtherInQuestion(files.value(0));
 }
 
 void EditorArea::explainEmptiness()

@@ -19,6 +19,7 @@ protected:
 private:
     void showActiveNote();
     void showEditor(DocumentSession &session);
+    void tellOfOtherQuestions();
     void explainEmptiness();
 
     Workspace &m_workspace;

@@ -2,12 +2,14 @@
 
 #include "base/DateText.h"
 #include "base/InterfaceText.h"
+#include "core/notes/NotePaths.h"
 #include "ui/app/AlertDialog.h"
 #include "ui/app/ThemedLabel.h"
-#include "ui/app/WarningColor.h"
 #include "ui/theme/SymbolIcon.h"
+#include "ui/theme/WarningColor.h"
 
 #include <QAbstractButton>
+#include <QApplication>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QLocale>
@@ -42,10 +44,17 @@ Question conflictQuestion(DocumentSession::Conflict conflict, QList<Choice> &cho
         question.buttons = {interfaceText(u"この Mac の内容で上書きする"), interfaceText(u"ほかの端末の内容を読み直す"),
                             interfaceText(u"あとで決める")};
     }
-    // It opens by itself while somebody types: a stray Return must decide nothing.
+    // It may open by itself: a stray Return must decide nothing.
     question.destructive = 0;
     question.onDismissal = int(choices.size()) - 1;
     return question;
+}
+
+/// Keys meant for a text mustn't end up in a question.
+bool isSomebodyWriting()
+{
+    const QWidget *const focus = QApplication::focusWidget();
+    return focus && focus->testAttribute(Qt::WA_InputMethodEnabled);
 }
 
 } // namespace
@@ -94,7 +103,12 @@ StatusBar::StatusBar(QWidget *parent)
     setFixedHeight(barHeight);
     m_warning->setFont(Fonts::interface(11));
     m_warning->hide();
-    connect(m_warning, &QAbstractButton::clicked, this, &StatusBar::showConflict);
+    connect(m_warning, &QAbstractButton::clicked, this, [this] {
+        if (m_session && m_session->conflict())
+            showConflict();
+        else if (!m_otherInQuestion.isEmpty())
+            emit otherInQuestionPressed(m_otherInQuestion);
+    });
 
     auto *layout = new QHBoxLayout(this);
     layout->setContentsMargins(margin, 0, margin, 0);
@@ -123,7 +137,7 @@ void StatusBar::setSession(DocumentSession *session)
         m_session->outline().disconnect(this);
     }
     if (m_conflict)
-        m_conflict->deleteLater();
+        m_conflict->reject();
     m_session = session;
     if (session) {
         connect(session, &DocumentSession::conflictChanged, this, &StatusBar::conflictChanged);
@@ -134,16 +148,24 @@ void StatusBar::setSession(DocumentSession *session)
     refresh();
 }
 
+void StatusBar::setOtherInQuestion(const QString &file)
+{
+    m_otherInQuestion = file;
+    refresh();
+}
+
 void StatusBar::refresh()
 {
     if (!m_session)
         return;
+    const QString conflictHelp = interfaceText(u"ほかの端末やアプリの変更と食い違っています。押して、どちらを残すか決めてください");
     if (m_session->conflict())
-        m_warning->show(interfaceText(u"保存を止めています"),
-                        interfaceText(u"ほかの端末やアプリの変更と食い違っています。押して、どちらを残すか決めてください"), true);
+        m_warning->show(interfaceText(u"保存を止めています"), conflictHelp, true);
     else if (m_session->saveFailed())
         m_warning->show(interfaceText(u"保存できませんでした"),
                         interfaceText(u"ファイルに書き込めませんでした。空き容量や iCloud の状態を確認してください。書けるようになったら自動で保存します"), false);
+    else if (!m_otherInQuestion.isEmpty())
+        m_warning->show(interfaceText(u"「%1」の保存を止めています").arg(NotePaths::baseName(m_otherInQuestion)), conflictHelp, true);
     else
         m_warning->hide();
 
@@ -169,10 +191,12 @@ void StatusBar::resizeEvent(QResizeEvent *event)
 void StatusBar::conflictChanged()
 {
     refresh();
-    if (m_session->conflict())
+    if (!m_session->conflict()) {
+        if (m_conflict)
+            m_conflict->reject(); // it was resolved elsewhere
+    } else if (!isSomebodyWriting()) {
         showConflict();
-    else if (m_conflict)
-        m_conflict->deleteLater(); // it was resolved elsewhere
+    }
 }
 
 void StatusBar::showConflict()
@@ -193,5 +217,5 @@ void StatusBar::showConflict()
         else if (choice == Choice::Reload)
             session->resolveConflictUsingDisk();
     });
-    m_conflict->open();
+    m_conflict->openInTurn();
 }

@@ -15,6 +15,13 @@ public:
     explicit StatusBar(QWidget *parent = nullptr);
 
     void setSession(DocumentSession *session);
+    /// Another open note that waits for a decision; empty without one.
+    void setOtherInQuestion(const QString &file);
+    /// Asks how to settle the note's conflict, if there is one.
+    void showConflict();
+
+signals:
+    void otherInQuestionPressed(const QString &file);
 
 protected:
     void resizeEvent(QResizeEvent *event) override;
@@ -25,10 +32,10 @@ private:
     void refresh();
     /// The first to go when there is little room.
     void fitDate();
-    void showConflict();
     void conflictChanged();
 
     QPointer<DocumentSession> m_session;
+    QString m_otherInQuestion;
     Warning *m_warning;
     QLabel *m_date;
     QLabel *m_length;

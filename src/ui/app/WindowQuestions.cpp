@@ -6,9 +6,7 @@
 
 int WindowQuestions::ask(const Question &question)
 {
-    AlertDialog dialog(question, parent());
-    dialog.exec();
-    return dialog.answer();
+    return AlertDialog(question, parent()).ask();
 }
 
 void WindowQuestions::ask(const Question &question, std::function<void(int)> then)
@@ -16,7 +14,7 @@ void WindowQuestions::ask(const Question &question, std::function<void(int)> the
     auto *dialog = new AlertDialog(question, parent());
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     QObject::connect(dialog, &QDialog::finished, dialog, [dialog, then = std::move(then)] { then(dialog->answer()); });
-    dialog->open();
+    dialog->openInTurn();
 }
 
 std::optional<QString> WindowQuestions::chooseFolder(const QString &message, const QString &acceptButton)

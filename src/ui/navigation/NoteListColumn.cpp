@@ -173,6 +173,8 @@ void NoteListColumn::connectSearch()
 void NoteListColumn::connectList()
 {
     NoteList &list = m_workspace.list();
+    const OpenNotes &open = m_workspace.openNotes();
+    connect(&open, &OpenNotes::inQuestionChanged, this, [this, &open] { m_notes->setInQuestion(open.inQuestion()); });
     connect(&list, &NoteList::placeChanged, this, &NoteListColumn::showPlace);
     connect(&m_workspace, &Workspace::rootChanged, this, &NoteListColumn::showPlace);
     connect(&list, &NoteList::displayedChanged, this, &NoteListColumn::showNotes);

@@ -71,6 +71,11 @@ void NoteListModel::step(const RowChanges &changes, const Rows &rows)
     m_rows = rows; // the others may show something else now
 }
 
+bool NoteListModel::isInQuestion(const NoteListItem &item) const
+{
+    return item.kind == NoteListItem::Kind::Note && m_inQuestion.contains(item.note->path);
+}
+
 QString NoteListModel::folderLabel(const NoteListItem &item) const
 {
     if (item.kind != NoteListItem::Kind::Note)
@@ -88,7 +93,7 @@ QVariant NoteListModel::data(const QModelIndex &index, int role) const
     const bool isNote = item.kind == NoteListItem::Kind::Note;
     switch (role) {
     case Qt::DisplayRole: return isNote ? item.note->title : item.title;
-    case Qt::AccessibleTextRole: return spokenText(item, folderLabel(item));
+    case Qt::AccessibleTextRole: return spokenText(item, folderLabel(item)) + (isInQuestion(item) ? u"、"_s + interfaceText(u"保存を止めています") : QString());
     default: return {};
     }
 }

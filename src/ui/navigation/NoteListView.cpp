@@ -57,6 +57,12 @@ void NoteListView::setHomeFolder(const QString &folder)
     viewport()->update();
 }
 
+void NoteListView::setInQuestion(const QStringList &notes)
+{
+    m_model.setInQuestion(notes);
+    viewport()->update();
+}
+
 void NoteListView::setThumbnails(NoteThumbnails *thumbnails)
 {
     if (m_thumbnails)
@@ -401,6 +407,7 @@ void NoteListView::paintRow(QPainter &painter, int row) const
     look.isSelectedAbove = row > 0 && isSelected(row - 1);
     look.isSelectedBelow = row + 1 < m_model.rowCount() && isSelected(row + 1);
     look.emphasised = hasFocus() && isActiveWindow();
+    look.isInQuestion = m_model.isInQuestion(item);
     look.folder = m_model.folderLabel(item);
     if (m_thumbnails && item.kind == NoteListItem::Kind::Note)
         look.thumbnail = m_thumbnails->thumbnail(item.note);

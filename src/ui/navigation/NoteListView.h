@@ -22,6 +22,7 @@ public:
     /// `mayAnimate`: the user still looks at the same place.
     void showList(const VisibleList &list, bool mayAnimate);
     void setHomeFolder(const QString &folder);
+    void setInQuestion(const QStringList &notes);
     /// They live longer than the view, or are taken away with nullptr. Without them no row has a picture.
     void setThumbnails(NoteThumbnails *thumbnails);
 

@@ -5,6 +5,7 @@
 #include "core/notes/SearchHits.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/SymbolIcon.h"
+#include "ui/theme/WarningColor.h"
 
 #include <QFontMetricsF>
 #include <QPainter>
@@ -115,13 +116,13 @@ private:
 };
 
 struct Inks {
-    QColor text, detail, pin;
+    QColor text, detail, pin, warning;
 
     static Inks of(const NoteRowPainter::Look &look)
     {
         if (look.selected && look.emphasised)
-            return {Palette::onSelectedContent(), Palette::onSelectedContentSub(), Palette::onSelectedContent()};
-        return {Palette::text(), look.selected ? Palette::text() : Palette::secondaryText(), Palette::sidebarPlaceIcon(4)()};
+            return {Palette::onSelectedContent(), Palette::onSelectedContentSub(), Palette::onSelectedContent(), Palette::onSelectedContent()};
+        return {Palette::text(), look.selected ? Palette::text() : Palette::secondaryText(), Palette::sidebarPlaceIcon(4)(), warningColor()};
     }
 };
 
@@ -192,6 +193,10 @@ void paintNote(QPainter &painter, const QRect &row, const NoteListItem &item, co
     }
 
     QRectF title(content.topLeft(), QSizeF(content.width(), lines.title));
+    if (look.isInQuestion) {
+        SymbolIcon::paint(painter, QRectF(title.x(), title.center().y() - 7.5, 15, 15), u"exclamationmark.triangle.fill"_s, inks.warning);
+        title.setLeft(title.left() + 15 + 4);
+    }
     if (item.pinned) {
         SymbolIcon::paint(painter, QRectF(title.x(), title.center().y() - 7.5, 15, 15), u"vantu.sidebar.pinned"_s, inks.pin);
         title.setLeft(title.left() + 15 + 2);

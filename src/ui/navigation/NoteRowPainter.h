@@ -20,6 +20,7 @@ struct Look {
     bool selected = false;
     bool emphasised = false; ///< selected, and the keyboard is there
     bool isSelectedAbove = false, isSelectedBelow = false; ///< the rows beside it
+    bool isInQuestion = false;                             ///< its saving waits for a decision
     QString folder;                                        ///< its name; empty without
     std::optional<NoteThumbnail> thumbnail;
 };

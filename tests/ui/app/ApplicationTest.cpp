@@ -60,6 +60,14 @@ class ApplicationTest : public QObject {
         }
         QFAIL(qPrintable(u"There is no button "_s + button));
     }
+    void pressWarning(const QString &text)
+    {
+        for (QAbstractButton *button : m_program->window().findChildren<QAbstractButton *>()) {
+            if (button->text() == text && button->isVisible())
+                return button->click();
+        }
+        QFAIL(qPrintable(u"Nothing says "_s + text));
+    }
     int run(const std::function<void()> &meanwhile)
     {
         QTimer::singleShot(0, m_program.get(), [&] {
@@ -144,14 +152,23 @@ private slots:
             type(note, u"mine"_s);
             write(u"a.md"_s, "# a\ntheirs\n");
             note.saveNow();
-            QTRY_VERIFY(alert());
+            QTRY_VERIFY(note.conflict());
+            QVERIFY(!alert()); // not over somebody who types
+            pressWarning(u"保存を止めています"_s);
+            QVERIFY(alert());
             QTest::keyClick(alert()->focusWidget(), Qt::Key_Return);
             QTRY_VERIFY(!alert());
             QCOMPARE(read(u"a.md"_s), u"# a\ntheirs\n"_s);
             QVERIFY(note.conflict());
 
+            // It is still there to be decided from any other note.
+            open(u"b.md"_s);
+            pressWarning(u"「a」の保存を止めています"_s);
+            QCOMPARE(m_program->workspace().openNotes().active(), &note);
+            QVERIFY(alert());
             note.resolveConflictUsingDisk();
             QCOMPARE(note.text(), u"# a\ntheirs\n"_s);
+            QTRY_VERIFY(!alert());
             m_program->quit();
         });
     }
@@ -165,7 +182,8 @@ private slots:
             type(note, u"kept"_s);
             QVERIFY(QDir(path(u"sub"_s)).removeRecursively());
             note.saveNow();
-            QTRY_VERIFY(alert());
+            QTRY_VERIFY(note.conflict());
+            pressWarning(u"保存を止めています"_s);
             press(u"この内容で保存し直す"_s);
             QTRY_COMPARE(read(u"sub/c.md"_s), u"# c\nkept"_s);
             QTRY_VERIFY(!note.conflict());
