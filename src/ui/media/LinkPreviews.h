@@ -2,7 +2,10 @@
 
 #include <QHash>
 #include <QObject>
+#include <QSet>
+#include <QThread>
 
+#include <chrono>
 #include <functional>
 #include <optional>
 
@@ -22,8 +25,8 @@ class LinkPreviews : public QObject {
     Q_OBJECT
 public:
     static LinkPreviews &shared();
-    /// `folder` keeps the previews from one run to the next.
-    explicit LinkPreviews(const QString &folder, QObject *parent = nullptr);
+    /// `folder` keeps the previews from one run to the next. `limit`: for a page with its pictures.
+    explicit LinkPreviews(const QString &folder, std::chrono::milliseconds limit = std::chrono::seconds(15), QObject *parent = nullptr);
     ~LinkPreviews() override;
 
     /// What is known already. Never asks the web.
@@ -37,4 +40,18 @@ public:
 signals:
     /// A preview came from the web.
     void loaded(const QString &address);
+
+private:
+    /// Without its ending.
+    QString file(const QString &address) const;
+    std::optional<LinkPreview> stored(const QString &address) const;
+    void finish(const QString &address, const std::optional<LinkPreview> &preview);
+
+    const QString m_folder;
+    const std::chrono::milliseconds m_limit;
+    QHash<QString, std::optional<LinkPreview>> m_known; ///< nothing: not on the disk either
+    QSet<QString> m_failed;
+    QHash<QString, QList<Then>> m_waiting;
+    QThread m_thread; ///< where the web is asked
+    QObject *m_web = nullptr; ///< of that thread
 };
