@@ -1,10 +1,66 @@
 #include "ui/media/FileThumbnail.h"
 
+#include "core/markdown/FileExtensions.h"
+#include "ui/media/FileSymbol.h"
+#include "ui/media/MediaFacts.h"
+#include "ui/media/Pictures.h"
+#include "ui/theme/SymbolIcon.h"
+
+#include <QFileInfo>
+#include <QHash>
+#include <QIcon>
+#include <QMimeDatabase>
 #include <QPainter>
 
-FileThumbnail FileThumbnail::of(const QString &file, int) { return icon(file); }
-// No icons yet.
-FileThumbnail FileThumbnail::icon(const QString &) { return {{}, Kind::Icon}; }
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int iconSize = 128;
+
+/// The desktop's icon for files with this extension, else a symbol of ours.
+QImage typeIcon(const QString &extension)
+{
+    const QMimeType type = QMimeDatabase().mimeTypeForFile(u"a."_s + extension, QMimeDatabase::MatchExtension);
+    for (const QString &name : {type.iconName(), type.genericIconName(), u"text-x-generic"_s})
+        if (const QIcon icon = QIcon::fromTheme(name); !icon.isNull())
+            if (const QImage image = icon.pixmap(QSize(iconSize, iconSize), 1).toImage(); !image.isNull())
+                return image;
+    QImage image(iconSize, iconSize, QImage::Format_ARGB32_Premultiplied);
+    image.fill(Qt::transparent);
+    QPainter painter(&image);
+    SymbolIcon::paint(painter, image.rect(), extension.isEmpty() ? u"doc"_s : fileSymbol(u"a."_s + extension), Palette::secondaryText());
+    return image;
+}
+
+bool hasPicture(const QString &extension)
+{
+    return imageExtensions().contains(extension) || videoExtensions().contains(extension) || extension == "pdf"_L1;
+}
+
+} // namespace
+
+FileThumbnail FileThumbnail::of(const QString &file, int side)
+{
+    const QString extension = QFileInfo(file).suffix().toLower();
+    if (!hasPicture(extension))
+        return icon(file);
+    // Twice the box: a photograph that fills it is larger than the box one way.
+    const QImage image = Pictures::shared().picture(file, QSize(2 * side, 2 * side));
+    if (image.isNull() && MediaFacts::shared().isUnreadable(file))
+        return icon(file);
+    return {image, imageExtensions().contains(extension) ? Kind::Photo : Kind::Document};
+}
+
+FileThumbnail FileThumbnail::icon(const QString &name)
+{
+    static QHash<QString, QImage> icons;
+    const QString extension = QFileInfo(name).suffix().toLower();
+    auto icon = icons.constFind(extension);
+    if (icon == icons.constEnd())
+        icon = icons.insert(extension, typeIcon(extension));
+    return {*icon, Kind::Icon};
+}
 
 void FileThumbnail::paint(QPainter &painter, const QRectF &box) const
 {

@@ -1,8 +1,12 @@
 #pragma once
 
+#include "ui/media/ShownFile.h"
+#include "ui/media/SizeMemo.h"
+
+#include <QHash>
 #include <QObject>
-#include <QSizeF>
 #include <QStringList>
+#include <QThreadPool>
 
 #include <memory>
 #include <optional>
@@ -24,8 +28,8 @@ public:
 
     /// The natural size in logical pixels: of a picture, a film, or the first page of a PDF.
     std::optional<QSizeF> size(const QString &file);
-    /// Whether nothing can be shown of the file as it is now: it is missing, broken, empty, locked, or not what its name
-    /// says. False while that isn't known.
+    /// Whether the file, as it is now, has no picture to show: it is missing, broken, empty, locked, not what its name says,
+    /// or a recording. False while that isn't known.
     bool isUnreadable(const QString &file);
     /// The seconds that a film or a recording lasts.
     std::optional<double> duration(const QString &file);
@@ -34,8 +38,26 @@ public:
 
     /// Looks these files up before they are asked for. Call it when a note is opened.
     void measure(const QStringList &files);
+    /// The file's head was sound, but not its picture.
+    void setUnreadable(const QString &file);
 
 signals:
     /// The answers for this file are others now.
     void measured(const QString &file);
+
+private:
+    struct Known {
+        ShownFile::Version version;
+        ShownFile::Facts facts;
+    };
+    struct Measurement;
+    /// What is known of the file; of an earlier version of it while the present one is measured.
+    const ShownFile::Facts *facts(const QString &file);
+    std::shared_ptr<Measurement> start(const QString &file, const ShownFile::Version &version);
+    void take(Measurement &measurement);
+
+    SizeMemo m_memo;
+    QHash<QString, Known> m_known;
+    QHash<QString, std::shared_ptr<Measurement>> m_running;
+    QThreadPool m_threads; // last: its threads end before the rest goes
 };

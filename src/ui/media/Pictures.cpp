@@ -1,11 +1,148 @@
 #include "ui/media/Pictures.h"
 
-Pictures &Pictures::shared()
+#include "ui/media/MediaFacts.h"
+#include "ui/media/Patience.h"
+
+#include <QCoreApplication>
+#include <QPointer>
+#include <QSemaphore>
+#include <QThread>
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace {
+
+/// For all pictures that are kept, in kilobytes. Reading takes some more.
+constexpr int roomForPictures = 160 * 1024;
+/// Of one file: a window, a list and a gallery may show it at once.
+constexpr int mostSizes = 3;
+/// Pictures with fewer pixels are there before anybody would notice.
+constexpr qreal smallPicture = 1'000'000;
+
+bool isSmall(const QString &file)
 {
-    static Pictures pictures;
-    return pictures;
+    const auto size = MediaFacts::shared().size(file);
+    return size && size->width() * size->height() < smallPicture;
 }
 
-// No picture is made yet.
-QImage Pictures::picture(const QString &, const QSize &) { return {}; }
-void Pictures::prepare(const QList<Wanted> &) {}
+} // namespace
+
+struct Pictures::Work {
+    Wanted wanted;
+    ShownFile::Version version;
+    QImage image; ///< there when `done` is released
+    QSemaphore done;
+    bool isTaken = false;
+    bool isAwaited = false; ///< somebody got another picture, or none
+};
+
+Pictures &Pictures::shared()
+{
+    static QPointer<Pictures> pictures;
+    if (!pictures)
+        pictures = new Pictures(qApp);
+    return *pictures;
+}
+
+Pictures::Pictures(QObject *parent) : QObject(parent), m_kept(roomForPictures)
+{
+    m_threads.setMaxThreadCount(std::clamp(QThread::idealThreadCount() - 1, 1, 4));
+}
+
+Pictures::~Pictures()
+{
+    m_threads.clear();
+    m_threads.waitForDone();
+}
+
+QImage Pictures::picture(const QString &file, const QSize &pixels)
+{
+    const auto version = ShownFile::version(file);
+    if (!version || pixels.isEmpty())
+        return {};
+    const auto find = [&]() -> const Made * {
+        const Kept *kept = m_kept.object(file);
+        if (!kept || kept->version != *version)
+            return nullptr;
+        const auto made = std::ranges::find(kept->pictures, pixels, &Made::asked);
+        return made == kept->pictures.end() ? nullptr : &*made;
+    };
+    if (const Made *made = find())
+        return made->image;
+
+    // Whoever scrolls wants the latest first. While a window is resized, one size after the other is made, not all.
+    const auto work = start({file, pixels}, *version, ++m_askedCount);
+    if (work->wanted.pixels == pixels && isSmall(file) && Patience::wait(work->done)) {
+        take(*work);
+        if (const Made *made = find())
+            return made->image;
+    }
+    work->isAwaited = true;
+    const Kept *kept = m_kept.object(file);
+    if (!kept)
+        return {};
+    const auto distance = [&](const Made &made) { return std::abs(made.asked.width() - pixels.width()); };
+    return std::ranges::min(kept->pictures, {}, distance).image;
+}
+
+void Pictures::prepare(const QList<Wanted> &pictures)
+{
+    m_prepared = QList<Wanted>(pictures.rbegin(), pictures.rend());
+    startPrepared();
+}
+
+void Pictures::startPrepared()
+{
+    while (!m_prepared.isEmpty() && m_running.size() < m_threads.maxThreadCount()) {
+        const Wanted wanted = m_prepared.takeLast();
+        const auto version = ShownFile::version(wanted.file);
+        const Kept *kept = m_kept.object(wanted.file);
+        const bool isThere = kept && version == kept->version
+            && std::ranges::any_of(kept->pictures, [&](const Made &made) { return made.asked == wanted.pixels; });
+        if (version && !isThere && !wanted.pixels.isEmpty())
+            start(wanted, *version, 0);
+    }
+}
+
+std::shared_ptr<Pictures::Work> Pictures::start(const Wanted &wanted, const ShownFile::Version &version, int priority)
+{
+    std::shared_ptr<Work> &running = m_running[wanted.file];
+    if (running)
+        return running;
+    running = std::make_shared<Work>();
+    running->wanted = wanted;
+    running->version = version;
+    m_threads.start([this, work = running] {
+        work->image = ShownFile::picture(work->wanted.file, work->wanted.pixels);
+        work->done.release();
+        QMetaObject::invokeMethod(this, [this, work] {
+            take(*work);
+            if (work->isAwaited)
+                emit loaded(work->wanted.file);
+            startPrepared();
+        }, Qt::QueuedConnection);
+    }, priority);
+    return running;
+}
+
+void Pictures::take(Work &work)
+{
+    if (work.isTaken)
+        return;
+    work.isTaken = true;
+    const QString file = work.wanted.file;
+    auto kept = std::unique_ptr<Kept>(m_kept.take(file));
+    if (!kept || kept->version != work.version)
+        kept = std::make_unique<Kept>(work.version);
+    kept->pictures.append({work.wanted.pixels, work.image});
+    if (kept->pictures.size() > mostSizes)
+        kept->pictures.removeFirst();
+    qsizetype bytes = 0;
+    for (const Made &made : std::as_const(kept->pictures))
+        bytes += made.image.sizeInBytes();
+    m_kept.insert(file, kept.release(), int(bytes / 1024) + 1);
+    if (work.image.isNull())
+        MediaFacts::shared().setUnreadable(file);
+    m_running.remove(file); // may be the last to hold the work
+}

@@ -1,7 +1,14 @@
 #pragma once
 
+#include "ui/media/ShownFile.h"
+
+#include <QCache>
+#include <QHash>
 #include <QImage>
 #include <QObject>
+#include <QThreadPool>
+
+#include <memory>
 
 /// The pictures of files, ready to be painted: images, first pages of PDFs, frames of films.
 ///
@@ -13,9 +20,12 @@ class Pictures : public QObject {
     Q_OBJECT
 public:
     static Pictures &shared();
+    explicit Pictures(QObject *parent = nullptr);
+    ~Pictures() override;
 
     /// What there is at once: the picture in this size (device pixels), else in another size, else none. Then `loaded`
-    /// tells when the right one is there; scale what you get to the place that it has. Smaller pictures aren't enlarged.
+    /// tells when the right one is there; scale what you get to the place that it has. Null for good when the file has
+    /// no picture: `MediaFacts::isUnreadable` says so then.
     QImage picture(const QString &file, const QSize &pixels);
 
     struct Wanted {
@@ -27,4 +37,25 @@ public:
 
 signals:
     void loaded(const QString &file);
+
+private:
+    struct Made {
+        QSize asked;
+        QImage image; ///< null when there is none in the file
+    };
+    /// The pictures of a file, the latest one last.
+    struct Kept {
+        ShownFile::Version version;
+        QList<Made> pictures;
+    };
+    struct Work;
+    std::shared_ptr<Work> start(const Wanted &wanted, const ShownFile::Version &version, int priority);
+    void take(Work &work);
+    void startPrepared();
+
+    QCache<QString, Kept> m_kept;
+    QHash<QString, std::shared_ptr<Work>> m_running;
+    QList<Wanted> m_prepared; ///< not begun yet; the last one comes first
+    int m_askedCount = 0;
+    QThreadPool m_threads; // last: its threads end before the rest goes
 };

@@ -1,6 +1,9 @@
 #pragma once
 
+#include "ui/media/SoundOutput.h"
+
 #include <QObject>
+#include <QTimer>
 
 #include <memory>
 #include <optional>
@@ -13,7 +16,7 @@ public:
     ~SoundPlayer() override;
 
     const QString &file() const { return m_file; }
-    bool isPlaying() const;
+    bool isPlaying() const { return m_tick.isActive(); }
     /// The seconds played so far, also while it pauses. Nothing before the first play and after the end.
     std::optional<double> position() const;
 
@@ -28,4 +31,6 @@ signals:
 
 private:
     const QString m_file;
+    std::unique_ptr<SoundOutput> m_output; ///< from the first play to the end
+    QTimer m_tick;                         ///< runs while it plays
 };

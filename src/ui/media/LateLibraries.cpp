@@ -1,0 +1,44 @@
+#include "ui/media/FilmFile.h"
+#include "ui/media/PdfFile.h"
+#include "ui/media/SoundOutput.h"
+
+#include <QCoreApplication>
+#include <QLibrary>
+
+using namespace Qt::StringLiterals;
+
+// Parts of the program that are loaded when they are first needed: what they stand on would slow every start.
+
+namespace {
+
+/// The function, or none (told in the log) where the library is missing.
+QFunctionPointer find(const QString &library, const char *function)
+{
+    QLibrary file(QCoreApplication::applicationDirPath() + "/vantu-"_L1 + library + ".so"_L1);
+    const QFunctionPointer found = file.resolve(function);
+    if (!found)
+        qWarning("%s", qUtf8Printable(file.errorString()));
+    return found;
+}
+
+} // namespace
+
+std::unique_ptr<PdfFile> PdfFile::open(const QString &file)
+{
+    static const auto open = reinterpret_cast<PdfFile *(*)(const QString &)>(find(u"pdf"_s, "openPdf"));
+    return std::unique_ptr<PdfFile>(open ? open(file) : nullptr);
+}
+
+std::unique_ptr<FilmFile> FilmFile::open(const QString &file)
+{
+    static const auto open = reinterpret_cast<FilmFile *(*)(const QString &)>(find(u"film"_s, "openFilm"));
+    return std::unique_ptr<FilmFile>(open ? open(file) : nullptr);
+}
+
+std::unique_ptr<SoundOutput> SoundOutput::open(const QString &file, const std::function<void()> &ended)
+{
+    using Open = SoundOutput *(*)(const QString &, const std::function<void()> &);
+    static const auto open = reinterpret_cast<Open>(find(u"sound"_s, "openSound"));
+    // A play list that calls itself a recording would have others read, even from the web.
+    return std::unique_ptr<SoundOutput>(open && FilmFile::open(file) ? open(file, ended) : nullptr);
+}

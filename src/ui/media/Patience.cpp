@@ -1,0 +1,24 @@
+#include "ui/media/Patience.h"
+
+#include <QCoreApplication>
+#include <QElapsedTimer>
+#include <QSemaphore>
+
+#include <chrono>
+
+using namespace std::chrono_literals;
+
+bool Patience::wait(QSemaphore &done)
+{
+    static constexpr std::chrono::nanoseconds patience = 8ms;
+    static std::chrono::nanoseconds left = patience;
+    if (left <= 0ms)
+        return done.tryAcquire();
+    if (left == patience)
+        QMetaObject::invokeMethod(qApp, [] { left = patience; }, Qt::QueuedConnection);
+    QElapsedTimer timer;
+    timer.start();
+    const bool isDone = done.tryAcquire(1, int(std::chrono::ceil<std::chrono::milliseconds>(left).count()));
+    left -= std::chrono::nanoseconds(std::max<qint64>(timer.nsecsElapsed(), 1));
+    return isDone;
+}

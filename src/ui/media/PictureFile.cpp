@@ -1,0 +1,123 @@
+#include "ui/media/PictureFile.h"
+
+#include "ui/media/PictureDensity.h"
+
+#include <QColorSpace>
+#include <QFile>
+#include <QFileInfo>
+#include <QImageReader>
+#include <QSemaphore>
+
+#include <algorithm>
+#include <cmath>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// For the pictures that are being read, all together, in megabytes. A larger one isn't read at all.
+constexpr int roomForReading = 96;
+constexpr int largestPicture = 256;
+
+class Reader {
+public:
+    explicit Reader(const QString &path) : m_file(path)
+    {
+        // Opening a pipe would wait for somebody to write into it.
+        if (!QFileInfo(path).isFile() || !m_file.open(QIODevice::ReadOnly))
+            return;
+        m_reader.setDecideFormatFromContent(true);
+        m_reader.setAutoTransform(true);
+        m_reader.setDevice(&m_file);
+        m_isTurned = m_reader.transformation() & QImageIOHandler::TransformationRotate90;
+    }
+
+    /// Upright; empty for what is no picture.
+    QSize pixels()
+    {
+        if (!m_file.isOpen() || !m_reader.canRead())
+            return {};
+        const QSize size = m_reader.size();
+        return m_isTurned ? size.transposed() : size;
+    }
+    QImage read() { return m_reader.read(); }
+    QImage read(const QSize &size)
+    {
+        m_reader.setScaledSize(m_isTurned ? size.transposed() : size);
+        return m_reader.read();
+    }
+    QByteArray format() const { return m_reader.format(); }
+    QIODevice &file() { return m_file; }
+
+private:
+    QFile m_file;
+    QImageReader m_reader;
+    bool m_isTurned = false;
+};
+
+/// "photo@2x.png" has two pixels to a point.
+int scaleInName(const QString &file)
+{
+    const QString name = QFileInfo(file).completeBaseName();
+    return name.endsWith("@2x"_L1) ? 2 : name.endsWith("@3x"_L1) ? 3 : 1;
+}
+
+QSize fitted(const QSize &picture, const QSize &box)
+{
+    const QSize size = picture.scaled(box, Qt::KeepAspectRatio).expandedTo({1, 1});
+    // A place in a row is rounded down to whole pixels: filling it exactly saves scaling at each painting.
+    const QSize rest = box - size;
+    return rest.width() <= 2 && rest.height() <= 2 ? box : size;
+}
+
+/// Megabytes that reading takes. JPEG files are scaled down while they are read.
+int cost(const Reader &reader, const QSize &picture, const QSize &wanted)
+{
+    constexpr double pixelsPerMegabyte = 1 << 18;
+    const double whole = double(picture.width()) * picture.height();
+    const double scaled = 4.0 * wanted.width() * wanted.height();
+    return int(std::ceil((reader.format() == "jpeg" ? std::min(whole, scaled) : whole) / pixelsPerMegabyte));
+}
+
+/// What painting takes without converting it each time.
+QImage readyToPaint(QImage image)
+{
+    if (image.colorSpace().isValid() && image.colorSpace() != QColorSpace(QColorSpace::SRgb))
+        image.convertToColorSpace(QColorSpace::SRgb);
+    image.setDevicePixelRatio(1);
+    image.convertTo(image.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
+    return image;
+}
+
+} // namespace
+
+std::optional<QSizeF> PictureFile::size(const QString &file)
+{
+    Reader reader(file);
+    QSize pixels = reader.pixels();
+    if (pixels.isEmpty() && reader.file().isOpen())
+        pixels = reader.read().size(); // a few formats don't tell in advance
+    if (pixels.isEmpty())
+        return {};
+    reader.file().seek(0);
+    const QSizeF density = pictureDensity(reader.file()).value_or(QSizeF(72, 72));
+    const QSizeF size(72 * pixels.width() / density.width(), 72 * pixels.height() / density.height());
+    const bool isPlain = std::abs(size.width() - pixels.width()) < 0.5 || std::abs(size.width() - pixels.height()) < 0.5;
+    return isPlain ? size / scaleInName(file) : size;
+}
+
+QImage PictureFile::read(const QString &file, const QSize &box)
+{
+    static QSemaphore room(roomForReading);
+    [[maybe_unused]] static const bool isLimited = [] { QImageReader::setAllocationLimit(largestPicture); return true; }();
+
+    Reader reader(file);
+    const QSize pixels = reader.pixels();
+    if (pixels.isEmpty() || box.isEmpty())
+        return {};
+    const QSize wanted = fitted(pixels, box);
+    const int megabytes = std::clamp(cost(reader, pixels, wanted), 1, roomForReading);
+    room.acquire(megabytes);
+    const QSemaphoreReleaser releaser(room, megabytes);
+    return readyToPaint(reader.read(wanted));
+}

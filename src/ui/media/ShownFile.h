@@ -1,0 +1,36 @@
+#pragma once
+
+#include "base/FileTime.h"
+
+#include <QImage>
+#include <QString>
+
+#include <optional>
+
+/// Reads what there is to show of a file, whatever its kind. Takes its time; any thread may ask.
+namespace ShownFile {
+
+/// A file as it was at some moment; another one after each change.
+struct Version {
+    FileTime modified;
+    qint64 bytes = 0;
+
+    friend bool operator==(const Version &, const Version &) = default;
+};
+/// Cheap enough for each painting. Nothing for what is no file.
+std::optional<Version> version(const QString &file);
+
+struct Facts {
+    QSizeF size;                   ///< in logical pixels; empty for a file that shows nothing
+    std::optional<double> seconds; ///< that a film or a recording lasts
+    int pages = 0;                 ///< of a PDF
+
+    friend bool operator==(const Facts &, const Facts &) = default;
+};
+Facts facts(const QString &file);
+
+/// Scaled to fit into `box`: the picture, the first page, or a frame from near the start. Null when nothing can be
+/// shown.
+QImage picture(const QString &file, const QSize &box);
+
+} // namespace ShownFile

@@ -1,0 +1,112 @@
+#include "ui/media/FileThumbnail.h"
+#include "ui/media/MediaFacts.h"
+#include "ui/media/Pictures.h"
+
+#include <QFile>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QSignalSpy>
+#include <QTemporaryDir>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+
+class PicturesTest : public QObject {
+    Q_OBJECT
+
+    QTemporaryDir m_folder;
+
+    QString picture(const QString &name, int width, int height, QColor colour = Qt::red)
+    {
+        QImage image(width, height, QImage::Format_RGB32);
+        image.fill(colour);
+        const QString file = m_folder.filePath(name);
+        if (!image.save(file))
+            qFatal("no test picture");
+        return file;
+    }
+
+private slots:
+    void aLargePictureIsTold()
+    {
+        const QString file = picture(u"large.png"_s, 4000, 3000);
+        Pictures pictures;
+        QSignalSpy loaded(&pictures, &Pictures::loaded);
+        QVERIFY(pictures.picture(file, {400, 300}).isNull());
+        QVERIFY(loaded.wait());
+        QCOMPARE(pictures.picture(file, {400, 300}).size(), QSize(400, 300));
+        // Another size is painted until the right one is there.
+        QCOMPARE(pictures.picture(file, {800, 600}).size(), QSize(400, 300));
+        QVERIFY(loaded.wait());
+        QCOMPARE(pictures.picture(file, {800, 600}).size(), QSize(800, 600));
+    }
+
+    void preparedPicturesAreThere()
+    {
+        const QList<Pictures::Wanted> wanted{{picture(u"1.png"_s, 2000, 1000), {200, 100}}, {picture(u"2.png"_s, 2000, 1000), {200, 100}}};
+        Pictures pictures;
+        pictures.prepare(wanted);
+        for (const auto &[file, pixels] : wanted)
+            QTRY_COMPARE(pictures.picture(file, pixels).size(), pixels);
+    }
+
+    void aChangedFileIsShownAnew()
+    {
+        const QString file = picture(u"changing.png"_s, 100, 100);
+        QCOMPARE(Pictures::shared().picture(file, {100, 100}).pixelColor(0, 0), QColor(Qt::red));
+        picture(u"changing.png"_s, 200, 100, Qt::blue);
+        QTRY_COMPARE(MediaFacts::shared().size(file), QSizeF(200, 100));
+        QTRY_COMPARE(Pictures::shared().picture(file, {100, 50}).pixelColor(0, 0), QColor(Qt::blue));
+    }
+
+    void aBrokenPictureSaysSo()
+    {
+        // The head of the file is sound, as while a cloud drive still writes it.
+        QFile file(picture(u"broken.png"_s, 3000, 3000));
+        QVERIFY(file.resize(file.size() / 2));
+        QCOMPARE(MediaFacts::shared().size(file.fileName()), QSizeF(3000, 3000));
+        QVERIFY(!MediaFacts::shared().isUnreadable(file.fileName()));
+        Pictures::shared().picture(file.fileName(), {100, 100});
+        QTRY_VERIFY(MediaFacts::shared().isUnreadable(file.fileName()));
+        QCOMPARE(MediaFacts::shared().size(file.fileName()), std::nullopt);
+        QCOMPARE(FileThumbnail::of(file.fileName(), 48).kind, FileThumbnail::Kind::Icon);
+    }
+
+    void sizesOutliveTheProgram()
+    {
+        const QString memo = m_folder.filePath(u"caches/sizes.json"_s);
+        const QString file = picture(u"kept.png"_s, 30, 20);
+        QTRY_COMPARE(MediaFacts(memo).size(file), QSizeF(30, 20));
+        QFile json(memo);
+        QVERIFY(json.open(QIODevice::ReadOnly));
+        QJsonObject sizes = QJsonDocument::fromJson(json.readAll()).object();
+        QCOMPARE(sizes.keys(), QStringList{file});
+        json.close();
+
+        // What is remembered counts without a look into the file.
+        QJsonArray entry = sizes[file].toArray();
+        entry[0] = 60;
+        QVERIFY(json.open(QIODevice::WriteOnly));
+        json.write(QJsonDocument(QJsonObject{{file, entry}}).toJson());
+        json.close();
+        QCOMPARE(MediaFacts(memo).size(file), QSizeF(60, 20));
+        picture(u"kept.png"_s, 31, 20);
+        QTRY_COMPARE(MediaFacts(memo).size(file), QSizeF(31, 20));
+    }
+
+    void thumbnails()
+    {
+        const QString photo = picture(u"photo.JPG"_s, 400, 200);
+        QTRY_COMPARE(FileThumbnail::of(photo, 48).image.size(), QSize(96, 48));
+        QCOMPARE(FileThumbnail::of(photo, 48).kind, FileThumbnail::Kind::Photo);
+        for (const QString &name : {u"a.zip"_s, u"missing.png"_s, u"nothing"_s}) {
+            const auto icon = FileThumbnail::of(m_folder.filePath(name), 48);
+            QCOMPARE(icon.kind, FileThumbnail::Kind::Icon);
+            QVERIFY(!icon.image.isNull());
+        }
+    }
+};
+
+QTEST_MAIN(PicturesTest)
+#include "PicturesTest.moc"
