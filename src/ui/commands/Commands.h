@@ -30,10 +30,6 @@ public:
     virtual QList<CommandTarget *> helpers() const { return {}; }
 };
 
-/// The commands of a class, each with the member function that does it; an override in a subclass is what runs.
-template<typename Target>
-using CommandFunctions = QHash<QString, void (Target::*)()>;
-
 /// The one way in which menus, keys, toolbars and tests give commands.
 ///
 /// A command is a name ("moveLeft", "mdBold", "undo"). It goes to the widget that has the focus, then to its parents up

@@ -64,59 +64,47 @@ void EditorTextView::setSelectedRange(TextRange range, TextAffinity affinity, bo
     TextSurface::setSelectedRange(range, affinity, stillSelecting);
 }
 
-/// Goes on while a key press would seem to do nothing, because it only passed hidden markup.
-template<typename Motion> void EditorTextView::moveSeen(Motion motion)
+void EditorTextView::moveCaret(Motion motion, bool extends)
 {
+    if (motion.by == Motion::Character)
+        return moveSeen(motion, extends);
+    if (extends)
+        return TextSurface::moveCaret(motion, extends);
+    if (motion.by == Motion::Line)
+        return moveToLine(motion);
+    const TextRange before = selectedRange();
+    TextSurface::moveCaret(motion);
+    // A marker that holds a word, as "1." does, would throw the caret back to where it was.
+    const bool steps = motion.by == Motion::Word || motion.by == Motion::Paragraph;
+    if (steps && (motion.way == Motion::Backward || motion.way == Motion::Left) && selectedRange() == before)
+        moveCaret({Motion::Character, Motion::Backward});
+}
+
+/// Goes on while a key press would seem to do nothing, because it only passed hidden markup.
+void EditorTextView::moveSeen(Motion motion, bool extends)
+{
+    m_takesHiddenMarkers = extends && (motion.way == Motion::Left || motion.way == Motion::Right);
     TextRange before = selectedRange();
     QList<TextRange> revealed = context().reveal.revealedSpans();
-    motion();
+    TextSurface::moveCaret(motion, extends);
     for (int i = 0; i < 4 && SelectionRules::crossedOnlyHidden(context(), before, selectedRange(), revealed); ++i) {
         revealed = context().reveal.revealedSpans();
         before = selectedRange();
-        motion();
+        TextSurface::moveCaret(motion, extends);
     }
-}
-
-/// A marker that holds a word, as "1." does, would throw the caret back to where it was.
-template<typename Motion> void EditorTextView::moveBack(Motion motion)
-{
-    const TextRange before = selectedRange();
-    motion();
-    if (selectedRange() == before)
-        moveBackward();
-}
-
-template<typename Motion> void EditorTextView::extendSeen(Motion motion)
-{
-    m_takesHiddenMarkers = true;
-    moveSeen(motion);
     m_takesHiddenMarkers = false;
 }
 
 /// Keeps the column, also in a line whose markup shows only once the caret is there.
-template<typename Motion> void EditorTextView::moveToLine(Motion motion)
+void EditorTextView::moveToLine(Motion motion)
 {
     const LiveStructure &lines = context().lines;
     const qsizetype from = lines.lineIndex(selectedRange().location);
-    motion();
+    TextSurface::moveCaret(motion);
     const qsizetype to = lines.lineIndex(selectedRange().location);
     if (to != from && context().reveal.mode() == SyntaxReveal::Mode::Editing)
         aimAgain(lines.lines()[to].start + lines.lines()[to].kind.marker);
 }
-
-void EditorTextView::moveUp() { moveToLine([this] { TextSurface::moveUp(); }); }
-void EditorTextView::moveDown() { moveToLine([this] { TextSurface::moveDown(); }); }
-void EditorTextView::moveLeft() { moveSeen([this] { TextSurface::moveLeft(); }); }
-void EditorTextView::moveRight() { moveSeen([this] { TextSurface::moveRight(); }); }
-void EditorTextView::moveBackward() { moveSeen([this] { TextSurface::moveBackward(); }); }
-void EditorTextView::moveForward() { moveSeen([this] { TextSurface::moveForward(); }); }
-void EditorTextView::moveWordLeft() { moveBack([this] { TextSurface::moveWordLeft(); }); }
-void EditorTextView::moveWordBackward() { moveBack([this] { TextSurface::moveWordBackward(); }); }
-void EditorTextView::moveParagraphBackward() { moveBack([this] { TextSurface::moveParagraphBackward(); }); }
-void EditorTextView::moveLeftAndModifySelection() { extendSeen([this] { TextSurface::moveLeftAndModifySelection(); }); }
-void EditorTextView::moveRightAndModifySelection() { extendSeen([this] { TextSurface::moveRightAndModifySelection(); }); }
-void EditorTextView::moveBackwardAndModifySelection() { moveSeen([this] { TextSurface::moveBackwardAndModifySelection(); }); }
-void EditorTextView::moveForwardAndModifySelection() { moveSeen([this] { TextSurface::moveForwardAndModifySelection(); }); }
 
 // Deletions
 
@@ -143,7 +131,7 @@ bool EditorTextView::applyDeletionRule(bool forward)
         return false;
     const DeletionRules::Rule rule = DeletionRules::atCaret(context(), selectedRange().location, forward);
     if (const auto *deletion = std::get_if<DeletionRules::Delete>(&rule)) {
-        insertText({}, deletion->range);
+        TextSurface::deleteText(deletion->range);
     } else if (const auto *replacement = std::get_if<DeletionRules::Replace>(&rule)) {
         if (changeText(replacement->range, replacement->text, TextRange{replacement->caret, 0}))
             scrollRangeToVisible(selectedRange());
@@ -161,7 +149,7 @@ bool EditorTextView::deletesSingly(bool forward)
 {
     if (hasMarkedText() || !selectedRange().isEmpty() || !DeletionRules::needsSingleSteps(context(), selectedRange().location, forward))
         return false;
-    forward ? deleteForward() : deleteBackward();
+    deleteTo({Motion::Character, forward ? Motion::Forward : Motion::Backward});
     return true;
 }
 
@@ -181,52 +169,15 @@ bool EditorTextView::deleteToLineStart(qsizetype lineStart)
     return true;
 }
 
-void EditorTextView::deleteBackward()
+void EditorTextView::deleteTo(Motion motion)
 {
-    if (!applyDeletionRule(false))
-        TextSurface::deleteBackward();
-}
-
-void EditorTextView::deleteForward()
-{
-    if (!applyDeletionRule(true))
-        TextSurface::deleteForward();
-}
-
-void EditorTextView::deleteWordBackward()
-{
-    if (!deletesSingly(false))
-        TextSurface::deleteWordBackward();
-}
-
-void EditorTextView::deleteWordForward()
-{
-    if (!deletesSingly(true))
-        TextSurface::deleteWordForward();
-}
-
-void EditorTextView::deleteToBeginningOfLine()
-{
-    if (!deleteToLineStart(flow().visualLine(caret()).location))
-        TextSurface::deleteToBeginningOfLine();
-}
-
-void EditorTextView::deleteToBeginningOfParagraph()
-{
-    if (!deleteToLineStart(0))
-        TextSurface::deleteToBeginningOfParagraph();
-}
-
-void EditorTextView::deleteToEndOfLine()
-{
-    if (!deletesSingly(true))
-        TextSurface::deleteToEndOfLine();
-}
-
-void EditorTextView::deleteToEndOfParagraph()
-{
-    if (!deletesSingly(true))
-        TextSurface::deleteToEndOfParagraph();
+    const bool forward = motion.way == Motion::Forward;
+    const bool isDone = motion.by == Motion::Character        ? applyDeletionRule(forward)
+        : forward || motion.by == Motion::Word                ? deletesSingly(forward)
+        : motion.by == Motion::LineEdge                       ? deleteToLineStart(flow().visualLine(caret()).location)
+                                                              : deleteToLineStart(0);
+    if (!isDone)
+        TextSurface::deleteTo(motion);
 }
 
 void EditorTextView::transpose()

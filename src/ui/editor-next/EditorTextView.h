@@ -24,28 +24,8 @@ public:
     std::unique_ptr<QMimeData> writeSelection() const override;
     void takeAway(TextRange range) override;
 
-    void moveLeft() override;
-    void moveRight() override;
-    void moveUp() override;
-    void moveDown() override;
-    void moveBackward() override;
-    void moveForward() override;
-    void moveWordLeft() override;
-    void moveWordBackward() override;
-    void moveParagraphBackward() override;
-    void moveLeftAndModifySelection() override;
-    void moveRightAndModifySelection() override;
-    void moveBackwardAndModifySelection() override;
-    void moveForwardAndModifySelection() override;
-
-    void deleteBackward() override;
-    void deleteForward() override;
-    void deleteWordBackward() override;
-    void deleteWordForward() override;
-    void deleteToBeginningOfLine() override;
-    void deleteToEndOfLine() override;
-    void deleteToBeginningOfParagraph() override;
-    void deleteToEndOfParagraph() override;
+    void moveCaret(Motion motion, bool extends = false) override;
+    void deleteTo(Motion motion) override;
     void transpose() override;
 
 protected:
@@ -65,10 +45,8 @@ private:
     qreal visibleHeight() const;
     void updateMargins();
 
-    template<typename Motion> void moveSeen(Motion motion);
-    template<typename Motion> void moveBack(Motion motion);
-    template<typename Motion> void extendSeen(Motion motion);
-    template<typename Motion> void moveToLine(Motion motion);
+    void moveSeen(Motion motion, bool extends);
+    void moveToLine(Motion motion);
     bool replaceWithMarkup(TextRange range, const QString &text);
     bool applyDeletionRule(bool forward);
     bool deletesSingly(bool forward);

@@ -348,38 +348,93 @@ void TextSurface::moveEvent(QMoveEvent *)
 
 // Commands
 
-const CommandFunctions<TextSurface> &TextSurface::commands()
+namespace {
+
+const QHash<QString, Motion> &motions()
 {
-#define MOTION(name) {u"" #name ""_s, &TextSurface::name}, {u"" #name "AndModifySelection"_s, &TextSurface::name##AndModifySelection}
-#define COMMAND(name) {u"" #name ""_s, &TextSurface::name}
-    static const CommandFunctions<TextSurface> functions{
-        MOTION(moveLeft), MOTION(moveRight), MOTION(moveUp), MOTION(moveDown),
-        MOTION(moveBackward), MOTION(moveForward),
-        MOTION(moveWordLeft), MOTION(moveWordRight), MOTION(moveWordBackward), MOTION(moveWordForward),
-        MOTION(moveToBeginningOfLine), MOTION(moveToEndOfLine), MOTION(moveToLeftEndOfLine), MOTION(moveToRightEndOfLine),
-        MOTION(moveToBeginningOfParagraph), MOTION(moveToEndOfParagraph),
-        MOTION(moveParagraphBackward), MOTION(moveParagraphForward),
-        MOTION(moveToBeginningOfDocument), MOTION(moveToEndOfDocument),
-        MOTION(pageUp), MOTION(pageDown),
-        COMMAND(selectAll),
-        COMMAND(deleteBackward), COMMAND(deleteForward), COMMAND(deleteWordBackward), COMMAND(deleteWordForward),
-        COMMAND(deleteToBeginningOfLine), COMMAND(deleteToEndOfLine),
-        COMMAND(deleteToBeginningOfParagraph), COMMAND(deleteToEndOfParagraph),
-        {u"delete"_s, &TextSurface::deleteSelection},
-        COMMAND(transpose),
-        COMMAND(insertNewline), COMMAND(insertLineBreak), COMMAND(insertNewlineIgnoringFieldEditor),
-        COMMAND(insertTab), COMMAND(insertBacktab),
-        COMMAND(undo), COMMAND(redo), COMMAND(cut), COMMAND(copy), COMMAND(paste), COMMAND(pasteAsPlainText),
+    using enum Motion::By;
+    using enum Motion::Way;
+    static const QHash<QString, Motion> all{
+        {u"moveLeft"_s, {Character, Left}},
+        {u"moveRight"_s, {Character, Right}},
+        {u"moveUp"_s, {Line, Backward}},
+        {u"moveDown"_s, {Line, Forward}},
+        {u"moveBackward"_s, {Character, Backward}},
+        {u"moveForward"_s, {Character, Forward}},
+        {u"moveWordLeft"_s, {Word, Left}},
+        {u"moveWordRight"_s, {Word, Right}},
+        {u"moveWordBackward"_s, {Word, Backward}},
+        {u"moveWordForward"_s, {Word, Forward}},
+        {u"moveToBeginningOfLine"_s, {LineEdge, Backward}},
+        {u"moveToEndOfLine"_s, {LineEdge, Forward}},
+        {u"moveToLeftEndOfLine"_s, {LineEdge, Left}},
+        {u"moveToRightEndOfLine"_s, {LineEdge, Right}},
+        {u"moveToBeginningOfParagraph"_s, {ParagraphEdge, Backward}},
+        {u"moveToEndOfParagraph"_s, {ParagraphEdge, Forward}},
+        {u"moveParagraphBackward"_s, {Paragraph, Backward}},
+        {u"moveParagraphForward"_s, {Paragraph, Forward}},
+        {u"moveToBeginningOfDocument"_s, {Document, Backward}},
+        {u"moveToEndOfDocument"_s, {Document, Forward}},
+        {u"pageUp"_s, {Page, Backward}},
+        {u"pageDown"_s, {Page, Forward}},
     };
-#undef COMMAND
-#undef MOTION
-    return functions;
+    return all;
+}
+
+const QHash<QString, Motion> &deletions()
+{
+    using enum Motion::By;
+    using enum Motion::Way;
+    static const QHash<QString, Motion> all{
+        {u"deleteBackward"_s, {Character, Backward}},
+        {u"deleteForward"_s, {Character, Forward}},
+        {u"deleteWordBackward"_s, {Word, Backward}},
+        {u"deleteWordForward"_s, {Word, Forward}},
+        {u"deleteToBeginningOfLine"_s, {LineEdge, Backward}},
+        {u"deleteToEndOfLine"_s, {LineEdge, Forward}},
+        {u"deleteToBeginningOfParagraph"_s, {ParagraphEdge, Backward}},
+        {u"deleteToEndOfParagraph"_s, {ParagraphEdge, Forward}},
+    };
+    return all;
+}
+
+} // namespace
+
+const QHash<QString, std::function<void(TextSurface &)>> &TextSurface::commands()
+{
+    static const auto all = [] {
+        QHash<QString, std::function<void(TextSurface &)>> commands{
+            {u"selectAll"_s, &TextSurface::selectAll},
+            {u"delete"_s, &TextSurface::deleteSelection},
+            {u"transpose"_s, &TextSurface::transpose},
+            {u"insertNewline"_s, &TextSurface::insertNewline},
+            {u"insertLineBreak"_s, &TextSurface::insertLineBreak},
+            {u"insertNewlineIgnoringFieldEditor"_s, &TextSurface::insertNewlineIgnoringFieldEditor},
+            {u"insertTab"_s, &TextSurface::insertTab},
+            {u"insertBacktab"_s, &TextSurface::insertBacktab},
+            {u"undo"_s, &TextSurface::undo},
+            {u"redo"_s, &TextSurface::redo},
+            {u"cut"_s, &TextSurface::cut},
+            {u"copy"_s, &TextSurface::copy},
+            {u"paste"_s, &TextSurface::paste},
+            {u"pasteAsPlainText"_s, &TextSurface::pasteAsPlainText},
+        };
+        for (const auto &[name, motion] : motions().asKeyValueRange()) {
+            commands[name] = [motion](TextSurface &surface) { surface.moveCaret(motion); };
+            commands[name + u"AndModifySelection"_s] = [motion](TextSurface &surface) { surface.moveCaret(motion, true); };
+        }
+        for (const auto &[name, motion] : deletions().asKeyValueRange())
+            commands[name] = [motion](TextSurface &surface) { surface.deleteTo(motion); };
+        return commands;
+    }();
+    return all;
 }
 
 bool TextSurface::performCommand(const QString &command)
 {
-    const auto function = commands().value(command);
-    if (function)
-        (this->*function)();
-    return function != nullptr;
+    const auto function = commands().constFind(command);
+    if (function == commands().cend())
+        return false;
+    (*function)(*this);
+    return true;
 }

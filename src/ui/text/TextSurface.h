@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ui/commands/Commands.h"
+#include "ui/text/Motion.h"
 #include "ui/text/TextFlow.h"
 #include "ui/text/TextTool.h"
 
@@ -10,6 +11,7 @@
 #include <QWidget>
 
 #include <algorithm>
+#include <functional>
 #include <vector>
 
 class QMenu;
@@ -132,65 +134,16 @@ public:
     /// For the scroll area: people scroll.
     void tellScrolled() { tell(&TextTool::scrolled); }
 
-    // Commands. Each is one method, under its own name.
+    // Commands. Each is one method, under its own name; all motions are one.
     bool performCommand(const QString &command) override;
     std::optional<CommandState> commandState(const QString &command) const override;
 
-    virtual void moveLeft();
-    virtual void moveRight();
-    virtual void moveUp();
-    virtual void moveDown();
-    virtual void moveBackward();
-    virtual void moveForward();
-    virtual void moveWordLeft();
-    virtual void moveWordRight();
-    virtual void moveWordBackward();
-    virtual void moveWordForward();
-    virtual void moveToBeginningOfLine();
-    virtual void moveToEndOfLine();
-    virtual void moveToLeftEndOfLine();
-    virtual void moveToRightEndOfLine();
-    virtual void moveToBeginningOfParagraph();
-    virtual void moveToEndOfParagraph();
-    virtual void moveParagraphBackward();
-    virtual void moveParagraphForward();
-    virtual void moveToBeginningOfDocument();
-    virtual void moveToEndOfDocument();
-    virtual void pageUp();
-    virtual void pageDown();
-
-    virtual void moveLeftAndModifySelection();
-    virtual void moveRightAndModifySelection();
-    virtual void moveUpAndModifySelection();
-    virtual void moveDownAndModifySelection();
-    virtual void moveBackwardAndModifySelection();
-    virtual void moveForwardAndModifySelection();
-    virtual void moveWordLeftAndModifySelection();
-    virtual void moveWordRightAndModifySelection();
-    virtual void moveWordBackwardAndModifySelection();
-    virtual void moveWordForwardAndModifySelection();
-    virtual void moveToBeginningOfLineAndModifySelection();
-    virtual void moveToEndOfLineAndModifySelection();
-    virtual void moveToLeftEndOfLineAndModifySelection();
-    virtual void moveToRightEndOfLineAndModifySelection();
-    virtual void moveToBeginningOfParagraphAndModifySelection();
-    virtual void moveToEndOfParagraphAndModifySelection();
-    virtual void moveParagraphBackwardAndModifySelection();
-    virtual void moveParagraphForwardAndModifySelection();
-    virtual void moveToBeginningOfDocumentAndModifySelection();
-    virtual void moveToEndOfDocumentAndModifySelection();
-    virtual void pageUpAndModifySelection();
-    virtual void pageDownAndModifySelection();
+    /// Moves the caret, or the end of the selection that it is.
+    virtual void moveCaret(Motion motion, bool extends = false);
     virtual void selectAll();
 
-    virtual void deleteBackward();
-    virtual void deleteForward();
-    virtual void deleteWordBackward();
-    virtual void deleteWordForward();
-    virtual void deleteToBeginningOfLine();
-    virtual void deleteToEndOfLine();
-    virtual void deleteToBeginningOfParagraph();
-    virtual void deleteToEndOfParagraph();
+    /// The selection, or else all up to where the motion leads.
+    virtual void deleteTo(Motion motion);
     /// The selection, if there is one.
     virtual void deleteSelection();
     /// Swaps the characters on both sides of the caret.
@@ -272,7 +225,6 @@ protected:
     void timerEvent(QTimerEvent *event) override;
 
 private:
-    enum class Direction { Backward, Forward };
     /// How an input method wants a part of the composed text shown; counted from its start.
     struct Clause {
         TextRange range;
@@ -297,27 +249,21 @@ private:
         int count = 1;
     };
 
-    static const CommandFunctions<TextSurface> &commands();
+    static const QHash<QString, std::function<void(TextSurface &)>> &commands();
     QString commandFor(const QKeyEvent &event);
     void stopInputMethod();
     TextRange clamped(TextRange range) const;
     TextRange wholeCharacters(TextRange range) const;
 
     // Motions.
-    Direction leftward() const;
-    Direction rightward() const;
-    TextCaret character(Direction direction) const;
-    TextCaret word(Direction direction) const;
-    TextCaret lineEdge(Direction direction) const;
-    TextCaret paragraphEdge(Direction direction) const;
-    TextCaret paragraph(Direction direction) const;
-    void moveTo(TextCaret target);
-    void step(Direction direction);
-    void extendTo(TextCaret target);
+    bool leadsForward(Motion::Way way) const;
+    TextCaret character(bool forward) const;
+    TextCaret paragraph(bool forward) const;
+    TextCaret target(Motion motion) const;
+    void moveTo(TextCaret target, bool extends = false);
     void select(qsizetype anchor, TextCaret head, bool stillSelecting = false);
-    void moveVertically(Direction direction, bool extends);
-    void movePage(Direction direction, bool extends);
-    void deleteTo(TextCaret target, Direction direction);
+    void moveVertically(bool up, bool extends);
+    void movePage(bool up, bool extends);
     void edit(TextRange range, const QString &text, TextStore::EditKind kind, qsizetype caret);
     void replay(std::optional<TextRange> (TextStore::*step)());
 

@@ -8,63 +8,79 @@
 
 // Where a motion leads, from the moving end of the selection
 
-/// Where "left" leads in the text: onwards in an Arabic or Hebrew line.
-TextSurface::Direction TextSurface::leftward() const
+/// "Left" leads onwards in an Arabic or Hebrew line.
+bool TextSurface::leadsForward(Motion::Way way) const
 {
+    if (way == Motion::Backward || way == Motion::Forward)
+        return way == Motion::Forward;
     const TextRange line = Lines::paragraphBounds(text(), {caret().offset, 0}).content();
-    return m_store.view(line).isRightToLeft() ? Direction::Forward : Direction::Backward;
+    return m_store.view(line).isRightToLeft() == (way == Motion::Left);
 }
 
-TextSurface::Direction TextSurface::rightward() const
-{
-    return leftward() == Direction::Forward ? Direction::Backward : Direction::Forward;
-}
-
-TextCaret TextSurface::character(Direction direction) const
+TextCaret TextSurface::character(bool forward) const
 {
     const qsizetype from = caret().offset;
-    return {direction == Direction::Forward ? Characters::next(text(), from) : Characters::previous(text(), from)};
+    return {forward ? Characters::next(text(), from) : Characters::previous(text(), from)};
 }
 
-TextCaret TextSurface::word(Direction direction) const
-{
-    const qsizetype from = caret().offset;
-    return {direction == Direction::Forward ? Words::nextEnd(text(), from) : Words::previousStart(text(), from)};
-}
-
-TextCaret TextSurface::lineEdge(Direction direction) const
-{
-    const TextRange line = m_flow.visualLine(caret());
-    return direction == Direction::Forward ? TextCaret{line.end(), true} : TextCaret{line.location};
-}
-
-TextCaret TextSurface::paragraphEdge(Direction direction) const
-{
-    const Lines::Bounds line = Lines::paragraphBounds(text(), {caret().offset, 0});
-    return {direction == Direction::Forward ? line.contentEnd : line.start};
-}
-
-/// The edge of this paragraph, and from there that of the next.
-TextCaret TextSurface::paragraph(Direction direction) const
+TextCaret TextSurface::paragraph(bool forward) const
 {
     const qsizetype from = caret().offset;
     const Lines::Bounds line = Lines::paragraphBounds(text(), {from, 0});
-    if (direction == Direction::Forward)
+    if (forward)
         return {from < line.contentEnd ? line.contentEnd : Lines::paragraphBounds(text(), {line.end, 0}).contentEnd};
     return {from > line.start || from == 0 ? line.start : Lines::paragraphBounds(text(), {from - 1, 0}).start};
 }
 
-// Going there
-
-void TextSurface::moveTo(TextCaret target)
+/// Up and down have a column to keep, and are seen to elsewhere.
+TextCaret TextSurface::target(Motion motion) const
 {
-    setSelectedRange({target.offset, 0}, target.upstream ? TextAffinity::Upstream : TextAffinity::Downstream);
-    scrollRangeToVisible({caret().offset, 0});
+    const bool forward = leadsForward(motion.way);
+    const qsizetype from = caret().offset;
+    switch (motion.by) {
+    case Motion::Character:
+        return character(forward);
+    case Motion::Word:
+        return {forward ? Words::nextEnd(text(), from) : Words::previousStart(text(), from)};
+    case Motion::LineEdge: {
+        const TextRange line = m_flow.visualLine(caret());
+        return forward ? TextCaret{line.end(), true} : TextCaret{line.location};
+    }
+    case Motion::ParagraphEdge: {
+        const Lines::Bounds line = Lines::paragraphBounds(text(), {from, 0});
+        return {forward ? line.contentEnd : line.start};
+    }
+    case Motion::Paragraph:
+        return paragraph(forward);
+    case Motion::Document:
+        return {forward ? m_store.length() : 0};
+    case Motion::Line:
+    case Motion::Page:
+        break;
+    }
+    return caret();
 }
 
-void TextSurface::extendTo(TextCaret target)
+// Going there
+
+void TextSurface::moveCaret(Motion motion, bool extends)
 {
-    select(anchor(), target);
+    if (motion.by == Motion::Line)
+        moveVertically(motion.way == Motion::Backward, extends);
+    else if (motion.by == Motion::Page)
+        movePage(motion.way == Motion::Backward, extends);
+    else if (motion.by == Motion::Character && !extends && !m_selection.isEmpty())
+        moveTo({leadsForward(motion.way) ? m_selection.end() : m_selection.location}); // a selection collapses to its edge
+    else
+        moveTo(target(motion), extends);
+}
+
+void TextSurface::moveTo(TextCaret target, bool extends)
+{
+    if (extends)
+        select(anchor(), target);
+    else
+        setSelectedRange({target.offset, 0}, target.upstream ? TextAffinity::Upstream : TextAffinity::Downstream);
     scrollRangeToVisible({caret().offset, 0});
 }
 
@@ -75,24 +91,13 @@ void TextSurface::select(qsizetype anchor, TextCaret head, bool stillSelecting)
                      head.upstream ? TextAffinity::Upstream : TextAffinity::Downstream, stillSelecting);
 }
 
-/// By one character; a selection collapses to its edge instead.
-void TextSurface::step(Direction direction)
+void TextSurface::moveVertically(bool up, bool extends)
 {
-    if (m_selection.isEmpty())
-        moveTo(character(direction));
-    else
-        moveTo({direction == Direction::Forward ? m_selection.end() : m_selection.location});
-}
-
-void TextSurface::moveVertically(Direction direction, bool extends)
-{
-    const bool up = direction == Direction::Backward;
     const bool collapses = !extends && !m_selection.isEmpty();
     const TextCaret from = collapses ? TextCaret{up ? m_selection.location : m_selection.end()} : caret();
     const qreal x = m_goalX.value_or(m_flow.caretRect(from).x());
     const std::optional<TextCaret> next = up ? m_flow.above(from, x) : m_flow.below(from, x);
-    const TextCaret target = next.value_or(TextCaret{up ? 0 : m_store.length()});
-    extends ? extendTo(target) : moveTo(target);
+    moveTo(next.value_or(TextCaret{up ? 0 : m_store.length()}), extends);
     m_goalX = x;
 }
 
@@ -109,9 +114,8 @@ void TextSurface::aimAgain(qsizetype first)
     m_goalX = x;
 }
 
-void TextSurface::movePage(Direction direction, bool extends)
+void TextSurface::movePage(bool up, bool extends)
 {
-    const bool up = direction == Direction::Backward;
     const QRectF line = m_flow.caretRect(caret());
     const qreal x = m_goalX.value_or(line.x());
     // One line stays in sight, to read on from.
@@ -120,55 +124,9 @@ void TextSurface::movePage(Direction direction, bool extends)
     const TextCaret target = y < 0 ? TextCaret{0} : y > m_flow.height() ? TextCaret{m_store.length()} : m_flow.caretAt({x, y});
     if (const TextScrollArea *area = scrollArea())
         area->verticalScrollBar()->setValue(area->verticalScrollBar()->value() + int(page));
-    extends ? extendTo(target) : moveTo(target);
+    moveTo(target, extends);
     m_goalX = x;
 }
-
-void TextSurface::moveLeft() { step(leftward()); }
-void TextSurface::moveRight() { step(rightward()); }
-void TextSurface::moveUp() { moveVertically(Direction::Backward, false); }
-void TextSurface::moveDown() { moveVertically(Direction::Forward, false); }
-void TextSurface::moveBackward() { step(Direction::Backward); }
-void TextSurface::moveForward() { step(Direction::Forward); }
-void TextSurface::moveWordLeft() { moveTo(word(leftward())); }
-void TextSurface::moveWordRight() { moveTo(word(rightward())); }
-void TextSurface::moveWordBackward() { moveTo(word(Direction::Backward)); }
-void TextSurface::moveWordForward() { moveTo(word(Direction::Forward)); }
-void TextSurface::moveToBeginningOfLine() { moveTo(lineEdge(Direction::Backward)); }
-void TextSurface::moveToEndOfLine() { moveTo(lineEdge(Direction::Forward)); }
-void TextSurface::moveToLeftEndOfLine() { moveTo(lineEdge(leftward())); }
-void TextSurface::moveToRightEndOfLine() { moveTo(lineEdge(rightward())); }
-void TextSurface::moveToBeginningOfParagraph() { moveTo(paragraphEdge(Direction::Backward)); }
-void TextSurface::moveToEndOfParagraph() { moveTo(paragraphEdge(Direction::Forward)); }
-void TextSurface::moveParagraphBackward() { moveTo(paragraph(Direction::Backward)); }
-void TextSurface::moveParagraphForward() { moveTo(paragraph(Direction::Forward)); }
-void TextSurface::moveToBeginningOfDocument() { moveTo({0}); }
-void TextSurface::moveToEndOfDocument() { moveTo({m_store.length()}); }
-void TextSurface::pageUp() { movePage(Direction::Backward, false); }
-void TextSurface::pageDown() { movePage(Direction::Forward, false); }
-
-void TextSurface::moveLeftAndModifySelection() { extendTo(character(leftward())); }
-void TextSurface::moveRightAndModifySelection() { extendTo(character(rightward())); }
-void TextSurface::moveUpAndModifySelection() { moveVertically(Direction::Backward, true); }
-void TextSurface::moveDownAndModifySelection() { moveVertically(Direction::Forward, true); }
-void TextSurface::moveBackwardAndModifySelection() { extendTo(character(Direction::Backward)); }
-void TextSurface::moveForwardAndModifySelection() { extendTo(character(Direction::Forward)); }
-void TextSurface::moveWordLeftAndModifySelection() { extendTo(word(leftward())); }
-void TextSurface::moveWordRightAndModifySelection() { extendTo(word(rightward())); }
-void TextSurface::moveWordBackwardAndModifySelection() { extendTo(word(Direction::Backward)); }
-void TextSurface::moveWordForwardAndModifySelection() { extendTo(word(Direction::Forward)); }
-void TextSurface::moveToBeginningOfLineAndModifySelection() { extendTo(lineEdge(Direction::Backward)); }
-void TextSurface::moveToEndOfLineAndModifySelection() { extendTo(lineEdge(Direction::Forward)); }
-void TextSurface::moveToLeftEndOfLineAndModifySelection() { extendTo(lineEdge(leftward())); }
-void TextSurface::moveToRightEndOfLineAndModifySelection() { extendTo(lineEdge(rightward())); }
-void TextSurface::moveToBeginningOfParagraphAndModifySelection() { extendTo(paragraphEdge(Direction::Backward)); }
-void TextSurface::moveToEndOfParagraphAndModifySelection() { extendTo(paragraphEdge(Direction::Forward)); }
-void TextSurface::moveParagraphBackwardAndModifySelection() { extendTo(paragraph(Direction::Backward)); }
-void TextSurface::moveParagraphForwardAndModifySelection() { extendTo(paragraph(Direction::Forward)); }
-void TextSurface::moveToBeginningOfDocumentAndModifySelection() { extendTo({0}); }
-void TextSurface::moveToEndOfDocumentAndModifySelection() { extendTo({m_store.length()}); }
-void TextSurface::pageUpAndModifySelection() { movePage(Direction::Backward, true); }
-void TextSurface::pageDownAndModifySelection() { movePage(Direction::Forward, true); }
 
 void TextSurface::selectAll() { setSelectedRange({0, m_store.length()}); }
 
@@ -183,24 +141,16 @@ void TextSurface::deleteText(TextRange range)
     scrollRangeToVisible({caret().offset, 0});
 }
 
-/// The selection, or else everything up to a place; nothing to delete on this side of a line's edge: the next character.
-void TextSurface::deleteTo(TextCaret target, Direction direction)
+void TextSurface::deleteTo(Motion motion)
 {
     if (!m_selection.isEmpty())
         return deleteText(m_selection);
-    const qsizetype from = caret().offset;
-    const qsizetype to = target.offset == from ? character(direction).offset : target.offset;
+    const qsizetype from = caret().offset, there = target(motion).offset;
+    // Nothing to delete on this side of a line's edge: the next character.
+    const qsizetype to = there == from ? character(leadsForward(motion.way)).offset : there;
     deleteText(TextRange::between(std::min(from, to), std::max(from, to)));
 }
 
-void TextSurface::deleteBackward() { deleteTo(character(Direction::Backward), Direction::Backward); }
-void TextSurface::deleteForward() { deleteTo(character(Direction::Forward), Direction::Forward); }
-void TextSurface::deleteWordBackward() { deleteTo(word(Direction::Backward), Direction::Backward); }
-void TextSurface::deleteWordForward() { deleteTo(word(Direction::Forward), Direction::Forward); }
-void TextSurface::deleteToBeginningOfLine() { deleteTo(lineEdge(Direction::Backward), Direction::Backward); }
-void TextSurface::deleteToEndOfLine() { deleteTo(lineEdge(Direction::Forward), Direction::Forward); }
-void TextSurface::deleteToBeginningOfParagraph() { deleteTo(paragraphEdge(Direction::Backward), Direction::Backward); }
-void TextSurface::deleteToEndOfParagraph() { deleteTo(paragraphEdge(Direction::Forward), Direction::Forward); }
 void TextSurface::deleteSelection() { deleteText(m_selection); }
 
 void TextSurface::transpose()

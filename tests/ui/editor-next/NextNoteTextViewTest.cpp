@@ -135,20 +135,20 @@ private slots:
         Bench bench(sample);
         NextNoteTextView &view = *bench.view;
         QList<qsizetype> stuck;
-        const auto walk = [&](void (NextNoteTextView::*step)(), qsizetype end) {
+        const auto walk = [&](Motion::Way way, qsizetype end) {
             int steps = 0;
             for (; view.selectedRange().location != end && steps < sample.size(); ++steps) {
                 const QRectF before = view.caretRect();
                 const qsizetype place = view.selectedRange().location;
-                (view.*step)();
+                view.moveCaret({Motion::Character, way});
                 if (view.caretRect() == before)
                     stuck.append(place);
             }
             return steps;
         };
         view.setSelectedRange({0, 0});
-        const int there = walk(&NextNoteTextView::moveRight, sample.size());
-        const int back = walk(&NextNoteTextView::moveLeft, 2);
+        const int there = walk(Motion::Right, sample.size());
+        const int back = walk(Motion::Left, 2);
         QCOMPARE(stuck, QList<qsizetype>());
         QCOMPARE(view.selectedRange().location, 2);
         QVERIFY2(qAbs(there - back) <= 1, qPrintable(u"%1 / %2"_s.arg(there).arg(back)));
@@ -161,9 +161,9 @@ private slots:
         NextNoteTextView &view = *bench.view;
         view.setSelectedRange({8, 0});
         const qreal column = view.caretRect().x();
-        view.moveDown();
+        view.moveCaret({Motion::Line, Motion::Forward});
         QVERIFY2(qAbs(view.caretRect().x() - column) < 12, qPrintable(QString::number(view.selectedRange().location)));
-        view.moveDown();
+        view.moveCaret({Motion::Line, Motion::Forward});
         QCOMPARE(view.selectedRange(), (TextRange{26, 0}));
 
         const auto place = [&view](qsizetype offset) { return view.flow().caretRect({offset}).center() + view.textOrigin(); };

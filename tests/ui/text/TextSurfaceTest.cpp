@@ -282,7 +282,7 @@ private slots:
         Refusing surface(bench.store, bench.flow);
         surface.setSelectedRange({1, 1});
         surface.insertText(u"x"_s);
-        surface.deleteBackward();
+        surface.deleteTo({Motion::Character, Motion::Backward});
         surface.transpose();
         surface.setMarkedText(u"x"_s, {1, 0});
         QCOMPARE(bench.store.text(), u"abcd"_s);
