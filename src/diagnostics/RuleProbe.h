@@ -16,9 +16,8 @@ public:
 
 private:
     void apply(const std::optional<EditResult> &result);
+    EditResult typed(const QString &text) const;
     void insertNewline();
-    void insertTab();
-    void wrap(const QString &marker);
 
     QString m_text;
     TextRange m_selection;

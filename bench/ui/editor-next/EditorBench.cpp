@@ -1,6 +1,6 @@
 #include "bench/LongTexts.h"
 #include "bench/TypingTimes.h"
-#include "ui/editor-next/NextNoteTextView.h"
+#include "ui/editor-next/EditorTextView.h"
 #include "ui/text/TextScrollArea.h"
 #include "ui/text/TextSurface.h"
 
@@ -27,7 +27,7 @@ struct Opened {
         editor.setHasTitleLine(true);
         area.setFrameStyle(0);
         area.setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn); // The column keeps its width, as it does in the program.
-        auto *view = new NextNoteTextView(editor, true);
+        auto *view = new EditorTextView(editor);
         area.setSurface(view);
         area.resize(viewSize);
         area.show();

@@ -110,3 +110,18 @@ std::optional<EditResult> TextEditing::codeBlock(TextRange given, QStringView te
     return EditResult{TextReplacement{{range.location, body.size()}, fence % u'\n' % body % u'\n' % fence},
                       selection.isEmpty() ? TextRange{selection.location + step, 0} : TextRange{range.location + step, body.size()}};
 }
+
+std::optional<EditResult> TextEditing::closeFence(qsizetype caret, QStringView typed, QStringView text)
+{
+    const Line here = line(caret, text);
+    if (caret != here.contentsEnd || here.range.end() == here.contentsEnd)
+        return {};
+    const Line below = line(here.range.end(), text);
+    const QString whole = here.text % typed;
+    if (below.text != whole)
+        return {};
+    const auto block = closedCodeBlock(caret, text);
+    if (!block || block->close != below.range)
+        return {};
+    return EditResult{TextReplacement{here.range, {}}, {here.range.location + whole.size(), 0}};
+}

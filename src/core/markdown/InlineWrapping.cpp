@@ -163,3 +163,15 @@ EditResult TextEditing::wrap(const QString &marker, TextRange given, QStringView
         return {{}, selection};
     return selection.isEmpty() ? wrapAtCaret(marker, selection.location, text) : withoutBareMarkers(marker, selection, text);
 }
+
+std::optional<EditResult> TextEditing::toggleStyle(const QString &marker, TextRange selection, QStringView text, bool hasTitle)
+{
+    const qsizetype caret = selection.location;
+    if (!selection.isEmpty())
+        return wrap(marker, selection, text, hasTitle);
+    if (InlineFormatting::codePositions(text).contains(caret))
+        return EditResult{{}, selection};
+    if (text.first(caret).endsWith(marker) && text.sliced(caret).startsWith(marker))
+        return wrap(marker, selection, text, hasTitle);
+    return InlineFormatting::toggleAtCaret(marker, caret, text);
+}

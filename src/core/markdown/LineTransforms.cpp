@@ -156,6 +156,14 @@ std::optional<EditResult> TextEditing::shiftItems(int step, TextRange selection,
     return EditedText::withNumbersInOrder(*result->edit, result->selection, text);
 }
 
+std::optional<EditResult> TextEditing::tab(TextRange selection, QStringView text, bool hasTitle)
+{
+    const auto item = ListContinuation::match(line(selection.location, text).text);
+    if (!item || item->isQuote)
+        return {};
+    return shiftItems(1, selection, text, hasTitle).value_or(EditResult{{}, selection});
+}
+
 std::optional<EditResult> TextEditing::toggleQuote(TextRange selection, QStringView text, bool hasTitle)
 {
     return transformBlocks(selection, text, hasTitle, [](const QList<QStringView> &lines) {

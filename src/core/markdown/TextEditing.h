@@ -28,6 +28,8 @@ std::optional<EditResult> newline(TextRange selection, QStringView text, bool in
 std::optional<TextReplacement> renumberedBlock(TextRange around, QStringView text);
 /// Tab (1) and Shift-Tab (-1) on list lines: `shiftLines`, and the numbers around them put in order.
 std::optional<EditResult> shiftItems(int step, TextRange selection, QStringView text, bool hasTitle);
+/// Tab; no result stands for the character.
+std::optional<EditResult> tab(TextRange selection, QStringView text, bool hasTitle);
 
 // Lines
 
@@ -49,6 +51,8 @@ struct CodeBlock {
 /// The closed code block whose lines hold a location. A fence that nothing closes doesn't hide the blocks below it.
 std::optional<CodeBlock> closedCodeBlock(qsizetype location, QStringView text);
 std::optional<EditResult> codeBlock(TextRange selection, QStringView text, bool hasTitle);
+/// For a text typed at the end of a line that thereby becomes the fence below it: the caret goes there, and the line is gone.
+std::optional<EditResult> closeFence(qsizetype caret, QStringView typed, QStringView text);
 
 struct CalloutLines {
     TextRange block; ///< all its lines
@@ -65,6 +69,9 @@ std::optional<EditResult> horizontalRule(TextRange selection, QStringView text, 
 
 /// Puts a marker pair ("**", "*", "~~", "==", "`") around the selection, or takes it away.
 EditResult wrap(const QString &marker, TextRange selection, QStringView text, bool hasTitle);
+/// The same, and at a caret the end of the style or of an empty pair. No result where the style can only wait for the text
+/// that is typed next.
+std::optional<EditResult> toggleStyle(const QString &marker, TextRange selection, QStringView text, bool hasTitle);
 EditResult link(TextRange selection, QStringView text);
 /// The Markdown of a link, or nothing when the parts don't make one. `original` is the link that it replaces.
 std::optional<QString> linkMarkdown(const QString &label, const QString &address, const QString &original);

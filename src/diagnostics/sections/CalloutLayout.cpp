@@ -2,7 +2,7 @@
 #include "diagnostics/ShownNote.h"
 #include "diagnostics/sections/Sections.h"
 #include "ui/editor-next/HitTests.h"
-#include "ui/editor-next/LineMarks.h"
+#include "ui/editor/LineMarks.h"
 #include "ui/text/TextSurface.h"
 
 #include <QImage>

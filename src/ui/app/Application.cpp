@@ -6,7 +6,7 @@
 #include "base/SingleInstance.h"
 #include "core/notes/NotePaths.h"
 #include "ui/app/TerminationSignals.h"
-#include "ui/editor-next/EditorStyle.h"
+#include "ui/editor/EditorStyle.h"
 #include "ui/editor-next/MarkdownEditor.h"
 #include "ui/editor-next/NextEditorController.h"
 #include "ui/theme/ControlPainting.h"

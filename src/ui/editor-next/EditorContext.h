@@ -2,7 +2,7 @@
 
 #include "ui/editor-next/CaretState.h"
 #include "ui/editor-next/CodeColors.h"
-#include "ui/editor-next/EditorStyle.h"
+#include "ui/editor/EditorStyle.h"
 #include "ui/editor-next/HeadingFolds.h"
 #include "ui/editor-next/LiveStructure.h"
 #include "ui/editor-next/SyntaxReveal.h"

@@ -1,15 +1,13 @@
 #include "ui/editor-next/EditorTextView.h"
 
+#include "core/markdown/TextEditing.h"
 #include "ui/editor-next/DeletionRules.h"
 #include "ui/editor-next/HitTests.h"
 #include "ui/editor-next/SelectionRules.h"
-#include "ui/text/TextScrollArea.h"
 
 #include <QMimeData>
 #include <QMouseEvent>
 #include <QTextStream>
-
-#include <cmath>
 
 using namespace Qt::StringLiterals;
 using DeletionRules::BlockEdge;
@@ -29,7 +27,7 @@ void trace(TextRange from, TextRange wanted, TextRange adjusted)
 } // namespace
 
 EditorTextView::EditorTextView(MarkdownEditor &editor, QWidget *parent)
-    : TextSurface(editor.store(), editor.flow(), parent)
+    : MarkdownSurface(editor.store(), editor.flow(), parent)
     , m_editor(editor)
 {
     connect(this, &TextSurface::selectionChanged, this, &EditorTextView::tellCaret);
@@ -46,11 +44,20 @@ void EditorTextView::tellCaret()
     m_editor.setCaret({selectedRange(), hasMarkedText(), isFocused(), isStillSelecting()});
 }
 
-void EditorTextView::applyStyle()
+// What others may ask
+
+bool EditorTextView::isFolded(TextRange lines) const
 {
-    const EditorStyle &style = m_editor.style();
-    setColors({style.background, style.text, style.caret, style.selection, {}});
-    updateMargins();
+    return context().folds.isHidden(lines.location)
+        || std::ranges::any_of(context().folds.foldedHeadings(), [lines](qsizetype heading) { return lines.contains(heading); });
+}
+
+std::optional<InlineSpan> EditorTextView::linkAt(qsizetype offset) const { return HitTests::inlineTarget(context(), offset); }
+
+std::optional<EditorHost::CodeBlock> EditorTextView::codeBlockAt(QPointF point) const
+{
+    const auto hit = HitTests::codeBlock(context(), flow(), point - textOrigin());
+    return hit ? std::optional(CodeBlock{hit->range, hit->box.translated(textOrigin())}) : std::nullopt;
 }
 
 // Selection and motions
@@ -61,7 +68,7 @@ void EditorTextView::setSelectedRange(TextRange range, TextAffinity affinity, bo
         const TextRange wanted = std::exchange(range, SelectionRules::adjusted(context(), selectedRange(), range, m_takesHiddenMarkers));
         trace(selectedRange(), wanted, range);
     }
-    TextSurface::setSelectedRange(range, affinity, stillSelecting);
+    MarkdownSurface::setSelectedRange(range, affinity, stillSelecting);
 }
 
 void EditorTextView::moveCaret(Motion motion, bool extends)
@@ -69,11 +76,11 @@ void EditorTextView::moveCaret(Motion motion, bool extends)
     if (motion.by == Motion::Character)
         return moveSeen(motion, extends);
     if (extends)
-        return TextSurface::moveCaret(motion, extends);
+        return MarkdownSurface::moveCaret(motion, extends);
     if (motion.by == Motion::Line)
         return moveToLine(motion);
     const TextRange before = selectedRange();
-    TextSurface::moveCaret(motion);
+    MarkdownSurface::moveCaret(motion);
     // A marker that holds a word, as "1." does, would throw the caret back to where it was.
     const bool steps = motion.by == Motion::Word || motion.by == Motion::Paragraph;
     if (steps && (motion.way == Motion::Backward || motion.way == Motion::Left) && selectedRange() == before)
@@ -86,11 +93,11 @@ void EditorTextView::moveSeen(Motion motion, bool extends)
     m_takesHiddenMarkers = extends && (motion.way == Motion::Left || motion.way == Motion::Right);
     TextRange before = selectedRange();
     QList<TextRange> revealed = context().reveal.revealedSpans();
-    TextSurface::moveCaret(motion, extends);
+    MarkdownSurface::moveCaret(motion, extends);
     for (int i = 0; i < 4 && SelectionRules::crossedOnlyHidden(context(), before, selectedRange(), revealed); ++i) {
         revealed = context().reveal.revealedSpans();
         before = selectedRange();
-        TextSurface::moveCaret(motion, extends);
+        MarkdownSurface::moveCaret(motion, extends);
     }
     m_takesHiddenMarkers = false;
 }
@@ -100,7 +107,7 @@ void EditorTextView::moveToLine(Motion motion)
 {
     const LiveStructure &lines = context().lines;
     const qsizetype from = lines.lineIndex(selectedRange().location);
-    TextSurface::moveCaret(motion);
+    MarkdownSurface::moveCaret(motion);
     const qsizetype to = lines.lineIndex(selectedRange().location);
     if (to != from && context().reveal.mode() == SyntaxReveal::Mode::Editing)
         aimAgain(lines.lines()[to].start + lines.lines()[to].kind.marker);
@@ -122,7 +129,7 @@ bool EditorTextView::replaceWithMarkup(TextRange range, const QString &text)
 void EditorTextView::deleteText(TextRange range)
 {
     if (!replaceWithMarkup(range, {}))
-        TextSurface::deleteText(range);
+        MarkdownSurface::deleteText(range);
 }
 
 bool EditorTextView::applyDeletionRule(bool forward)
@@ -131,7 +138,7 @@ bool EditorTextView::applyDeletionRule(bool forward)
         return false;
     const DeletionRules::Rule rule = DeletionRules::atCaret(context(), selectedRange().location, forward);
     if (const auto *deletion = std::get_if<DeletionRules::Delete>(&rule)) {
-        TextSurface::deleteText(deletion->range);
+        MarkdownSurface::deleteText(deletion->range);
     } else if (const auto *replacement = std::get_if<DeletionRules::Replace>(&rule)) {
         if (changeText(replacement->range, replacement->text, TextRange{replacement->caret, 0}))
             scrollRangeToVisible(selectedRange());
@@ -177,20 +184,57 @@ void EditorTextView::deleteTo(Motion motion)
         : motion.by == Motion::LineEdge                       ? deleteToLineStart(flow().visualLine(caret()).location)
                                                               : deleteToLineStart(0);
     if (!isDone)
-        TextSurface::deleteTo(motion);
+        MarkdownSurface::deleteTo(motion);
 }
 
 void EditorTextView::transpose()
 {
     if (!hasMarkedText() && selectedRange().isEmpty() && DeletionRules::blocksTranspose(context(), selectedRange().location))
         return;
-    TextSurface::transpose();
+    MarkdownSurface::transpose();
     scrollRangeToVisible(selectedRange());
 }
 
 // Typing and pasting beside what is drawn as one
 
+/// Right behind a quote's or a callout's marker, text needs a space to be one.
+bool EditorTextView::needsSpace(qsizetype place) const
+{
+    const StructureLine &line = context().lines.lineAt(place);
+    if (const auto callout = context().reveal.calloutMarker(line); callout && callout->end() == place)
+        return true;
+    const qsizetype composed = markedRange().value_or(TextRange{}).length;
+    return line.contentLength - composed == 1 && place == line.start + 1 && text()[line.start] == u'>';
+}
+
 void EditorTextView::insertText(const QString &text, std::optional<TextRange> replacementRange)
+{
+    const qsizetype place = markedRange().value_or(replacementRange.value_or(selectedRange())).location;
+    const QChar first = text.isEmpty() ? QChar() : text.front();
+    const bool isWord = !text.isEmpty() && first != u'\n' && first != u' ' && first != u'\t';
+    MarkdownSurface::insertText(isWord && needsSpace(place) ? u' ' + text : text, replacementRange);
+    if (text.endsWith(u']'))
+        addMissingFootnote();
+}
+
+/// A reference that was just closed gets its note at the text's end, to be written next.
+void EditorTextView::addMissingFootnote()
+{
+    const qsizetype caret = selectedRange().location;
+    if (hasMarkedText() || !selectedRange().isEmpty())
+        return;
+    const LiveStructure &lines = context().lines;
+    const StructureLine &line = lines.lineAt(std::max<qsizetype>(0, caret - 1));
+    if (line.kind.type == StructureLineKind::Fence || line.kind.type == StructureLineKind::Code || line.kind.isTable())
+        return;
+    const auto note = TextEditing::footnoteNoteParts(caret, text(), lines.hasTitleLine(), lines.structure().footnoteLines);
+    if (!note)
+        return;
+    m_editor.folds().unfold(text().size());
+    apply({note->tail, {note->tail.range.location + note->tail.text.size(), 0}});
+}
+
+void EditorTextView::insertFinished(const QString &text, std::optional<TextRange> replacementRange)
 {
     const TextRange place = selectedRange();
     if (replacementRange.value_or(place) == place && replaceWithMarkup(place, text))
@@ -199,10 +243,10 @@ void EditorTextView::insertText(const QString &text, std::optional<TextRange> re
     const auto edge = isTypedHere && !text.isEmpty() && !text.startsWith(u'\n') ? DeletionRules::blockEdge(context(), place.location)
                                                                                 : std::nullopt;
     if (edge == BlockEdge::Start) {
-        TextSurface::insertText(text + u'\n', replacementRange);
+        MarkdownSurface::insertFinished(text + u'\n', replacementRange);
         setSelectedRange({place.location + text.size(), 0});
     } else {
-        TextSurface::insertText(edge == BlockEdge::End ? u'\n' + text : text, replacementRange);
+        MarkdownSurface::insertFinished(edge == BlockEdge::End ? u'\n' + text : text, replacementRange);
     }
 }
 
@@ -218,7 +262,7 @@ void EditorTextView::setMarkedText(const QString &text, TextRange selectedRange,
         if (m_composesOverSelection && !DeletionRules::forSelection(context(), place))
             replaceWithMarkup(place, {});
     }
-    TextSurface::setMarkedText(text, selectedRange, replacementRange);
+    MarkdownSurface::setMarkedText(text, selectedRange, replacementRange);
 }
 
 /// Nothing stays that was only there for the composed text.
@@ -228,7 +272,7 @@ void EditorTextView::giveUpComposing()
     // What was selected is deleted now, as by a key.
     const auto emptied = m_composesOverSelection ? DeletionRules::forSelection(context(), marked) : std::nullopt;
     store().beginUndoGroup();
-    TextSurface::setMarkedText({}, {});
+    MarkdownSurface::setMarkedText({}, {});
     if (emptied)
         changeText({emptied->location, emptied->length - marked.length}, {});
     store().endUndoGroup();
@@ -238,7 +282,7 @@ void EditorTextView::giveUpComposing()
 
 std::unique_ptr<QMimeData> EditorTextView::writeSelection() const
 {
-    std::unique_ptr<QMimeData> data = TextSurface::writeSelection();
+    std::unique_ptr<QMimeData> data = MarkdownSurface::writeSelection();
     // What begins with the whole title is copied as a heading.
     const auto &title = context().lines.titleLine();
     if (data && title && selectedRange().location == title->marker.end() && selectedRange().end() > title->line.end())
@@ -249,7 +293,7 @@ std::unique_ptr<QMimeData> EditorTextView::writeSelection() const
 void EditorTextView::takeAway(TextRange range)
 {
     const auto replacement = DeletionRules::replacing(context(), range, {});
-    replacement ? void(changeText(replacement->range, replacement->text)) : TextSurface::takeAway(range);
+    replacement ? void(changeText(replacement->range, replacement->text)) : MarkdownSurface::takeAway(range);
 }
 
 bool EditorTextView::insertPasted(const QString &pasted)
@@ -287,13 +331,13 @@ void EditorTextView::mouseDown(QMouseEvent *event, int clicks)
     }
     if (const auto line = HitTests::taskLine(context(), flow(), point); line && !hasMarkedText())
         return toggleTask(*line);
-    TextSurface::mouseDown(event, clicks);
+    MarkdownSurface::mouseDown(event, clicks);
 }
 
 /// A whole line is its text: an item stays an item, a heading a heading, when something else is written there.
 TextRange EditorTextView::selectionRange(TextRange proposed, SelectionGranularity granularity) const
 {
-    const TextRange range = TextSurface::selectionRange(proposed, granularity);
+    const TextRange range = MarkdownSurface::selectionRange(proposed, granularity);
     if (granularity != SelectionGranularity::Paragraph)
         return range;
     const StructureLine &line = context().lines.lineAt(range.location);
@@ -310,62 +354,4 @@ void EditorTextView::toggleTask(const StructureLine &line)
     breakUndoCoalescing();
     changeText(mark, store().view(mark) == u" " ? u"x"_s : u" "_s);
     breakUndoCoalescing();
-}
-
-// Geometry
-
-qreal EditorTextView::visibleHeight() const
-{
-    return scrollArea() ? scrollArea()->viewport()->height() : 0;
-}
-
-/// The text keeps its column, and room below it for the last line to be scrolled to the top.
-void EditorTextView::updateMargins()
-{
-    const EditorStyle &style = m_editor.style();
-    QMarginsF margins = style.margins(scrollArea() ? scrollArea()->viewport()->width() : width(), topMargin);
-    margins.setBottom(std::max(topMargin, std::floor(visibleHeight() - topMargin - style.lineHeight)));
-    setTextMargins(margins);
-}
-
-bool EditorTextView::event(QEvent *event)
-{
-    const bool handled = TextSurface::event(event);
-    if (event->type() == QEvent::ParentChange && parentWidget())
-        parentWidget()->installEventFilter(this);
-    return handled;
-}
-
-/// The room below the text depends on the height of the window, which doesn't change the view's own size.
-bool EditorTextView::eventFilter(QObject *watched, QEvent *event)
-{
-    if (watched == parentWidget() && event->type() == QEvent::Resize)
-        updateMargins();
-    return TextSurface::eventFilter(watched, event);
-}
-
-void EditorTextView::resizeEvent(QResizeEvent *event)
-{
-    updateMargins();
-    TextSurface::resizeEvent(event);
-}
-
-/// With some of the text around it, so that nobody writes at the very edge.
-void EditorTextView::scrollRangeToVisible(TextRange range)
-{
-    const qreal visible = visibleHeight();
-    if (visible <= 0)
-        return TextSurface::scrollRangeToVisible(range);
-    flow().ensureAll(); // lines above that change their height later would push the place out of sight again
-    const auto line = [this](qsizetype offset) {
-        const TextCaret place = offset == caret().offset ? caret() : TextCaret{std::clamp<qsizetype>(offset, 0, text().size())};
-        return flow().caretRect(place).translated(textOrigin());
-    };
-    const qreal below = std::min(96.0, std::floor(visible / 4));
-    const qreal above = std::min(topMargin, std::floor(visible / 8));
-    const QRectF start = line(range.location);
-    const QRectF all = start.united(line(range.end()));
-    const QRectF wanted = all.height() + above + below > visible ? start : all;
-    const QRectF target(visiblePart().left(), wanted.top() - above, 1, wanted.height() + above + below);
-    scrollRectToVisible(target.intersected(QRectF(rect())));
 }

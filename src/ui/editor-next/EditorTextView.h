@@ -1,11 +1,11 @@
 #pragma once
 
 #include "ui/editor-next/MarkdownEditor.h"
-#include "ui/text/TextSurface.h"
+#include "ui/editor/MarkdownSurface.h"
 
 /// The view over a `MarkdownEditor`. Selection, motions, deletions and clicks go by the editor's rules, so that the caret
 /// never rests in what nobody sees, and no key tears apart what is drawn as one.
-class EditorTextView : public TextSurface {
+class EditorTextView : public MarkdownSurface {
     Q_OBJECT
 public:
     /// The editor must outlive the view.
@@ -14,9 +14,14 @@ public:
     MarkdownEditor &editor() const { return m_editor; }
     const EditorContext &context() const { return m_editor.context(); }
 
-    /// How far the text begins below the upper edge.
-    static constexpr qreal topMargin = 48;
-    void scrollRangeToVisible(TextRange range) override;
+    const EditorStyle &editorStyle() const override { return m_editor.style(); }
+    const DocumentStructure &structure() const override { return context().lines.structure(); }
+    DrawnBlocks &blocks() const override { return m_editor.blocks(); }
+    bool hasTitleLine() const override { return context().lines.hasTitleLine(); }
+    bool isFolded(TextRange lines) const override;
+    void unfold(qsizetype offset) override { m_editor.folds().unfold(offset); }
+    std::optional<InlineSpan> linkAt(qsizetype offset) const override;
+    std::optional<CodeBlock> codeBlockAt(QPointF point) const override;
 
     void setSelectedRange(TextRange range, TextAffinity affinity = TextAffinity::Downstream, bool stillSelecting = false) override;
     void insertText(const QString &text, std::optional<TextRange> replacementRange = {}) override;
@@ -31,19 +36,14 @@ public:
 protected:
     bool insertPasted(const QString &text) override;
 
+    void insertFinished(const QString &text, std::optional<TextRange> replacementRange) override;
     void deleteText(TextRange range) override;
     TextRange selectionRange(TextRange proposed, SelectionGranularity granularity) const override;
     void mouseDown(QMouseEvent *event, int clicks) override;
     std::optional<TextAttributes> typingAttributes(TextRange range) const override;
-    bool event(QEvent *event) override;
-    bool eventFilter(QObject *watched, QEvent *event) override;
-    void resizeEvent(QResizeEvent *event) override;
 
 private:
-    void applyStyle();
     void tellCaret();
-    qreal visibleHeight() const;
-    void updateMargins();
 
     void moveSeen(Motion motion, bool extends);
     void moveToLine(Motion motion);
@@ -51,6 +51,8 @@ private:
     bool applyDeletionRule(bool forward);
     bool deletesSingly(bool forward);
     bool deleteToLineStart(qsizetype lineStart);
+    bool needsSpace(qsizetype place) const;
+    void addMissingFootnote();
     void giveUpComposing();
     void toggleTask(const StructureLine &line);
 

@@ -1,6 +1,6 @@
 #include "ui/editor-next/HitTests.h"
 
-#include "ui/editor-next/LineMarks.h"
+#include "ui/editor/LineMarks.h"
 #include "ui/text/TextMeasure.h"
 
 #include <cmath>
@@ -115,12 +115,6 @@ std::optional<HitTests::CodeBlockHit> HitTests::codeBlock(const EditorContext &c
         return {};
     const QRectF box = top->united(*bottom);
     return box.contains(point) ? std::optional(CodeBlockHit{TextRange::between(first.start, last.contentEnd()), box}) : std::nullopt;
-}
-
-std::optional<qsizetype> HitTests::lineStart(TextFlow &flow, qreal y)
-{
-    const auto line = flow.lineAt(std::max(y, 0.0));
-    return line && flow.store().length() > 0 ? std::optional(line->range.location) : std::nullopt;
 }
 
 /// Links can't be opened from the text yet: a click on one places the caret.

@@ -27,7 +27,5 @@ std::optional<CodeBlockHit> codeBlock(const EditorContext &context, TextFlow &fl
 
 /// The span at an offset that a click opens.
 std::optional<InlineSpan> inlineTarget(const EditorContext &context, qsizetype offset);
-/// The start of the line at that height.
-std::optional<qsizetype> lineStart(TextFlow &flow, qreal y);
 
 } // namespace HitTests

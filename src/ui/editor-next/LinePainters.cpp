@@ -1,7 +1,7 @@
 #include "ui/editor-next/LinePainters.h"
 
 #include "ui/editor-next/LineBlocks.h"
-#include "ui/editor-next/LineMarks.h"
+#include "ui/editor/LineMarks.h"
 #include "ui/editor/LineDrawing.h"
 
 using namespace Qt::StringLiterals;

@@ -20,6 +20,7 @@ public:
     /// Grows whenever a line may be read otherwise than before.
     int generation() const { return m_generation; }
 
+    bool hasTitleLine() const { return m_hasTitleLine; }
     /// None in a note without a title line.
     const std::optional<TitleLine::Location> &titleLine() const { return m_title; }
     bool isTitle(const StructureLine &line) const { return m_title && m_title->line.location == line.start; }

@@ -3,7 +3,7 @@
 #include "ui/editor-next/CaretState.h"
 #include "ui/editor-next/CodeColors.h"
 #include "ui/editor-next/EditorContext.h"
-#include "ui/editor-next/EditorStyle.h"
+#include "ui/editor/EditorStyle.h"
 #include "ui/editor-next/HeadingFolds.h"
 #include "ui/editor-next/LiveStructure.h"
 #include "ui/editor-next/SyntaxReveal.h"
@@ -30,8 +30,8 @@ public:
     const EditorContext &context() const { return m_context; }
     const LiveStructure &lines() const { return m_lines; }
     const SyntaxReveal &reveal() const { return m_reveal; }
-    const EditorStyle &style() const { return m_style; }
     const CaretState &caret() const { return m_caret; }
+    const EditorStyle &style() const { return m_style; }
 
     void setStyle(const EditorStyle &style);
     void setSyntaxMode(SyntaxReveal::Mode mode);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/editor-next/EditorStyle.h"
+#include "ui/editor/EditorStyle.h"
 #include "ui/editor/DrawnBlock.h"
 
 /// A horizontal rule: one thing as wide as the text.

@@ -4,17 +4,28 @@
 #include "core/markdown/InlineSpan.h"
 #include "ui/editor/DrawnBlocks.h"
 
+struct EditorStyle;
 class TextSurface;
 
-/// What tools may ask of the editor whose text they lie over, whichever it is. Points are in the surface's coordinates.
+/// What tools, and all else that both editors share, may ask of the editor whose text they work on. Points are in the
+/// surface's coordinates. Some answers are given here already: those of a text without anything special.
 class EditorHost {
 public:
     virtual ~EditorHost() = default;
 
-    virtual TextSurface &surface() const = 0;
+    virtual TextSurface &surface() = 0;
+    virtual const EditorStyle &editorStyle() const = 0;
     /// The lines of the text as it is now, and what each is.
     virtual const DocumentStructure &structure() const = 0;
     virtual DrawnBlocks &blocks() const = 0;
+
+    /// Whether the text's first heading is shown as its title.
+    virtual bool hasTitleLine() const { return false; }
+
+    /// Whether there is a folded heading in these lines, or they are folded away themselves.
+    virtual bool isFolded(TextRange) const { return false; }
+    /// Opens the folds that hide an offset.
+    virtual void unfold(qsizetype) { }
 
     /// The link, tag or other span at an offset that a click opens.
     virtual std::optional<InlineSpan> linkAt(qsizetype offset) const = 0;
@@ -29,4 +40,10 @@ public:
 
     const StructureLine &lineAt(qsizetype offset) const { return structure().lines[structure().lineIndex(offset)]; }
     bool isInCode(qsizetype offset) const { return lineAt(offset).codeBlock.has_value(); }
+    /// The text of a line behind the marker that says what it is.
+    TextRange lineText(qsizetype offset) const
+    {
+        const StructureLine &line = lineAt(offset);
+        return TextRange::between(std::min(line.contentEnd(), line.start + line.kind.marker), line.contentEnd());
+    }
 };

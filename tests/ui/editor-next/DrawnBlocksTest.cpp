@@ -1,5 +1,4 @@
-#include "ui/editor-next/NextEditorHost.h"
-#include "ui/editor-next/NextNoteTextView.h"
+#include "ui/editor-next/EditorTextView.h"
 #include "ui/editor/EditorTools.h"
 #include "ui/text/TextScrollArea.h"
 
@@ -68,7 +67,7 @@ struct Bench {
         area.setAttribute(Qt::WA_DontShowOnScreen);
         area.resize(500, 600);
         area.show();
-        addEditorTools(host);
+        addEditorTools(*view);
         editor.replaceWholeText(text);
         view->takeInput();
         QCoreApplication::processEvents();
@@ -90,8 +89,7 @@ struct Bench {
     int asked = 0;
     MarkdownEditor editor{EditorStyle()};
     TextScrollArea area;
-    NextNoteTextView *view = new NextNoteTextView(editor, false);
-    NextEditorHost host{*view};
+    EditorTextView *view = new EditorTextView(editor);
 };
 
 } // namespace

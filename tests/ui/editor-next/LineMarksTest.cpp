@@ -1,5 +1,5 @@
 #include "ui/editor-next/HitTests.h"
-#include "ui/editor-next/LineMarks.h"
+#include "ui/editor/LineMarks.h"
 #include "ui/editor-next/MarkdownEditor.h"
 
 #include <QTest>

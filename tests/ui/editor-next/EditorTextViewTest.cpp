@@ -1,4 +1,4 @@
-#include "ui/editor-next/NextNoteTextView.h"
+#include "ui/editor-next/EditorTextView.h"
 #include "ui/editor-next/SelectionRules.h"
 #include "ui/text/TextScrollArea.h"
 
@@ -54,7 +54,7 @@ struct Bench {
 
     MarkdownEditor editor{EditorStyle()};
     TextScrollArea area;
-    NextNoteTextView *view = new NextNoteTextView(editor, true);
+    EditorTextView *view = new EditorTextView(editor);
 };
 
 const QStringList commands = {
@@ -69,7 +69,7 @@ const QStringList commands = {
 
 } // namespace
 
-class NextNoteTextViewTest : public QObject {
+class EditorTextViewTest : public QObject {
     Q_OBJECT
 private slots:
     /// Whatever is pressed: the caret stands where it may and can be seen, and undo leads back to the very first text.
@@ -87,7 +87,7 @@ private slots:
         for (int seed = 1; seed <= rounds; ++seed) {
             QRandomGenerator random(seed);
             Bench bench(sample, SyntaxReveal::Mode(mode));
-            NextNoteTextView &view = *bench.view;
+            EditorTextView &view = *bench.view;
             view.setSelectedRange({random.bounded(int(sample.size())), 0});
             view.scrollRangeToVisible(view.selectedRange());
             QStringList done;
@@ -133,7 +133,7 @@ private slots:
     void everyArrowKeyMovesTheCaret()
     {
         Bench bench(sample);
-        NextNoteTextView &view = *bench.view;
+        EditorTextView &view = *bench.view;
         QList<qsizetype> stuck;
         const auto walk = [&](Motion::Way way, qsizetype end) {
             int steps = 0;
@@ -158,7 +158,7 @@ private slots:
     void textThatMovesWithTheCaret()
     {
         Bench bench(u"# 題\nああああああ\n### いいいいいい\nうううううう"_s, SyntaxReveal::Mode::Editing);
-        NextNoteTextView &view = *bench.view;
+        EditorTextView &view = *bench.view;
         view.setSelectedRange({8, 0});
         const qreal column = view.caretRect().x();
         view.moveCaret({Motion::Line, Motion::Forward});
@@ -208,5 +208,5 @@ private slots:
     }
 };
 
-QTEST_MAIN(NextNoteTextViewTest)
-#include "NextNoteTextViewTest.moc"
+QTEST_MAIN(EditorTextViewTest)
+#include "EditorTextViewTest.moc"

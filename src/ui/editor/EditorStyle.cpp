@@ -1,4 +1,4 @@
-#include "ui/editor-next/EditorStyle.h"
+#include "ui/editor/EditorStyle.h"
 
 #include "base/InterfaceText.h"
 #include "ui/text/TextMeasure.h"

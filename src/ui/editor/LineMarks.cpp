@@ -1,4 +1,4 @@
-#include "ui/editor-next/LineMarks.h"
+#include "ui/editor/LineMarks.h"
 
 #include "ui/editor/LineDrawing.h"
 #include "ui/text/TextMeasure.h"

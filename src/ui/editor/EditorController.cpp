@@ -1,0 +1,186 @@
+#include "ui/editor/EditorController.h"
+
+#include "base/Settings.h"
+#include "ui/editor/EditorStyle.h"
+#include "ui/editor/EditorTools.h"
+#include "ui/editor/FindBar.h"
+#include "ui/editor/FindFlash.h"
+#include "ui/editor/MarkdownSurface.h"
+#include "ui/text/TextScrollArea.h"
+#include "ui/theme/KnobScroller.h"
+
+#include <QEvent>
+#include <QScrollBar>
+
+#include <cmath>
+
+EditorController::EditorController(const NoteEditorEvents &events)
+    : m_events(events)
+    , m_theme(EditorTheme::current())
+    , m_area(new TextScrollArea)
+{
+    KnobScroller::install(m_area);
+    m_scrolling.setTargetObject(m_area->verticalScrollBar());
+    m_scrolling.setPropertyName("value");
+    m_scrolling.setDuration(250);
+    m_scrolling.setEasingCurve(QEasingCurve::InOutQuad);
+    m_area->installEventFilter(this);
+}
+
+void EditorController::setView(MarkdownSurface *view)
+{
+    m_view = view;
+    m_area->setSurface(view);
+    addEditorTools(*view);
+    connect(&view->flow(), &TextFlow::heightChanged, this, &EditorController::scheduleViewportReport);
+    connect(m_area->verticalScrollBar(), &QScrollBar::valueChanged, this, &EditorController::scheduleViewportReport);
+    connect(&Settings::shared(), &Settings::changed, this, &EditorController::reloadTheme);
+    connect(&Appearance::shared(), &Appearance::changed, this, [this] { setStyle(EditorStyle(m_theme)); });
+    connect(&m_scrolling, &QPropertyAnimation::finished, this, [this] {
+        if (isInText(m_revealed))
+            FindFlash::show(*m_view, m_revealed);
+    });
+}
+
+void EditorController::deleteView() { delete m_area; }
+
+void EditorController::reloadTheme()
+{
+    setSyntaxMode(EditorTheme::currentMarkdownSymbols());
+    const EditorTheme theme = EditorTheme::current();
+    if (std::exchange(m_theme, theme) != theme)
+        setStyle(EditorStyle(m_theme));
+}
+
+bool EditorController::eventFilter(QObject *watched, QEvent *event)
+{
+    if (watched == m_area && event->type() == QEvent::Show)
+        m_events.movedToWindow();
+    if (watched == m_area && event->type() == QEvent::Resize)
+        scheduleViewportReport();
+    return QObject::eventFilter(watched, event);
+}
+
+// The text
+
+QAbstractScrollArea *EditorController::editorScrollView() const { return m_area; }
+TextSurface *EditorController::textSurface() const { return m_view; }
+FormatState EditorController::formatState() const { return m_view->formatState(); }
+bool EditorController::isComposingText() const { return m_view->hasMarkedText(); }
+TextRange EditorController::caretSelection() const { return m_view->selectedRange(); }
+bool EditorController::isInWindow() const { return m_area && m_area->isVisible(); }
+
+void EditorController::replaceCharacters(TextRange range, const QString &text, std::optional<TextRange> selection)
+{
+    m_view->changeText(range, text, selection);
+}
+
+bool EditorController::isInText(TextRange range) const
+{
+    return range.location >= 0 && range.length >= 0 && range.end() <= m_view->text().size();
+}
+
+// Going to places
+
+void EditorController::focusEditor() { m_view->takeInput(); }
+
+void EditorController::placeCaretAt(qsizetype offset)
+{
+    m_view->setSelectedRange({offset, 0});
+    // Later: whoever opens a note gives the focus to other things first.
+    QMetaObject::invokeMethod(this, [this] { focusEditor(); }, Qt::QueuedConnection);
+}
+
+void EditorController::revealText(TextRange range)
+{
+    if (!isInText(range))
+        return;
+    m_shownOnce = true;
+    m_view->unfold(range.location);
+    focusEditor();
+    m_view->setSelectedRange({range.location, 0});
+    m_view->flow().ensureAll();
+    m_revealed = m_view->lineText(range.location);
+    scrollLineToTop(m_view->flow().caretRect({m_revealed.location}).top());
+}
+
+/// Moves there, so that the eye can follow.
+void EditorController::scrollLineToTop(qreal top)
+{
+    QScrollBar *bar = m_area->verticalScrollBar();
+    m_scrolling.stop();
+    m_scrolling.setStartValue(bar->value());
+    m_scrolling.setEndValue(std::clamp(int(std::floor(top + m_view->textOrigin().y() - TextColumn::topMargin)), 0, bar->maximum()));
+    m_scrolling.start();
+}
+
+void EditorController::flash(TextRange range)
+{
+    if (!isInText(range))
+        return;
+    m_shownOnce = true;
+    m_view->unfold(range.location);
+    m_view->scrollRangeToVisible(range);
+    FindFlash::show(*m_view, range);
+}
+
+void EditorController::scrollToTopIfFirstShown()
+{
+    if (m_shownOnce || !isInWindow())
+        return;
+    m_shownOnce = true;
+    m_area->verticalScrollBar()->setValue(0);
+}
+
+qreal EditorController::caretLineTop() const
+{
+    TextFlow &flow = m_view->flow();
+    const auto frame = flow.frameFor(caretSelection().location);
+    return frame ? frame->top() : flow.caretRect({caretSelection().location}).top();
+}
+
+void EditorController::changeFolds(const std::function<void()> &change)
+{
+    QScrollBar *bar = m_area->verticalScrollBar();
+    const qreal before = caretLineTop() + m_view->textOrigin().y() - bar->value();
+    const bool wasSeen = before >= 0 && before <= m_area->viewport()->height();
+    change();
+    m_view->flow().ensureAll();
+    bar->setValue(qRound(caretLineTop() + m_view->textOrigin().y() - before));
+    if (wasSeen)
+        m_view->scrollRangeToVisible(caretSelection());
+}
+
+void EditorController::find(FindAction action)
+{
+    if (!m_findBar)
+        m_findBar = new FindBar(*this);
+    m_findBar->perform(action);
+}
+
+// What is being read
+
+/// Once for all that happens in a turn.
+void EditorController::scheduleViewportReport()
+{
+    if (std::exchange(m_reportScheduled, true))
+        return;
+    QMetaObject::invokeMethod(this, [this] {
+        m_reportScheduled = false;
+        reportViewport();
+    }, Qt::QueuedConnection);
+}
+
+void EditorController::reportViewport()
+{
+    if (!m_area || m_view->text().isEmpty())
+        return;
+    const qreal top = m_area->verticalScrollBar()->value() - m_view->textOrigin().y();
+    const qreal zone = std::max(64.0, std::floor(m_area->viewport()->height() / 3.0));
+    const auto lineStart = [this](qreal y) -> std::optional<qsizetype> {
+        const auto line = m_view->flow().lineAt(std::max(y, 0.0));
+        return line ? std::optional(line->range.location) : std::nullopt;
+    };
+    if (const auto first = lineStart(top + 64))
+        m_events.viewportChanged(*first, lineStart(top + zone).value_or(m_view->text().size()));
+}
