@@ -260,11 +260,13 @@ void TextStore::close(Step step)
 {
     m_redo.clear();
     const bool typed = step.changes.size() == 1 && step.changes.first().kind == EditKind::Typing;
-    if (typed && m_joins && join(m_undo.last().changes.last(), step.changes.first()))
+    const bool paused = !m_sinceTyped.isValid() || m_sinceTyped.elapsed() >= m_typingPause.count();
+    if (typed && m_joins && !paused && join(m_undo.last().changes.last(), step.changes.first()))
         m_undo.last().selectionAfter = step.selectionAfter;
     else
         m_undo.append(std::move(step));
     m_joins = typed;
+    m_sinceTyped.start();
     emit undoChanged();
 }
 

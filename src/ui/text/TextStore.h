@@ -3,10 +3,12 @@
 #include "base/TextRange.h"
 
 #include <QList>
+#include <QElapsedTimer>
 #include <QObject>
 #include <QString>
 #include <QVariantMap>
 
+#include <chrono>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -81,6 +83,8 @@ public:
     void endUndoGroup();
     /// What follows is a step of its own, even if it is typed right behind.
     void breakUndo();
+    /// Who types on after as long begins a new step.
+    void setTypingPause(std::chrono::milliseconds pause) { m_typingPause = pause; }
     void clearUndo();
     bool canUndo() const;
     bool canRedo() const;
@@ -164,6 +168,8 @@ private:
     int m_grouping = 0;
     Step m_group;
     bool m_joins = false; ///< Whether the last undo step may still grow.
+    std::chrono::milliseconds m_typingPause{1000};
+    QElapsedTimer m_sinceTyped;
     Replaying m_replaying = Replaying::No;
     std::function<TextRange()> m_selectionSource;
 

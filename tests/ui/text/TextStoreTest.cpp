@@ -103,6 +103,11 @@ private slots:
         while (store.canRedo())
             store.redo();
         QCOMPARE(store.text(), u"word **ne**"_s);
+
+        store.setTypingPause({}); // every letter comes after a pause
+        type(store, 11, u"ab"_s);
+        store.undo();
+        QCOMPARE(store.text(), u"word **ne**a"_s);
     }
 
     void groupedLettersJoin()
