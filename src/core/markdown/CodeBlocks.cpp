@@ -1,4 +1,5 @@
 #include "core/markdown/CodeFence.h"
+#include "core/markdown/CodeLanguages.h"
 #include "core/markdown/EditedText.h"
 #include "core/markdown/TextEditing.h"
 #include "core/markdown/TitleLine.h"
@@ -56,6 +57,34 @@ std::vector<FenceLine> fenceLines(QStringView text)
     return result;
 }
 
+/// The opening fence of a block that nobody has closed: no other comes, or the next one begins a block of its own. Without
+/// words that name no language: they may be the user's text.
+std::optional<TextRange> unclosedFence(qsizetype location, QStringView text)
+{
+    const FenceLine *open = nullptr;
+    const std::vector<FenceLine> fences = fenceLines(text);
+    for (const FenceLine &fence : fences) {
+        const bool closes = open && fence.closes && open->opens->isClosedBy(*fence.closes);
+        if (fence.line.range.location > location) {
+            if (!open || closes)
+                return {};
+            if (fence.opens && open->opens->isClosedBy(*fence.opens))
+                break;
+        } else if (closes) {
+            open = nullptr;
+        } else if (!open && fence.opens) {
+            open = &fence;
+        }
+    }
+    if (!open)
+        return {};
+    const TextRange line = open->line.range;
+    const auto info = CodeLanguages::infoRange(text, line.location);
+    const QString words = info ? text.sliced(info->location, info->length).trimmed().toString() : QString();
+    const bool isText = !words.isEmpty() && !CodeLanguages::isPlain(words) && !CodeLanguages::find(words);
+    return isText ? TextRange::between(line.location, info->location) : line;
+}
+
 EditResult removingFences(const TextEditing::CodeBlock &block, TextRange selection, QStringView text)
 {
     const TextRange inside = TextRange::between(block.open.end(), block.close.location);
@@ -93,6 +122,10 @@ std::optional<EditResult> TextEditing::codeBlock(TextRange given, QStringView te
     const auto title = EditedText::titleLine(text, hasTitle);
     if ((title && Lines::paragraphRange(text, selection).contains(title->location)) || EditedText::isInFrontMatter(selection.location, text))
         return {};
+    if (const auto fence = unclosedFence(selection.location, text); fence && fence == unclosedFence(selection.end(), text)) {
+        const auto moved = [&fence](qsizetype position) { return std::max(fence->location, position - fence->length); };
+        return EditResult{TextReplacement{*fence, {}}, TextRange::between(moved(selection.location), moved(selection.end()))};
+    }
     const auto existing = closedCodeBlock(selection.location, text);
     if (existing && selection.end() <= existing->close.end())
         return removingFences(*existing, selection, text);
@@ -117,11 +150,12 @@ std::optional<EditResult> TextEditing::closeFence(qsizetype caret, QStringView t
     if (caret != here.contentsEnd || here.range.end() == here.contentsEnd)
         return {};
     const Line below = line(here.range.end(), text);
+    // Return has kept the indentation of the code.
     const QString whole = here.text % typed;
-    if (below.text != whole)
+    if (Trim::spacesAndTabs(below.text) != Trim::spacesAndTabs(whole))
         return {};
     const auto block = closedCodeBlock(caret, text);
     if (!block || block->close != below.range)
         return {};
-    return EditResult{TextReplacement{here.range, {}}, {here.range.location + whole.size(), 0}};
+    return EditResult{TextReplacement{here.range, {}}, {here.range.location + below.text.size(), 0}};
 }

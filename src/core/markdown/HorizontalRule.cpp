@@ -35,7 +35,7 @@ std::optional<EditResult> TextEditing::horizontalRule(TextRange given, QStringVi
     if (EditedText::isInFrontMatter(caret, text))
         return {};
     const Line line = TextEditing::line(caret, text);
-    if (MarkdownRegex::horizontalRule().occursIn(line.text))
+    if (selection.location >= line.range.location && MarkdownRegex::horizontalRule().occursIn(line.text))
         return EditResult{TextReplacement{line.range, {}}, {line.range.location, 0}};
 
     const qsizetype offset = caret - line.range.location;
