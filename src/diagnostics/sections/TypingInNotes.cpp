@@ -105,9 +105,36 @@ void blockEdges()
         {u"空のコードの中で ⌫（枠ごと消える）"_s, u"# 題\n```\n‸\n```\n次"_s, u"⌫"_s, u"# 題\n‸\n次"_s},
         {u"自分で閉じたコードに、余分な枠が残らない"_s, u"# 題\n‸\n次"_s, u"「```js」 改行 「a」 改行 「`」 「`」 「`」 改行 「b」"_s,
          u"# 題\n```js\na\n```\nb‸\n次"_s},
+        {u"字下げしたまま閉じても、余分な枠が残らない"_s, u"# 題\n‸\n次"_s, u"「```js」 改行 「if a {」 改行 「  」 「b」 改行 「`」 「`」 「`」 改行 「c」"_s,
+         u"# 題\n```js\nif a {\n  b\n```\nc‸\n次"_s},
         {u"入れ子の引用の字の頭で ⌫（1段だけ戻る）"_s, u"# 題\n> > ‸a"_s, u"⌫"_s, u"# 題\n> ‸a"_s},
         {u"引用の行末で ⌦（次の行の記号も消える）"_s, u"# 題\n> 一‸\n> 二"_s, u"⌦"_s, u"# 題\n> 一‸二"_s},
         {u"脚注の印のすぐ後ろで ⌫（まとめて消える）"_s, u"# 題\n本文[^a]‸です\n\n[^a]: 注"_s, u"⌫"_s, u"# 題\n本文‸です\n\n[^a]: 注"_s},
+    });
+}
+
+/// Lines keep their markers when they are cut, deleted, joined and pasted.
+void wholeLines()
+{
+    const QString sections = u"# 題\n## ‸甲\na\n## ‸乙\nb"_s;
+    const QString items = u"# 題\n- ‸一\n- ‸二\n本文"_s;
+    SelfTest::keys({
+        {u"見出しの字の頭から次の見出しの字の頭まで切って、下に貼る"_s, sections, u"cut ↓ moveToEndOfLine paste"_s, u"# 題\n## 乙\nb\n## 甲\na‸"_s},
+        {u"「カーソルのある所だけ」でも同じ"_s, sections, u"cut ↓ moveToEndOfLine paste"_s, u"# 題\n## 乙\nb\n## 甲\na‸"_s, Mode::Editing},
+        {u"たたんだ見出しごと消しても、次の見出しはたたまない"_s, u"# 題\n## ‸甲\na\n## 乙\nb"_s, u"たたむ(## 甲) moveDownAndModifySelection ⌫"_s,
+         u"# 題\n## ‸乙\nb"_s},
+        {u"項目を切って、次の項目の頭に貼る"_s, items, u"cut ↓ ↑ paste"_s, u"# 題\n- 一\n- ‸二\n本文"_s},
+        {u"切って1回取り消すと、元のまま"_s, items, u"cut undo"_s, items},
+        {u"項目の頭から次の見出しの途中まで消すと、見出しが残る"_s, u"# 題\n- ‸一\n## 見‸出し"_s, u"⌫"_s, u"# 題\n## ‸出し"_s},
+        {u"その上に打っても同じ"_s, u"# 題\n- ‸一\n## 見‸出し"_s, u"「あ」 「い」"_s, u"# 題\n## あい‸出し"_s},
+        {u"その上で変換しても同じ"_s, u"# 題\n- ‸一\n## 見‸出し"_s, u"変換「か」 「可」"_s, u"# 題\n## 可‸出し"_s},
+        {u"項目の行末で ⌦（次の項目の記号は出てこない）"_s, u"# 題\n- 一‸\n- 二"_s, u"⌦"_s, u"# 題\n- 一‸二"_s},
+        {u"行末で ⌥⌦（次の見出しの記号は出てこない）"_s, u"# 題\n本文‸\n## 節"_s, u"deleteWordForward"_s, u"# 題\n本文‸節"_s},
+        {u"空の行で ⌦（次の項目は項目のまま）"_s, u"# 題\n‸\n- 二"_s, u"⌦"_s, u"# 題\n- ‸二"_s},
+        {u"新しい項目に項目を貼る（記号を重ねない）"_s, u"# 題\n- ‸"_s, u"貼る「- x\n- y」"_s, u"# 題\n- x\n- y‸"_s},
+        {u"引用の中に項目を貼る"_s, u"# 題\n> ‸"_s, u"貼る「- x」"_s, u"# 題\n> - x‸"_s},
+        {u"行の途中に項目を貼る（行のまま入る）"_s, u"# 題\n本‸文"_s, u"貼る「- x\n- y\n」"_s, u"# 題\n本\n- x\n- y\n‸文"_s},
+        {u"コードの中では、貼った字のまま"_s, u"# 題\n```\na‸\n```"_s, u"貼る「- x\n- y」"_s, u"# 題\n```\na- x\n- y‸\n```"_s},
     });
 }
 
@@ -133,6 +160,14 @@ void composing()
     probe.type(u"日本語"_s);
     same(u"変換を決めたら、本文に入り、知らせが届く"_s, probe.editor().committedMarkdownText(), u"# 題\n本文日本語"_s);
     same(u"変換の知らせは1回"_s, probe.changes(), 1);
+
+    EditorProbe quote(u"# 題\n> 一\n>\n> 三\n下"_s, {9, 0});
+    const auto tops = [&quote] { return quote.lineTops().values(); };
+    const QList<qreal> whole = tops();
+    quote.view().setMarkedText(u"か"_s, {1, 0});
+    same(u"「>」だけの行で変換しても、引用は割れない"_s, tops(), whole);
+    quote.view().setMarkedText({}, {});
+    same(u"変換をやめれば、空白も残らない"_s, quote.text(), u"# 題\n> 一\n>\n> 三\n下"_s);
 }
 
 } // namespace
@@ -144,5 +179,6 @@ void Sections::typingInNotes()
     markers();
     halfSelectedMarkup();
     blockEdges();
+    wholeLines();
     composing();
 }

@@ -3,6 +3,7 @@
 #include "base/Characters.h"
 #include "base/Trim.h"
 #include "ui/editor-next/LineBlocks.h"
+#include "ui/editor-next/SelectionRules.h"
 
 #include <QMap>
 
@@ -84,13 +85,13 @@ Opinion behindFold(const Place &at)
     return {};
 }
 
-/// Two quote lines become one: the second one's marker goes.
-Opinion joiningQuotes(const Place &at)
+/// A line that joins this one comes without its marker: here it would be text.
+Opinion joiningLines(const Place &at)
 {
-    const auto isQuote = [](const StructureLine &line) { return line.kind.type == Kind::Quote; };
-    if (!at.atEnd() || !at.next || !isQuote(at.line) || !isQuote(*at.next) || at.context.reveal.calloutMarker(*at.next))
+    if (!at.atEnd() || !at.next || at.line.contentLength == 0 || at.context.lines.isTitle(*at.next))
         return {};
-    return Delete{TextRange::between(at.caret, at.next->start + at.next->kind.marker)};
+    const qsizetype text = SelectionRules::textStart(at.context, *at.next);
+    return text > at.next->start ? Opinion(Delete{TextRange::between(at.caret, text)}) : Opinion();
 }
 
 Opinion besideFootnote(const Place &at)
@@ -347,7 +348,7 @@ Rule atCaret(const EditorContext &context, qsizetype caret, bool forward)
     if (caret < 0 || caret > length || caret == (forward ? length : 0))
         return Standard{};
     const Place at(context, caret, forward);
-    for (const auto rule : {atTitle, behindMarker, behindFold, joiningQuotes, besideFootnote, onBlock, besideBlock, intoCodeBlock, atFence}) {
+    for (const auto rule : {atTitle, behindMarker, behindFold, joiningLines, besideFootnote, onBlock, besideBlock, intoCodeBlock, atFence}) {
         if (const Opinion opinion = rule(at))
             return *opinion;
     }
@@ -397,6 +398,19 @@ std::optional<Replace> replacing(const EditorContext &context, TextRange range, 
     return Replace{TextRange::between(start, end), head + all.sliced(whole.end(), end - whole.end()) + cut.opening(all), start + caret};
 }
 
+std::optional<TextRange> wholeLines(const EditorContext &context, TextRange range)
+{
+    if (range.end() > context.store.length())
+        return {};
+    const StructureLine &first = context.lines.lineAt(range.location), &last = context.lines.lineAt(range.end());
+    const qsizetype text = SelectionRules::textStart(context, first);
+    if (first.start == last.start || range.location > text || context.lines.isTitle(first))
+        return {};
+    if (text == first.start && SelectionRules::textStart(context, last) == last.start)
+        return {};
+    return TextRange::between(first.start, last.start);
+}
+
 bool needsSingleSteps(const EditorContext &context, qsizetype caret, bool forward)
 {
     if (caret < 0 || caret > context.store.length())
@@ -410,7 +424,7 @@ bool needsSingleSteps(const EditorContext &context, qsizetype caret, bool forwar
             return true;
     }
     const auto isBlock = [&context](const StructureLine *line) { return line && context.blocks.at(line->start); };
-    if ((!forward && at.syntax.marker && caret == at.syntax.marker->end()) || isBlock(&at.line) || (at.atEnd() && isBlock(at.next))
+    if ((!forward && at.syntax.marker && caret == at.syntax.marker->end()) || joiningLines(at) || isBlock(&at.line) || (at.atEnd() && isBlock(at.next))
         || (at.atStart() && isBlock(at.previous)))
         return true;
     return std::ranges::any_of(at.syntax.hiddenMarkers + at.syntax.atoms,

@@ -45,6 +45,9 @@ Rule atCaret(const EditorContext &context, qsizetype caret, bool forward);
 std::optional<TextRange> forSelection(const EditorContext &context, TextRange selection);
 /// How to put text in place of a range so that no half of hidden markup is left over; nothing where that is simply done.
 std::optional<Replace> replacing(const EditorContext &context, TextRange range, const QString &text);
+/// The lines that go as a whole, with their markers, when a range is deleted: it begins where the first one's text does, and
+/// ends in a line that keeps its own marker. Nothing where no marker is concerned.
+std::optional<TextRange> wholeLines(const EditorContext &context, TextRange range);
 /// Whether deleting a word or a line has to go by single steps here.
 bool needsSingleSteps(const EditorContext &context, qsizetype caret, bool forward);
 /// How far deleting to the line's beginning may go.

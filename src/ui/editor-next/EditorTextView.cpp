@@ -3,6 +3,7 @@
 #include "core/markdown/TextEditing.h"
 #include "ui/editor-next/DeletionRules.h"
 #include "ui/editor-next/HitTests.h"
+#include "ui/editor-next/PasteRules.h"
 #include "ui/editor-next/SelectionRules.h"
 
 #include <QMimeData>
@@ -115,6 +116,19 @@ void EditorTextView::moveToLine(Motion motion)
 
 // Deletions
 
+/// Lines that are deleted from their beginning on go with their markers, and the last one keeps its own. The rest of the range
+/// is left to be deleted.
+TextRange EditorTextView::withoutWholeLines(TextRange range, bool selectsRest)
+{
+    const auto lines = hasMarkedText() ? std::nullopt : DeletionRules::wholeLines(context(), range);
+    if (!lines)
+        return range;
+    const qsizetype start = SelectionRules::textStart(context(), context().lines.lineAt(range.end()));
+    const TextRange rest = TextRange::between(start, std::max(start, range.end())).shifted(-lines->length);
+    const bool isDone = changeText(*lines, {}, selectsRest ? std::optional(rest) : std::nullopt);
+    return isDone ? rest : range;
+}
+
 /// Where hidden markup has to go or stay along with the text. False where nothing of it is concerned.
 bool EditorTextView::replaceWithMarkup(TextRange range, const QString &text)
 {
@@ -128,8 +142,13 @@ bool EditorTextView::replaceWithMarkup(TextRange range, const QString &text)
 
 void EditorTextView::deleteText(TextRange range)
 {
-    if (!replaceWithMarkup(range, {}))
-        MarkdownSurface::deleteText(range);
+    store().beginUndoGroup();
+    const TextRange rest = withoutWholeLines(range);
+    if (!replaceWithMarkup(rest, {}))
+        MarkdownSurface::deleteText(rest);
+    store().endUndoGroup();
+    if (rest.isEmpty())
+        scrollRangeToVisible({caret().offset, 0});
 }
 
 bool EditorTextView::applyDeletionRule(bool forward)
@@ -236,28 +255,31 @@ void EditorTextView::addMissingFootnote()
 
 void EditorTextView::insertFinished(const QString &text, std::optional<TextRange> replacementRange)
 {
-    const TextRange place = selectedRange();
-    if (replacementRange.value_or(place) == place && replaceWithMarkup(place, text))
-        return;
-    const bool isTypedHere = !hasMarkedText() && place.isEmpty() && replacementRange.value_or(place) == place;
-    const auto edge = isTypedHere && !text.isEmpty() && !text.startsWith(u'\n') ? DeletionRules::blockEdge(context(), place.location)
-                                                                                : std::nullopt;
+    if (hasMarkedText() || replacementRange.value_or(selectedRange()) != selectedRange())
+        return MarkdownSurface::insertFinished(text, replacementRange);
+    store().beginUndoGroup();
+    const TextRange place = withoutWholeLines(selectedRange());
+    const auto edge = place.isEmpty() && !text.isEmpty() && !text.startsWith(u'\n') ? DeletionRules::blockEdge(context(), place.location) : std::nullopt;
     if (edge == BlockEdge::Start) {
-        MarkdownSurface::insertFinished(text + u'\n', replacementRange);
+        MarkdownSurface::insertFinished(text + u'\n', {});
         setSelectedRange({place.location + text.size(), 0});
-    } else {
-        MarkdownSurface::insertFinished(edge == BlockEdge::End ? u'\n' + text : text, replacementRange);
+    } else if (!replaceWithMarkup(place, text)) {
+        MarkdownSurface::insertFinished(edge == BlockEdge::End ? u'\n' + text : text, {});
     }
+    store().endUndoGroup();
 }
 
 void EditorTextView::setMarkedText(const QString &text, TextRange selectedRange, std::optional<TextRange> replacementRange)
 {
     if (text.isEmpty() && hasMarkedText())
         return giveUpComposing();
-    const TextRange place = this->selectedRange();
     if (!text.isEmpty() && !hasMarkedText()) {
+        const TextRange place = withoutWholeLines(this->selectedRange());
         const auto edge = place.isEmpty() ? DeletionRules::blockEdge(context(), place.location) : std::nullopt;
-        m_madeRoomToCompose = edge && changeText(place, u"\n"_s, TextRange{place.location + (edge == BlockEdge::End), 0});
+        if (edge)
+            m_madeRoomToCompose = changeText(place, u"\n"_s, TextRange{place.location + (edge == BlockEdge::End), 0});
+        else
+            m_madeRoomToCompose = place.isEmpty() && needsSpace(place.location) && changeText(place, u" "_s, TextRange{place.location + 1, 0});
         m_composesOverSelection = !place.isEmpty();
         if (m_composesOverSelection && !DeletionRules::forSelection(context(), place))
             replaceWithMarkup(place, {});
@@ -283,36 +305,34 @@ void EditorTextView::giveUpComposing()
 std::unique_ptr<QMimeData> EditorTextView::writeSelection() const
 {
     std::unique_ptr<QMimeData> data = MarkdownSurface::writeSelection();
-    // What begins with the whole title is copied as a heading.
-    const auto &title = context().lines.titleLine();
-    if (data && title && selectedRange().location == title->marker.end() && selectedRange().end() > title->line.end())
-        data->setText(store().view(title->marker).toString() + data->text());
+    if (data)
+        data->setText(store().view(SelectionRules::withMarkers(context(), selectedRange())).toString());
     return data;
 }
 
 void EditorTextView::takeAway(TextRange range)
 {
-    const auto replacement = DeletionRules::replacing(context(), range, {});
-    replacement ? void(changeText(replacement->range, replacement->text)) : MarkdownSurface::takeAway(range);
+    const TextRange rest = withoutWholeLines(range, false);
+    const auto replacement = DeletionRules::replacing(context(), rest, {});
+    replacement ? void(changeText(replacement->range, replacement->text)) : MarkdownSurface::takeAway(rest);
 }
 
 bool EditorTextView::insertPasted(const QString &pasted)
 {
-    const TextRange replaced = selectedRange();
-    const auto &title = context().lines.titleLine();
-    const bool isDoubled = title && replaced.location == title->marker.end() && pasted.startsWith(u"# "_s);
-    const QString text = isDoubled ? pasted.sliced(2) : pasted;
-    if (text.isEmpty())
-        return false;
-    const auto edge = replaced.isEmpty() ? DeletionRules::blockEdge(context(), replaced.location) : std::nullopt;
-    const QString before = edge == BlockEdge::End ? u"\n"_s : QString(), after = edge == BlockEdge::Start ? u"\n"_s : QString();
-    const qsizetype caret = replaced.location + before.size() + text.size();
-    breakUndoCoalescing();
-    if (!replaceWithMarkup(replaced, text) && !changeText(replaced, before + text + after, TextRange{caret, 0}))
+    if (pasted.isEmpty())
         return false;
     breakUndoCoalescing();
-    scrollRangeToVisible({this->caret().offset, 0});
-    return true;
+    store().beginUndoGroup();
+    const TextRange replaced = withoutWholeLines(selectedRange());
+    bool isDone = replaceWithMarkup(replaced, pasted);
+    if (!isDone) {
+        const DeletionRules::Replace fitting = PasteRules::fitting(context(), replaced, pasted);
+        isDone = changeText(fitting.range, fitting.text, TextRange{fitting.caret, 0});
+    }
+    store().endUndoGroup();
+    breakUndoCoalescing();
+    scrollRangeToVisible({caret().offset, 0});
+    return isDone;
 }
 
 std::optional<TextAttributes> EditorTextView::typingAttributes(TextRange range) const

@@ -47,6 +47,7 @@ private:
 
     void moveSeen(Motion motion, bool extends);
     void moveToLine(Motion motion);
+    TextRange withoutWholeLines(TextRange range, bool selectsRest = true);
     bool replaceWithMarkup(TextRange range, const QString &text);
     bool applyDeletionRule(bool forward);
     bool deletesSingly(bool forward);
@@ -58,6 +59,6 @@ private:
 
     MarkdownEditor &m_editor;
     bool m_takesHiddenMarkers = false; ///< A key extends the selection.
-    bool m_madeRoomToCompose = false;  ///< An empty line was added for text that may never come.
+    bool m_madeRoomToCompose = false;  ///< A line or a blank was added for text that may never come.
     bool m_composesOverSelection = false;
 };

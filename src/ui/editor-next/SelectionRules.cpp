@@ -127,6 +127,25 @@ TextRange SelectionRules::adjusted(const EditorContext &context, TextRange from,
     return end < start ? TextRange{start, 0} : TextRange::between(start, end);
 }
 
+qsizetype SelectionRules::textStart(const EditorContext &context, const StructureLine &line)
+{
+    if (const auto marker = context.reveal.syntax(line).marker)
+        return marker->end();
+    // The marker shows only as long as the caret is there.
+    const bool opens = context.reveal.mode() == SyntaxReveal::Mode::Editing
+        && (line.kind.type == StructureLineKind::Heading || line.kind.type == StructureLineKind::Footnote);
+    return opens ? std::min(line.start + line.kind.marker, line.contentEnd()) : line.start;
+}
+
+TextRange SelectionRules::withMarkers(const EditorContext &context, TextRange selection)
+{
+    const StructureLine &first = context.lines.lineAt(selection.location), &last = context.lines.lineAt(selection.end());
+    if (first.start == last.start)
+        return selection;
+    const auto start = [&context](const StructureLine &line, qsizetype edge) { return edge <= textStart(context, line) ? line.start : edge; };
+    return TextRange::between(start(first, selection.location), start(last, selection.end()));
+}
+
 bool SelectionRules::crossedOnlyHidden(const EditorContext &context, TextRange from, TextRange to, const QList<TextRange> &revealedBefore)
 {
     const bool sameStart = from.location == to.location;
