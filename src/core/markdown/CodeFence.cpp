@@ -29,6 +29,19 @@ QString CodeFence::language(QStringView info)
     return QStringView(start, std::find_if(start, info.end(), isWhite)).toString().toLower();
 }
 
+QString CodeFence::codeIn(const QString &block)
+{
+    QStringList lines = block.split(u'\n');
+    const auto fence = opening(lines.first());
+    if (fence)
+        lines.removeFirst();
+    while (!lines.isEmpty() && lines.last().isEmpty())
+        lines.removeLast();
+    if (fence && !lines.isEmpty() && fence->isClosedBy(lines.last()))
+        lines.removeLast();
+    return lines.join(u'\n');
+}
+
 bool CodeFence::isClosedBy(QStringView line) const
 {
     const auto fence = closing(line);

@@ -15,6 +15,8 @@ struct CodeFence {
     static std::optional<CodeFence> closing(QStringView line);
     /// The first word behind an opening fence, in lower case.
     static QString language(QStringView info);
+    /// The code of a block without its fences, of which the last may be missing.
+    static QString codeIn(const QString &block);
     bool isClosedBy(const CodeFence &fence) const { return fence.mark == mark && fence.count >= count; }
     bool isClosedBy(QStringView line) const;
 

@@ -39,6 +39,7 @@ void caretAndDeletion();
 void titleLine();
 void blocksInPlace();
 void codeFences();
+void codeButtons();
 void inlineLooks();
 void calloutLayout();
 
@@ -80,6 +81,7 @@ inline constexpr void (*ofEditor[])() = {
     titleLine,
     blocksInPlace,
     codeFences,
+    codeButtons,
     inlineLooks,
     calloutLayout,
 };

@@ -1,5 +1,6 @@
 #include "ui/editor/EditorTools.h"
 
+#include "ui/editor/CodeBlockButtons.h"
 #include "ui/editor/DrawnBlockTool.h"
 #include "ui/text/TextSurface.h"
 
@@ -7,4 +8,5 @@ void addEditorTools(EditorHost &host)
 {
     TextSurface &surface = host.surface();
     surface.addTool(std::make_unique<DrawnBlockTool>(host));
+    surface.addTool(std::make_unique<CodeBlockButtons>(host));
 }
