@@ -54,7 +54,11 @@ void AppCommands::addLibraryCommands()
     };
     add(u"newNote"_s, [this] { m_workspace.newNote(); });
     add(u"openFolder"_s, [this] { m_workspace.chooseFolder(false); });
-    add(u"searchNotes"_s, [this] { m_workspace.list().showSearch(); });
+    add(u"searchNotes"_s, [this] {
+        if (m_window.columns() == ColumnLayout::Columns::EditorOnly)
+            m_window.setColumns(ColumnLayout::Columns::ListAndEditor);
+        m_workspace.list().showSearch();
+    });
 
     UndoManager &undoManager = m_workspace.undoManager();
     m_commands[u"undo"_s] = {[&] { undoManager.undo(); }, [&] { return CommandState{undoManager.canUndo()}; }};

@@ -16,8 +16,10 @@
 #include <QApplication>
 #include <QDesktopServices>
 #include <QDir>
+#include <QLibraryInfo>
 #include <QSessionManager>
 #include <QTimer>
+#include <QTranslator>
 
 #include <cstdlib>
 
@@ -56,6 +58,16 @@ void prepareForNotes(QObject *context)
     QTimer::singleShot(0, context, [] { DateText::withTime(QDateTime::currentDateTime()); });
 }
 
+/// Dialogs and menus of Qt's own speak the interface's language too.
+void installTranslation()
+{
+    auto *translator = new QTranslator(qApp);
+    if (translator->load(u"qtbase_ja"_s, QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
+        QApplication::installTranslator(translator);
+    else
+        qWarning("The translation of Qt's own texts is missing (qt6-translations-l10n)");
+}
+
 } // namespace
 
 Application::Application(SingleInstance &instance)
@@ -64,6 +76,7 @@ Application::Application(SingleInstance &instance)
 {
     QApplication::setQuitOnLastWindowClosed(false);
     QApplication::setWindowIcon(programIcon());
+    installTranslation();
     m_questions.setWindow(&m_window);
     Commands::setApplicationTarget(&m_commands);
 

@@ -6,9 +6,12 @@
 #include "ui/app/StatusBar.h"
 #include "ui/app/ThemedLabel.h"
 #include "ui/editor/EditorView.h"
+#include "ui/text/TextSurface.h"
 
 #include <QAbstractScrollArea>
 #include <QPainter>
+#include <QPointer>
+#include <QScrollBar>
 #include <QTimer>
 #include <QVBoxLayout>
 
@@ -21,6 +24,29 @@ public:
 
 protected:
     void paintEvent(QPaintEvent *) override { QPainter(this).fillRect(rect(), Palette::rule()); }
+};
+
+/// The line below which text scrolls away; while the text's start is seen, there is none.
+class TopRule : public QWidget {
+public:
+    TopRule() { setFixedHeight(1); }
+    void follow(QScrollBar *scroller)
+    {
+        if (m_scroller)
+            disconnect(m_scroller, nullptr, this, nullptr);
+        m_scroller = scroller;
+        connect(scroller, &QScrollBar::valueChanged, this, qOverload<>(&QWidget::update));
+        update();
+    }
+
+protected:
+    void paintEvent(QPaintEvent *) override
+    {
+        QPainter(this).fillRect(rect(), m_scroller && m_scroller->value() > 0 ? Palette::rule() : Palette::paper());
+    }
+
+private:
+    QPointer<QScrollBar> m_scroller;
 };
 
 } // namespace
@@ -36,6 +62,12 @@ EditorArea::EditorArea(Workspace &workspace, QWidget *parent)
     auto *layout = new QVBoxLayout(m_note);
     layout->setContentsMargins({});
     layout->setSpacing(0);
+    auto *top = new TopRule;
+    connect(m_editors, &QStackedWidget::currentChanged, top, [this, top] {
+        if (const auto *editor = qobject_cast<QAbstractScrollArea *>(m_editors->currentWidget()))
+            top->follow(editor->verticalScrollBar());
+    });
+    layout->addWidget(top);
     layout->addWidget(m_editors, 1);
     layout->addWidget(new Rule);
     layout->addWidget(m_status);
@@ -86,8 +118,10 @@ void EditorArea::showEditor(DocumentSession &session)
     QAbstractScrollArea *view = editor->editorScrollView();
     if (m_editors->currentWidget() == view)
         return;
-    if (m_editors->indexOf(view) < 0)
+    if (m_editors->indexOf(view) < 0) {
+        editor->textSurface()->setAccessibleName(interfaceText(u"本文"));
         m_editors->addWidget(view);
+    }
     m_editors->setCurrentWidget(view);
     editor->scrollToTopIfFirstShown();
     QTimer::singleShot(0, view, [editor] { editor->scrollToTopIfFirstShown(); }); // it has its size then

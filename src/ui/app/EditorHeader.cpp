@@ -10,7 +10,7 @@ EditorHeader::EditorHeader(Workspace &workspace, QWidget *parent) : QWidget(pare
 {
     setFixedHeight(48);
     auto *layout = new QHBoxLayout(this);
-    layout->setContentsMargins(12, 0, 12, 0);
+    layout->setContentsMargins(12, 4, 12, 0); // on one line with the title of the list
     layout->addWidget(new NewNoteButton(workspace));
     layout->addStretch();
 }

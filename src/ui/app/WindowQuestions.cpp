@@ -3,6 +3,7 @@
 #include "ui/app/AlertDialog.h"
 
 #include <QFileDialog>
+#include <QStandardPaths>
 
 int WindowQuestions::ask(const Question &question)
 {
@@ -22,6 +23,7 @@ std::optional<QString> WindowQuestions::chooseFolder(const QString &message, con
     QFileDialog panel(parent(), message);
     panel.setFileMode(QFileDialog::Directory);
     panel.setOption(QFileDialog::ShowDirsOnly);
+    panel.setDirectory(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
     panel.setLabelText(QFileDialog::Accept, acceptButton);
     if (!panel.exec() || panel.selectedFiles().isEmpty())
         return {};

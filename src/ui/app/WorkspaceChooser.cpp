@@ -25,9 +25,9 @@ ThemedLabel *paragraph(const QString &text)
     return label;
 }
 
-QPushButton *choice(const QString &title, const QString &symbol, ThemedColor colour)
+QPushButton *choice(const QString &title, const QString &symbol)
 {
-    auto *button = new QPushButton(SymbolIcon::icon(symbol, colour), title);
+    auto *button = new QPushButton(SymbolIcon::icon(symbol), title);
     button->setMinimumHeight(34);
     button->setAutoDefault(true); // outside of a dialog: Return presses the one that has the focus
     return button;
@@ -38,7 +38,7 @@ QPushButton *choice(const QString &title, const QString &symbol, ThemedColor col
 WorkspaceChooser::WorkspaceChooser(Workspace &workspace, QWidget &covered)
     : QWidget(covered.parentWidget())
     , m_covered(covered)
-    , m_default(choice(interfaceText(u"書類フォルダに保存"), u"doc"_s, Palette::onSelectedContent))
+    , m_default(choice(interfaceText(u"書類フォルダに保存"), u"doc"_s))
 {
     auto *layout = new QVBoxLayout;
     layout->setContentsMargins(padding, padding, padding, padding);
@@ -48,7 +48,7 @@ WorkspaceChooser::WorkspaceChooser(Workspace &workspace, QWidget &covered)
         layout->addWidget(paragraph(interfaceText(u"前回のフォルダが見つかりません: ") + workspace.missingRoot()));
 
     m_default->setDefault(true);
-    QPushButton *other = choice(interfaceText(u"フォルダを選ぶ…"), u"folder"_s, Palette::secondaryText);
+    QPushButton *other = choice(interfaceText(u"フォルダを選ぶ…"), u"folder"_s);
     connect(m_default, &QPushButton::clicked, &workspace, &Workspace::openDefaultFolder);
     connect(other, &QPushButton::clicked, &workspace, [&workspace] { workspace.chooseFolder(true); });
     auto *buttons = new QVBoxLayout;

@@ -190,7 +190,6 @@ void NoteListColumn::showPlace()
 {
     const auto &place = m_workspace.list().place();
     const QString title = placeTitle(place);
-    m_isElsewhere = true;
     m_title->setText(title);
     m_notes->setAccessibleName(title);
     m_search->setPrompt(place ? interfaceText(u"%1から検索").arg(title) : interfaceText(u"検索"));
@@ -220,7 +219,12 @@ void NoteListColumn::offerSuggestions()
 
 void NoteListColumn::showNotes()
 {
-    m_notes->showList(m_workspace.list().displayed(), !std::exchange(m_isElsewhere, false));
+    const NoteList &list = m_workspace.list();
+    const Request request{list.place(), list.searchText(), list.searchTokens(), list.order()};
+    const std::optional<Request> shown = std::exchange(m_shown, request);
+    if (shown && *shown != request)
+        m_notes->scrollToStart();
+    m_notes->showList(list.displayed(), shown && shown->place == request.place);
     showSelection();
     showMessage();
 }

@@ -1,6 +1,12 @@
 #pragma once
 
+#include "core/notes/SearchToken.h"
+#include "core/notes/SidebarItem.h"
+#include "core/notes/ViewOptions.h"
+
 #include <QWidget>
+
+#include <optional>
 
 class ListMessage;
 class NoteListView;
@@ -43,6 +49,13 @@ private:
     NoteListView *m_notes;
     ListMessage *m_message;
     SuggestionPanel *m_suggestions;
-    /// The place has changed since the list was shown last.
-    bool m_isElsewhere = true;
+    /// What the rows were last the answer to.
+    struct Request {
+        std::optional<SidebarItem> place;
+        QString text;
+        QList<SearchToken> tokens;
+        ViewOptions order;
+        friend bool operator==(const Request &, const Request &) = default;
+    };
+    std::optional<Request> m_shown;
 };

@@ -29,6 +29,7 @@ NoteListView::NoteListView(QWidget *parent) : QListView(parent)
     setSelectionMode(ExtendedSelection);
     setEditTriggers(NoEditTriggers);
     setVerticalScrollMode(ScrollPerPixel);
+    setAutoScroll(false); // half a second after a click it would throw back who has scrolled on
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     viewport()->setAutoFillBackground(false);
     KnobScroller::install(this);
@@ -76,24 +77,30 @@ void NoteListView::setThumbnails(NoteThumbnails *thumbnails)
 void NoteListView::showList(const VisibleList &list, bool mayAnimate)
 {
     const QScopedValueRollback selecting(m_isSelecting, true);
-    const auto firstId = [this] { return m_model.rowCount() ? m_model.item(0).id : 0; };
-    const qint64 first = firstId();
     m_progress.stop();
     m_motion.reset();
 
     const std::vector<int> oldTops = tops();
+    const int offset = verticalOffset();
     // Whatever goes is shown until it has faded.
-    const int firstShown = std::max(0, rowNear(verticalOffset()));
-    const int bottom = verticalOffset() + viewport()->height();
+    const int firstShown = std::max(0, rowNear(offset));
+    const int bottom = offset + viewport()->height();
     QList<Motion::Gone> shown;
-    for (int row = firstShown; row < m_model.rowCount() && oldTops[size_t(row)] < bottom; ++row)
+    QStringList read;
+    QList<int> heights;
+    for (int row = firstShown; row < m_model.rowCount() && oldTops[size_t(row)] < bottom; ++row) {
         shown.append({m_model.item(row), m_model.folderLabel(m_model.item(row)), oldTops[size_t(row)]});
+        if (m_model.isNote(row)) {
+            read.append(m_model.item(row).note->path);
+            heights.append(oldTops[size_t(row)] - offset);
+        }
+    }
 
     const std::optional<RowChanges> changes = m_model.show(list, mayAnimate);
     executeDelayedItemsLayout();
     if (!changes) {
-        if (!mayAnimate || firstId() != first)
-            verticalScrollBar()->setValue(0);
+        if (offset > 0)
+            keepPlace(read, heights);
         return;
     }
     if (*changes == RowChanges())
@@ -104,6 +111,21 @@ void NoteListView::showList(const VisibleList &list, bool mayAnimate)
             motion.gone.append(shown[row - firstShown]);
     }
     startMotion(std::move(motion));
+}
+
+void NoteListView::scrollToStart()
+{
+    m_mustReveal = false;
+    verticalScrollBar()->setValue(0);
+}
+
+void NoteListView::keepPlace(const QStringList &read, const QList<int> &heights)
+{
+    for (qsizetype index = 0; index < read.size(); ++index) {
+        const int row = m_model.row(read[index]);
+        if (row >= 0)
+            return verticalScrollBar()->setValue(tops()[size_t(row)] - heights[index]);
+    }
 }
 
 void NoteListView::startMotion(Motion motion)
@@ -177,9 +199,16 @@ int NoteListView::verticalOffset() const { return verticalScrollBar()->value(); 
 
 void NoteListView::scrollTo(const QModelIndex &index, ScrollHint)
 {
-    // While the program changes rows, Qt's idea of a current row wanders, and the list must not go with it.
-    if (index.isValid() && !m_isSelecting)
+    if (index.isValid())
         reveal(index.row());
+}
+
+void NoteListView::currentChanged(const QModelIndex &current, const QModelIndex &previous)
+{
+    QListView::currentChanged(current, previous);
+    // While the program changes rows, Qt's idea of a current row wanders, and the list must not go with it.
+    if (!m_isSelecting && hasFocus())
+        scrollTo(current);
 }
 
 void NoteListView::reveal(int row)
@@ -236,6 +265,7 @@ QStringList NoteListView::selectedNotes() const
 
 void NoteListView::setSelectedNotes(const QStringList &paths)
 {
+    m_mustReveal |= m_selectedNotes != paths;
     m_selectedNotes = paths;
     QList<int> rows;
     for (const QString &path : paths) {
@@ -250,15 +280,16 @@ void NoteListView::setSelectedNotes(const QStringList &paths)
         else
             selection.append(QItemSelectionRange(m_model.index(row)));
     }
-    if (rows.size() == selectedNotes().size()
-        && std::all_of(rows.begin(), rows.end(), [this](int row) { return isSelected(row); }))
-        return;
-
     const QScopedValueRollback selecting(m_isSelecting, true);
-    selectionModel()->select(selection, QItemSelectionModel::ClearAndSelect);
+    if (rows.isEmpty()) // keys start anew, at the first or the last note
+        selectionModel()->clearCurrentIndex();
+    if (rows.size() != selectedNotes().size()
+        || !std::all_of(rows.begin(), rows.end(), [this](int row) { return isSelected(row); }))
+        selectionModel()->select(selection, QItemSelectionModel::ClearAndSelect);
     if (rows.size() == 1) {
         selectionModel()->setCurrentIndex(m_model.index(rows.first()), QItemSelectionModel::NoUpdate);
-        reveal(rows.first());
+        if (std::exchange(m_mustReveal, false))
+            reveal(rows.first());
     }
 }
 
@@ -271,6 +302,7 @@ void NoteListView::selectionChanged(const QItemSelection &selected, const QItemS
     if (paths.isEmpty())
         return setSelectedNotes(QStringList(m_selectedNotes));
     m_selectedNotes = paths;
+    m_mustReveal = false; // who chose it has seen it
     emit notesSelected(paths);
 }
 
@@ -322,10 +354,22 @@ void NoteListView::mouseReleaseEvent(QMouseEvent *event)
 void NoteListView::keyPressEvent(QKeyEvent *event)
 {
     const bool isPlain = !(event->modifiers() & ~Qt::KeypadModifier);
-    if (isPlain && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
+    if (isPlain && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)) {
+        // The open note may not be among these: nobody means to write there.
+        if (!selectionModel()->hasSelection() && noteFrom(0, 1) >= 0)
+            setCurrentIndex(m_model.index(noteFrom(0, 1)));
         emit editorRequested();
-    else
+    } else {
         QListView::keyPressEvent(event);
+    }
+}
+
+void NoteListView::focusInEvent(QFocusEvent *event)
+{
+    QListView::focusInEvent(event);
+    // Qt makes the first row the current one without selecting it; the next Down would pass it by.
+    if (!selectionModel()->hasSelection())
+        selectionModel()->clearCurrentIndex();
 }
 
 bool NoteListView::focusNextPrevChild(bool next)

@@ -19,14 +19,17 @@ class NoteListView : public QListView, public CommandTarget {
 public:
     explicit NoteListView(QWidget *parent = nullptr);
 
-    /// `mayAnimate`: the user still looks at the same place.
+    /// What is read stays where it is, whatever changes around it. `mayAnimate`: the user still looks at the same place.
     void showList(const VisibleList &list, bool mayAnimate);
+    /// For another question than the one that these rows answer.
+    void scrollToStart();
     void setHomeFolder(const QString &folder);
     void setInQuestion(const QStringList &notes);
     /// They live longer than the view, or are taken away with nullptr. Without them no row has a picture.
     void setThumbnails(NoteThumbnails *thumbnails);
 
-    /// Selects the rows of these notes and no others, as far as there are any. A single one is scrolled into view.
+    /// Selects the rows of these notes and no others, as far as there are any. A single one that wasn't selected before is
+    /// scrolled into view, as soon as it has a row.
     void setSelectedNotes(const QStringList &paths);
     QStringList selectedNotes() const;
 
@@ -56,12 +59,14 @@ protected:
     QRegion visualRegionForSelection(const QItemSelection &selection) const override;
     QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex &index, const QEvent *event) const override;
     void selectionChanged(const QItemSelection &selected, const QItemSelection &deselected) override;
+    void currentChanged(const QModelIndex &current, const QModelIndex &previous) override;
     void updateGeometries() override;
     void scrollContentsBy(int dx, int dy) override;
     void paintEvent(QPaintEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
+    void focusInEvent(QFocusEvent *event) override;
     bool focusNextPrevChild(bool next) override;
 
 private:
@@ -83,6 +88,8 @@ private:
     /// The next note from a row on, itself included, upwards or downwards; -1 without one.
     int noteFrom(int row, int step) const;
     void reveal(int row);
+    /// Scrolls the list to where a row that was read before still stands at its old height.
+    void keepPlace(const QStringList &read, const QList<int> &heights);
     /// Keeps what is on the screen where it is, and lets the rows move to their new places.
     void startMotion(Motion motion);
     bool isSelected(int row) const { return selectionModel()->isSelected(m_model.index(row)); }
@@ -94,6 +101,7 @@ private:
     mutable std::vector<int> m_tops;
     QStringList m_selectedNotes; ///< what the program wants selected
     bool m_isSelecting = false;  ///< the program changes the selection, not the user
+    bool m_mustReveal = false;   ///< the selected note is still to be scrolled into view
     int m_pressedHeader = -1;
     std::optional<Motion> m_motion;
     QVariantAnimation m_progress;

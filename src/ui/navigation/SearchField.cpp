@@ -32,6 +32,7 @@ SearchField::SearchField(QWidget *parent) : QLineEdit(parent)
     setFont(Fonts::interface());
     setMouseTracking(true);
     m_clear = addAction(SymbolIcon::icon(u"xmark.circle.fill"_s, Palette::tertiaryText), TrailingPosition);
+    m_clear->setText(interfaceText(u"検索を閉じる"));
     m_clear->setVisible(false);
     connect(m_clear, &QAction::triggered, this, &SearchField::closed);
     connect(this, &QLineEdit::textChanged, this, [this] { m_clear->setVisible(!text().isEmpty() || !m_tokens.isEmpty()); });

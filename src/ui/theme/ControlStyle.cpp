@@ -235,6 +235,8 @@ void ControlStyle::drawControl(ControlElement element, const QStyleOption *optio
             button && button->features & QStyleOptionButton::DefaultButton && option->state & State_Enabled) {
             QStyleOptionButton label = *button;
             label.palette.setColor(QPalette::ButtonText, option->palette.color(QPalette::HighlightedText));
+            if (!label.icon.isNull()) // drawn for the ground that every default button has
+                label.icon = QIcon(label.icon.pixmap(label.iconSize, painter->device()->devicePixelRatio(), QIcon::Selected));
             return QProxyStyle::drawControl(element, &label, painter, widget);
         }
         break;

@@ -1,4 +1,5 @@
 #include "base/Settings.h"
+#include "core/session/DocumentSession.h"
 #include "core/workspace/Workspace.h"
 #include "diagnostics/MemoryEditor.h"
 #include "ui/navigation/NoteListColumn.h"
@@ -163,6 +164,46 @@ private slots:
         write(u"new"_s, 0, 3);
         QTRY_COMPARE(rows(), u"今日 new a b 昨日 c d"_s);
         QCOMPARE(middle(u"c"_s).y(), place);
+    }
+
+    /// More rows change than are moved one by one, and the selected note is far away.
+    void staysWhenOthersWriteMuch()
+    {
+        for (int i = 0; i < 40; ++i)
+            write(u"%1"_s.arg(10 + i), 3, i);
+        QTRY_VERIFY(rows().contains(u"49"_s));
+        act(u"click a"_s);
+        m_column->resize(288, 260);
+        view().scrollTo(view().model()->index(30, 0));
+        const QString read = view().indexAt({60, 40}).data().toString();
+        const int place = middle(read).y();
+        for (int i = 0; i < 12; ++i)
+            write(u"new%1"_s.arg(i), 0, 10 + i);
+        QTRY_VERIFY(rows().contains(u"new11"_s));
+        QCOMPARE(middle(read).y(), place);
+        list().setSortAscending(true); // another order starts at its top
+        QTRY_COMPARE(view().verticalScrollBar()->value(), 0);
+    }
+
+    /// The open note isn't among the hits.
+    void opensTheOnlyHit_data()
+    {
+        QTest::addColumn<QString>("key");
+        for (const char *key : {"Down", "Up", "Return"})
+            QTest::newRow(key) << QString::fromLatin1(key);
+    }
+    void opensTheOnlyHit()
+    {
+        QFETCH(QString, key);
+        act(u"click a"_s);
+        search().setFocus();
+        QTest::keyClicks(&search(), u"d"_s);
+        QTRY_COMPARE(rows(), u"昨日 d"_s);
+        view().setFocus();
+        act(key);
+        QCOMPARE(list().selectedNote(), path(u"d"_s));
+        QVERIFY(m_workspace->openNotes().active());
+        QCOMPARE(m_workspace->openNotes().active()->file(), path(u"d"_s));
     }
 
     void searches()
