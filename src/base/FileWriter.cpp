@@ -29,7 +29,7 @@ int writeAll(int descriptor, const QByteArray &data)
 }
 
 /// Fills the new file and brings it to the disk. Where no attributes are kept the birth time stands in for the creation date.
-int fill(int descriptor, const QByteArray &data, const FileWriter::Dates &dates)
+int fill(int descriptor, const QByteArray &data, const FileWriter::Dates &dates, FileWriter::Durable durable = FileWriter::Durable::Now)
 {
     if (const int error = writeAll(descriptor, data))
         return error;
@@ -39,7 +39,7 @@ int fill(int descriptor, const QByteArray &data, const FileWriter::Dates &dates)
     // same date, and pass for this text.
     FileDates::setModified(descriptor, dates.modified.value_or(now));
     // Some file systems have nothing to synchronise, and say so.
-    return ::fsync(descriptor) == 0 || errno == EINVAL ? 0 : errno;
+    return durable == FileWriter::Durable::Later || ::fsync(descriptor) == 0 || errno == EINVAL ? 0 : errno;
 }
 
 /// After this a new name outlives a power cut.
@@ -139,17 +139,25 @@ FileResult<FileTime> FileWriter::write(const QString &file, const QByteArray &da
     return modified;
 }
 
-FileResult<FileWriter::Created> FileWriter::create(const QString &file, const QByteArray &data, NameTaken taken, const Dates &dates)
+FileResult<FileWriter::Created> FileWriter::create(const QString &file, const QByteArray &data, NameTaken taken, const Dates &dates, Durable durable)
 {
     TemporaryItem item(file, TemporaryItem::File);
     if (item.error())
         return FileError{item.error(), file};
-    if (const int error = fill(item.descriptor(), data, dates))
+    if (const int error = fill(item.descriptor(), data, dates, durable))
         return FileError{error, file};
     const FileTime modified = FileDates::modified(item.descriptor());
     const auto place = item.settle(file, taken);
     if (!place)
         return place.error();
-    synchroniseFolder(*place);
+    if (durable == Durable::Now)
+        synchroniseFolder(*place);
     return Created{*place, modified};
+}
+
+void FileWriter::synchronise(const QString &folder)
+{
+    const FileDescriptor descriptor(::open(QFile::encodeName(folder).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    if (descriptor)
+        ::syncfs(*descriptor);
 }

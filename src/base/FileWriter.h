@@ -32,7 +32,15 @@ struct Created {
     FileTime modified;
 };
 
+/// When the disk has a new file. Whoever makes thousands may wait for all of them at once, with `synchronise`, as long as their
+/// contents are elsewhere too.
+enum class Durable { Now, Later };
+
 /// Writes a new file and never replaces one.
-FileResult<Created> create(const QString &file, const QByteArray &data, NameTaken taken = NameTaken::Fail, const Dates &dates = {});
+FileResult<Created> create(const QString &file, const QByteArray &data, NameTaken taken = NameTaken::Fail, const Dates &dates = {},
+                           Durable durable = Durable::Now);
+
+/// Waits until the disk has all that was written where `folder` is.
+void synchronise(const QString &folder);
 
 } // namespace FileWriter

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "base/FileError.h"
+#include "core/interchange/HtmlReader.h"
+#include "core/interchange/ImportedNote.h"
+
+/// Writes the notes of another program into a workspace: Markdown files, and their pictures and files in the attachments
+/// folder. Never replaces anything.
+class ImportedNoteWriter {
+public:
+    /// `unboldsParagraphs`: see HtmlToMarkdown.
+    ImportedNoteWriter(const QString &attachments, bool unboldsParagraphs)
+        : m_attachments(attachments), m_unboldsParagraphs(unboldsParagraphs) {}
+
+    /// Answers the note's file.
+    FileResult<QString> write(const ImportedNote &note, const QString &folder);
+
+    const QStringList &media() const { return m_media; }             ///< the files written, in order
+    const QStringList &failedMedia() const { return m_failedMedia; } ///< the names of those that couldn't be
+
+private:
+    std::optional<QString> linkToMedia(const HtmlTag &tag, const ImportedNote &note, const QString &baseName, const QString &folder);
+
+    QString m_attachments;
+    bool m_unboldsParagraphs;
+    QStringList m_media;
+    QStringList m_failedMedia;
+};

@@ -1,0 +1,35 @@
+#include "core/interchange/ItemImporter.h"
+
+#include "base/FileMover.h"
+#include "base/FolderCopy.h"
+#include "base/PathCheck.h"
+#include "base/TemporaryItem.h"
+#include "core/interchange/ImportCleanup.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+#include <cerrno>
+
+FileResult<ImportResult> ItemImporter::importItem(const QString &item, const QString &folder, ImportProgress &progress)
+{
+    const QString name = QFileInfo(item).fileName();
+    const QString target = folder + u'/' + name;
+    if (PathCheck::isIntoItself(item, target))
+        return FileError{FileError::IntoItself, item};
+    if (!QDir().mkpath(folder))
+        return FileError{errno, folder};
+    const TemporaryItem stage(target, TemporaryItem::Folder);
+    if (stage.error() != 0)
+        return FileError{stage.error(), folder};
+    const auto copy = FolderCopy::copy(item, stage.path() + u'/' + name);
+    if (!copy)
+        return copy.error();
+    const ImportCleanup::Summary summary = ImportCleanup::clean(*copy, progress);
+    if (progress.isStopped())
+        return ImportResult();
+    const auto place = FileMover::move(summary.place, folder + u'/' + QFileInfo(summary.place).fileName(), NameTaken::Number);
+    if (!place)
+        return place.error();
+    return ImportResult{*place, summary.notes, 0, summary.failed, {*place}};
+}
