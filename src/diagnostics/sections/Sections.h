@@ -31,6 +31,7 @@ void tableCells();
 void savedNotes();
 void movedFiles();
 void foreignNotes();
+void completions();
 
 /// What needs the editor.
 void typingInNotes();
@@ -72,6 +73,7 @@ inline constexpr void (*ofRules[])() = {
     savedNotes,
     movedFiles,
     foreignNotes,
+    completions,
 };
 
 inline constexpr void (*ofEditor[])() = {

@@ -1,0 +1,102 @@
+#include "core/notes/Completion.h"
+
+#include "base/Characters.h"
+#include "base/Pattern.h"
+#include "base/Trim.h"
+#include "core/markdown/MarkdownRegex.h"
+#include "core/notes/SearchText.h"
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr qsizetype mostCandidates = 50;
+
+/// Whether the caret stands in inline code, or behind a mark that may still become some.
+bool isInCode(QStringView line, qsizetype caret)
+{
+    qsizetype end = 0; // of the last code
+    for (const Pattern::Match &match : MarkdownRegex::codeSpan().matches(line)) {
+        if (match.range().end() > caret)
+            return match.range().location < caret || line.sliced(end, caret - end).contains(u'`');
+        if (line.sliced(end, match.range().location - end).contains(u'`'))
+            return true;
+        end = match.range().end();
+    }
+    return line.sliced(end, caret - end).contains(u'`');
+}
+
+std::optional<Completion> link(QStringView before)
+{
+    const qsizetype start = before.lastIndexOf(u"[[");
+    if (start < 0 || (start > 0 && before[start - 1] == u'!'))
+        return {};
+    const QStringView typed = before.sliced(start + 2);
+    if (typed.contains(u']') || typed.contains(u'|'))
+        return {};
+    const qsizetype heading = typed.indexOf(u'#');
+    if (heading < 0) {
+        if (Characters::count(typed) > 80)
+            return {};
+        return Completion{Completion::Kind::WikiLink, {start + 2, typed.size()}, start};
+    }
+    const QStringView note = Trim::blanks(typed.first(heading));
+    if (note.isEmpty() || typed.indexOf(u'#', heading + 1) >= 0 || Characters::count(typed) > 160)
+        return {};
+    const qsizetype anchor = start + 2 + heading;
+    return Completion{Completion::Kind::Heading, {anchor + 1, before.size() - anchor - 1}, anchor, note.toString()};
+}
+
+std::optional<Completion> tag(QStringView before)
+{
+    static const Pattern name(uR"([\p{L}\p{N}\p{M}_\-/]{1,80})");
+    const qsizetype start = before.lastIndexOf(u'#');
+    if (start < 0 || (start > 0 && !before[start - 1].isSpace() && !u"(（「『【[*~="_s.contains(before[start - 1])))
+        return {};
+    const QStringView typed = before.sliced(start + 1);
+    if (typed.startsWith(u'/') || !name.matchesWhole(typed))
+        return {};
+    return Completion{Completion::Kind::Tag, {start, typed.size() + 1}, start};
+}
+
+} // namespace
+
+std::optional<Completion> Completion::at(QStringView line, qsizetype caret)
+{
+    if (isInCode(line, caret))
+        return {};
+    const QStringView before = line.first(caret);
+    const auto completion = link(before);
+    return completion ? completion : tag(before);
+}
+
+CompletionNames::CompletionNames(const QStringList &names) : m_names(names)
+{
+    std::ranges::transform(names, std::back_inserter(m_folded), SearchText::fold);
+}
+
+QStringList CompletionNames::matching(QStringView typed) const
+{
+    const QString folded = SearchText::fold(typed);
+    QStringList beginning;
+    QStringList holding;
+    for (qsizetype i = 0; i < m_names.size() && beginning.size() < mostCandidates; ++i) {
+        if (m_folded[i].startsWith(folded))
+            beginning.append(m_names[i]);
+        else if (holding.size() < mostCandidates && m_folded[i].contains(folded))
+            holding.append(m_names[i]);
+    }
+    return (beginning + holding).first(std::min(mostCandidates, beginning.size() + holding.size()));
+}
+
+QStringList CompletionNames::tagsMatching(QStringView typed) const
+{
+    QStringList tags = matching(typed.sliced(1));
+    if (tags.size() == 1 && tags.first().compare(typed.sliced(1), Qt::CaseInsensitive) == 0)
+        return {};
+    for (QString &tag : tags)
+        tag.prepend(u'#');
+    return tags;
+}
