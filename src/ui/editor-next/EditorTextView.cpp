@@ -3,11 +3,11 @@
 #include "core/markdown/TextEditing.h"
 #include "ui/editor-next/DeletionRules.h"
 #include "ui/editor-next/HitTests.h"
+#include "ui/editor-next/LineMarkClicks.h"
 #include "ui/editor-next/PasteRules.h"
 #include "ui/editor-next/SelectionRules.h"
 
 #include <QMimeData>
-#include <QMouseEvent>
 #include <QTextStream>
 
 using namespace Qt::StringLiterals;
@@ -38,6 +38,7 @@ EditorTextView::EditorTextView(MarkdownEditor &editor, QWidget *parent)
     connect(&m_editor.folds(), &HeadingFolds::caretPushedOut, this, [this](qsizetype place) { setSelectedRange({place, 0}); });
     connect(&m_editor, &MarkdownEditor::styleChanged, this, &EditorTextView::applyStyle);
     applyStyle();
+    addTool(std::make_unique<LineMarkClicks>(*this));
 }
 
 void EditorTextView::tellCaret()
@@ -54,6 +55,12 @@ bool EditorTextView::isFolded(TextRange lines) const
 }
 
 std::optional<InlineSpan> EditorTextView::linkAt(qsizetype offset) const { return HitTests::inlineTarget(context(), offset); }
+
+std::optional<InlineSpan> EditorTextView::linkUnder(QPointF point) const
+{
+    const auto character = HitTests::characterIndex(flow(), point - textOrigin());
+    return character ? linkAt(*character) : std::nullopt;
+}
 
 std::optional<EditorHost::CodeBlock> EditorTextView::codeBlockAt(QPointF point) const
 {
@@ -342,18 +349,6 @@ std::optional<TextAttributes> EditorTextView::typingAttributes(TextRange range) 
 
 // Mouse
 
-void EditorTextView::mouseDown(QMouseEvent *event, int clicks)
-{
-    const QPointF point = event->position() - textOrigin();
-    if (const auto heading = HitTests::foldToggle(flow(), point)) {
-        m_editor.folds().setFolded(!context().folds.isFolded(context().lines.lineAt(*heading)), *heading);
-        return;
-    }
-    if (const auto line = HitTests::taskLine(context(), flow(), point); line && !hasMarkedText())
-        return toggleTask(*line);
-    MarkdownSurface::mouseDown(event, clicks);
-}
-
 /// A whole line is its text: an item stays an item, a heading a heading, when something else is written there.
 TextRange EditorTextView::selectionRange(TextRange proposed, SelectionGranularity granularity) const
 {
@@ -363,15 +358,4 @@ TextRange EditorTextView::selectionRange(TextRange proposed, SelectionGranularit
     const StructureLine &line = context().lines.lineAt(range.location);
     const auto marker = context().reveal.syntax(line).marker;
     return marker && range == line.contentRange() ? TextRange::between(marker->end(), range.end()) : range;
-}
-
-void EditorTextView::toggleTask(const StructureLine &line)
-{
-    const qsizetype box = store().view(line.contentRange()).indexOf(u'[') + 1;
-    if (box == 0 || box >= line.contentLength)
-        return;
-    const TextRange mark{line.start + box, 1};
-    breakUndoCoalescing();
-    changeText(mark, store().view(mark) == u" " ? u"x"_s : u" "_s);
-    breakUndoCoalescing();
 }

@@ -21,6 +21,7 @@ public:
     bool isFolded(TextRange lines) const override;
     void unfold(qsizetype offset) override { m_editor.folds().unfold(offset); }
     std::optional<InlineSpan> linkAt(qsizetype offset) const override;
+    std::optional<InlineSpan> linkUnder(QPointF point) const override;
     std::optional<CodeBlock> codeBlockAt(QPointF point) const override;
 
     void setSelectedRange(TextRange range, TextAffinity affinity = TextAffinity::Downstream, bool stillSelecting = false) override;
@@ -39,7 +40,6 @@ protected:
     void insertFinished(const QString &text, std::optional<TextRange> replacementRange) override;
     void deleteText(TextRange range) override;
     TextRange selectionRange(TextRange proposed, SelectionGranularity granularity) const override;
-    void mouseDown(QMouseEvent *event, int clicks) override;
     std::optional<TextAttributes> typingAttributes(TextRange range) const override;
 
 private:
@@ -55,7 +55,6 @@ private:
     bool needsSpace(qsizetype place) const;
     void addMissingFootnote();
     void giveUpComposing();
-    void toggleTask(const StructureLine &line);
 
     MarkdownEditor &m_editor;
     bool m_takesHiddenMarkers = false; ///< A key extends the selection.

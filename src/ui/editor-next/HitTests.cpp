@@ -117,8 +117,27 @@ std::optional<HitTests::CodeBlockHit> HitTests::codeBlock(const EditorContext &c
     return box.contains(point) ? std::optional(CodeBlockHit{TextRange::between(first.start, last.contentEnd()), box}) : std::nullopt;
 }
 
-/// Links can't be opened from the text yet: a click on one places the caret.
-std::optional<InlineSpan> HitTests::inlineTarget(const EditorContext &, qsizetype)
+std::optional<InlineSpan> HitTests::inlineTarget(const EditorContext &context, qsizetype offset)
 {
-    return {};
+    if (offset < 0 || offset >= context.store.length())
+        return {};
+    const StructureLine &line = context.lines.lineAt(offset);
+    if (line.codeBlock || line.table || context.blocks.at(line.start))
+        return {};
+    const auto takes = [&](const InlineSpan &span) {
+        switch (span.kind) {
+        case InlineSpan::Kind::Link: case InlineSpan::Kind::AngleLink: // what shows of it
+            return TextRange::between(span.open.end(), span.close.location).contains(offset);
+        case InlineSpan::Kind::WikiLink: case InlineSpan::Kind::Tag: case InlineSpan::Kind::PlainLink: case InlineSpan::Kind::Autolink:
+            return span.range.contains(offset);
+        case InlineSpan::Kind::Footnote:
+            return span.range.contains(offset) && context.reveal.mode() != SyntaxReveal::Mode::Always
+                && context.lines.structure().footnoteNumbers.contains(span.target.value_or(QString()));
+        default:
+            return false;
+        }
+    };
+    const QList<InlineSpan> spans = context.reveal.inlineSpans(line);
+    const auto span = std::ranges::find_if(spans, takes);
+    return span == spans.end() ? std::nullopt : std::optional(*span);
 }

@@ -29,6 +29,8 @@ public:
 
     /// The link, tag or other span at an offset that a click opens.
     virtual std::optional<InlineSpan> linkAt(qsizetype offset) const = 0;
+    /// The one that is drawn at a point.
+    virtual std::optional<InlineSpan> linkUnder(QPointF) const { return {}; }
     struct CodeBlock {
         TextRange range; ///< With its fences.
         QRectF box;

@@ -2,6 +2,7 @@
 
 #include "ui/editor/CodeBlockButtons.h"
 #include "ui/editor/DrawnBlockTool.h"
+#include "ui/editor/FootnoteTips.h"
 #include "ui/text/TextSurface.h"
 
 void addEditorTools(EditorHost &host)
@@ -9,4 +10,5 @@ void addEditorTools(EditorHost &host)
     TextSurface &surface = host.surface();
     surface.addTool(std::make_unique<DrawnBlockTool>(host));
     surface.addTool(std::make_unique<CodeBlockButtons>(host));
+    surface.addTool(std::make_unique<FootnoteTips>(host));
 }

@@ -35,7 +35,8 @@ public:
     virtual bool keyPressed(const QKeyEvent &) { return false; }
     /// Text that a key or an input method is about to put in place of the selection.
     virtual bool typed(const QString &) { return false; }
-    /// What a click does there. It is done when the button is let go; who drags selects text instead.
+    /// What a click does there. It is done when the button is let go, and the text may be another by then; who drags
+    /// selects text instead.
     virtual std::function<void()> clickAction(const Click &) { return {}; }
     virtual std::optional<Qt::CursorShape> cursorAt(QPointF) { return {}; }
     virtual bool canPaste(const QMimeData &) const { return false; }

@@ -1,8 +1,11 @@
 #include "ui/editor-next/EditorTextView.h"
 #include "ui/editor-next/SelectionRules.h"
+#include "ui/editor/EditorTools.h"
 #include "ui/text/TextScrollArea.h"
 
+#include <QApplication>
 #include <QMimeData>
+#include <QMouseEvent>
 #include <QRandomGenerator>
 #include <QTest>
 
@@ -72,6 +75,30 @@ const QStringList commands = {
 class EditorTextViewTest : public QObject {
     Q_OBJECT
 private slots:
+    void marksAndFootnotesAnswerTheMouse()
+    {
+        Bench bench(u"# 題\n- [ ] 三つ[^n]\n## 節\n中\n\n[^n]: 注の**字** <b>"_s);
+        addEditorTools(*bench.view);
+        const auto at = [&](const QString &part, qreal x) {
+            const QRectF caret = bench.view->flow().caretRect({bench.view->text().indexOf(part)});
+            return (QPointF(x < 0 ? caret.left() - x : x, caret.center().y()) + bench.view->textOrigin()).toPoint();
+        };
+        const auto hover = [&](QPoint place) {
+            QMouseEvent move(QEvent::MouseMove, place, bench.view->mapToGlobal(place), Qt::NoButton, Qt::NoButton, {});
+            QApplication::sendEvent(bench.view, &move);
+        };
+        const QPoint box = at(u"三つ"_s, 8);
+        hover(box);
+        QCOMPARE(bench.view->cursor().shape(), Qt::ArrowCursor);
+        QTest::mouseClick(bench.view, Qt::LeftButton, {}, box);
+        QVERIFY(bench.view->text().contains(u"- [x] 三つ"_s));
+        hover(at(u"[^n]"_s, -3));
+        QCOMPARE(bench.view->toolTip(), u"<span>注の字 &lt;b&gt;</span>"_s);
+        hover(at(u"中"_s, 3));
+        QCOMPARE(bench.view->toolTip(), QString());
+        QCOMPARE(bench.view->cursor().shape(), Qt::IBeamCursor);
+    }
+
     /// Whatever is pressed: the caret stands where it may and can be seen, and undo leads back to the very first text.
     void anyKeys_data()
     {

@@ -47,6 +47,9 @@ struct Note {
             found.append(u"code "_s + text.mid(block->range.location, block->range.length));
         if (const auto character = HitTests::characterIndex(flow, point))
             found.append(u"character "_s + text.mid(*character, 1));
+        const auto link = HitTests::inlineTarget(context, HitTests::characterIndex(flow, point).value_or(-1));
+        if (link)
+            found.append(u"link "_s + link->target.value_or(QString()));
         return found.join(u", "_s);
     }
 };
@@ -86,7 +89,9 @@ private slots:
         row(callout, u"b"_s, 20, {});
         const QString footnote = u"a[^n]b\n\n[^n]: c"_s;
         row(footnote, u"c"_s, 3, u"footnote n"_s);
-        row(footnote, u"a"_s, 12, u"character ["_s);
+        row(footnote, u"a"_s, 12, u"character [, link n"_s);
+        row(u"[a](b.c)"_s, u"a"_s, 3, u"character a, link b.c"_s);
+        row(u"x [[a]]"_s, u"x"_s, 3, u"character x"_s);
         const QString code = u"a\n```c\nint\n```\n"_s;
         row(code, u"int"_s, 499, u"code ```c\nint\n```"_s);
         row(code, u"int"_s, 501, {});
