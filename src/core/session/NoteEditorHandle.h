@@ -28,7 +28,8 @@ public:
     /// Whether the editor stands in a window that somebody could see.
     virtual bool isInWindow() const = 0;
 
-    /// A reload or a rewrite from outside: not undoable.
+    /// Another version of the text, from outside: not undoable. Caret, selection, folds and scrolling keep their places in what
+    /// both versions have.
     virtual void replaceWholeText(const QString &markdown) = 0;
     /// One undoable step; then the selection, if one is given.
     virtual void replaceCharacters(TextRange range, const QString &text, std::optional<TextRange> selection = {}) = 0;

@@ -34,7 +34,6 @@ EditorTextView::EditorTextView(MarkdownEditor &editor, QWidget *parent)
     connect(this, &TextSurface::selectionChanged, this, &EditorTextView::tellCaret);
     connect(this, &TextSurface::focusChanged, this, &EditorTextView::tellCaret);
     connect(this, &TextSurface::textChanged, &m_editor, &MarkdownEditor::textDidChange);
-    connect(&m_editor, &MarkdownEditor::textReplaced, this, [this](qsizetype caret) { setSelectedRange({caret, 0}); });
     connect(&m_editor.folds(), &HeadingFolds::caretPushedOut, this, [this](qsizetype place) { setSelectedRange({place, 0}); });
     connect(&m_editor, &MarkdownEditor::styleChanged, this, &EditorTextView::applyStyle);
     applyStyle();

@@ -53,10 +53,8 @@ void MarkdownEditor::setTitlePlaceholder(const QString &text)
 
 void MarkdownEditor::replaceWholeText(const QString &text)
 {
-    const qsizetype caret = std::min(m_caret.selection.location, text.size());
-    m_store.setText(text);
+    m_store.changeTo(text);
     m_folds.reconcile(true);
-    emit textReplaced(caret);
     m_flow.ensureAll();
 }
 

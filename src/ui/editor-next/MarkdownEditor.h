@@ -38,7 +38,7 @@ public:
     void setHasTitleLine(bool has);
     void setTitlePlaceholder(const QString &text);
 
-    /// Another text from outside: no undo leads back. Folds and whatever else hung on the old one are gone.
+    /// Another version from outside: no undo leads back. Caret, folds and all else stay on the text that both have.
     void replaceWholeText(const QString &text);
 
     // From the view.
@@ -49,8 +49,6 @@ public:
 
 signals:
     void styleChanged();
-    /// The text was replaced as a whole: the caret belongs here, and nothing remembered about the old text holds.
-    void textReplaced(qsizetype caret);
     /// A change by the user is done; not while text is being composed.
     void textChanged();
     /// The caret is elsewhere; not while text is being composed.

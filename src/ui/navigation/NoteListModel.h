@@ -2,7 +2,7 @@
 
 #include "base/SerialQueue.h"
 #include "core/workspace/VisibleList.h"
-#include "ui/navigation/RowChanges.h"
+#include "base/RowChanges.h"
 
 #include <QAbstractListModel>
 

@@ -1,5 +1,7 @@
 #include "ui/text/TextStore.h"
 
+#include "base/TextDifference.h"
+
 #include <algorithm>
 #include <utility>
 
@@ -29,6 +31,18 @@ void TextStore::setText(const QString &text)
     if (!text.isEmpty())
         m_runs.append(Run{});
     note(old, text.size(), true);
+    clearUndo();
+}
+
+void TextStore::changeTo(const QString &text)
+{
+    if (m_text.isEmpty())
+        return setText(text);
+    unmarkText();
+    const QList<TextDifference> differences = TextDifference::between(m_text, text);
+    // From the end, so that the places before stay right; one by one, since a batch tells only of its outer edges.
+    for (auto difference = differences.crbegin(); difference != differences.crend(); ++difference)
+        replace(difference->range, difference->text);
     clearUndo();
 }
 

@@ -54,6 +54,9 @@ public:
 
     /// Replaces everything, without attributes, and forgets undo.
     void setText(const QString &text);
+    /// The same for another version of the text: only what differs is replaced, so that whatever stands on the rest keeps its
+    /// place.
+    void changeTo(const QString &text);
     /// Without attributes of its own, new text takes those of the first replaced character, or of the one before it.
     void replace(TextRange range, QStringView text, EditKind kind = EditKind::Step,
                  const std::optional<TextAttributes> &attributes = {});

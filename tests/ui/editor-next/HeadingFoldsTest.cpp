@@ -112,9 +112,8 @@ private slots:
         note.replace({note.find(u"## a"_s), 3}, {});
         QCOMPARE(note.shown(), u"# t|x|a|b|### c|d|e|f"_s);
         note.fold(u"### c"_s);
-        note.editor.replaceWholeText(sample);
-        QVERIFY(note.editor.folds().foldedHeadings().isEmpty());
-        QCOMPARE(note.shown(), sample.split(u'\n').join(u'|'));
+        note.editor.replaceWholeText(sample); // another program made the headings again
+        QCOMPARE(note.shown(), u"# t|## a|b|### c|## e|f"_s);
     }
 
     void undoShowsWhatItBringsBack()

@@ -298,10 +298,7 @@ private slots:
     void aNewTextLeavesNothingOfTheOldOne()
     {
         Writing note(everything() + u"‸"_s);
-        qsizetype caret = -1;
-        connect(&note.editor, &MarkdownEditor::textReplaced, this, [&caret](qsizetype place) { caret = place; });
         note.editor.replaceWholeText(u"a"_s);
-        QCOMPARE(caret, 1);
         QVERIFY(!note.editor.store().canUndo());
         QCOMPARE(note.shown(), u"a"_s);
     }

@@ -52,6 +52,30 @@ private slots:
         QCOMPARE(open.editor.caretSelection(), (TextRange{4, 0}));
     }
 
+    void anotherProgramsTextMovesNothing()
+    {
+        const QString sections = u"## 節\n行\n行\n"_s.repeated(80);
+        OpenEditor open(u"# 題\n"_s + sections + u"## 畳む\n中\n## 続き\nここに書く\n"_s + sections);
+        const auto place = [&](const QString &text) { return open.editor.markdownText().indexOf(text); };
+        open.editor.toggleFoldAtLine(place(u"## 畳む"_s));
+        open.editor.placeCaretAt(place(u"書く"_s));
+        open.editor.textSurface()->setSelectedRange({place(u"書く"_s), 2});
+        QTest::qWait(10);
+        auto *bar = open.editor.editorScrollView()->verticalScrollBar();
+        open.editor.textSurface()->scrollRangeToVisible(open.editor.caretSelection());
+        const auto top = [&] { return open.editor.textSurface()->flow().caretRect({place(u"書く"_s)}).top() - bar->value(); };
+        const qreal before = top();
+        QVERIFY(bar->value() > 0);
+        QString changed = open.editor.markdownText();
+        changed.insert(place(u"## 節"_s), u"ほかのアプリの段落\n"_s.repeated(9)).append(u"終わり\n"_s);
+        open.editor.replaceWholeText(changed);
+        QCOMPARE(open.editor.markdownText(), changed);
+        QCOMPARE(open.editor.caretSelection(), (TextRange{place(u"書く"_s), 2}));
+        QCOMPARE(open.editor.foldedHeadings(), QSet<qsizetype>{place(u"## 畳む"_s)});
+        QTest::qWait(10);
+        QVERIFY2(qAbs(top() - before) < 2, qPrintable(u"%1 → %2"_s.arg(before).arg(top())));
+    }
+
     void aRevealedLineStandsAtTheTop()
     {
         OpenEditor open(u"# 題\n"_s + u"行\n"_s.repeated(200) + u"## 節\n"_s + u"行\n"_s.repeated(200));

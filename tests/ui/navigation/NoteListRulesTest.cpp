@@ -1,4 +1,4 @@
-#include "ui/navigation/RowChanges.h"
+#include "base/RowChanges.h"
 #include "ui/navigation/SearchSuggestions.h"
 
 #include <QtTest>

@@ -50,6 +50,31 @@ private slots:
         QCOMPARE(edits, (QList<TextEdit>{{{0, 9}, 0, true}, {{1, 2}, 0, false}}));
     }
 
+    void anotherVersionReplacesOnlyWhatDiffers()
+    {
+        // Where the caret "‸" stands after another program has written.
+        const struct {
+            QString before, after;
+        } rows[] = {
+            {u"one\n‸two\nthree"_s, u"zero\none\nnew\n‸two\nthree"_s},
+            {u"one\ntw‸o\nthree"_s, u"one\nA\nB\ntw‸o\nC\nthree"_s},
+            {u"one‸\ntwo"_s, u"one‸\nnew\ntwo\nend"_s},
+            {u"one\ntwo\nthree‸ four"_s, u"two\nthree‸ and four"_s},
+            {u"😀 a\nb‸"_s, u"😁 a\nc\nb‸"_s},
+            {u"gone‸"_s, u"‸"_s},
+        };
+        for (const auto &row : rows) {
+            TextStore store;
+            qsizetype caret = row.before.indexOf(u'‸');
+            connect(&store, &TextStore::moved, this, [&](const TextEdit &edit) { caret = edit.moved(caret); });
+            store.setText(QString(row.before).remove(u'‸'));
+            caret = row.before.indexOf(u'‸');
+            store.changeTo(QString(row.after).remove(u'‸'));
+            QCOMPARE(QString(store.text()).insert(caret, u'‸'), row.after);
+            QVERIFY(!store.canUndo());
+        }
+    }
+
     void attributesTravelAndComeBack()
     {
         TextStore store;

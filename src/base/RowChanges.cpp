@@ -1,4 +1,4 @@
-#include "ui/navigation/RowChanges.h"
+#include "base/RowChanges.h"
 
 #include <algorithm>
 #include <vector>
