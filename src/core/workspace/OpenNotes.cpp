@@ -333,9 +333,10 @@ void OpenNotes::rescueAll()
 {
     for (const auto &session : m_sessions) {
         const QSignalBlocker nobodyHears(*session);
-        session->onFileMissing = {};
+        const auto search = std::exchange(session->onFileMissing, {});
         session->saveNow();
         session->preserveUnsaved(PreservedCopy::Place::Anywhere);
+        session->onFileMissing = search;
     }
 }
 

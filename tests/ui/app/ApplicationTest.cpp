@@ -204,6 +204,18 @@ private slots:
         QCOMPARE(answer([] { QTest::keyClick(alert()->focusWidget(), Qt::Key_Return); }), 0);
         QCOMPARE(answer([] { press(u"lose"_s); }), 1);
     }
+
+    void questionsComeOneAtATime()
+    {
+        QStringList answers;
+        for (const QString &name : {u"first"_s, u"second"_s, u"third"_s})
+            WindowQuestions().ask({.message = name, .buttons = {u"a"_s, name}}, [&answers, name](int answer) { answers.append(name + QString::number(answer)); });
+        for (const QString &name : {u"first"_s, u"second"_s, u"third"_s}) {
+            QTRY_VERIFY(alert());
+            press(name);
+        }
+        QCOMPARE(answers, (QStringList{u"first1"_s, u"second1"_s, u"third1"_s}));
+    }
 };
 
 QTEST_MAIN(ApplicationTest)
