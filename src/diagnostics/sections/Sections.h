@@ -23,6 +23,7 @@ void themeColours();
 void noteFiles();
 void indexCache();
 void noteSearch();
+void quickOpen();
 void noteLinks();
 void noteListTexts();
 void workspaceLists();
@@ -65,6 +66,7 @@ inline constexpr void (*ofRules[])() = {
     noteFiles,
     indexCache,
     noteSearch,
+    quickOpen,
     noteLinks,
     noteListTexts,
     workspaceLists,

@@ -4,6 +4,7 @@
 #include "core/session/DocumentSession.h"
 #include "core/workspace/Workspace.h"
 #include "ui/app/MainWindow.h"
+#include "ui/navigation/QuickOpenPanel.h"
 #include "ui/theme/EditorTheme.h"
 
 #include <QApplication>
@@ -59,6 +60,9 @@ void AppCommands::addLibraryCommands()
             m_window.setColumns(ColumnLayout::Columns::ListAndEditor);
         m_workspace.list().showSearch();
     });
+
+    add(u"quickOpen"_s, [this] { QuickOpenPanel::toggle(m_workspace, &m_window); });
+    m_commands[u"quickOpen"_s].state = [this] { return CommandState{!m_workspace.root().isEmpty()}; };
 
     UndoManager &undoManager = m_workspace.undoManager();
     m_commands[u"undo"_s] = {[&] { undoManager.undo(); }, [&] { return CommandState{undoManager.canUndo()}; }};

@@ -65,7 +65,7 @@ void fillFileMenu(QMenu *menu, Workspace &workspace)
         templates->clear();
         TemplateMenu::fill(*templates, workspace);
     });
-    add(menu, {{}, {"openFolder", u"フォルダを開く…"}});
+    add(menu, {{}, {"quickOpen", u"メモを素早く開く…"}, {"openFolder", u"フォルダを開く…"}});
     QMenu *folders = menu->addMenu(interfaceText(u"最近使ったフォルダ"));
     QObject::connect(folders, &QMenu::aboutToShow, folders, [folders, &workspace] { fillRecentFolders(folders, workspace); });
     QObject::connect(menu, &QMenu::aboutToShow, menu, [templates, folders, &workspace] {

@@ -3,6 +3,7 @@
 #include "base/DateText.h"
 #include "base/InterfaceText.h"
 #include "core/notes/SearchHits.h"
+#include "ui/navigation/HitWriting.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/SymbolIcon.h"
 #include "ui/theme/WarningColor.h"
@@ -10,7 +11,6 @@
 #include <QFontMetricsF>
 #include <QPainter>
 #include <QPainterPath>
-#include <QTextLayout>
 
 #include <cmath>
 
@@ -43,78 +43,6 @@ struct Lines {
     int row() const { return padding + title + lineGap + 2 * snippet + lineGap + detail + padding; }
 };
 
-/// A text that may hold marked hits, drawn line by line.
-class Writing {
-public:
-    Writing(QPainter &painter, const QFont &font, const QColor &ink, QList<TextRange> hits = {})
-        : m_painter(painter), m_font(font), m_ink(ink), m_hits(std::move(hits))
-    {
-    }
-
-    /// One line in the middle of the rectangle's height. `start` is where it begins in the text that was searched for hits.
-    void draw(const QRectF &rect, const QString &text, qsizetype start = 0) const
-    {
-        QTextLayout layout(text, m_font, m_painter.device());
-        layout.setCacheEnabled(true);
-        layout.beginLayout();
-        QTextLine line = layout.createLine();
-        layout.endLayout();
-        if (!line.isValid())
-            return;
-        const QPointF place(rect.x(), rect.y() + (rect.height() - line.height()) / 2);
-        QList<QTextLayout::FormatRange> formats;
-        for (const TextRange &hit : m_hits) {
-            const int from = int(std::clamp<qsizetype>(hit.location - start, 0, text.size()));
-            const int to = int(std::clamp<qsizetype>(hit.location + hit.length - start, 0, text.size()));
-            if (from == to)
-                continue;
-            const qreal left = line.cursorToX(from), right = line.cursorToX(to);
-            m_painter.setPen(Qt::NoPen);
-            // The marker lets its ground through, and the text on it could hardly be read over the colour of a selected row.
-            for (const ThemedColor colour : {Palette::listBackground, Palette::searchHit}) {
-                m_painter.setBrush(colour());
-                m_painter.drawRoundedRect(QRectF(place.x() + left, rect.y() + 0.5, right - left, rect.height() - 1), 2, 2);
-            }
-            QTextLayout::FormatRange format;
-            format.start = from;
-            format.length = to - from;
-            format.format.setForeground(Palette::text());
-            formats.append(format);
-        }
-        m_painter.setPen(m_ink);
-        layout.draw(&m_painter, place, formats);
-    }
-
-    void drawElided(const QRectF &rect, const QString &text, Qt::TextElideMode mode = Qt::ElideRight, qsizetype start = 0) const
-    {
-        draw(rect, QFontMetricsF(m_font, m_painter.device()).elidedText(text, mode, rect.width()), start);
-    }
-
-    /// Up to two lines; the second one ends with "…" when there is more.
-    void drawTwoLines(const QRectF &first, const QString &text) const
-    {
-        QTextLayout layout(text, m_font, m_painter.device());
-        QTextOption option;
-        option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
-        layout.setTextOption(option);
-        layout.beginLayout();
-        QTextLine line = layout.createLine();
-        if (line.isValid())
-            line.setLineWidth(first.width());
-        layout.endLayout();
-        const int end = line.isValid() ? line.textLength() : 0;
-        draw(first, text.left(end));
-        if (end < text.size())
-            drawElided(first.translated(0, first.height()), text.mid(end), Qt::ElideRight, end);
-    }
-
-private:
-    QPainter &m_painter;
-    const QFont &m_font;
-    QColor m_ink;
-    QList<TextRange> m_hits;
-};
-
 struct Inks {
     QColor text, detail, pin, warning;
 
@@ -128,7 +56,7 @@ struct Inks {
 
 void paintDetails(QPainter &painter, QRectF line, const NoteListItem &item, const QString &folder, const QColor &ink)
 {
-    const Writing writing(painter, detailFont(), ink);
+    const HitWriting writing(painter, detailFont(), ink);
     const QString date = DateText::list(item.note->modified.dateTime());
     writing.draw(line, date);
     if (folder.isEmpty())
@@ -201,11 +129,11 @@ void paintNote(QPainter &painter, const QRect &row, const NoteListItem &item, co
         SymbolIcon::paint(painter, QRectF(title.x(), title.center().y() - 7.5, 15, 15), u"vantu.sidebar.pinned"_s, inks.pin);
         title.setLeft(title.left() + 15 + 2);
     }
-    Writing(painter, titleFont(), inks.text, SearchText::ranges(note.hitTerms, note->title, 0, mostHits)).drawElided(title, note->title);
+    HitWriting(painter, titleFont(), inks.text, SearchText::ranges(note.hitTerms, note->title, 0, mostHits)).drawElided(title, note->title);
 
     const QRectF snippet(content.x(), title.bottom() + lineGap, content.width(), lines.snippet);
     const QString text = note.snippet.isEmpty() ? interfaceText(u"本文なし") : note.snippet;
-    Writing(painter, snippetFont(), inks.detail, SearchText::ranges(note.hitTerms, text, 0, mostHits, true)).drawTwoLines(snippet, text);
+    HitWriting(painter, snippetFont(), inks.detail, SearchText::ranges(note.hitTerms, text, 0, mostHits, true)).drawTwoLines(snippet, text);
 
     paintDetails(painter, QRectF(content.x(), content.bottom() - lines.detail, content.width(), lines.detail), item, look.folder, inks.detail);
 }
@@ -214,7 +142,7 @@ void paintHeader(QPainter &painter, const QRect &row, const NoteListItem &item)
 {
     const QRectF title(row.x() + NoteRowPainter::margin, row.bottom() + 1 - 24, row.width() - 2 * NoteRowPainter::margin, 16);
     const QColor ink = Palette::secondaryText();
-    Writing(painter, headerFont(), ink).drawElided(title.adjusted(0, 0, item.collapsible ? -16 : 0, 0), item.title);
+    HitWriting(painter, headerFont(), ink).drawElided(title.adjusted(0, 0, item.collapsible ? -16 : 0, 0), item.title);
     if (item.collapsible) {
         SymbolIcon::paint(painter, QRectF(title.right() - 13, title.center().y() - 7, 14, 14),
                           item.isExpanded ? u"chevron.down"_s : u"chevron.right"_s, ink);

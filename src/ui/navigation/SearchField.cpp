@@ -10,8 +10,6 @@
 #include <QKeyEvent>
 #include <QPainter>
 
-#include <utility>
-
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -27,7 +25,7 @@ constexpr int ownMargin = 7;
 
 } // namespace
 
-SearchField::SearchField(QWidget *parent) : QLineEdit(parent)
+SearchField::SearchField(QWidget *parent) : ListField(parent)
 {
     setFont(Fonts::interface());
     setMouseTracking(true);
@@ -35,6 +33,7 @@ SearchField::SearchField(QWidget *parent) : QLineEdit(parent)
     m_clear->setText(interfaceText(u"検索を閉じる"));
     m_clear->setVisible(false);
     connect(m_clear, &QAction::triggered, this, &SearchField::closed);
+    connect(this, &ListField::cancelled, this, &SearchField::closed);
     connect(this, &QLineEdit::textChanged, this, [this] { m_clear->setVisible(!text().isEmpty() || !m_tokens.isEmpty()); });
     arrange();
 }
@@ -136,54 +135,11 @@ void SearchField::mouseMoveEvent(QMouseEvent *event)
     QLineEdit::mouseMoveEvent(event);
 }
 
-void SearchField::inputMethodEvent(QInputMethodEvent *event)
-{
-    const bool wasComposing = std::exchange(m_isComposing, !event->preeditString().isEmpty());
-    QLineEdit::inputMethodEvent(event);
-    if (m_isComposing != wasComposing)
-        emit composingChanged();
-}
-
 void SearchField::keyPressEvent(QKeyEvent *event)
 {
     const bool isPlain = !(event->modifiers() & ~Qt::KeypadModifier);
-    switch (isPlain ? event->key() : 0) {
-    case Qt::Key_Return:
-    case Qt::Key_Enter:
-    case Qt::Key_Escape:
-    case Qt::Key_Up:
-    case Qt::Key_Down:
-        // Some input methods let their keys through.
-        if (m_isComposing)
-            return;
-        if (event->key() == Qt::Key_Escape)
-            emit closed();
-        else if (event->key() == Qt::Key_Up || event->key() == Qt::Key_Down)
-            emit stepped(event->key() == Qt::Key_Up ? -1 : 1);
-        else
-            emit confirmed();
-        return;
-    case Qt::Key_Backspace:
-        if (!m_isComposing && !m_tokens.isEmpty() && cursorPosition() == 0 && !hasSelectedText()) {
-            emit removed(SearchToken(m_tokens.last()));
-            return;
-        }
-        break;
-    default:
-        break;
-    }
-    QLineEdit::keyPressEvent(event);
-}
-
-void SearchField::focusInEvent(QFocusEvent *event)
-{
-    QLineEdit::focusInEvent(event);
-    emit focusChanged(true);
-}
-
-void SearchField::focusOutEvent(QFocusEvent *event)
-{
-    m_isComposing = false;
-    QLineEdit::focusOutEvent(event);
-    emit focusChanged(false);
+    if (isPlain && event->key() == Qt::Key_Backspace && !isComposing() && !m_tokens.isEmpty() && cursorPosition() == 0 && !hasSelectedText())
+        emit removed(SearchToken(m_tokens.last()));
+    else
+        ListField::keyPressEvent(event);
 }

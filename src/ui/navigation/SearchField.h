@@ -1,21 +1,18 @@
 #pragma once
 
 #include "core/notes/SearchToken.h"
-
-#include <QLineEdit>
+#include "ui/navigation/ListField.h"
 
 class QAction;
 
 /// A search field that holds conditions before its text, as small plates.
-class SearchField : public QLineEdit {
+class SearchField : public ListField {
     Q_OBJECT
 public:
     explicit SearchField(QWidget *parent = nullptr);
 
     void setPrompt(const QString &prompt);
     void setTokens(const QList<SearchToken> &tokens);
-    /// Whether an input method holds text that isn't in the field yet.
-    bool isComposing() const { return m_isComposing; }
 
     /// The plates adapt to the width, not the other way round.
     QSize minimumSizeHint() const override { return {80, QLineEdit::minimumSizeHint().height()}; }
@@ -25,21 +22,13 @@ signals:
     void removed(const SearchToken &token);
     /// Escape, or a click on the cross.
     void closed();
-    /// Up (-1) and Down (1) in the suggestions.
-    void stepped(int direction);
-    void confirmed();
-    void composingChanged();
-    void focusChanged(bool hasFocus);
 
 protected:
     void paintEvent(QPaintEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
-    void inputMethodEvent(QInputMethodEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override;
-    void focusInEvent(QFocusEvent *event) override;
-    void focusOutEvent(QFocusEvent *event) override;
 
 private:
     struct Plate {
@@ -53,5 +42,4 @@ private:
     QList<SearchToken> m_tokens;
     QList<Plate> m_plates;
     QAction *m_clear;
-    bool m_isComposing = false;
 };

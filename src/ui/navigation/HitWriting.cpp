@@ -1,0 +1,61 @@
+#include "ui/navigation/HitWriting.h"
+
+#include <QFontMetricsF>
+#include <QTextLayout>
+
+#include <algorithm>
+
+void HitWriting::draw(const QRectF &rect, const QString &text, qsizetype start) const
+{
+    QTextLayout layout(text, m_font, m_painter.device());
+    layout.setCacheEnabled(true);
+    layout.beginLayout();
+    QTextLine line = layout.createLine();
+    layout.endLayout();
+    if (!line.isValid())
+        return;
+    const QPointF place(rect.x(), rect.y() + (rect.height() - line.height()) / 2);
+    QList<QTextLayout::FormatRange> formats;
+    for (const TextRange &hit : m_hits) {
+        const int from = int(std::clamp<qsizetype>(hit.location - start, 0, text.size()));
+        const int to = int(std::clamp<qsizetype>(hit.location + hit.length - start, 0, text.size()));
+        if (from == to)
+            continue;
+        const qreal left = line.cursorToX(from), right = line.cursorToX(to);
+        m_painter.setPen(Qt::NoPen);
+        // The marker lets its ground through, and the text on it could hardly be read over the colour of a selected row.
+        for (const ThemedColor colour : {m_ground, Palette::searchHit}) {
+            m_painter.setBrush(colour());
+            m_painter.drawRoundedRect(QRectF(place.x() + left, rect.y() + 0.5, right - left, rect.height() - 1), 2, 2);
+        }
+        QTextLayout::FormatRange format;
+        format.start = from;
+        format.length = to - from;
+        format.format.setForeground(Palette::text());
+        formats.append(format);
+    }
+    m_painter.setPen(m_ink);
+    layout.draw(&m_painter, place, formats);
+}
+
+void HitWriting::drawElided(const QRectF &rect, const QString &text, Qt::TextElideMode mode, qsizetype start) const
+{
+    draw(rect, QFontMetricsF(m_font, m_painter.device()).elidedText(text, mode, rect.width()), start);
+}
+
+void HitWriting::drawTwoLines(const QRectF &first, const QString &text) const
+{
+    QTextLayout layout(text, m_font, m_painter.device());
+    QTextOption option;
+    option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+    layout.setTextOption(option);
+    layout.beginLayout();
+    QTextLine line = layout.createLine();
+    if (line.isValid())
+        line.setLineWidth(first.width());
+    layout.endLayout();
+    const int end = line.isValid() ? line.textLength() : 0;
+    draw(first, text.left(end));
+    if (end < text.size())
+        drawElided(first.translated(0, first.height()), text.mid(end), Qt::ElideRight, end);
+}

@@ -1,0 +1,124 @@
+#include "base/Settings.h"
+#include "core/session/DocumentSession.h"
+#include "core/workspace/Workspace.h"
+#include "diagnostics/MemoryEditor.h"
+#include "ui/navigation/ListField.h"
+#include "ui/navigation/QuickOpenPanel.h"
+
+#include <QListView>
+#include <QTemporaryDir>
+#include <QtTest>
+
+using namespace Qt::StringLiterals;
+
+/// A folder with "みかん.md" (newest), "りんご.md" and, in a text only, "りんご" once more.
+class QuickOpenPanelTest : public QObject {
+    Q_OBJECT
+
+    QTemporaryDir m_folder;
+    NoQuestions m_nobody;
+    MemoryEditor *m_editor = nullptr;
+    std::unique_ptr<Workspace> m_workspace;
+    QWidget m_window;
+
+    void write(const QString &name, const QByteArray &text, int minutesAgo)
+    {
+        QFile file(m_folder.filePath(name + u".md"_s));
+        QVERIFY(file.open(QIODevice::WriteOnly));
+        file.write(text);
+        file.flush();
+        QVERIFY(file.setFileTime(QDateTime::currentDateTime().addSecs(-60 * minutesAgo), QFileDevice::FileModificationTime));
+    }
+    static QuickOpenPanel *panel()
+    {
+        for (QWidget *widget : QApplication::topLevelWidgets()) {
+            if (auto *panel = qobject_cast<QuickOpenPanel *>(widget); panel && panel->isVisible())
+                return panel;
+        }
+        return nullptr;
+    }
+    static QString rows()
+    {
+        QStringList texts;
+        const QAbstractItemModel *model = panel()->findChild<QListView *>()->model();
+        for (int row = 0; row < model->rowCount(); ++row)
+            texts.append(model->index(row, 0).data().toString());
+        return texts.join(u' ');
+    }
+
+private slots:
+    void initTestCase()
+    {
+        Settings::shared().remove(u"workspace.rootPath"_s);
+        write(u"みかん"_s, "# みかん\nりんごではない", 1);
+        write(u"りんご"_s, "# りんご\n赤い", 2);
+        write(u"バナナ"_s, "# バナナ\n黄色い", 3);
+        m_workspace = std::make_unique<Workspace>(m_nobody);
+        m_workspace->openNotes().editorFactory = MemoryEditor::factory(m_editor);
+        QuickOpenPanel::toggle(*m_workspace, &m_window);
+        QVERIFY(!panel()); // without a folder there is nothing to open
+        QVERIFY(m_workspace->openFolder(m_folder.path()));
+        QTRY_COMPARE(m_workspace->library().activeCount(), 3);
+        m_window.show();
+    }
+    void cleanupTestCase() { m_workspace.reset(); }
+
+    void opensWhatIsTyped_data()
+    {
+        QTest::addColumn<QString>("typed");
+        QTest::addColumn<int>("steps");
+        QTest::addColumn<QString>("rows");
+        QTest::addColumn<QString>("opened");
+        QTest::newRow("the newest") << QString() << 0 << u"みかん りんご バナナ"_s << u"みかん"_s;
+        QTest::newRow("the second") << QString() << 1 << u"みかん りんご バナナ"_s << u"りんご"_s;
+        QTest::newRow("no further than the last") << QString() << 9 << u"みかん りんご バナナ"_s << u"バナナ"_s;
+        QTest::newRow("titles before texts") << u"りんご"_s << 0 << u"りんご みかん"_s << u"りんご"_s;
+        QTest::newRow("a word of a text") << u"黄色"_s << 0 << u"バナナ"_s << u"バナナ"_s;
+    }
+    void opensWhatIsTyped()
+    {
+        QFETCH(QString, typed);
+        QFETCH(int, steps);
+        QFETCH(QString, opened);
+        QuickOpenPanel::toggle(*m_workspace, &m_window);
+        QVERIFY(panel());
+        auto *field = panel()->findChild<ListField *>();
+        field->setText(typed);
+        QTRY_COMPARE(rows(), *static_cast<QString *>(QTest::qData("rows", QMetaType::QString)));
+        for (int step = 0; step < steps; ++step)
+            QTest::keyClick(field, Qt::Key_Down);
+        QTest::keyClick(field, Qt::Key_Return);
+        QVERIFY(!panel());
+        QCOMPARE(m_workspace->openNotes().active()->file(), m_folder.filePath(opened + u".md"_s));
+    }
+
+    /// Who knows what to type doesn't wait for the list.
+    void opensBeforeTheAnswer()
+    {
+        QuickOpenPanel::toggle(*m_workspace, &m_window);
+        auto *field = panel()->findChild<ListField *>();
+        field->setText(u"黄色"_s);
+        QTest::keyClick(field, Qt::Key_Return);
+        QTRY_VERIFY(!panel());
+        QCOMPARE(m_workspace->openNotes().active()->file(), m_folder.filePath(u"バナナ.md"_s));
+    }
+
+    void closesAgain()
+    {
+        QuickOpenPanel::toggle(*m_workspace, &m_window);
+        QTest::keyClick(panel()->findChild<ListField *>(), Qt::Key_Escape);
+        QVERIFY(!panel());
+        QuickOpenPanel::toggle(*m_workspace, &m_window);
+        QTest::keyClick(panel()->findChild<ListField *>(), Qt::Key_O, Qt::ControlModifier);
+        QVERIFY(!panel());
+    }
+
+    void standsInTheUpperPartOfTheWindow()
+    {
+        QCOMPARE(QuickOpenPanel::placeOver({100, 50, 1000, 1000}), QPoint(320, 170));
+        QCOMPARE(QuickOpenPanel::placeOver({0, 0, 900, 500}), QPoint(170, 80));
+    }
+};
+
+QTEST_MAIN(QuickOpenPanelTest)
+#include "QuickOpenPanelTest.moc"
