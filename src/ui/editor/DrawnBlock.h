@@ -11,7 +11,8 @@ class TextSurface;
 /// One line of a note or several that are drawn as one thing in place of their text: a rule, pictures, a file's card,
 /// a table. The text stays as it is, and the caret stays out of it.
 ///
-/// Offsets count from the block's start. `paintOver` draws all of it, on its first line; the others take no room.
+/// Offsets count from the block's start. `paintOver` draws all of it, on its first line; the others take no room. Of a
+/// large one, only what the painter's clip holds has to be drawn.
 class DrawnBlock : public LinePainter {
 public:
     /// Of its text, without the last line end.

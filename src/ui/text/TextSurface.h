@@ -199,7 +199,6 @@ protected:
     virtual void paintBehind(QPainter &painter, const QRectF &area) { m_flow.paintBehind(painter, area); }
     /// What is filled for the selection.
     virtual QList<QRectF> selectionRects(const QRectF &area) const;
-    virtual void paintBlocks(QPainter &, const QRectF &) {}
     virtual void paintOver(QPainter &painter, const QRectF &area) { m_flow.paintOver(painter, area); }
 
     bool event(QEvent *event) override;

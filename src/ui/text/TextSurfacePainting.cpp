@@ -21,12 +21,12 @@ void TextSurface::paintEvent(QPaintEvent *event)
     QPainter painter(this);
     if (m_colors.background.isValid())
         painter.fillRect(event->rect(), m_colors.background);
+    painter.setClipRect(event->rect()); // whoever draws something large can ask for it
     painter.translate(textOrigin());
     const QRectF area = QRectF(event->rect()).translated(-textOrigin());
 
     paintBehind(painter, area);
     paintSelection(painter, area);
-    paintBlocks(painter, area);
     m_flow.paintText(painter, area);
     paintOver(painter, area);
     paintMarked(painter);

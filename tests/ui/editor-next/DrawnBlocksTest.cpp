@@ -2,6 +2,7 @@
 #include "ui/editor/EditorTools.h"
 #include "ui/text/TextScrollArea.h"
 
+#include <QPainter>
 #include <QTest>
 
 using namespace Qt::StringLiterals;
@@ -25,10 +26,15 @@ public:
     bool enter(bool fromEnd) override { return enteredFromEnd = fromEnd, true; }
     bool hasWidgets() const override { return true; }
     void place(TextSurface &, const std::optional<QRectF> &rect) override { place_ = rect; }
+    void paintOver(QPainter &painter, const LineLayout &, QPointF origin) const override
+    {
+        painted = painter.clipBoundingRect().translated(-origin);
+    }
 
     bool isWriting = false;
     std::optional<bool> enteredFromEnd;
     std::optional<QRectF> place_;
+    mutable QRectF painted;
 };
 
 class PairSource : public DrawnBlockSource {
@@ -136,6 +142,9 @@ private slots:
         QVERIFY(bench.top(end + 1) - bench.top(2) >= 100 && bench.top(end + 1) - bench.top(2) < 130);
         QCOMPARE(bench.top(end), bench.top(2));
         QVERIFY(grid->place_ && grid->place_->height() == 100);
+        // Of a thousand rows, it draws those that are asked for.
+        bench.view->grab(QRect(0, int(grid->place_->top()) + 30, 100, 20));
+        QCOMPARE(grid->painted.height(), 20.0);
 
         QCOMPARE(bench.run(2, {u"moveRight"_s}), u"x\n‸"_s + table + u"\ny"_s);
         QCOMPARE(std::exchange(grid->enteredFromEnd, {}), std::optional(false));
