@@ -1,6 +1,5 @@
 #include "ui/media/FilmFile.h"
 #include "ui/media/PdfFile.h"
-#include "ui/media/SoundOutput.h"
 
 #include <QCoreApplication>
 #include <QLibrary>
@@ -33,12 +32,4 @@ std::unique_ptr<FilmFile> FilmFile::open(const QString &file)
 {
     static const auto open = reinterpret_cast<FilmFile *(*)(const QString &)>(find(u"film"_s, "openFilm"));
     return std::unique_ptr<FilmFile>(open ? open(file) : nullptr);
-}
-
-std::unique_ptr<SoundOutput> SoundOutput::open(const QString &file, const std::function<void()> &ended)
-{
-    using Open = SoundOutput *(*)(const QString &, const std::function<void()> &);
-    static const auto open = reinterpret_cast<Open>(find(u"sound"_s, "openSound"));
-    // A play list that calls itself a recording would have others read, even from the web.
-    return std::unique_ptr<SoundOutput>(open && FilmFile::open(file) ? open(file, ended) : nullptr);
 }

@@ -1,41 +1,48 @@
 #include "ui/media/SoundPlayer.h"
 
-#include <chrono>
+#include <QCoreApplication>
 
-using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
 
 SoundPlayer::SoundPlayer(const QString &file, QObject *parent) : QObject(parent), m_file(file)
 {
-    m_tick.setInterval(250ms);
-    m_tick.callOnTimeout(this, &SoundPlayer::changed);
+    m_player.setProgram(QCoreApplication::applicationDirPath() + "/vantu-sound"_L1);
+    m_player.setArguments({file});
+    m_player.setStandardErrorFile(QProcess::nullDevice());
+    connect(&m_player, &QProcess::readyReadStandardOutput, this, [this] {
+        while (m_player.canReadLine())
+            m_position = m_player.readLine().trimmed().toDouble();
+        emit changed();
+    });
+    connect(&m_player, &QProcess::stateChanged, this, [this](QProcess::ProcessState state) {
+        if (state != QProcess::NotRunning)
+            return;
+        m_isPlaying = false;
+        m_position.reset();
+        emit changed();
+    });
 }
 
-SoundPlayer::~SoundPlayer() = default;
-
-std::optional<double> SoundPlayer::position() const
+SoundPlayer::~SoundPlayer()
 {
-    return m_output ? std::optional(m_output->seconds()) : std::nullopt;
+    m_player.disconnect(this);
+    m_player.kill();
+    m_player.waitForFinished();
 }
 
 void SoundPlayer::toggle()
 {
-    if (!m_output)
-        m_output = SoundOutput::open(m_file, [this] { QMetaObject::invokeMethod(this, &SoundPlayer::stop, Qt::QueuedConnection); });
-    if (!m_output)
-        return;
-    if (isPlaying()) {
-        m_output->pause();
-        m_tick.stop();
-    } else {
-        m_output->play();
-        m_tick.start();
-    }
+    m_isPlaying = !m_isPlaying;
+    if (!m_position)
+        m_position = 0;
+    if (m_player.state() == QProcess::NotRunning)
+        m_player.start();
+    m_player.write("\n");
     emit changed();
 }
 
 void SoundPlayer::stop()
 {
-    m_tick.stop();
-    m_output.reset();
-    emit changed();
+    m_player.kill();
+    m_player.waitForFinished();
 }

@@ -1,11 +1,8 @@
 #pragma once
 
-#include "ui/media/SoundOutput.h"
-
 #include <QObject>
-#include <QTimer>
+#include <QProcess>
 
-#include <memory>
 #include <optional>
 
 /// Plays one recording.
@@ -16,11 +13,11 @@ public:
     ~SoundPlayer() override;
 
     const QString &file() const { return m_file; }
-    bool isPlaying() const { return m_tick.isActive(); }
+    bool isPlaying() const { return m_isPlaying; }
     /// The seconds played so far, also while it pauses. Nothing before the first play and after the end.
-    std::optional<double> position() const;
+    std::optional<double> position() const { return m_position; }
 
-    /// Plays, or pauses and keeps the place.
+    /// Plays, or pauses and keeps the place. Where nothing can be heard, it ends at once.
     void toggle();
     /// Back to the start.
     void stop();
@@ -31,6 +28,7 @@ signals:
 
 private:
     const QString m_file;
-    std::unique_ptr<SoundOutput> m_output; ///< from the first play to the end
-    QTimer m_tick;                         ///< runs while it plays
+    QProcess m_player; ///< runs from the first play to the end
+    bool m_isPlaying = false;
+    std::optional<double> m_position;
 };

@@ -1,38 +1,58 @@
-#include "ui/media/SoundOutput.h"
+// Plays one recording, in a program of its own: without a sound device, or when the sound server ends, the player's library
+// crashes or stands still.
+//
+// Each line that comes in plays or pauses; each line that goes out tells the seconds played. Ends after the last sound.
+
+#include "ui/media/FilmFile.h"
 
 #include <QAudioOutput>
+#include <QCoreApplication>
 #include <QMediaPlayer>
+#include <QSocketNotifier>
+#include <QTimer>
 #include <QUrl>
 
-namespace {
+#include <cstdio>
+#include <unistd.h>
 
-class Output final : public SoundOutput {
-public:
-    Output(const QString &file, const std::function<void()> &ended)
-    {
-        m_player.setAudioOutput(&m_speakers);
-        QObject::connect(&m_player, &QMediaPlayer::mediaStatusChanged, &m_player, [ended](QMediaPlayer::MediaStatus status) {
-            if (status == QMediaPlayer::EndOfMedia || status == QMediaPlayer::InvalidMedia)
-                ended();
-        });
-        m_player.setSource(QUrl::fromLocalFile(file));
-    }
+extern "C" FilmFile *openFilm(const QString &path);
 
-    void play() override { m_player.play(); }
-    void pause() override { m_player.pause(); }
-    double seconds() const override { return double(m_player.position()) / 1000; }
-
-private:
-    QAudioOutput m_speakers;
-    QMediaPlayer m_player;
-};
-
-} // namespace
-
-extern "C" Q_DECL_EXPORT SoundOutput *openSound(const QString &file, const std::function<void()> &ended)
+int main(int argc, char **argv)
 {
     // The other backend lacks readers for common files.
-    if (!qEnvironmentVariableIsSet("QT_MEDIA_BACKEND"))
-        qputenv("QT_MEDIA_BACKEND", "ffmpeg");
-    return new Output(file, ended);
+    qputenv("QT_MEDIA_BACKEND", "ffmpeg");
+    QCoreApplication application(argc, argv);
+    const QString file = application.arguments().value(1);
+    // A play list that calls itself a recording would have others read, even from the web.
+    if (!std::unique_ptr<FilmFile>(openFilm(file)))
+        return 1;
+
+    QAudioOutput speakers;
+    QMediaPlayer player;
+    player.setAudioOutput(&speakers);
+    QObject::connect(&player, &QMediaPlayer::mediaStatusChanged, &application, [](QMediaPlayer::MediaStatus status) {
+        if (status == QMediaPlayer::EndOfMedia || status == QMediaPlayer::InvalidMedia)
+            QCoreApplication::quit();
+    });
+    player.setSource(QUrl::fromLocalFile(file));
+
+    QTimer clock;
+    clock.callOnTimeout([&] {
+        std::printf("%f\n", double(player.position()) / 1000);
+        std::fflush(stdout);
+    });
+    QSocketNotifier commands(STDIN_FILENO, QSocketNotifier::Read);
+    QObject::connect(&commands, &QSocketNotifier::activated, &application, [&] {
+        char command = 0;
+        if (read(STDIN_FILENO, &command, 1) <= 0)
+            return QCoreApplication::quit(); // nobody listens any more
+        if (player.playbackState() == QMediaPlayer::PlayingState) {
+            player.pause();
+            clock.stop();
+        } else {
+            player.play();
+            clock.start(250);
+        }
+    });
+    return application.exec();
 }
