@@ -4,6 +4,7 @@
 #include "core/session/DocumentSession.h"
 #include "core/workspace/Workspace.h"
 #include "ui/app/MainWindow.h"
+#include "ui/navigation/NoteThumbnails.h"
 #include "ui/navigation/QuickOpenPanel.h"
 #include "ui/theme/EditorTheme.h"
 
@@ -110,6 +111,8 @@ void AppCommands::addListCommands()
                                          [&list] { return CommandState{true, list.includesSubfolders()}; }};
     m_commands[u"toggleDateGroups"_s] = {[&list] { list.setGroupsByDate(!list.groupsByDate()); },
                                          [&list] { return CommandState{list.order().key != SortKey::Title, list.groupsByDate()}; }};
+    m_commands[u"toggleAttachments"_s] = {[] { NoteThumbnails::setShown(!NoteThumbnails::areShown()); },
+                                          [] { return CommandState{true, NoteThumbnails::areShown()}; }};
 }
 
 void AppCommands::addWindowCommands()

@@ -96,7 +96,8 @@ void fillViewMenu(QMenu *menu)
     add(menu->addMenu(interfaceText(u"並べ替え")),
         {{"sortByTitle", u"タイトル"}, {"sortByModified", u"更新日"}, {"sortByCreated", u"作成日"}});
     add(menu->addMenu(interfaceText(u"順序")), {{"sortAscending", u"昇順"}, {"sortDescending", u"降順"}});
-    add(menu, {{"toggleSubfolders", u"サブフォルダのメモを表示"}, {"toggleDateGroups", u"日付で分ける"}, {}});
+    add(menu, {{"toggleSubfolders", u"サブフォルダのメモを表示"}, {"toggleDateGroups", u"日付で分ける"},
+               {"toggleAttachments", u"添付ファイルを表示"}, {}});
     add(menu->addMenu(interfaceText(u"Markdownの記号")),
         {{"hideMarkdownSymbols", u"表示しない"}, {"showMarkdownSymbolsAtCaret", u"カーソルのある所だけ"}, {"showMarkdownSymbols", u"常に表示"}});
     add(menu, {{}, {"showEditorOnly", u"エディタのみ表示"}, {"showListAndEditor", u"一覧とエディタを表示"}, {"showAllColumns", u"すべて表示"},

@@ -2,6 +2,7 @@
 
 #include "base/InterfaceText.h"
 #include "core/workspace/NoteList.h"
+#include "ui/navigation/NoteThumbnails.h"
 
 #include <QActionGroup>
 #include <QMenu>
@@ -42,4 +43,5 @@ void fillListOptionsMenu(QMenu &menu, NoteList &list)
     addChoice(menu, interfaceText(u"サブフォルダのメモを表示"), list.includesSubfolders(), [&list](bool on) { list.setIncludesSubfolders(on); });
     addChoice(menu, interfaceText(u"日付で分ける"), list.groupsByDate(), [&list](bool on) { list.setGroupsByDate(on); })
         ->setEnabled(order.key != SortKey::Title);
+    addChoice(menu, interfaceText(u"添付ファイルを表示"), NoteThumbnails::areShown(), NoteThumbnails::setShown);
 }

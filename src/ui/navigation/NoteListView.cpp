@@ -1,6 +1,7 @@
 #include "ui/navigation/NoteListView.h"
 
 #include "ui/navigation/NoteRowPainter.h"
+#include "ui/navigation/NoteThumbnails.h"
 #include "ui/theme/KnobScroller.h"
 
 #include <QKeyEvent>
@@ -23,7 +24,7 @@ int between(int from, int to, qreal progress) { return from + int(std::lround((t
 
 } // namespace
 
-NoteListView::NoteListView(QWidget *parent) : QListView(parent)
+NoteListView::NoteListView(QWidget *parent) : QListView(parent), m_thumbnails(new NoteThumbnails(this))
 {
     setFrameShape(NoFrame);
     setSelectionMode(ExtendedSelection);
@@ -39,6 +40,8 @@ NoteListView::NoteListView(QWidget *parent) : QListView(parent)
     connect(&m_model, &QAbstractItemModel::rowsInserted, this, forgetTops);
     connect(&m_model, &QAbstractItemModel::rowsRemoved, this, forgetTops);
     setModel(&m_model);
+
+    connect(m_thumbnails, &NoteThumbnails::changed, viewport(), qOverload<>(&QWidget::update));
 
     // "Just now" doesn't stay true.
     m_clock.start(std::chrono::minutes(1));
@@ -61,16 +64,6 @@ void NoteListView::setHomeFolder(const QString &folder)
 void NoteListView::setInQuestion(const QStringList &notes)
 {
     m_model.setInQuestion(notes);
-    viewport()->update();
-}
-
-void NoteListView::setThumbnails(NoteThumbnails *thumbnails)
-{
-    if (m_thumbnails)
-        disconnect(m_thumbnails, nullptr, viewport(), nullptr);
-    m_thumbnails = thumbnails;
-    if (m_thumbnails)
-        connect(m_thumbnails, &NoteThumbnails::loaded, viewport(), qOverload<>(&QWidget::update));
     viewport()->update();
 }
 
@@ -453,8 +446,8 @@ void NoteListView::paintRow(QPainter &painter, int row) const
     look.emphasised = hasFocus() && isActiveWindow();
     look.isInQuestion = m_model.isInQuestion(item);
     look.folder = m_model.folderLabel(item);
-    if (m_thumbnails && item.kind == NoteListItem::Kind::Note)
-        look.thumbnail = m_thumbnails->thumbnail(item.note);
+    if (item.kind == NoteListItem::Kind::Note)
+        look.thumbnail = m_thumbnails->thumbnail(item.note, qCeil(NoteRowPainter::thumbnailSide * devicePixelRatioF()));
     NoteRowPainter::paint(painter, QRect(0, top - verticalOffset(), viewport()->width(), height), item, look);
 }
 

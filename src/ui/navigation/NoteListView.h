@@ -25,8 +25,6 @@ public:
     void scrollToStart();
     void setHomeFolder(const QString &folder);
     void setInQuestion(const QStringList &notes);
-    /// They live longer than the view, or are taken away with nullptr. Without them no row has a picture.
-    void setThumbnails(NoteThumbnails *thumbnails);
 
     /// Selects the rows of these notes and no others, as far as there are any. A single one that wasn't selected before is
     /// scrolled into view, as soon as it has a row.
@@ -96,7 +94,7 @@ private:
     void paintRow(QPainter &painter, int row) const;
 
     NoteListModel m_model;
-    NoteThumbnails *m_thumbnails = nullptr;
+    NoteThumbnails *const m_thumbnails;
     /// Where each row begins in the content, and where the last one ends. Empty: to be worked out.
     mutable std::vector<int> m_tops;
     QStringList m_selectedNotes; ///< what the program wants selected

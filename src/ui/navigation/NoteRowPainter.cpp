@@ -22,7 +22,6 @@ constexpr int padding = 12;    ///< above and below what a note's row shows
 constexpr int lineGap = 4;
 constexpr int mostHits = 20;
 constexpr qreal radius = SelectedRow::radius;
-constexpr int thumbnailSize = 48;
 constexpr int thumbnailGap = 8;
 
 const QFont &titleFont() { static const QFont font = Fonts::interface(13, QFont::DemiBold); return font; }
@@ -81,22 +80,14 @@ void paintSelection(QPainter &painter, const QRectF &row, const NoteRowPainter::
 }
 
 /// Photos fill the box, all else stands in it whole.
-void paintThumbnail(QPainter &painter, const QRectF &box, const NoteThumbnail &thumbnail)
+void paintThumbnail(QPainter &painter, const QRectF &box, const FileThumbnail &thumbnail)
 {
     painter.save();
     QPainterPath shape;
     shape.addRoundedRect(box, 8, 8);
     painter.setClipPath(shape, Qt::IntersectClip);
     painter.fillRect(box, Palette::codeBackground());
-    if (!thumbnail.image.isNull()) {
-        const bool isPhoto = thumbnail.kind == NoteThumbnail::Kind::Photo;
-        const qreal inset = isPhoto ? 0 : box.height() / (thumbnail.kind == NoteThumbnail::Kind::Icon ? 16 : 8);
-        const QSizeF room = box.size() - QSizeF(2 * inset, 2 * inset);
-        QRectF place({}, QSizeF(thumbnail.image.size()).scaled(room, isPhoto ? Qt::KeepAspectRatioByExpanding : Qt::KeepAspectRatio));
-        place.moveCenter(box.center());
-        painter.setRenderHint(QPainter::SmoothPixmapTransform);
-        painter.drawImage(place, thumbnail.image);
-    }
+    thumbnail.paint(painter, box);
     painter.restore();
     painter.setPen(Palette::rule());
     painter.setBrush(Qt::NoBrush);
@@ -115,7 +106,8 @@ void paintNote(QPainter &painter, const QRect &row, const NoteListItem &item, co
     if (!look.selected && !look.isSelectedBelow)
         painter.fillRect(QRectF(content.x(), row.bottom(), content.width(), 1), Palette::rule());
     if (look.thumbnail) {
-        const QRectF box(content.right() - thumbnailSize, row.y() + (row.height() - thumbnailSize) / 2, thumbnailSize, thumbnailSize);
+        const int side = NoteRowPainter::thumbnailSide;
+        const QRectF box(content.right() - side, row.y() + (row.height() - side) / 2, side, side);
         paintThumbnail(painter, box, *look.thumbnail);
         content.setRight(box.left() - thumbnailGap);
     }

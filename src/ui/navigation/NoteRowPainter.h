@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/workspace/VisibleList.h"
-#include "ui/navigation/NoteThumbnails.h"
+#include "ui/media/FileThumbnail.h"
 #include "ui/navigation/SelectedRow.h"
 
 #include <QRect>
@@ -15,6 +15,7 @@ namespace NoteRowPainter {
 inline constexpr int margin = 16;
 /// The same for the background of a selected row, and for whatever else has a box.
 inline constexpr int boxMargin = SelectedRow::margin;
+inline constexpr int thumbnailSide = 48;
 
 struct Look {
     bool selected = false;
@@ -22,7 +23,7 @@ struct Look {
     bool isSelectedAbove = false, isSelectedBelow = false; ///< the rows beside it
     bool isInQuestion = false;                             ///< its saving waits for a decision
     QString folder;                                        ///< its name; empty without
-    std::optional<NoteThumbnail> thumbnail;
+    std::optional<FileThumbnail> thumbnail;
 };
 
 /// All notes have the same height.

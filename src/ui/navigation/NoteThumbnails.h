@@ -1,30 +1,43 @@
 #pragma once
 
-#include <QImage>
+#include "base/SerialQueue.h"
+#include "core/notes/AttachmentRef.h"
+#include "ui/media/FileThumbnail.h"
+
+#include <QHash>
 #include <QObject>
 
 #include <optional>
 
 class NoteSummary;
 
-/// A small picture of an attachment.
-struct NoteThumbnail {
-    enum class Kind { Photo, Document, Icon };
-
-    QImage image; ///< none while it is on its way
-    Kind kind = Kind::Photo;
-};
-
-/// Where the rows of notes get the pictures of their first attachments.
+/// The pictures of the notes' first attachments, for the rows of notes.
 class NoteThumbnails : public QObject {
     Q_OBJECT
 public:
-    using QObject::QObject;
+    /// Whether the user wants to see them.
+    static bool areShown();
+    static void setShown(bool shown);
 
-    /// Answers at once; nothing for a note that is to have no picture.
-    virtual std::optional<NoteThumbnail> thumbnail(const NoteSummary &note) = 0;
+    explicit NoteThumbnails(QObject *parent = nullptr);
+
+    /// Answers at once; nothing for a note that is to have no picture. `side`: of the box for it, in device pixels.
+    std::optional<FileThumbnail> thumbnail(const NoteSummary &note, int side);
 
 signals:
-    /// More of them are there now.
-    void loaded();
+    /// There are others now.
+    void changed();
+
+private:
+    /// Where a note of a folder refers to.
+    using Place = std::pair<QString, AttachmentRef>;
+    struct Found {
+        std::optional<QString> file; ///< nothing while it isn't known, and where there is none
+        bool isKnown = false;
+        qint64 asked = 0; ///< when it was last looked for, in milliseconds
+    };
+    const Found &find(const Place &place);
+
+    QHash<Place, Found> m_files;
+    SerialQueue m_queue;
 };

@@ -1,0 +1,81 @@
+#include "ui/navigation/NoteThumbnails.h"
+
+#include "base/Settings.h"
+#include "core/markdown/LinkPath.h"
+#include "core/notes/EmbeddedFile.h"
+#include "core/notes/NoteSummary.h"
+#include "ui/media/MediaFacts.h"
+#include "ui/media/Pictures.h"
+
+#include <QDateTime>
+#include <QFileInfo>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString setting = u"list.showAttachments"_s;
+constexpr int mostFiles = 1000;
+/// Files come and go; nobody tells of it here.
+constexpr qint64 lookAgainAfter = 5000;
+
+std::optional<QString> existing(const std::optional<QString> &file)
+{
+    return file && QFileInfo(*file).isFile() ? file : std::nullopt;
+}
+
+} // namespace
+
+bool NoteThumbnails::areShown() { return Settings::shared().boolean(setting).value_or(true); }
+void NoteThumbnails::setShown(bool shown) { Settings::shared().set(setting, shown); }
+
+NoteThumbnails::NoteThumbnails(QObject *parent) : QObject(parent), m_queue(u"note pictures"_s)
+{
+    const auto changeFor = [this](const QString &file) {
+        if (std::ranges::find(m_files, file, &Found::file) != m_files.end())
+            emit changed();
+    };
+    connect(&Pictures::shared(), &Pictures::loaded, this, changeFor);
+    connect(&MediaFacts::shared(), &MediaFacts::measured, this, changeFor);
+    connect(&Settings::shared(), &Settings::changed, this, [this](const QString &key) {
+        if (key == setting)
+            emit changed();
+    });
+}
+
+std::optional<FileThumbnail> NoteThumbnails::thumbnail(const NoteSummary &note, int side)
+{
+    if (!note->attachment || !areShown())
+        return {};
+    const Found &found = find({QFileInfo(note->path).path(), *note->attachment});
+    if (found.file)
+        return FileThumbnail::of(*found.file, side);
+    return found.isKnown ? FileThumbnail::icon(note->attachment->target) : FileThumbnail();
+}
+
+const NoteThumbnails::Found &NoteThumbnails::find(const Place &place)
+{
+    const qint64 now = QDateTime::currentMSecsSinceEpoch();
+    if (m_files.size() > mostFiles)
+        m_files.clear();
+    Found &found = m_files[place];
+    if (now - found.asked < lookAgainAfter)
+        return found;
+    found.asked = now;
+    const auto search = [place] {
+        const auto &[folder, attachment] = place;
+        const bool isEmbed = attachment.kind == AttachmentRef::Kind::Embed;
+        return existing(isEmbed ? EmbeddedFile::find(attachment.target, folder) : LinkPath::resolve(attachment.target, folder));
+    };
+    m_queue.async(search, this, [this, place](const std::optional<QString> &file) {
+        Found &found = m_files[place];
+        const bool isNews = !found.isKnown || found.file != file;
+        found.file = file;
+        found.isKnown = true;
+        if (isNews)
+            emit changed();
+    });
+    return found;
+}
