@@ -11,6 +11,7 @@
 #include <QIcon>
 #include <QMimeDatabase>
 #include <QPainter>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
 
@@ -56,10 +57,15 @@ FileThumbnail FileThumbnail::icon(const QString &name)
 {
     static QHash<QString, QImage> icons;
     const QString extension = QFileInfo(name).suffix().toLower();
-    auto icon = icons.constFind(extension);
-    if (icon == icons.constEnd())
-        icon = icons.insert(extension, typeIcon(extension));
-    return {*icon, Kind::Icon};
+    if (!icons.contains(extension)) {
+        // The desktop takes up to 50 ms for its first icon: whatever is being painted goes first.
+        icons.insert(extension, {});
+        QTimer::singleShot(0, &Pictures::shared(), [extension] {
+            icons[extension] = typeIcon(extension);
+            emit Pictures::shared().loaded({});
+        });
+    }
+    return {icons[extension], Kind::Icon};
 }
 
 void FileThumbnail::paint(QPainter &painter, const QRectF &box) const

@@ -36,6 +36,7 @@ public:
     void prepare(const QList<Wanted> &pictures);
 
 signals:
+    /// Without a file: an icon that may stand for several.
     void loaded(const QString &file);
 
 private:

@@ -34,7 +34,7 @@ void NoteThumbnails::setShown(bool shown) { Settings::shared().set(setting, show
 NoteThumbnails::NoteThumbnails(QObject *parent) : QObject(parent), m_queue(u"note pictures"_s)
 {
     const auto changeFor = [this](const QString &file) {
-        if (std::ranges::find(m_files, file, &Found::file) != m_files.end())
+        if (file.isEmpty() || std::ranges::find(m_files, file, &Found::file) != m_files.end())
             emit changed();
     };
     connect(&Pictures::shared(), &Pictures::loaded, this, changeFor);
