@@ -34,23 +34,15 @@ QImage typeIcon(const QString &extension)
     return image;
 }
 
-bool hasPicture(const QString &extension)
-{
-    return imageExtensions().contains(extension) || videoExtensions().contains(extension) || extension == "pdf"_L1;
-}
-
 } // namespace
 
 FileThumbnail FileThumbnail::of(const QString &file, int side)
 {
-    const QString extension = QFileInfo(file).suffix().toLower();
-    if (!hasPicture(extension))
-        return icon(file);
     // Twice the box: a photograph that fills it is larger than the box one way.
     const QImage image = Pictures::shared().picture(file, QSize(2 * side, 2 * side));
     if (image.isNull() && MediaFacts::shared().isUnreadable(file))
         return icon(file);
-    return {image, imageExtensions().contains(extension) ? Kind::Photo : Kind::Document};
+    return {image, imageExtensions().contains(QFileInfo(file).suffix().toLower()) ? Kind::Photo : Kind::Document};
 }
 
 FileThumbnail FileThumbnail::icon(const QString &name)

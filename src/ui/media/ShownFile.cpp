@@ -4,6 +4,7 @@
 #include "ui/media/FilmFile.h"
 #include "ui/media/PdfFile.h"
 #include "ui/media/PictureFile.h"
+#include "ui/media/TextPage.h"
 
 #include <QFileInfo>
 
@@ -16,14 +17,16 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-enum class Kind { Picture, Pdf, Film };
+enum class Kind { Picture, Pdf, Film, Other };
 
 Kind kind(const QString &file)
 {
     const QString extension = QFileInfo(file).suffix().toLower();
     if (extension == "pdf"_L1)
         return Kind::Pdf;
-    return videoExtensions().contains(extension) || isAudio(extension) ? Kind::Film : Kind::Picture;
+    if (imageExtensions().contains(extension))
+        return Kind::Picture;
+    return videoExtensions().contains(extension) || isAudio(extension) ? Kind::Film : Kind::Other;
 }
 
 QImage firstPage(const PdfFile &pdf, const QSize &box)
@@ -60,6 +63,7 @@ ShownFile::Facts ShownFile::facts(const QString &file)
             return {.size = film->size(), .seconds = film->seconds()};
         return {};
     case Kind::Picture:
+    case Kind::Other:
         return {.size = PictureFile::size(file).value_or(QSizeF())};
     }
     Q_UNREACHABLE();
@@ -78,6 +82,10 @@ QImage ShownFile::picture(const QString &file, const QSize &box)
     }
     case Kind::Picture:
         return PictureFile::read(file, box);
+    case Kind::Other: {
+        const QImage image = PictureFile::read(file, box);
+        return image.isNull() ? textPage(file, box) : image;
+    }
     }
     Q_UNREACHABLE();
 }

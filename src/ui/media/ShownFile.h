@@ -29,8 +29,8 @@ struct Facts {
 };
 Facts facts(const QString &file);
 
-/// Scaled to fit into `box`: the picture, the first page, or a frame from near the start. Null when nothing can be
-/// shown.
+/// Scaled to fit into `box`: the picture, the first page, a frame from near the start, or the first lines of a text.
+/// Null when nothing can be shown.
 QImage picture(const QString &file, const QSize &box);
 
 } // namespace ShownFile
