@@ -82,10 +82,11 @@ void LinkCard::paint(QPainter &painter, const QRectF &card, const QString &addre
     const qreal right = paintPicture(painter, card, preview.image) - margin;
     const auto room = [&](qreal left) { return std::max(40.0, right - left); };
     const qreal left = card.left() + margin;
-    drawText(painter, QRectF(left, card.top() + margin, room(left), 40), preview.title.isEmpty() ? title : preview.title,
+    QRectF line(left, card.bottom() - 32, 16, 16);
+    const qreal height = std::min(40.0, line.top() - card.top() - margin);
+    drawText(painter, QRectF(left, card.top() + margin, room(left), height), preview.title.isEmpty() ? title : preview.title,
              Fonts::interface(14, QFont::DemiBold), Palette::text());
 
-    QRectF line(left, card.bottom() - 32, 16, 16);
     if (!preview.icon.isEmpty()) {
         painter.drawImage(line, Pictures::shared().picture(preview.icon, devicePixels(painter, line.size())));
         line.moveLeft(left + 24);

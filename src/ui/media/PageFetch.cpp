@@ -97,7 +97,10 @@ void PageFetch::getPicture(const QUrl &address, QImage Page::*picture)
 {
     if (!isWebAddress(address))
         return;
-    get(address, largestPicture, [this, picture](QNetworkReply &, const QByteArray &data) { (*m_page).*picture = ::picture(data); });
+    get(address, largestPicture, [this, picture](QNetworkReply &, const QByteArray &data) {
+        if (data.size() < largestPicture)
+            (*m_page).*picture = ::picture(data);
+    });
 }
 
 void PageFetch::finishWhenDone()

@@ -152,6 +152,22 @@ private slots:
         QTRY_VERIFY(preview);
         QCOMPARE(*preview, (LinkPreview{.title = u"a"_s}));
     }
+
+    void sizesAreLimited()
+    {
+        Site site;
+        site.answers["/a"] = Site::page("<title>a</title><meta property=og:image content=/i.png>" + QByteArray(3 << 20, ' ') + "<meta property=og:title content=b>");
+        site.answers["/i.png"] = Site::page(png(30, 20) + QByteArray(11 << 20, ' '), "image/png");
+        site.answers["/favicon.ico"] = Site::page(png(30, 20), "image/png");
+        const QTemporaryDir folder;
+        LinkPreviews previews(folder.path());
+        std::optional<LinkPreview> preview;
+        previews.fetch(site.address(u"/a"_s), [&](const auto &found) { preview = found; });
+        QTRY_VERIFY(preview);
+        QCOMPARE(preview->title, u"a"_s);
+        QVERIFY(preview->image.isEmpty());
+        QVERIFY(!preview->icon.isEmpty());
+    }
 };
 
 QTEST_MAIN(LinkPreviewsTest)
