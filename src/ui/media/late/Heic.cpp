@@ -1,3 +1,4 @@
+#include <QColorSpace>
 #include <QImageIOPlugin>
 
 #include <libheif/heif.h>
@@ -43,6 +44,10 @@ public:
         const QImage view(pixels, heif_image_get_width(decoded, heif_channel_interleaved), heif_image_get_height(decoded, heif_channel_interleaved),
                           stride, hasAlpha ? QImage::Format_RGBA8888 : QImage::Format_RGB888);
         *image = m_scaledSize.isEmpty() ? view.copy() : view.scaled(m_scaledSize, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+        // Telephones record more colours than the usual ones.
+        QByteArray profile(qsizetype(heif_image_handle_get_raw_color_profile_size(m_picture.get())), Qt::Uninitialized);
+        if (!profile.isEmpty() && heif_image_handle_get_raw_color_profile(m_picture.get(), profile.data()).code == heif_error_Ok)
+            image->setColorSpace(QColorSpace::fromIccProfile(profile));
         return !image->isNull();
     }
 
