@@ -82,6 +82,13 @@ bool FileDates::setModified(const QString &file, FileTime date)
     return ::utimensat(AT_FDCWD, QFile::encodeName(file).constData(), ModificationOnly(date).times, 0) == 0;
 }
 
+FileTime FileDates::born(int descriptor)
+{
+    struct statx status;
+    const bool isKnown = ::statx(descriptor, "", AT_EMPTY_PATH, STATX_BTIME, &status) == 0 && (status.stx_mask & STATX_BTIME);
+    return isKnown ? fromStat(status.stx_btime) : FileTime{};
+}
+
 FileTime FileDates::modified(int descriptor)
 {
     struct stat status = {};

@@ -28,6 +28,9 @@ std::optional<FileTime> modified(const QString &file);
 bool setCreated(const QString &file, FileTime date);
 bool setModified(const QString &file, FileTime date);
 
+/// When this file itself was made, by the file system's clock, whatever its creation date says. The earliest time where the
+/// file system doesn't know.
+FileTime born(int descriptor);
 /// The same for an open file.
 FileTime modified(int descriptor);
 bool setCreated(int descriptor, FileTime date);

@@ -53,16 +53,24 @@ FileResult<QString> respell(const QString &from, const QString &to)
     return back && *back == from ? FileResult<QString>(FileError{error, to}) : back;
 }
 
-FileResult<QString> moveToOtherFileSystem(const QString &from, const QString &to, NameTaken taken)
+FileResult<QString> moveToOtherFileSystem(const QString &from, const QString &to)
 {
     // What can't be removed there would otherwise be copied first, and then stand in both places.
     if (::access(QFile::encodeName(QFileInfo(from).path()).constData(), W_OK) != 0)
         return FileError{errno, from};
     StagedCopy copy(from, to);
-    const auto place = copy.settle(taken);
+    const auto place = copy.settle(NameTaken::Fail);
     if (place)
         copy.removeSource();
     return place;
+}
+
+FileResult<QString> moveToFreeName(const QString &from, const QString &to)
+{
+    const int error = renameWithoutReplacing(from, to);
+    if (error == EXDEV)
+        return moveToOtherFileSystem(from, to);
+    return error == 0 ? FileResult<QString>(to) : FileError{error, to};
 }
 
 bool isFolder(const QString &path)
@@ -72,10 +80,10 @@ bool isFolder(const QString &path)
 }
 
 /// False when an error ended it.
-bool mergeItem(const QString &from, const QString &to, FileMover::Merge &result)
+bool mergeItem(const QString &from, const QString &to, const FileMover::Announce &announce, FileMover::Merge &result)
 {
     if (!isFolder(from) || !QFileInfo(to).isDir() || isSameItem(from, to) || PathCheck::isIntoItself(from, to)) {
-        const auto place = FileMover::move(from, to, NameTaken::Number);
+        const auto place = FileMover::move(from, to, NameTaken::Number, announce);
         if (place)
             result.moved.append({from, *place});
         else
@@ -90,7 +98,7 @@ bool mergeItem(const QString &from, const QString &to, FileMover::Merge &result)
     QList<FolderEntry> entries = *listing;
     std::sort(entries.begin(), entries.end(), [](const auto &a, const auto &b) { return a.name < b.name; });
     for (const FolderEntry &entry : entries) {
-        if (!mergeItem(from + u'/' + entry.name, to + u'/' + entry.name, result))
+        if (!mergeItem(from + u'/' + entry.name, to + u'/' + entry.name, announce, result))
             return false;
     }
     ::rmdir(QFile::encodeName(from).constData()); // stays when something arrived meanwhile
@@ -99,7 +107,7 @@ bool mergeItem(const QString &from, const QString &to, FileMover::Merge &result)
 
 } // namespace
 
-FileResult<QString> FileMover::move(const QString &from, const QString &to, NameTaken taken)
+FileResult<QString> FileMover::move(const QString &from, const QString &to, NameTaken taken, const Announce &announce)
 {
     if (!FileNames::isTaken(from))
         return FileError{errno, from};
@@ -111,17 +119,21 @@ FileResult<QString> FileMover::move(const QString &from, const QString &to, Name
     std::filesystem::create_directories(QFile::encodeName(QFileInfo(to).path()).toStdString(), error);
     if (error)
         return FileError{error.value(), to};
-    if (isOtherSpelling(from, to))
-        return respell(from, to);
-    const auto place = renameToFreeName(from, to, taken);
-    if (!place && place.error().code == EXDEV)
-        return moveToOtherFileSystem(from, to, taken);
-    return place;
+    const bool isSpelling = isOtherSpelling(from, to);
+    for (;;) {
+        const QString target = isSpelling || taken == NameTaken::Fail ? to : FileNames::freeFile(to);
+        if (const int refusal = announce ? announce({from, target}) : 0)
+            return FileError{refusal, from};
+        const auto place = isSpelling ? respell(from, target) : moveToFreeName(from, target);
+        // The look for a free name is only a guess: another program may take it meanwhile, and then the next one is tried.
+        if (place || place.error().code != EEXIST || taken == NameTaken::Fail)
+            return place;
+    }
 }
 
-FileMover::Merge FileMover::merge(const QString &from, const QString &to)
+FileMover::Merge FileMover::merge(const QString &from, const QString &to, const Announce &announce)
 {
     Merge result;
-    mergeItem(from, to, result);
+    mergeItem(from, to, announce, result);
     return result;
 }

@@ -5,6 +5,7 @@
 
 #include <QList>
 
+#include <functional>
 #include <optional>
 
 /// Moves and renames files and folders; never replaces anything, and refuses a folder into itself.
@@ -13,15 +14,18 @@
 /// meanwhile stays there. Renames that only change case work everywhere.
 namespace FileMover {
 
-/// The result is the path that the item has now.
-FileResult<QString> move(const QString &from, const QString &to, NameTaken taken = NameTaken::Fail);
-
 struct Moved {
     QString from;
     QString to;
 
     friend bool operator==(const Moved &, const Moved &) = default;
 };
+/// Told what is about to move; answers 0, or an errno that keeps it from moving. When the name is taken at the last moment,
+/// it is told the next one.
+using Announce = std::function<int(const Moved &)>;
+
+/// The result is the path that the item has now.
+FileResult<QString> move(const QString &from, const QString &to, NameTaken taken = NameTaken::Fail, const Announce &announce = {});
 
 struct Merge {
     QList<Moved> moved; ///< in this order, also when an error ended it
@@ -30,6 +34,6 @@ struct Merge {
 
 /// Moves `from` to `to`. A folder that meets a folder is merged into it, item by item; whatever else meets a taken name
 /// gets a numbered one. Moving back exactly what the result lists, in reverse, undoes it.
-Merge merge(const QString &from, const QString &to);
+Merge merge(const QString &from, const QString &to, const Announce &announce = {});
 
 } // namespace FileMover

@@ -77,6 +77,24 @@ private:
             editor->setText(u"# 新しい名\n"_s);
             notes.saveAll();
         }, [&] { return linking(u"新しい名"_s) >= 999; });
+        moveFolder(workspace);
+    }
+
+    /// A third of all notes, each with a link to a note that stays.
+    void moveFolder(Workspace &workspace)
+    {
+        const QString folder = m_root + u"/仕事"_s;
+        m_sync.waitForFinished();
+        m_sync.start(u"sh"_s, {u"-c"_s, u"touch \"$1/目次.md\"; find \"$1/仕事\" -name '*.md' | while read -r f; do printf '\n[目次](../../目次.md)\n' >> \"$f\"; done"_s, u"sh"_s, m_root});
+        m_sync.waitForFinished();
+        wait(3000);
+        const int count = workspace.library().folderCount(folder, true);
+        const QString moved = m_root + u"/Area 1/仕事"_s;
+        std::printf("%d notes in the folder\n", count);
+        measure("move it", [&] { workspace.files().move({folder}, m_root + u"/Area 1"_s); },
+                [&] { return workspace.library().folderCount(moved, true) == count; });
+        bool isDone = false;
+        measure("  until all links lead where they led", [&] { workspace.openNotes().links().whenReady([&] { isDone = true; }); }, [&] { return isDone; });
     }
 
     /// In another process, as a sync program would.

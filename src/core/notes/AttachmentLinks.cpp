@@ -5,6 +5,7 @@
 #include "core/markdown/LinkEdits.h"
 #include "core/markdown/LinkPath.h"
 #include "core/notes/EmbeddedFile.h"
+#include "core/notes/NotePaths.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -53,18 +54,49 @@ bool means(QStringView path, const QString &folder, const QString &goneFile)
 
 } // namespace
 
-std::optional<QString> AttachmentLinks::moving(const QString &text, const QString &fromFolder, const QString &toFolder)
+std::optional<QString> AttachmentLinks::moving(const QString &text, const QString &fromFolder, const QString &toFolder, const QString &movedAlong,
+                                               Follow follow)
 {
     QList<TextReplacement> edits;
     if (fromFolder == toFolder)
         return {};
     LinkEdits::forEachOutsideCode(text, MarkdownRegex::link(), u"](", [&](const Pattern::Match &link) {
         const auto linked = isRelativePath(link.text(3)) ? existing(link, fromFolder) : std::nullopt;
-        if (!linked)
+        if (!linked || (!movedAlong.isEmpty() && NotePaths::isWithin(linked->file, movedAlong)))
             return;
+        const auto leadsTo = existing(link, toFolder);
+        if (leadsTo && follow == DeadLinks)
+            return;
+        const QStringView written = QStringView(text).sliced(linked->range.location, linked->range.length);
         const QString path = LinkPath::relative(toFolder, linked->file);
-        if (path != QStringView(text).sliced(linked->range.location, linked->range.length))
+        // What somebody wrote in a way of his own stays as long as it leads there.
+        const bool isUsual = written == LinkPath::relative(fromFolder, linked->file);
+        if (path != written && (isUsual || !leadsTo || leadsTo->file != linked->file))
             edits.append({linked->range, path});
+    });
+    return LinkEdits::apply(edits, text);
+}
+
+std::optional<QString> AttachmentLinks::followingFolder(const QString &text, const QString &writtenFor, const QString &noteFolder, const QString &from,
+                                                        const QString &to)
+{
+    QList<TextReplacement> edits;
+    const QString oldFolder = composedLower(from);
+    LinkEdits::forEachOutsideCode(text, MarkdownRegex::link(), u"](", [&](const Pattern::Match &link) {
+        const QStringView target = link.text(3);
+        if (!isRelativePath(target))
+            return;
+        for (const QStringView path : {LinkPath::path(target), target}) {
+            const QString written = LinkPath::decoded(path).value_or(path.toString());
+            const QString meant = QDir::cleanPath(writtenFor + u'/' + written);
+            if (!NotePaths::isWithin(composedLower(meant), oldFolder))
+                continue;
+            const QString now = to + u'/' + meant.section(u'/', from.count(u'/') + 1);
+            if (QDir::cleanPath(noteFolder + u'/' + written) == now || FileNames::isTaken(meant) || !FileNames::isTaken(now))
+                continue;
+            edits.append({{link.group(3)->location, path.size()}, LinkPath::relative(noteFolder, now)});
+            return;
+        }
     });
     return LinkEdits::apply(edits, text);
 }

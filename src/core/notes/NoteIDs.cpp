@@ -1,5 +1,7 @@
 #include "core/notes/NoteIDs.h"
 
+#include "core/notes/NotePaths.h"
+
 #include <QHash>
 #include <QMutex>
 
@@ -22,8 +24,16 @@ qint64 NoteIDs::id(const QString &path)
 
 void NoteIDs::carry(const QString &from, const QString &to)
 {
+    if (from == to)
+        return;
     const QMutexLocker locked(&lock);
     // The next note with the old name is another one, so the old name must not keep the id.
-    if (const qint64 id = from == to ? 0 : ids.take(from))
-        ids.insert(to, id);
+    QHash<QString, qint64> carried;
+    ids.removeIf([&](const std::pair<const QString &, qint64 &> &note) {
+        const bool isCarried = NotePaths::isWithin(note.first, from);
+        if (isCarried)
+            carried.insert(NotePaths::moved(note.first, from, to), note.second);
+        return isCarried;
+    });
+    ids.insert(carried);
 }

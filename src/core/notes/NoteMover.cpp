@@ -1,21 +1,13 @@
 #include "core/notes/NoteMover.h"
 
 #include "base/Characters.h"
-#include "base/FileContents.h"
-#include "base/FileWriter.h"
 #include "base/FolderListing.h"
-#include "core/notes/AttachmentLinks.h"
-#include "core/notes/NotePaths.h"
 
 #include <QDir>
-#include <QDirIterator>
 #include <QFile>
-#include <QFileInfo>
 #include <QSet>
-#include <QStringDecoder>
 
 #include <algorithm>
-#include <cerrno>
 #include <unistd.h>
 
 using namespace Qt::StringLiterals;
@@ -25,52 +17,6 @@ namespace {
 QString folderOf(const QString &path) { return path.first(path.lastIndexOf(u'/')); }
 
 bool isBelow(const QString &path, const QString &folder) { return path.startsWith(folder + u'/'); }
-
-/// A note in another encoding is left alone: writing it would change all of it.
-std::optional<QString> fromUtf8(const QByteArray &bytes)
-{
-    QStringDecoder decoder(QStringDecoder::Utf8, QStringDecoder::Flag::Stateless | QStringDecoder::Flag::ConvertInitialBom);
-    const QString text = decoder(bytes);
-    return decoder.hasError() ? std::nullopt : std::optional(text);
-}
-
-void keepLinks(const QString &note, const QString &fromFolder)
-{
-    if (fromFolder == folderOf(note))
-        return;
-    constexpr int patience = 5;
-    for (int attempt = 1;; ++attempt) {
-        const auto bytes = FileContents::read(note);
-        const auto text = bytes ? fromUtf8(*bytes) : std::nullopt;
-        const auto changed = text ? AttachmentLinks::moving(*text, fromFolder, folderOf(note)) : std::nullopt;
-        if (!changed)
-            return;
-        const auto written = FileWriter::write(note, changed->toUtf8(), {}, bytes);
-        if (written)
-            return;
-        // Another program may write the note just now: then its text counts, and is read again.
-        if (written.error().code != ESTALE || attempt == patience) {
-            qWarning("The links of a moved note can't be written: %s", qPrintable(written.error().text()));
-            return;
-        }
-    }
-}
-
-void keepLinks(const FileMover::Moved &moved)
-{
-    if (!QFileInfo(moved.to).isDir()) {
-        if (NotePaths::isNote(moved.to))
-            keepLinks(moved.to, folderOf(moved.from));
-        return;
-    }
-    QDirIterator items(moved.to, QDir::Files | QDir::NoSymLinks, QDirIterator::Subdirectories);
-    while (items.hasNext()) {
-        const QString item = items.next();
-        const QString below = item.sliced(moved.to.size());
-        if (NotePaths::isNote(item) && !below.contains("/."_L1))
-            keepLinks(item, folderOf(moved.from + below));
-    }
-}
 
 QString shortened(const QString &folderName)
 {
@@ -86,22 +32,21 @@ QString shortened(const QString &folderName)
 
 } // namespace
 
-NoteMover::Result NoteMover::move(const QString &from, const QString &to, const QStringList &mirrors)
+NoteMover::Result NoteMover::move(const QString &from, const QString &to, const QStringList &mirrors, const FileMover::Announce &announce)
 {
     const QString source = QDir::cleanPath(from);
     const QString target = QDir::cleanPath(to);
-    const FileMover::Merge merge = FileMover::merge(source, target);
-    std::ranges::for_each(merge.moved, [](const FileMover::Moved &moved) { keepLinks(moved); });
+    const FileMover::Merge merge = FileMover::merge(source, target, announce);
     prune(folderOf(source), mirrors);
     const bool isWhole = merge.moved.size() == 1 && merge.moved.first().from == source;
     return {isWhole ? merge.moved.first().to : target, merge.moved, merge.error};
 }
 
-NoteMover::Result NoteMover::moveBack(const QList<FileMover::Moved> &moved, const QStringList &mirrors)
+NoteMover::Result NoteMover::moveBack(const QList<FileMover::Moved> &moved, const QStringList &mirrors, const FileMover::Announce &announce)
 {
     Result result;
     for (auto item = moved.rbegin(); item != moved.rend(); ++item) {
-        const auto place = FileMover::move(item->to, item->from, NameTaken::Number);
+        const auto place = FileMover::move(item->to, item->from, NameTaken::Number, announce);
         if (!place) {
             result.error = place.error(); // the others can still go back
             continue;
@@ -109,10 +54,8 @@ NoteMover::Result NoteMover::moveBack(const QList<FileMover::Moved> &moved, cons
         result.moved.append({item->to, *place});
         result.place = *place;
     }
-    for (const FileMover::Moved &item : result.moved) {
-        keepLinks(item);
+    for (const FileMover::Moved &item : result.moved)
         prune(folderOf(item.from), mirrors);
-    }
     return result;
 }
 

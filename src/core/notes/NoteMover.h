@@ -7,7 +7,7 @@
 
 #include <optional>
 
-/// Moves notes and folders within a workspace, links included, and tells where archived and trashed ones came from.
+/// Moves notes and folders within a workspace, and tells where archived and trashed ones came from.
 ///
 /// The archive and the trash mirror the tree of notes: "a/b.md" is archived as "_Archive/a/b.md". Such folders are passed as
 /// `mirrors`.
@@ -21,9 +21,9 @@ struct Result {
 
 /// Nothing is ever replaced: a folder that meets a folder is merged into it, everything else gets a free name. Folders that
 /// this leaves empty go, below those of `mirrors` only.
-Result move(const QString &from, const QString &to, const QStringList &mirrors = {});
+Result move(const QString &from, const QString &to, const QStringList &mirrors = {}, const FileMover::Announce &announce = {});
 /// Undoes a move: exactly what it moved goes back, and not what else lies in a merged folder.
-Result moveBack(const QList<FileMover::Moved> &moved, const QStringList &mirrors = {});
+Result moveBack(const QList<FileMover::Moved> &moved, const QStringList &mirrors = {}, const FileMover::Announce &announce = {});
 /// Removes a folder and those around it while they are empty, never one of `mirrors` or outside them.
 void prune(const QString &folder, const QStringList &mirrors);
 

@@ -11,5 +11,9 @@ QString baseName(QStringView path);
 bool isNote(QStringView path);
 /// The path below `root`; the whole path when it doesn't lie there.
 QString relative(const QString &path, const QString &root);
+/// Whether the path is the item itself or lies below it.
+bool isWithin(QStringView path, QStringView item);
+/// Where the path leads after an item went from one place to another: the same unless it lies within the item.
+QString moved(const QString &path, const QString &from, const QString &to);
 
 } // namespace NotePaths

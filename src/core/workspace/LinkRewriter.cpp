@@ -1,16 +1,17 @@
 #include "core/workspace/LinkRewriter.h"
 
-#include "base/FileContents.h"
 #include "base/FileDates.h"
-#include "base/FileWriter.h"
 #include "core/notes/AttachmentFolders.h"
 #include "core/notes/NoteFolderWalk.h"
-#include "core/notes/NoteText.h"
+#include "core/notes/NotePaths.h"
 #include "core/session/DocumentSession.h"
+#include "core/workspace/MoveRecord.h"
 #include "core/workspace/NoteLibrary.h"
 
+#include <QDeadlineTimer>
 #include <QFile>
-#include <QTimer>
+#include <QFileInfo>
+#include <QThread>
 #include <QtConcurrent>
 
 #include <algorithm>
@@ -22,30 +23,30 @@ using namespace std::chrono_literals;
 
 namespace {
 
-/// How often a note is tried again that somebody else writes at the same time.
-constexpr int patience = 5;
+/// In a conflict the file belongs to somebody else, and after a failed save nobody knows: it is rewritten as if it weren't open.
+bool ownsItsFile(const DocumentSession &session) { return !session.conflict() && !session.saveFailed(); }
 
-/// A rewritten note keeps its date but for a moment that nobody sees: at the next start, the index on disk must not pass for
-/// up to date when the program ended before it was written.
-FileTime momentAfter(FileTime date) { return {date.nanoseconds + 1000}; }
+bool mayPass(const FileError &error) { return error.code == ENOSPC || error.code == EDQUOT || error.code == EIO; }
 
-/// The same for a note that is open, once its session knows the new text; until then only its text may have changed.
-FileTime moveDate(const QString &path, FileTime date)
+/// What a moved note says may have followed already, when the work was begun by somebody who didn't finish it: then its file is
+/// younger than the move.
+AttachmentLinks::Follow linksLeft(const QString &note, const MoveRecord &record)
 {
-    QFile file(path);
-    // Through the open file: should somebody replace it now, theirs keeps its own date.
-    if (file.open(QIODevice::ReadOnly) && FileDates::modified(file.handle()) == date && FileDates::setModified(file.handle(), momentAfter(date)))
-        return FileDates::modified(file.handle());
-    return date;
+    QFile file(note);
+    return file.open(QIODevice::ReadOnly) && FileDates::born(file.handle()) < record.begun() ? AttachmentLinks::AllLinks : AttachmentLinks::DeadLinks;
 }
 
 } // namespace
 
 struct LinkRewriter::Run {
-    LinkChange change;
-    QSet<QString> files; ///< to be read in any case: open notes may have been saved since they were listed
-    int attempt = 1;     ///< after the first one, nothing but `files` is looked at
-    QHash<QString, Rewritten> rewritten = {};
+    MovedLinks links;
+    QList<FileMover::Moved> moves;
+    MovedLinks::Scope scope;
+    std::shared_ptr<MoveRecord> record;
+    bool isResumed = false;
+    QSet<QString> ownedFiles = {};                 ///< by sessions
+    QList<QPointer<DocumentSession>> known = {};   ///< the sessions whose texts have followed the move
+    QHash<QString, NoteRewrite::Written> rewritten = {};
 };
 
 LinkRewriter::LinkRewriter(NoteLibrary &library, std::function<QList<DocumentSession *>()> openNotes, QObject *parent)
@@ -54,30 +55,103 @@ LinkRewriter::LinkRewriter(NoteLibrary &library, std::function<QList<DocumentSes
     , m_openNotes(std::move(openNotes))
     , m_changed(std::make_shared<QSet<QString>>())
 {
+    m_turnTimer.setSingleShot(true);
+    connect(&m_turnTimer, &QTimer::timeout, this, &LinkRewriter::next);
 }
 
 LinkRewriter::~LinkRewriter() = default;
 
-void LinkRewriter::follow(const WikiLinks::Move &move)
+void LinkRewriter::whenReady(std::function<void()> move)
 {
-    auto run = std::make_shared<Run>(Run{.change = {.move = move}});
-    for (const DocumentSession *session : m_openNotes())
-        run->files.insert(session->file());
-    start(run);
+    m_waiting.append(std::move(move));
+    next();
+}
+
+void LinkRewriter::next()
+{
+    if (m_isMoving || !m_runs.isEmpty() || isSaving())
+        return;
+    if (m_waiting.isEmpty()) {
+        m_turn.reset();
+        return;
+    }
+    if (!m_turn)
+        takeTurn();
+    if (!m_turn || !m_runs.isEmpty())
+        return;
+    m_isMoving = true;
+    m_waiting.takeFirst()();
+}
+
+void LinkRewriter::takeTurn()
+{
+    m_turn = FolderLock::take(m_library.root());
+    if (!m_turn) {
+        m_turnTimer.start(20ms);
+        return;
+    }
+    for (auto records = MoveRecord::leftBehind(m_library.root()); !records.isEmpty();) {
+        const auto record = records.takeFirst();
+        const QList<FileMover::Moved> moves = record->moves(records);
+        const auto scope = record->linksFollow() ? MovedLinks::Scope::AllNotes : MovedLinks::Scope::MovedNotes;
+        if (!moves.isEmpty())
+            start(std::make_shared<Run>(Run{MovedLinks(moves, scope), moves, scope, record, true}));
+    }
+}
+
+bool LinkRewriter::isSaving() const
+{
+    return std::ranges::any_of(m_savings, [](const auto &saving) { return !saving.expired(); });
+}
+
+void LinkRewriter::change(DocumentSession &session, const std::function<std::optional<QString>(const QString &)> &change, const Run &run)
+{
+    m_savings.removeIf([](const auto &saving) { return saving.expired(); });
+    // It also ends when the note is closed before.
+    const std::shared_ptr<void> saving(nullptr, [this, self = QPointer(this), record = run.record](void *) {
+        if (self)
+            QMetaObject::invokeMethod(this, &LinkRewriter::next, Qt::QueuedConnection);
+    });
+    m_savings.append(saving);
+    NoteRewrite::openNote(session, change, [saving] {});
+}
+
+void LinkRewriter::follow(const QList<FileMover::Moved> &moves, MovedLinks::Scope scope, std::shared_ptr<MoveRecord> record)
+{
+    m_isMoving = false;
+    QList<FileMover::Moved> known = moves;
+    known.removeIf([](const FileMover::Moved &move) { return move.to.isEmpty(); }); // gone for good
+    if (!known.isEmpty())
+        start(std::make_shared<Run>(Run{MovedLinks(known, scope), known, scope, std::move(record)}));
+    next();
+}
+
+void LinkRewriter::resume()
+{
+    whenReady([this] { follow({}, {}, {}); }); // whoever takes a turn begins with that
 }
 
 void LinkRewriter::start(const std::shared_ptr<Run> &run)
 {
     m_runs.append(run);
-    const auto work = [run, changed = m_changed, root = m_library.root(), library = m_library.contents()] {
-        QStringList files(run->files.begin(), run->files.end());
-        if (run->attempt == 1) {
-            run->change = LinkChange::of(run->change.move, library.notes);
-            files = concerned(*run, *changed, root, library);
+    for (DocumentSession *session : m_openNotes()) {
+        const QString file = session->file();
+        const auto left = run->isResumed ? linksLeft(file, *run->record) : AttachmentLinks::AllLinks;
+        const auto change = [links = run->links, file, left](const QString &text) { return links.followed(text, file, left); };
+        run->known.append(session);
+        if (ownsItsFile(*session)) {
+            run->ownedFiles.insert(file);
+            this->change(*session, change, *run);
+        } else {
+            session->changeUnsaved(change);
         }
+    }
+    const auto work = [run, changed = m_changed, root = m_library.root(), library = m_library.contents()] {
+        run->links.setNotes(library.notes);
+        const QStringList files = concerned(*run, *changed, root, library);
         // Most of the time goes by while the disk takes in each file.
-        const auto rewritten = QtConcurrent::blockingMapped<QList<std::optional<Rewritten>>>(files, [run](const QString &file) {
-            return rewrite(file, run->change, run->files.contains(file));
+        const auto rewritten = QtConcurrent::blockingMapped<QList<std::optional<NoteRewrite::Written>>>(files, [&run](const QString &file) {
+            return rewrite(file, *run);
         });
         for (qsizetype i = 0; i < files.size(); ++i) {
             if (rewritten[i]) {
@@ -92,35 +166,37 @@ void LinkRewriter::start(const std::shared_ptr<Run> &run)
 /// The notes that may have a link to follow. The summaries save reading all others.
 QStringList LinkRewriter::concerned(const Run &run, const QSet<QString> &changed, const QString &root, const LibraryContents &library)
 {
-    QStringList files;
+    QSet<QString> files;
     const QStringList attachments = AttachmentFolders::all(root);
-    NoteFolderWalk::forEachNote(root, {attachments.begin(), attachments.end()}, [&](const QString &file) {
+    const auto collect = [&](const QString &file) {
         const auto position = library.positions.constFind(file);
-        const bool isKnown = position != library.positions.cend() && !run.files.contains(file) && !changed.contains(file);
-        const NoteSummary *const note = isKnown ? &library.notes[*position] : nullptr;
-        if (!note || run.change.concerns((*note)->linkKeys) || FileDates::modified(file) != (*note)->modified)
-            files.append(file);
-    });
-    return files;
+        const NoteSummary *const note = position == library.positions.cend() || changed.contains(file) ? nullptr : &library.notes[*position];
+        if (!run.ownedFiles.contains(file) && (!note || run.links.concern(file, (*note)->linkKeys) || FileDates::modified(file) != (*note)->modified))
+            files.insert(file);
+    };
+    if (run.scope == MovedLinks::Scope::AllNotes)
+        NoteFolderWalk::forEachNote(root, {attachments.begin(), attachments.end()}, collect);
+    for (const FileMover::Moved &move : run.moves) {
+        if (QFileInfo(move.to).isDir())
+            NoteFolderWalk::forEachNote(move.to, {attachments.begin(), attachments.end()}, collect);
+        else if (NotePaths::isNote(move.to))
+            collect(move.to);
+    }
+    return files.values();
 }
 
-std::optional<LinkRewriter::Rewritten> LinkRewriter::rewrite(const QString &file, const LinkChange &change, bool isOpen)
+std::optional<NoteRewrite::Written> LinkRewriter::rewrite(const QString &file, const Run &run)
 {
-    for (int attempt = 1;; ++attempt) {
-        const auto before = FileDates::modified(file);
-        const auto bytes = FileContents::read(file);
-        const auto old = before && bytes ? NoteText::decode(*bytes) : std::nullopt;
-        const auto text = old ? change.apply(*old, file) : std::nullopt;
-        if (!text)
-            return {};
-        const auto date = FileWriter::write(file, text->toUtf8(), {.modified = isOpen ? *before : momentAfter(*before)}, bytes);
-        if (date)
-            return Rewritten{*text, *before, *date};
-        if (date.error().code != ESTALE || attempt == patience) {
-            qWarning().noquote() << u"メモのリンクを更新できません: "_s + file + u' ' + date.error().text();
-            return {};
-        }
-    }
+    const auto links = run.isResumed ? linksLeft(file, *run.record) : AttachmentLinks::AllLinks;
+    const auto written = NoteRewrite::closedNote(file, [&](const QString &text, bool isRepeated) {
+        return run.links.followed(text, file, isRepeated ? AttachmentLinks::DeadLinks : links);
+    });
+    if (written)
+        return *written;
+    qWarning().noquote() << u"メモのリンクを更新できません: "_s + file + u' ' + written.error().text();
+    if (run.record && mayPass(written.error()))
+        run.record->keep();
+    return {};
 }
 
 void LinkRewriter::end(const std::shared_ptr<Run> &run)
@@ -131,31 +207,45 @@ void LinkRewriter::end(const std::shared_ptr<Run> &run)
     m_library.reread({files.begin(), files.end()}, NoteIndexer::Reread::Always);
     for (DocumentSession *session : m_openNotes())
         settle(*session, run);
+    run->record.reset(); // open notes keep it until they are saved
+    next();
 }
 
 void LinkRewriter::settle(DocumentSession &session, const std::shared_ptr<Run> &run)
 {
-    // A save that is under way may just be bringing the old links back.
-    session.afterSaving([this, &session, run] {
-        if (session.editor().isComposingText()) {
-            QTimer::singleShot(1s, &session, [this, &session, run] { settle(session, run); });
-            return;
-        }
-        const QString file = session.file();
-        const auto rewritten = run->rewritten.constFind(file);
-        if (rewritten != run->rewritten.cend() && rewritten->before == session.lastModified())
-            session.syncWithDisk(rewritten->text, moveDate(file, rewritten->modified));
-        const auto change = [&](const QString &text) { return run->change.apply(text, file); };
-        session.changeUnsaved(change);
-        if (!session.isDirty() && run->attempt < patience && change(session.text()))
-            start(std::make_shared<Run>(Run{run->change, {file}, run->attempt + 1}));
-    });
+    const QString file = session.file();
+    const auto renamed = [run, file](const QString &text) { return run->links.renamed(text, file); };
+    const auto rewritten = run->rewritten.constFind(file);
+    const bool isKnown = run->known.contains(&session);
+    if (!isKnown && rewritten != run->rewritten.cend() && rewritten->before == session.lastModified()) {
+        // It was opened before its file was rewritten. What was typed since then follows, and is saved over the new text.
+        session.syncWithDisk(rewritten->text, rewritten->modified);
+        session.changeUnsaved([run, file](const QString &text) { return run->links.followed(text, file); });
+        if (session.conflict() == DocumentSession::Conflict::ChangedElsewhere)
+            session.saveNow(true);
+    } else if (ownsItsFile(session)) {
+        change(session, renamed, *run);
+    } else {
+        session.changeUnsaved(renamed);
+    }
 }
 
 void LinkRewriter::finish()
 {
-    while (!m_runs.isEmpty()) {
-        m_queue.wait();
-        end(m_runs.first());
-    }
+    QDeadlineTimer patience(10s);
+    do {
+        while (!m_runs.isEmpty()) {
+            m_queue.wait();
+            end(m_runs.first());
+        }
+        for (DocumentSession *session : m_openNotes())
+            session->finishSaving();
+        m_savings.clear(); // one that still waits for somebody's input method has to do without
+        next();
+        if (!m_waiting.isEmpty() && !m_turn) {
+            QThread::msleep(10);
+            if (patience.hasExpired())
+                m_turn.emplace(); // the other program may hang
+        }
+    } while (!m_runs.isEmpty() || (!m_waiting.isEmpty() && !m_isMoving));
 }

@@ -1,21 +1,28 @@
 #pragma once
 
-#include "base/FileTime.h"
+#include "base/FolderLock.h"
 #include "base/SerialQueue.h"
-#include "core/workspace/LinkChange.h"
+#include "core/workspace/MovedLinks.h"
+#include "core/workspace/NoteRewrite.h"
 
 #include <QList>
 #include <QObject>
+#include <QPointer>
 #include <QSet>
+#include <QTimer>
 
 #include <functional>
 #include <memory>
 
 class DocumentSession;
+class MoveRecord;
 struct LibraryContents;
 class NoteLibrary;
 
-/// Rewrites the links of all notes to one that was moved or renamed, in the background. Rewritten notes keep their date.
+/// Rewrites the links of all notes after something was moved or renamed, in the background.
+///
+/// The files of open notes belong to their sessions: there the links change in the text, at once. While links follow, nothing
+/// else is moved, neither here nor by another running program: it would be looked for where it no longer is.
 class LinkRewriter : public QObject {
     Q_OBJECT
 public:
@@ -23,29 +30,39 @@ public:
     LinkRewriter(NoteLibrary &library, std::function<QList<DocumentSession *>()> openNotes, QObject *parent = nullptr);
     ~LinkRewriter() override;
 
-    /// The item has moved already.
-    void follow(const WikiLinks::Move &move);
+    /// Calls `move` once all links have followed whatever moved before: at once, or later. The next one waits until `follow` was
+    /// called.
+    void whenReady(std::function<void()> move);
+    /// The items have moved already, and open notes know it. `record` tells of them until all is done; it may be missing.
+    void follow(const QList<FileMover::Moved> &moves, MovedLinks::Scope scope, std::shared_ptr<MoveRecord> record);
+    /// Finishes what was left undone in this workspace: the disk was full, or the program ended.
+    void resume();
     /// Waits until all links are rewritten, those in open notes included.
     void finish();
 
 private:
-    struct Rewritten {
-        QString text;
-        FileTime before;
-        FileTime modified;
-    };
     struct Run;
 
+    void next();
+    void takeTurn();
+    bool isSaving() const;
+    /// Changes an open note; the record stays until that is saved.
+    void change(DocumentSession &session, const std::function<std::optional<QString>(const QString &text)> &change, const Run &run);
     void start(const std::shared_ptr<Run> &run);
     void end(const std::shared_ptr<Run> &run);
-    /// Brings an open note into line with what happened to its file.
+    /// For links by name, which are known by now, and for notes that were opened meanwhile.
     void settle(DocumentSession &session, const std::shared_ptr<Run> &run);
     static QStringList concerned(const Run &run, const QSet<QString> &changed, const QString &root, const LibraryContents &library);
-    static std::optional<Rewritten> rewrite(const QString &file, const LinkChange &change, bool isOpen);
+    static std::optional<NoteRewrite::Written> rewrite(const QString &file, const Run &run);
 
     NoteLibrary &m_library;
     const std::function<QList<DocumentSession *>()> m_openNotes;
     QList<std::shared_ptr<Run>> m_runs; ///< that haven't ended
+    QList<std::weak_ptr<void>> m_savings; ///< of open notes, while they last
+    QList<std::function<void()>> m_waiting;
+    bool m_isMoving = false;
+    std::optional<FolderLock> m_turn; ///< among all programs with this folder
+    QTimer m_turnTimer;
     /// Notes whose summaries may still tell of their links as they were. Only the queue touches them.
     std::shared_ptr<QSet<QString>> m_changed;
     SerialQueue m_queue{QStringLiteral("LinkRewriter")};

@@ -1,5 +1,7 @@
 #include "core/workspace/NoteHistory.h"
 
+#include "core/notes/NotePaths.h"
+
 #include <QFileInfo>
 
 #include <algorithm>
@@ -22,7 +24,13 @@ QString NoteHistory::step(QStringList &from, QStringList &to, const QString &cur
 void NoteHistory::move(const QString &from, const QString &to)
 {
     for (QStringList *notes : {&m_back, &m_forward})
-        std::replace(notes->begin(), notes->end(), from, to);
+        std::ranges::transform(*notes, notes->begin(), [&](const QString &note) { return NotePaths::moved(note, from, to); });
+}
+
+void NoteHistory::remove(const QString &path)
+{
+    for (QStringList *notes : {&m_back, &m_forward})
+        notes->removeIf([&path](const QString &note) { return NotePaths::isWithin(note, path); });
 }
 
 void NoteHistory::prune()

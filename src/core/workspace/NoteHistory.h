@@ -14,7 +14,10 @@ public:
     QString back(const QString &current) { return step(m_back, m_forward, current); }
     QString forward(const QString &current) { return step(m_forward, m_back, current); }
 
+    /// A note or folder has moved.
     void move(const QString &from, const QString &to);
+    /// A note or folder is gone from its place.
+    void remove(const QString &path);
     /// Forgets the next notes both ways whose files are gone. Those further away get their turn when they are next: a day's
     /// way is long, and a disk may be slow.
     void prune();

@@ -1,12 +1,15 @@
 #include "core/workspace/NoteLibrary.h"
 
 #include "base/FileDates.h"
+#include "base/FileNames.h"
 #include "core/notes/AttachmentFolders.h"
 #include "core/notes/NoteIDs.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
 
 #include <QFileInfo>
+
+#include <algorithm>
 
 /// What the library's queue works on. The main thread only gets copies of its contents.
 class NoteLibrary::Shelf {
@@ -52,19 +55,25 @@ public:
         if (const auto edit = m_edits.find(file); edit != m_edits.end())
             edit->finishedAt = now;
     }
-    void move(const QString &from, const QString &to)
+    /// The next scan that begins after `now` knows of it by itself.
+    void move(const QList<FileMover::Moved> &items, int now)
     {
-        if (const auto edit = m_edits.constFind(from); edit != m_edits.cend()) {
-            m_edits.insert(to, {moved(edit->note, to), edit->finishedAt});
-            m_edits.remove(from);
+        for (const FileMover::Moved &item : items)
+            m_moves.append({item, now});
+        QHash<QString, Edit> edits;
+        for (const auto &[file, edit] : m_edits.asKeyValueRange()) {
+            QString place = file;
+            for (const auto &[from, to] : items)
+                place = NotePaths::moved(place, from, to);
+            edits.insert(place, place == file ? edit : Edit{moved(edit.note, place), edit.finishedAt});
         }
-        settle();
-        if (const auto position = contents.positions.constFind(from); position != contents.positions.cend()) {
-            NoteSummary &note = contents.notes[*position];
-            note = moved(note, to);
-            m_isDerived = false;
-            hasNews = true;
-        }
+        m_edits = edits;
+        set(contents.notes);
+    }
+    /// All files were read, or these.
+    void scanned(int begunAt, const QSet<QString> &files = {})
+    {
+        m_moves.removeIf([&](const Move &move) { return move.at < begunAt && (files.isEmpty() || files.contains(move.item.from)); });
     }
     void setUnreadable(const QSet<QString> &files)
     {
@@ -88,6 +97,10 @@ private:
         NoteSummary note;
         std::optional<int> finishedAt; ///< what was read before doesn't know of it yet
     };
+    struct Move {
+        FileMover::Moved item;
+        int at;
+    };
 
     NoteSummary moved(const NoteSummary &note, const QString &to) const
     {
@@ -95,9 +108,30 @@ private:
         facts->place(to, m_root);
         return NoteSummary(facts);
     }
+    /// Notes that are still listed where something has moved from.
+    void takeAlong(const FileMover::Moved &item)
+    {
+        const auto isLeft = [&item](const NoteSummary &note) { return NotePaths::isWithin(note->path, item.from); };
+        if (std::ranges::none_of(contents.notes, isLeft) || FileNames::isTaken(item.from))
+            return;
+        QSet<QString> known;
+        for (const NoteSummary &note : std::as_const(contents.notes))
+            known.insert(note->path);
+        QList<NoteSummary> notes;
+        for (const NoteSummary &note : std::as_const(contents.notes)) {
+            const QString place = NotePaths::moved(note->path, item.from, item.to);
+            if (!isLeft(note))
+                notes.append(note);
+            else if (!item.to.isEmpty() && !known.contains(place))
+                notes.append(moved(note, place));
+        }
+        contents.notes = notes;
+    }
     void set(const QList<NoteSummary> &notes)
     {
         contents.notes = notes;
+        for (const Move &move : std::as_const(m_moves))
+            takeAlong(move.item);
         if (!m_edits.isEmpty()) {
             for (NoteSummary &note : contents.notes) {
                 if (const auto edit = m_edits.constFind(note->path); edit != m_edits.cend())
@@ -110,6 +144,7 @@ private:
 
     const QString m_root;
     QHash<QString, Edit> m_edits; ///< notes whose text the index doesn't have yet
+    QList<Move> m_moves;          ///< that the index may not know of yet
     bool m_isDerived = true;
 };
 
@@ -184,6 +219,7 @@ void NoteLibrary::finishScan(const std::shared_ptr<Shelf> &shelf, const NoteInde
     m_isScanning = false;
     if (shelf == m_shelf) {
         change([result, begunAt](Shelf &shelf) {
+            shelf.scanned(begunAt);
             if (result.changed || !shelf.isComplete || result.notes.isEmpty())
                 shelf.replace(result.notes, begunAt);
             shelf.isComplete = true;
@@ -198,9 +234,13 @@ void NoteLibrary::reread(const QSet<QString> &files, NoteIndexer::Reread reread)
 {
     if (m_root.isEmpty() || files.isEmpty())
         return;
-    m_indexer.update(files, m_root, reread, this, [this, shelf = m_shelf, begunAt = ++m_clock](const std::optional<QList<NoteSummary>> &notes) {
-        if (notes && shelf == m_shelf)
-            change([notes = *notes, begunAt](Shelf &shelf) { shelf.replace(notes, begunAt); });
+    m_indexer.update(files, m_root, reread, this, [this, files, shelf = m_shelf, begunAt = ++m_clock](const std::optional<QList<NoteSummary>> &notes) {
+        if (!notes || shelf != m_shelf)
+            return;
+        change([files, notes = *notes, begunAt](Shelf &shelf) {
+            shelf.scanned(begunAt, files);
+            shelf.replace(notes, begunAt);
+        });
     });
 }
 
@@ -218,11 +258,20 @@ void NoteLibrary::reloadFolders()
                   });
 }
 
-void NoteLibrary::moved(const QString &from, const QString &to)
+void NoteLibrary::moved(const QList<FileMover::Moved> &items)
 {
-    NoteIDs::carry(from, to);
-    change([from, to](Shelf &shelf) { shelf.move(from, to); });
-    reread({from, to});
+    for (const auto &[from, to] : items) {
+        if (!to.isEmpty())
+            NoteIDs::carry(from, to);
+    }
+    change([items, now = ++m_clock](Shelf &shelf) { shelf.move(items, now); });
+    const auto &[from, to] = items.first();
+    if (items.size() == 1 && NotePaths::isNote(to) && QFileInfo(to).isFile()) {
+        reread({from, to});
+        return;
+    }
+    reloadFolders();
+    refresh();
 }
 
 void NoteLibrary::edited(const QString &file, const QString &text)

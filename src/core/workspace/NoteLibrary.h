@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/FileMover.h"
 #include "base/SerialQueue.h"
 #include "core/notes/FileNode.h"
 #include "core/notes/NoteIndexer.h"
@@ -56,8 +57,8 @@ public:
     void reread(const QSet<QString> &files, NoteIndexer::Reread reread = NoteIndexer::Reread::Changed);
     /// The program has made, moved or renamed a folder: the tree follows at once.
     void reloadFolders();
-    /// A note has another name or folder. It is read again there, and keeps its id.
-    void moved(const QString &from, const QString &to);
+    /// Notes and folders lie elsewhere now. Notes keep their ids. `to` is empty for what is no longer in the workspace.
+    void moved(const QList<FileMover::Moved> &items);
     /// Somebody types: from now on this text counts, whatever the file holds.
     void edited(const QString &file, const QString &text);
     /// The text was written and gave the file this date. What was typed meanwhile still holds.

@@ -217,6 +217,31 @@ void NoteList::reduceSelection()
     selectNotes(shown);
 }
 
+void NoteList::moved(const QString &from, const QString &to)
+{
+    if (m_place && m_place->kind == SidebarItem::Kind::Folder)
+        setPlace(SidebarItem::folder(NotePaths::moved(m_place->value, from, to)));
+    QStringList several;
+    for (const QString &note : std::as_const(m_selectedNotes))
+        several.append(NotePaths::moved(note, from, to));
+    const QString single = NotePaths::moved(m_selectedNote, from, to);
+    if (std::exchange(m_selectedNote, single) != single || several != m_selectedNotes) {
+        m_selectedNotes = several;
+        emit selectionChanged();
+    }
+}
+
+void NoteList::left(const QString &path)
+{
+    if (m_place && m_place->kind == SidebarItem::Kind::Folder && NotePaths::isWithin(m_place->value, path))
+        setPlace(SidebarItem::folder(m_root));
+    QStringList several = m_selectedNotes;
+    several.removeIf([&path](const QString &note) { return NotePaths::isWithin(note, path); });
+    if (NotePaths::isWithin(m_selectedNote, path))
+        selectNote({});
+    selectNotes(several);
+}
+
 void NoteList::update()
 {
     m_work.cancel();

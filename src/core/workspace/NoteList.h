@@ -67,6 +67,10 @@ public:
     const QStringList &selectedNotes() const { return m_selectedNotes; }
     void selectNotes(const QStringList &paths);
 
+    /// A note or folder lies elsewhere now: the place and the selection go with it.
+    void moved(const QString &from, const QString &to);
+    /// A note or folder is gone from its place: nothing there is shown or selected any more.
+    void left(const QString &path);
     /// Another workspace was opened: everything starts with all its notes.
     void open(const QString &root);
     /// Reads again in which order places are shown.

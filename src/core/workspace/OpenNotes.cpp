@@ -9,6 +9,7 @@
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
 #include "core/session/DocumentSession.h"
+#include "core/workspace/MoveRecord.h"
 #include "core/workspace/NoteLibrary.h"
 #include "core/workspace/NoteList.h"
 #include "core/workspace/NoteNames.h"
@@ -111,6 +112,10 @@ void OpenNotes::connectSession(DocumentSession &session)
         updateTitle();
     });
     connect(&session, &DocumentSession::conflictChanged, this, &OpenNotes::inQuestionChanged);
+    connect(&session, &DocumentSession::fileChanged, this, [this, &session] {
+        if (session.conflict())
+            emit inQuestionChanged();
+    });
     connect(&session, &DocumentSession::titleCommitted, this, [this, &session] { saveAndName(session); });
     session.onFileMissing = [this](DocumentSession &session) {
         const auto file = session.movedFile(m_around.library.root());
@@ -390,16 +395,99 @@ void OpenNotes::followTitle(DocumentSession &session, bool isDone)
     }
     if (!name)
         return;
+    m_links.whenReady([this, &session, known = QPointer(&session), file, name = *name] {
+        // Meanwhile it may have been closed, or moved by somebody else.
+        if (known && session.file() == file)
+            renameTo(session, name);
+        else
+            m_links.follow({}, {}, {});
+    });
+}
+
+void OpenNotes::renameTo(DocumentSession &session, const QString &name)
+{
+    const QString file = session.file();
     const QFileInfo info(file);
     const QString extension = info.suffix().isEmpty() ? u"md"_s : info.suffix();
-    const auto place = FileMover::move(file, info.path() + u'/' + *name + u'.' + extension, NameTaken::Number);
+    const QString target = info.path() + u'/' + name + u'.' + extension;
+    const auto record = MoveRecord::begin(m_around.library.root(), true);
+    const auto announce = [&record](const FileMover::Moved &move) { return (*record)->add(move); };
+    const auto place = record ? FileMover::move(file, target, NameTaken::Number, announce) : record.error();
     if (!place) {
         qWarning().noquote() << u"ファイル名を変更できません: "_s + place.error().text();
+        m_links.follow({}, {}, {});
         return;
     }
     session.didMove(*place);
-    fileMoved(session, file);
-    m_links.follow({file, *place});
+    emit noteMoved(file, *place);
+    m_links.follow({{file, *place}}, MovedLinks::Scope::AllNotes, *record);
+}
+
+// Changes of places.
+
+void OpenNotes::moved(const QString &from, const QString &to)
+{
+    for (const auto &session : m_sessions) {
+        // What was written while its folder was copied to another disk stays where it was, and so does its session.
+        if (NotePaths::isWithin(session->file(), from) && !QFileInfo::exists(session->file()))
+            session->follow(NotePaths::moved(session->file(), from, to));
+    }
+    changeHistory([&](NoteHistory &history) { history.move(from, to); });
+    if (m_active)
+        Settings::shared().set(lastNoteKey, m_active->file());
+    updateTitle();
+}
+
+void OpenNotes::left(const QString &path)
+{
+    changeHistory([&path](NoteHistory &history) { history.remove(path); });
+    for (DocumentSession *session : all()) {
+        if (NotePaths::isWithin(session->file(), path))
+            session->saveNow();
+    }
+    close(path);
+}
+
+void OpenNotes::save(const QStringList &places, const std::function<void()> &then)
+{
+    for (DocumentSession *session : all()) {
+        const bool isMeant = std::ranges::any_of(places, [session](const QString &place) { return NotePaths::isWithin(session->file(), place); });
+        if (!isMeant || session->saveFailed())
+            continue;
+        session->saveNow();
+        if (!session->isSaving())
+            continue;
+        // Also when the session goes before it has saved. Later, since notes may be closed by then.
+        const std::shared_ptr<void> ended(nullptr, [self = QPointer(this), places, then](void *) {
+            SerialQueue::onMainThread(self.data(), [self, places, then] { self->save(places, then); });
+        });
+        session->afterSaving([ended] {});
+        return;
+    }
+    then();
+}
+
+void OpenNotes::finishSaving()
+{
+    for (DocumentSession *session : all())
+        session->finishSaving();
+}
+
+bool OpenNotes::close(const QString &place)
+{
+    bool isKept = true;
+    for (DocumentSession *session : all()) {
+        if (!NotePaths::isWithin(session->file(), place))
+            continue;
+        if (!session->preserveUnsaved()) {
+            isKept = false;
+            continue;
+        }
+        if (session == m_active)
+            setActive(nullptr);
+        close(*session);
+    }
+    return isKept;
 }
 
 // Changes by other programs.
@@ -429,23 +517,8 @@ bool OpenNotes::follow(DocumentSession &session, const QString &newFile)
         return false;
     const QString before = session.file();
     session.follow(newFile);
-    fileMoved(session, before);
+    emit noteMoved(before, newFile);
     return true;
-}
-
-void OpenNotes::fileMoved(DocumentSession &session, const QString &from)
-{
-    const QString to = session.file();
-    m_around.library.moved(from, to);
-    if (session.conflict())
-        emit inQuestionChanged();
-    m_around.pins.move(from, to);
-    changeHistory([&](NoteHistory &history) { history.move(from, to); });
-    if (&session == m_active) {
-        Settings::shared().set(lastNoteKey, to);
-        m_around.list.selectNote(to);
-        updateTitle();
-    }
 }
 
 void OpenNotes::reloadChanged()

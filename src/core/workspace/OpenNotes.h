@@ -73,6 +73,17 @@ public:
     LinkRewriter &links() { return m_links; }
 
     // What the workspace asks.
+    /// A note or folder lies elsewhere now: open notes and the way back go with it.
+    void moved(const QString &from, const QString &to);
+    /// A note or folder is gone from its place: open notes there are saved and closed.
+    void left(const QString &path);
+    /// Saves the open notes within these places, then calls `then`. Some may fail or be in conflict.
+    void save(const QStringList &places, const std::function<void()> &then);
+    /// Waits for what is being saved now.
+    void finishSaving();
+    /// Closes the open notes within a place; what can't be saved is kept in a copy beside the note. False when a text is nowhere
+    /// but here: then its note stays open.
+    bool close(const QString &place);
     /// Before the folder is left: deletes a new note that nobody wrote into, saves all others, and writes what can't be saved
     /// into copies beside the notes. Answers the notes whose text is nowhere but here.
     QStringList saveOrPreserveAll();
@@ -88,6 +99,8 @@ public:
     void reloadChanged(const QSet<QString> &files);
 
 signals:
+    /// An open note lies elsewhere now: it got the name that its title asks for, or somebody else has moved it.
+    void noteMoved(const QString &from, const QString &to);
     void activeChanged();
     void activeTitleChanged();
     void historyChanged();
@@ -116,9 +129,9 @@ private:
     void saveAndName(DocumentSession &session);
     /// Renames the file when its title asks for another name. Without `isDone` not while the title is still being typed.
     void followTitle(DocumentSession &session, bool isDone);
+    void renameTo(DocumentSession &session, const QString &name);
     void saved(DocumentSession &session);
     bool follow(DocumentSession &session, const QString &newFile);
-    void fileMoved(DocumentSession &session, const QString &from);
 
     const Surroundings m_around;
     Sessions m_sessions; ///< oldest first

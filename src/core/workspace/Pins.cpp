@@ -3,18 +3,7 @@
 #include "core/notes/NotePaths.h"
 #include "core/notes/PinStore.h"
 
-namespace {
-
-/// The key after the move; nothing when the pin goes away.
-std::optional<QString> moved(const QString &key, const QString &from, const std::optional<QString> &to)
-{
-    const bool isMoved = key.startsWith(from) && (key.size() == from.size() || key[from.size()] == u'/');
-    if (!isMoved)
-        return key;
-    return to ? std::optional(*to + key.sliced(from.size())) : std::nullopt;
-}
-
-} // namespace
+#include <algorithm>
 
 Pins::Pins(SerialQueue &files, QObject *parent)
     : QObject(parent)
@@ -32,6 +21,17 @@ bool Pins::contains(const QString &note) const
 {
     const auto pin = key(note);
     return pin && all().contains(*pin);
+}
+
+QStringList Pins::within(const QList<FileMover::Moved> &moves) const
+{
+    QStringList notes;
+    for (const QString &pin : all()) {
+        const QString note = m_root + u'/' + pin;
+        if (std::ranges::any_of(moves, [&note](const FileMover::Moved &move) { return NotePaths::isWithin(note, move.from); }))
+            notes.append(note);
+    }
+    return notes;
 }
 
 void Pins::set(const QStringList &notes, bool pinned)
@@ -60,8 +60,8 @@ void Pins::move(const QString &from, const std::optional<QString> &to)
     m_pins.change([old = *old, now = to ? key(*to) : std::nullopt](QSet<QString> &pins) {
         QSet<QString> result;
         for (const QString &pin : std::as_const(pins)) {
-            if (const auto key = moved(pin, old, now))
-                result.insert(*key);
+            if (now || !NotePaths::isWithin(pin, old))
+                result.insert(now ? NotePaths::moved(pin, old, *now) : pin);
         }
         pins = result;
     });

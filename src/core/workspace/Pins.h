@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/FileMover.h"
 #include "core/workspace/SharedValue.h"
 
 #include <QSet>
@@ -13,6 +14,8 @@ public:
 
     const QSet<QString> &all() const { return m_pins.get(); }
     bool contains(const QString &note) const;
+    /// The pinned notes among items that have moved, where they were.
+    QStringList within(const QList<FileMover::Moved> &moves) const;
     /// Notes outside the workspace can't be pinned.
     void set(const QStringList &notes, bool pinned);
     /// A note or folder has moved: its pins go with it. Without a new place they go away.

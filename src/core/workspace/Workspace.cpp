@@ -33,6 +33,11 @@ Workspace::Workspace(WorkspaceQuestions &questions, QObject *parent)
     connect(&m_pins, &Pins::changed, this, &Workspace::pinsChanged);
     connect(&m_list, &NoteList::searchApplied, this, &Workspace::markSearchHits);
     connect(&m_openNotes, &OpenNotes::activeChanged, this, &Workspace::markSearchHits);
+    connect(&m_openNotes, &OpenNotes::noteMoved, this, [this](const QString &from, const QString &to) { follow({{from, to}}); });
+    connect(&m_library, &NoteLibrary::loadingChanged, this, [this] {
+        if (!m_library.isLoading())
+            m_openNotes.links().resume();
+    });
     connect(&Settings::shared(), &Settings::changed, this, [this](const QString &key) {
         if (key == "attachments.folder"_L1)
             refresh(); // other folders hold notes now
@@ -98,7 +103,7 @@ bool Workspace::openFolder(const QString &folder, bool force)
 /// Nobody loses text without having agreed to it.
 bool Workspace::mayLeaveFolder(bool force)
 {
-    const QStringList lost = m_openNotes.saveOrPreserveAll();
+    const QStringList lost = saveOrPreserveAll();
     if (lost.isEmpty() || force)
         return true;
     m_openNotes.open(lost.first(), false);
@@ -171,6 +176,39 @@ void Workspace::handle(const QList<FolderEvents::Event> &events)
                   });
 }
 
+QStringList Workspace::saveOrPreserveAll()
+{
+    m_fileOperations.finish();
+    return m_openNotes.saveOrPreserveAll();
+}
+
+void Workspace::moved(const QList<FileMover::Moved> &items, std::shared_ptr<MoveRecord> record)
+{
+    follow(items);
+    m_openNotes.links().follow(items, MovedLinks::Scope::AllNotes, std::move(record));
+}
+
+void Workspace::follow(const QList<FileMover::Moved> &items)
+{
+    for (const auto &[from, to] : items) {
+        m_openNotes.moved(from, to);
+        m_pins.move(from, to);
+        m_list.moved(from, to);
+    }
+    m_library.moved(items);
+}
+
+void Workspace::left(const QList<FileMover::Moved> &items, std::shared_ptr<MoveRecord> record)
+{
+    for (const FileMover::Moved &item : items) {
+        m_pins.move(item.from, {});
+        m_list.left(item.from);
+        m_openNotes.left(item.from);
+    }
+    m_library.moved(items);
+    m_openNotes.links().follow(items, MovedLinks::Scope::MovedNotes, std::move(record));
+}
+
 void Workspace::reloadShared()
 {
     m_pins.reload();
@@ -185,6 +223,8 @@ void Workspace::refresh()
     m_openNotes.followMovedFiles();
     m_openNotes.reloadChanged();
     m_library.refresh();
+    if (!m_library.isLoading())
+        m_openNotes.links().resume();
 }
 
 void Workspace::becameActive()

@@ -4,6 +4,8 @@
 #include "base/Settings.h"
 #include "base/UndoManager.h"
 #include "core/notes/SharedSettings.h"
+#include "core/workspace/FileOperations.h"
+#include "core/workspace/ItemNaming.h"
 #include "core/workspace/NoteLibrary.h"
 #include "core/workspace/NoteList.h"
 #include "core/workspace/OpenNotes.h"
@@ -29,6 +31,10 @@ public:
     Pins &pins() { return m_pins; }
     /// For what is done to files. It keeps one step.
     UndoManager &undoManager() { return m_undoManager; }
+    /// Nobody expects that undoing moves a file back when something else was done since.
+    void forgetFileCommands();
+    FileOperations &files() { return m_fileOperations; }
+    ItemNaming &naming() { return m_naming; }
 
     /// The open folder; empty when there is none.
     const QString &root() const { return m_root; }
@@ -45,6 +51,9 @@ public:
     void openChosenFolder(const QString &folder, bool seedWelcomeIfEmpty);
     /// Opens the folder that the program offers without being asked, in the user's documents, and makes it if need be.
     void openDefaultFolder();
+    /// For when the folder is left or the program ends: finishes what is being done to files, and saves all notes. Answers those
+    /// whose text is nowhere but here.
+    QStringList saveOrPreserveAll();
     /// Those to offer in the menu.
     QStringList recentFolders() const;
     void clearRecentFolders();
@@ -55,6 +64,14 @@ public:
     void refresh();
     /// The user comes back to the program: anything may have changed meanwhile.
     void becameActive();
+
+    // The one road for what lies elsewhere now: whoever moves something tells it here, and nobody else has to know.
+    /// A note or folder was renamed or moved: open notes, the way back, pins, the list and links in other notes follow.
+    /// `record` tells of the move until all links have followed.
+    void moved(const QList<FileMover::Moved> &items, std::shared_ptr<MoveRecord> record = {});
+    /// A note or folder was archived, thrown away or brought back: its notes are saved and closed and lose their pins. Links in
+    /// other notes stay. `to` is empty for what is no longer in the workspace.
+    void left(const QList<FileMover::Moved> &items, std::shared_ptr<MoveRecord> record = {});
 
     /// A note was opened from the list: shows the first place in it that the search found.
     void revealSearchHit();
@@ -81,13 +98,12 @@ signals:
 private:
     bool mayLeaveFolder(bool force);
     void watch();
+    void follow(const QList<FileMover::Moved> &items);
     void handle(const QList<FolderEvents::Event> &events);
     void reloadShared();
     void markSearchHits();
     /// Nothing, and a message that begins with `failure`, when it can't be written.
     std::optional<QString> createNote(const QString &folder, const QString &name, const QString &text, const QString &failure);
-    /// Nobody expects that undoing moves a file back when something else was done since.
-    void forgetFileCommands();
 
     WorkspaceQuestions &m_questions;
     QString m_root;
@@ -102,4 +118,6 @@ private:
     Pins m_pins{m_files};
     NoteList m_list{m_library, m_pins, m_files};
     OpenNotes m_openNotes{{m_questions, m_library, m_list, m_pins, m_files}};
+    FileOperations m_fileOperations{*this, m_questions};
+    ItemNaming m_naming{*this, m_questions};
 };

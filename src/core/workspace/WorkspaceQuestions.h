@@ -29,6 +29,8 @@ public:
     virtual void ask(const Question &question, std::function<void(int button)> then) = 0;
     /// Says that something could not be done, and why.
     void tell(const QString &message, const FileError &error);
+    /// A new name for something, from a sheet with the present one. `then` is only called when the user agrees.
+    virtual void askName(const QString &title, const QString &name, std::function<void(const QString &name)> then) = 0;
     /// A folder to keep notes in; nothing when the panel is cancelled.
     virtual std::optional<QString> chooseFolder(const QString &message, const QString &acceptButton) = 0;
 };
@@ -41,5 +43,6 @@ public:
         return question.onDismissal >= 0 ? question.onDismissal : int(question.buttons.size()) - 1;
     }
     void ask(const Question &question, std::function<void(int)> then) override { then(ask(question)); }
+    void askName(const QString &, const QString &, std::function<void(const QString &)>) override {}
     std::optional<QString> chooseFolder(const QString &, const QString &) override { return {}; }
 };

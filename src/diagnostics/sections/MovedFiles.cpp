@@ -1,6 +1,8 @@
 #include "core/notes/AttachmentStore.h"
 #include "core/notes/EmbeddedFile.h"
 #include "core/notes/NoteMover.h"
+#include "core/workspace/Workspace.h"
+#include "diagnostics/MemoryEditor.h"
 #include "diagnostics/ScratchFiles.h"
 #include "diagnostics/SelfTest.h"
 #include "diagnostics/sections/Sections.h"
@@ -27,24 +29,36 @@ void archive(const QString &root)
     const QString note = folder + u"/メモ.md"_s;
     write(root + u"/attachments/x.png"_s, QByteArray(1, '\0'));
     write(note, "![](../../attachments/x.png)");
+    NoQuestions nobody;
+    Workspace workspace(nobody);
+    MemoryEditor *editor = nullptr;
+    workspace.openNotes().editorFactory = MemoryEditor::factory(editor);
+    workspace.openFolder(root);
+    const auto finish = [&workspace] {
+        workspace.files().finish();
+        workspace.openNotes().links().finish();
+    };
 
-    const auto archived = [&](const QString &item) { return NoteMover::mirrored(item, root, archive, {archive}).value_or(QString()); };
-    const QString away = NoteMover::move(note, archived(note)).place;
-    same(u"アーカイブは元の構造のまま"_s, away, archive + u"/02_仕事/01_MIDORI/メモ.md"_s);
+    const QString away = archive + u"/02_仕事/01_MIDORI/メモ.md"_s;
+    workspace.files().archive({note});
+    finish();
+    same(u"アーカイブは元の構造のまま"_s, QFile::exists(away) && !QFile::exists(note), true);
     same(u"アーカイブ後も添付リンクが有効"_s, read(away), u"![](../../../attachments/x.png)"_s);
 
-    const QString back = NoteMover::move(away, NoteMover::mirrored(away, root, root, {archive}).value_or(QString()), {archive}).place;
+    workspace.files().restore({away});
+    finish();
     same(u"戻した後、アーカイブに空フォルダを残さない"_s, QDir(archive).isEmpty(), true);
-    same(u"元の場所に戻す"_s, QStringList{back, read(back)}, QStringList{note, u"![](../../attachments/x.png)"_s});
+    same(u"元の場所に戻す"_s, read(note), u"![](../../attachments/x.png)"_s);
 
     write(archive + u"/02_仕事/01_MIDORI/既存.md"_s, {});
-    const NoteMover::Result merged = NoteMover::move(folder, archived(folder));
-    same(u"フォルダごとアーカイブ"_s, QStringList{merged.place, read(merged.place + u"/メモ.md"_s)},
-         QStringList{archive + u"/02_仕事/01_MIDORI"_s, u"![](../../../attachments/x.png)"_s});
+    workspace.files().archive({folder});
+    finish();
+    same(u"フォルダごとアーカイブ"_s, read(away), u"![](../../../attachments/x.png)"_s);
     same(u"フォルダごとアーカイブ: 元のフォルダは残らず、先にあったメモは残る"_s,
-         QFile::exists(merged.place + u"/既存.md"_s) && !QFile::exists(folder), true);
-    NoteMover::moveBack(merged.moved, {archive});
-    same(u"まとめたフォルダの取り消しは、移した物だけを戻す"_s, QFile::exists(merged.place + u"/既存.md"_s) && QFile::exists(note), true);
+         QFile::exists(archive + u"/02_仕事/01_MIDORI/既存.md"_s) && !QFile::exists(folder), true);
+    workspace.undoManager().undo();
+    finish();
+    same(u"まとめたフォルダの取り消しは、移した物だけを戻す"_s, QFile::exists(archive + u"/02_仕事/01_MIDORI/既存.md"_s) && QFile::exists(note), true);
 }
 
 void restoring()

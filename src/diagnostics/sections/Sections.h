@@ -33,6 +33,8 @@ void savedNotes();
 void movedFiles();
 void foreignNotes();
 void completions();
+void sidebarDrops();
+void namedFolders();
 
 /// What needs the editor.
 void typingInNotes();
@@ -76,6 +78,8 @@ inline constexpr void (*ofRules[])() = {
     movedFiles,
     foreignNotes,
     completions,
+    sidebarDrops,
+    namedFolders,
 };
 
 inline constexpr void (*ofEditor[])() = {

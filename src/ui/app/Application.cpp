@@ -143,7 +143,7 @@ void Application::openFiles(const QStringList &arguments, const QString &folder)
 QStringList Application::saveEverything()
 {
     m_workspace.openNotes().titleFromFirstLines();
-    const QStringList lost = m_workspace.openNotes().saveOrPreserveAll();
+    const QStringList lost = m_workspace.saveOrPreserveAll();
     m_window.storeLayout();
     Settings::shared().flush();
     return lost;

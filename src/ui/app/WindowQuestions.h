@@ -12,6 +12,7 @@ public:
 
     int ask(const Question &question) override;
     void ask(const Question &question, std::function<void(int)> then) override;
+    void askName(const QString &title, const QString &name, std::function<void(const QString &name)> then) override;
     std::optional<QString> chooseFolder(const QString &message, const QString &acceptButton) override;
 
 private:

@@ -150,7 +150,9 @@ private slots:
         // As old as before, and yet no index takes them for the same.
         QCOMPARE(dates(u"closed.md"_s).created, closedBefore.created);
         QCOMPARE(dates(u"closed.md"_s).modified.nanoseconds, closedBefore.modified.nanoseconds + 1000);
-        QCOMPARE(dates(u"open.md"_s).modified.nanoseconds, openBefore.modified.nanoseconds + 1000);
+        constexpr qint64 moment = 1'000'000;
+        QTRY_VERIFY(dates(u"open.md"_s).modified.nanoseconds < openBefore.modified.nanoseconds + moment);
+        QVERIFY(dates(u"open.md"_s).modified > openBefore.modified);
         QCOMPARE(read(u"_Archive/old.md"_s), u"# old\n[[新]] [[新#節|名]] [b](a.md#節) `[[新]]`\n"_s); // there "a.md" is another file
         QCOMPARE(read(u".trash/gone.md"_s), u"# gone\n"_s + before);
         QVERIFY(notes().withUnsavedProblem().isEmpty());
@@ -324,6 +326,42 @@ private slots:
         m_editor->typeAtEnd(u"まだ"_s);
         QTRY_COMPARE(b->conflict(), DocumentSession::Conflict::Missing);
         QCOMPARE(notes().withUnsavedProblem(), QList{b});
+    }
+
+    void everythingFollowsAFolder()
+    {
+        write(u"資料/内/e.md"_s, u"# e\n"_s);
+        write(u"b.md"_s, u"[d](資料/d.md) [e](資料/内/e.md)"_s);
+        QTRY_COMPARE(m_workspace->library().notes().size(), 6);
+        DocumentSession *const d = open(u"資料/d.md"_s);
+        m_editor->typeAtEnd(u"続き"_s);
+        DocumentSession *const e = open(u"資料/内/e.md"_s);
+        m_workspace->setPinned({path(u"資料/d.md"_s), path(u"資料/内/e.md"_s)}, true);
+        m_workspace->list().setPlace(SidebarItem::folder(path(u"資料/内"_s)));
+        const qint64 id = m_workspace->library().note(d->file())->facts().id;
+        d->finishSaving();
+
+        QVERIFY(QFile::rename(path(u"資料"_s), path(u"新"_s)));
+        m_workspace->moved({{path(u"資料"_s), path(u"新"_s)}});
+        QCOMPARE(d->file(), path(u"新/d.md"_s));
+        QCOMPARE(active(), u"新/内/e.md"_s);
+        QCOMPARE(m_workspace->list().selectedNote(), e->file());
+        QCOMPARE(m_workspace->list().place(), SidebarItem::folder(path(u"新/内"_s)));
+        QVERIFY(m_workspace->isPinned(d->file()) && m_workspace->isPinned(e->file()));
+        QTRY_COMPARE(read(u"b.md"_s), u"[d](新/d.md) [e](新/内/e.md)"_s);
+        QTRY_VERIFY(m_workspace->library().note(d->file()));
+        QCOMPARE(m_workspace->library().note(d->file())->facts().id, id);
+        notes().goBack();
+        QCOMPARE(notes().active(), d);
+
+        m_editor->typeAtEnd(u"まだ"_s);
+        QVERIFY(QDir().mkdir(path(u".trash"_s)) && QFile::rename(path(u"新"_s), path(u".trash/新"_s)));
+        m_workspace->left({{path(u"新"_s), path(u".trash/新"_s)}});
+        QVERIFY(notes().all().isEmpty() && !notes().active() && !notes().canGoForward());
+        QVERIFY(m_workspace->list().selectedNote().isEmpty() && m_workspace->pins().all().isEmpty());
+        QCOMPARE(m_workspace->list().place(), SidebarItem::folder(m_workspace->root()));
+        QCOMPARE(read(u".trash/新/内/e.md"_s), u"# e\nまだ"_s);
+        QCOMPARE(read(u"b.md"_s), u"[d](新/d.md) [e](新/内/e.md)"_s);
     }
 
     void listShowsWhatIsTyped()

@@ -1,0 +1,213 @@
+#include "core/workspace/FileJobs.h"
+
+#include "base/InterfaceText.h"
+#include "core/notes/NoteMover.h"
+#include "core/notes/NotePaths.h"
+#include "core/notes/SystemFolders.h"
+#include "core/workspace/MoveRecord.h"
+#include "core/workspace/Workspace.h"
+
+#include <QFileInfo>
+
+#include <cerrno>
+
+using namespace Qt::StringLiterals;
+using FileMover::Moved;
+
+namespace {
+
+QString folderOf(const QString &path) { return path.first(path.lastIndexOf(u'/')); }
+
+QString movedWith(const QList<Moved> &moves, const QString &path)
+{
+    for (const Moved &move : moves) {
+        if (NotePaths::isWithin(path, move.from))
+            return NotePaths::moved(path, move.from, move.to);
+    }
+    return path;
+}
+
+} // namespace
+
+void FileJobs::Outcome::add(const QList<Moved> &more, const std::optional<FileError> &failure)
+{
+    moved += more;
+    if (!error)
+        error = failure;
+}
+
+void FileJobs::Outcome::addItem(const QString &item, const FileResult<QString> &place)
+{
+    if (place)
+        add({{item, *place}}, {});
+    else
+        add({}, place.error());
+}
+
+/// What one job did to the files.
+struct FileJobs::Step {
+    QString name;
+    bool leaves;
+    QList<Moved> moved = {};  ///< exactly what went last time, either way
+    QStringList pinned = {}; ///< notes that had a pin, where they lie now
+    bool isUndone = false;
+};
+
+struct FileJobs::Running {
+    Job job;
+    std::shared_ptr<Step> step;
+    bool flipsStep = false;
+    enum class State { Waiting, Saving, Moving, Ended } state = State::Waiting;
+    Outcome outcome = {}; ///< the queue's until it is done
+    std::shared_ptr<MoveRecord> record = {};
+};
+
+FileJobs::FileJobs(Workspace &workspace, WorkspaceQuestions &questions)
+    : m_workspace(workspace)
+    , m_questions(questions)
+{
+}
+
+FileJobs::~FileJobs() = default;
+
+void FileJobs::start(const Job &job)
+{
+    if (!job.undoName.isEmpty()) {
+        m_latest = std::make_shared<Step>(Step{job.undoName, job.leaves});
+        offerUndo(m_latest);
+    }
+    enqueue(std::make_shared<Running>(Running{job, job.undoName.isEmpty() ? nullptr : m_latest}));
+}
+
+void FileJobs::enqueue(const std::shared_ptr<Running> &job)
+{
+    m_jobs.append(job);
+    m_workspace.openNotes().links().whenReady([this, job] { begin(job); });
+}
+
+void FileJobs::begin(const std::shared_ptr<Running> &job)
+{
+    job->state = Running::State::Saving;
+    if (job->flipsStep) {
+        Step &step = *job->step;
+        step.isUndone = !step.isUndone;
+        job->job.failure = step.isUndone ? u"取り消せませんでした"_s : u"やり直せませんでした"_s;
+        for (const Moved &move : std::as_const(step.moved))
+            job->job.items.append(move.to);
+    }
+    // Where links will follow, it must be known whose file another program has changed.
+    const QStringList places = job->job.leaves ? job->job.items : QStringList{m_workspace.root()};
+    m_workspace.openNotes().save(places, [this, job] { filesAreSaved(job); });
+}
+
+void FileJobs::filesAreSaved(const std::shared_ptr<Running> &job)
+{
+    if (job->state != Running::State::Saving)
+        return; // somebody waited for it
+    job->state = Running::State::Moving;
+    std::optional<FileError> unsaved;
+    if (job->job.leaves) {
+        job->job.items.removeIf([&](const QString &item) {
+            if (m_workspace.openNotes().close(item))
+                return false;
+            // Its text is nowhere but in the editor: it stays, and so does its file.
+            unsaved = FileError{ENOSPC, item};
+            return true;
+        });
+    }
+    if (job->job.whenClosed)
+        job->job.whenClosed();
+    const auto work = [job, unsaved, root = m_workspace.root()] {
+        const auto record = MoveRecord::begin(root, !job->job.leaves);
+        const auto announce = [&](const Moved &move) {
+            const int error = record ? (*record)->add(move) : record.error().code;
+            return job->job.leaves ? 0 : error; // throwing away must be possible on a full disk, all the more
+        };
+        job->outcome = job->job.work(job->job.items, announce);
+        job->outcome.add({}, unsaved);
+        if (record)
+            job->record = *record;
+    };
+    m_queue.async(work, this, [this, job] { end(job); });
+}
+
+void FileJobs::end(const std::shared_ptr<Running> &job)
+{
+    if (job->state != Running::State::Moving)
+        return; // somebody waited for it
+    job->state = Running::State::Ended;
+    const QList<Moved> &moved = job->outcome.moved;
+    tellEverybody(*job);
+    job->record.reset(); // the links have it now
+    if (job->step) {
+        job->step->moved = moved;
+        if (moved.isEmpty() && job->step == m_latest)
+            m_workspace.forgetFileCommands(); // nothing to undo
+    }
+    if (job->job.whenMoved && !moved.isEmpty())
+        job->job.whenMoved(moved);
+    m_jobs.removeOne(job);
+    if (moved.isEmpty())
+        m_workspace.openNotes().links().follow({}, {}, {});
+    if (job->outcome.error)
+        m_questions.tell(job->job.failure, *job->outcome.error);
+}
+
+void FileJobs::tellEverybody(const Running &job)
+{
+    const QList<Moved> &moved = job.outcome.moved;
+    if (moved.isEmpty())
+        return;
+    const Moved last = moved.last();
+    if (!job.job.leaves) {
+        m_workspace.moved(moved, job.record);
+        if (folderOf(last.from) != folderOf(last.to) && QFileInfo(last.to).isDir())
+            emit folderMoved(last.to);
+        return;
+    }
+    const bool isBack = job.step && job.step->isUndone;
+    QStringList pinned = isBack ? job.step->pinned : m_workspace.pins().within(moved);
+    for (QString &note : pinned)
+        note = movedWith(moved, note);
+    m_workspace.left(moved, job.record);
+    if (job.step)
+        job.step->pinned = pinned;
+    if (!isBack)
+        return;
+    m_workspace.pins().set(pinned, true);
+    if (QFileInfo(last.to).isFile())
+        m_workspace.openNotes().open(last.to);
+}
+
+void FileJobs::finish()
+{
+    while (!m_jobs.isEmpty()) {
+        const auto job = m_jobs.first();
+        m_workspace.openNotes().links().finish();
+        m_workspace.openNotes().finishSaving();
+        filesAreSaved(job);
+        m_queue.wait();
+        end(job);
+    }
+}
+
+/// At once, not when the files have moved: what the user does next counts as later.
+void FileJobs::offerUndo(const std::shared_ptr<Step> &step)
+{
+    UndoManager &manager = m_workspace.undoManager();
+    manager.registerUndo(&m_workspace, [this, step] { flip(step); });
+    manager.setActionName(interfaceText(step->name));
+}
+
+void FileJobs::flip(const std::shared_ptr<Step> &step)
+{
+    m_latest = step;
+    offerUndo(step);
+    const QString &root = m_workspace.root();
+    const QStringList mirrors{SystemFolders::path(root, SystemFolders::archive), SystemFolders::path(root, SystemFolders::trash)};
+    const auto work = [step, mirrors](const QStringList &, const FileMover::Announce &announce) {
+        const NoteMover::Result result = NoteMover::moveBack(step->moved, mirrors, announce);
+        return Outcome{result.moved, result.error};
+    };
+    enqueue(std::make_shared<Running>(Running{{.work = work, .leaves = step->leaves}, step, true}));
+}

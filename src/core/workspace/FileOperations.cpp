@@ -1,0 +1,321 @@
+#include "core/workspace/FileOperations.h"
+
+#include "base/FileTrash.h"
+#include "base/FolderListing.h"
+#include "base/InterfaceText.h"
+#include "core/markdown/FileNamer.h"
+#include "core/notes/NoteFolderWalk.h"
+#include "core/notes/NoteMover.h"
+#include "core/notes/NotePaths.h"
+#include "core/notes/SystemFolders.h"
+#include "core/session/DocumentSession.h"
+#include "core/workspace/NoteRewrite.h"
+#include "core/workspace/SidebarDrop.h"
+#include "core/workspace/Workspace.h"
+
+#include <QFileInfo>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+using FileMover::Moved;
+
+namespace {
+
+QString fileName(const QString &path) { return path.sliced(path.lastIndexOf(u'/') + 1); }
+QString folderOf(const QString &path) { return path.first(path.lastIndexOf(u'/')); }
+
+/// The text with another title in its first heading; nothing without such a heading, or when it says so already.
+std::optional<QString> withTitle(const QString &text, const QString &title)
+{
+    const auto heading = FileNamer::firstHeading1(text);
+    if (!heading || heading->title == title)
+        return {};
+    return QString(text).replace(heading->range.location, heading->range.length, u"# "_s + title);
+}
+
+/// Files in the trash that are no notes.
+int countTrashedFiles(const QString &trash)
+{
+    int count = 0;
+    NoteFolderWalk::forEachItem(trash, [](const QString &, const FolderEntry &) { return true; },
+                                [&count](const QString &path, const FolderEntry &) { count += !NotePaths::isNote(path); });
+    return count;
+}
+
+} // namespace
+
+FileOperations::FileOperations(Workspace &workspace, WorkspaceQuestions &questions)
+    : m_workspace(workspace)
+    , m_questions(questions)
+    , m_jobs(workspace, questions)
+{
+    connect(&m_jobs, &FileJobs::folderMoved, this, &FileOperations::folderMoved);
+}
+
+FileOperations::~FileOperations() = default;
+
+void FileOperations::finish()
+{
+    m_jobs.finish();
+    m_queue.wait(); // for titles
+}
+
+// Moving and renaming.
+
+void FileOperations::move(const QStringList &items, const QString &folder)
+{
+    const QString &root = m_workspace.root();
+    QStringList inside;
+    QStringList outside;
+    for (const QString &item : items) {
+        if (!SidebarDrop::canMove({item}, folder, root))
+            continue;
+        if (root.isEmpty() || !NotePaths::isWithin(item, root))
+            outside.append(item);
+        else if (QFileInfo(item).isDir() ? !mirrors().contains(item) && fileName(item) != u"_Attachments" : NotePaths::isNote(item))
+            inside.append(item);
+    }
+    if (!outside.isEmpty() && importItems)
+        importItems(outside, folder);
+    if (inside.isEmpty())
+        return;
+    const auto work = [folder](const QStringList &items, const FileMover::Announce &announce) {
+        FileJobs::Outcome outcome;
+        for (const QString &item : items)
+            outcome.addItem(item, FileMover::move(item, folder + u'/' + fileName(item), NameTaken::Number, announce));
+        return outcome;
+    };
+    const QString failure = QFileInfo(inside.first()).isDir() ? u"フォルダを移動できませんでした"_s : u"メモを移動できませんでした"_s;
+    m_jobs.start({.items = inside, .work = work, .failure = failure, .undoName = u"移動"_s});
+}
+
+void FileOperations::rename(const QString &item, const QString &name, const QString &title, Undo undo)
+{
+    const QFileInfo info(item);
+    const bool isFolder = info.isDir();
+    const QString extension = isFolder || info.suffix().isEmpty() ? QString() : u'.' + info.suffix();
+    const QString target = folderOf(item) + u'/' + name + extension;
+    if (target == item)
+        return;
+    const auto work = [target](const QStringList &items, const FileMover::Announce &announce) {
+        FileJobs::Outcome outcome;
+        outcome.addItem(items.first(), FileMover::move(items.first(), target, NameTaken::Fail, announce));
+        return outcome;
+    };
+    FileJobs::Job job{.items = {item}, .work = work, .failure = u"名前を変更できませんでした"_s};
+    if (isFolder && undo == Undo::Possible)
+        job.undoName = u"名前の変更"_s;
+    else
+        m_workspace.forgetFileCommands();
+    if (!isFolder && NotePaths::isNote(item))
+        job.whenMoved = [this, title = title.isEmpty() ? name : title](const QList<Moved> &moved) { setTitle(moved.first().to, title); };
+    m_jobs.start(job);
+}
+
+void FileOperations::setTitle(const QString &note, const QString &title)
+{
+    const auto change = [title](const QString &text) { return withTitle(text, title); };
+    const QList<DocumentSession *> open = m_workspace.openNotes().all();
+    const auto session = std::ranges::find(open, note, &DocumentSession::file);
+    if (session != open.end()) {
+        NoteRewrite::openNote(**session, change, [] {});
+        return;
+    }
+    const auto work = [note, change] {
+        const auto written = NoteRewrite::closedNote(note, [change](const QString &text, bool) { return change(text); });
+        if (!written)
+            qWarning().noquote() << u"メモの見出しを書き換えられません: "_s + note + u' ' + written.error().text();
+    };
+    m_queue.async(work, this, [this, note] { m_workspace.library().reread({note}, NoteIndexer::Reread::Always); });
+}
+
+// The archive and the trash.
+
+QStringList FileOperations::mirrors() const
+{
+    const QString &root = m_workspace.root();
+    return {SystemFolders::path(root, SystemFolders::archive), SystemFolders::path(root, SystemFolders::trash)};
+}
+
+bool FileOperations::isInTrash(const QString &item) const
+{
+    return SystemFolders::contains(SystemFolders::trash, NotePaths::relative(item, m_workspace.root()));
+}
+
+void FileOperations::relocate(const QStringList &items, const QString &base, const QString &failure, const QString &name,
+                              std::function<void()> whenClosed)
+{
+    QStringList moving;
+    for (const QString &item : items) {
+        const auto target = NoteMover::mirrored(item, m_workspace.root(), base, mirrors());
+        if (target && *target != item && !mirrors().contains(item))
+            moving.append(item);
+    }
+    if (moving.isEmpty())
+        return;
+    const auto work = [base, root = m_workspace.root(), mirrors = mirrors()](const QStringList &items, const FileMover::Announce &announce) {
+        FileJobs::Outcome outcome;
+        for (const QString &item : items) {
+            const auto target = NoteMover::mirrored(item, root, base, mirrors);
+            const NoteMover::Result result = NoteMover::move(item, target.value_or(item), mirrors, announce);
+            outcome.add(result.moved, result.error);
+        }
+        return outcome;
+    };
+    m_jobs.start({.items = moving, .work = work, .failure = failure, .undoName = name, .leaves = true, .whenClosed = std::move(whenClosed)});
+}
+
+void FileOperations::archive(const QStringList &items)
+{
+    relocate(items, mirrors().first(), u"アーカイブできませんでした"_s, u"アーカイブ"_s, items.size() > 1 ? openingNoteAfter(items) : nullptr);
+}
+
+void FileOperations::restore(const QStringList &items)
+{
+    relocate(items, m_workspace.root(), u"元に戻せませんでした"_s, u"戻す"_s);
+}
+
+QString FileOperations::restoreTitle(const QStringList &items) const
+{
+    return NoteMover::restoreTitle(items, m_workspace.root(), mirrors());
+}
+
+void FileOperations::trash(const QString &item)
+{
+    if (isInTrash(item))
+        confirmDiscarding(item);
+    else
+        relocate({item}, mirrors().last(), u"削除できませんでした"_s, u"削除"_s);
+}
+
+void FileOperations::trashNotes(const QStringList &notes)
+{
+    QStringList trashed;
+    QStringList others;
+    for (const QString &note : notes)
+        (isInTrash(note) ? trashed : others).append(note);
+    if (notes.size() == 1 && !trashed.isEmpty()) {
+        confirmDiscarding(trashed.first(), openingNoteAfter(notes));
+        return;
+    }
+    const auto act = [this, trashed, others, openNext = openingNoteAfter(notes)] {
+        if (!trashed.isEmpty())
+            discard(trashed, others.isEmpty() ? openNext : nullptr);
+        relocate(others, mirrors().last(), u"削除できませんでした"_s, u"削除"_s, openNext);
+    };
+    if (trashed.isEmpty())
+        act();
+    else
+        confirm(QString::number(trashed.size()) + interfaceText(u" 件のメモを完全に削除しますか？"), interfaceText(u"Mac のゴミ箱に移動します。"), u"削除"_s, true, act);
+}
+
+void FileOperations::trashFolder(const QString &folder)
+{
+    if (folder == m_workspace.root())
+        return;
+    if (isInTrash(folder) || m_workspace.library().folderCount(folder, true) < 1)
+        trash(folder);
+    else
+        confirm(interfaceText(u"このフォルダを削除してもよろしいですか？"), interfaceText(u"すべてのメモとサブフォルダが削除されます。"), u"削除"_s, false,
+                [this, folder] { trash(folder); });
+}
+
+void FileOperations::trashSelectedNotes()
+{
+    const NoteList &list = m_workspace.list();
+    const DocumentSession *const active = m_workspace.openNotes().active();
+    if (list.selectedNotes().size() > 1)
+        trashNotes(list.selectedNotes());
+    else if (!list.selectedNote().isEmpty() || active)
+        trashNotes({list.selectedNote().isEmpty() ? active->file() : list.selectedNote()});
+}
+
+void FileOperations::trashSelectedFolder()
+{
+    const auto &place = m_workspace.list().place();
+    if (place && place->kind == SidebarItem::Kind::Folder)
+        trashFolder(place->value);
+}
+
+void FileOperations::emptyTrash()
+{
+    const QString trash = mirrors().last();
+    const auto entries = listFolder(trash);
+    if (m_workspace.root().isEmpty() || !entries || entries->isEmpty())
+        return;
+    QStringList items;
+    for (const FolderEntry &entry : *entries)
+        items.append(trash + u'/' + entry.name);
+    m_queue.async([trash] { return countTrashedFiles(trash); }, this, [this, trash, items](int files) {
+        const int notes = m_workspace.library().folderCount(trash, true);
+        QString detail = interfaceText(u"ゴミ箱の ");
+        if (notes > 0 || files == 0)
+            detail += QString::number(notes) + interfaceText(u" 件のメモ");
+        if (files > 0)
+            detail += (notes > 0 ? interfaceText(u"と ") : QString()) + QString::number(files) + interfaceText(u" 件のファイル");
+        confirm(interfaceText(u"ゴミ箱を空にしますか？"), detail + interfaceText(u"を Mac のゴミ箱に移動します。"), u"空にする"_s, true, [this, items] {
+            m_workspace.forgetFileCommands();
+            discard(items);
+        });
+    });
+}
+
+void FileOperations::confirmDiscarding(const QString &item, std::function<void()> whenClosed)
+{
+    confirm(u"「"_s + NotePaths::baseName(item) + interfaceText(u"」を完全に削除しますか？"), interfaceText(u"Mac のゴミ箱に移動します。"), u"削除"_s, true,
+            [this, item, whenClosed = std::move(whenClosed)] {
+                m_workspace.forgetFileCommands();
+                discard({item}, whenClosed);
+            });
+}
+
+/// To the desktop's trash, from which the file manager can bring things back.
+void FileOperations::discard(const QStringList &items, std::function<void()> whenClosed)
+{
+    const auto work = [trash = mirrors().last()](const QStringList &items, const FileMover::Announce &) {
+        FileJobs::Outcome outcome;
+        for (const QString &item : items) {
+            const auto place = FileTrash::moveToTrash(item);
+            outcome.addItem(item, place ? FileResult<QString>(QString()) : place.error());
+            NoteMover::prune(folderOf(item), {trash});
+        }
+        return outcome;
+    };
+    m_jobs.start({.items = items, .work = work, .failure = u"削除できませんでした"_s, .leaves = true, .whenClosed = std::move(whenClosed)});
+}
+
+void FileOperations::confirm(const QString &message, const QString &detail, const QString &button, bool isDestructive, std::function<void()> act)
+{
+    const Question question{.message = message,
+                            .detail = detail,
+                            .buttons = {interfaceText(button), interfaceText(u"キャンセル")},
+                            .destructive = isDestructive ? 0 : -1,
+                            .onDismissal = 1};
+    m_questions.ask(question, [self = QPointer(this), act = std::move(act)](int answer) {
+        if (self && answer == 0)
+            act();
+    });
+}
+
+// The list afterwards.
+
+std::function<void()> FileOperations::openingNoteAfter(const QStringList &notes)
+{
+    const VisibleList &list = m_workspace.list().displayed();
+    const QList<NoteSummary> shown = list.pinned + list.others;
+    const auto goes = [&notes](const NoteSummary &note) { return notes.contains(note->path); };
+    QString next;
+    if (const auto last = std::find_if(shown.rbegin(), shown.rend(), goes); last != shown.rend()) {
+        if (last != shown.rbegin())
+            next = (*std::prev(last))->path;
+        else if (const auto before = std::find_if_not(last, shown.rend(), goes); before != shown.rend())
+            next = (*before)->path;
+    }
+    return [this, next] {
+        if (next.isEmpty())
+            m_workspace.list().selectNote({});
+        else
+            m_workspace.openNotes().open(next);
+    };
+}

@@ -1,0 +1,82 @@
+#pragma once
+
+#include "base/SerialQueue.h"
+#include "core/workspace/FileJobs.h"
+
+#include <QObject>
+#include <QStringList>
+
+#include <functional>
+
+class Workspace;
+class WorkspaceQuestions;
+
+/// What the user does with notes and folders as files: move, archive, throw away, take back, rename.
+///
+/// Every call returns at once. The files move in the background, one operation after the other, and then the workspace tells
+/// all that knew them. What one call did is one step to undo, and nothing is ever replaced. What fails is told, and the other
+/// items of the call still go their way.
+class FileOperations : public QObject {
+    Q_OBJECT
+public:
+    /// Both live longer.
+    FileOperations(Workspace &workspace, WorkspaceQuestions &questions);
+    ~FileOperations() override;
+
+    /// Notes and folders into another folder. What can't go there stays where it is.
+    void move(const QStringList &items, const QString &folder);
+    /// Gets what `move` is given from outside the workspace. May stay unset.
+    std::function<void(const QStringList &items, const QString &folder)> importItems;
+
+    /// Into the archive. After several notes, the next one of the list is opened.
+    void archive(const QStringList &items);
+    /// From the archive or the trash to where they were.
+    void restore(const QStringList &items);
+    /// What the command says that restores them.
+    QString restoreTitle(const QStringList &items) const;
+
+    /// Into the workspace's trash. What lies there already goes to the desktop's trash, after a question.
+    void trash(const QString &item);
+    /// The same for notes of the list: the next one is opened.
+    void trashNotes(const QStringList &notes);
+    /// Asks first when notes would go with it.
+    void trashFolder(const QString &folder);
+    void emptyTrash();
+    /// What the delete key means in the list: the selected notes, else the open one.
+    void trashSelectedNotes();
+    /// The same for the folder selected in the sidebar.
+    void trashSelectedFolder();
+
+    enum class Undo { Possible, Never };
+    /// `name` has no extension: notes and other files keep theirs. `title` is what the first heading of a note says from now on,
+    /// when that isn't the name. Only folders get their old name back by undoing.
+    void rename(const QString &item, const QString &name, const QString &title = {}, Undo undo = Undo::Possible);
+    /// In the first heading of a note, if it has one. The note keeps its date.
+    void setTitle(const QString &note, const QString &title);
+
+    /// Waits until all is done that was asked for. For when the program ends or the folder is left.
+    void finish();
+
+signals:
+    /// The sidebar shall unfold the way to this folder and scroll there.
+    void folderMoved(const QString &folder);
+
+private:
+    /// Moves items to the same place below another folder, where they are no open notes.
+    void relocate(const QStringList &items, const QString &base, const QString &failure, const QString &name,
+                  std::function<void()> whenClosed = {});
+    void discard(const QStringList &items, std::function<void()> whenClosed = {});
+    /// Before `act`; without a "yes" nothing happens.
+    void confirm(const QString &message, const QString &detail, const QString &button, bool isDestructive, std::function<void()> act);
+    void confirmDiscarding(const QString &item, std::function<void()> whenClosed = {});
+
+    bool isInTrash(const QString &item) const;
+    QStringList mirrors() const;
+    /// Opens the note that takes the place of these in the list, once they are gone.
+    std::function<void()> openingNoteAfter(const QStringList &notes);
+
+    Workspace &m_workspace;
+    WorkspaceQuestions &m_questions;
+    FileJobs m_jobs;
+    SerialQueue m_queue{QStringLiteral("FileOperations")};
+};

@@ -1,0 +1,111 @@
+#include "core/workspace/ItemNaming.h"
+
+#include "base/FileNames.h"
+#include "base/InterfaceText.h"
+#include "base/Trim.h"
+#include "core/markdown/FileNamer.h"
+#include "core/notes/NotePaths.h"
+#include "core/workspace/Workspace.h"
+
+#include <QFileInfo>
+
+#include <cerrno>
+#include <sys/stat.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// In one line, and nothing when nothing was typed.
+QString typed(const std::optional<QString> &name)
+{
+    return Trim::blanks(QString(name.value_or(QString())).replace(u'\n', u' ')).toString();
+}
+
+/// The first free of "name", "name 2", "name 3".
+FileResult<QString> makeFolder(const QString &path)
+{
+    for (;;) {
+        const QString free = FileNames::freeFile(path);
+        if (::mkdir(QFile::encodeName(free).constData(), 0777) == 0)
+            return free;
+        if (errno != EEXIST)
+            return FileError{errno, free};
+    }
+}
+
+} // namespace
+
+ItemNaming::ItemNaming(Workspace &workspace, WorkspaceQuestions &questions)
+    : m_workspace(workspace)
+    , m_questions(questions)
+{
+}
+
+void ItemNaming::setNote(const QString &note)
+{
+    if (std::exchange(m_note, note) != note)
+        emit noteChanged();
+}
+
+void ItemNaming::setFolder(const QString &folder)
+{
+    if (std::exchange(m_folder, folder) != folder)
+        emit folderChanged();
+}
+
+void ItemNaming::finishNote(const QString &note, const std::optional<QString> &name, const QString &shown)
+{
+    setNote({});
+    const QString title = typed(name);
+    const QString fileName = FileNamer::sanitize(title);
+    if (title == shown || fileName.isEmpty())
+        return;
+    if (fileName != NotePaths::baseName(note)) {
+        m_workspace.files().rename(note, fileName, title);
+        return;
+    }
+    m_workspace.forgetFileCommands();
+    m_workspace.files().setTitle(note, title);
+}
+
+void ItemNaming::finishFolder(const QString &folder, const std::optional<QString> &name)
+{
+    if (m_folder == folder)
+        setFolder({});
+    const bool isFresh = m_freshFolder == folder;
+    if (isFresh)
+        m_freshFolder.clear();
+    const QString fileName = FileNamer::sanitize(typed(name));
+    if (!fileName.isEmpty())
+        m_workspace.files().rename(folder, fileName, {}, isFresh ? FileOperations::Undo::Never : FileOperations::Undo::Possible);
+}
+
+void ItemNaming::newFolder(const QString &parent)
+{
+    const auto &place = m_workspace.list().place();
+    const bool isInFolder = place && place->kind == SidebarItem::Kind::Folder;
+    const QString around = !parent.isEmpty() ? parent : isInFolder ? place->value : m_workspace.root();
+    if (around.isEmpty())
+        return;
+    const auto folder = makeFolder(around + u'/' + interfaceText(u"新規フォルダ"));
+    if (!folder) {
+        m_questions.tell(u"フォルダを作成できませんでした"_s, folder.error());
+        return;
+    }
+    m_workspace.library().reloadFolders();
+    m_workspace.list().setPlace(SidebarItem::folder(*folder));
+    m_freshFolder = *folder;
+    setFolder(*folder);
+    m_workspace.forgetFileCommands();
+}
+
+void ItemNaming::ask(const QString &item)
+{
+    const QString name = QFileInfo(item).isDir() ? item.sliced(item.lastIndexOf(u'/') + 1) : NotePaths::baseName(item);
+    m_questions.askName(interfaceText(u"名前を変更"), name, [self = QPointer(this), item](const QString &name) {
+        const QString fileName = FileNamer::sanitize(name);
+        if (self && !fileName.isEmpty())
+            self->m_workspace.files().rename(item, fileName);
+    });
+}

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <QObject>
+#include <QString>
+
+#include <optional>
+
+class Workspace;
+class WorkspaceQuestions;
+
+/// Which note or folder gets its name in place, in the list or in the sidebar, and what the user's answer means.
+class ItemNaming : public QObject {
+    Q_OBJECT
+public:
+    /// Both live longer.
+    ItemNaming(Workspace &workspace, WorkspaceQuestions &questions);
+
+    /// The note whose title is being edited in the list; empty when none is.
+    const QString &note() const { return m_note; }
+    /// The folder whose name is being edited in the sidebar. The row of a new one may come a moment later.
+    const QString &folder() const { return m_folder; }
+
+    void editNote(const QString &note) { setNote(note); }
+    /// `name` is what was typed; nothing when the user gave up. `shown`: the title that the row had before.
+    void finishNote(const QString &note, const std::optional<QString> &name, const QString &shown);
+    void editFolder(const QString &folder) { setFolder(folder); }
+    void finishFolder(const QString &folder, const std::optional<QString> &name);
+
+    /// Makes a folder, selects it and begins to name it. Without a parent in the selected folder, else at the top.
+    void newFolder(const QString &parent = {});
+    /// Asks for a name over the window.
+    void ask(const QString &item);
+
+signals:
+    void noteChanged();
+    void folderChanged();
+
+private:
+    void setNote(const QString &note);
+    void setFolder(const QString &folder);
+
+    Workspace &m_workspace;
+    WorkspaceQuestions &m_questions;
+    QString m_note;
+    QString m_folder;
+    QString m_freshFolder; ///< its first name belongs to its making, and can't be undone
+};

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "base/FileDescriptor.h"
+#include "base/FileMover.h"
+#include "base/FileTime.h"
+
+#include <QList>
+#include <QString>
+
+#include <atomic>
+#include <memory>
+
+/// What is being moved, written down before it happens. When the program ends before all links have followed, whoever opens
+/// the folder next on this computer finds the record and finishes the work.
+class MoveRecord {
+public:
+    /// `linksFollow`: those in other notes too.
+    static FileResult<std::shared_ptr<MoveRecord>> begin(const QString &root, bool linksFollow);
+    /// All records of this workspace, the oldest first. Whoever has the folder to himself knows that nobody works on them any more.
+    static QList<std::shared_ptr<MoveRecord>> leftBehind(const QString &root);
+    /// The work is done, unless it is to be kept.
+    ~MoveRecord();
+
+    /// Answers 0 or errno.
+    int add(const FileMover::Moved &move);
+    /// Those that have really happened. `later`: records of what has moved since, perhaps again.
+    QList<FileMover::Moved> moves(const QList<std::shared_ptr<MoveRecord>> &later) const;
+    bool linksFollow() const { return m_linksFollow; }
+    /// By the clock of the file system.
+    FileTime begun() const { return m_begun; }
+    /// Something can't be written now: it stays for the next chance.
+    void keep() { m_isKept = true; }
+
+private:
+    MoveRecord(const QString &path, FileDescriptor file);
+    static QString placeAfter(const QList<std::shared_ptr<MoveRecord>> &later, const QString &path);
+
+    const QString m_path;
+    FileDescriptor m_file;
+    FileTime m_begun;
+    bool m_linksFollow = false;
+    QList<FileMover::Moved> m_moves;
+    std::atomic_bool m_isKept = false;
+};

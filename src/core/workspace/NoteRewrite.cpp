@@ -1,0 +1,73 @@
+#include "core/workspace/NoteRewrite.h"
+
+#include "base/FileContents.h"
+#include "base/FileDates.h"
+#include "base/FileWriter.h"
+#include "core/notes/NoteText.h"
+#include "core/session/DocumentSession.h"
+
+#include <QFile>
+#include <QTimer>
+
+#include <cerrno>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+/// How often a note is tried again that somebody else writes at the same time.
+constexpr int patience = 5;
+
+FileTime momentAfter(FileTime date) { return {date.nanoseconds + 1000}; }
+
+/// Answers the date that the file has then.
+FileTime bringBack(const QString &path, FileTime saved, FileTime date)
+{
+    QFile file(path);
+    // Through the open file: should somebody replace it now, theirs keeps its own date.
+    if (file.open(QIODevice::ReadOnly) && FileDates::modified(file.handle()) == saved && FileDates::setModified(file.handle(), date))
+        return FileDates::modified(file.handle());
+    return saved;
+}
+
+} // namespace
+
+FileResult<std::optional<NoteRewrite::Written>> NoteRewrite::closedNote(const QString &file, const Change &change)
+{
+    for (int attempt = 1;; ++attempt) {
+        const auto before = FileDates::modified(file);
+        const auto contents = before ? FileContents::read(file) : std::nullopt;
+        const auto old = contents ? NoteText::decode(*contents) : std::nullopt;
+        const auto text = old ? change(*old, attempt > 1) : std::nullopt;
+        if (!text)
+            return std::optional<Written>();
+        const auto date = FileWriter::write(file, text->toUtf8(), {.modified = momentAfter(*before)}, contents);
+        if (date)
+            return std::optional(Written{*text, *before, *date});
+        if (date.error().code != ESTALE || attempt == patience)
+            return date.error();
+    }
+}
+
+void NoteRewrite::openNote(DocumentSession &session, const std::function<std::optional<QString>(const QString &)> &change,
+                           const std::function<void()> &then)
+{
+    if (session.editor().isComposingText()) {
+        QTimer::singleShot(1s, &session, [&session, change, then] { openNote(session, change, then); });
+        return;
+    }
+    session.editor().flushPendingEdits();
+    const auto text = change(session.text());
+    if (!text)
+        return then();
+    const auto date = session.isDirty() || session.isSaving() ? std::nullopt : session.lastModified();
+    session.editor().replaceWholeText(*text);
+    session.outline().textReplaced();
+    session.saveNow();
+    session.afterSaving([&session, date, then] {
+        const auto saved = session.lastModified();
+        if (date && saved && !session.isDirty() && !session.saveFailed() && !session.conflict())
+            session.syncWithDisk(session.diskText(), bringBack(session.file(), *saved, momentAfter(*date)));
+        then();
+    });
+}

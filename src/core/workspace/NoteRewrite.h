@@ -1,0 +1,31 @@
+#pragma once
+
+#include "base/FileError.h"
+#include "base/FileTime.h"
+
+#include <QString>
+
+#include <functional>
+#include <optional>
+
+class DocumentSession;
+
+/// For what the program itself changes in notes when something else was renamed or moved. They keep their dates, but for a
+/// moment that nobody sees: no index, and no other program, may take the new text for the old one.
+namespace NoteRewrite {
+
+/// The new text; nothing when it stays as it is. `isRepeated`: somebody else wrote the note meanwhile, perhaps alike.
+using Change = std::function<std::optional<QString>(const QString &text, bool isRepeated)>;
+
+struct Written {
+    QString text;
+    FileTime before;
+    FileTime modified;
+};
+/// Nothing when the note stays as it is. Waits for the disk.
+FileResult<std::optional<Written>> closedNote(const QString &file, const Change &change);
+
+/// The same in a note's editor; the session saves it. Waits until nothing is being composed. `then` is called after the save.
+void openNote(DocumentSession &session, const std::function<std::optional<QString>(const QString &text)> &change, const std::function<void()> &then);
+
+} // namespace NoteRewrite

@@ -1,0 +1,291 @@
+#include "base/FileDates.h"
+#include "base/Settings.h"
+#include "core/notes/NotePaths.h"
+#include "core/session/DocumentSession.h"
+#include "core/workspace/Workspace.h"
+#include "tests/core/session/MemoryEditor.h"
+
+#include <QDir>
+#include <QDirIterator>
+#include <QTemporaryDir>
+#include <QtTest>
+
+using namespace Qt::StringLiterals;
+
+/// Answers every question with its first button, and remembers what was asked.
+class Agreeing : public NoQuestions {
+public:
+    int ask(const Question &question) override
+    {
+        asked.append(question.message + u'|' + question.detail);
+        return 0;
+    }
+    void ask(const Question &question, std::function<void(int)> then) override { then(ask(question)); }
+    QStringList asked;
+};
+
+/// What is done to notes and folders as files, and taken back.
+class FileOperationsTest : public QObject {
+    Q_OBJECT
+
+    std::unique_ptr<QTemporaryDir> m_folder;
+    Agreeing m_user;
+    std::unique_ptr<Workspace> m_workspace;
+    MemoryEditor *m_editor = nullptr; ///< of the note that was opened last for the first time
+
+    QString path(const QString &name) const { return m_folder->filePath(u"notes/"_s + name); }
+    QStringList paths(QStringList names) const
+    {
+        for (QString &name : names)
+            name = path(name);
+        return names;
+    }
+    void write(const QString &name, const QByteArray &text) const
+    {
+        QDir().mkpath(QFileInfo(path(name)).path());
+        QFile file(path(name));
+        QVERIFY(file.open(QIODevice::WriteOnly));
+        file.write(text);
+    }
+    QString read(const QString &name) const
+    {
+        QFile file(path(name));
+        return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : u"(none)"_s;
+    }
+    /// All files in order, but for the program's own.
+    QString files() const
+    {
+        QStringList names;
+        QDirIterator items(path({}), QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
+        while (items.hasNext())
+            names.append(NotePaths::relative(items.next(), m_workspace->root()));
+        names.removeIf([](const QString &name) { return name.startsWith(u".vantu"); });
+        names.sort();
+        return names.join(u' ');
+    }
+    FileOperations &operations() const { return m_workspace->files(); }
+    OpenNotes &notes() const { return m_workspace->openNotes(); }
+    QString active() const { return notes().active() ? NotePaths::relative(notes().active()->file(), m_workspace->root()) : QString(); }
+    void undo() const
+    {
+        m_workspace->undoManager().undo();
+        finish();
+    }
+    void redo() const
+    {
+        m_workspace->undoManager().redo();
+        finish();
+    }
+    /// Until all is on the disk, links included.
+    void finish() const
+    {
+        operations().finish();
+        notes().links().finish();
+        notes().finishSaving();
+        QCoreApplication::processEvents();
+    }
+    void waitForNotes(int count) const { QTRY_COMPARE(m_workspace->library().notes().size(), count); }
+
+    void open(const QMap<QString, QByteArray> &files)
+    {
+        for (const auto &[name, text] : files.asKeyValueRange())
+            write(name, text);
+        m_workspace = std::make_unique<Workspace>(m_user);
+        notes().editorFactory = MemoryEditor::factory(m_editor);
+        QVERIFY(m_workspace->openFolder(m_folder->filePath(u"notes"_s)));
+        QTRY_VERIFY(!m_workspace->library().isLoading());
+    }
+
+private slots:
+    void init()
+    {
+        for (const QString &key : {u"workspace.rootPath"_s, u"workspace.lastNote"_s})
+            Settings::shared().remove(key);
+        m_folder = std::make_unique<QTemporaryDir>();
+        m_user.asked.clear();
+        QDir().mkpath(path({}));
+    }
+    void cleanup()
+    {
+        if (m_workspace)
+            m_workspace->saveOrPreserveAll();
+        m_workspace.reset();
+    }
+
+    void moveAndUndo()
+    {
+        open({{u"仕事/a.md"_s, "# a\n![](図.png) [b](b.md) [c](../c.md)\n"}, {u"仕事/b.md"_s, "# b\n"}, {u"仕事/図.png"_s, "x"}, {u"c.md"_s, "[a](仕事/a.md)\n"}, {u"先/a.md"_s, "# 別\n"}});
+        m_workspace->setPinned(paths({u"仕事/a.md"_s}), true);
+        notes().open(path(u"仕事/a.md"_s));
+        operations().move(paths({u"仕事/a.md"_s, u"仕事/図.png"_s}), path(u"先"_s)); // only notes are moved
+        m_editor->typeAtEnd(u"続き"_s);
+        finish();
+        QCOMPARE(files(), u"c.md 仕事/b.md 仕事/図.png 先/a 2.md 先/a.md"_s);
+        QCOMPARE(active(), u"先/a 2.md"_s);
+        QCOMPARE(notes().active()->text(), u"# a\n![](../仕事/図.png) [b](../仕事/b.md) [c](../c.md)\n続き"_s);
+        QCOMPARE(read(active()), notes().active()->text());
+        QCOMPARE(read(u"c.md"_s), u"[a](先/a%202.md)\n"_s);
+        QVERIFY(m_workspace->isPinned(path(active())));
+
+        undo();
+        QCOMPARE(active(), u"仕事/a.md"_s);
+        QCOMPARE(read(active()), u"# a\n![](図.png) [b](b.md) [c](../c.md)\n続き"_s);
+        QCOMPARE(read(u"c.md"_s), u"[a](仕事/a.md)\n"_s);
+        write(u"先/a 2.md"_s, "# 他所から\n");
+        redo();
+        QCOMPARE(active(), u"先/a 2 2.md"_s);
+        QCOMPARE(read(u"先/a 2.md"_s), u"# 他所から\n"_s);
+
+        const QString before = files();
+        operations().move(paths({u"先"_s}), path(u"先/内"_s));
+        operations().move(paths({u"先"_s, u"先/a.md"_s}), path(u"先"_s));
+        operations().move({m_workspace->root(), m_folder->path(), path(u"_Archive"_s)}, path(u"先"_s));
+        finish();
+        QCOMPARE(files(), before);
+        QVERIFY(m_user.asked.isEmpty());
+    }
+
+    void folderWithLinksToAndFromIt()
+    {
+        open({{u"目次.md"_s, "![](仕事/図.png) [x](仕事/x.md) [[x]]\n"}, {u"仕事/x.md"_s, "[目次](../目次.md) [y](y.md) ![](図.png)\n"},
+              {u"仕事/y.md"_s, "文だけ\n"}, {u"仕事/図.png"_s, "x"}, {u"先/空"_s, ""}});
+        const auto untouched = FileDates::of(path(u"仕事/y.md"_s));
+        m_workspace->list().setPlace(SidebarItem::folder(path(u"仕事"_s)));
+        operations().move(paths({u"仕事"_s}), path(u"先"_s));
+        finish();
+        QCOMPARE(read(u"目次.md"_s), u"![](先/仕事/図.png) [x](先/仕事/x.md) [[x]]\n"_s);
+        QCOMPARE(read(u"先/仕事/x.md"_s), u"[目次](../../目次.md) [y](y.md) ![](図.png)\n"_s);
+        QCOMPARE(FileDates::of(path(u"先/仕事/y.md"_s)), untouched);
+        QCOMPARE(m_workspace->list().place(), SidebarItem::folder(path(u"先/仕事"_s)));
+
+        m_workspace->naming().finishFolder(path(u"先/仕事"_s), u" 私\n事 "_s);
+        finish();
+        QCOMPARE(read(u"目次.md"_s), u"![](先/私%20事/図.png) [x](先/私%20事/x.md) [[x]]\n"_s);
+        undo();
+        QCOMPARE(files(), u"先/仕事/x.md 先/仕事/y.md 先/仕事/図.png 先/空 目次.md"_s);
+    }
+
+    void trashingTakesOnlyWhatItMoved()
+    {
+        open({{u"仕事/a.md"_s, "a"}, {u"仕事/b.md"_s, "# b\n![](図.png)"}, {u"仕事/図.png"_s, "x"}, {u"c.md"_s, "[b](仕事/b.md)"}});
+        m_workspace->setPinned(paths({u"仕事/b.md"_s}), true);
+        operations().trash(path(u"仕事/a.md"_s));
+        finish();
+        notes().open(path(u"仕事/b.md"_s));
+        m_editor->typeAtEnd(u"続き"_s);
+        operations().trashFolder(path(u"仕事"_s));
+        finish();
+        QCOMPARE(m_user.asked, QStringList{u"このフォルダを削除してもよろしいですか？|すべてのメモとサブフォルダが削除されます。"_s});
+        QCOMPARE(files(), u".trash/仕事/a.md .trash/仕事/b.md .trash/仕事/図.png c.md"_s);
+        QVERIFY(!notes().active() && m_workspace->pins().all().isEmpty());
+        undo();
+        QCOMPARE(files(), u".trash/仕事/a.md c.md 仕事/b.md 仕事/図.png"_s);
+        QCOMPARE(read(u"仕事/b.md"_s), u"# b\n![](図.png)続き"_s);
+        QVERIFY(m_workspace->isPinned(path(u"仕事/b.md"_s)));
+        redo();
+        QCOMPARE(files(), u".trash/仕事/a.md .trash/仕事/b.md .trash/仕事/図.png c.md"_s);
+
+        // Back into a folder that lives again: undoing this leaves the others alone.
+        write(u"仕事/新.md"_s, "新");
+        operations().restore(paths({u".trash/仕事"_s}));
+        finish();
+        QCOMPARE(files(), u"c.md 仕事/a.md 仕事/b.md 仕事/図.png 仕事/新.md"_s);
+        undo();
+        QCOMPARE(files(), u".trash/仕事/a.md .trash/仕事/b.md .trash/仕事/図.png c.md 仕事/新.md"_s);
+    }
+
+    void deletingSelectsTheNextNote_data()
+    {
+        QTest::addColumn<QStringList>("deleted");
+        QTest::addColumn<QString>("next");
+        QTest::newRow("one") << QStringList{u"a.md"_s} << u"b.md"_s;
+        QTest::newRow("several") << QStringList{u"b.md"_s, u"c.md"_s} << u"d.md"_s;
+        QTest::newRow("last") << QStringList{u"c.md"_s, u"d.md"_s} << u"b.md"_s;
+        QTest::newRow("all") << QStringList{u"a.md"_s, u"b.md"_s, u"c.md"_s, u"d.md"_s} << QString();
+    }
+    void deletingSelectsTheNextNote()
+    {
+        QFETCH(const QStringList, deleted);
+        QFETCH(const QString, next);
+        open({{u"a.md"_s, "# a"}, {u"b.md"_s, "# b"}, {u"c.md"_s, "# c"}, {u"d.md"_s, "# d"}});
+        m_workspace->list().setSortKey(SortKey::Title);
+        QTRY_VERIFY(m_workspace->list().displayed().others.size() == 4 && m_workspace->list().displayed().others.first()->title == u"a");
+        notes().open(path(deleted.first()));
+        m_workspace->list().selectNotes(paths(deleted));
+        operations().trashSelectedNotes();
+        finish();
+        QCOMPARE(active(), next);
+        QCOMPARE(m_workspace->list().selectedNote(), next.isEmpty() ? QString() : path(next));
+        QTRY_COMPARE(m_workspace->list().displayed().others.size(), 4 - deleted.size());
+        undo();
+        QCOMPARE(files(), u"a.md b.md c.md d.md"_s);
+        QVERIFY(deleted.contains(active()));
+    }
+
+    void trashIsEmptiedIntoTheDesktops()
+    {
+        open({{u".trash/a.md"_s, "a"}, {u".trash/内/b.md"_s, "b"}, {u".trash/内/図.png"_s, "x"}, {u"c.md"_s, "c"}});
+        waitForNotes(3);
+        operations().trash(path(u"c.md"_s));
+        operations().trashNotes(paths({u".trash/内/b.md"_s, u".trash/a.md"_s}));
+        finish();
+        QCOMPARE(files(), u".trash/c.md .trash/内/図.png"_s);
+        waitForNotes(1);
+        operations().emptyTrash();
+        QTRY_COMPARE(files(), QString());
+        QCOMPARE(m_user.asked, (QStringList{u"2 件のメモを完全に削除しますか？|コンピュータのゴミ箱に移動します。"_s,
+                                            u"ゴミ箱を空にしますか？|ゴミ箱の 1 件のメモと 1 件のファイルをコンピュータのゴミ箱に移動します。"_s}));
+        QVERIFY(!m_workspace->undoManager().canUndo());
+    }
+
+    void names()
+    {
+        open({{u"a.md"_s, "# **旧**い\n本文\n"}, {u"b.md"_s, "[[a]] [a](a.md)"}, {u"_Attachments/photo (1).png"_s, "x"},
+              {u"c.md"_s, "![](_Attachments/photo%20%281%29.png) ![[photo (1).png]]"}, {u"d.md"_s, "# d\n"}});
+        const FileTime date = FileDates::modified(path(u"a.md"_s)).value_or(FileTime());
+        m_workspace->naming().finishNote(path(u"a.md"_s), u"A/B"_s, u"旧い"_s);
+        finish();
+        QCOMPARE(read(u"A-B.md"_s), u"# A/B\n本文\n"_s);
+        QCOMPARE(read(u"b.md"_s), u"[[A-B]] [a](A-B.md)"_s);
+        constexpr qint64 moment = 1'000'000;
+        QVERIFY(FileDates::modified(path(u"A-B.md"_s)).value_or(FileTime()).nanoseconds - date.nanoseconds < moment);
+        QVERIFY(!m_workspace->undoManager().canUndo());
+
+        operations().rename(path(u"_Attachments/photo (1).png"_s), u"新"_s);
+        notes().open(path(u"d.md"_s));
+        m_workspace->naming().finishNote(path(u"d.md"_s), u"D:"_s, u"d"_s);
+        finish();
+        QCOMPARE(read(u"c.md"_s), u"![](_Attachments/新.png) ![[新.png]]"_s);
+        QCOMPARE(notes().active()->text(), u"# D:\n"_s);
+        QCOMPARE(read(active()), u"# D:\n"_s);
+
+        operations().rename(path(u"b.md"_s), u"c"_s);
+        finish();
+        QCOMPARE(m_user.asked.size(), 1);
+        QVERIFY(m_user.asked.first().startsWith(u"名前を変更できませんでした|"_s));
+        QCOMPARE(read(u"b.md"_s), u"[[A-B]] [a](A-B.md)"_s);
+    }
+
+    void unsavedTextSurvives()
+    {
+        open({{u"a/n.md"_s, "# n\n![](図.png)\n"}, {u"a/図.png"_s, "x"}, {u"b/m.md"_s, "# m\n"}});
+        notes().open(path(u"a/n.md"_s));
+        write(u"a/n.md"_s, "# n\n他所から ![](図.png)\n");
+        m_editor->typeAtEnd(u"ここで"_s);
+        notes().active()->saveNow();
+        notes().active()->finishSaving();
+        QVERIFY(notes().active()->conflict());
+        operations().move(paths({u"a/n.md"_s}), path(u"b"_s));
+        finish();
+        QVERIFY(notes().active()->conflict());
+        QCOMPARE(notes().active()->text(), u"# n\n![](../a/図.png)\nここで"_s);
+        QCOMPARE(read(u"b/n.md"_s), u"# n\n他所から ![](../a/図.png)\n"_s);
+        operations().trash(path(u"b/n.md"_s));
+        finish();
+        QVERIFY(!notes().active());
+        QCOMPARE(read(u"b/n（この Mac の変更）.md"_s), u"# n\n![](../a/図.png)\nここで"_s);
+    }
+};
+
+QTEST_GUILESS_MAIN(FileOperationsTest)
+#include "FileOperationsTest.moc"
