@@ -89,13 +89,18 @@ std::optional<QString> MovedLinks::followed(const QString &text, const QString &
             const auto &[from, to, isFolder] = item.move;
             if (!isFolder && !item.isAttachment && !linkKeys.contains(item.oldKey))
                 continue;
-            const QString place = &item == own && isFolder ? note : former;
+            // A text that may have followed already was written for where the note lies now.
+            const bool mayHaveFollowed = follow == AttachmentLinks::DeadLinks;
+            const bool movedAlong = &item == own && isFolder;
+            if (mayHaveFollowed && movedAlong)
+                continue;
+            const QString place = mayHaveFollowed || movedAlong ? note : former;
             if (item.isAttachment)
                 edited.take(AttachmentLinks::renaming(edited.text(), folderOf(place), from, to));
             else
                 edited.take(WikiLinks::movingMarkdownLinks(edited.text(), place, item.move));
             if (isFolder)
-                edited.take(AttachmentLinks::followingFolder(edited.text(), folderOf(former), folderOf(place), from, to));
+                edited.take(AttachmentLinks::followingFolder(edited.text(), folderOf(movedAlong ? former : place), folderOf(place), from, to));
         }
         edited.take(renamed(edited.text(), note));
     }

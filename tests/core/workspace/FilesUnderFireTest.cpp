@@ -144,7 +144,7 @@ private:
     Workspace m_workspace{m_questions};
 };
 
-/// How many of 300 notes follow a note to its new name on a disk that fills up meanwhile, at first and when there is room again.
+/// How many of 300 notes follow a note to its new name on a full disk, at first and when there is room again.
 QString renameOnFullDisk(const QString &root)
 {
     constexpr int count = 300;
@@ -165,7 +165,6 @@ QString renameOnFullDisk(const QString &root)
     QFile filler(root + u"/filler"_s);
     if (filler.open(QIODevice::WriteOnly | QIODevice::Unbuffered)) {
         while (filler.write(QByteArray(4096, 'x')) > 0) {}
-        filler.resize(filler.size() - 2 * 4096);
     }
     workspace.naming().finishNote(root + u"/a.md"_s, u"新"_s, u"a"_s);
     workspace.files().finish();
@@ -174,7 +173,7 @@ QString renameOnFullDisk(const QString &root)
     filler.remove();
     workspace.refresh();
     workspace.openNotes().links().finish();
-    return u"%1 %2"_s.arg(before < count ? u"some"_s : u"all"_s).arg(following());
+    return u"%1 %2"_s.arg(before).arg(following());
 }
 
 } // namespace
@@ -301,7 +300,7 @@ private slots:
         const QString answer = QString::fromUtf8(user->readAllStandardOutput());
         if (answer == u"no disk")
             QSKIP("No small disk can be mounted here");
-        QCOMPARE(answer, u"some 300"_s);
+        QCOMPARE(answer, u"0 300"_s);
     }
 
     void everythingIsAccountedFor()
@@ -322,11 +321,11 @@ private slots:
             for (int round = 0; round < 4 && fault.isEmpty(); ++round) {
                 runUsers(kinds);
                 fault = lost();
-            }
-            if (kinds.first() != u"all" && fault.isEmpty()) {
-                // The next start finishes what the last one left.
-                start(u"none"_s)->waitForFinished(60000);
-                fault = deadLink();
+                if (kinds.first() != u"all" && fault.isEmpty()) {
+                    // The next start finishes what the last one left.
+                    start(u"none"_s)->waitForFinished(60000);
+                    fault = deadLink();
+                }
             }
             if (!fault.isEmpty()) {
                 m_home->setAutoRemove(false);
