@@ -9,7 +9,6 @@
 #include "ui/theme/WarningColor.h"
 
 #include <QAbstractButton>
-#include <QApplication>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QLocale>
@@ -50,10 +49,10 @@ Question conflictQuestion(DocumentSession::Conflict conflict, QList<Choice> &cho
     return question;
 }
 
-/// Keys meant for a text mustn't end up in a question.
-bool isSomebodyWriting()
+/// Keys meant for a text mustn't end up in a question, nor those of somebody who comes back to this window and goes on.
+bool isForWriting(const QWidget &window)
 {
-    const QWidget *const focus = QApplication::focusWidget();
+    const QWidget *const focus = window.focusWidget();
     return focus && focus->testAttribute(Qt::WA_InputMethodEnabled);
 }
 
@@ -194,7 +193,7 @@ void StatusBar::conflictChanged()
     if (!m_session->conflict()) {
         if (m_conflict)
             m_conflict->reject(); // it was resolved elsewhere
-    } else if (!isSomebodyWriting()) {
+    } else if (!isForWriting(*window())) {
         showConflict();
     }
 }
