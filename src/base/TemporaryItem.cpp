@@ -127,20 +127,29 @@ int TemporaryItem::replace(const QString &target)
 
 int TemporaryItem::replaceOnly(const QString &target, const QByteArray &contents)
 {
-    if (FileContents::read(target) != contents)
+    // By way of the open folder: somebody may give it another name while the two files change places.
+    const QFileInfo info(target);
+    const FileDescriptor folder(::open(QFile::encodeName(info.path()).constData(), O_PATH | O_DIRECTORY | O_CLOEXEC));
+    const QString inside = u"/proc/self/fd/%1/"_s.arg(*folder);
+    const QString there = inside + info.fileName();
+    const QString item = inside + QFileInfo(m_path).fileName();
+    if (FileContents::read(there) != contents)
         return ESTALE;
     // The two files change places, so that what really stood there can still be looked at, and put back.
-    if (const int error = exchange(m_path, target))
+    if (const int error = exchange(item, there))
         return error == EINVAL || error == ENOSYS || error == EOPNOTSUPP ? replace(target) : error == ENOENT ? ESTALE : error;
-    if (FileContents::read(m_path) == contents)
+    if (FileContents::read(item) == contents)
         return 0; // the old file goes away with this item
-    exchange(m_path, target);
+    exchange(item, there);
     struct stat held;
     struct stat own;
-    const bool isOwn = ::lstat(QFile::encodeName(m_path).constData(), &held) == 0 && ::fstat(*m_open, &own) == 0
+    const bool isOwn = ::lstat(QFile::encodeName(item).constData(), &held) == 0 && ::fstat(*m_open, &own) == 0
         && held.st_ino == own.st_ino;
-    if (!isOwn && !settle(target, NameTaken::Number)) // somebody wrote once more meanwhile: both versions stay
+    if (!isOwn) { // somebody wrote once more meanwhile: both versions stay
         m_isSettled = true;
+        if (const auto place = renameToFreeName(item, there, NameTaken::Number); !place)
+            qWarning("A version of %s stays in %s: %s", qPrintable(target), qPrintable(m_path), qPrintable(place.error().text()));
+    }
     return ESTALE;
 }
 

@@ -162,23 +162,18 @@ private:
             return;
         note(u"save"_s);
         m_session->saveNow();
-        if (!m_isRacing)
-            finishSaving();
+        if (m_isRacing)
+            return;
+        const Words saved = words(m_editor->committedMarkdownText());
+        m_session->finishSaving();
+        if (!m_isFull && m_session->conflict())
+            m_promised = saved; // in the copy
     }
     void finish()
     {
-        finishSaving();
+        if (m_session)
+            m_session->finishSaving();
         QCoreApplication::processEvents();
-    }
-    void finishSaving()
-    {
-        if (!m_session)
-            return;
-        const bool wasSaving = m_session->isSaving();
-        const Words words = this->words(m_editor->committedMarkdownText());
-        m_session->finishSaving();
-        if (wasSaving && !m_isRacing && !m_isFull && m_session && m_session->conflict())
-            m_promised = words; // in the copy
     }
     void decide()
     {
