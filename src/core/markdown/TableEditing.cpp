@@ -4,11 +4,11 @@
 #include "base/Trim.h"
 #include "core/markdown/EditedText.h"
 #include "core/markdown/TableDocument.h"
+#include "core/markdown/TableOperation.h"
 
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
-using Align = MarkdownTable::Align;
 using Cell = MarkdownTable::Cell;
 using TableDocument::Group;
 
@@ -57,36 +57,25 @@ QList<TableEditing::Action> TableEditing::actions(qsizetype location, QStringVie
     if (!place)
         return {};
     const MarkdownTable table = place->group.table(text);
-    const auto [row, column] = place->cell;
-    const auto changing = [block = place->group.range, table](Cell caret, const std::function<void(MarkdownTable &)> &change) {
-        return [=] {
-            MarkdownTable changed = table;
-            change(changed);
-            return replaced(block, changed, caret);
-        };
+    QList<Action> actions;
+    const auto add = [&](const auto &operations) {
+        for (const TableOperation operation : operations) {
+            const TableOperations::Description &description = TableOperations::describe(operation);
+            actions.append({.title = description.title, .symbol = description.symbol,
+                            .enabled = TableOperations::isPossible(operation, table, place->cell),
+                            .destructive = operation == TableOperation::RowDelete || operation == TableOperation::ColumnDelete,
+                            .checked = TableOperations::isSet(operation, table, place->cell),
+                            .result = [operation, block = place->group.range, table, cell = place->cell] {
+                                MarkdownTable changed = table;
+                                const Cell next = TableOperations::apply(operation, changed, cell);
+                                return replaced(block, changed, next);
+                            }});
+        }
     };
-    const auto aligning = [&, column = column](const QString &title, const QString &symbol, Align align) {
-        const bool isSet = table.aligns[column] == align;
-        return Action{.title = title, .symbol = symbol, .checked = isSet,
-                      .result = changing(place->cell, [=](MarkdownTable &t) { t.aligns[column] = isSet ? Align::None : align; })};
-    };
-    return {
-        {.title = u"行を上に追加"_s, .symbol = u"arrow.up.to.line"_s, .enabled = row > 0,
-         .result = changing({row, column}, [row = row](MarkdownTable &t) { t.insertRow(row); })},
-        {.title = u"行を下に追加"_s, .symbol = u"arrow.down.to.line"_s,
-         .result = changing({row + 1, column}, [row = row](MarkdownTable &t) { t.insertRow(row + 1); })},
-        {.title = u"行を削除"_s, .symbol = u"trash"_s, .enabled = row > 0, .destructive = true,
-         .result = changing({row - 1, column}, [row = row](MarkdownTable &t) { t.removeRow(row); })},
-        {.title = u"列を左に追加"_s, .symbol = u"arrow.left.to.line"_s,
-         .result = changing({row, column}, [column = column](MarkdownTable &t) { t.insertColumn(column); })},
-        {.title = u"列を右に追加"_s, .symbol = u"arrow.right.to.line"_s,
-         .result = changing({row, column + 1}, [column = column](MarkdownTable &t) { t.insertColumn(column + 1); })},
-        {.title = u"列を削除"_s, .symbol = u"trash"_s, .enabled = table.aligns.size() > 1, .destructive = true,
-         .result = changing({row, column - 1}, [column = column](MarkdownTable &t) { t.removeColumn(column); })},
-        aligning(u"左揃え"_s, u"text.alignleft"_s, Align::Left),
-        aligning(u"中央揃え"_s, u"text.aligncenter"_s, Align::Center),
-        aligning(u"右揃え"_s, u"text.alignright"_s, Align::Right),
-    };
+    add(TableOperations::rows);
+    add(TableOperations::columns);
+    add(TableOperations::aligns);
+    return actions;
 }
 
 std::optional<EditResult> TableEditing::newline(TextRange selection, QStringView text)

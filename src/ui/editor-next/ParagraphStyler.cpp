@@ -1,6 +1,6 @@
 #include "ui/editor-next/ParagraphStyler.h"
 
-#include "ui/editor-next/InlineStyling.h"
+#include "ui/editor/InlineStyling.h"
 #include "ui/editor-next/LineBlocks.h"
 
 #include <cmath>
@@ -218,7 +218,15 @@ private:
         const QList<InlineSpan> spans = m_context.reveal.inlineSpans(m_line);
         cutAtMarkers(styled, spans);
         for (const InlineSpan &span : spans)
-            styleInline(m_context, styled, m_line.start, span, m_font);
+            styleInline(m_style, styled, m_line.start, span, m_font, {m_context.reveal.isRevealed(span), footnoteNumber(span)});
+    }
+
+    QString footnoteNumber(const InlineSpan &span) const
+    {
+        if (span.kind != InlineSpan::Kind::Footnote || m_context.reveal.mode() == SyntaxReveal::Mode::Always)
+            return {};
+        const auto number = m_structure.footnoteNumbers.constFind(*span.target);
+        return number == m_structure.footnoteNumbers.cend() ? *span.target : QString::number(*number);
     }
 
     /// Spans come by precedence, not in order: in a line with thousands, each would move all the runs behind it.

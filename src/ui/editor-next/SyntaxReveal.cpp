@@ -1,6 +1,6 @@
 #include "ui/editor-next/SyntaxReveal.h"
 
-#include "ui/editor-next/InlineAnalyzer.h"
+#include "core/markdown/InlineAnalyzer.h"
 
 #include <algorithm>
 #include <utility>

@@ -30,6 +30,12 @@ const PlacedBlock *DrawnBlocks::at(qsizetype offset) const
     return index < m_blocks.size() && m_blocks[index].range.location <= offset ? &m_blocks[index] : nullptr;
 }
 
+const PlacedBlock *DrawnBlocks::find(const DrawnBlock &block) const
+{
+    const auto placed = std::ranges::find(m_blocks, &block, [](const PlacedBlock &placed) { return placed.block.get(); });
+    return placed != m_blocks.end() ? &*placed : nullptr;
+}
+
 bool DrawnBlocks::isCovered(qsizetype lineStart) const
 {
     const PlacedBlock *placed = at(lineStart);
@@ -83,8 +89,7 @@ void DrawnBlocks::askAgain(TextRange range)
 
 void DrawnBlocks::redraw(const DrawnBlock &block)
 {
-    const auto placed = std::ranges::find(m_blocks, &block, [](const PlacedBlock &placed) { return placed.block.get(); });
-    if (placed != m_blocks.end())
+    if (const PlacedBlock *placed = find(block))
         emit looksChanged({{placed->range.location, 0}});
 }
 

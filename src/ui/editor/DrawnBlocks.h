@@ -29,6 +29,8 @@ public:
     const QList<PlacedBlock> &all() const { return m_blocks; }
     /// The block that an offset is in or at the edge of.
     const PlacedBlock *at(qsizetype offset) const;
+    /// Where a block stands now; nothing when it is gone.
+    const PlacedBlock *find(const DrawnBlock &block) const;
     /// Whether the line is a further one of a block: it takes no room.
     bool isCovered(qsizetype lineStart) const;
     bool allowEdit(TextRange range, const QString &text) const;

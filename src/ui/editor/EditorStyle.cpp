@@ -11,6 +11,12 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+int nextEdition()
+{
+    static int last = 0;
+    return ++last;
+}
+
 /// Whole pixels, and a gap that exists only by rounding is none.
 qreal gap(qreal distance)
 {
@@ -20,9 +26,11 @@ qreal gap(qreal distance)
 } // namespace
 
 EditorStyle::EditorStyle(const EditorTheme &theme, Look look)
-    : bodySize(theme.fontSize)
+    : edition(nextEdition())
+    , bodySize(theme.fontSize)
     , body(theme.bodyFont())
     , boldBody(theme.font(theme.fontSize, QFont::Bold))
+    , tableHeader(theme.font(theme.fontSize, QFont::DemiBold))
     , code(theme.codeFont())
     , footnote(theme.font(std::round(theme.fontSize * 0.88)))
     , lineHeight(theme.bodyLineHeight())

@@ -22,10 +22,14 @@ struct EditorStyle {
         friend bool operator==(const Callout &, const Callout &) = default;
     };
 
+    /// Copies have the same: what was worked out with one holds for the other.
+    int edition = 0;
+
     // Type.
     qreal bodySize = 16;
     QFont body;
     QFont boldBody;
+    QFont tableHeader;
     QFont code;
     std::array<QFont, 6> headings;
     QFont footnote; ///< Of a definition and its number.

@@ -315,7 +315,11 @@ void LineLayout::breakLines(const QList<Span> &spans)
             const qreal behind = std::abs(line.cursorToX(int(torn->location + 1)) - left);
             line.setLineWidth((before + behind) / 2);
         }
-        m_shifts.append(indent + (m_layout.textOption().alignment() & Qt::AlignRight ? width - line.width() : 0));
+        const bool turned = isRightToLeft();
+        qreal shift = indent + (turned ? width - line.width() : 0);
+        if (style.alignment > 0)
+            shift += (style.alignment - turned) * (width - line.naturalTextWidth());
+        m_shifts.append(shift);
     }
     m_layout.endLayout();
 }
@@ -361,7 +365,7 @@ void LineLayout::placeLines()
         VisualLine visual;
         TextRange display;
         qreal width = 0;
-        qreal x = style.firstLineIndent;
+        qreal x = style.firstLineIndent + style.alignment * std::max(0.0, m_containerWidth - style.firstLineIndent);
         if (m_layout.lineCount() > 0) {
             const QTextLine line = m_layout.lineAt(int(i));
             display = {line.textStart(), line.textLength()};

@@ -67,6 +67,8 @@ struct ParagraphStyle {
     qreal firstLineIndent = 0;
     qreal headIndent = 0; ///< Of the wrapped lines.
     qreal tailIndent = 0; ///< Negative: from the right edge. Positive: from the left one. 0: none.
+    /// Where a line stands in the width that it doesn't fill: 0 at its beginning, 0.5 in the middle, 1 at the right.
+    qreal alignment = 0;
     qreal spaceBefore = 0;
     qreal spaceAfter = 0;
     /// Absent: as high as the line's fonts and attachments need.

@@ -7,6 +7,7 @@
 
 #include <QBasicTimer>
 #include <QMarginsF>
+#include <QPointer>
 #include <QTextCharFormat>
 #include <QWidget>
 
@@ -280,6 +281,9 @@ private:
     void tellLayout();
     void hover(QPointF point);
     bool pressTool(const QMouseEvent &event, int clicks);
+    /// Whether a tool's widget has the mouse, now or from this press on.
+    bool passOn(const QMouseEvent &event);
+    bool passOn(const QContextMenuEvent &event);
 
     // Mouse and drag.
     void countClick(const QMouseEvent &event);
@@ -324,6 +328,7 @@ private:
     std::vector<std::unique_ptr<TextTool>> m_tools;
     bool m_layoutIsNews = false; ///< The tools will be told of it.
     ToolClick m_toolClick;
+    QPointer<QWidget> m_mouseTaker; ///< Of a tool, until the button is let go.
 
     Mouse m_mouse;
     std::optional<TextRange> m_dragged; ///< Follows edits until the drop is done.

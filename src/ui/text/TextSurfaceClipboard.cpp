@@ -201,6 +201,8 @@ std::unique_ptr<QMenu> TextSurface::menuFor(QPoint position)
 
 void TextSurface::contextMenuEvent(QContextMenuEvent *event)
 {
+    if (passOn(*event))
+        return;
     QPoint position = event->pos(), onScreen = event->globalPos();
     unmarkText();
     takeInput();

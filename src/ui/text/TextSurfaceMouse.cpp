@@ -11,6 +11,8 @@
 
 void TextSurface::mousePressEvent(QMouseEvent *event)
 {
+    if (passOn(*event))
+        return;
     if (event->button() == Qt::MiddleButton && QApplication::clipboard()->supportsSelection()) {
         const QMimeData *data = QApplication::clipboard()->mimeData(QClipboard::Selection);
         unmarkText();
@@ -87,7 +89,7 @@ void TextSurface::mouseMoveEvent(QMouseEvent *event)
 {
     if (event->buttons() == Qt::NoButton)
         return hover(event->position());
-    if (!event->buttons().testFlag(Qt::LeftButton))
+    if (passOn(*event) || !event->buttons().testFlag(Qt::LeftButton))
         return;
     if (m_mouse.state == Mouse::State::OnTool) {
         if ((event->position() - m_toolClick.press->position()).manhattanLength() < QApplication::startDragDistance())
@@ -116,7 +118,7 @@ void TextSurface::mouseMoveEvent(QMouseEvent *event)
 
 void TextSurface::mouseReleaseEvent(QMouseEvent *event)
 {
-    if (event->button() != Qt::LeftButton)
+    if (passOn(*event) || event->button() != Qt::LeftButton)
         return;
     m_autoScroll.stop();
     const Mouse::State state = std::exchange(m_mouse.state, Mouse::State::Idle);

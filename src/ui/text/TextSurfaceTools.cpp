@@ -1,6 +1,8 @@
 // What passes between the surface and the tools over it.
 #include "ui/text/TextSurface.h"
 
+#include <QContextMenuEvent>
+#include <QCoreApplication>
 #include <QMouseEvent>
 
 void TextSurface::addTool(std::unique_ptr<TextTool> tool)
@@ -78,5 +80,33 @@ bool TextSurface::pressTool(const QMouseEvent &event, int clicks)
         return false;
     m_toolClick.press.reset(event.clone());
     m_toolClick.count = clicks;
+    return true;
+}
+
+bool TextSurface::passOn(const QMouseEvent &event)
+{
+    const bool isPress = event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonDblClick;
+    if (isPress)
+        offer([&](TextTool &tool) { return (m_mouseTaker = tool.widgetFor({event.position(), 1, event.modifiers()})) != nullptr; });
+    if (!m_mouseTaker)
+        return false;
+    QWidget *taker = m_mouseTaker;
+    if (event.type() == QEvent::MouseButtonRelease)
+        m_mouseTaker.clear();
+    QMouseEvent passed(event.type(), taker->mapFrom(this, event.position()), event.globalPosition(), event.button(), event.buttons(),
+                       event.modifiers());
+    passed.setTimestamp(event.timestamp());
+    QCoreApplication::sendEvent(taker, &passed);
+    return true;
+}
+
+bool TextSurface::passOn(const QContextMenuEvent &event)
+{
+    QWidget *taker = nullptr;
+    if (event.reason() != QContextMenuEvent::Mouse
+        || !offer([&](TextTool &tool) { return (taker = tool.widgetFor({event.pos(), 1, event.modifiers()})) != nullptr; }))
+        return false;
+    QContextMenuEvent passed(event.reason(), taker->mapFrom(this, event.pos()), event.globalPos(), event.modifiers());
+    QCoreApplication::sendEvent(taker, &passed);
     return true;
 }

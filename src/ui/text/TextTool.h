@@ -11,6 +11,7 @@
 class QKeyEvent;
 class QMenu;
 class QMimeData;
+class QWidget;
 
 struct TextRange;
 
@@ -39,6 +40,8 @@ public:
     /// selects text instead.
     virtual std::function<void()> clickAction(const Click &) { return {}; }
     virtual std::optional<Qt::CursorShape> cursorAt(QPointF) { return {}; }
+    /// A widget that it puts there for a press of the mouse: the press is its own, and so is all until the button is let go.
+    virtual QWidget *widgetFor(const Click &) { return nullptr; }
     virtual bool canPaste(const QMimeData &) const { return false; }
     /// What a paste or a drop puts in place of the selection. An empty text: the tool has seen to it already.
     virtual std::optional<QString> pasted(const QMimeData &, bool /*asPlainText*/) { return {}; }

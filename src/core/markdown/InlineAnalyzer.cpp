@@ -1,4 +1,4 @@
-#include "ui/editor-next/InlineAnalyzer.h"
+#include "core/markdown/InlineAnalyzer.h"
 
 #include "core/markdown/DocumentStructure.h"
 #include "core/markdown/InlineParser.h"

@@ -1,4 +1,4 @@
-#include "ui/editor-next/InlineStyling.h"
+#include "ui/editor/InlineStyling.h"
 
 #include "core/markdown/CodeTokenizer.h"
 #include "core/markdown/InlineParser.h"
@@ -32,9 +32,10 @@ const QFont &withTrait(const QFont &font, bool bold)
 
 class SpanStyler {
 public:
-    SpanStyler(const EditorContext &context, StyledParagraph &paragraph, qsizetype lineStart, const InlineSpan &span, const QFont &base)
-        : m_context(context)
-        , m_style(context.style)
+    SpanStyler(const EditorStyle &style, StyledParagraph &paragraph, qsizetype lineStart, const InlineSpan &span, const QFont &base,
+               const SpanLook &look)
+        : m_style(style)
+        , m_look(look)
         , m_paragraph(paragraph)
         , m_span(span)
         , m_base(base)
@@ -42,7 +43,6 @@ public:
         , m_open(span.open.shifted(-lineStart))
         , m_close(span.close.shifted(-lineStart))
         , m_content(TextRange::between(m_open.end(), m_close.location))
-        , m_isRevealed(context.reveal.isRevealed(span))
     {
     }
 
@@ -103,7 +103,7 @@ public:
             return; // as written
         }
         for (const TextRange marker : {m_open, m_close}) {
-            if (m_isRevealed)
+            if (m_look.isRevealed)
                 recolor(marker, m_style.marker);
             else if (!marker.isEmpty())
                 m_paragraph.hide(marker);
@@ -122,7 +122,7 @@ private:
         change(range, [&color](CharStyle &style) { style.color = color; });
     }
     /// Hidden markers leave the box more room.
-    qreal pad() const { return m_isRevealed ? 1 : 4; }
+    qreal pad() const { return m_look.isRevealed ? 1 : 4; }
 
     void link(TextRange range)
     {
@@ -151,7 +151,7 @@ private:
     {
         static constexpr std::pair<int, CodeTokenizer::Kind> parts[]{
             {1, CodeTokenizer::Kind::Type}, {2, CodeTokenizer::Kind::Number}, {3, CodeTokenizer::Kind::String}};
-        InlineSyntax::htmlPartRegex().forEach(m_context.store.view(m_span.range), [this](const Pattern::Match &match) {
+        InlineSyntax::htmlPartRegex().forEach(QStringView(m_paragraph.text()).sliced(m_whole.location, m_whole.length), [this](const Pattern::Match &match) {
             for (const auto &[group, kind] : parts) {
                 if (const auto part = match.group(group))
                     recolor(part->shifted(m_whole.location), m_style.codeColors[int(kind)]);
@@ -163,22 +163,19 @@ private:
     /// A raised number in place of the reference.
     void footnote()
     {
-        if (m_context.reveal.mode() == SyntaxReveal::Mode::Always)
+        if (m_look.footnote.isEmpty())
             return;
-        const auto &numbers = m_context.lines.structure().footnoteNumbers;
-        const auto number = numbers.constFind(*m_span.target);
-        const QString label = number == numbers.cend() ? *m_span.target : QString::number(*number);
         QFont font = m_base;
         font.setPixelSize(std::max(1, int(std::lround(m_base.pixelSize() * 0.7))));
         m_paragraph.hide(m_whole);
         m_paragraph.restyle({m_whole.location, 1}, [&](CharStyle &style) {
-            style.footnoteMark = FootnoteMark{label, font, m_style.link, std::round(m_base.pixelSize() * 0.35)};
-            style.kern = std::ceil(TextMeasure::width(label, font)) + 2;
+            style.footnoteMark = FootnoteMark{m_look.footnote, font, m_style.link, std::round(m_base.pixelSize() * 0.35)};
+            style.kern = std::ceil(TextMeasure::width(m_look.footnote, font)) + 2;
         });
     }
 
-    const EditorContext &m_context;
     const EditorStyle &m_style;
+    const SpanLook &m_look;
     StyledParagraph &m_paragraph;
     const InlineSpan &m_span;
     const QFont &m_base;
@@ -186,12 +183,12 @@ private:
     TextRange m_open;
     TextRange m_close;
     TextRange m_content;
-    bool m_isRevealed;
 };
 
 } // namespace
 
-void styleInline(const EditorContext &context, StyledParagraph &paragraph, qsizetype lineStart, const InlineSpan &span, const QFont &base)
+void styleInline(const EditorStyle &style, StyledParagraph &paragraph, qsizetype lineStart, const InlineSpan &span, const QFont &base,
+                 const SpanLook &look)
 {
-    SpanStyler(context, paragraph, lineStart, span, base).run();
+    SpanStyler(style, paragraph, lineStart, span, base, look).run();
 }
