@@ -72,13 +72,18 @@ private:
     /// For what begins with a sign that a backslash can disarm.
     bool isRefused(TextRange range) const { return isProtected(range) || isEscaped(firstUnits(range, 1)); }
 
-    void add(Kind kind, TextRange range, TextRange open, TextRange close, std::optional<QString> target = {})
+    InlineSpan &add(Kind kind, TextRange range, TextRange open, TextRange close)
     {
-        m_found.append({kind, range.shifted(m_offset), open.shifted(m_offset), close.shifted(m_offset), std::move(target)});
+        InlineSpan &span = m_found.emplaceBack();
+        span.kind = kind;
+        span.range = range.shifted(m_offset);
+        span.open = open.shifted(m_offset);
+        span.close = close.shifted(m_offset);
+        return span;
     }
-    void add(Kind kind, TextRange range, qsizetype markers, std::optional<QString> target = {})
+    InlineSpan &add(Kind kind, TextRange range, qsizetype markers)
     {
-        add(kind, range, firstUnits(range, markers), lastUnits(range, markers), std::move(target));
+        return add(kind, range, firstUnits(range, markers), lastUnits(range, markers));
     }
 
     void codeSpan(const Match &match)
@@ -101,7 +106,7 @@ private:
     {
         if (isRefused(match.range()))
             return;
-        add(kind, match.range(), markers, std::move(target));
+        add(kind, match.range(), markers).target = std::move(target);
         m_protected.append(match.range());
     }
 
@@ -111,7 +116,8 @@ private:
             scan(DocumentStructure::footnoteReference(), [this](const Match &match) {
                 if (isRefused(match.range()))
                     return;
-                add(Kind::Footnote, match.range(), firstUnits(match.range(), 2), lastUnits(match.range(), 1), match.text(1).toString());
+                add(Kind::Footnote, match.range(), firstUnits(match.range(), 2), lastUnits(match.range(), 1)).target
+                    = match.text(1).toString();
                 m_protected.append(match.range());
             });
         if (m_line.contains(u"[["))
@@ -127,8 +133,8 @@ private:
             return;
         const auto alias = match.group(3);
         const TextRange shown = alias && !alias->isEmpty() ? *alias : TextRange::between(range.location + 2, range.end() - 2);
-        add(Kind::WikiLink, range, TextRange::between(range.location, shown.location), TextRange::between(shown.end(), range.end()),
-            match.text(1).toString() + match.text(2).toString());
+        add(Kind::WikiLink, range, TextRange::between(range.location, shown.location), TextRange::between(shown.end(), range.end())).target
+            = match.text(1).toString() + match.text(2).toString();
         m_protected.append(range);
     }
 
@@ -141,11 +147,11 @@ private:
         if (match.text(1).isEmpty() && !label.isEmpty()) {
             const TextRange open = TextRange::between(range.location, label.location);
             const TextRange close = TextRange::between(label.end(), range.end());
-            add(Kind::Link, range, open, close, match.text(3).toString());
+            add(Kind::Link, range, open, close).target = match.text(3).toString();
             m_protected << open << close;
             return;
         }
-        add(label.isEmpty() && match.text(1).isEmpty() ? Kind::PlainLink : Kind::ImageText, range, 0, match.text(3).toString());
+        add(label.isEmpty() && match.text(1).isEmpty() ? Kind::PlainLink : Kind::ImageText, range, 0).target = match.text(3).toString();
         m_protected.append(range);
     }
 
@@ -153,7 +159,7 @@ private:
     {
         if (isProtected(match.range()))
             return;
-        add(Kind::Autolink, match.range(), 0, match.text().toString());
+        add(Kind::Autolink, match.range(), 0).target = match.text().toString();
         m_protected.append(match.range());
     }
 
@@ -162,7 +168,7 @@ private:
         const auto name = MarkdownRegex::tagName(match);
         if (!name || isProtected(match.range()) || isEscaped(match.range()))
             return;
-        add(Kind::Tag, match.range(), 0, name->toString());
+        add(Kind::Tag, match.range(), 0).target = name->toString();
         m_protected.append(match.range());
     }
 

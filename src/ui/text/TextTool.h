@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/TextRange.h"
 #include "ui/commands/Commands.h"
 
 #include <QPointF>
@@ -12,8 +13,6 @@ class QKeyEvent;
 class QMenu;
 class QMimeData;
 class QWidget;
-
-struct TextRange;
 
 /// Something over a text that has a say of its own there: completion, links, the buttons of a code block.
 ///
@@ -36,8 +35,7 @@ public:
     virtual bool keyPressed(const QKeyEvent &) { return false; }
     /// Text that a key or an input method is about to put in place of the selection.
     virtual bool typed(const QString &) { return false; }
-    /// What a click does there. It is done when the button is let go, and the text may be another by then; who drags
-    /// selects text instead.
+    /// What a click does there. It is done when the button is let go; who drags selects text instead.
     virtual std::function<void()> clickAction(const Click &) { return {}; }
     virtual std::optional<Qt::CursorShape> cursorAt(QPointF) { return {}; }
     /// A widget that it puts there for a press of the mouse: the press is its own, and so is all until the button is let go.
