@@ -46,8 +46,8 @@ public:
         if (m_has['['])
             links();
         if (m_has['<']) {
-            scan(InlineSyntax::angleLinkRegex(), [this](const Match &match) { opaque(Kind::AngleLink, match, 1, match.text(1).toString()); });
-            scan(InlineSyntax::htmlTagRegex(), [this](const Match &match) { opaque(Kind::Html, match, 0, {}); });
+            scan(InlineSyntax::angleLinkRegex(), [this](const Match &match) { opaque(Kind::AngleLink, match, 1); });
+            scan(InlineSyntax::htmlTagRegex(), [this](const Match &match) { opaque(Kind::Html, match, 0); });
         }
         if (m_has[':'] && m_line.contains(u"://"))
             scan(MarkdownRegex::autolink(), [this](const Match &match) { autolink(match); });
@@ -102,11 +102,13 @@ private:
     }
 
     /// Nothing else is found in it, except that emphasis may enclose it.
-    void opaque(Kind kind, const Match &match, qsizetype markers, std::optional<QString> target)
+    void opaque(Kind kind, const Match &match, qsizetype markers)
     {
         if (isRefused(match.range()))
             return;
-        add(kind, match.range(), markers).target = std::move(target);
+        InlineSpan &span = add(kind, match.range(), markers);
+        if (kind == Kind::AngleLink)
+            span.target = match.text(1).toString();
         m_protected.append(match.range());
     }
 
