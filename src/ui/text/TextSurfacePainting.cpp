@@ -24,7 +24,6 @@ void TextSurface::paintEvent(QPaintEvent *event)
     painter.setClipRect(event->rect()); // whoever draws something large can ask for it
     painter.translate(textOrigin());
     const QRectF area = QRectF(event->rect()).translated(-textOrigin());
-    painter.setClipRect(area); // for painters of lines that are higher than the window
 
     paintBehind(painter, area);
     paintSelection(painter, area);
