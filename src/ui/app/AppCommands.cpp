@@ -132,6 +132,8 @@ void AppCommands::addWindowCommands()
         setColumns(columns() == Columns::All ? Columns::ListAndEditor : Columns::All);
     }};
 
+    m_commands[u"toggleOutline"_s] = {[this] { m_window.setInspectorShown(!m_window.hasInspector()); }};
+
     using Symbols = EditorTheme::MarkdownSymbols;
     const auto setSymbols = [](Symbols symbols) {
         Settings::shared().set(u"editor.markdownSymbols"_s, EditorThemeNames::storedName(symbols));

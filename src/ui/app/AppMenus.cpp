@@ -1,6 +1,7 @@
 #include "ui/app/AppMenus.h"
 
 #include "base/InterfaceText.h"
+#include "base/Settings.h"
 #include "core/session/DocumentSession.h"
 #include "core/workspace/Workspace.h"
 #include "ui/app/TemplateMenu.h"
@@ -92,7 +93,11 @@ void fillEditMenu(QMenu *menu)
 
 void fillViewMenu(QMenu *menu)
 {
-    add(menu, {{"toggleSidebar", u"サイドバーを表示／隠す"}, {}});
+    add(menu, {{"toggleSidebar", u"サイドバーを表示／隠す"}});
+    addRetitled(menu, u"toggleOutline"_s, [] {
+        return interfaceText(Settings::shared().value(u"view.showOutline"_s).toBool() ? u"右サイドバーを隠す" : u"右サイドバーを表示");
+    });
+    add(menu, {{}});
     add(menu->addMenu(interfaceText(u"並べ替え")),
         {{"sortByTitle", u"タイトル"}, {"sortByModified", u"更新日"}, {"sortByCreated", u"作成日"}});
     add(menu->addMenu(interfaceText(u"順序")), {{"sortAscending", u"昇順"}, {"sortDescending", u"降順"}});

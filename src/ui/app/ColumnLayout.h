@@ -2,7 +2,8 @@
 
 #include <QString>
 
-/// Which columns the window shows: what the user chose, less the sidebar while the window is too narrow for it.
+/// Which columns the window shows: what the user chose, less the sidebar while the window is too narrow for it. The inspector
+/// on the right comes and goes by itself.
 class ColumnLayout {
 public:
     enum class Columns { All, ListAndEditor, EditorOnly };
@@ -12,9 +13,13 @@ public:
     };
     static constexpr Width sidebar{192, 216, 360};
     static constexpr Width noteList{200, 288, 520};
-    static constexpr int leastEditor = 424;
+    static constexpr Width inspector{216, 220, 340};
+    static constexpr int leastEditor(bool hasInspector) { return hasInspector ? 400 : 424; }
     /// What all columns need.
-    static constexpr int fitWidth = sidebar.least + noteList.least + leastEditor + 4;
+    static constexpr int fitWidth(bool hasInspector)
+    {
+        return sidebar.least + noteList.least + leastEditor(hasInspector) + (hasInspector ? inspector.least : 0) + 4;
+    }
 
     /// As stored: "all", "listAndEditor", "editorOnly". Anything else means all.
     static Columns named(const QString &name);
@@ -25,7 +30,7 @@ public:
     Columns shown() const { return m_shown; }
     void choose(Columns columns);
     /// The window is this wide now.
-    void fit(int width);
+    void fit(int width, bool hasInspector);
 
 private:
     Columns m_shown;

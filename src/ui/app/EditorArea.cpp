@@ -4,7 +4,8 @@
 #include "core/session/DocumentSession.h"
 #include "core/workspace/Workspace.h"
 #include "ui/app/StatusBar.h"
-#include "ui/app/ThemedLabel.h"
+#include "ui/theme/Rule.h"
+#include "ui/theme/ThemedLabel.h"
 #include "ui/editor/EditorView.h"
 #include "ui/text/TextSurface.h"
 
@@ -16,15 +17,6 @@
 #include <QVBoxLayout>
 
 namespace {
-
-/// A line across.
-class Rule : public QWidget {
-public:
-    Rule() { setFixedHeight(1); }
-
-protected:
-    void paintEvent(QPaintEvent *) override { QPainter(this).fillRect(rect(), Palette::rule()); }
-};
 
 /// The line below which text scrolls away; while the text's start is seen, there is none.
 class TopRule : public QWidget {

@@ -1,10 +1,16 @@
 #include "ui/app/EditorHeader.h"
 
+#include "base/InterfaceText.h"
 #include "ui/app/NewNoteButton.h"
+#include "ui/commands/Commands.h"
 #include "ui/theme/Palette.h"
+#include "ui/theme/SymbolIcon.h"
 
 #include <QHBoxLayout>
 #include <QPainter>
+#include <QToolButton>
+
+using namespace Qt::StringLiterals;
 
 EditorHeader::EditorHeader(Workspace &workspace, QWidget *parent) : QWidget(parent)
 {
@@ -13,6 +19,15 @@ EditorHeader::EditorHeader(Workspace &workspace, QWidget *parent) : QWidget(pare
     layout->setContentsMargins(12, 4, 12, 0); // on one line with the title of the list
     layout->addWidget(new NewNoteButton(workspace));
     layout->addStretch();
+    auto *inspector = new QToolButton;
+    inspector->setIcon(SymbolIcon::icon(u"sidebar.right"_s));
+    inspector->setIconSize({20, 20});
+    inspector->setAutoRaise(true);
+    inspector->setFocusPolicy(Qt::NoFocus);
+    inspector->setAccessibleName(interfaceText(u"右サイドバー"));
+    inspector->setToolTip(interfaceText(u"右サイドバー（⌥⌘0）"));
+    connect(inspector, &QToolButton::clicked, this, [this] { Commands::send(u"toggleOutline"_s, this); });
+    layout->addWidget(inspector);
 }
 
 void EditorHeader::paintEvent(QPaintEvent *)

@@ -6,6 +6,7 @@
 #include "ui/app/EditorArea.h"
 #include "ui/app/EditorHeader.h"
 #include "ui/app/WorkspaceChooser.h"
+#include "ui/inspector/InspectorPanel.h"
 #include "ui/navigation/NoteListColumn.h"
 #include "ui/navigation/SidebarView.h"
 
@@ -21,6 +22,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 const QString layoutKey = u"view.columnLayout"_s;
+const QString inspectorKey = u"view.showOutline"_s;
 const QString frameKey = u"window.main.frame"_s;
 const QString widthsKey = u"window.main.columns"_s;
 
@@ -38,7 +40,6 @@ QWidget *column(QWidget *content, ColumnLayout::Width width)
 QWidget *editorColumn(Workspace &workspace)
 {
     auto *column = new QWidget;
-    column->setMinimumWidth(ColumnLayout::leastEditor);
     auto *layout = new QVBoxLayout(column);
     layout->setContentsMargins({});
     layout->setSpacing(0);
@@ -53,6 +54,7 @@ MainWindow::MainWindow(Workspace &workspace)
     : m_workspace(workspace)
     , m_layout(ColumnLayout::named(Settings::shared().text(layoutKey).value_or(QString())))
     , m_columns(new QSplitter)
+    , m_editor(editorColumn(workspace))
 {
     setMinimumSize(leastSize);
     AppMenus::fill(*menuBar(), workspace);
@@ -60,25 +62,32 @@ MainWindow::MainWindow(Workspace &workspace)
     m_columns->setChildrenCollapsible(false);
     m_columns->addWidget(column(new SidebarView(workspace), ColumnLayout::sidebar));
     m_columns->addWidget(column(new NoteListColumn(workspace), ColumnLayout::noteList));
-    m_columns->addWidget(editorColumn(workspace));
+    m_columns->addWidget(m_editor);
     m_columns->setStretchFactor(2, 1); // the other two keep their width
     setCentralWidget(m_columns);
     m_columns->widget(1)->setFocus(); // the arrow keys lead from note to note
     restoreLayout();
+    applyInspector();
     applyColumns();
 
     connect(m_columns, &QSplitter::splitterMoved, this, [this] {
         const QList<int> widths = m_columns->sizes(); // a hidden column has none
         m_sidebarWidth = widths.at(0) ? widths.at(0) : m_sidebarWidth;
         m_listWidth = widths.at(1) ? widths.at(1) : m_listWidth;
+        m_inspectorWidth = hasInspector() ? widths.at(3) : m_inspectorWidth;
     });
     connect(&workspace.openNotes(), &OpenNotes::activeTitleChanged, this, &MainWindow::updateTitle);
     connect(&workspace, &Workspace::rootChanged, this, &MainWindow::updateChooser);
     connect(&Settings::shared(), &Settings::changed, this, [this](const QString &key) {
-        if (key != layoutKey)
+        if (key == layoutKey) {
+            m_layout.choose(ColumnLayout::named(Settings::shared().text(layoutKey).value_or(QString())));
+            makeRoomForAll();
+        } else if (key == inspectorKey) {
+            applyInspector();
+        } else {
             return;
-        m_layout.choose(ColumnLayout::named(Settings::shared().text(layoutKey).value_or(QString())));
-        m_layout.fit(width());
+        }
+        m_layout.fit(width(), hasInspector());
         applyColumns();
     });
     updateTitle();
@@ -92,12 +101,13 @@ void MainWindow::restoreLayout()
     const QJsonArray stored = settings.value(widthsKey).toArray();
     m_sidebarWidth = stored.at(0).toInt(m_sidebarWidth);
     m_listWidth = stored.at(1).toInt(m_listWidth);
+    m_inspectorWidth = stored.at(2).toInt(m_inspectorWidth);
 }
 
 void MainWindow::storeLayout() const
 {
     Settings::shared().set(frameKey, QString::fromLatin1(saveGeometry().toBase64()));
-    Settings::shared().set(widthsKey, QJsonArray{m_sidebarWidth, m_listWidth});
+    Settings::shared().set(widthsKey, QJsonArray{m_sidebarWidth, m_listWidth, m_inspectorWidth});
 }
 
 void MainWindow::setColumns(ColumnLayout::Columns columns)
@@ -107,6 +117,26 @@ void MainWindow::setColumns(ColumnLayout::Columns columns)
         return Settings::shared().set(layoutKey, name); // and hears of it
     m_layout.choose(columns);
     applyColumns();
+}
+
+void MainWindow::setInspectorShown(bool shown) { Settings::shared().set(inspectorKey, shown); }
+
+void MainWindow::applyInspector()
+{
+    const bool isShown = Settings::shared().value(inspectorKey).toBool();
+    if (isShown && !m_inspector) {
+        m_inspector = column(new InspectorPanel(m_workspace), ColumnLayout::inspector);
+        m_columns->addWidget(m_inspector);
+    }
+    if (m_inspector)
+        m_inspector->setVisible(isShown);
+    m_editor->setMinimumWidth(ColumnLayout::leastEditor(isShown));
+}
+
+void MainWindow::makeRoomForAll()
+{
+    if (m_layout.shown() == ColumnLayout::Columns::All && hasInspector() && width() < ColumnLayout::fitWidth(true))
+        setInspectorShown(false);
 }
 
 void MainWindow::applyColumns()
@@ -120,10 +150,11 @@ void MainWindow::applyWidths()
 {
     const auto fit = [](int wanted, int room, ColumnLayout::Width width) { return std::clamp(std::min(wanted, room), width.least, width.most); };
     const bool hasSidebar = m_layout.shown() == ColumnLayout::Columns::All;
-    const int room = width() - ColumnLayout::leastEditor - 2 * m_columns->handleWidth();
+    const int inspector = hasInspector() ? m_inspectorWidth : 0;
+    const int room = width() - ColumnLayout::leastEditor(hasInspector()) - 3 * m_columns->handleWidth() - inspector;
     const int list = fit(m_listWidth, room - (hasSidebar ? m_sidebarWidth : 0), ColumnLayout::noteList);
     const int sidebar = fit(m_sidebarWidth, room - list, ColumnLayout::sidebar);
-    m_columns->setSizes({sidebar, list, width() - list - (hasSidebar ? sidebar : 0)});
+    m_columns->setSizes({sidebar, list, width() - list - (hasSidebar ? sidebar : 0) - inspector, inspector});
 }
 
 void MainWindow::updateTitle()
@@ -159,7 +190,7 @@ void MainWindow::bringForward()
 void MainWindow::resizeEvent(QResizeEvent *event)
 {
     QMainWindow::resizeEvent(event);
-    m_layout.fit(width());
+    m_layout.fit(width(), hasInspector());
     applyColumns();
 }
 

@@ -19,6 +19,9 @@ public:
     ColumnLayout::Columns columns() const { return m_layout.shown(); }
     /// The user's choice, which is remembered.
     void setColumns(ColumnLayout::Columns columns);
+    bool hasInspector() const { return m_inspector && !m_inspector->isHidden(); }
+    /// Remembered, too.
+    void setInspectorShown(bool shown);
     void bringForward();
     /// Remembers size and columns for the next start.
     void storeLayout() const;
@@ -33,6 +36,9 @@ protected:
 private:
     void restoreLayout();
     void applyColumns();
+    void applyInspector();
+    /// For all columns at once the window may be too narrow.
+    void makeRoomForAll();
     /// The user's widths as far as the editor keeps its room: the list gives way first.
     void applyWidths();
     void updateTitle();
@@ -41,7 +47,10 @@ private:
     Workspace &m_workspace;
     ColumnLayout m_layout;
     QSplitter *m_columns;
+    QWidget *m_editor;
+    QWidget *m_inspector = nullptr; ///< made when it is shown first
     int m_sidebarWidth = ColumnLayout::sidebar.ideal;
     int m_listWidth = ColumnLayout::noteList.ideal;
+    int m_inspectorWidth = ColumnLayout::inspector.ideal;
     WorkspaceChooser *m_chooser = nullptr;
 };

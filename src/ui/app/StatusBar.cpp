@@ -4,7 +4,7 @@
 #include "base/InterfaceText.h"
 #include "core/notes/NotePaths.h"
 #include "ui/app/AlertDialog.h"
-#include "ui/app/ThemedLabel.h"
+#include "ui/theme/ThemedLabel.h"
 #include "ui/theme/SymbolIcon.h"
 #include "ui/theme/WarningColor.h"
 

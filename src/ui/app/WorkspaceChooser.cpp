@@ -2,7 +2,7 @@
 
 #include "base/InterfaceText.h"
 #include "core/workspace/Workspace.h"
-#include "ui/app/ThemedLabel.h"
+#include "ui/theme/ThemedLabel.h"
 #include "ui/theme/ControlPainting.h"
 #include "ui/theme/SymbolIcon.h"
 

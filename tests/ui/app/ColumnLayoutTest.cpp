@@ -10,15 +10,20 @@ private slots:
     void sidebarComesBackOnlyWhenTheWindowHidIt()
     {
         ColumnLayout layout;
-        layout.fit(820);
+        layout.fit(820, false);
         QCOMPARE(layout.shown(), Columns::All);
-        layout.fit(819);
+        layout.fit(819, false);
         QCOMPARE(layout.shown(), Columns::ListAndEditor);
-        layout.fit(820);
+        layout.fit(820, false);
+        QCOMPARE(layout.shown(), Columns::All);
+
+        layout.fit(1011, true); // the inspector takes its room
+        QCOMPARE(layout.shown(), Columns::ListAndEditor);
+        layout.fit(1012, true);
         QCOMPARE(layout.shown(), Columns::All);
 
         layout.choose(Columns::ListAndEditor);
-        layout.fit(2000);
+        layout.fit(2000, false);
         QCOMPARE(layout.shown(), Columns::ListAndEditor);
     }
 

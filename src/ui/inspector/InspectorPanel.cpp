@@ -1,0 +1,150 @@
+#include "ui/inspector/InspectorPanel.h"
+
+#include "base/InterfaceText.h"
+#include "base/Settings.h"
+#include "core/session/DocumentSession.h"
+#include "core/workspace/Workspace.h"
+#include "ui/inspector/BacklinkList.h"
+#include "ui/inspector/NoteInfoPanel.h"
+#include "ui/inspector/OutlineList.h"
+#include "ui/inspector/SegmentedPicker.h"
+#include "ui/theme/Fonts.h"
+#include "ui/theme/ThemedLabel.h"
+
+#include <QDir>
+#include <QStackedWidget>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+struct Names {
+    QString stored, symbol, title, withoutNote;
+};
+
+/// In the order of the modes.
+const Names &names(int mode)
+{
+    static const Names names[] = {
+        {u"outline"_s, u"list.bullet.indent"_s, interfaceText(u"目次"), interfaceText(u"目次はありません")},
+        {u"backlinks"_s, u"link"_s, interfaceText(u"バックリンク"), interfaceText(u"バックリンクはありません")},
+        {u"info"_s, u"info.circle"_s, interfaceText(u"情報"), interfaceText(u"メモが開かれていません")},
+    };
+    return names[mode];
+}
+
+/// "~/Documents" for a folder below the user's home.
+QString displayFolder(const QString &file)
+{
+    const QString folder = QFileInfo(file).absolutePath(), home = QDir::homePath();
+    return folder == home || folder.startsWith(home + u'/') ? u'~' + folder.sliced(home.size()) : folder;
+}
+
+} // namespace
+
+InspectorPanel::InspectorPanel(Workspace *workspace, const QString &modeKey, QWidget *parent)
+    : QWidget(parent)
+    , m_workspace(workspace)
+    , m_modeKey(modeKey)
+    , m_picker(new SegmentedPicker)
+    , m_panels(new QStackedWidget)
+    , m_outline(new OutlineList)
+    , m_info(new NoteInfoPanel)
+    , m_message(new ThemedLabel({}, Fonts::interface(13, QFont::Medium)))
+{
+    m_picker->setAccessibleName(interfaceText(u"表示"));
+    m_message->setAlignment(Qt::AlignCenter);
+    m_message->setWordWrap(true);
+    m_message->setMargin(16);
+    for (QWidget *panel : std::initializer_list<QWidget *>{m_outline, m_info, m_message})
+        m_panels->addWidget(panel);
+
+    auto *top = new QVBoxLayout;
+    top->setContentsMargins(12, 12, 12, 8);
+    top->addWidget(m_picker);
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    layout->addLayout(top);
+    layout->addWidget(m_panels, 1);
+
+    const QString stored = Settings::shared().text(modeKey).value_or(QString());
+    addMode(Outline);
+    if (workspace)
+        addMode(Backlinks);
+    addMode(Info);
+    for (const Mode mode : {Backlinks, Info}) {
+        if (stored == names(mode).stored && (workspace || mode != Backlinks))
+            m_mode = mode;
+    }
+    m_picker->choose(m_mode);
+    connect(m_picker, &SegmentedPicker::chosen, this, [this](int mode) { choose(Mode(mode)); });
+}
+
+InspectorPanel::InspectorPanel(Workspace &workspace, QWidget *parent) : InspectorPanel(&workspace, u"inspector.mode"_s, parent)
+{
+    const auto follow = [this, &notes = workspace.openNotes()] { showSession(notes.active()); };
+    connect(&workspace.openNotes(), &OpenNotes::activeChanged, this, follow);
+    follow();
+}
+
+InspectorPanel::InspectorPanel(DocumentSession &file, QWidget *parent) : InspectorPanel(nullptr, u"externalFile.inspectorMode"_s, parent)
+{
+    showSession(&file);
+}
+
+void InspectorPanel::addMode(Mode mode) { m_picker->addChoice(mode, names(mode).symbol, names(mode).title); }
+
+void InspectorPanel::choose(Mode mode)
+{
+    m_mode = mode;
+    Settings::shared().set(m_modeKey, names(mode).stored);
+    showMode();
+}
+
+void InspectorPanel::showSession(DocumentSession *session)
+{
+    if (m_session)
+        disconnect(m_session, nullptr, this, nullptr);
+    m_session = session;
+    if (session)
+        connect(session, &DocumentSession::fileChanged, this, &InspectorPanel::showMode);
+    showMode();
+}
+
+void InspectorPanel::showMode()
+{
+    m_message->setText(names(m_mode).withoutNote);
+    // What nobody sees costs a typed letter nothing.
+    m_outline->setSession(m_mode == Outline ? m_session.data() : nullptr);
+    m_info->setNote(m_mode == Info ? m_session.data() : nullptr, folder());
+    if (m_mode == Backlinks && m_session && !m_backlinks) {
+        m_backlinks = new BacklinkList(*m_workspace);
+        m_panels->addWidget(m_backlinks);
+    } else if (m_mode != Backlinks && m_backlinks) {
+        delete std::exchange(m_backlinks, nullptr);
+    }
+    if (!m_session)
+        m_panels->setCurrentWidget(m_message);
+    else if (m_mode == Backlinks)
+        m_panels->setCurrentWidget(m_backlinks);
+    else
+        m_panels->setCurrentWidget(m_mode == Info ? static_cast<QWidget *>(m_info) : m_outline);
+}
+
+/// Below the workspace, for its notes; empty at the top.
+QString InspectorPanel::folder() const
+{
+    if (!m_session)
+        return {};
+    if (!m_workspace)
+        return displayFolder(m_session->file());
+    const QString folder = QFileInfo(m_session->file()).path(), root = m_workspace->root() + u'/';
+    return folder.startsWith(root) ? folder.sliced(root.size()) : QString();
+}
+
+void InspectorPanel::paintEvent(QPaintEvent *)
+{
+    QPainter(this).fillRect(rect(), Palette::paper());
+}

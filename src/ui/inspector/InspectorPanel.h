@@ -1,0 +1,47 @@
+#pragma once
+
+#include <QPointer>
+#include <QWidget>
+
+class BacklinkList;
+class DocumentSession;
+class NoteInfoPanel;
+class OutlineList;
+class QStackedWidget;
+class SegmentedPicker;
+class ThemedLabel;
+class Workspace;
+
+/// Beside the editor: the open note's headings, the notes that link to it, or facts about it.
+class InspectorPanel : public QWidget {
+    Q_OBJECT
+public:
+    /// For the notes of a workspace.
+    explicit InspectorPanel(Workspace &workspace, QWidget *parent = nullptr);
+    /// For a file from elsewhere: nothing links to it.
+    explicit InspectorPanel(DocumentSession &file, QWidget *parent = nullptr);
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+
+private:
+    enum Mode { Outline, Backlinks, Info };
+
+    InspectorPanel(Workspace *workspace, const QString &modeKey, QWidget *parent);
+    void addMode(Mode mode);
+    void choose(Mode mode);
+    void showSession(DocumentSession *session);
+    void showMode();
+    QString folder() const;
+
+    Workspace *const m_workspace;
+    const QString m_modeKey;
+    Mode m_mode = Outline;
+    QPointer<DocumentSession> m_session;
+    SegmentedPicker *m_picker;
+    QStackedWidget *m_panels;
+    OutlineList *m_outline;
+    NoteInfoPanel *m_info;
+    BacklinkList *m_backlinks = nullptr; ///< made when somebody looks: only then links are searched for
+    ThemedLabel *m_message;
+};
