@@ -79,6 +79,13 @@ void FileJobs::start(const Job &job)
     enqueue(std::make_shared<Running>(Running{job, job.undoName.isEmpty() ? nullptr : m_latest}));
 }
 
+void FileJobs::offerUndo(const QString &name, const QList<Moved> &arrived)
+{
+    // It is as good as brought back from there.
+    m_latest = std::make_shared<Step>(Step{.name = name, .leaves = true, .moved = arrived, .isUndone = true});
+    offerUndo(m_latest);
+}
+
 void FileJobs::enqueue(const std::shared_ptr<Running> &job)
 {
     m_jobs.append(job);
@@ -91,7 +98,6 @@ void FileJobs::begin(const std::shared_ptr<Running> &job)
     if (job->flipsStep) {
         Step &step = *job->step;
         step.isUndone = !step.isUndone;
-        job->job.failure = step.isUndone ? u"取り消せませんでした"_s : u"やり直せませんでした"_s;
         for (const Moved &move : std::as_const(step.moved))
             job->job.items.append(move.to);
     }
@@ -201,6 +207,7 @@ void FileJobs::offerUndo(const std::shared_ptr<Step> &step)
 
 void FileJobs::flip(const std::shared_ptr<Step> &step)
 {
+    const QString failure = m_workspace.undoManager().isUndoing() ? u"取り消せませんでした"_s : u"やり直せませんでした"_s;
     m_latest = step;
     offerUndo(step);
     const QString &root = m_workspace.root();
@@ -209,5 +216,5 @@ void FileJobs::flip(const std::shared_ptr<Step> &step)
         const NoteMover::Result result = NoteMover::moveBack(step->moved, mirrors, announce);
         return Outcome{result.moved, result.error};
     };
-    enqueue(std::make_shared<Running>(Running{{.work = work, .leaves = step->leaves}, step, true}));
+    enqueue(std::make_shared<Running>(Running{{.work = work, .failure = failure, .leaves = step->leaves}, step, true}));
 }

@@ -45,6 +45,8 @@ public:
     ~FileJobs() override;
 
     void start(const Job &job);
+    /// For what came here by other means: undoing takes it from `to` to `from`, like something that is thrown away.
+    void offerUndo(const QString &name, const QList<FileMover::Moved> &arrived);
     /// Waits until all are done.
     void finish();
 

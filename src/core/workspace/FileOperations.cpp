@@ -90,6 +90,17 @@ void FileOperations::move(const QStringList &items, const QString &folder)
     m_jobs.start({.items = inside, .work = work, .failure = failure, .undoName = u"移動"_s});
 }
 
+void FileOperations::offerUndoOfImport(const QStringList &items)
+{
+    QList<Moved> arrived;
+    for (const QString &item : items) {
+        if (const auto trashed = NoteMover::mirrored(item, m_workspace.root(), mirrors().last(), mirrors()))
+            arrived.append({*trashed, item});
+    }
+    if (!arrived.isEmpty())
+        m_jobs.offerUndo(u"読み込み"_s, arrived);
+}
+
 void FileOperations::rename(const QString &item, const QString &name, const QString &title, Undo undo)
 {
     const QFileInfo info(item);

@@ -27,6 +27,8 @@ public:
     void move(const QStringList &items, const QString &folder);
     /// Gets what `move` is given from outside the workspace. May stay unset.
     std::function<void(const QStringList &items, const QString &folder)> importItems;
+    /// These came in from outside: undoing throws them into the trash.
+    void offerUndoOfImport(const QStringList &items);
 
     /// Into the archive. After several notes, the next one of the list is opened.
     void archive(const QStringList &items);

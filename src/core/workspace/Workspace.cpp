@@ -4,6 +4,7 @@
 #include "base/PathCheck.h"
 #include "base/Settings.h"
 #include "core/notes/AttachmentFolders.h"
+#include "core/interchange/WelcomeNotes.h"
 #include "core/notes/NotePaths.h"
 #include "core/session/DocumentSession.h"
 #include "core/workspace/FolderChanges.h"
@@ -128,8 +129,9 @@ void Workspace::chooseFolder(bool seedWelcomeIfEmpty)
 
 void Workspace::openChosenFolder(const QString &folder, bool seedWelcomeIfEmpty)
 {
-    const auto welcome = seedWelcomeIfEmpty && welcomeNotes ? welcomeNotes(folder) : std::nullopt;
-    if (openFolder(folder) && welcome && QFileInfo::exists(*welcome))
+    const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    const auto welcome = seedWelcomeIfEmpty ? WelcomeNotes::seed(folder, documents) : std::nullopt;
+    if (openFolder(folder) && welcome)
         m_openNotes.open(*welcome);
 }
 
@@ -178,6 +180,7 @@ void Workspace::handle(const QList<FolderEvents::Event> &events)
 
 QStringList Workspace::saveOrPreserveAll()
 {
+    m_imports.finish();
     m_fileOperations.finish();
     return m_openNotes.saveOrPreserveAll();
 }

@@ -5,6 +5,7 @@
 #include "base/UndoManager.h"
 #include "core/notes/SharedSettings.h"
 #include "core/workspace/FileOperations.h"
+#include "core/workspace/Imports.h"
 #include "core/workspace/ItemNaming.h"
 #include "core/workspace/NoteLibrary.h"
 #include "core/workspace/NoteList.h"
@@ -35,6 +36,7 @@ public:
     void forgetFileCommands();
     FileOperations &files() { return m_fileOperations; }
     ItemNaming &naming() { return m_naming; }
+    Imports &imports() { return m_imports; }
 
     /// The open folder; empty when there is none.
     const QString &root() const { return m_root; }
@@ -57,9 +59,6 @@ public:
     /// Those to offer in the menu.
     QStringList recentFolders() const;
     void clearRecentFolders();
-    /// Writes the first notes into an empty folder and answers the one to open. May stay unset.
-    std::function<std::optional<QString>(const QString &folder)> welcomeNotes;
-
     /// Reads the folder again.
     void refresh();
     /// The user comes back to the program: anything may have changed meanwhile.
@@ -120,4 +119,5 @@ private:
     OpenNotes m_openNotes{{m_questions, m_library, m_list, m_pins, m_files}};
     FileOperations m_fileOperations{*this, m_questions};
     ItemNaming m_naming{*this, m_questions};
+    Imports m_imports{*this, m_questions};
 };

@@ -1,0 +1,183 @@
+#include "core/workspace/Imports.h"
+
+#include "base/InterfaceText.h"
+#include "core/interchange/AppleNotesImporter.h"
+#include "core/interchange/EnexImporter.h"
+#include "core/interchange/ItemImporter.h"
+#include "core/notes/AttachmentStore.h"
+#include "core/notes/NotePaths.h"
+#include "core/workspace/Workspace.h"
+
+#include <QFileInfo>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr std::chrono::milliseconds lookInterval{100};
+/// More names than that nobody reads in a message.
+constexpr qsizetype mostNames = 10;
+
+bool isEnex(const QString &item) { return QFileInfo(item).suffix().toLower() == u"enex"; }
+
+/// The notes that didn't come in, for the user.
+QString missing(const ImportResult &result)
+{
+    QStringList lines;
+    if (result.locked > 0)
+        lines.append(u"ロックされたメモ"_s + QString::number(result.locked) + u"件は読み込んでいません。Appleのメモでロックを外すと読み込めます。"_s);
+    if (!result.failed.isEmpty()) {
+        lines.append(QString::number(result.failed.size()) + u"件は読み込めませんでした。"_s);
+        lines += result.failed.first(std::min(result.failed.size(), mostNames));
+        if (result.failed.size() > mostNames)
+            lines.append(u"…"_s);
+    }
+    return lines.join(u'\n');
+}
+
+void add(const ImportResult &more, ImportResult &result)
+{
+    if (!more.place.isEmpty())
+        result.place = more.place;
+    result.notes += more.notes;
+    result.locked += more.locked;
+    result.failed += more.failed;
+    result.created += more.created;
+}
+
+} // namespace
+
+Imports::Imports(Workspace &workspace, WorkspaceQuestions &questions)
+    : m_workspace(workspace)
+    , m_questions(questions)
+{
+    m_look.setInterval(lookInterval);
+    connect(&m_look, &QTimer::timeout, this, &Imports::progressChanged);
+    workspace.files().importItems = [this](const QStringList &items, const QString &folder) { importItems(items, folder); };
+}
+
+Imports::~Imports() { stop(); }
+
+void Imports::importItems(const QStringList &items, const QString &folder)
+{
+    if (m_workspace.root().isEmpty() || items.isEmpty())
+        return;
+    const QString attachments = AttachmentStore::of(m_workspace.root()).folder();
+    start(u"“"_s + NotePaths::baseName(items.first()) + u"”を読み込んでいます…"_s,
+          [=](ImportProgress &progress) { return importAll(items, folder, attachments, progress); });
+}
+
+/// In the background.
+Imports::Outcome Imports::importAll(const QStringList &items, const QString &folder, const QString &attachments, ImportProgress &progress)
+{
+    Outcome outcome;
+    for (const QString &item : items) {
+        if (progress.isStopped())
+            break;
+        if (!QFileInfo::exists(item))
+            continue;
+        const auto result = isEnex(item) ? EnexImporter::importFile(item, folder, attachments, progress) : ItemImporter::importItem(item, folder, progress);
+        if (result)
+            add(*result, outcome.result);
+        else
+            outcome.failures.append({isEnex(item) ? u"読み込めませんでした"_s : u"取り込めませんでした"_s, result.error().text()});
+    }
+    return outcome;
+}
+
+void Imports::importAppleNotes()
+{
+    const QString &root = m_workspace.root();
+    if (root.isEmpty())
+        return;
+    const auto &place = m_workspace.list().place();
+    const QString folder = place && place->kind == SidebarItem::Kind::Folder ? place->value : root;
+    const QString placeName = folder == root ? u"いちばん上"_s : u"「"_s + QFileInfo(folder).fileName() + u"」フォルダ"_s;
+    const int answer = m_questions.ask({.message = interfaceText(u"Appleのメモに入っているメモを読み込みますか？"),
+                                        .detail = interfaceText(u"すべてのメモを、フォルダ分けのまま") + placeName
+                                            + interfaceText(u"に写します。Appleのメモの中身はそのまま残ります。"),
+                                        .buttons = {interfaceText(u"読み込む"), interfaceText(u"キャンセル")}});
+    if (answer != 0)
+        return;
+    const QString attachments = AttachmentStore::of(root).folder();
+    start(u"Appleのメモから読み込んでいます…"_s, [=](ImportProgress &progress) -> Outcome {
+        using Kind = AppleNotesImporter::Failure::Kind;
+        const auto outcome = AppleNotesImporter::run(folder, attachments, progress);
+        if (const auto *result = std::get_if<ImportResult>(&outcome))
+            return {*result, {}};
+        const auto &failure = std::get<AppleNotesImporter::Failure>(outcome);
+        if (failure.kind == Kind::Cancelled)
+            return {};
+        if (failure.kind == Kind::NotAllowed)
+            return {{}, {{u"Appleのメモを読み込む許可がありません"_s, failure.text}}};
+        return {{}, {{u"Appleのメモから読み込めませんでした"_s, failure.text}}};
+    });
+}
+
+void Imports::start(const QString &title, std::function<Outcome(ImportProgress &)> work)
+{
+    const auto job = std::make_shared<Job>(title, std::move(work));
+    m_jobs.append(job);
+    m_queue.async([job] { job->outcome = job->work(job->progress); }, this, [this, job] { end(job); });
+    m_look.start();
+    emit progressChanged();
+}
+
+void Imports::end(const std::shared_ptr<Job> &job)
+{
+    if (!m_jobs.removeOne(job))
+        return; // somebody waited for it
+    if (m_jobs.isEmpty())
+        m_look.stop();
+    emit progressChanged();
+    const Outcome &outcome = *job->outcome;
+    m_workspace.files().offerUndoOfImport(outcome.result.created);
+    if (!outcome.result.created.isEmpty()) {
+        m_workspace.refresh();
+        show(outcome.result.place);
+    }
+    tell(outcome);
+}
+
+void Imports::show(const QString &place)
+{
+    if (place == m_workspace.root())
+        m_workspace.list().setPlace(SidebarItem{SidebarItem::Kind::AllNotes, {}});
+    else if (QFileInfo(place).isDir())
+        m_workspace.list().setPlace(SidebarItem::folder(place));
+    else if (NotePaths::isNote(place))
+        m_workspace.openNotes().open(place);
+}
+
+void Imports::tell(const Outcome &outcome)
+{
+    for (const Failure &failure : outcome.failures)
+        m_questions.ask({.message = interfaceText(failure.message), .detail = failure.detail, .buttons = {interfaceText(u"OK")}}, [](int) {});
+    if (const QString detail = missing(outcome.result); !detail.isEmpty()) {
+        m_questions.ask({.message = QString::number(outcome.result.notes) + interfaceText(u"件のメモを読み込みました"),
+                         .detail = detail,
+                         .buttons = {interfaceText(u"OK")},
+                         .isWarning = false},
+                        [](int) {});
+    }
+}
+
+QString Imports::title() const { return m_jobs.isEmpty() ? QString() : interfaceText(m_jobs.first()->title); }
+int Imports::done() const { return m_jobs.isEmpty() ? 0 : m_jobs.first()->progress.done(); }
+int Imports::total() const { return m_jobs.isEmpty() ? 0 : m_jobs.first()->progress.total(); }
+
+void Imports::stop()
+{
+    for (const auto &job : std::as_const(m_jobs))
+        job->progress.stop();
+}
+
+void Imports::finish()
+{
+    stop();
+    m_queue.wait();
+    m_look.stop();
+    for (const auto &job : std::exchange(m_jobs, {}))
+        m_workspace.files().offerUndoOfImport(job->outcome->result.created);
+    emit progressChanged();
+}
