@@ -29,7 +29,7 @@ int writeAll(int descriptor, const QByteArray &data)
 }
 
 /// Fills the new file and brings it to the disk. Where no attributes are kept the birth time stands in for the creation date.
-int fill(int descriptor, const QByteArray &data, const FileWriter::Dates &dates, FileWriter::Durable durable = FileWriter::Durable::Now)
+int fill(int descriptor, const QByteArray &data, const FileWriter::Dates &dates, FileWriter::Durable durable)
 {
     if (const int error = writeAll(descriptor, data))
         return error;
@@ -105,7 +105,7 @@ int writeInPlace(TemporaryItem &whole, const QString &target, const QByteArray &
 } // namespace
 
 FileResult<FileTime> FileWriter::write(const QString &file, const QByteArray &data, const Dates &dates,
-                                       const std::optional<QByteArray> &replaced)
+                                       const std::optional<QByteArray> &replaced, Durable durable)
 {
     const auto target = PathCheck::resolved(file);
     if (!target)
@@ -126,7 +126,7 @@ FileResult<FileTime> FileWriter::write(const QString &file, const QByteArray &da
         if (!kept.created)
             kept.created = FileDates::created(*target);
     }
-    if (const int error = fill(item.descriptor(), data, kept))
+    if (const int error = fill(item.descriptor(), data, kept, durable))
         return FileError{error, file};
     const FileTime modified = FileDates::modified(item.descriptor());
     if (hasOtherNames(path)) {
@@ -135,7 +135,8 @@ FileResult<FileTime> FileWriter::write(const QString &file, const QByteArray &da
     }
     if (const int error = replaced ? item.replaceOnly(*target, *replaced) : item.replace(*target))
         return FileError{error, file};
-    synchroniseFolder(*target);
+    if (durable == Durable::Now)
+        synchroniseFolder(*target);
     return modified;
 }
 

@@ -20,21 +20,21 @@ struct Dates {
     std::optional<FileTime> modified = {};
 };
 
+/// When the disk has a file. Whoever writes thousands may wait for all of them at once, with `synchronise`, as long as their
+/// contents are elsewhere too.
+enum class Durable { Now, Later };
+
 /// Writes or replaces `file`; its folder must exist. The result is the new modification date.
 ///
 /// `replaced`: only a file that holds just this is replaced. When another program has written or removed it, even while the
 /// new file was being made, the error is ESTALE.
 FileResult<FileTime> write(const QString &file, const QByteArray &data, const Dates &dates = {},
-                           const std::optional<QByteArray> &replaced = {});
+                           const std::optional<QByteArray> &replaced = {}, Durable durable = Durable::Now);
 
 struct Created {
     QString file;
     FileTime modified;
 };
-
-/// When the disk has a new file. Whoever makes thousands may wait for all of them at once, with `synchronise`, as long as their
-/// contents are elsewhere too.
-enum class Durable { Now, Later };
 
 /// Writes a new file and never replaces one.
 FileResult<Created> create(const QString &file, const QByteArray &data, NameTaken taken = NameTaken::Fail, const Dates &dates = {},

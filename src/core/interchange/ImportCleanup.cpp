@@ -93,11 +93,13 @@ ImportCleanup::Summary ImportCleanup::clean(const QString &item, ImportProgress 
         if (text == *old)
             continue;
         const auto dates = FileDates::of(note);
-        if (FileWriter::write(note, text.toUtf8(), dates ? FileWriter::Dates{dates->created, dates->modified} : FileWriter::Dates()))
+        if (FileWriter::write(note, text.toUtf8(), dates ? FileWriter::Dates{dates->created, dates->modified} : FileWriter::Dates(), {},
+                              FileWriter::Durable::Later))
             ++summary.changedNotes;
         else
             summary.failed.append(QFileInfo(note).fileName());
     }
+    FileWriter::synchronise(QFileInfo(summary.place).path());
     summary.renamedFiles = pages.count() + images.count();
     return summary;
 }
