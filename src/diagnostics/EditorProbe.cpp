@@ -4,7 +4,9 @@
 #include "ui/editor-next/EditorTextView.h"
 
 #include <QAbstractScrollArea>
+#include <QCoreApplication>
 #include <QMimeData>
+#include <QMouseEvent>
 
 namespace {
 
@@ -34,17 +36,40 @@ EditorProbe::EditorProbe(const QString &text, TextRange selection, SyntaxReveal:
 
 void EditorProbe::perform(const QString &command)
 {
-    if (!Commands::send(command, &view()))
+    if (!Commands::send(command, &input()))
         qFatal("The editor doesn't take the command %s", qPrintable(command));
 }
 
-void EditorProbe::type(const QString &text) { view().type(text); }
+void EditorProbe::type(const QString &text) { input().type(text); }
+
+TextSurface &EditorProbe::input()
+{
+    TextSurface *cell = m_editor.tables().cellText();
+    return cell && cell->hasInput() ? *cell : view();
+}
 
 void EditorProbe::paste(const QString &text)
 {
     QMimeData data;
     data.setText(text);
-    view().readSelection(data);
+    input().readSelection(data);
+}
+
+void EditorProbe::clickCell(const QString &cell)
+{
+    const auto &blocks = static_cast<EditorTextView &>(view()).blocks();
+    const auto table = std::ranges::find_if(blocks.all(), [](const PlacedBlock &placed) { return dynamic_cast<DrawnTable *>(placed.block.get()); });
+    const QRectF frame = *DrawnBlocks::frame(view().flow(), *table);
+    const QRectF rect = static_cast<DrawnTable &>(*table->block).grid().rect({cell.section(u',', 0, 0).toInt(), cell.section(u',', 1).toInt()});
+    const QPointF point = frame.topLeft() + view().textOrigin() + rect.center();
+    QWidget *child = view().childAt(point.toPoint());
+    QWidget *target = child ? child : &view();
+    const QPointF place = target->mapFrom(&view(), point);
+    for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+        QMouseEvent event(type, place, target->mapToGlobal(place), Qt::LeftButton,
+                          type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, Qt::NoModifier);
+        QCoreApplication::sendEvent(target, &event);
+    }
 }
 
 void EditorProbe::toggleFold(const QString &heading)

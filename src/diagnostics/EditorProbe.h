@@ -17,6 +17,8 @@ public:
     TextRange selection() const override { return m_editor.caretSelection(); }
 
     void paste(const QString &text);
+    /// A cell of the first table, as "row,column".
+    void clickCell(const QString &cell);
     /// Folds the heading that begins with this text, or opens it.
     void toggleFold(const QString &heading);
     QList<TextRange> foldedText() const;
@@ -25,6 +27,8 @@ public:
 
     NextEditorController &editor() { return m_editor; }
     TextSurface &view() { return *m_editor.textSurface(); }
+    /// Where the keys go: the note, or the open cell of a table.
+    TextSurface &input();
     int changes() const { return m_changes; }
 
 private:

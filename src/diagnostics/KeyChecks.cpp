@@ -5,6 +5,7 @@
 #include "diagnostics/SelfTest.h"
 #include "ui/text/TextSurface.h"
 
+#include <QCoreApplication>
 #include <QHash>
 #include <QRegularExpression>
 
@@ -36,30 +37,33 @@ void press(EditorProbe &probe, const QString &key)
         probe.editor().foldAll();
     else if (key == u"全部広げる")
         probe.editor().unfoldAll();
+    else if (key == u"待つ"_s)
+        QCoreApplication::processEvents();
+    else if (key == u"保存"_s)
+        probe.editor().flushPendingEdits();
     else if (!match.hasMatch())
         probe.perform(commandOf(key));
     else if (kind == u"たたむ")
         probe.toggleFold(text);
+    else if (kind == u"押す")
+        probe.clickCell(text);
     else if (kind == u"貼る")
         probe.paste(text);
     else if (kind == u"変換")
-        probe.view().setMarkedText(text, {text.size(), 0});
+        probe.input().setMarkedText(text, {text.size(), 0});
     else
         probe.type(text);
 }
 
-QString shown(const EditorProbe &probe)
+void markSelection(QMap<qsizetype, QString> &marks, TextRange selection)
 {
-    QMap<qsizetype, QString> marks;
-    const TextRange selection = probe.selection();
     marks[selection.location] += u'‸';
     if (!selection.isEmpty())
         marks[selection.end()] += u'‸';
-    for (const TextRange hidden : probe.foldedText()) {
-        marks[hidden.location] += u'⟦';
-        marks[hidden.end()].prepend(u'⟧');
-    }
-    QString text = probe.text();
+}
+
+QString withMarks(QString text, const QMap<qsizetype, QString> &marks)
+{
     for (auto mark = marks.end(); mark != marks.begin();) {
         --mark;
         text.insert(mark.key(), mark.value());
@@ -67,10 +71,34 @@ QString shown(const EditorProbe &probe)
     return text;
 }
 
+/// The open cell of a table; then the note has no caret.
+QString shownCell(EditorProbe &probe)
+{
+    const auto cell = probe.editor().tables().cell();
+    if (!cell)
+        return {};
+    QMap<qsizetype, QString> marks;
+    markSelection(marks, probe.input().selectedRange());
+    return u"（%1,%2）"_s.arg(cell->row).arg(cell->column) + withMarks(probe.input().text(), marks);
+}
+
+QString shown(EditorProbe &probe)
+{
+    QMap<qsizetype, QString> marks;
+    const QString cell = shownCell(probe);
+    if (cell.isEmpty())
+        markSelection(marks, probe.selection());
+    for (const TextRange hidden : probe.foldedText()) {
+        marks[hidden.location] += u'⟦';
+        marks[hidden.end()].prepend(u'⟧');
+    }
+    return withMarks(probe.text(), marks) + cell;
+}
+
 /// The first line that stands elsewhere than in the same note opened anew.
 QString misplacedLine(EditorProbe &probe, SyntaxReveal::Mode symbols)
 {
-    if (probe.editor().isComposingText() || !probe.foldedText().isEmpty())
+    if (probe.editor().isComposingText() || probe.editor().tables().cell() || !probe.foldedText().isEmpty())
         return {};
     EditorProbe reopened(probe.text(), probe.selection(), symbols);
     const QMap<qsizetype, qreal> tops = probe.lineTops(), expected = reopened.lineTops();
@@ -91,6 +119,7 @@ void SelfTest::keys(const QList<KeyRow> &rows)
         static const QRegularExpression key(uR"(\S*「[^」]*」|\S*\([^)]*\)|\S+)"_s);
         for (auto keys = key.globalMatch(row.keys); keys.hasNext();)
             press(probe, keys.next().captured());
+        QCoreApplication::processEvents();
         same(row.name, shown(probe) + misplacedLine(probe, row.symbols), row.expected);
     }
 }

@@ -12,7 +12,8 @@ namespace SelfTest {
 ///
 /// Texts carry the caret as "‸" (two enclose the selection), expected ones also "⟦" and "⟧" around folded text. Keys are
 /// written as on the keyboard and stand apart: "← ⇧→ ⌫ ⌘A 改行"; "「あ」" is typed text, "変換「あ」" text being composed,
-/// "貼る「あ」" pasted text, "たたむ(## A)" folds a heading or opens it, and any command goes by its name.
+/// "貼る「あ」" pasted text, "たたむ(## A)" folds a heading or opens it, "押す(1,0)" clicks a cell of the first table, "保存" writes
+/// what is still held outside the text, "待つ" ends the turn, and any command goes by its name. While a cell is open, "（1,0）あ‸" follows the text.
 struct KeyRow {
     QString name;
     QString text;

@@ -369,6 +369,7 @@ void DocumentSession::takeDiskText(const QString &text, std::optional<FileTime> 
 
 void DocumentSession::resolveConflictUsingDisk()
 {
+    m_editor->flushPendingEdits(); // else it would turn up in the other text
     finishSaving();
     const auto version = FileVersion::of(m_file);
     const auto note = NoteFile::read(m_file);
@@ -382,6 +383,7 @@ void DocumentSession::resolveConflictUsingDisk()
 
 void DocumentSession::changeUnsaved(const std::function<std::optional<QString>(const QString &)> &change)
 {
+    m_editor->flushPendingEdits();
     if (!hasUnsavedText())
         return;
     // The file was changed alike: when it is met again, it holds no news.

@@ -42,6 +42,7 @@ void listIndents();
 void caretAndDeletion();
 void titleLine();
 void blocksInPlace();
+void tablesInPlace();
 void codeFences();
 void codeButtons();
 void inlineLooks();
@@ -88,6 +89,7 @@ inline constexpr void (*ofEditor[])() = {
     caretAndDeletion,
     titleLine,
     blocksInPlace,
+    tablesInPlace,
     codeFences,
     codeButtons,
     inlineLooks,

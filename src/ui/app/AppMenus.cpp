@@ -109,6 +109,15 @@ void fillViewMenu(QMenu *menu)
                {}, {"goBack", u"戻る"}, {"goForward", u"進む"}});
 }
 
+/// For whoever writes in a cell.
+void fillTableMenu(QMenu &table, QMenu &format)
+{
+    add(&table, {{"mdTableAddRowAbove", u"行を上に追加"}, {"mdTableAddRowBelow", u"行を下に追加"}, {"mdTableDeleteRow", u"行を削除"}, {},
+                 {"mdTableAddColumnLeft", u"列を左に追加"}, {"mdTableAddColumnRight", u"列を右に追加"}, {"mdTableDeleteColumn", u"列を削除"}, {},
+                 {"mdTableAlignLeft", u"左揃え"}, {"mdTableAlignCenter", u"中央揃え"}, {"mdTableAlignRight", u"右揃え"}});
+    QObject::connect(&format, &QMenu::aboutToShow, &table, [&table] { table.setEnabled(Commands::state(u"mdTableAddRowBelow"_s).enabled); });
+}
+
 void fillFormatMenu(QMenu *menu)
 {
     add(menu, {{"mdHeading1", u"見出し1"}, {"mdHeading2", u"見出し2"}, {"mdHeading3", u"見出し3"}, {"mdHeading4", u"見出し4"},
@@ -121,7 +130,9 @@ void fillFormatMenu(QMenu *menu)
     add(menu->addMenu(interfaceText(u"コールアウト")),
         {{"mdCalloutNote", u"補足"}, {"mdCalloutTip", u"ヒント"}, {"mdCalloutImportant", u"重要"}, {"mdCalloutWarning", u"警告"},
          {"mdCalloutCaution", u"注意"}});
-    add(menu, {{"mdCodeBlock", u"コードブロック"}, {"mdHorizontalRule", u"区切り線"}, {"mdInsertFootnote", u"脚注を挿入"}, {},
+    add(menu, {{"mdCodeBlock", u"コードブロック"}, {"mdHorizontalRule", u"区切り線"}, {"mdInsertTable", u"表を挿入"}});
+    fillTableMenu(*menu->addMenu(interfaceText(u"表")), *menu);
+    add(menu, {{"mdInsertFootnote", u"脚注を挿入"}, {},
                {"toggleFoldAtCaret", u"見出しを折りたたむ／広げる"}, {"foldAll", u"すべての見出しを折りたたむ"}, {"unfoldAll", u"すべての見出しを広げる"}});
 }
 

@@ -126,6 +126,11 @@ void EditorTextView::moveToLine(Motion motion)
 /// is left to be deleted.
 TextRange EditorTextView::withoutWholeLines(TextRange range, bool selectsRest)
 {
+    if (const TextRange apart = blocks().withoutLineEnds(range); !hasMarkedText() && apart != range) {
+        if (selectsRest)
+            setSelectedRange(apart);
+        range = apart;
+    }
     const auto lines = hasMarkedText() ? std::nullopt : DeletionRules::wholeLines(context(), range);
     if (!lines)
         return range;

@@ -9,7 +9,12 @@ NextEditorController::NextEditorController(const NoteEditorSetup &setup)
     m_editor.setSyntaxMode(EditorTheme::currentMarkdownSymbols());
     m_editor.setHasTitleLine(setup.hasTitleLine);
     m_editor.setTitlePlaceholder(setup.titlePlaceholder);
-    setView(new EditorTextView(m_editor));
+    auto *view = new EditorTextView(m_editor);
+    setView(view);
+    auto tables = std::make_unique<TableEditor>(*view, [this] { m_events.textChanged(); });
+    m_tables = tables.get();
+    m_editor.blocks().addSource(m_tables->source());
+    view->addTool(std::move(tables));
     m_editor.replaceWholeText(setup.text);
     textSurface()->setSelectedRange({0, 0});
 
@@ -25,6 +30,18 @@ NextEditorController::~NextEditorController() { deleteView(); }
 QString NextEditorController::markdownText() const { return m_editor.context().store.text(); }
 QString NextEditorController::committedMarkdownText() const { return m_editor.context().store.committedText(); }
 void NextEditorController::replaceWholeText(const QString &markdown) { m_editor.replaceWholeText(markdown); }
+
+FormatState NextEditorController::formatState() const
+{
+    const MarkdownSurface *cell = m_tables->cellText();
+    return cell ? cell->formatState() : EditorController::formatState();
+}
+
+bool NextEditorController::isComposingText() const
+{
+    const MarkdownSurface *cell = m_tables->cellText();
+    return EditorController::isComposingText() || (cell && cell->hasMarkedText());
+}
 
 void NextEditorController::setPlace(const QString &, const QString &titlePlaceholder)
 {

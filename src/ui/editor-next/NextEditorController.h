@@ -2,6 +2,7 @@
 
 #include "ui/editor-next/MarkdownEditor.h"
 #include "ui/editor/EditorController.h"
+#include "ui/editor/table/TableEditor.h"
 
 /// The editor of a session: the engine, the view that people type into, and what passes between them and the session.
 class NextEditorController : public EditorController {
@@ -15,7 +16,7 @@ public:
     QString displayedText() const override { return markdownText(); }
 
     void replaceWholeText(const QString &markdown) override;
-    void flushPendingEdits() override {}
+    void flushPendingEdits() override { m_tables->commit(); }
     void setPlace(const QString &folder, const QString &titlePlaceholder) override;
 
     void toggleFoldAtCaret() override;
@@ -27,10 +28,16 @@ public:
     void setSearchTerms(const QStringList &terms, const QSet<QString> &matchingAttachments) override;
     bool revealAttachment(const QSet<QString> &names) override;
 
+    FormatState formatState() const override;
+    bool isComposingText() const override;
+
+    TableEditor &tables() { return *m_tables; }
+
 protected:
     void setStyle(const EditorStyle &style) override { m_editor.setStyle(style); }
     void setSyntaxMode(EditorTheme::MarkdownSymbols mode) override { m_editor.setSyntaxMode(mode); }
 
 private:
     MarkdownEditor m_editor;
+    TableEditor *m_tables = nullptr; ///< A tool of the view.
 };

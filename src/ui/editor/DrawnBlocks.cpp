@@ -1,5 +1,7 @@
 #include "ui/editor/DrawnBlocks.h"
 
+#include "base/Trim.h"
+
 #include <algorithm>
 
 DrawnBlocks::DrawnBlocks(const TextStore &store, const DocumentStructure &structure, QObject *parent)
@@ -51,6 +53,19 @@ bool DrawnBlocks::allowEdit(TextRange range, const QString &text) const
             return false;
     }
     return true;
+}
+
+TextRange DrawnBlocks::withoutLineEnds(TextRange range) const
+{
+    const auto endsLine = [this](qsizetype offset) { return Trim::isNewline(m_store.text()[offset].unicode()); };
+    qsizetype start = range.location, end = range.end();
+    if (range.isEmpty())
+        return range;
+    if (const PlacedBlock *behind = at(end); behind && behind->range.location == end && start > 0 && !endsLine(start - 1))
+        --end;
+    if (const PlacedBlock *before = at(start); before && before->range.end() == start && end < m_store.length() && !endsLine(end))
+        ++start;
+    return TextRange::between(start, std::max(start, end));
 }
 
 std::optional<QRectF> DrawnBlocks::frame(TextFlow &flow, const PlacedBlock &placed)

@@ -34,6 +34,8 @@ public:
     /// Whether the line is a further one of a block: it takes no room.
     bool isCovered(qsizetype lineStart) const;
     bool allowEdit(TextRange range, const QString &text) const;
+    /// What of a range can go without a block coming to stand on a line with the text beside it.
+    TextRange withoutLineEnds(TextRange range) const;
     /// Where a block's items stand in the container. Nowhere while it shows as text or is folded away.
     static std::optional<QRectF> frame(TextFlow &flow, const PlacedBlock &placed);
 

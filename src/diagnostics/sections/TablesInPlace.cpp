@@ -1,0 +1,133 @@
+#include "diagnostics/KeyChecks.h"
+#include "diagnostics/sections/Sections.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString table = u"| 項目 | 説明 |\n| --- | --- |\n| A | B |\n| C | D |"_s;
+const QString above = u"# 見本\n\n上の本文\n\n"_s, below = u"\n\n下の本文\n"_s;
+const QString note = above + table + below;
+
+/// The note with other body rows in its table, which is even then; and what the open cell holds.
+QString written(const QStringList &rows, const QString &cell = {})
+{
+    return above + u"| 項目 | 説明 |\n| ---- | ---- |\n"_s + rows.join(u'\n') + below + cell;
+}
+
+void walking()
+{
+    const QString before = above + u'‸' + table + below, behind = above + table + u'‸' + below;
+    SelfTest::keys({
+        {u"表のすぐ前で → で最初のセルへ入る"_s, before, u"→"_s, note + u"（0,0）‸項目"_s},
+        {u"表の右端で ← で最後のセルへ入る"_s, behind, u"←"_s, note + u"（2,1）D‸"_s},
+        {u"下の行の頭で ← は表の右端に止まる"_s, above + table + u"\n‸\n下の本文\n"_s, u"←"_s, behind},
+        {u"上の行から ↓ で見出しのセルへ入る"_s, u"# 見本\n\n上の本文\n‸\n"_s + table + below, u"↓"_s, note + u"（0,0）項目‸"_s},
+        {u"下の行から ↑ で最後の行へ入る"_s, above + table + u"\n‸\n下の本文\n"_s, u"↑"_s, note + u"（2,0）C‸"_s},
+        {u"Tab は次のセルの文字を選ぶ"_s, before, u"→ ⇥"_s, note + u"（0,1）‸説明‸"_s},
+        {u"⇧Tab は前のセルの文字を選ぶ"_s, before, u"→ ⇥ ⇥ ⇧⇥"_s, note + u"（0,1）‸説明‸"_s},
+        {u"Return は下のセル、⇧Return は上のセルへ移る"_s, before, u"→ ⇥ 改行 改行 insertLineBreak"_s, note + u"（1,1）B‸"_s},
+        {u"→ と ← はセルの端を越える"_s, before, u"押す(1,1) → ← →"_s, note + u"（2,0）‸C"_s},
+        {u"最初のセルの頭で ← と、見出しの行で ↑ は表の前へ出る"_s, before, u"→ ←"_s, before},
+        {u"見出しの行で ↑ は表の前へ出る"_s, before, u"押す(0,1) ↑"_s, before},
+        {u"最後のセルの終わりで → は表の後ろへ出る"_s, before, u"押す(2,1) →"_s, behind},
+        {u"最後の行で ↓ は下の行へ出る"_s, before, u"押す(2,0) ↓"_s, above + table + u"\n‸\n下の本文\n"_s},
+        {u"文末の表の最後の行で ↓ は行を足して出る"_s, u"# 題\n\n‸| a |\n|---|\n| 1 |"_s, u"押す(1,0) ↓"_s, u"# 題\n\n| a |\n|---|\n| 1 |\n‸"_s},
+        {u"Esc は表の後ろへ出る"_s, before, u"→ cancelOperation"_s, behind},
+        {u"⌘A はセル、次に表を選ぶ"_s, before, u"押す(1,0) ⌘A ⌘A"_s, above + u'‸' + table + u'‸' + below},
+    });
+}
+
+void writing()
+{
+    const QString start = above + u'‸' + table + below;
+    SelfTest::keys({
+        {u"開いて、セルに入って出て、保存するだけでは、表の書き方を変えない"_s, u"# 題\n\n‸|a|b  |\n|-|:-:|\n|1|"_s, u"保存 → ⇥ ⇥ 保存 ⇥ Esc 保存"_s.replace(u"Esc"_s, u"cancelOperation"_s), u"# 題\n\n|a|b  |\n|-|:-:|\n|1|‸"_s},
+        {u"セルを出ると本文へ書き戻す"_s, start, u"押す(1,0) 「い」 ⇥"_s, written({u"| Aい  | B    |"_s, u"| C    | D    |"_s}, u"（1,1）‸B‸"_s)},
+        {u"セルに書いている途中で保存しても、入力はそのセルに残り、打った空白も残る"_s, start, u"押す(1,0) 「bc 」 保存"_s, written({u"| Abc  | B    |"_s, u"| C    | D    |"_s}, u"（1,0）Abc ‸"_s)},
+        {u"変換中の字は保存せず、変換が続く"_s, start, u"押す(1,0) 変換「かんじ」 保存"_s, note + u"（1,0）Aかんじ‸"_s},
+        {u"変換中は Return とカーソルキーを奪わない"_s, start, u"押す(1,0) 変換「かんじ」 改行 →"_s, note + u"（1,0）Aかんじ‸"_s},
+        {u"「|」と改行は表を壊さずに書き戻す"_s, start, u"押す(2,1) 貼る「|x\ny」 ↑"_s, written({u"| A    | B      |"_s, u"| C    | D\\|x y |"_s}, u"（1,1）B‸"_s).replace(u"| 説明 |\n| ---- | ---- |"_s, u"| 説明   |\n| ---- | ------ |"_s)},
+        {u"絵文字を置き換える"_s, u"‸| 😀 |\n|---|\n| 1 |"_s, u"→ ⌘A 「😁」 改行 ⌘Z"_s.replace(u"⌘Z"_s, u"undo"_s), u"| 😀 |\n|---|\n| 1 |（1,0）1‸"_s},
+        {u"書きかけのセルの取り消しは、その分だけを戻して中に残る"_s, start, u"押す(1,0) 「い」 ⇥ 「ろ」 undo"_s, written({u"| Aい  | B    |"_s, u"| C    | D    |"_s}, u"（1,1）B‸"_s)},
+        {u"取り消し2回目は前のセルも戻し、やり直しで戻ってくる"_s, start, u"押す(1,0) 「い」 ⇥ 「ろ」 undo undo redo"_s, written({u"| Aい  | B    |"_s, u"| C    | D    |"_s}, u"（1,1）B‸"_s)},
+        {u"取り消しは表の書き方も元に戻す"_s, start, u"押す(1,0) 「い」 ⇥ undo"_s, note + u"（1,1）‸B‸"_s},
+        {u"表を出たあとの取り消しは、最後のセルの分だけ戻す"_s, start, u"押す(1,0) 「い」 ⇥ 「ろ」 cancelOperation undo"_s, (above + u'‸' + written({u"| Aい  | B    |"_s, u"| C    | D    |"_s}).sliced(above.size()))},
+        {u"太字はセルの中だけ、行の命令は効かない"_s, start, u"押す(1,0) ⌘A mdBold mdHeading2 mdQuote mdMoveLineUp mdInsertTable"_s, note + u"（1,0）**‸A‸**"_s},
+        {u"すぐ上の行とは、書き戻すときに1行あける"_s, u"上\n‸| a |\n| --- |\n下"_s, u"→ 「x」 cancelOperation"_s, u"上\n\n| xa  |\n| --- |‸\n\n下"_s},
+        {u"見出しをたたむと、書きかけは本文へ入る"_s, u"# 題\n## 節\n\n‸| a |\n| --- |"_s, u"→ 「x」 たたむ(##)"_s, u"# 題\n## 節‸\n⟦\n| xa  |\n| --- |⟧"_s},
+    });
+}
+
+void shaping()
+{
+    const QString start = above + u'‸' + table + below;
+    const QString wide = above + u"| 項目 |     | 説明 |\n| ---- | --- | ---- |\n| A    |     | B    |\n| C    |     | D    |"_s + below;
+    SelfTest::keys({
+        {u"最後のセルで Tab は行を足す"_s, start, u"押す(2,1) ⇥"_s, written({u"| A    | B    |"_s, u"| C    | D    |"_s, u"|      |      |"_s}, u"（3,0）‸"_s)},
+        {u"足した行は取り消せる"_s, start, u"押す(2,1) ⇥ undo"_s, note + u"（2,0）C‸"_s},
+        {u"行を下に足す"_s, start, u"押す(1,0) mdTableAddRowBelow"_s, written({u"| A    | B    |"_s, u"|      |      |"_s, u"| C    | D    |"_s}, u"（2,0）‸"_s)},
+        {u"行を上に足す"_s, start, u"押す(1,0) mdTableAddRowAbove"_s, written({u"|      |      |"_s, u"| A    | B    |"_s, u"| C    | D    |"_s}, u"（1,0）‸"_s)},
+        {u"行を消す"_s, start, u"押す(2,1) mdTableDeleteRow"_s, written({u"| A    | B    |"_s}, u"（1,1）B‸"_s)},
+        {u"列を右に足す"_s, start, u"押す(1,0) mdTableAddColumnRight"_s, wide + u"（1,1）‸"_s},
+        {u"列を左に足す"_s, start, u"押す(1,1) mdTableAddColumnLeft"_s, wide + u"（1,1）‸"_s},
+        {u"列を消して中央に揃える"_s, start, u"押す(1,0) mdTableDeleteColumn mdTableAlignCenter"_s, above + u"| 説明 |\n| :--: |\n| B    |\n| D    |"_s + below + u"（1,0）B‸"_s},
+        {u"見出しの行の上には足せず、見出しは消せない"_s, start, u"押す(0,0) mdTableAddRowAbove mdTableDeleteRow"_s, note + u"（0,0）項目‸"_s},
+        {u"表を挿入して、最初のセルに書く"_s, u"# 題\n本文‸"_s, u"mdInsertTable 「x」 ⇥"_s, u"# 題\n本文\n\n| x   |     |\n| --- | --- |\n|     |     |\n|     |     |\n（0,1）‸"_s},
+        {u"題の行には表を挿入しない"_s, u"# 題‸\n本文"_s, u"mdInsertTable"_s, u"# 題‸\n本文"_s},
+    });
+}
+
+void typing()
+{
+    SelfTest::keys({
+        {u"記法で打っている間は文字のまま"_s, u"# 題\n| A | B |\n‸"_s, u"「|」 「-」 「|」 「-」 「|」 ←"_s, u"# 題\n| A | B |\n|-|-‸|"_s},
+        {u"区切りの行の終わりで改行すると、最初の行に書ける"_s, u"# 題\n| A | B |\n‸"_s, u"「|-|-|」 改行 待つ 「x」 保存"_s, u"# 題\n\n| A   | B   |\n| --- | --- |\n| x   |     |（1,0）x‸"_s},
+        {u"打った表から出ると、幅をそろえる"_s, u"# 題\n‸"_s, u"「| A | B |」 改行 「|-|-|」 ↑ ↑ 待つ"_s, u"# 題‸\n| A   | B   |\n| --- | --- |\n|     |     |"_s},
+    });
+}
+
+/// Whatever is pressed beside a table leaves it whole, or removes all of it.
+void edges()
+{
+    const auto left = [](const QString &name, const QString &keys, const QString &expected) {
+        return SelfTest::KeyRow{u"表の左端: "_s + name, above + u'‸' + table + below, keys, expected};
+    };
+    const auto right = [](const QString &name, const QString &keys, const QString &expected) {
+        return SelfTest::KeyRow{u"表の右端: "_s + name, above + table + u'‸' + below, keys, expected};
+    };
+    const QString gone = above + u"‸\n下の本文\n"_s, goneBelow = above + table + u"‸\n下の本文\n"_s, goneAbove = u"# 見本\n\n上の本文\n‸"_s + table + below;
+    SelfTest::keys({
+        right(u"⌫"_s, u"⌫"_s, gone), right(u"⌘⌫"_s, u"⌘⌫"_s, gone), right(u"⌥⌫"_s, u"⌥⌫"_s, gone),
+        right(u"⌦ は下の空の行だけ消す"_s, u"⌦"_s, goneBelow), right(u"⌃K"_s, u"deleteToEndOfLine"_s, goneBelow), right(u"⌥⌦"_s, u"deleteWordForward"_s, goneBelow),
+        right(u"Return"_s, u"改行"_s, above + table + u"\n‸"_s + below),
+        right(u"字を打つと後ろの新しい行に入る"_s, u"「追」"_s, above + table + u"\n追‸"_s + below),
+        right(u"貼り付け（2行）"_s, u"貼る「X\nY」"_s, above + table + u"\nX\nY‸"_s + below),
+        right(u"前後の字を入れ替えない"_s, u"transpose"_s, above + table + u'‸' + below),
+        right(u"見出し・箇条書き・引用・行の移動は何もしない"_s, u"mdHeading2 mdBulletList mdQuote mdMoveLineUp mdMoveLineDown mdCodeBlock"_s, above + table + u'‸' + below),
+        right(u"⇧← は表を丸ごと選ぶ"_s, u"⇧←"_s, above + u'‸' + table + u'‸' + below),
+        right(u"⇧→ は下の行の頭から選ぶ"_s, u"⇧→"_s, above + table + u"\n‸\n‸下の本文\n"_s),
+        left(u"⌃K"_s, u"deleteToEndOfLine"_s, gone), left(u"⌥⌦"_s, u"deleteWordForward"_s, gone),
+        left(u"⌫ は上の空の行だけ消す"_s, u"⌫"_s, goneAbove), left(u"⌘⌫"_s, u"⌘⌫"_s, goneAbove),
+        left(u"Return は前に行を作る"_s, u"改行"_s, above + u"\n‸"_s + table + below),
+        left(u"貼り付け（2行）は前の行に入る"_s, u"貼る「X\nY」"_s, above + u"X\nY‸\n"_s + table + below),
+        left(u"見出し・箇条書き・行の移動は何もしない"_s, u"mdHeading2 mdBulletList mdMoveLineUp mdMoveLineDown"_s, above + u'‸' + table + below),
+        {u"表の手前までを選んで消しても、表の前の改行は残る"_s, u"# 見本\n\n上の‸本文\n\n‸"_s + table + below, u"⌫"_s, u"# 見本\n\n上の‸\n"_s + table + below},
+        {u"同じ選択で字を打つと、表の前の行に入る"_s, u"# 見本\n\n上の‸本文\n\n‸"_s + table + below, u"「Z」"_s, u"# 見本\n\n上のZ‸\n"_s + table + below},
+        {u"字のある行のすぐ下の表とはつながらない"_s, u"# 題\n上‸\n"_s + table + u"\n下"_s, u"⌦"_s, u"# 題\n上\n‸"_s + table + u"\n下"_s},
+        {u"表のすぐ下の行の頭で ⌫ は表の右端へ移る"_s, u"# 題\n上\n"_s + table + u"\n‸下"_s, u"⌫"_s, u"# 題\n上\n"_s + table + u"‸\n下"_s},
+        {u"メモの最後の表の右端で ⇧→ はどこへも行かない"_s, u"# 題\n\n"_s + table + u'‸', u"⇧→ moveDownAndModifySelection"_s, u"# 題\n\n"_s + table + u'‸'},
+        {u"消した表は取り消しで戻る"_s, above + table + u'‸' + below, u"⌫ undo"_s, above + table + u'‸' + below},
+    });
+}
+
+} // namespace
+
+void Sections::tablesInPlace()
+{
+    walking();
+    writing();
+    shaping();
+    typing();
+    edges();
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "ui/text/TextTool.h"
+
+class CellSurface;
+class TableEditor;
+
+/// What keys and menus do in a cell otherwise than in any text: they go from cell to cell, change the table, and never reach the
+/// lines of the note.
+class CellCommands : public TextTool {
+public:
+    CellCommands(TableEditor &editor, CellSurface &cell);
+
+    bool performCommand(const QString &command) override;
+    std::optional<CommandState> commandState(const QString &command) const override;
+    void textChanged() override;
+    void focusChanged() override;
+
+private:
+    bool goes(const QString &command);
+    bool goesOver(const QString &command);
+    bool selectsMore();
+
+    TableEditor &m_editor;
+    CellSurface &m_cell;
+};

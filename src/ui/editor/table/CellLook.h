@@ -1,0 +1,27 @@
+#pragma once
+
+#include "core/markdown/MarkdownTable.h"
+#include "ui/text/StyledParagraph.h"
+
+#include <QMarginsF>
+
+struct EditorStyle;
+
+/// How the text of a table's cell is shown.
+struct CellLook {
+    const EditorStyle *style = nullptr;
+    bool isHeader = false;
+    MarkdownTable::Align align = MarkdownTable::Align::None;
+
+    /// What people read and write for a cell's source: a pipe without its backslash.
+    static QString written(const QString &source);
+
+    /// As it is written, for whoever edits it.
+    StyledParagraph plain(const QString &text) const;
+    /// With its styles, and its markup out of sight.
+    StyledParagraph atRest(const QString &text) const;
+
+    qreal lineHeight() const;
+    /// Room around the text. The lines are further apart than the letters of one are high: above the first, that is too much.
+    QMarginsF padding() const;
+};

@@ -1,0 +1,117 @@
+#include "ui/editor/table/DrawnTable.h"
+
+#include "ui/editor/EditorStyle.h"
+#include "ui/editor/table/TableEditor.h"
+
+#include <QPainter>
+#include <QPainterPath>
+
+#include <cmath>
+
+DrawnTable::DrawnTable(const EditorStyle &style, TableEditor &editor)
+    : m_style(style)
+    , m_editor(editor)
+    , m_grid(style)
+{
+}
+
+QSizeF DrawnTable::itemSize(qsizetype, qreal width) const
+{
+    const QSizeF size = m_grid.arrange(width);
+    m_room = std::min(size.width(), width);
+    return {m_room, size.height()};
+}
+
+void DrawnTable::setSpacing(ParagraphStyle &paragraph) const
+{
+    paragraph.lineHeight.reset();
+    paragraph.spaceBefore = m_style.tableBlockSpace.before;
+    paragraph.spaceAfter = m_style.tableBlockSpace.after;
+}
+
+bool DrawnTable::select(TextRange part)
+{
+    const bool isSelected = part.length == length() && length() > 0;
+    return std::exchange(m_isSelected, isSelected) != isSelected;
+}
+
+/// From outside, only words in cells can be replaced by others.
+bool DrawnTable::allowsEdit(TextRange range, const QString &text) const
+{
+    return m_editor.isWriting() || m_editor.keepsShape(*this, range, text);
+}
+
+bool DrawnTable::enter(bool fromEnd)
+{
+    const MarkdownTable::Cell last{table().rows.size() - 1, table().aligns.size() - 1};
+    return m_editor.open(*this, fromEnd ? last : MarkdownTable::Cell{}, fromEnd ? TableEditor::Caret::End : TableEditor::Caret::Start);
+}
+
+bool DrawnTable::scrollTo(qreal left)
+{
+    const qreal wanted = std::round(std::clamp(left, 0.0, std::max(0.0, m_grid.size().width() - m_room)));
+    return std::exchange(m_scrolled, wanted) != wanted;
+}
+
+void DrawnTable::paintOver(QPainter &painter, const LineLayout &layout, QPointF origin) const
+{
+    const QRectF room = itemRects(layout).first().translated(origin);
+    const bool isWider = m_grid.size().width() > room.width();
+    painter.save();
+    if (isWider)
+        painter.setClipRect(room, Qt::IntersectClip);
+    const QPointF corner = room.topLeft() - QPointF(m_scrolled, 0);
+    painter.translate(corner);
+    m_grid.paint(painter, painter.clipBoundingRect());
+    paintMarks(painter);
+    painter.restore();
+    if (isWider) {
+        const qreal part = room.width() / m_grid.size().width();
+        painter.fillRect(QRectF(room.left() + m_scrolled * part, room.bottom() - 3, room.width() * part, 3), m_style.marker);
+    }
+}
+
+void DrawnTable::paintMarks(QPainter &painter) const
+{
+    if (!m_isSelected && m_marks.target.isNull() && m_marks.deleted.isNull())
+        return;
+    const auto faded = [](QColor color, float alpha) {
+        color.setAlphaF(color.alphaF() * alpha);
+        return color;
+    };
+    QPainterPath outline;
+    outline.addRoundedRect(QRectF({}, m_grid.size()), 8, 8);
+    painter.setClipPath(outline, Qt::IntersectClip);
+    painter.fillRect(m_marks.target, faded(m_style.selection, 0.5f));
+    if (!m_marks.deleted.isNull())
+        painter.fillRect(m_marks.deleted.adjusted(1, 1, -1, -1), faded(m_style.accent, 0.15f));
+    if (m_isSelected)
+        painter.fillRect(QRectF({}, m_grid.size()), faded(m_style.selection, 0.5f));
+}
+
+TableSource::TableSource(const EditorStyle &style, TableEditor &editor)
+    : m_style(style)
+    , m_editor(editor)
+{
+}
+
+LineSpan TableSource::lines(const DocumentStructure &structure, qsizetype line) const
+{
+    const auto table = structure.lines[line].table;
+    return table ? LineSpan{structure.tables[*table].firstLine, structure.tables[*table].lastLine} : LineSpan{line, line};
+}
+
+std::shared_ptr<DrawnBlock> TableSource::block(const DocumentStructure &structure, LineSpan lines, QStringView text,
+                                               const std::shared_ptr<DrawnBlock> &before)
+{
+    const StructureLine &first = structure.lines[lines.first];
+    if (!first.table || (!before && m_editor.isTyped({first.start, text.size()})))
+        return {};
+    const auto table = MarkdownTable::parse(text);
+    if (!table)
+        return {};
+    const auto block = before ? std::static_pointer_cast<DrawnTable>(before) : std::make_shared<DrawnTable>(m_style, m_editor);
+    if (block->table() != *table)
+        block->grid().setTable(*table);
+    return block;
+}

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "ui/editor/DrawnBlock.h"
+#include "ui/editor/table/TableGrid.h"
+
+class TableEditor;
+
+/// The lines of a table, drawn as its grid. Only the `TableEditor` writes in it.
+class DrawnTable : public DrawnBlock, public std::enable_shared_from_this<DrawnTable> {
+public:
+    DrawnTable(const EditorStyle &style, TableEditor &editor);
+
+    TableGrid &grid() { return m_grid; }
+    const MarkdownTable &table() const { return m_grid.table(); }
+    /// Rows or columns that a menu is about, and what would be deleted. No rectangle: nothing.
+    struct Marks {
+        QRectF target;
+        QRectF deleted;
+    };
+    const Marks &marks() const { return m_marks; }
+    void setMarks(const Marks &marks) { m_marks = marks; }
+
+    /// How far a table that is wider than the text was scrolled.
+    qreal scrolled() const { return m_scrolled; }
+    /// Whether it moved.
+    bool scrollTo(qreal left);
+
+    QSizeF itemSize(qsizetype item, qreal width) const override;
+    void setSpacing(ParagraphStyle &paragraph) const override;
+    bool select(TextRange part) override;
+    bool allowsEdit(TextRange range, const QString &text) const override;
+    bool enter(bool fromEnd) override;
+    void paintOver(QPainter &painter, const LineLayout &layout, QPointF origin) const override;
+
+private:
+    void paintMarks(QPainter &painter) const;
+
+    const EditorStyle &m_style;
+    TableEditor &m_editor;
+    mutable TableGrid m_grid; ///< Fitted to the text's width when that is known.
+    mutable qreal m_room = 0; ///< The width that can be seen of it.
+    qreal m_scrolled = 0;
+    Marks m_marks;
+    bool m_isSelected = false;
+};
+
+/// The tables of a note, but for the one that is just being written as text.
+class TableSource : public DrawnBlockSource {
+public:
+    TableSource(const EditorStyle &style, TableEditor &editor);
+
+    LineSpan lines(const DocumentStructure &structure, qsizetype line) const override;
+    std::shared_ptr<DrawnBlock> block(const DocumentStructure &structure, LineSpan lines, QStringView text,
+                                      const std::shared_ptr<DrawnBlock> &before) override;
+
+private:
+    const EditorStyle &m_style;
+    TableEditor &m_editor;
+};

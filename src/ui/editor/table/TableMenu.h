@@ -1,0 +1,17 @@
+#pragma once
+
+#include <memory>
+
+class QMenu;
+class QWidget;
+class TableEditor;
+
+/// The menus for the open cell of a table. While one of them points at an item that deletes something, the table shows what.
+namespace TableMenu {
+
+std::unique_ptr<QMenu> forRow(TableEditor &editor);
+std::unique_ptr<QMenu> forColumn(TableEditor &editor);
+/// Everything, and what can be done with the cell's text.
+std::unique_ptr<QMenu> forCell(TableEditor &editor, QWidget *cell);
+
+} // namespace TableMenu
