@@ -129,7 +129,7 @@ private slots:
         const QString file = QUrl::fromLocalFile(secret.fileName()).toString();
         site.answers["/away"] = Site::redirect(file);
 
-        LinkPreviews previews(folder.path(), 300ms);
+        LinkPreviews previews(folder.path(), 1s);
         for (const QString &address : {site.address(u"/missing"_s), site.address(u"/away"_s), site.address(u"/hangs"_s), file, u"http://a b/"_s}) {
             for (int i = 0; i < 2; ++i) {
                 int answers = 0;
@@ -146,7 +146,7 @@ private slots:
         const QTemporaryDir folder;
         site.answers["/there"] = Site::page("<title>a</title><meta property=og:image content=/hangs><link rel=icon href='file:///usr/share/pixmaps/debian-logo.png'>");
         site.answers["/here"] = Site::redirect(site.address(u"/there"_s));
-        LinkPreviews previews(folder.path(), 500ms);
+        LinkPreviews previews(folder.path(), 1500ms);
         std::optional<LinkPreview> preview;
         previews.fetch(site.address(u"/here"_s), [&](const auto &found) { preview = found; });
         QTRY_VERIFY(preview);

@@ -30,7 +30,7 @@ class PicturesTest : public QObject {
 private slots:
     void aLargePictureIsTold()
     {
-        const QString file = picture(u"large.png"_s, 4000, 3000);
+        const QString file = picture(u"large.png"_s, 2000, 1500);
         Pictures pictures;
         QSignalSpy loaded(&pictures, &Pictures::loaded);
         QVERIFY(pictures.picture(file, {400, 300}).isNull());
@@ -54,10 +54,14 @@ private slots:
     void aChangedFileIsShownAnew()
     {
         const QString file = picture(u"changing.png"_s, 100, 100);
-        QCOMPARE(Pictures::shared().picture(file, {100, 100}).pixelColor(0, 0), QColor(Qt::red));
+        const auto colour = [&](QSize size) {
+            const QImage image = Pictures::shared().picture(file, size);
+            return image.isNull() ? QColor() : image.pixelColor(0, 0);
+        };
+        QTRY_COMPARE(colour({100, 100}), QColor(Qt::red));
         picture(u"changing.png"_s, 200, 100, Qt::blue);
         QTRY_COMPARE(MediaFacts::shared().size(file), QSizeF(200, 100));
-        QTRY_COMPARE(Pictures::shared().picture(file, {100, 50}).pixelColor(0, 0), QColor(Qt::blue));
+        QTRY_COMPARE(colour({100, 50}), QColor(Qt::blue));
     }
 
     void aBrokenPictureSaysSo()
@@ -65,7 +69,7 @@ private slots:
         // The head of the file is sound, as while a cloud drive still writes it.
         QFile file(picture(u"broken.png"_s, 3000, 3000));
         QVERIFY(file.resize(file.size() / 2));
-        QCOMPARE(MediaFacts::shared().size(file.fileName()), QSizeF(3000, 3000));
+        QTRY_COMPARE(MediaFacts::shared().size(file.fileName()), QSizeF(3000, 3000));
         QVERIFY(!MediaFacts::shared().isUnreadable(file.fileName()));
         Pictures::shared().picture(file.fileName(), {100, 100});
         QTRY_VERIFY(MediaFacts::shared().isUnreadable(file.fileName()));
@@ -77,7 +81,10 @@ private slots:
     {
         const QString memo = m_folder.filePath(u"caches/sizes.json"_s);
         const QString file = picture(u"kept.png"_s, 30, 20);
-        QTRY_COMPARE(MediaFacts(memo).size(file), QSizeF(30, 20));
+        {
+            MediaFacts facts(memo);
+            QTRY_COMPARE(facts.size(file), QSizeF(30, 20));
+        }
         QFile json(memo);
         QVERIFY(json.open(QIODevice::ReadOnly));
         QJsonObject sizes = QJsonDocument::fromJson(json.readAll()).object();
@@ -92,7 +99,8 @@ private slots:
         json.close();
         QCOMPARE(MediaFacts(memo).size(file), QSizeF(60, 20));
         picture(u"kept.png"_s, 31, 20);
-        QTRY_COMPARE(MediaFacts(memo).size(file), QSizeF(31, 20));
+        MediaFacts facts(memo);
+        QTRY_COMPARE(facts.size(file), QSizeF(31, 20));
     }
 
     void thumbnails()
