@@ -131,7 +131,9 @@ private slots:
     void aSaveReplacesNothingUnseen()
     {
         const QTemporaryDir folder(quickFolder());
-        const QString file = folder.filePath(u"note.md"_s);
+        const QString notes = folder.filePath(u"notes"_s);
+        QVERIFY(QDir().mkdir(notes));
+        const QString file = notes + u"/note.md"_s;
         QVERIFY(FileWriter::write(file, "first"));
         std::atomic<bool> isDone = false;
         int brought = 0;
@@ -147,6 +149,9 @@ private slots:
                 FileDates::setModified(made, {brought * 1'000'000'000LL});
                 ::renameat2(AT_FDCWD, QFile::encodeName(made).constData(), AT_FDCWD, QFile::encodeName(file).constData(), RENAME_EXCHANGE);
                 replacedThere.insert(contents(made));
+                // Somebody else gives the folder another name, and the old one back.
+                QFile::rename(notes, notes + u'2');
+                QFile::rename(notes + u'2', notes);
             }
         });
         QSet<QByteArray> replacedHere;
@@ -161,8 +166,8 @@ private slots:
         other.join();
 
         QSet<QByteArray> found = replacedHere + replacedThere;
-        for (const QString &name : QDir(folder.path()).entryList(everything))
-            found.insert(contents(folder.filePath(name)));
+        for (const QString &name : QDir(notes).entryList(QDir::Files)) // hidden ones would go as leftovers
+            found.insert(contents(notes + u'/' + name));
         for (int version = 1; version <= brought; ++version)
             QVERIFY2(found.contains("version " + QByteArray::number(version)), qPrintable(u"%1 of %2"_s.arg(version).arg(brought)));
         QVERIFY(!replacedHere.isEmpty());
