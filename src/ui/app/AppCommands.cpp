@@ -4,6 +4,7 @@
 #include "core/session/DocumentSession.h"
 #include "core/workspace/Workspace.h"
 #include "ui/app/MainWindow.h"
+#include "ui/app/NoteCommands.h"
 #include "ui/navigation/NoteThumbnails.h"
 #include "ui/navigation/QuickOpenPanel.h"
 #include "ui/theme/EditorTheme.h"
@@ -79,16 +80,9 @@ void AppCommands::addNoteCommands()
     };
     m_commands[u"save"_s] = {[&] { notes.saveAll(); }};
     m_commands[u"togglePin"_s] = withNote([this](DocumentSession &note) { m_workspace.togglePin(note.file()); });
-    m_commands[u"toggleFoldAtCaret"_s] = withNote([](DocumentSession &note) { note.editor().toggleFoldAtCaret(); });
-    m_commands[u"foldAll"_s] = withNote([](DocumentSession &note) { note.editor().foldAll(); });
-    m_commands[u"unfoldAll"_s] = withNote([](DocumentSession &note) { note.editor().unfoldAll(); });
-    const auto find = [&withNote](FindAction action) {
-        return withNote([action](DocumentSession &note) { note.editor().find(action); });
-    };
-    m_commands[u"find"_s] = find(FindAction::Show);
-    m_commands[u"findNext"_s] = find(FindAction::Next);
-    m_commands[u"findPrevious"_s] = find(FindAction::Previous);
-    m_commands[u"findAndReplace"_s] = find(FindAction::Replace);
+    const auto &ofNotes = NoteCommands::all();
+    for (auto command = ofNotes.begin(); command != ofNotes.end(); ++command)
+        m_commands[command.key()] = withNote(command.value());
     m_commands[u"goBack"_s] = {[&] { notes.goBack(); }, [&] { return CommandState{notes.canGoBack()}; }};
     m_commands[u"goForward"_s] = {[&] { notes.goForward(); }, [&] { return CommandState{notes.canGoForward()}; }};
 }

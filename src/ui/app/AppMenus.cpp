@@ -150,3 +150,10 @@ void AppMenus::fill(QMenuBar &bar, Workspace &workspace)
     QObject::connect(&workspace.openNotes(), &OpenNotes::activeChanged, format, enable);
     enable();
 }
+
+void AppMenus::fillForFile(QMenuBar &bar)
+{
+    add(bar.addMenu(interfaceText(u"ファイル")), {{"closeWindow", u"閉じる"}, {"save", u"保存"}, {}, {"quit", u"終了"}});
+    fillEditMenu(bar.addMenu(interfaceText(u"編集")));
+    fillFormatMenu(bar.addMenu(interfaceText(u"書式")));
+}

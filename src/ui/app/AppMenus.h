@@ -7,5 +7,7 @@ class Workspace;
 namespace AppMenus {
 
 void fill(QMenuBar &bar, Workspace &workspace);
+/// For the window of a single file.
+void fillForFile(QMenuBar &bar);
 
 } // namespace AppMenus

@@ -72,21 +72,26 @@ void installTranslation()
 
 Application::Application(SingleInstance &instance)
     : m_window(restoredWorkspace())
+    , m_files(m_questions, m_workspace.openNotes().editorFactory)
     , m_commands(m_window, m_workspace, [this] { quit(); })
 {
     QApplication::setQuitOnLastWindowClosed(false);
     QApplication::setWindowIcon(programIcon());
+    QGuiApplication::setDesktopFileName(u"vantu"_s);
     installTranslation();
+    m_files.requests = m_workspace.openNotes().requests;
+    m_files.requests.openNote = [this](const QString &file) { openFiles({{}, file}, {}); };
     m_questions.setWindow(&m_window);
     Commands::setApplicationTarget(&m_commands);
 
     connect(&m_window, &MainWindow::closed, this, [this] {
         m_workspace.openNotes().titleFromFirstLines();
         m_workspace.openNotes().saveAll();
+        m_files.saveAll();
     });
     connect(&instance, &SingleInstance::startedAgain, this, [this](const QStringList &arguments, const QString &folder) {
-        openFiles(arguments, folder);
-        m_window.bringForward();
+        if (!openFiles(arguments, folder))
+            m_window.bringForward();
     });
     connect(qApp, &QGuiApplication::applicationStateChanged, this, [this, wasLeft = false](Qt::ApplicationState state) mutable {
         if (state == Qt::ApplicationActive && std::exchange(wasLeft, false))
@@ -127,23 +132,28 @@ int Application::run(const QStringList &arguments)
     return QApplication::exec();
 }
 
-void Application::openFiles(const QStringList &arguments, const QString &folder)
+bool Application::openFiles(const QStringList &arguments, const QString &folder)
 {
+    int opened = 0, outside = 0;
     for (const QString &argument : arguments.mid(1)) {
         const QString file = QDir::cleanPath(QDir(folder).absoluteFilePath(argument));
         if (argument.startsWith(u'-') || !QFileInfo(file).isFile())
             continue;
-        if (const auto note = m_workspace.listed(file))
+        ++opened;
+        if (const auto note = m_workspace.listed(file)) {
             m_workspace.openNotes().open(*note);
-        else
-            qWarning("%s lies outside the open folder of notes", qPrintable(file));
+        } else {
+            ++outside;
+            QTimer::singleShot(0, &m_files, [this, file] { m_files.show(file); }); // over the main window
+        }
     }
+    return opened > 0 && opened == outside;
 }
 
 QStringList Application::saveEverything()
 {
     m_workspace.openNotes().titleFromFirstLines();
-    const QStringList lost = m_workspace.saveOrPreserveAll();
+    const QStringList lost = m_workspace.saveOrPreserveAll() + m_files.saveOrPreserveAll();
     m_window.storeLayout();
     Settings::shared().flush();
     return lost;
@@ -154,6 +164,7 @@ int Application::saveWithoutAsking()
     if (saveEverything().isEmpty())
         return 0;
     m_workspace.openNotes().rescueAll();
+    m_files.rescueAll();
     return 1;
 }
 

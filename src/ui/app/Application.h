@@ -2,6 +2,7 @@
 
 #include "core/workspace/Workspace.h"
 #include "ui/app/AppCommands.h"
+#include "ui/app/ExternalFiles.h"
 #include "ui/app/MainWindow.h"
 #include "ui/app/WindowQuestions.h"
 
@@ -25,8 +26,8 @@ public:
 private:
     /// The notes are read in the background while the window is built.
     Workspace &restoredWorkspace();
-    /// Begins with the program's name; relative paths count from `folder`.
-    void openFiles(const QStringList &arguments, const QString &folder);
+    /// Begins with the program's name; relative paths count from `folder`. Answers whether all of them have windows of their own.
+    bool openFiles(const QStringList &arguments, const QString &folder);
     /// Answers the notes whose text is nowhere but here.
     QStringList saveEverything();
     /// The same when nobody can answer: what can't be saved goes where there is room. Answers the exit status.
@@ -36,5 +37,6 @@ private:
     WindowQuestions m_questions;
     Workspace m_workspace{m_questions};
     MainWindow m_window;
+    ExternalFiles m_files;
     AppCommands m_commands;
 };

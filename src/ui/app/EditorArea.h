@@ -2,8 +2,7 @@
 
 #include <QStackedWidget>
 
-class DocumentSession;
-class StatusBar;
+class NoteView;
 class ThemedLabel;
 class Workspace;
 
@@ -18,14 +17,10 @@ protected:
 
 private:
     void showActiveNote();
-    void showEditor(DocumentSession &session);
     void tellOfOtherQuestions();
     void explainEmptiness();
 
     Workspace &m_workspace;
-    QWidget *m_note;
-    /// Editors of closed notes leave it by themselves.
-    QStackedWidget *m_editors;
-    StatusBar *m_status;
+    NoteView *m_note;
     ThemedLabel *m_message;
 };

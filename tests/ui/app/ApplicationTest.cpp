@@ -3,6 +3,7 @@
 #include "core/session/DocumentSession.h"
 #include "ui/app/AlertDialog.h"
 #include "ui/app/Application.h"
+#include "ui/app/ExternalFileWindow.h"
 
 #include <QPushButton>
 #include <QTemporaryDir>
@@ -215,6 +216,33 @@ private slots:
             press(name);
         }
         QCOMPARE(answers, (QStringList{u"first1"_s, u"second1"_s, u"third1"_s}));
+    }
+
+    /// A file from elsewhere has a window of its own, and is as safe as a note.
+    void opensFilesFromElsewhere()
+    {
+        QTemporaryDir elsewhere;
+        const QString file = elsewhere.filePath(u"README.md"_s), link = elsewhere.filePath(u"link.md"_s);
+        QFile made(file);
+        QVERIFY(made.open(QIODevice::WriteOnly) && made.write("no title\n") > 0);
+        made.close();
+        QVERIFY(QFile::link(file, link));
+        const auto windows = [] {
+            QList<ExternalFileWindow *> windows;
+            for (QWidget *widget : QApplication::topLevelWidgets()) {
+                if (auto *window = qobject_cast<ExternalFileWindow *>(widget))
+                    windows.append(window);
+            }
+            return windows;
+        };
+        emit m_instance->startedAgain({u"vantu"_s, file, link}, elsewhere.path());
+        QTRY_COMPARE(windows().size(), 1); // one file, one window
+        type(windows().first()->session(), u"more"_s);
+        windows().first()->close();
+        QTRY_VERIFY(windows().isEmpty());
+        QVERIFY(made.open(QIODevice::ReadOnly));
+        QCOMPARE(made.readAll(), "no title\nmore");
+        QVERIFY(!QFile::exists(m_folder->filePath(u"README.md"_s)));
     }
 };
 

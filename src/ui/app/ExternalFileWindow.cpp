@@ -1,0 +1,170 @@
+#include "ui/app/ExternalFileWindow.h"
+
+#include "base/InterfaceText.h"
+#include "base/Settings.h"
+#include "ui/app/AlertDialog.h"
+#include "ui/app/AppMenus.h"
+#include "ui/app/ColumnLayout.h"
+#include "ui/app/NoteCommands.h"
+#include "ui/app/NoteView.h"
+#include "ui/inspector/InspectorPanel.h"
+#include "ui/theme/Fonts.h"
+#include "ui/theme/SymbolIcon.h"
+#include "ui/theme/ThemedLabel.h"
+
+#include <QCloseEvent>
+#include <QFileInfo>
+#include <QHBoxLayout>
+#include <QMenuBar>
+#include <QScreen>
+#include <QSplitter>
+#include <QToolButton>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString frameKey = u"window.externalFile.frame"_s;
+const QString inspectorKey = u"externalFile.showInspector"_s;
+constexpr QSize firstSize{760, 820}, leastSize{400, 300};
+constexpr int titleBar = 32;
+
+} // namespace
+
+ExternalFileWindow::ExternalFileWindow(std::unique_ptr<DocumentSession> session)
+    : m_session(std::move(session)), m_columns(new QSplitter)
+{
+    setAttribute(Qt::WA_DeleteOnClose);
+    setWindowTitle(QFileInfo(m_session->file()).fileName());
+    setWindowFilePath(m_session->file());
+    setMinimumSize(leastSize);
+    AppMenus::fillForFile(*menuBar());
+
+    auto *note = new NoteView;
+    note->setSession(m_session.get());
+    auto *column = new QWidget;
+    auto *layout = new QVBoxLayout(column);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    layout->addWidget(makeHeader());
+    layout->addWidget(note, 1);
+    m_columns->setChildrenCollapsible(false);
+    m_columns->addWidget(column);
+    m_columns->setStretchFactor(0, 1);
+    setCentralWidget(m_columns);
+
+    if (!restoreGeometry(QByteArray::fromBase64(Settings::shared().text(frameKey).value_or(QString()).toLatin1())))
+        resize(firstSize.boundedTo(screen()->availableSize() - QSize(0, titleBar)));
+    showInspector();
+    connect(&Settings::shared(), &Settings::changed, this, [this](const QString &key) {
+        if (key == inspectorKey)
+            showInspector();
+    });
+    watch();
+}
+
+ExternalFileWindow::~ExternalFileWindow()
+{
+    // The views go before the note that they show.
+    delete takeCentralWidget();
+}
+
+QWidget *ExternalFileWindow::makeHeader()
+{
+    auto *header = new QWidget;
+    auto *layout = new QHBoxLayout(header);
+    layout->setContentsMargins(16, 8, 12, 8);
+    layout->addWidget(new ThemedLabel(QFileInfo(m_session->file()).dir().dirName(), Fonts::interface(12)), 1);
+    auto *inspector = new QToolButton;
+    inspector->setIcon(SymbolIcon::icon(u"sidebar.right"_s));
+    inspector->setIconSize({20, 20});
+    inspector->setAutoRaise(true);
+    inspector->setFocusPolicy(Qt::NoFocus);
+    inspector->setAccessibleName(interfaceText(u"右サイドバー"));
+    inspector->setToolTip(interfaceText(u"右サイドバー"));
+    connect(inspector, &QToolButton::clicked, this, [this] { performCommand(u"toggleOutline"_s); });
+    layout->addWidget(inspector);
+    return header;
+}
+
+void ExternalFileWindow::showInspector()
+{
+    const bool isShown = Settings::shared().value(inspectorKey).toBool();
+    if (isShown && !m_inspector) {
+        m_inspector = new InspectorPanel(*m_session);
+        m_inspector->setMinimumWidth(200);
+        m_inspector->setMaximumWidth(ColumnLayout::inspector.most);
+        m_columns->addWidget(m_inspector);
+        m_columns->setSizes({width() - ColumnLayout::inspector.ideal, ColumnLayout::inspector.ideal});
+    }
+    if (m_inspector)
+        m_inspector->setVisible(isShown);
+}
+
+/// Whoever writes a file anew puts another one in its place: only the folder hears of that.
+void ExternalFileWindow::watch()
+{
+    const auto follow = [this] {
+        if (!m_watcher.files().contains(m_session->file()))
+            m_watcher.addPath(m_session->file());
+        m_session->reloadIfChangedOnDisk();
+    };
+    m_watcher.addPaths({m_session->file(), QFileInfo(m_session->file()).path()});
+    connect(&m_watcher, &QFileSystemWatcher::fileChanged, this, follow);
+    connect(&m_watcher, &QFileSystemWatcher::directoryChanged, this, follow);
+}
+
+bool ExternalFileWindow::performCommand(const QString &command)
+{
+    if (command == u"save")
+        m_session->saveNow();
+    else if (command == u"toggleOutline")
+        Settings::shared().set(inspectorKey, !Settings::shared().value(inspectorKey).toBool());
+    else if (const NoteCommands::Run run = NoteCommands::all().value(command))
+        run(*m_session);
+    else
+        return false;
+    return true;
+}
+
+std::optional<CommandState> ExternalFileWindow::commandState(const QString &command) const
+{
+    const bool isMine = command == u"save" || command == u"toggleOutline" || NoteCommands::all().contains(command);
+    return isMine ? std::optional(CommandState()) : std::nullopt;
+}
+
+bool ExternalFileWindow::event(QEvent *event)
+{
+    if (event->type() == QEvent::WindowActivate)
+        m_session->reloadIfChangedOnDisk();
+    return QMainWindow::event(event);
+}
+
+void ExternalFileWindow::closeEvent(QCloseEvent *event)
+{
+    Settings::shared().set(frameKey, QString::fromLatin1(saveGeometry().toBase64()));
+    if (m_isSettled || m_session->saveOrPreserve())
+        return event->accept();
+    event->ignore();
+    askBeforeLosing();
+}
+
+void ExternalFileWindow::askBeforeLosing()
+{
+    const Question question{
+        .message = interfaceText(u"保存できませんでした"),
+        .detail = u"「"_s + QFileInfo(m_session->file()).fileName() + u"」"_s
+            + interfaceText(u" を保存できませんでした。このまま閉じると、まだ保存していない内容が失われます。本文をコピーしてから閉じてください。"),
+        .buttons = {interfaceText(u"キャンセル"), interfaceText(u"保存せずに閉じる")},
+        .destructive = 1,
+        .onDismissal = 0,
+    };
+    auto *alert = new AlertDialog(question, this);
+    alert->setAttribute(Qt::WA_DeleteOnClose);
+    connect(alert, &QDialog::finished, this, [this, alert] {
+        m_isSettled = alert->answer() == 1;
+        if (m_isSettled)
+            close();
+    });
+    alert->openInTurn();
+}

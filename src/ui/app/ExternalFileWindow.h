@@ -1,0 +1,40 @@
+#pragma once
+
+#include "core/session/DocumentSession.h"
+#include "ui/commands/Commands.h"
+
+#include <QFileSystemWatcher>
+#include <QMainWindow>
+
+class InspectorPanel;
+class QSplitter;
+
+/// A Markdown file from outside the workspace, in a window of its own. It is saved like a note, and no list knows of it.
+class ExternalFileWindow : public QMainWindow, public CommandTarget {
+    Q_OBJECT
+public:
+    explicit ExternalFileWindow(std::unique_ptr<DocumentSession> session);
+    ~ExternalFileWindow() override;
+
+    DocumentSession &session() const { return *m_session; }
+
+    bool performCommand(const QString &command) override;
+    std::optional<CommandState> commandState(const QString &command) const override;
+
+protected:
+    bool event(QEvent *event) override;
+    void closeEvent(QCloseEvent *event) override;
+
+private:
+    QWidget *makeHeader();
+    void showInspector();
+    /// Says when the file is changed by others.
+    void watch();
+    void askBeforeLosing();
+
+    const std::unique_ptr<DocumentSession> m_session;
+    QSplitter *m_columns;
+    InspectorPanel *m_inspector = nullptr; ///< made when it is shown first
+    QFileSystemWatcher m_watcher;
+    bool m_isSettled = false; ///< nothing is left to be saved, or the user gives it up
+};
