@@ -86,6 +86,8 @@ bool TextSurface::pressTool(const QMouseEvent &event, int clicks)
 bool TextSurface::passOn(const QMouseEvent &event)
 {
     const bool isPress = event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonDblClick;
+    if (isPress && childAt(event.position().toPoint())) // a widget there had no use for it
+        return false;
     if (isPress)
         offer([&](TextTool &tool) { return (m_mouseTaker = tool.widgetFor({event.position(), 1, event.modifiers()})) != nullptr; });
     if (!m_mouseTaker)

@@ -62,8 +62,10 @@ void DrawnTable::paintOver(QPainter &painter, const LineLayout &layout, QPointF 
         painter.setClipRect(room, Qt::IntersectClip);
     const QPointF corner = room.topLeft() - QPointF(m_scrolled, 0);
     painter.translate(corner);
-    m_grid.paint(painter, painter.clipBoundingRect());
-    paintMarks(painter);
+    const QRectF area = painter.clipBoundingRect();
+    m_grid.paintLines(painter, area);
+    paintMarks(painter, area);
+    m_grid.paintText(painter, area);
     painter.restore();
     if (isWider) {
         const qreal part = room.width() / m_grid.size().width();
@@ -71,7 +73,7 @@ void DrawnTable::paintOver(QPainter &painter, const LineLayout &layout, QPointF 
     }
 }
 
-void DrawnTable::paintMarks(QPainter &painter) const
+void DrawnTable::paintMarks(QPainter &painter, const QRectF &area) const
 {
     if (!m_isSelected && m_marks.target.isNull() && m_marks.deleted.isNull())
         return;
@@ -79,14 +81,17 @@ void DrawnTable::paintMarks(QPainter &painter) const
         color.setAlphaF(color.alphaF() * alpha);
         return color;
     };
+    const QRectF all({}, m_grid.size());
     QPainterPath outline;
-    outline.addRoundedRect(QRectF({}, m_grid.size()), 8, 8);
+    outline.addRoundedRect(all & area.adjusted(0, -50, 0, 50), 8, 8);
+    painter.save();
     painter.setClipPath(outline, Qt::IntersectClip);
     painter.fillRect(m_marks.target, faded(m_style.selection, 0.5f));
     if (!m_marks.deleted.isNull())
         painter.fillRect(m_marks.deleted.adjusted(1, 1, -1, -1), faded(m_style.accent, 0.15f));
     if (m_isSelected)
-        painter.fillRect(QRectF({}, m_grid.size()), faded(m_style.selection, 0.5f));
+        painter.fillRect(all, faded(m_style.selection, 0.5f));
+    painter.restore();
 }
 
 TableSource::TableSource(const EditorStyle &style, TableEditor &editor)

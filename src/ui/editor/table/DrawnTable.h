@@ -33,7 +33,7 @@ public:
     void paintOver(QPainter &painter, const LineLayout &layout, QPointF origin) const override;
 
 private:
-    void paintMarks(QPainter &painter) const;
+    void paintMarks(QPainter &painter, const QRectF &area) const;
 
     const EditorStyle &m_style;
     TableEditor &m_editor;

@@ -205,37 +205,44 @@ void TableGrid::paintCell(QPainter &painter, Cell cell, const QRectF &area) cons
     layout.paintText(painter, origin, area);
 }
 
-void TableGrid::paintLines(QPainter &painter, qsizetype firstRow, qsizetype endRow) const
+std::pair<qsizetype, qsizetype> TableGrid::rowsIn(const QRectF &area) const
 {
+    const QRectF seen = area & QRectF({}, size());
+    if (seen.isEmpty())
+        return {0, 0};
+    return {indexAt(m_rowEdges, seen.top()), indexAt(m_rowEdges, seen.bottom()) + 1};
+}
+
+void TableGrid::paintLines(QPainter &painter, const QRectF &area) const
+{
+    const auto [first, end] = rowsIn(area);
+    if (first == end)
+        return;
+    if (first == 0)
+        LineDrawing::paintBar(painter, row(0), m_style.codeBackground, {true, m_rowHeights.size() == 1}, radius);
     const qreal hair = hairline(painter);
-    const qreal top = m_rowEdges[firstRow], bottom = m_rowEdges[endRow], right = m_columnEdges.last();
-    for (qsizetype row = std::max<qsizetype>(firstRow, 1); row < endRow; ++row)
+    const qreal top = m_rowEdges[first], bottom = m_rowEdges[end], right = m_columnEdges.last();
+    for (qsizetype row = std::max<qsizetype>(first, 1); row < end; ++row)
         painter.fillRect(LineDrawing::placedOnPixels(painter, {0, m_rowEdges[row] - hair / 2, right, hair}), m_style.rule);
     for (qsizetype column = 1; column < m_columnEdges.size() - 1; ++column)
         painter.fillRect(LineDrawing::placedOnPixels(painter, {m_columnEdges[column] - hair / 2, top, hair, bottom - top}), m_style.rule);
 
     // Where the table goes on outside of what is painted, so does its border: paths have to stay small.
-    const qreal above = firstRow > 0 ? 2 * radius : 0, below = endRow < m_rowHeights.size() ? 2 * radius : 0;
+    const qreal above = first > 0 ? 2 * radius : 0, below = end < m_rowHeights.size() ? 2 * radius : 0;
     const QRectF border = LineDrawing::onPixels(painter, {0, top - above, right, bottom - top + above + below});
+    painter.save();
     painter.setPen(QPen(m_style.rule, hair));
     painter.setBrush(Qt::NoBrush);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.drawRoundedRect(border.adjusted(hair / 2, hair / 2, -hair / 2, -hair / 2), radius, radius);
+    painter.restore();
 }
 
-void TableGrid::paint(QPainter &painter, const QRectF &area) const
+void TableGrid::paintText(QPainter &painter, const QRectF &area) const
 {
-    const QRectF seen = area & QRectF({}, size());
-    if (seen.isEmpty() || m_rowHeights.isEmpty())
-        return;
-    const qsizetype first = indexAt(m_rowEdges, seen.top()), end = indexAt(m_rowEdges, seen.bottom()) + 1;
-    painter.save();
-    if (first == 0)
-        LineDrawing::paintBar(painter, row(0), m_style.codeBackground, {true, m_rowHeights.size() == 1}, radius);
+    const auto [first, end] = rowsIn(area);
     for (qsizetype row = first; row < end; ++row) {
         for (qsizetype column = 0; column < m_table.aligns.size(); ++column)
             paintCell(painter, {row, column}, area);
     }
-    paintLines(painter, first, end);
-    painter.restore();
 }

@@ -38,7 +38,8 @@ public:
     /// The nearest one.
     Cell cellAt(QPointF point) const;
 
-    void paint(QPainter &painter, const QRectF &area) const;
+    void paintLines(QPainter &painter, const QRectF &area) const;
+    void paintText(QPainter &painter, const QRectF &area) const;
 
 private:
     struct Measure {
@@ -61,7 +62,8 @@ private:
     void findRowEdges();
     const LineLayout &layout(Cell cell) const;
     void paintCell(QPainter &painter, Cell cell, const QRectF &area) const;
-    void paintLines(QPainter &painter, qsizetype firstRow, qsizetype endRow) const;
+    /// The first row that the area touches, and the one behind the last.
+    std::pair<qsizetype, qsizetype> rowsIn(const QRectF &area) const;
 
     const EditorStyle &m_style;
     MarkdownTable m_table;
