@@ -1,6 +1,7 @@
 #include "bench/LongTexts.h"
 #include "bench/TypingTimes.h"
 #include "ui/editor-next/EditorTextView.h"
+#include "ui/editor/table/TableEditor.h"
 #include "ui/text/TextScrollArea.h"
 #include "ui/text/TextSurface.h"
 
@@ -8,6 +9,7 @@
 
 #include <cstdio>
 
+using namespace Qt::StringLiterals;
 using namespace TypingTimes;
 
 namespace {
@@ -21,7 +23,9 @@ struct Opened {
     TextScrollArea area;
     double time = 0; ///< From an empty window to everything styled and laid out, and the first picture.
 
-    explicit Opened(const QString &text)
+    TableEditor *tables = nullptr; ///< None, and they are plain lines.
+
+    explicit Opened(const QString &text, bool showsTables = false)
     {
         editor.setSyntaxMode(SyntaxReveal::Mode::Editing);
         editor.setHasTitleLine(true);
@@ -29,6 +33,12 @@ struct Opened {
         area.setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn); // The column keeps its width, as it does in the program.
         auto *view = new EditorTextView(editor);
         area.setSurface(view);
+        if (showsTables) {
+            auto tool = std::make_unique<TableEditor>(*view, [] {});
+            tables = tool.get();
+            editor.blocks().addSource(tables->source());
+            view->addTool(std::move(tool));
+        }
         area.resize(viewSize);
         area.show();
         view->takeInput();
@@ -68,12 +78,54 @@ void measure(const char *name, const QString &text, const QString &tenfold)
     std::printf("  ... in ten times the text %7.2f ms\n", Opened(tenfold).typeInTheMiddle());
 }
 
+QString tableOf(int rows, int columns)
+{
+    QString text = u"| 見出し "_s.repeated(columns) + u"|\n"_s + u"| --- "_s.repeated(columns) + u"|\n"_s;
+    for (int row = 1; row < rows; ++row) {
+        for (int column = 0; column < columns; ++column)
+            text += u"| %1行目の**文**と言葉%2 "_s.arg(row).arg(row * column);
+        text += u"|\n"_s;
+    }
+    return text;
+}
+
+double openingTime(const QString &text, bool showsTables)
+{
+    QList<double> times;
+    for (int i = 0; i < 7; ++i)
+        times.append(Opened(text, showsTables).time);
+    return summary(times).median;
+}
+
+void measureTables()
+{
+    const QString large = u"# 大きな表\n\n"_s + tableOf(1000, 4) + u"\n終わり\n"_s;
+    QString small = u"# 小さな表\n\n"_s;
+    for (int i = 0; i < 20; ++i)
+        small += u"表の前の文がここにあります。\n\n"_s + tableOf(4, 3) + u'\n';
+    std::printf("tables\n  opening one of 1,000 x 4           %7.2f ms (at most 250)\n", openingTime(large, true));
+    const double shown = openingTime(small, true), plain = openingTime(small, false);
+    std::printf("  opening twenty small ones         %7.2f ms; as plain lines %7.2f ms: %.2f times (at most 2)\n", shown, plain, shown / plain);
+
+    Opened note(large, true);
+    auto &table = static_cast<DrawnTable &>(*note.editor.blocks().all().first().block);
+    note.tables->open(table, {500, 2}, TableEditor::Caret::End);
+    QApplication::processEvents();
+    const Times letter = type(note.tables->cellText());
+    std::printf("  a letter in a cell of 1,000 rows  %7.2f ms, at most %.2f ms (16)\n", letter.median, letter.longest);
+    std::printf("  leaving that cell                 %7.2f ms\n", Stopwatch::milliseconds([&] {
+        note.tables->leave(true);
+        QApplication::processEvents();
+    }));
+}
+
 } // namespace
 
 int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);
+    measureTables();
     measure("long note", LongTexts::plain(), LongTexts::plain(880'000));
     measure("note dense with formatting", LongTexts::formatted(), LongTexts::formatted(880'000));
 }

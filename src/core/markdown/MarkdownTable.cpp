@@ -55,25 +55,37 @@ QString tableLine(const QStringList &cells) { return u"| "_s + cells.join(u" | "
 
 } // namespace
 
-QStringList MarkdownTable::cells(QStringView line)
+QList<TextRange> MarkdownTable::cellRanges(QStringView line)
 {
-    line = Trim::blanks(line);
-    QStringList cells;
+    const QStringView row = Trim::blanks(line);
+    QList<TextRange> cells;
+    const auto add = [&](QStringView cell) {
+        const QStringView text = Trim::blanks(cell);
+        cells.append({text.isEmpty() ? cell.data() - line.data() : text.data() - line.data(), text.size()});
+    };
     qsizetype start = 0;
-    for (qsizetype at = 0; at < line.size(); ++at) {
-        if (line[at] == u'\\') {
+    for (qsizetype at = 0; at < row.size(); ++at) {
+        if (row[at] == u'\\') {
             ++at;
-        } else if (line[at] == u'|') {
-            cells.append(Trim::blanks(line.sliced(start, at - start)).toString());
+        } else if (row[at] == u'|') {
+            add(row.sliced(start, at - start));
             start = at + 1;
         }
     }
-    cells.append(Trim::blanks(line.sliced(start)).toString());
+    add(row.sliced(start));
     // The pipes at the ends only frame the row.
     if (cells.front().isEmpty())
         cells.removeFirst();
     if (!cells.isEmpty() && cells.back().isEmpty())
         cells.removeLast();
+    return cells;
+}
+
+QStringList MarkdownTable::cells(QStringView line)
+{
+    QStringList cells;
+    for (const TextRange cell : cellRanges(line))
+        cells.append(line.sliced(cell.location, cell.length).toString());
     return cells;
 }
 

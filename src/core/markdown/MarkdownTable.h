@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/TextRange.h"
+
 #include <QHashFunctions>
 #include <QList>
 #include <QStringList>
@@ -24,6 +26,8 @@ struct MarkdownTable {
     static std::optional<MarkdownTable> parse(QStringView text);
     /// The cells of one line, trimmed; a pipe behind a backslash belongs to its cell.
     static QStringList cells(QStringView line);
+    /// Where they stand in it.
+    static QList<TextRange> cellRanges(QStringView line);
     /// Reads alignments that stand between pipes, like ":-|-|-:".
     static QList<Align> alignsFromSigns(QStringView signs);
     static MarkdownTable empty(qsizetype rows, qsizetype columns);

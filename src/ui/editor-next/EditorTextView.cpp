@@ -67,6 +67,31 @@ std::optional<EditorHost::CodeBlock> EditorTextView::codeBlockAt(QPointF point) 
     return hit ? std::optional(CodeBlock{hit->range, hit->box.translated(textOrigin())}) : std::nullopt;
 }
 
+/// Where a drawn block shows a part of its text.
+std::optional<QRectF> EditorTextView::rectInBlock(TextRange range) const
+{
+    const PlacedBlock *placed = blocks().at(range.location);
+    if (!placed || range.isEmpty() || !placed->range.contains(range))
+        return {};
+    const auto frame = DrawnBlocks::frame(flow(), *placed);
+    const auto part = frame ? placed->block->rectOf(range.shifted(-placed->range.location)) : std::nullopt;
+    return part ? std::optional(part->translated(frame->topLeft() + textOrigin())) : std::nullopt;
+}
+
+QList<QRectF> EditorTextView::textRects(TextRange range) const
+{
+    const auto inBlock = rectInBlock(range);
+    return inBlock ? QList{*inBlock} : MarkdownSurface::textRects(range);
+}
+
+void EditorTextView::scrollRangeToVisible(TextRange range)
+{
+    if (const auto inBlock = rectInBlock(range))
+        scrollRectToVisible(inBlock->adjusted(0, -TextColumn::topMargin, 0, TextColumn::topMargin));
+    else
+        MarkdownSurface::scrollRangeToVisible(range);
+}
+
 // Selection and motions
 
 void EditorTextView::setSelectedRange(TextRange range, TextAffinity affinity, bool stillSelecting)

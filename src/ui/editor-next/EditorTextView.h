@@ -24,6 +24,8 @@ public:
     std::optional<InlineSpan> linkUnder(QPointF point) const override;
     std::optional<CodeBlock> codeBlockAt(QPointF point) const override;
 
+    QList<QRectF> textRects(TextRange range) const override;
+    void scrollRangeToVisible(TextRange range) override;
     void setSelectedRange(TextRange range, TextAffinity affinity = TextAffinity::Downstream, bool stillSelecting = false) override;
     void insertText(const QString &text, std::optional<TextRange> replacementRange = {}) override;
     void setMarkedText(const QString &text, TextRange selectedRange, std::optional<TextRange> replacementRange = {}) override;
@@ -43,6 +45,7 @@ protected:
     std::optional<TextAttributes> typingAttributes(TextRange range) const override;
 
 private:
+    std::optional<QRectF> rectInBlock(TextRange range) const;
     void tellCaret();
 
     void moveSeen(Motion motion, bool extends);

@@ -31,6 +31,18 @@ QString NextEditorController::markdownText() const { return m_editor.context().s
 QString NextEditorController::committedMarkdownText() const { return m_editor.context().store.committedText(); }
 void NextEditorController::replaceWholeText(const QString &markdown) { m_editor.replaceWholeText(markdown); }
 
+void NextEditorController::selectFound(TextRange range)
+{
+    if (!m_tables->select(range))
+        EditorController::selectFound(range);
+}
+
+void NextEditorController::focusEditor()
+{
+    MarkdownSurface *cell = m_tables->cellText();
+    cell ? cell->takeInput() : EditorController::focusEditor();
+}
+
 FormatState NextEditorController::formatState() const
 {
     const MarkdownSurface *cell = m_tables->cellText();

@@ -28,6 +28,8 @@ public:
     void setSearchTerms(const QStringList &terms, const QSet<QString> &matchingAttachments) override;
     bool revealAttachment(const QSet<QString> &names) override;
 
+    void selectFound(TextRange range) override;
+    void focusEditor() override;
     FormatState formatState() const override;
     bool isComposingText() const override;
 

@@ -65,6 +65,7 @@ bool EditorController::eventFilter(QObject *watched, QEvent *event)
 
 QAbstractScrollArea *EditorController::editorScrollView() const { return m_area; }
 TextSurface *EditorController::textSurface() const { return m_view; }
+void EditorController::selectFound(TextRange range) { m_view->setSelectedRange(range); }
 FormatState EditorController::formatState() const { return m_view->formatState(); }
 bool EditorController::isComposingText() const { return m_view->hasMarkedText(); }
 TextRange EditorController::caretSelection() const { return m_view->selectedRange(); }
@@ -88,7 +89,7 @@ void EditorController::placeCaretAt(qsizetype offset)
 {
     m_view->setSelectedRange({offset, 0});
     // Later: whoever opens a note gives the focus to other things first.
-    QMetaObject::invokeMethod(this, [this] { focusEditor(); }, Qt::QueuedConnection);
+    QMetaObject::invokeMethod(m_view, &TextSurface::takeInput, Qt::QueuedConnection);
 }
 
 void EditorController::revealText(TextRange range)
@@ -97,7 +98,7 @@ void EditorController::revealText(TextRange range)
         return;
     m_shownOnce = true;
     m_view->unfold(range.location);
-    focusEditor();
+    m_view->takeInput();
     m_view->setSelectedRange({range.location, 0});
     m_view->flow().ensureAll();
     m_revealed = m_view->lineText(range.location);

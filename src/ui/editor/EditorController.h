@@ -22,6 +22,7 @@ public:
 
     QAbstractScrollArea *editorScrollView() const override;
     TextSurface *textSurface() const override;
+    void selectFound(TextRange range) override;
     FormatState formatState() const override;
 
     bool isComposingText() const override;

@@ -13,6 +13,8 @@ public:
     virtual QAbstractScrollArea *editorScrollView() const = 0;
     /// The text in it. Formatting commands go there, and its `selectionChanged` says that `formatState` may be another.
     virtual TextSurface *textSurface() const = 0;
+    /// Selects what a search has found, also where the caret gets only by going there.
+    virtual void selectFound(TextRange range) = 0;
     /// The formats in force for what is typed next, or for the selection.
     virtual FormatState formatState() const = 0;
 };

@@ -250,7 +250,7 @@ void FindBar::goFrom(qsizetype offset, Direction direction)
 void FindBar::goTo(TextRange place)
 {
     m_editor.flash(place); // opens folds, which would push the selection out
-    m_surface.setSelectedRange(place);
+    m_editor.selectFound(place);
     m_surface.scrollRangeToVisible(place); // the selection may have brought markup to light
     m_selected = m_surface.selectedRange();
     m_current = place;

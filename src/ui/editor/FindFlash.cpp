@@ -63,14 +63,12 @@ FindFlash::FindFlash(TextSurface &surface, TextRange range)
 /// The text may move meanwhile: folds open, markup shows around the caret.
 void FindFlash::follow()
 {
-    QList<QRectF> places = byLine(m_surface.flow().textRects(m_range));
+    QList<QRectF> places = byLine(m_surface.textRects(m_range));
     if (places.isEmpty()) // all of it is markup that isn't shown
-        places = {m_surface.flow().caretRect({m_range.location}).adjusted(-1, 0, 1, 0)};
+        places = {m_surface.flow().caretRect({m_range.location}).translated(m_surface.textOrigin()).adjusted(-1, 0, 1, 0)};
     QRectF all;
-    for (QRectF &place : places) {
-        place.translate(m_surface.textOrigin());
+    for (const QRectF &place : std::as_const(places))
         all |= place;
-    }
     m_places = places;
     const qreal room = widestGap + 2;
     setGeometry(all.adjusted(-room, -room, room, room).toAlignedRect());

@@ -305,6 +305,14 @@ TextCaret TextSurface::caretAt(QPointF point) const
     return m_flow.caretAt(point - textOrigin());
 }
 
+QList<QRectF> TextSurface::textRects(TextRange range) const
+{
+    QList<QRectF> rects = m_flow.textRects(range);
+    for (QRectF &rect : rects)
+        rect.translate(textOrigin());
+    return rects;
+}
+
 void TextSurface::scrollRangeToVisible(TextRange range)
 {
     range = clamped(range);

@@ -116,6 +116,8 @@ public:
     QRectF visiblePart() const;
     /// The scroll area that this is the content of.
     TextScrollArea *scrollArea() const;
+    /// Where a range is seen: each visual line of it, or whatever shows it instead.
+    virtual QList<QRectF> textRects(TextRange range) const;
     virtual void scrollRangeToVisible(TextRange range);
     /// Scrolls no further than needed, through all scroll areas around.
     void scrollRectToVisible(const QRectF &rect);

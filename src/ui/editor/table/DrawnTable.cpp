@@ -35,6 +35,12 @@ bool DrawnTable::select(TextRange part)
     return std::exchange(m_isSelected, isSelected) != isSelected;
 }
 
+std::optional<QRectF> DrawnTable::rectOf(TextRange part) const
+{
+    const auto place = m_editor.placeOf(*this, part);
+    return place ? std::optional(m_grid.textRect(place->cell, place->text).translated(-m_scrolled, 0)) : std::nullopt;
+}
+
 /// From outside, only words in cells can be replaced by others.
 bool DrawnTable::allowsEdit(TextRange range, const QString &text) const
 {
@@ -65,7 +71,7 @@ void DrawnTable::paintOver(QPainter &painter, const LineLayout &layout, QPointF 
     const QRectF area = painter.clipBoundingRect();
     m_grid.paintLines(painter, area);
     paintMarks(painter, area);
-    m_grid.paintText(painter, area);
+    m_grid.paintText(painter, area, m_editor.highlights(*this));
     painter.restore();
     if (isWider) {
         const qreal part = room.width() / m_grid.size().width();

@@ -11,6 +11,7 @@ public:
     DrawnTable(const EditorStyle &style, TableEditor &editor);
 
     TableGrid &grid() { return m_grid; }
+    const TableGrid &grid() const { return m_grid; }
     const MarkdownTable &table() const { return m_grid.table(); }
     /// Rows or columns that a menu is about, and what would be deleted. No rectangle: nothing.
     struct Marks {
@@ -28,6 +29,7 @@ public:
     QSizeF itemSize(qsizetype item, qreal width) const override;
     void setSpacing(ParagraphStyle &paragraph) const override;
     bool select(TextRange part) override;
+    std::optional<QRectF> rectOf(TextRange part) const override;
     bool allowsEdit(TextRange range, const QString &text) const override;
     bool enter(bool fromEnd) override;
     void paintOver(QPainter &painter, const LineLayout &layout, QPointF origin) const override;

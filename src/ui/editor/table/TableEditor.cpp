@@ -7,6 +7,7 @@
 #include "ui/editor/table/CellSurface.h"
 #include "ui/editor/table/TableHandles.h"
 #include "ui/editor/table/TableMenu.h"
+#include "ui/editor/table/TableText.h"
 
 #include <QMenu>
 
@@ -27,23 +28,35 @@ std::unique_ptr<DrawnBlockSource> TableEditor::source() { return std::make_uniqu
 
 bool TableEditor::open(DrawnTable &block, Cell cell, Caret caret)
 {
-    const auto kept = block.shared_from_this();
-    if (m_block != kept || m_cell != cell) {
-        close(); // what it writes may leave another table here
-        if (!m_host.blocks().find(block) || !block.grid().contains(cell))
-            return false;
-        show(kept, cell);
-    }
-    if (!m_block)
+    if (!show(block, cell))
         return false;
+    m_surface->takeInput();
     const qsizetype length = m_surface->text().size();
     m_surface->setSelectedRange(caret == Caret::All ? TextRange{0, length} : TextRange{caret == Caret::Start ? 0 : length, 0});
     scrollToCell();
     return true;
 }
 
-void TableEditor::show(const std::shared_ptr<DrawnTable> &block, Cell cell)
+bool TableEditor::select(TextRange found)
 {
+    const PlacedBlock *placed = m_host.blocks().at(found.location);
+    auto *table = placed ? dynamic_cast<DrawnTable *>(placed->block.get()) : nullptr;
+    const auto place = table ? placeOf(*table, found.shifted(-placed->range.location)) : std::nullopt;
+    if (!place || !show(*table, place->cell))
+        return false;
+    m_surface->setSelectedRange(place->text);
+    return true;
+}
+
+/// Whether the cell is open then.
+bool TableEditor::show(DrawnTable &block, Cell cell)
+{
+    const auto kept = block.shared_from_this();
+    if (m_block == kept && m_cell == cell)
+        return true;
+    close(); // what it writes may leave another table here
+    if (!m_host.blocks().find(block) || !block.grid().contains(cell))
+        return false;
     if (!m_surface) {
         m_surface = new CellSurface(m_host.editorStyle(), &note());
         m_surface->addTool(std::make_unique<CellCommands>(*this, *m_surface));
@@ -53,17 +66,17 @@ void TableEditor::show(const std::shared_ptr<DrawnTable> &block, Cell cell)
         connect(m_handles.get(), &TableHandles::columnPressed, this, [this] { showMenu(Band::Column); });
     }
     // Undo and whoever asks for the caret find the table, not the place where the note was left.
-    const TextRange range = m_host.blocks().find(*block)->range;
+    const TextRange range = m_host.blocks().find(block)->range;
     if (!range.contains(note().selectedRange()))
         note().setSelectedRange({range.location, 0});
-    m_block = block;
+    m_block = kept;
     m_cell = cell;
     load();
     if (!m_block) // folded away
-        return;
+        return false;
     m_surface->show();
     m_surface->raise();
-    m_surface->takeInput();
+    return true;
 }
 
 /// Shows the open cell as the note has it.
@@ -175,10 +188,18 @@ void TableEditor::textChanged() { follow(); }
 
 void TableEditor::selectionChanged()
 {
+    if (m_block && !m_surface->hasInput() && !range(*m_block).contains(note().selectedRange()))
+        close(); // a search went on
     if (m_settling)
         settle();
     if (const auto table = m_typed.left())
         QMetaObject::invokeMethod(this, [this, start = table->location] { finishTyped(start); }, Qt::QueuedConnection);
+}
+
+void TableEditor::focusChanged()
+{
+    if (m_block && note().hasInput())
+        close();
 }
 
 void TableEditor::laidOut()
@@ -253,6 +274,39 @@ bool TableEditor::keepsShape(const DrawnTable &block, TextRange range, const QSt
         return false;
     const QString before = note().store().view(line.contentRange()).toString();
     return MarkdownTable::cells(TextReplacement{inLine, text}.appliedTo(before)).size() == MarkdownTable::cells(before).size();
+}
+
+// Parts of the text
+
+TextRange TableEditor::range(const DrawnTable &block) const
+{
+    const PlacedBlock *placed = m_host.blocks().find(block);
+    return placed ? placed->range : TextRange{-1, 0};
+}
+
+std::optional<TableEditor::Place> TableEditor::placeOf(const DrawnTable &block, TextRange part) const
+{
+    const TextRange table = range(block), found = part.shifted(table.location);
+    const auto place = TableText::cellWith(m_host, table, found);
+    return place && block.grid().contains(place->cell) ? std::optional(Place{place->cell, TableText::inCell(m_host, place->source, found)}) : std::nullopt;
+}
+
+TableGrid::Highlights TableEditor::highlights(const DrawnTable &block) const
+{
+    const TextRange table = range(block);
+    QList<TextHighlight> all = note().flow().highlights();
+    all.removeIf([table](const TextHighlight &highlight) { return !highlight.range.intersects(table); });
+    if (all.isEmpty())
+        return {};
+    return [this, table, all](Cell cell) {
+        const TextRange source = TableText::row(m_host, table, cell.row).value(cell.column);
+        QList<TextHighlight> marks;
+        for (const TextHighlight &highlight : all) {
+            if (highlight.range.intersects(source))
+                marks.append({TableText::inCell(m_host, source, highlight.range), highlight.background, highlight.text});
+        }
+        return marks;
+    };
 }
 
 // Undo
@@ -393,9 +447,7 @@ void TableEditor::perform(TableOperation operation)
     const auto block = std::exchange(m_block, nullptr);
     block->grid().release();
     write(*block, table);
-    show(block, next);
-    if (m_block)
-        scrollToCell();
+    open(*block, next, Caret::End);
 }
 
 // The note's keys and mouse

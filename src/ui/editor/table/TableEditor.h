@@ -37,6 +37,8 @@ public:
     void close();
     std::optional<Cell> cell() const { return m_block ? std::optional(m_cell) : std::nullopt; }
     MarkdownSurface *cellText() const;
+    /// Opens the cell that holds something, with that selected, but leaves the input where it is. False where there is no cell.
+    bool select(TextRange found);
     /// Puts into the note what the open cell holds. Whether that was news.
     bool commit();
     void undo(bool redoes);
@@ -62,6 +64,14 @@ public:
     bool isWriting() const { return m_isWriting; }
     bool keepsShape(const DrawnTable &block, TextRange range, const QString &text) const;
     bool isTyped(TextRange table) { return m_typed.claims(table); }
+    struct Place {
+        Cell cell;
+        TextRange text; ///< As people read it there.
+    };
+    /// The cell that holds a part of the table's text.
+    std::optional<Place> placeOf(const DrawnTable &block, TextRange part) const;
+    /// What was searched for, by cell. Nothing while nothing is.
+    TableGrid::Highlights highlights(const DrawnTable &block) const;
 
     // From the note.
     bool performCommand(const QString &command) override;
@@ -70,6 +80,7 @@ public:
     bool allowsChange(TextRange range, const QString &text) const override;
     void textChanged() override;
     void selectionChanged() override;
+    void focusChanged() override;
     void laidOut() override;
 
     /// From the cell.
@@ -77,8 +88,9 @@ public:
 
 private:
     TextSurface &note() const { return m_host.surface(); }
+    TextRange range(const DrawnTable &block) const;
 
-    void show(const std::shared_ptr<DrawnTable> &block, Cell cell);
+    bool show(DrawnTable &block, Cell cell);
     void load();
     void settle();
     void follow();

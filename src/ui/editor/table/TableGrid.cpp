@@ -193,16 +193,31 @@ const LineLayout &TableGrid::layout(Cell cell) const
     return *known;
 }
 
-void TableGrid::paintCell(QPainter &painter, Cell cell, const QRectF &area) const
+QPointF TableGrid::textOrigin(Cell cell) const
+{
+    const QMarginsF padding = look(cell).padding();
+    return rect(cell).topLeft() + QPointF(padding.left(), padding.top());
+}
+
+QRectF TableGrid::textRect(Cell cell, TextRange text) const
+{
+    const LineLayout &layout = this->layout(cell);
+    QRectF all;
+    for (qsizetype line = 0; line < layout.lines().size(); ++line) {
+        for (const QRectF &rect : layout.rects(text, line))
+            all |= rect;
+    }
+    return all.isNull() ? rect(cell) : all.translated(textOrigin(cell));
+}
+
+void TableGrid::paintCell(QPainter &painter, Cell cell, const QRectF &area, const Highlights &highlights) const
 {
     const QString &source = m_table.rows[cell.row][cell.column];
     if (source.isEmpty() || (m_open && m_open->cell == cell && m_open->isShownByOthers))
         return;
-    const QMarginsF padding = look(cell).padding();
-    const QPointF origin = rect(cell).topLeft() + QPointF(padding.left(), padding.top());
     const LineLayout &layout = this->layout(cell);
-    LineDrawing::paintInlineBoxes(painter, layout, origin);
-    layout.paintText(painter, origin, area);
+    LineDrawing::paintInlineBoxes(painter, layout, textOrigin(cell));
+    layout.paintText(painter, textOrigin(cell), area, highlights ? highlights(cell) : QList<TextHighlight>());
 }
 
 std::pair<qsizetype, qsizetype> TableGrid::rowsIn(const QRectF &area) const
@@ -238,11 +253,11 @@ void TableGrid::paintLines(QPainter &painter, const QRectF &area) const
     painter.restore();
 }
 
-void TableGrid::paintText(QPainter &painter, const QRectF &area) const
+void TableGrid::paintText(QPainter &painter, const QRectF &area, const Highlights &highlights) const
 {
     const auto [first, end] = rowsIn(area);
     for (qsizetype row = first; row < end; ++row) {
         for (qsizetype column = 0; column < m_table.aligns.size(); ++column)
-            paintCell(painter, {row, column}, area);
+            paintCell(painter, {row, column}, area, highlights);
     }
 }

@@ -6,6 +6,8 @@
 
 #include <QHash>
 
+#include <functional>
+
 /// Where the cells of a table stand, and what they look like at rest. Points count from its upper left corner.
 ///
 /// A cell is measured once for its text and its width; what is painted is laid out when it is first seen.
@@ -39,7 +41,10 @@ public:
     Cell cellAt(QPointF point) const;
 
     void paintLines(QPainter &painter, const QRectF &area) const;
-    void paintText(QPainter &painter, const QRectF &area) const;
+    using Highlights = std::function<QList<TextHighlight>(Cell)>;
+    void paintText(QPainter &painter, const QRectF &area, const Highlights &highlights) const;
+    /// Where a part of a cell's text is seen.
+    QRectF textRect(Cell cell, TextRange text) const;
 
 private:
     struct Measure {
@@ -61,7 +66,8 @@ private:
     QList<qreal> columnWidths(qreal available);
     void findRowEdges();
     const LineLayout &layout(Cell cell) const;
-    void paintCell(QPainter &painter, Cell cell, const QRectF &area) const;
+    QPointF textOrigin(Cell cell) const;
+    void paintCell(QPainter &painter, Cell cell, const QRectF &area, const Highlights &highlights) const;
     /// The first row that the area touches, and the one behind the last.
     std::pair<qsizetype, qsizetype> rowsIn(const QRectF &area) const;
 
