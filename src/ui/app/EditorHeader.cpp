@@ -1,8 +1,10 @@
 #include "ui/app/EditorHeader.h"
 
 #include "base/InterfaceText.h"
+#include "core/workspace/Workspace.h"
 #include "ui/app/NewNoteButton.h"
 #include "ui/commands/Commands.h"
+#include "ui/format/FormatToolbar.h"
 #include "ui/theme/Palette.h"
 #include "ui/theme/SymbolIcon.h"
 
@@ -18,6 +20,12 @@ EditorHeader::EditorHeader(Workspace &workspace, QWidget *parent) : QWidget(pare
     auto *layout = new QHBoxLayout(this);
     layout->setContentsMargins(12, 4, 12, 0); // on one line with the title of the list
     layout->addWidget(new NewNoteButton(workspace));
+    layout->addSpacing(12);
+    auto *formats = new FormatToolbar;
+    const auto follow = [formats, &notes = workspace.openNotes()] { formats->setSession(notes.active()); };
+    connect(&workspace.openNotes(), &OpenNotes::activeChanged, formats, follow);
+    follow();
+    layout->addWidget(formats);
     layout->addStretch();
     auto *inspector = new QToolButton;
     inspector->setIcon(SymbolIcon::icon(u"sidebar.right"_s));

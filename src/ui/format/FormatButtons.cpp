@@ -1,0 +1,123 @@
+#include "ui/format/FormatButtons.h"
+
+#include "base/InterfaceText.h"
+#include "ui/commands/Commands.h"
+#include "ui/editor/EditorView.h"
+#include "ui/text/TextSurface.h"
+#include "ui/theme/ControlPainting.h"
+#include "ui/theme/Fonts.h"
+#include "ui/theme/SymbolIcon.h"
+
+#include <QAbstractButton>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int rowHeight = 32, margin = 12, rowWidth = 248;
+
+/// The ground of buttons that belong together.
+class Group : public QWidget {
+public:
+    Group(QWidget *parent, const QRect &place) : QWidget(parent) { setGeometry(place); }
+
+protected:
+    void paintEvent(QPaintEvent *) override
+    {
+        QPainter painter(this);
+        painter.setRenderHint(QPainter::Antialiasing);
+        ControlPainting::box(painter, rect(), 8, Palette::codeBackground.faded(0.7f)(), Palette::rule.faded(0.6f)());
+    }
+};
+
+} // namespace
+
+QString FormatItem::help() const
+{
+    const QString keys = CommandKeys::text(command);
+    return keys.isEmpty() ? title : title + u'（' + keys + u'）';
+}
+
+void FormatItem::send(const QString &command, TextSurface &surface)
+{
+    surface.setFocus(Qt::OtherFocusReason);
+    Commands::send(command, &surface);
+}
+
+class FormatButtons::Button : public QAbstractButton {
+public:
+    Button(const FormatItem &item, QWidget *parent) : QAbstractButton(parent), m_symbol(item.symbol)
+    {
+        setCheckable(true);
+        setAttribute(Qt::WA_Hover);
+        setAccessibleName(item.title);
+        setToolTip(item.help());
+    }
+
+protected:
+    void nextCheckState() override {} // the text says what is on
+
+    void paintEvent(QPaintEvent *) override
+    {
+        QPainter painter(this);
+        painter.setRenderHint(QPainter::Antialiasing);
+        if (isChecked())
+            ControlPainting::box(painter, rect().adjusted(2, 2, -2, -2), 6, Palette::highlight());
+        else if (underMouse() || hasFocus())
+            ControlPainting::box(painter, rect().adjusted(2, 2, -2, -2), 6, Palette::selectedRowOf(0.7f)());
+        if (!m_symbol.isEmpty())
+            return SymbolIcon::paint(painter, QRectF(rect()).adjusted(0, 7, 0, -7), m_symbol, Palette::text());
+        painter.setFont(Fonts::interface(13, QFont::DemiBold));
+        painter.setPen(Palette::text());
+        painter.drawText(rect(), Qt::AlignCenter, u"[[ ]]"_s);
+    }
+
+private:
+    const QString m_symbol;
+};
+
+FormatButtons::FormatButtons(const EditorView &editor) : m_editor(editor)
+{
+    using State = FormatState;
+    setFixedSize(rowWidth + 2 * margin, 84);
+    addGroup({margin, 6, rowWidth, rowHeight},
+             {{{interfaceText(u"太字"), u"bold"_s, u"mdBold"_s}, false, std::mem_fn(&State::bold)},
+              {{interfaceText(u"斜体"), u"italic"_s, u"mdItalic"_s}, false, std::mem_fn(&State::italic)},
+              {{interfaceText(u"取り消し線"), u"strikethrough"_s, u"mdStrikethrough"_s}, false, std::mem_fn(&State::strikethrough)},
+              {{interfaceText(u"ハイライト"), u"highlighter"_s, u"mdHighlight"_s}, false, std::mem_fn(&State::highlight)},
+              {{interfaceText(u"コード"), u"chevron.left.forwardslash.chevron.right"_s, u"mdInlineCode"_s}, false, std::mem_fn(&State::inlineCode)}});
+    addGroup({margin, 46, 137, rowHeight},
+             {{{interfaceText(u"箇条書き"), u"list.bullet"_s, u"mdBulletList"_s}, false, std::mem_fn(&State::bulletList)},
+              {{interfaceText(u"番号付きリスト"), u"list.number"_s, u"mdNumberedList"_s}, false, std::mem_fn(&State::numberedList)},
+              {{interfaceText(u"引用"), u"text.quote"_s, u"mdQuote"_s}, false, std::mem_fn(&State::quote)},
+              {{interfaceText(u"区切り線"), u"minus"_s, u"mdHorizontalRule"_s}, true, std::mem_fn(&State::horizontalRule)}});
+    addGroup({margin + 137 + 8, 46, 103, rowHeight},
+             {{{interfaceText(u"リンク"), u"link"_s, u"mdLink"_s}, true},
+              {{interfaceText(u"メモへのリンク"), {}, u"mdWikiLink"_s}, true},
+              {{interfaceText(u"脚注を挿入"), u"textformat.superscript"_s, u"mdInsertFootnote"_s}, true}});
+    refresh();
+}
+
+void FormatButtons::addGroup(const QRect &place, const QList<Entry> &entries)
+{
+    auto *group = new Group(this, place);
+    const qreal width = qreal(place.width()) / qreal(entries.size());
+    for (qsizetype i = 0; i < entries.size(); ++i) {
+        const Entry &entry = entries[i];
+        auto *button = new Button(entry.item, group);
+        button->setGeometry(qRound(qreal(i) * width), 0, qRound(width), place.height());
+        connect(button, &QAbstractButton::clicked, this, [this, command = entry.item.command, closes = entry.closes] {
+            emit chosen(command, closes);
+            if (!closes)
+                refresh();
+        });
+        m_buttons.append({button, entry.isActive});
+    }
+}
+
+void FormatButtons::refresh()
+{
+    const FormatState state = m_editor.formatState();
+    for (const auto &[button, isActive] : std::as_const(m_buttons))
+        button->setChecked(isActive(state));
+}

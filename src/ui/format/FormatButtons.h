@@ -1,0 +1,47 @@
+#pragma once
+
+#include "core/markdown/FormatState.h"
+
+#include <QWidget>
+
+#include <functional>
+
+class EditorView;
+class TextSurface;
+
+/// A formatting command as a button shows it.
+struct FormatItem {
+    QString title;
+    QString symbol; ///< empty: "[[ ]]"
+    QString command;
+
+    /// The title with the command's keys.
+    QString help() const;
+    /// The text gets the keyboard, then the command.
+    static void send(const QString &command, TextSurface &surface);
+};
+
+/// Rows of small buttons at the end of the format menu. Those in force are coloured.
+class FormatButtons : public QWidget {
+    Q_OBJECT
+public:
+    explicit FormatButtons(const EditorView &editor);
+
+signals:
+    /// `closes`: the menu has done its work.
+    void chosen(const QString &command, bool closes);
+
+private:
+    class Button;
+    struct Entry {
+        FormatItem item;
+        bool closes = false;
+        std::function<bool(const FormatState &)> isActive = [](const FormatState &) { return false; };
+    };
+
+    void addGroup(const QRect &place, const QList<Entry> &entries);
+    void refresh();
+
+    const EditorView &m_editor;
+    QList<std::pair<Button *, std::function<bool(const FormatState &)>>> m_buttons;
+};

@@ -1,0 +1,84 @@
+#include "ui/format/FormatToolbar.h"
+
+#include "base/InterfaceText.h"
+#include "core/session/DocumentSession.h"
+#include "ui/commands/Commands.h"
+#include "ui/editor/EditorView.h"
+#include "ui/format/FormatButtons.h"
+#include "ui/format/FormatMenu.h"
+#include "ui/text/TextSurface.h"
+#include "ui/theme/SymbolIcon.h"
+
+#include <QHBoxLayout>
+#include <QToolButton>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QToolButton *makeButton(const QString &symbol, const QString &title, const QString &help)
+{
+    auto *button = new QToolButton;
+    button->setIcon(SymbolIcon::icon(symbol));
+    button->setIconSize({20, 20});
+    button->setAutoRaise(true);
+    button->setFocusPolicy(Qt::NoFocus); // the text keeps its selection
+    button->setAccessibleName(title);
+    button->setToolTip(help);
+    return button;
+}
+
+} // namespace
+
+FormatToolbar::FormatToolbar(QWidget *parent)
+    : QWidget(parent)
+    , m_menu(makeButton(u"textformat.size"_s, interfaceText(u"書式"), interfaceText(u"書式（スタイル・文字の飾り・リスト・引用・区切り線・リンク）")))
+{
+    auto *layout = new QHBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->setSpacing(4);
+    layout->addWidget(m_menu);
+    connect(m_menu, &QToolButton::clicked, this, &FormatToolbar::showMenu);
+    for (const FormatItem &item : {FormatItem{interfaceText(u"チェックリスト"), u"checkmark.square"_s, u"mdTaskList"_s},
+                                   FormatItem{interfaceText(u"表"), u"tablecells"_s, u"mdInsertTable"_s},
+                                   FormatItem{interfaceText(u"添付"), u"paperclip"_s, u"mdAttachFile"_s}}) {
+        QToolButton *button = makeButton(item.symbol, item.title, item.help());
+        connect(button, &QToolButton::clicked, this, [this, command = item.command] {
+            if (const EditorView *editor = this->editor())
+                FormatItem::send(command, *editor->textSurface());
+        });
+        m_commands.append({item.command, button});
+        layout->addWidget(button);
+    }
+    update();
+}
+
+void FormatToolbar::setSession(DocumentSession *session)
+{
+    if (m_session)
+        disconnect(m_session, nullptr, this, nullptr);
+    m_session = session;
+    if (session)
+        connect(session, &DocumentSession::editorChanged, this, &FormatToolbar::update);
+    update();
+}
+
+EditorView *FormatToolbar::editor() const { return m_session ? dynamic_cast<EditorView *>(&m_session->editor()) : nullptr; }
+
+void FormatToolbar::update()
+{
+    const EditorView *editor = this->editor();
+    m_menu->setEnabled(editor);
+    for (const auto &[command, button] : std::as_const(m_commands))
+        button->setEnabled(editor && Commands::isTaken(command, editor->textSurface()));
+}
+
+void FormatToolbar::showMenu()
+{
+    const EditorView *editor = this->editor();
+    if (!editor)
+        return;
+    auto *menu = new FormatMenu(*editor, m_menu);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    menu->popup(m_menu->mapToGlobal(QPoint(0, m_menu->height() + 6)));
+}
