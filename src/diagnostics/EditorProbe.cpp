@@ -4,13 +4,13 @@
 #include "ui/editor-next/EditorTextView.h"
 
 #include <QAbstractScrollArea>
-#include <QCoreApplication>
+#include <QApplication>
 #include <QMimeData>
 #include <QMouseEvent>
 
 namespace {
 
-NoteEditorSetup setup(const QString &text, SyntaxReveal::Mode symbols, int &changes)
+NoteEditorSetup setup(const QString &text, SyntaxReveal::Mode symbols, int &changes, const EditorProbe &probe)
 {
     Settings::shared().setForLaunch(QStringLiteral("editor.markdownSymbols"), EditorThemeNames::storedName(symbols));
     return {.text = text,
@@ -18,13 +18,15 @@ NoteEditorSetup setup(const QString &text, SyntaxReveal::Mode symbols, int &chan
                        .selectionChanged = [](qsizetype) {},
                        .viewportChanged = [](qsizetype, qsizetype) {},
                        .foldsChanged = [] {},
-                       .movedToWindow = [] {}}};
+                       .movedToWindow = [] {}},
+            .sources = &probe.sources,
+            .requests = &probe.requests};
 }
 
 } // namespace
 
 EditorProbe::EditorProbe(const QString &text, TextRange selection, SyntaxReveal::Mode symbols)
-    : m_editor(setup(text, symbols, m_changes))
+    : m_editor(setup(text, symbols, m_changes, *this))
 {
     QAbstractScrollArea *area = m_editor.editorScrollView();
     area->setAttribute(Qt::WA_DontShowOnScreen);
@@ -62,14 +64,27 @@ void EditorProbe::clickCell(const QString &cell)
     const QRectF frame = *DrawnBlocks::frame(view().flow(), *table);
     const QRectF rect = static_cast<DrawnTable &>(*table->block).grid().rect({cell.section(u',', 0, 0).toInt(), cell.section(u',', 1).toInt()});
     const QPointF point = frame.topLeft() + view().textOrigin() + rect.center();
+    clickAt(point);
+}
+
+void EditorProbe::click(qsizetype offset)
+{
+    const QRectF left = view().flow().caretRect({offset}), right = view().flow().caretRect({offset + 1, true});
+    clickAt(QPointF((left.x() + right.x()) / 2, left.center().y()) + view().textOrigin());
+}
+
+void EditorProbe::clickAt(QPointF point)
+{
     QWidget *child = view().childAt(point.toPoint());
     QWidget *target = child ? child : &view();
     const QPointF place = target->mapFrom(&view(), point);
     for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
-        QMouseEvent event(type, place, target->mapToGlobal(place), Qt::LeftButton,
-                          type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, Qt::NoModifier);
-        QCoreApplication::sendEvent(target, &event);
+        const Qt::MouseButtons held = type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton;
+        QMouseEvent event(type, place, target->mapToGlobal(place), Qt::LeftButton, held, {});
+        event.setTimestamp(m_clickTime);
+        QApplication::sendEvent(target, &event);
     }
+    m_clickTime += 10'000; // the next one is no double click
 }
 
 void EditorProbe::toggleFold(const QString &heading)

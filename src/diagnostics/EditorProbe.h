@@ -19,6 +19,9 @@ public:
     void paste(const QString &text);
     /// A cell of the first table, as "row,column".
     void clickCell(const QString &cell);
+    /// A click on the character there.
+    void click(qsizetype offset);
+    void clickAt(QPointF point);
     /// Folds the heading that begins with this text, or opens it.
     void toggleFold(const QString &heading);
     QList<TextRange> foldedText() const;
@@ -31,7 +34,12 @@ public:
     TextSurface &input();
     int changes() const { return m_changes; }
 
+    /// What the editor hears of other notes, and what it asks for: for the check to fill.
+    EditorSources sources;
+    EditorRequests requests;
+
 private:
     int m_changes = 0; ///< That the session was told of.
+    quint64 m_clickTime = 10'000;
     NextEditorController m_editor;
 };

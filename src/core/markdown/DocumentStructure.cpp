@@ -321,6 +321,18 @@ std::optional<TextRange> DocumentStructure::sectionBody(qsizetype headingLine) c
     return body.isEmpty() ? std::nullopt : std::optional(body);
 }
 
+std::optional<qsizetype> DocumentStructure::footnoteDefinitionEnd(const QString &name) const
+{
+    const auto line = footnoteLines.constFind(name);
+    return line == footnoteLines.cend() ? std::nullopt : std::optional(lines[*line].contentEnd());
+}
+
+std::optional<qsizetype> DocumentStructure::footnoteReferenceEnd(const QString &name) const
+{
+    const auto start = footnoteFirstReferences.constFind(name);
+    return start == footnoteFirstReferences.cend() ? std::nullopt : std::optional(*start + name.size() + 3);
+}
+
 std::optional<DocumentStructure::FenceMarker> DocumentStructure::fenceMarker(QStringView text, TextRange line)
 {
     qsizetype start = line.location;

@@ -112,6 +112,9 @@ struct DocumentStructure {
     std::optional<LineSpan> codeBlockLines(qsizetype line) const;
     /// The text under a heading, up to the next one that isn't deeper.
     std::optional<TextRange> sectionBody(qsizetype headingLine) const;
+    /// Behind the text of a footnote's definition, and behind the first reference to it.
+    std::optional<qsizetype> footnoteDefinitionEnd(const QString &name) const;
+    std::optional<qsizetype> footnoteReferenceEnd(const QString &name) const;
 
     struct FenceMarker {
         char16_t mark = 0;

@@ -11,6 +11,7 @@
 #include <QStringBuilder>
 
 #include <algorithm>
+#include <functional>
 
 using namespace Qt::StringLiterals;
 using namespace CharacterClasses;
@@ -199,6 +200,23 @@ QList<OutlineItem> MarkdownText::outline(QStringView text)
         return true;
     });
     return items;
+}
+
+std::optional<OutlineItem> MarkdownText::headingNamed(QStringView name, const QList<OutlineItem> &items)
+{
+    const auto written = [](QStringView text) {
+        return Trim::spacesAndTabs(text).toString().normalized(QString::NormalizationForm_C).toLower();
+    };
+    const auto shortened = [&written](QStringView text) {
+        return written(text).removeIf([](QChar unit) { return !unit.isLetterOrNumber() && !unit.isMark() && !unit.isSurrogate(); });
+    };
+    for (const auto &form : {std::function<QString(QStringView)>(written), std::function<QString(QStringView)>(shortened)}) {
+        const QString wanted = form(name);
+        const auto item = std::ranges::find_if(items, [&](const OutlineItem &item) { return form(item.title) == wanted; });
+        if (item != items.end() && !wanted.isEmpty())
+            return *item;
+    }
+    return {};
 }
 
 QList<OutlineEntry> MarkdownText::visibleOutline(const QList<OutlineItem> &items, const QSet<qsizetype> &foldedHeadings,

@@ -32,6 +32,8 @@ namespace MarkdownText {
 QString plain(QStringView text, bool keepUnderscores);
 
 QList<OutlineItem> outline(QStringView text);
+/// The heading that a link names: as it is written, or else as programs shorten it for an address ("my-heading").
+std::optional<OutlineItem> headingNamed(QStringView name, const QList<OutlineItem> &items);
 /// `titleID`: the note's title, which never folds.
 QList<OutlineEntry> visibleOutline(const QList<OutlineItem> &items, const QSet<qsizetype> &foldedHeadings,
                                    std::optional<qsizetype> titleID);

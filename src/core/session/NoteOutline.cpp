@@ -1,14 +1,12 @@
 #include "core/session/NoteOutline.h"
 
 #include "base/SerialQueue.h"
-#include "base/Trim.h"
 #include "core/markdown/TitleLine.h"
 #include "core/session/NoteEditorHandle.h"
 
 #include <QPointer>
 #include <QThreadPool>
 
-#include <algorithm>
 #include <chrono>
 
 using namespace std::chrono_literals;
@@ -17,11 +15,6 @@ namespace {
 
 /// Shorter notes are read at once, so that their outline is there with them.
 constexpr qsizetype longText = 60'000;
-
-QString comparable(QStringView heading)
-{
-    return Trim::spacesAndTabs(heading).toString().normalized(QString::NormalizationForm_C).toLower();
-}
 
 } // namespace
 
@@ -155,7 +148,7 @@ void NoteOutline::updateCurrentHeading()
 
 void NoteOutline::reveal(const QString &name)
 {
-    m_pendingHeading = comparable(name);
+    m_pendingHeading = name;
     revealPending();
 }
 
@@ -169,8 +162,8 @@ void NoteOutline::revealPending()
     if (!m_pendingHeading || !m_isReady || !m_editor->isInWindow())
         return;
     const QString name = *std::exchange(m_pendingHeading, std::nullopt);
-    const auto item = std::ranges::find_if(m_items, [&name](const OutlineItem &item) { return comparable(item.title) == name; });
-    if (item == m_items.end())
+    const auto item = MarkdownText::headingNamed(name, m_items);
+    if (!item)
         return;
     // The editor may still be taking its place in the window.
     QTimer::singleShot(0, this, [this, range = item->range] { m_editor->revealText(range); });

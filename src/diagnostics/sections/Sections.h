@@ -45,6 +45,7 @@ void blocksInPlace();
 void tablesInPlace();
 void codeFences();
 void codeButtons();
+void linkClicks();
 void inlineLooks();
 void calloutLayout();
 
@@ -92,6 +93,7 @@ inline constexpr void (*ofEditor[])() = {
     tablesInPlace,
     codeFences,
     codeButtons,
+    linkClicks,
     inlineLooks,
     calloutLayout,
 };

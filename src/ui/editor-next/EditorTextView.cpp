@@ -61,6 +61,16 @@ std::optional<InlineSpan> EditorTextView::linkUnder(QPointF point) const
     return character ? linkAt(*character) : std::nullopt;
 }
 
+std::optional<int> EditorTextView::calloutIconAt(QPointF point) const
+{
+    return HitTests::calloutIcon(context(), flow(), point - textOrigin());
+}
+
+std::optional<QString> EditorTextView::footnoteNumberAt(QPointF point) const
+{
+    return HitTests::footnoteNumber(context(), flow(), point - textOrigin());
+}
+
 std::optional<EditorHost::CodeBlock> EditorTextView::codeBlockAt(QPointF point) const
 {
     const auto hit = HitTests::codeBlock(context(), flow(), point - textOrigin());

@@ -22,6 +22,8 @@ public:
     void unfold(qsizetype offset) override { m_editor.folds().unfold(offset); }
     std::optional<InlineSpan> linkAt(qsizetype offset) const override;
     std::optional<InlineSpan> linkUnder(QPointF point) const override;
+    std::optional<int> calloutIconAt(QPointF point) const override;
+    std::optional<QString> footnoteNumberAt(QPointF point) const override;
     std::optional<CodeBlock> codeBlockAt(QPointF point) const override;
 
     QList<QRectF> textRects(TextRange range) const override;

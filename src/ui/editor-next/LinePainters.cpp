@@ -16,18 +16,6 @@ qreal scale(const EditorStyle &style)
     return style.indentUnit / 24;
 }
 
-QString calloutSymbol(std::optional<CalloutKind> kind)
-{
-    switch (kind.value_or(CalloutKind::Note)) {
-    case CalloutKind::Tip: return u"lightbulb"_s;
-    case CalloutKind::Important: return u"exclamationmark.bubble"_s;
-    case CalloutKind::Warning: return u"exclamationmark.triangle"_s;
-    case CalloutKind::Caution: return u"exclamationmark.octagon"_s;
-    case CalloutKind::Note: break;
-    }
-    return u"info.circle"_s;
-}
-
 class PainterChoice {
 public:
     PainterChoice(const EditorContext &context, qsizetype index)
@@ -148,7 +136,7 @@ private:
         marks->bullet = quotedBullet(m_style.indentUnit);
         if (!marks->isFirst)
             return marks;
-        marks->symbol = calloutSymbol(callout.kind);
+        marks->symbol = EditorStyle::calloutSymbol(callout.kind);
         if (!showsMarker() && m_line.kind.marker >= m_line.contentLength) {
             const bool isBeingWritten = isActive() && m_context.reveal.isFocused();
             marks->title = {callout.kind ? EditorStyle::calloutName(*callout.kind) : callout.name, m_style.boldBody,

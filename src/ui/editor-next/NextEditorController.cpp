@@ -3,7 +3,7 @@
 #include "ui/editor-next/EditorTextView.h"
 
 NextEditorController::NextEditorController(const NoteEditorSetup &setup)
-    : EditorController(setup.events)
+    : EditorController(setup)
     , m_editor(EditorStyle(EditorTheme::current()))
 {
     m_editor.setSyntaxMode(EditorTheme::currentMarkdownSymbols());
@@ -55,8 +55,9 @@ bool NextEditorController::isComposingText() const
     return EditorController::isComposingText() || (cell && cell->hasMarkedText());
 }
 
-void NextEditorController::setPlace(const QString &, const QString &titlePlaceholder)
+void NextEditorController::setPlace(const QString &folder, const QString &titlePlaceholder)
 {
+    EditorController::setPlace(folder, titlePlaceholder);
     m_editor.setTitlePlaceholder(titlePlaceholder);
 }
 

@@ -323,17 +323,3 @@ bool SyntaxReveal::setMode(Mode mode)
     caretMoved(m_caret);
     return true;
 }
-
-// Footnotes
-
-std::optional<qsizetype> SyntaxReveal::footnoteDefinitionEnd(const QString &name) const
-{
-    const auto line = m_lines.structure().footnoteLines.constFind(name);
-    return line == m_lines.structure().footnoteLines.cend() ? std::nullopt : std::optional(m_lines.lines()[*line].contentEnd());
-}
-
-std::optional<qsizetype> SyntaxReveal::footnoteReferenceEnd(const QString &name) const
-{
-    const auto place = m_lines.structure().footnoteFirstReferences.constFind(name);
-    return place == m_lines.structure().footnoteFirstReferences.cend() ? std::nullopt : std::optional(*place + name.size() + 3);
-}

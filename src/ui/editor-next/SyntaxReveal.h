@@ -48,10 +48,6 @@ public:
     /// "[!note]" in the first line of a callout.
     std::optional<TextRange> calloutMarker(const StructureLine &line) const;
 
-    /// Behind the text of a footnote's definition, and behind the first reference to it.
-    std::optional<qsizetype> footnoteDefinitionEnd(const QString &name) const;
-    std::optional<qsizetype> footnoteReferenceEnd(const QString &name) const;
-
     // For the editor that owns it. Each answers what looks otherwise now.
     /// `changed`: the stretch of lines that were edited or are read otherwise.
     QList<TextRange> textEdited(const TextEdit &edit, TextRange changed);

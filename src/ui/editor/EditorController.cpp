@@ -14,11 +14,16 @@
 
 #include <cmath>
 
-EditorController::EditorController(const NoteEditorEvents &events)
-    : m_events(events)
+EditorController::EditorController(const NoteEditorSetup &setup)
+    : m_events(setup.events)
+    , m_surroundings{.folder = setup.folder}
     , m_theme(EditorTheme::current())
     , m_area(new TextScrollArea)
 {
+    if (setup.sources)
+        m_surroundings.sources = setup.sources;
+    if (setup.requests)
+        m_surroundings.requests = setup.requests;
     KnobScroller::install(m_area);
     m_scrolling.setTargetObject(m_area->verticalScrollBar());
     m_scrolling.setPropertyName("value");
@@ -31,6 +36,7 @@ void EditorController::setView(MarkdownSurface *view)
 {
     m_view = view;
     m_area->setSurface(view);
+    view->setSurroundings(m_surroundings);
     addEditorTools(*view);
     connect(&view->flow(), &TextFlow::heightChanged, this, &EditorController::scheduleViewportReport);
     connect(m_area->verticalScrollBar(), &QScrollBar::valueChanged, this, &EditorController::scheduleViewportReport);
@@ -74,6 +80,12 @@ bool EditorController::isInWindow() const { return m_area && m_area->isVisible()
 void EditorController::replaceCharacters(TextRange range, const QString &text, std::optional<TextRange> selection)
 {
     m_view->changeText(range, text, selection);
+}
+
+void EditorController::setPlace(const QString &folder, const QString &)
+{
+    m_surroundings.folder = folder;
+    m_view->setSurroundings(m_surroundings);
 }
 
 bool EditorController::isInText(TextRange range) const

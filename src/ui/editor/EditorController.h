@@ -2,6 +2,7 @@
 
 #include "core/session/NoteEditorFactory.h"
 #include "ui/editor/EditorView.h"
+#include "ui/editor/NoteSurroundings.h"
 #include "ui/theme/EditorTheme.h"
 
 #include <QObject>
@@ -18,7 +19,7 @@ struct EditorStyle;
 class EditorController : public QObject, public EditorView {
     Q_OBJECT
 public:
-    explicit EditorController(const NoteEditorEvents &events);
+    explicit EditorController(const NoteEditorSetup &setup);
 
     QAbstractScrollArea *editorScrollView() const override;
     TextSurface *textSurface() const override;
@@ -28,6 +29,7 @@ public:
     bool isComposingText() const override;
     TextRange caretSelection() const override;
     bool isInWindow() const override;
+    void setPlace(const QString &folder, const QString &titlePlaceholder) override;
     void replaceCharacters(TextRange range, const QString &text, std::optional<TextRange> selection = {}) override;
 
     void revealText(TextRange range) override;
@@ -62,6 +64,7 @@ private:
     void scheduleViewportReport();
     void reportViewport();
 
+    NoteSurroundings m_surroundings;
     EditorTheme m_theme;
     QPointer<TextScrollArea> m_area;
     QPointer<MarkdownSurface> m_view;

@@ -3,6 +3,7 @@
 #include "core/markdown/EditResult.h"
 #include "core/markdown/InlineSpan.h"
 #include "ui/editor/DrawnBlocks.h"
+#include "ui/editor/NoteSurroundings.h"
 
 struct EditorStyle;
 class TextSurface;
@@ -18,6 +19,7 @@ public:
     /// The lines of the text as it is now, and what each is.
     virtual const DocumentStructure &structure() const = 0;
     virtual DrawnBlocks &blocks() const = 0;
+    virtual const NoteSurroundings &surroundings() const = 0;
 
     /// Whether the text's first heading is shown as its title.
     virtual bool hasTitleLine() const { return false; }
@@ -31,6 +33,10 @@ public:
     virtual std::optional<InlineSpan> linkAt(qsizetype offset) const = 0;
     /// The one that is drawn at a point.
     virtual std::optional<InlineSpan> linkUnder(QPointF) const { return {}; }
+    /// The callout whose icon is there, as an index into the structure's callouts.
+    virtual std::optional<int> calloutIconAt(QPointF) const { return {}; }
+    /// The name of the footnote whose number is there, beside its definition.
+    virtual std::optional<QString> footnoteNumberAt(QPointF) const { return {}; }
     struct CodeBlock {
         TextRange range; ///< With its fences.
         QRectF box;

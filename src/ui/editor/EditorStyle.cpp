@@ -86,11 +86,28 @@ EditorStyle::EditorStyle(const EditorTheme &theme, Look look)
     for (const ThemedColor color : {EditorColors::codeComment, EditorColors::codeKeyword, EditorColors::codeString,
                                     EditorColors::codeNumber, EditorColors::codeType, EditorColors::codeFunction})
         codeColors.append(color.in(look));
-    static constexpr std::array categories{1, 5, 2, 4, 3};
     for (std::size_t i = 0; i < callouts.size(); ++i) {
-        const Palette::Category category = Palette::category(categories[i]);
+        const Palette::Category category = calloutColors(CalloutKind(i));
         callouts[i] = {category.text.in(look), category.dot.in(look)};
     }
+}
+
+Palette::Category EditorStyle::calloutColors(CalloutKind kind)
+{
+    static constexpr std::array categories{1, 5, 2, 4, 3};
+    return Palette::category(categories[std::size_t(kind)]);
+}
+
+QString EditorStyle::calloutSymbol(std::optional<CalloutKind> kind)
+{
+    switch (kind.value_or(CalloutKind::Note)) {
+    case CalloutKind::Tip: return u"lightbulb"_s;
+    case CalloutKind::Important: return u"exclamationmark.bubble"_s;
+    case CalloutKind::Warning: return u"exclamationmark.triangle"_s;
+    case CalloutKind::Caution: return u"exclamationmark.octagon"_s;
+    case CalloutKind::Note: break;
+    }
+    return u"info.circle"_s;
 }
 
 QString EditorStyle::calloutName(CalloutKind kind)

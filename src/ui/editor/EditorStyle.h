@@ -3,6 +3,7 @@
 #include "core/markdown/Callout.h"
 #include "ui/theme/Appearance.h"
 #include "ui/theme/EditorTheme.h"
+#include "ui/theme/Palette.h"
 
 #include <QColor>
 #include <QList>
@@ -72,6 +73,8 @@ struct EditorStyle {
     /// A callout with a name of the user's own looks like a note.
     const Callout &callout(std::optional<CalloutKind> kind) const { return callouts[kind ? std::size_t(*kind) : 0]; }
     static QString calloutName(CalloutKind kind);
+    static QString calloutSymbol(std::optional<CalloutKind> kind);
+    static Palette::Category calloutColors(CalloutKind kind);
     /// The width of a list number with what stands behind it, such as "10.".
     qreal numberWidth(QStringView number) const;
     /// How far a footnote's text stands behind its number.

@@ -1,8 +1,10 @@
 #include "ui/editor/EditorTools.h"
 
+#include "ui/editor/CalloutMenu.h"
 #include "ui/editor/CodeBlockButtons.h"
 #include "ui/editor/DrawnBlockTool.h"
 #include "ui/editor/FootnoteTips.h"
+#include "ui/editor/LinkClicks.h"
 #include "ui/text/TextSurface.h"
 
 void addEditorTools(EditorHost &host)
@@ -11,4 +13,6 @@ void addEditorTools(EditorHost &host)
     surface.addTool(std::make_unique<DrawnBlockTool>(host));
     surface.addTool(std::make_unique<CodeBlockButtons>(host));
     surface.addTool(std::make_unique<FootnoteTips>(host));
+    surface.addTool(std::make_unique<LinkClicks>(host));
+    surface.addTool(std::make_unique<CalloutMenu>(host));
 }

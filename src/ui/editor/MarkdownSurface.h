@@ -17,6 +17,8 @@ public:
     MarkdownSurface(TextStore &store, TextFlow &flow, QWidget *parent = nullptr);
 
     TextSurface &surface() override { return *this; }
+    const NoteSurroundings &surroundings() const override { return m_surroundings; }
+    void setSurroundings(const NoteSurroundings &surroundings) { m_surroundings = surroundings; }
     /// The formats in force at the selection, those included that wait for the next letter.
     FormatState formatState() const;
     /// The result of an editing command, as one undo step.
@@ -44,6 +46,7 @@ private:
     void insertFootnote();
     bool canMoveLines(bool up) const;
 
+    NoteSurroundings m_surroundings;
     TextColumn m_column;
     WaitingStyles m_waiting;
     mutable std::optional<QList<MarkdownLine>> m_lines; ///< Of the text as it is now; read when a format is asked for.

@@ -1,0 +1,39 @@
+#include "ui/editor/LinkClicks.h"
+
+#include "ui/editor/LinkFollowing.h"
+#include "ui/text/TextSurface.h"
+
+namespace {
+
+constexpr Qt::KeyboardModifiers anyModifier = Qt::ShiftModifier | Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier;
+
+} // namespace
+
+std::optional<InlineSpan> LinkClicks::linkFor(const Click &click) const
+{
+    const Qt::KeyboardModifiers held = click.modifiers & anyModifier;
+    const auto link = click.count == 1 && (!held || held == Qt::ControlModifier) ? m_host.linkUnder(click.point) : std::nullopt;
+    const TextSurface &surface = m_host.surface();
+    const TextRange selection = surface.selectedRange();
+    const bool isEdited = link && surface.isFocused() && link->range.location < selection.location && selection.end() < link->range.end();
+    return isEdited && !held ? std::nullopt : link;
+}
+
+std::function<void()> LinkClicks::clickAction(const Click &click)
+{
+    if (linkFor(click)) {
+        return [this, click] {
+            if (const auto link = linkFor(click))
+                LinkFollowing::follow(m_host, *link);
+        };
+    }
+    const auto footnote = !(click.modifiers & anyModifier) && click.count == 1 ? m_host.footnoteNumberAt(click.point) : std::nullopt;
+    if (!footnote)
+        return {};
+    return [this, footnote] { LinkFollowing::goToReference(m_host, *footnote); };
+}
+
+std::optional<Qt::CursorShape> LinkClicks::cursorAt(QPointF point)
+{
+    return clickAction({point, 1, {}}) ? std::optional(Qt::PointingHandCursor) : std::nullopt;
+}
