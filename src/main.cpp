@@ -6,7 +6,6 @@
 #include "tools/CommandLineTools.h"
 #include "ui/app/Application.h"
 #include "ui/theme/AppStyle.h"
-#include "ui/theme/EditorTheme.h"
 
 #include <QApplication>
 
@@ -56,7 +55,6 @@ int main(int argc, char **argv)
     QApplication application(argc, argv);
     qInstallMessageHandler(nullptr);
     AppIdentity::migrateUserDefaults(); // before anything reads a setting
-    EditorTheme::registerDefaults();
     AppStyle::install(application);
     if (const std::optional<int> status = CommandLineTools::runIfRequested())
         return *status;

@@ -1,7 +1,7 @@
 #include "base/AppIdentity.h"
 
 #include "base/AppFolders.h"
-#include "base/Settings.h"
+#include "base/AppSettings.h"
 
 #include <QFileInfo>
 #include <QProcessEnvironment>
@@ -64,9 +64,8 @@ QString AppIdentity::cachesFolder()
 void AppIdentity::migrateUserDefaults()
 {
     // No former identity ever existed on this system, so there is nothing to take over.
-    const QString migrated = u"identity.migrated"_s;
-    if (Settings::shared().boolean(migrated) != true)
-        Settings::shared().set(migrated, true);
+    if (!AppSettings::identityMigrated.value())
+        AppSettings::identityMigrated.set(true);
 }
 
 QString AppIdentity::preferredLanguage()

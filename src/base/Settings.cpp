@@ -1,6 +1,7 @@
 #include "base/Settings.h"
 
 #include "base/AppFolders.h"
+#include "base/AppSettings.h"
 #include "base/FileMover.h"
 #include "base/FileWriter.h"
 
@@ -61,6 +62,12 @@ void put(QJsonObject &members, const QString &key, const QJsonValue &value)
 
 } // namespace
 
+QList<SettingEntry> &SettingEntry::all()
+{
+    static QList<SettingEntry> entries;
+    return entries;
+}
+
 Settings &Settings::shared()
 {
     // Never destroyed: other things that end with the program may still ask for settings.
@@ -68,6 +75,10 @@ Settings &Settings::shared()
         auto *shared = new Settings(AppFolders::config() + u"/settings.json"_s);
         if (const QCoreApplication *application = QCoreApplication::instance())
             shared->moveToThread(application->thread());
+        QJsonObject defaults;
+        for (const SettingEntry &setting : SettingEntry::all())
+            defaults.insert(setting.key, setting.standard);
+        shared->registerDefaults(defaults);
         std::atexit([] { Settings::shared().flush(); });
         return shared;
     }();

@@ -1,6 +1,6 @@
 #include "diagnostics/EditorProbe.h"
 
-#include "base/Settings.h"
+#include "base/AppSettings.h"
 #include "ui/editor-next/EditorTextView.h"
 
 #include <QAbstractScrollArea>
@@ -12,7 +12,7 @@ namespace {
 
 NoteEditorSetup setup(const QString &text, SyntaxReveal::Mode symbols, int &changes, const EditorProbe &probe)
 {
-    Settings::shared().setForLaunch(QStringLiteral("editor.markdownSymbols"), EditorThemeNames::storedName(symbols));
+    AppSettings::markdownSymbols.setForLaunch(EditorThemeNames::storedName(symbols));
     return {.text = text,
             .events = {.textChanged = [&changes] { ++changes; },
                        .selectionChanged = [](qsizetype) {},

@@ -1,6 +1,6 @@
 #include "tools/CommandLineTools.h"
 
-#include "base/Settings.h"
+#include "base/AppSettings.h"
 #include "tools/IndexBench.h"
 #include "tools/PaletteSheet.h"
 #include "tools/PerfTest.h"
@@ -59,7 +59,7 @@ std::optional<int> CommandLineTools::runIfRequested(const QStringList &arguments
 {
     // The self-tests' expected results hold for hidden markup, whatever the user has chosen.
     if (arguments.contains(u"--selftest"_s) || arguments.contains(u"--selftest-next"_s))
-        Settings::shared().setForLaunch(u"editor.markdownSymbols"_s, u"hidden"_s);
+        AppSettings::markdownSymbols.setForLaunch(u"hidden"_s);
 
     for (const Flag &flag : flags()) {
         const std::optional<QStringList> given = operands(flag, arguments);

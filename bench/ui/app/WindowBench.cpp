@@ -13,7 +13,6 @@
 #include "ui/app/Application.h"
 #include "ui/navigation/NoteListColumn.h"
 #include "ui/theme/AppStyle.h"
-#include "ui/theme/EditorTheme.h"
 
 #include <QAbstractItemView>
 #include <QApplication>
@@ -98,7 +97,6 @@ bool clickNote(Application &program, int row)
 void prepare(QApplication &application)
 {
     AppIdentity::migrateUserDefaults();
-    EditorTheme::registerDefaults();
     AppStyle::install(application);
 }
 

@@ -1,7 +1,7 @@
 #include "core/notes/AttachmentFolders.h"
 
 #include "base/PathCheck.h"
-#include "base/Settings.h"
+#include "base/AppSettings.h"
 #include "core/notes/SystemFolders.h"
 
 #include <QDir>
@@ -10,7 +10,7 @@ using namespace Qt::StringLiterals;
 
 std::optional<QString> AttachmentFolders::chosen(const QString &root)
 {
-    const QString setting = Settings::shared().text(u"attachments.folder"_s).value_or(QString());
+    const QString setting = AppSettings::attachmentsFolder.value();
     const auto isTrimmed = [](QChar character) { return character == u'/' || character == u' '; };
     QStringView name(setting);
     while (!name.isEmpty() && isTrimmed(name.front()))

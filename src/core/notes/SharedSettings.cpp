@@ -1,6 +1,6 @@
 #include "core/notes/SharedSettings.h"
 
-#include "base/Settings.h"
+#include "base/AppSettings.h"
 #include "core/notes/DataFile.h"
 
 #include <QDebug>
@@ -62,9 +62,14 @@ SharedSettings::~SharedSettings()
 
 const QStringList &SharedSettings::keys()
 {
-    static const QStringList keys{u"editor.fontDesign"_s,     u"editor.lineSpacing"_s,   u"editor.imageSize"_s,  u"title.autoSuggest"_s,
-                                  u"list.includeSubfolders"_s, u"list.groupByDate"_s,    u"list.showAttachments"_s, u"files.thumbnailSize"_s,
-                                  u"editor.spellCheck"_s,      u"attachments.folder"_s,  u"link.pasteStyle"_s,   u"ocr.enabled"_s};
+    static const QStringList keys = [] {
+        QStringList keys;
+        for (const SettingEntry &setting : SettingEntry::all()) {
+            if (setting.scope == SettingScope::Workspace)
+                keys.append(setting.key);
+        }
+        return keys;
+    }();
     return keys;
 }
 

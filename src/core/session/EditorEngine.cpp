@@ -1,6 +1,6 @@
 #include "core/session/EditorEngine.h"
 
-#include "base/Settings.h"
+#include "base/AppSettings.h"
 
 #include <QCoreApplication>
 
@@ -11,12 +11,12 @@ using namespace Qt::StringLiterals;
 bool EditorEngine::usesNext()
 {
     return !QCoreApplication::arguments().contains("--selftest"_L1)
-        && Settings::shared().boolean(u"dev.nextEditor"_s).value_or(true);
+        && AppSettings::usesNextEditor.value();
 }
 
 bool EditorEngine::showsMissingImageLabel()
 {
     const QStringList arguments = QCoreApplication::arguments();
     const bool isTest = std::ranges::any_of(arguments, [](const QString &argument) { return argument.startsWith("--selftest"_L1); });
-    return !isTest && Settings::shared().boolean(u"dev.missingImageLabel"_s).value_or(true);
+    return !isTest && AppSettings::labelsMissingImages.value();
 }

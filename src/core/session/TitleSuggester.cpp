@@ -1,10 +1,10 @@
 #include "core/session/TitleSuggester.h"
 
+#include "base/AppSettings.h"
 #include "base/Characters.h"
 #include "base/Lines.h"
 #include "base/Pattern.h"
 #include "base/SerialQueue.h"
-#include "base/Settings.h"
 #include "base/Trim.h"
 #include "core/markdown/FileNamer.h"
 #include "core/markdown/MarkdownRegex.h"
@@ -54,7 +54,7 @@ bool saysSomething(QStringView line)
 
 bool TitleSuggester::isEnabled()
 {
-    return Settings::shared().boolean(u"title.autoSuggest"_s).value_or(true);
+    return AppSettings::suggestsTitles.value();
 }
 
 void TitleSuggester::suggest(const QString &text, QObject *context, std::function<void(const std::optional<QString> &)> then)

@@ -1,5 +1,4 @@
 #include "base/FileWriter.h"
-#include "base/Settings.h"
 #include "core/markdown/FileNamer.h"
 #include "core/markdown/TemplateText.h"
 #include "core/markdown/WikiLinks.h"
@@ -140,11 +139,9 @@ void Workspace::newTemplate()
 
 void Workspace::showTemplates()
 {
-    const QString layout = u"view.columnLayout"_s;
-    if (Settings::shared().text(layout) == u"editorOnly")
-        Settings::shared().set(layout, u"listAndEditor"_s);
     m_list.clearSearch();
     m_list.setPlace(SidebarItem{SidebarItem::Kind::Templates});
+    emit listRequested();
 }
 
 void Workspace::saveAsTemplate(const QString &note)

@@ -1,6 +1,6 @@
 #include "core/workspace/NoteList.h"
 
-#include "base/Settings.h"
+#include "base/AppSettings.h"
 #include "core/notes/NotePaths.h"
 #include "core/workspace/NoteLibrary.h"
 #include "core/workspace/Pins.h"
@@ -12,9 +12,6 @@ namespace {
 constexpr std::chrono::milliseconds searchDelay{150};
 constexpr qsizetype animatedRows = 3;
 
-const QString subfoldersKey = u"list.includeSubfolders"_s;
-const QString groupsKey = u"list.groupByDate"_s;
-const QString pinnedKey = u"list.pinnedExpanded"_s;
 
 } // namespace
 
@@ -168,18 +165,18 @@ void NoteList::setSortAscending(bool ascending)
 }
 
 // The settings file of a workspace may change these too, so the settings are asked again, not the callers.
-void NoteList::setIncludesSubfolders(bool includes) { Settings::shared().set(subfoldersKey, includes); }
-void NoteList::setGroupsByDate(bool groups) { Settings::shared().set(groupsKey, groups); }
-void NoteList::setPinnedExpanded(bool expanded) { Settings::shared().set(pinnedKey, expanded); }
+void NoteList::setIncludesSubfolders(bool includes) { AppSettings::includesSubfolders.set(includes); }
+void NoteList::setGroupsByDate(bool groups) { AppSettings::groupsByDate.set(groups); }
+void NoteList::setPinnedExpanded(bool expanded) { AppSettings::pinnedExpanded.set(expanded); }
 
 void NoteList::readOptions(const QString &changedKey)
 {
-    if (!changedKey.isEmpty() && changedKey != subfoldersKey && changedKey != groupsKey && changedKey != pinnedKey)
+    if (!changedKey.isEmpty() && changedKey != AppSettings::includesSubfolders.key && changedKey != AppSettings::groupsByDate.key
+        && changedKey != AppSettings::pinnedExpanded.key)
         return;
-    const Settings &settings = Settings::shared();
-    m_includesSubfolders = settings.boolean(subfoldersKey).value_or(true);
-    m_groupsByDate = settings.boolean(groupsKey).value_or(true);
-    m_isPinnedExpanded = settings.boolean(pinnedKey).value_or(true);
+    m_includesSubfolders = AppSettings::includesSubfolders.value();
+    m_groupsByDate = AppSettings::groupsByDate.value();
+    m_isPinnedExpanded = AppSettings::pinnedExpanded.value();
     if (changedKey.isEmpty())
         return;
     emit optionsChanged();

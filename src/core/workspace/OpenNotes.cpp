@@ -1,7 +1,7 @@
 #include "core/workspace/OpenNotes.h"
 
+#include "base/AppSettings.h"
 #include "base/FileMover.h"
-#include "base/Settings.h"
 #include "base/Trim.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/AttachmentStore.h"
@@ -27,7 +27,6 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr std::size_t keptOpen = 10;
-const QString lastNoteKey = u"workspace.lastNote"_s;
 
 bool hasUnsavedProblem(const DocumentSession &session) { return session.conflict() || session.saveFailed(); }
 
@@ -161,7 +160,7 @@ void OpenNotes::setActive(DocumentSession *session)
         return;
     m_active = session;
     if (session) {
-        Settings::shared().set(lastNoteKey, session->file());
+        AppSettings::lastNote.set(session->file());
         m_around.list.selectNote(session->file());
     }
     emit activeChanged();
@@ -434,7 +433,7 @@ void OpenNotes::moved(const QString &from, const QString &to)
     }
     changeHistory([&](NoteHistory &history) { history.move(from, to); });
     if (m_active)
-        Settings::shared().set(lastNoteKey, m_active->file());
+        AppSettings::lastNote.set(m_active->file());
     updateTitle();
 }
 

@@ -1,10 +1,9 @@
 #include "core/workspace/RecentFolders.h"
 
 #include "base/RunningTool.h"
-#include "base/Settings.h"
+#include "base/AppSettings.h"
 
 #include <QFileInfo>
-#include <QJsonArray>
 
 using namespace Qt::StringLiterals;
 
@@ -12,17 +11,6 @@ namespace {
 
 constexpr qsizetype keptFolders = 20;
 constexpr qsizetype offeredFolders = 10;
-const QString key = u"workspace.recentFolders"_s;
-
-QStringList stored()
-{
-    QStringList folders;
-    for (const QJsonValue folder : Settings::shared().value(key).toArray()) {
-        if (folder.isString())
-            folders.append(folder.toString());
-    }
-    return folders;
-}
 
 } // namespace
 
@@ -30,18 +18,18 @@ void RecentFolders::remember(const QString &folder)
 {
     if (isRunningTool())
         return;
-    QStringList folders = stored();
+    QStringList folders = AppSettings::recentFolders.value();
     folders.removeAll(folder);
     folders.prepend(folder);
-    Settings::shared().set(key, QJsonArray::fromStringList(folders.first(std::min(folders.size(), keptFolders))));
+    AppSettings::recentFolders.set(folders.first(std::min(folders.size(), keptFolders)));
 }
 
-void RecentFolders::clear() { Settings::shared().remove(key); }
+void RecentFolders::clear() { AppSettings::recentFolders.reset(); }
 
 QStringList RecentFolders::offered(const QString &open)
 {
     QStringList folders;
-    for (const QString &folder : stored()) {
+    for (const QString &folder : AppSettings::recentFolders.value()) {
         if (folders.size() < offeredFolders && folder != open && QFileInfo::exists(folder))
             folders.append(folder);
     }

@@ -2,7 +2,7 @@
 
 #include "base/InterfaceText.h"
 #include "base/PathCheck.h"
-#include "base/Settings.h"
+#include "base/AppSettings.h"
 #include "core/notes/AttachmentFolders.h"
 #include "core/interchange/WelcomeNotes.h"
 #include "core/notes/NotePaths.h"
@@ -20,8 +20,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-const QString rootKey = u"workspace.rootPath"_s;
-const QString lastNoteKey = u"workspace.lastNote"_s;
 /// An opened note is laid out and shown first.
 constexpr std::chrono::milliseconds revealDelay{150};
 
@@ -40,7 +38,7 @@ Workspace::Workspace(WorkspaceQuestions &questions, QObject *parent)
             m_openNotes.links().resume();
     });
     connect(&Settings::shared(), &Settings::changed, this, [this](const QString &key) {
-        if (key == "attachments.folder"_L1)
+        if (key == AppSettings::attachmentsFolder.key)
             refresh(); // other folders hold notes now
     });
     m_openNotes.requests.openNote = [this](const QString &file) { m_openNotes.open(file); };
@@ -52,12 +50,12 @@ Workspace::~Workspace() = default;
 
 void Workspace::restore()
 {
-    const QString root = Settings::shared().text(rootKey).value_or(QString());
+    const QString root = AppSettings::workspaceFolder.value();
     if (root.isEmpty() || !QFileInfo::exists(root)) {
         m_missingRoot = root;
         return;
     }
-    const QString note = Settings::shared().text(lastNoteKey).value_or(QString());
+    const QString note = AppSettings::lastNote.value();
     openFolder(root);
     if (const auto file = listed(note); file && QFileInfo::exists(*file))
         m_openNotes.open(*file);
@@ -90,7 +88,7 @@ bool Workspace::openFolder(const QString &folder, bool force)
     m_sharedSettings.load(root);
     m_root = root;
     m_missingRoot.clear();
-    Settings::shared().set(rootKey, m_root);
+    AppSettings::workspaceFolder.set(m_root);
     RecentFolders::remember(m_root);
     watch(); // before anything is read, so that no change is missed
     m_pins.open(m_root);

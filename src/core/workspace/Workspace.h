@@ -93,6 +93,8 @@ signals:
     void rootChanged();
     void recentFoldersChanged();
     void pinsChanged();
+    /// Something was asked for that only the list shows.
+    void listRequested();
 
 private:
     bool mayLeaveFolder(bool force);

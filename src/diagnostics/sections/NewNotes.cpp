@@ -1,4 +1,3 @@
-#include "base/Settings.h"
 #include "core/session/DocumentSession.h"
 #include "core/workspace/Workspace.h"
 #include "diagnostics/MemoryEditor.h"
@@ -56,15 +55,14 @@ void templates()
 {
     using Kind = SidebarItem::Kind;
     const QString text = u"# 議事録 {{日付}}\n\n- 議題\n"_s;
-    const QString layout = u"view.columnLayout"_s;
     OpenFolder open;
     Workspace &workspace = open.workspace;
-    Settings::shared().set(layout, u"editorOnly"_s);
+    bool isListAskedFor = false;
+    QObject::connect(&workspace, &Workspace::listRequested, &workspace, [&isListAskedFor] { isListAskedFor = true; });
     workspace.newTemplate();
-    const QString shown = Settings::shared().text(layout).value_or(QString());
     report(u"新規テンプレートは _Templates 内に作られ、エディタのみ表示からは一覧も開く"_s,
-           workspace.list().place() == SidebarItem{Kind::Templates} && open.place() == u"_Templates" && shown == u"listAndEditor",
-           u"parent="_s + open.place() + u" layout="_s + shown);
+           workspace.list().place() == SidebarItem{Kind::Templates} && open.place() == u"_Templates" && isListAskedFor,
+           u"parent="_s + open.place());
 
     const QString file = open.folder.filePath(u"_Templates/議事録テンプレ.md"_s);
     open.write(u"_Templates/議事録テンプレ.md"_s, text);

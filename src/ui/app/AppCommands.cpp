@@ -1,6 +1,6 @@
 #include "ui/app/AppCommands.h"
 
-#include "base/Settings.h"
+#include "base/AppSettings.h"
 #include "core/session/DocumentSession.h"
 #include "core/workspace/Workspace.h"
 #include "ui/app/MainWindow.h"
@@ -130,7 +130,7 @@ void AppCommands::addWindowCommands()
 
     using Symbols = EditorTheme::MarkdownSymbols;
     const auto setSymbols = [](Symbols symbols) {
-        Settings::shared().set(u"editor.markdownSymbols"_s, EditorThemeNames::storedName(symbols));
+        AppSettings::markdownSymbols.set(EditorThemeNames::storedName(symbols));
     };
     addChoice(u"hideMarkdownSymbols"_s, Symbols::Hidden, &EditorTheme::currentMarkdownSymbols, setSymbols);
     addChoice(u"showMarkdownSymbolsAtCaret"_s, Symbols::Editing, &EditorTheme::currentMarkdownSymbols, setSymbols);

@@ -1,6 +1,6 @@
 #include "ui/app/MainWindow.h"
 
-#include "base/Settings.h"
+#include "base/AppSettings.h"
 #include "core/workspace/Workspace.h"
 #include "ui/app/AppMenus.h"
 #include "ui/app/EditorArea.h"
@@ -20,11 +20,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-
-const QString layoutKey = u"view.columnLayout"_s;
-const QString inspectorKey = u"view.showOutline"_s;
-const QString frameKey = u"window.main.frame"_s;
-const QString widthsKey = u"window.main.columns"_s;
 
 constexpr QSize leastSize{832, 480};
 constexpr QSize firstSize{1280, 800};
@@ -52,7 +47,7 @@ QWidget *editorColumn(Workspace &workspace)
 
 MainWindow::MainWindow(Workspace &workspace)
     : m_workspace(workspace)
-    , m_layout(ColumnLayout::named(Settings::shared().text(layoutKey).value_or(QString())))
+    , m_layout(ColumnLayout::named(AppSettings::columnLayout.value()))
     , m_columns(new QSplitter)
     , m_editor(editorColumn(workspace))
 {
@@ -78,11 +73,15 @@ MainWindow::MainWindow(Workspace &workspace)
     });
     connect(&workspace.openNotes(), &OpenNotes::activeTitleChanged, this, &MainWindow::updateTitle);
     connect(&workspace, &Workspace::rootChanged, this, &MainWindow::updateChooser);
+    connect(&workspace, &Workspace::listRequested, this, [this] {
+        if (columns() == ColumnLayout::Columns::EditorOnly)
+            setColumns(ColumnLayout::Columns::ListAndEditor);
+    });
     connect(&Settings::shared(), &Settings::changed, this, [this](const QString &key) {
-        if (key == layoutKey) {
-            m_layout.choose(ColumnLayout::named(Settings::shared().text(layoutKey).value_or(QString())));
+        if (key == AppSettings::columnLayout.key) {
+            m_layout.choose(ColumnLayout::named(AppSettings::columnLayout.value()));
             makeRoomForAll();
-        } else if (key == inspectorKey) {
+        } else if (key == AppSettings::showsInspector.key) {
             applyInspector();
         } else {
             return;
@@ -95,10 +94,9 @@ MainWindow::MainWindow(Workspace &workspace)
 
 void MainWindow::restoreLayout()
 {
-    const Settings &settings = Settings::shared();
-    if (!restoreGeometry(QByteArray::fromBase64(settings.text(frameKey).value_or(QString()).toLatin1())))
+    if (!restoreGeometry(QByteArray::fromBase64(AppSettings::windowFrame.value().toLatin1())))
         resize(firstSize.boundedTo(screen()->availableSize() - QSize(0, titleBar)));
-    const QJsonArray stored = settings.value(widthsKey).toArray();
+    const QJsonArray stored = AppSettings::columnWidths.value();
     m_sidebarWidth = stored.at(0).toInt(m_sidebarWidth);
     m_listWidth = stored.at(1).toInt(m_listWidth);
     m_inspectorWidth = stored.at(2).toInt(m_inspectorWidth);
@@ -106,20 +104,20 @@ void MainWindow::restoreLayout()
 
 void MainWindow::storeLayout() const
 {
-    Settings::shared().set(frameKey, QString::fromLatin1(saveGeometry().toBase64()));
-    Settings::shared().set(widthsKey, QJsonArray{m_sidebarWidth, m_listWidth, m_inspectorWidth});
+    AppSettings::windowFrame.set(QString::fromLatin1(saveGeometry().toBase64()));
+    AppSettings::columnWidths.set({m_sidebarWidth, m_listWidth, m_inspectorWidth});
 }
 
 void MainWindow::setColumns(ColumnLayout::Columns columns)
 {
     const QString name = ColumnLayout::name(columns);
-    if (Settings::shared().text(layoutKey) != name)
-        return Settings::shared().set(layoutKey, name); // and hears of it
+    if (AppSettings::columnLayout.value() != name)
+        return AppSettings::columnLayout.set(name); // and hears of it
     m_layout.choose(columns);
     applyColumns();
 }
 
-void MainWindow::setInspectorShown(bool shown) { Settings::shared().set(inspectorKey, shown); }
+void MainWindow::setInspectorShown(bool shown) { AppSettings::showsInspector.set(shown); }
 
 void MainWindow::applyInspector()
 {

@@ -1,13 +1,11 @@
 #include "ui/media/LinkPasteStyle.h"
 
+#include "base/AppSettings.h"
 #include "base/InterfaceText.h"
-#include "base/Settings.h"
 
 using namespace Qt::StringLiterals;
 
 namespace {
-
-const QString key = u"link.pasteStyle"_s;
 
 QString name(LinkPasteStyle style)
 {
@@ -23,7 +21,7 @@ QString name(LinkPasteStyle style)
 
 LinkPasteStyle LinkPasteStyles::current()
 {
-    const auto stored = Settings::shared().text(key);
+    const QString stored = AppSettings::pasteStyle.value();
     for (const LinkPasteStyle style : all)
         if (stored == name(style))
             return style;
@@ -32,7 +30,7 @@ LinkPasteStyle LinkPasteStyles::current()
 
 void LinkPasteStyles::setCurrent(LinkPasteStyle style)
 {
-    Settings::shared().set(key, name(style));
+    AppSettings::pasteStyle.set(name(style));
 }
 
 QString LinkPasteStyles::label(LinkPasteStyle style)

@@ -1,29 +1,19 @@
 #include "ui/navigation/OpenBranches.h"
 
-#include "base/Settings.h"
+#include "base/AppSettings.h"
 #include "ui/navigation/SidebarBranch.h"
-
-#include <QJsonArray>
 
 #include <algorithm>
 
 namespace {
 
-const QString allNotesKey = QStringLiteral("sidebar.allNotesExpanded");
-const QString foldersKey = QStringLiteral("sidebar.rootExpanded");
-const QString tagsKey = QStringLiteral("sidebar.tagsExpanded");
-const QString openFoldersKey = QStringLiteral("sidebar.openFolders");
-const QString openTagsKey = QStringLiteral("sidebar.openTags");
-
-QSet<QString> read(const QString &key)
+QSet<QString> read(const Setting<QStringList> &setting)
 {
-    QSet<QString> names;
-    for (const QJsonValue &name : Settings::shared().value(key).toArray())
-        names.insert(name.toString());
-    return names;
+    const QStringList names = setting.value();
+    return {names.begin(), names.end()};
 }
 
-void change(QSet<QString> &names, const QString &name, bool contains, const QString &key)
+void change(QSet<QString> &names, const QString &name, bool contains, const Setting<QStringList> &setting)
 {
     if (names.contains(name) == contains)
         return;
@@ -33,23 +23,23 @@ void change(QSet<QString> &names, const QString &name, bool contains, const QStr
         names.remove(name);
     QStringList sorted(names.begin(), names.end());
     sorted.sort();
-    Settings::shared().set(key, QJsonArray::fromStringList(sorted));
+    setting.set(sorted);
 }
 
-void change(bool &value, bool now, const QString &key)
+void change(bool &value, bool now, const Setting<bool> &setting)
 {
     if (std::exchange(value, now) != now)
-        Settings::shared().set(key, now);
+        setting.set(now);
 }
 
 } // namespace
 
 OpenBranches::OpenBranches()
-    : m_allNotes(Settings::shared().boolean(allNotesKey).value_or(true))
-    , m_folders(Settings::shared().boolean(foldersKey).value_or(true))
-    , m_tags(Settings::shared().boolean(tagsKey).value_or(true))
-    , m_openFolders(read(openFoldersKey))
-    , m_openTags(read(openTagsKey))
+    : m_allNotes(AppSettings::allNotesExpanded.value())
+    , m_folders(AppSettings::foldersExpanded.value())
+    , m_tags(AppSettings::tagsExpanded.value())
+    , m_openFolders(read(AppSettings::openFolders))
+    , m_openTags(read(AppSettings::openTags))
 {
 }
 
@@ -71,13 +61,13 @@ bool OpenBranches::contains(const SidebarRow &row) const
 void OpenBranches::set(const SidebarRow &row, bool open)
 {
     if (row.kind == SidebarRow::Kind::FoldersHeader)
-        change(m_folders, open, foldersKey);
+        change(m_folders, open, AppSettings::foldersExpanded);
     else if (row.kind == SidebarRow::Kind::TagsHeader)
-        change(m_tags, open, tagsKey);
+        change(m_tags, open, AppSettings::tagsExpanded);
     else if (row.place.kind == SidebarItem::Kind::AllNotes)
-        change(m_allNotes, open, allNotesKey);
+        change(m_allNotes, open, AppSettings::allNotesExpanded);
     else if (row.place.kind == SidebarItem::Kind::Folder)
-        change(m_openFolders, row.place.value, open, openFoldersKey);
+        change(m_openFolders, row.place.value, open, AppSettings::openFolders);
     else if (row.place.kind == SidebarItem::Kind::Tag)
-        change(m_openTags, row.place.value, open, openTagsKey);
+        change(m_openTags, row.place.value, open, AppSettings::openTags);
 }

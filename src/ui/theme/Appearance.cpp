@@ -1,14 +1,12 @@
 #include "ui/theme/Appearance.h"
 
 #include "base/InterfaceText.h"
-#include "base/Settings.h"
+#include "base/AppSettings.h"
 #include "ui/theme/DesktopLook.h"
 
 #include <QCoreApplication>
 
 using namespace Qt::StringLiterals;
-
-static const QString storedKey = u"app.appearance"_s;
 
 Appearance &Appearance::shared()
 {
@@ -38,7 +36,7 @@ QString Appearance::storedName(AppearanceMode mode)
 
 AppearanceMode Appearance::storedMode()
 {
-    const QString stored = Settings::shared().text(storedKey).value_or(QString());
+    const QString stored = AppSettings::appearance.value();
     for (AppearanceMode mode : allModes) {
         if (storedName(mode) == stored)
             return mode;
@@ -55,7 +53,7 @@ void Appearance::start()
         update();
     });
     connect(&Settings::shared(), &Settings::changed, this, [this](const QString &key) {
-        if (key == storedKey)
+        if (key == AppSettings::appearance.key)
             update();
     });
     update();

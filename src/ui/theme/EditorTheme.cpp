@@ -1,8 +1,7 @@
 #include "ui/theme/EditorTheme.h"
 
-#include "base/AppIdentity.h"
+#include "base/AppSettings.h"
 #include "base/InterfaceText.h"
-#include "base/Settings.h"
 #include "ui/text/TextMeasure.h"
 
 #include <QMutex>
@@ -17,21 +16,11 @@ using namespace EditorThemeNames;
 
 namespace {
 
-const QString designKey = u"editor.fontDesign"_s;
-const QString fontSizeKey = u"editor.fontSize"_s;
-const QString lineHeightKey = u"editor.lineSpacing"_s;
-const QString maxWidthKey = u"editor.maxWidth"_s;
-const QString spellCheckKey = u"editor.spellCheck"_s;
-const QString imageSizeKey = u"editor.imageSize"_s;
-const QString symbolsKey = u"editor.markdownSymbols"_s;
-/// How an earlier version stored whether symbols show.
-const QString showSymbolsKey = u"editor.showInlineMarkdown"_s;
-
-/// The choice that is stored under the key; nothing when it is none of these.
+/// The choice that is stored; nothing when it is none of these.
 template<typename Choice>
-std::optional<Choice> storedChoice(const QString &key, std::initializer_list<Choice> choices)
+std::optional<Choice> storedChoice(const Setting<QString> &setting, std::initializer_list<Choice> choices)
 {
-    const std::optional<QString> stored = Settings::shared().text(key);
+    const QString stored = setting.value();
     const auto found = std::find_if(choices.begin(), choices.end(), [&](Choice choice) { return storedName(choice) == stored; });
     return found == choices.end() ? std::nullopt : std::optional(*found);
 }
@@ -44,53 +33,33 @@ qreal gap(qreal distance)
 
 } // namespace
 
+EditorTheme::EditorTheme()
+    : fontSize(AppSettings::fontSize.standard)
+    , lineHeight(AppSettings::lineHeight.standard)
+    , maxWidth(AppSettings::maxTextWidth.standard)
+    , spellCheck(AppSettings::spellCheck.standard)
+{
+}
+
 EditorTheme EditorTheme::current()
 {
-    const Settings &settings = Settings::shared();
-    const auto number = [&](const QString &key) { return settings.number(key).value_or(0); };
     EditorTheme theme;
-    theme.design = storedChoice(designKey, {Design::System, Design::Serif, Design::Mono}).value_or(Design::System);
-    if (hasStoredFontSize())
-        theme.fontSize = std::max(10.0, number(fontSizeKey));
-    theme.lineHeight = std::clamp(number(lineHeightKey), 1.2, 2.4);
-    theme.maxWidth = std::max(400.0, number(maxWidthKey));
-    theme.spellCheck = settings.boolean(spellCheckKey).value_or(false);
-    theme.imageSize = storedChoice(imageSizeKey, {ImageSize::Small, ImageSize::Medium, ImageSize::Large, ImageSize::Full}).value_or(ImageSize::Medium);
+    theme.design = storedChoice(AppSettings::fontDesign, {Design::System, Design::Serif, Design::Mono}).value_or(theme.design);
+    if (AppSettings::fontSize.isStored())
+        theme.fontSize = std::max(10.0, AppSettings::fontSize.value());
+    theme.lineHeight = std::clamp(AppSettings::lineHeight.value(), 1.2, 2.4);
+    theme.maxWidth = std::max(400.0, AppSettings::maxTextWidth.value());
+    theme.spellCheck = AppSettings::spellCheck.value();
+    theme.imageSize = storedChoice(AppSettings::imageSize, {ImageSize::Small, ImageSize::Medium, ImageSize::Large, ImageSize::Full}).value_or(theme.imageSize);
     return theme;
-}
-
-void EditorTheme::registerDefaults()
-{
-    const EditorTheme theme;
-    Settings::shared().registerDefaults({{designKey, storedName(theme.design)},
-                                         {fontSizeKey, theme.fontSize},
-                                         {lineHeightKey, theme.lineHeight},
-                                         {maxWidthKey, theme.maxWidth},
-                                         {spellCheckKey, theme.spellCheck}});
-}
-
-qreal EditorTheme::defaultLineHeight()
-{
-    static const qreal height = scriptGroup(AppIdentity::preferredLanguage()) == ScriptGroup::FullWidth ? 1.7 : 1.6;
-    return height;
-}
-
-bool EditorTheme::hasStoredFontSize()
-{
-    return Settings::shared().isStored(fontSizeKey);
-}
-
-bool EditorTheme::hasStoredLineHeight()
-{
-    return Settings::shared().isStored(lineHeightKey);
 }
 
 EditorTheme::MarkdownSymbols EditorTheme::currentMarkdownSymbols()
 {
     using enum MarkdownSymbols;
-    if (const auto stored = storedChoice(symbolsKey, {Hidden, Editing, Always}))
+    if (const auto stored = storedChoice(AppSettings::markdownSymbols, {Hidden, Editing, Always}))
         return *stored;
-    return Settings::shared().boolean(showSymbolsKey).value_or(false) ? Always : Hidden;
+    return AppSettings::showsMarkdownSymbols.value() ? Always : Hidden;
 }
 
 QFont EditorTheme::headingFont(int level) const
@@ -249,10 +218,4 @@ std::optional<qreal> displayWidth(EditorTheme::ImageSize size)
     case EditorTheme::ImageSize::Medium: break;
     }
     return 320;
-}
-
-EditorTheme::ScriptGroup scriptGroup(QStringView language)
-{
-    const bool fullWidth = language.startsWith(u"ja") || language.startsWith(u"zh") || language.startsWith(u"ko");
-    return fullWidth ? EditorTheme::ScriptGroup::FullWidth : EditorTheme::ScriptGroup::Latin;
 }

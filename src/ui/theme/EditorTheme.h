@@ -13,8 +13,6 @@ struct EditorTheme {
     enum class ImageSize { Small, Medium, Large, Full };
     /// When the Markdown signs of a line are shown.
     enum class MarkdownSymbols { Hidden, Editing, Always };
-    /// Languages that are written in full-width characters, and all others.
-    enum class ScriptGroup { FullWidth, Latin };
 
     /// One line of body text, measured downwards from its top.
     struct BodyLineMetrics {
@@ -30,22 +28,18 @@ struct EditorTheme {
     };
 
     Design design = Design::System;
-    qreal fontSize = 16;
-    qreal lineHeight = defaultLineHeight(); ///< of body text, in font sizes
-    qreal maxWidth = 640;
-    bool spellCheck = false;
+    qreal fontSize;
+    qreal lineHeight; ///< of body text, in font sizes
+    qreal maxWidth;
+    bool spellCheck;
     ImageSize imageSize = ImageSize::Medium;
 
     friend bool operator==(const EditorTheme &, const EditorTheme &) = default;
 
+    /// What holds until the user chooses.
+    EditorTheme();
     /// The theme of the user's settings.
     static EditorTheme current();
-    /// Call it before anything reads a theme.
-    static void registerDefaults();
-    static qreal defaultLineHeight();
-    /// Whether the user chose one, rather than left it at the default.
-    static bool hasStoredFontSize();
-    static bool hasStoredLineHeight();
     static MarkdownSymbols currentMarkdownSymbols();
 
     QFont font(qreal size, QFont::Weight weight = QFont::Normal) const { return Fonts::font(design, size, weight); }
@@ -84,4 +78,3 @@ QString label(EditorTheme::MarkdownSymbols symbols);
 
 /// Nothing for images as wide as the text.
 std::optional<qreal> displayWidth(EditorTheme::ImageSize size);
-EditorTheme::ScriptGroup scriptGroup(QStringView language);

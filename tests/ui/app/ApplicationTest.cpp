@@ -141,6 +141,8 @@ private slots:
             QTest::sendKeyEvent(QTest::Click, QApplication::focusWidget(), Qt::Key_1, u"1"_s, Qt::ControlModifier | Qt::AltModifier);
             QCOMPARE(note.text(), u"# a\nfirst\n"_s);
             QCOMPARE(m_program->window().columns(), ColumnLayout::Columns::EditorOnly);
+            m_program->workspace().showTemplates();
+            QCOMPARE(m_program->window().columns(), ColumnLayout::Columns::ListAndEditor);
             m_program->window().setColumns(ColumnLayout::Columns::All);
             m_program->quit();
         });

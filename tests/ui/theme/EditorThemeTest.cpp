@@ -11,8 +11,6 @@ class EditorThemeTest : public QObject {
     Q_OBJECT
 
 private slots:
-    void initTestCase() { EditorTheme::registerDefaults(); }
-
     void readsAndClampsSettings()
     {
         QCOMPARE(EditorTheme::current(), EditorTheme());
@@ -35,7 +33,6 @@ private slots:
         expected.maxWidth = 400;
         expected.imageSize = EditorTheme::ImageSize::Full;
         QCOMPARE(EditorTheme::current(), expected);
-        QVERIFY(EditorTheme::hasStoredFontSize() && EditorTheme::hasStoredLineHeight());
         for (const QString &key : {u"editor.fontSize"_s, u"editor.lineSpacing"_s, u"editor.maxWidth"_s, u"editor.fontDesign"_s, u"editor.imageSize"_s})
             settings.remove(key);
 
