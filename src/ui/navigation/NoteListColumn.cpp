@@ -12,8 +12,8 @@
 #include "ui/navigation/PlaceTitle.h"
 #include "ui/navigation/SearchField.h"
 #include "ui/navigation/SearchSuggestions.h"
-#include "ui/navigation/SuggestionPanel.h"
 #include "ui/theme/Fonts.h"
+#include "ui/theme/SuggestionPanel.h"
 #include "ui/theme/SymbolIcon.h"
 
 #include <QBoxLayout>
@@ -156,15 +156,16 @@ void NoteListColumn::connectSearch()
         list.setSearchTokens(tokens);
     });
 
-    const auto choose = [&list](const SearchToken &token) {
+    const auto choose = [this, &list](int row) {
+        const SearchToken token = m_offered[row];
         list.setSearchText({}); // it asked for this condition
         list.setSearchTokens(list.searchTokens() + QList{token});
     };
     connect(m_suggestions, &SuggestionPanel::chosen, this, choose);
     connect(m_search, &SearchField::stepped, m_suggestions, &SuggestionPanel::step);
     connect(m_search, &SearchField::confirmed, this, [this, choose] {
-        if (const auto token = m_suggestions->highlighted())
-            choose(*token);
+        if (const auto row = m_suggestions->highlighted())
+            choose(*row);
         else
             m_suggestions->hide();
     });
@@ -211,10 +212,14 @@ void NoteListColumn::showSearch()
 void NoteListColumn::offerSuggestions()
 {
     const NoteList &list = m_workspace.list();
+    const auto tags = [this] { return NoteNames::tags(m_workspace.library().contents()); };
     // The input method has its own list there.
-    m_suggestions->offer(m_search->hasFocus() && !m_search->isComposing()
-                             ? SearchSuggestions::make(list.searchText(), list.searchTokens(), list.place(), [this] { return NoteNames::tags(m_workspace.library().contents()); })
-                             : QList<SearchToken>());
+    const bool isWanted = m_search->hasFocus() && !m_search->isComposing();
+    m_offered = isWanted ? SearchSuggestions::make(list.searchText(), list.searchTokens(), list.place(), tags) : QList<SearchToken>();
+    QList<SuggestionPanel::Suggestion> rows;
+    for (const SearchToken &token : std::as_const(m_offered))
+        rows.append({SearchSuggestions::symbol(token), SearchSuggestions::label(token)});
+    m_suggestions->offer(rows);
 }
 
 void NoteListColumn::showNotes()

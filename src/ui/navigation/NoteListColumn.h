@@ -49,6 +49,7 @@ private:
     NoteListView *m_notes;
     ListMessage *m_message;
     SuggestionPanel *m_suggestions;
+    QList<SearchToken> m_offered; ///< in the rows of the suggestions
     /// What the rows were last the answer to.
     struct Request {
         std::optional<SidebarItem> place;

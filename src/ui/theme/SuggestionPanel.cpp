@@ -1,6 +1,5 @@
-#include "ui/navigation/SuggestionPanel.h"
+#include "ui/theme/SuggestionPanel.h"
 
-#include "ui/navigation/SearchSuggestions.h"
 #include "ui/theme/ControlPainting.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/SymbolIcon.h"
@@ -24,7 +23,7 @@ SuggestionPanel::SuggestionPanel(QWidget *parent) : QWidget(parent)
     hide();
 }
 
-void SuggestionPanel::offer(const QList<SearchToken> &suggestions)
+void SuggestionPanel::offer(const QList<Suggestion> &suggestions)
 {
     if (suggestions != m_suggestions)
         m_highlighted = -1;
@@ -59,9 +58,9 @@ void SuggestionPanel::step(int direction)
     highlight((m_highlighted + 1 + direction + count + 1) % (count + 1) - 1);
 }
 
-std::optional<SearchToken> SuggestionPanel::highlighted() const
+std::optional<int> SuggestionPanel::highlighted() const
 {
-    return isVisible() && m_highlighted >= 0 ? std::optional(m_suggestions[m_highlighted]) : std::nullopt;
+    return isVisible() && m_highlighted >= 0 ? std::optional(m_highlighted) : std::nullopt;
 }
 
 void SuggestionPanel::mouseMoveEvent(QMouseEvent *event) { highlight(indexAt(event->position().toPoint())); }
@@ -71,7 +70,7 @@ void SuggestionPanel::mouseReleaseEvent(QMouseEvent *event)
 {
     const int index = rect().contains(event->position().toPoint()) ? indexAt(event->position().toPoint()) : -1;
     if (event->button() == Qt::LeftButton && index >= 0)
-        emit chosen(SearchToken(m_suggestions[index]));
+        emit chosen(index);
 }
 
 void SuggestionPanel::paintEvent(QPaintEvent *)
@@ -84,10 +83,10 @@ void SuggestionPanel::paintEvent(QPaintEvent *)
         if (index == m_highlighted)
             ControlPainting::box(painter, place, 5, Palette::selectedRowOf(1.6f)());
         const QRect icon(place.x() + 8, place.center().y() - iconSize / 2 + 1, iconSize, iconSize);
-        SymbolIcon::paint(painter, icon, SearchSuggestions::symbol(m_suggestions[index]), Palette::secondaryText());
+        SymbolIcon::paint(painter, icon, m_suggestions[index].symbol, Palette::secondaryText());
         const QRect text = place.adjusted(8 + iconSize + 6, 0, -8, 0);
         painter.setPen(Palette::text());
         painter.drawText(text, Qt::AlignVCenter | Qt::AlignLeft,
-                         fontMetrics().elidedText(SearchSuggestions::label(m_suggestions[index]), Qt::ElideMiddle, text.width()));
+                         fontMetrics().elidedText(m_suggestions[index].text, Qt::ElideMiddle, text.width()));
     }
 }

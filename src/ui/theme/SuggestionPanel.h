@@ -1,25 +1,34 @@
 #pragma once
 
-#include "core/notes/SearchToken.h"
-
+#include <QList>
 #include <QWidget>
 
-/// The conditions that the search field offers, below it. The keyboard stays with the field.
+#include <optional>
+
+/// What is offered to somebody who types, in rows beside the text. The keyboard stays with the text: whoever has it steps
+/// through the rows and asks for the highlighted one.
 class SuggestionPanel : public QWidget {
     Q_OBJECT
 public:
+    struct Suggestion {
+        QString symbol;
+        QString text;
+        friend bool operator==(const Suggestion &, const Suggestion &) = default;
+    };
+
     explicit SuggestionPanel(QWidget *parent);
 
     /// Nothing is highlighted at first. Without suggestions the panel hides.
-    void offer(const QList<SearchToken> &suggestions);
+    void offer(const QList<Suggestion> &suggestions);
     /// Highlights the next one; beyond the ends none.
     void step(int direction);
-    std::optional<SearchToken> highlighted() const;
+    /// The row's number.
+    std::optional<int> highlighted() const;
 
     QSize sizeHint() const override;
 
 signals:
-    void chosen(const SearchToken &token);
+    void chosen(int row);
 
 protected:
     void paintEvent(QPaintEvent *event) override;
@@ -32,6 +41,6 @@ private:
     int indexAt(const QPoint &point) const;
     void highlight(int index);
 
-    QList<SearchToken> m_suggestions;
+    QList<Suggestion> m_suggestions;
     int m_highlighted = -1;
 };
