@@ -43,7 +43,7 @@ QString fingerprint(const QString &name, QByteArrayView text)
 
 QString listed(const NoteSummary &note)
 {
-    const NoteTexts::Content &texts = note->texts.content();
+    const SearchableText::Content &texts = note->texts.content();
     return QStringList{note->relativePath, note->title, note->snippet, note->folder, note->tags.join(u','), note->tagKeys.join(u','),
                        date(note->modified), date(note->created), NoteListing::sortedLinkKeys(note), NoteListing::attachment(note),
                        note->attachmentNames.join(u','), QString::number(note->openTaskCount), note->taskSnippet,

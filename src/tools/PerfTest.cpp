@@ -31,7 +31,7 @@ QStringList shape(const QList<NoteSummary> &notes)
 {
     QStringList lines;
     for (const NoteSummary &note : notes) {
-        const NoteTexts::Content &texts = note->texts.content();
+        const SearchableText::Content &texts = note->texts.content();
         lines.append(QStringList{note->path, note->title, note->snippet, note->folder, note->tags.join(u','), QString::fromUtf8(texts.search),
                                  SearchText::fold(note->title), QString::fromUtf8(texts.source), NoteListing::sortedLinkKeys(note),
                                  NoteListing::attachment(note), note->attachmentNames.join(u','),

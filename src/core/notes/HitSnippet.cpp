@@ -46,7 +46,7 @@ qsizetype firstHit(QByteArrayView text, const QList<QByteArray> &terms, qsizetyp
 /// Walks two texts with the same lines together: the folded one tells where to look in the other.
 class SourceLines {
 public:
-    explicit SourceLines(const NoteTexts::Content &texts) : m_texts(texts) {}
+    explicit SourceLines(const SearchableText::Content &texts) : m_texts(texts) {}
 
     /// The start of the source's line that holds the offset of the folded text.
     qsizetype lineAt(qsizetype foldedOffset)
@@ -59,7 +59,7 @@ public:
     }
 
 private:
-    const NoteTexts::Content &m_texts;
+    const SearchableText::Content &m_texts;
     qsizetype m_folded = 0;
     qsizetype m_source = 0;
 };
@@ -70,7 +70,7 @@ QString lineText(QByteArrayView source, qsizetype start)
 }
 
 /// The first line that has a term where it stands written, outside the title.
-std::optional<Place> writtenHit(const NoteTexts::Content &texts, const QList<QByteArray> &terms, const QStringList &folded)
+std::optional<Place> writtenHit(const SearchableText::Content &texts, const QList<QByteArray> &terms, const QStringList &folded)
 {
     SourceLines lines(texts);
     // The index begins with the title; the note repeats it in its first heading.
@@ -90,7 +90,7 @@ std::optional<Place> writtenHit(const NoteTexts::Content &texts, const QList<QBy
 }
 
 /// The first line that has a term once its Markdown is gone.
-std::optional<Place> plainHit(const NoteTexts::Content &texts, const QStringList &terms)
+std::optional<Place> plainHit(const SearchableText::Content &texts, const QStringList &terms)
 {
     for (qsizetype line = lineEnd(texts.source, 0) + 1; line < texts.source.size(); line = lineEnd(texts.source, line) + 1) {
         if (isTitle(texts.source.sliced(line)))
@@ -161,7 +161,7 @@ std::optional<QString> NoteSummary::hitSnippet(const QStringList &terms) const
     for (const QString &term : terms)
         bytes.append(term.toUtf8());
 
-    const NoteTexts::Content &texts = m_facts->texts.content();
+    const SearchableText::Content &texts = m_facts->texts.content();
     std::optional<Place> hit = writtenHit(texts, bytes, terms);
     if (!hit && !texts.plain.isEmpty())
         hit = plainHit(texts, terms);

@@ -2,7 +2,7 @@
 
 #include "base/FileDates.h"
 #include "base/FileDescriptor.h"
-#include "core/notes/NoteText.h"
+#include "core/notes/NoteEncoding.h"
 
 #include <QFile>
 
@@ -38,6 +38,6 @@ std::optional<NoteFile> NoteFile::read(const QString &path)
     thread_local QByteArray bytes;
     if (!dates || !file || !readBytes(*file, bytes))
         return {};
-    const auto text = NoteText::decode(bytes);
+    const auto text = NoteEncoding::decode(bytes);
     return text ? std::optional(NoteFile{*text, dates->modified, dates->created}) : std::nullopt;
 }

@@ -1,7 +1,7 @@
 #include "core/notes/NoteIndexStore.h"
 
 #include "core/notes/Checksum.h"
-#include "core/notes/StoredTexts.h"
+#include "core/notes/SearchableTextReader.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -162,7 +162,7 @@ std::optional<NoteIndexStore::Stored> NoteIndexStore::notes(const QString &root)
     if (!m_database || !isFor(root))
         return {};
     std::vector<std::shared_ptr<NoteFacts>> notes;
-    std::vector<StoredTexts::Note> texts;
+    std::vector<SearchableTextReader::Note> texts;
     Statement rows(*m_database, selectNotes);
     while (rows.next()) {
         auto note = readRow(rows, root);
@@ -174,11 +174,11 @@ std::optional<NoteIndexStore::Stored> NoteIndexStore::notes(const QString &root)
     if (!rows.isDone())
         return {};
 
-    const auto later = std::make_shared<StoredTexts>(m_file, std::move(texts));
+    const auto later = std::make_shared<SearchableTextReader>(m_file, std::move(texts));
     QList<NoteSummary> summaries;
     summaries.reserve(qsizetype(notes.size()));
     for (size_t index = 0; index < notes.size(); ++index) {
-        notes[index]->texts = NoteTexts(later, qsizetype(index));
+        notes[index]->texts = SearchableText(later, qsizetype(index));
         summaries.append(NoteSummary(std::move(notes[index])));
     }
     return Stored{summaries, later};
@@ -293,9 +293,9 @@ bool NoteIndexStore::writeNotes(const Change &change, bool &stopped)
         }
         const Row row(*note);
         row.bind(notes);
-        const NoteTexts::Content &content = note->texts.content();
+        const SearchableText::Content &content = note->texts.content();
         texts.bind(1, id).bindBytes(2, content.source).bindBytes(3, content.search).bindBytes(4, content.plain)
-            .bind(5, StoredTexts::checksum(row.path, content));
+            .bind(5, SearchableTextReader::checksum(row.path, content));
         if (!notes.run() || !texts.run())
             return false;
         ++written;

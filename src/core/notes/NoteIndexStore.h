@@ -5,7 +5,7 @@
 
 #include <QMutex>
 
-class StoredTexts;
+class SearchableTextReader;
 
 /// The index of a workspace on disk: what lists show of each note, and apart from it the texts that searches read.
 ///
@@ -18,7 +18,7 @@ public:
 
     struct Stored {
         QList<NoteSummary> notes;
-        std::shared_ptr<StoredTexts> texts; ///< theirs, read when the first of them is asked for
+        std::shared_ptr<SearchableTextReader> texts; ///< theirs, read when the first of them is asked for
     };
     enum class Outcome {
         Written,

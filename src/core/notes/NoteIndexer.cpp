@@ -3,12 +3,12 @@
 #include "base/AppIdentity.h"
 #include "base/FileDates.h"
 #include "base/SerialQueue.h"
+#include "core/notes/MemoryBlocks.h"
 #include "core/notes/NoteFile.h"
 #include "core/notes/NoteFolderWalk.h"
 #include "core/notes/NoteIndexStore.h"
 #include "core/notes/ScanProgress.h"
-#include "core/notes/StoredTexts.h"
-#include "core/notes/TextBlocks.h"
+#include "core/notes/SearchableTextReader.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -47,7 +47,7 @@ struct Reading {
     std::optional<NoteSummary> note;
 };
 
-std::optional<NoteSummary> readNote(const QString &path, const QString &root, TextBlocks *blocks = nullptr)
+std::optional<NoteSummary> readNote(const QString &path, const QString &root, MemoryBlocks *blocks = nullptr)
 {
     const auto file = NoteFile::read(path);
     return file ? std::optional(NoteSummary::make(path, file->text, file->modified, file->created, root, blocks)) : std::nullopt;
@@ -122,7 +122,7 @@ struct NoteIndexer::Index {
     void scheduleSave(const QString &root);
     std::optional<NoteIndexStore::Change> takeChange(const QString &root);
     void finish(const NoteIndexStore::Change &change, NoteIndexStore::Outcome outcome);
-    void readTexts(const QString &root, const std::shared_ptr<StoredTexts> &texts);
+    void readTexts(const QString &root, const std::shared_ptr<SearchableTextReader> &texts);
     /// The same as `NoteIndexer::saveAndWait`, on `queue`.
     void save(const QString &root, std::optional<int> stoppingAfter);
 };
@@ -159,7 +159,7 @@ void NoteIndexer::Index::load(const QString &root)
 }
 
 /// Nobody waits for them, unless a search comes first.
-void NoteIndexer::Index::readTexts(const QString &root, const std::shared_ptr<StoredTexts> &texts)
+void NoteIndexer::Index::readTexts(const QString &root, const std::shared_ptr<SearchableTextReader> &texts)
 {
     saveQueue.after(textsDelay, [this, root, texts] {
         if (!texts->isDamaged())
@@ -197,8 +197,8 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const std::vector
     // Without any, all notes are there in a moment.
     if (progress && !readings.empty())
         progress->add(found.values());
-    TextBlocks many;
-    TextBlocks *const blocks = readings.size() >= manyNotes ? &many : nullptr;
+    MemoryBlocks many;
+    MemoryBlocks *const blocks = readings.size() >= manyNotes ? &many : nullptr;
     QtConcurrent::blockingMap(readings, [&](Reading &reading) {
         if (isEnding)
             return;

@@ -110,7 +110,7 @@ NoteSummary::NoteSummary(std::shared_ptr<const NoteFacts> facts)
 }
 
 NoteSummary NoteSummary::make(const QString &path, const QString &text, FileTime modified, std::optional<FileTime> created,
-                              const QString &root, TextBlocks *blocks)
+                              const QString &root, MemoryBlocks *blocks)
 {
     auto facts = std::make_shared<NoteFacts>();
     facts->place(path, root);
@@ -131,7 +131,7 @@ NoteSummary NoteSummary::make(const QString &path, const QString &text, FileTime
     const AttachmentRef::Found attachments = AttachmentRef::find(text);
     facts->attachment = attachments.first;
     facts->attachmentNames = attachments.names;
-    facts->texts = NoteTexts(NoteTexts::read(facts->title, text, blocks));
+    facts->texts = SearchableText(SearchableText::read(facts->title, text, blocks));
     facts->derive();
     return NoteSummary(std::move(facts));
 }

@@ -3,7 +3,7 @@
 #include "base/FileTime.h"
 #include "base/NameOrder.h"
 #include "core/notes/AttachmentRef.h"
-#include "core/notes/NoteTexts.h"
+#include "core/notes/SearchableText.h"
 
 #include <QStringList>
 
@@ -27,7 +27,7 @@ struct NoteFacts {
     int openTaskCount = 0;
     QString taskSnippet;  ///< what is still to do; empty without open tasks
     NameOrder::Key titleOrder;
-    NoteTexts texts;
+    SearchableText texts;
 
     /// Fills in what follows from the path.
     void place(const QString &file, const QString &root);
@@ -44,7 +44,7 @@ public:
     /// Reads a note's text. `root` is the workspace folder; without a creation date the modification date serves.
     /// Many notes read at once share `blocks`.
     static NoteSummary make(const QString &path, const QString &text, FileTime modified, std::optional<FileTime> created,
-                            const QString &root, TextBlocks *blocks = nullptr);
+                            const QString &root, MemoryBlocks *blocks = nullptr);
 
     const NoteFacts *operator->() const { return m_facts.get(); }
     const NoteFacts &facts() const { return *m_facts; }

@@ -3,7 +3,7 @@
 #include "base/FileContents.h"
 #include "base/FileDates.h"
 #include "base/FileWriter.h"
-#include "core/notes/NoteText.h"
+#include "core/notes/NoteEncoding.h"
 #include "core/session/DocumentSession.h"
 
 #include <QFile>
@@ -37,7 +37,7 @@ FileResult<std::optional<NoteRewrite::Written>> NoteRewrite::closedNote(const QS
     for (int attempt = 1;; ++attempt) {
         const auto before = FileDates::modified(file);
         const auto contents = before ? FileContents::read(file) : std::nullopt;
-        const auto old = contents ? NoteText::decode(*contents) : std::nullopt;
+        const auto old = contents ? NoteEncoding::decode(*contents) : std::nullopt;
         const auto text = old ? change(*old, attempt > 1) : std::nullopt;
         if (!text)
             return std::optional<Written>();

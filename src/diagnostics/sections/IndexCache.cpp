@@ -1,6 +1,6 @@
 #include "core/notes/Checksum.h"
-#include "core/notes/NoteIndexer.h"
 #include "core/notes/NoteIndexStore.h"
+#include "core/notes/NoteIndexer.h"
 #include "diagnostics/ScratchFiles.h"
 #include "diagnostics/SelfTest.h"
 #include "diagnostics/sections/Sections.h"
@@ -26,7 +26,7 @@ QStringList facts(const NoteSummary &note)
 {
     QStringList keys = note->linkKeys;
     keys.sort();
-    const NoteTexts::Content &texts = note->texts.content();
+    const SearchableText::Content &texts = note->texts.content();
     return {note->title, note->snippet, note->folder, note->tags.join(u','), note->tagKeys.join(u','), QString::fromUtf8(texts.search),
             QString::fromUtf8(texts.plain), QString::fromUtf8(texts.source), keys.join(u','),
             note->attachment ? u"%1 %2"_s.arg(int(note->attachment->kind)).arg(note->attachment->target) : QString(),

@@ -1,7 +1,7 @@
 #include "base/AppIdentity.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/AttachmentRef.h"
-#include "core/notes/NoteText.h"
+#include "core/notes/NoteEncoding.h"
 #include "core/notes/PinStore.h"
 #include "core/notes/ViewOptionsStore.h"
 #include "diagnostics/ScratchFiles.h"
@@ -31,7 +31,7 @@ QStringList loadedPins(const QString &root)
 
 void decoding()
 {
-    const auto decoded = [](const QByteArray &bytes) { return NoteText::decode(bytes).value_or(u"nil"_s); };
+    const auto decoded = [](const QByteArray &bytes) { return NoteEncoding::decode(bytes).value_or(u"nil"_s); };
     same(u"Shift_JIS のメモを読む（改行は LF にそろえる）"_s,
          decoded("# \x8C\xA9\x8F\x6F\x82\xB5\r\n\r\n\x93\xFA\x96\x7B\x8C\xEA\x82\xCC\x96\x7B\x95\xB6\r\n"), u"# 見出し\n\n日本語の本文\n"_s);
     same(u"先頭の BOM は本文に入れない"_s, decoded("\xEF\xBB\xBF# 題\n"), u"# 題\n"_s);

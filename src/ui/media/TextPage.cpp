@@ -1,6 +1,6 @@
 #include "ui/media/TextPage.h"
 
-#include "core/notes/NoteText.h"
+#include "core/notes/NoteEncoding.h"
 #include "ui/theme/Fonts.h"
 
 #include <QFile>
@@ -22,7 +22,7 @@ QImage textPage(const QString &path, const QSize &box)
     QByteArray bytes = file.read(mostBytes);
     if (!file.atEnd())
         bytes.truncate(bytes.lastIndexOf('\n') + 1); // not within a character
-    const auto text = NoteText::decode(bytes);
+    const auto text = NoteEncoding::decode(bytes);
     if (!text || text->isEmpty() || text->contains(QChar::Null))
         return {};
 

@@ -1,6 +1,6 @@
 #include "ui/navigation/NoteThumbnails.h"
 
-#include "base/Settings.h"
+#include "base/AppSettings.h"
 #include "core/markdown/LinkPath.h"
 #include "core/notes/EmbeddedFile.h"
 #include "core/notes/NoteSummary.h"
@@ -16,7 +16,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-const QString setting = u"list.showAttachments"_s;
 constexpr int mostFiles = 1000;
 /// Files come and go; nobody tells of it here.
 constexpr qint64 lookAgainAfter = 5000;
@@ -28,8 +27,8 @@ std::optional<QString> existing(const std::optional<QString> &file)
 
 } // namespace
 
-bool NoteThumbnails::areShown() { return Settings::shared().boolean(setting).value_or(true); }
-void NoteThumbnails::setShown(bool shown) { Settings::shared().set(setting, shown); }
+bool NoteThumbnails::areShown() { return AppSettings::showsAttachments.value(); }
+void NoteThumbnails::setShown(bool shown) { AppSettings::showsAttachments.set(shown); }
 
 NoteThumbnails::NoteThumbnails(QObject *parent) : QObject(parent), m_queue(u"note pictures"_s)
 {
@@ -40,7 +39,7 @@ NoteThumbnails::NoteThumbnails(QObject *parent) : QObject(parent), m_queue(u"not
     connect(&Pictures::shared(), &Pictures::loaded, this, changeFor);
     connect(&MediaFacts::shared(), &MediaFacts::measured, this, changeFor);
     connect(&Settings::shared(), &Settings::changed, this, [this](const QString &key) {
-        if (key == setting)
+        if (key == AppSettings::showsAttachments.key)
             emit changed();
     });
 }

@@ -19,7 +19,7 @@ QString described(const QList<NoteSummary> &notes)
     for (const NoteSummary &note : notes) {
         QStringList keys = note->linkKeys;
         keys.sort();
-        const NoteTexts::Content &content = note->texts.content();
+        const SearchableText::Content &content = note->texts.content();
         texts.append(QStringList{note->path, note->relativePath, note->folder, note->title, note->snippet, note->tags.join(u','),
                                  note->tagKeys.join(u','), keys.join(u','), note->attachment ? note->attachment->target : u"-"_s,
                                  note->attachmentNames.join(u','), QString::number(note->openTaskCount), note->taskSnippet,

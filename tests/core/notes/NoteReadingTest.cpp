@@ -1,6 +1,6 @@
 #include "core/notes/AttachmentRef.h"
+#include "core/notes/NoteEncoding.h"
 #include "core/notes/NoteSummary.h"
-#include "core/notes/NoteText.h"
 
 #include <QtTest>
 
@@ -25,7 +25,7 @@ private slots:
     {
         QFETCH(QByteArray, bytes);
         QFETCH(QString, text);
-        const auto decoded = NoteText::decode(bytes);
+        const auto decoded = NoteEncoding::decode(bytes);
         QCOMPARE(decoded.has_value(), !text.isNull());
         QCOMPARE(decoded.value_or(QString()), text);
     }

@@ -5,12 +5,12 @@
 
 #include <memory>
 
-class TextBlocks;
+class MemoryBlocks;
 
 /// The texts of a note that a search reads, in UTF-8, which takes the least memory and the least time to look through.
 ///
 /// They may come later than the note itself: a list is there before they are. Whoever asks for them waits, if need be.
-class NoteTexts {
+class SearchableText {
 public:
     struct Content {
         QByteArrayView source; ///< the title, a line feed, and the note as written
@@ -25,12 +25,12 @@ public:
         virtual const Content &at(qsizetype index) = 0;
     };
 
-    NoteTexts() = default;
-    explicit NoteTexts(Content content) : m_content(std::make_shared<const Content>(std::move(content))) {}
-    NoteTexts(std::shared_ptr<Later> later, qsizetype index) : m_later(std::move(later)), m_index(index) {}
+    SearchableText() = default;
+    explicit SearchableText(Content content) : m_content(std::make_shared<const Content>(std::move(content))) {}
+    SearchableText(std::shared_ptr<Later> later, qsizetype index) : m_later(std::move(later)), m_index(index) {}
 
     /// Folds a note's text. Many notes at once share `blocks`.
-    static Content read(const QString &title, const QString &text, TextBlocks *blocks = nullptr);
+    static Content read(const QString &title, const QString &text, MemoryBlocks *blocks = nullptr);
 
     const Content &content() const;
     bool contains(QByteArrayView term) const;

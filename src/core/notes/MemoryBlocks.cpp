@@ -1,4 +1,4 @@
-#include "core/notes/TextBlocks.h"
+#include "core/notes/MemoryBlocks.h"
 
 #include <QMutexLocker>
 
@@ -13,12 +13,12 @@ constexpr qsizetype blockSize = 2 * pageSize;
 
 } // namespace
 
-std::shared_ptr<char> TextBlocks::allocateAlone(qsizetype size)
+std::shared_ptr<char> MemoryBlocks::allocateAlone(qsizetype size)
 {
     return std::shared_ptr<char>(new char[size_t(size)], std::default_delete<char[]>());
 }
 
-std::shared_ptr<char> TextBlocks::allocate(qsizetype size)
+std::shared_ptr<char> MemoryBlocks::allocate(qsizetype size)
 {
     if (size > blockSize / 4)
         return allocateAlone(size);

@@ -6,10 +6,10 @@
 #include <optional>
 
 /// The bytes of a note file as text.
-namespace NoteText {
+namespace NoteEncoding {
 
 /// Without a byte order mark, and with line feeds only. Reads UTF-8, UTF-16 with its mark, and the old Japanese encodings;
 /// nothing when the bytes are no text: no character is ever lost or guessed.
 std::optional<QString> decode(const QByteArray &bytes);
 
-} // namespace NoteText
+} // namespace NoteEncoding

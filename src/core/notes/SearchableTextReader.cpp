@@ -1,9 +1,9 @@
-#include "core/notes/StoredTexts.h"
+#include "core/notes/SearchableTextReader.h"
 
 #include "core/notes/Checksum.h"
+#include "core/notes/MemoryBlocks.h"
 #include "core/notes/NoteFile.h"
 #include "core/notes/Sqlite.h"
-#include "core/notes/TextBlocks.h"
 
 #include <QtConcurrent>
 
@@ -11,14 +11,14 @@ namespace {
 
 constexpr int waitMilliseconds = 1000;
 
-NoteTexts::Content fromNote(const StoredTexts::Note &note)
+SearchableText::Content fromNote(const SearchableTextReader::Note &note)
 {
     const auto file = NoteFile::read(note.path);
-    return file ? NoteTexts::read(note.title, file->text) : NoteTexts::Content{};
+    return file ? SearchableText::read(note.title, file->text) : SearchableText::Content{};
 }
 
 /// A copy that lasts.
-NoteTexts::Content kept(const NoteTexts::Content &content, TextBlocks &blocks)
+SearchableText::Content kept(const SearchableText::Content &content, MemoryBlocks &blocks)
 {
     const std::shared_ptr<char> memory = blocks.allocate(content.source.size() + content.search.size() + content.plain.size());
     char *end = memory.get();
@@ -34,24 +34,24 @@ NoteTexts::Content kept(const NoteTexts::Content &content, TextBlocks &blocks)
 
 } // namespace
 
-const NoteTexts::Content &StoredTexts::at(qsizetype index)
+const SearchableText::Content &SearchableTextReader::at(qsizetype index)
 {
     std::call_once(m_once, [this] { read(); });
     return m_contents[size_t(index)];
 }
 
-bool StoredTexts::isDamaged()
+bool SearchableTextReader::isDamaged()
 {
     std::call_once(m_once, [this] { read(); });
     return m_isDamaged;
 }
 
-qint64 StoredTexts::checksum(QByteArrayView path, const NoteTexts::Content &content)
+qint64 SearchableTextReader::checksum(QByteArrayView path, const SearchableText::Content &content)
 {
     return Checksum().add(path).add(content.source).add(content.search).add(content.plain).value();
 }
 
-void StoredTexts::read()
+void SearchableTextReader::read()
 {
     m_contents.resize(m_notes.size());
     const std::vector<bool> found = readFile();
@@ -64,14 +64,14 @@ void StoredTexts::read()
 }
 
 /// Which notes the file has. It has a connection of its own, so that it needn't wait for a save.
-std::vector<bool> StoredTexts::readFile()
+std::vector<bool> SearchableTextReader::readFile()
 {
     std::vector<bool> found(m_notes.size());
     const auto [database, outcome] = Sqlite::Database::open(m_file, waitMilliseconds);
     if (!database)
         return found;
     Sqlite::Statement texts(*database, "SELECT id, source, search, plain, checksum FROM texts ORDER BY id");
-    TextBlocks blocks;
+    MemoryBlocks blocks;
     size_t index = 0;
     while (texts.next()) {
         const qint64 row = texts.number(0);
@@ -79,7 +79,7 @@ std::vector<bool> StoredTexts::readFile()
             ++index;
         if (index == m_notes.size() || m_notes[index].row != row)
             continue;
-        NoteTexts::Content &content = m_contents[index];
+        SearchableText::Content &content = m_contents[index];
         content = kept({texts.bytes(1), texts.bytes(2), texts.bytes(3), nullptr}, blocks);
         found[index] = checksum(m_notes[index].path.toUtf8(), content) == texts.number(4);
         m_isDamaged |= !found[index];

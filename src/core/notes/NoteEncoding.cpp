@@ -1,4 +1,4 @@
-#include "core/notes/NoteText.h"
+#include "core/notes/NoteEncoding.h"
 
 #include "base/TextDecoding.h"
 
@@ -25,7 +25,7 @@ std::optional<QString> decodeAny(const QByteArray &bytes)
 
 } // namespace
 
-std::optional<QString> NoteText::decode(const QByteArray &bytes)
+std::optional<QString> NoteEncoding::decode(const QByteArray &bytes)
 {
     std::optional<QString> text = decodeAny(bytes);
     if (!text)

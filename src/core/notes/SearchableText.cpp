@@ -1,7 +1,7 @@
-#include "core/notes/NoteTexts.h"
+#include "core/notes/SearchableText.h"
 
+#include "core/notes/MemoryBlocks.h"
 #include "core/notes/SearchText.h"
-#include "core/notes/TextBlocks.h"
 
 #include <QStringEncoder>
 
@@ -36,7 +36,7 @@ QString plainLines(QStringView text)
 
 } // namespace
 
-NoteTexts::Content NoteTexts::read(const QString &title, const QString &text, TextBlocks *blocks)
+SearchableText::Content SearchableText::read(const QString &title, const QString &text, MemoryBlocks *blocks)
 {
     thread_local QByteArray bytes;
     bytes.resize(0); // keeps its memory for the next note
@@ -50,13 +50,13 @@ NoteTexts::Content NoteTexts::read(const QString &title, const QString &text, Te
     const qsizetype plain = bytes.size();
     appendUtf8(plainLines(text), bytes);
 
-    const std::shared_ptr<char> memory = blocks ? blocks->allocate(bytes.size()) : TextBlocks::allocateAlone(bytes.size());
+    const std::shared_ptr<char> memory = blocks ? blocks->allocate(bytes.size()) : MemoryBlocks::allocateAlone(bytes.size());
     std::copy(bytes.cbegin(), bytes.cend(), memory.get());
     const QByteArrayView all(memory.get(), bytes.size());
     return {all.first(search), all.sliced(search, plain - search), all.sliced(plain), memory};
 }
 
-const NoteTexts::Content &NoteTexts::content() const
+const SearchableText::Content &SearchableText::content() const
 {
     static const Content none;
     if (m_content)
@@ -64,7 +64,7 @@ const NoteTexts::Content &NoteTexts::content() const
     return m_later ? m_later->at(m_index) : none;
 }
 
-bool NoteTexts::contains(QByteArrayView term) const
+bool SearchableText::contains(QByteArrayView term) const
 {
     const Content &texts = content();
     return ::contains(texts.search, term) || ::contains(texts.plain, term);
