@@ -1,17 +1,29 @@
 #include "base/FileContents.h"
 
-#include "base/FileDescriptor.h"
-
 #include <QFile>
 
 #include <cerrno>
 #include <fcntl.h>
 #include <sys/stat.h>
 
+FileDescriptor FileContents::open(const QString &file)
+{
+    // Opening a pipe would wait for somebody who writes into it.
+    FileDescriptor opened(::open(QFile::encodeName(file).constData(), O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC));
+    struct stat status;
+    if (!opened || ::fstat(*opened, &status) != 0)
+        return FileDescriptor();
+    if (S_ISREG(status.st_mode))
+        return opened;
+    opened = FileDescriptor();
+    errno = S_ISDIR(status.st_mode) ? EISDIR : ENODEV;
+    return opened;
+}
+
 std::optional<QByteArray> FileContents::read(const QString &file)
 {
-    const FileDescriptor open(::open(QFile::encodeName(file).constData(), O_RDONLY | O_NONBLOCK | O_CLOEXEC));
-    return open ? read(*open) : std::nullopt;
+    const FileDescriptor opened = open(file);
+    return opened ? read(*opened) : std::nullopt;
 }
 
 std::optional<QByteArray> FileContents::read(int descriptor)

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/FileDescriptor.h"
+
 #include <QByteArray>
 #include <QString>
 
@@ -7,7 +9,10 @@
 
 namespace FileContents {
 
-/// All that a file holds; nothing when it can't be read or is no regular file. Never waits for a pipe or a device.
+/// To be read, a link's target too. Anything else that a path may name (a folder, a pipe, a socket, a device) is refused at
+/// once: nobody knows how long reading it would take. Nothing then, and errno tells why.
+FileDescriptor open(const QString &file);
+/// All that a file holds; nothing when it can't be read or `open` refuses it.
 std::optional<QByteArray> read(const QString &file);
 std::optional<QByteArray> read(int descriptor);
 

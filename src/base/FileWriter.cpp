@@ -120,7 +120,7 @@ FileResult<FileTime> FileWriter::write(const QString &file, const QByteArray &da
         return FileError{item.error(), file};
     Dates kept = dates;
     if (refusal == 0) {
-        const FileDescriptor old(::open(path.constData(), O_RDONLY | O_CLOEXEC));
+        const FileDescriptor old = FileContents::open(*target);
         if (old)
             FileAttributes::copy(*old, item.descriptor());
         if (!kept.created)

@@ -67,11 +67,6 @@ std::optional<QString> shiftJis(QByteArrayView bytes)
     return text;
 }
 
-qsizetype halfWidthKana(QStringView text)
-{
-    return std::ranges::count_if(text, [](QChar unit) { return unit >= u'\uFF61' && unit <= u'\uFF9F'; });
-}
-
 } // namespace
 
 std::optional<QString> TextDecoding::decode(QByteArrayView bytes, Encoding encoding)
@@ -87,6 +82,8 @@ std::optional<QString> TextDecoding::decode(QByteArrayView bytes, Encoding encod
         return byConverter(bytes, "EUC-JP");
     case Encoding::Iso2022Jp:
         return byConverter(bytes, "ISO-2022-JP");
+    case Encoding::Windows1252:
+        return byConverter(bytes, "windows-1252");
     }
     Q_UNREACHABLE();
 }
@@ -95,15 +92,4 @@ bool TextDecoding::looksLikeIso2022Jp(QByteArrayView bytes)
 {
     return bytes.contains('\x1B') && (bytes.contains("\x1B$B") || bytes.contains("\x1B$@"))
         && std::ranges::all_of(bytes, [](char byte) { return uchar(byte) < 0x80; });
-}
-
-std::optional<QString> TextDecoding::decodeOldJapanese(QByteArrayView bytes)
-{
-    if (looksLikeIso2022Jp(bytes))
-        return decode(bytes, Encoding::Iso2022Jp);
-    const auto shiftJis = decode(bytes, Encoding::ShiftJis);
-    const auto eucJp = decode(bytes, Encoding::EucJp);
-    // Most of EUC-JP is valid Shift JIS too, as rows of half-width kana that nobody writes.
-    const bool isEucJp = eucJp && (!shiftJis || halfWidthKana(*eucJp) < halfWidthKana(*shiftJis));
-    return isEucJp ? eucJp : shiftJis;
 }

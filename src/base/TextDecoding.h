@@ -8,15 +8,12 @@
 /// Bytes to text without loss: one wrong byte gives nothing instead of a replacement character.
 namespace TextDecoding {
 
-enum class Encoding { Utf8, Utf16, ShiftJis, EucJp, Iso2022Jp };
+enum class Encoding { Utf8, Utf16, ShiftJis, EucJp, Iso2022Jp, Windows1252 };
 
 /// UTF-16 needs a byte order mark. A mark at the start is no part of the text.
 std::optional<QString> decode(QByteArrayView bytes, Encoding encoding);
 
 /// Whether the bytes are 7-bit and switch to Japanese characters by escape sequences, which is valid UTF-8 too.
 bool looksLikeIso2022Jp(QByteArrayView bytes);
-
-/// The text in the old Japanese encoding that fits best, when any fits.
-std::optional<QString> decodeOldJapanese(QByteArrayView bytes);
 
 } // namespace TextDecoding

@@ -2,6 +2,7 @@
 #include "base/DateText.h"
 #include "base/InterfaceText.h"
 #include "base/NameOrder.h"
+#include "base/OldEncodings.h"
 #include "base/Symbols.h"
 #include "base/TextDecoding.h"
 
@@ -84,6 +85,17 @@ private slots:
         QTest::newRow("EUC-JP, kanji only") << "\xc6\xfc\xcb\xdc\xb8\xec"_ba << u"日本語"_s;
         QTest::newRow("ISO-2022-JP") << "a\x1b$B$3$s\x1b(B~\\"_ba << u"aこん~\\"_s;
         QTest::newRow("half-width kana") << "\xb1\xb2\xb3"_ba << u"ｱｲｳ"_s;
+        QTest::newRow("kanji only") << "\x91\xe6"
+                                       "2\x95\x94"_ba
+                                    << u"第2部"_s;
+        QTest::newRow("one rare kanji") << "\xe3Y\x97\xed"_ba << u"綺麗"_s;
+        QTest::newRow("accents") << "prot\xe9g\xe9s"_ba << u"protégés"_s;
+        QTest::newRow("umlauts") << "sch\xf6n f\xfcr Gr\xf6\xdf"
+                                    "e"_ba
+                                 << u"schön für Größe"_s;
+        QTest::newRow("apostrophe") << "it\x92s l\x92\xc9tat"_ba << u"it’s l’État"_s;
+        QTest::newRow("broken UTF-8") << "caf\xc3\xa9s, \xc3\xa9t\xc3\xa9s, caf\xc3"_ba << QString();
+        QTest::newRow("data among letters") << "caf\xe9 \x01"_ba << QString();
         QTest::newRow("cut in the middle") << "\x83\x81\x83"_ba << QString();
         QTest::newRow("none of them") << "\xff\xfe\x80"_ba << QString();
         QTest::newRow("control characters") << "\x83\x81\x1a\x1c\x7f\\~"_ba << u"メ\u001a\u001c\u007f\\~"_s;
@@ -93,7 +105,7 @@ private slots:
     {
         QFETCH(QByteArray, bytes);
         QFETCH(QString, text);
-        QCOMPARE(TextDecoding::decodeOldJapanese(bytes).value_or(QString()), text);
+        QCOMPARE(decodeOldEncoding(bytes).value_or(QString()), text);
     }
 
     void unicodeIsStrict()

@@ -1,5 +1,6 @@
 #include "core/interchange/HtmlEncoding.h"
 
+#include "base/OldEncodings.h"
 #include "base/TextDecoding.h"
 
 #include <QStringDecoder>
@@ -35,5 +36,5 @@ QString decodedHtml(QByteArrayView html)
         if (!declared.hasError())
             return text;
     }
-    return TextDecoding::decodeOldJapanese(html).value_or(QString::fromUtf8(html));
+    return decodeOldEncoding(html).value_or(QString::fromUtf8(html));
 }

@@ -32,8 +32,9 @@ std::optional<QJsonValue> DataFile::read(const QString &name, const QString &roo
         return {};
     if (!QFileInfo::exists(path))
         return QJsonValue(QJsonValue::Undefined);
-    QFile file(path);
-    if (!file.open(QIODevice::ReadOnly))
+    const FileDescriptor open = FileContents::open(path);
+    QFile file;
+    if (!open || !file.open(*open, QIODevice::ReadOnly))
         return {};
     const QJsonDocument document = QJsonDocument::fromJson(file.readAll());
     if (document.isNull())

@@ -1,5 +1,6 @@
 #include "core/notes/NoteEncoding.h"
 
+#include "base/OldEncodings.h"
 #include "base/TextDecoding.h"
 
 using namespace Qt::StringLiterals;
@@ -20,7 +21,7 @@ std::optional<QString> decodeAny(const QByteArray &bytes)
         if (auto text = TextDecoding::decode(bytes, Encoding::Utf16))
             return text;
     }
-    return TextDecoding::decodeOldJapanese(bytes);
+    return decodeOldEncoding(bytes);
 }
 
 } // namespace

@@ -1,12 +1,8 @@
 #include "core/notes/NoteFile.h"
 
+#include "base/FileContents.h"
 #include "base/FileDates.h"
-#include "base/FileDescriptor.h"
 #include "core/notes/NoteEncoding.h"
-
-#include <QFile>
-
-#include <fcntl.h>
 
 namespace {
 
@@ -34,7 +30,7 @@ bool readBytes(int file, QByteArray &bytes)
 std::optional<NoteFile> NoteFile::read(const QString &path)
 {
     const auto dates = FileDates::of(path);
-    const FileDescriptor file(::open(QFile::encodeName(path).constData(), O_RDONLY | O_CLOEXEC));
+    const FileDescriptor file = FileContents::open(path);
     thread_local QByteArray bytes;
     if (!dates || !file || !readBytes(*file, bytes))
         return {};

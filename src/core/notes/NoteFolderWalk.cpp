@@ -2,6 +2,8 @@
 
 #include "core/notes/NotePaths.h"
 
+#include <QFileInfo>
+
 void NoteFolderWalk::forEachItem(const QString &folder, const std::function<bool(const QString &path, const FolderEntry &entry)> &enters,
                                  const Visit &visit)
 {
@@ -24,7 +26,8 @@ void NoteFolderWalk::forEachNote(const QString &folder, const QSet<QString> &exc
 {
     forEachItem(folder, [&excluding](const QString &path, const FolderEntry &) { return !excluding.contains(path); },
                 [&visit](const QString &path, const FolderEntry &entry) {
-                    if (entry.kind != FolderEntry::Other && NotePaths::isNote(entry.name))
+                    const bool isFile = entry.kind == FolderEntry::File || (entry.kind == FolderEntry::Link && QFileInfo(path).isFile());
+                    if (isFile && NotePaths::isNote(entry.name))
                         visit(path);
                 });
 }

@@ -245,7 +245,7 @@ bool NoteIndexer::Index::reread(const QSet<QString> &paths, const QString &root,
     bool anyChanged = false;
     for (const QString &path : paths) {
         const auto known = notes.constFind(path);
-        const auto modified = FileDates::modified(path);
+        const auto modified = QFileInfo(path).isFile() ? FileDates::modified(path) : std::nullopt;
         if (!modified) {
             if (known != notes.cend()) {
                 notes.erase(known);

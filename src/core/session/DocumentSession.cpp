@@ -31,13 +31,8 @@ void start(QTimer &timer, std::chrono::milliseconds delay)
 /// Why a note can't be opened.
 FileError readingError(const QString &path)
 {
-    QFile file(path);
-    errno = 0;
-    if (QFileInfo(path).isDir())
-        return {EISDIR, path};
-    if (!file.open(QIODevice::ReadOnly))
-        return {errno != 0 ? errno : EIO, path};
-    return {FileError::NotText, path};
+    const FileDescriptor file = FileContents::open(path);
+    return {file ? FileError::NotText : errno, path};
 }
 
 } // namespace

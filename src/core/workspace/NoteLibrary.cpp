@@ -87,7 +87,8 @@ public:
             return;
         contents.derive();
         contents.unreadable.removeIf([this](const QString &file) {
-            return contents.positions.contains(file) || !QFileInfo::exists(file);
+            // A name that isn't UTF-8 leads nowhere, but the file is there.
+            return contents.positions.contains(file) || !(file.contains(QChar::ReplacementCharacter) || QFileInfo::exists(file));
         });
         m_isDerived = true;
     }

@@ -1,5 +1,6 @@
 #include "ui/media/PageHead.h"
 
+#include "base/OldEncodings.h"
 #include "base/Pattern.h"
 #include "base/TextDecoding.h"
 
@@ -23,8 +24,8 @@ QString decoded(const QByteArray &html, const QByteArray &type)
                 return decoder.decode(html);
     if (const auto utf8 = TextDecoding::decode(html, TextDecoding::Encoding::Utf8))
         return *utf8;
-    // Old pages in Japanese often don't say what they are written in; a page that was cut may end within a character.
-    return TextDecoding::decodeOldJapanese(html).value_or(QString::fromUtf8(html));
+    // Old pages often don't say what they are written in; a page that was cut may end within a character.
+    return decodeOldEncoding(html).value_or(QString::fromUtf8(html));
 }
 
 /// Without character references and superfluous white space. What looks like a tag here is text.

@@ -12,6 +12,7 @@
 #include "ui/navigation/PlaceTitle.h"
 #include "ui/navigation/SearchField.h"
 #include "ui/navigation/SearchSuggestions.h"
+#include "ui/navigation/UnreadableNotes.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/SuggestionPanel.h"
 #include "ui/theme/SymbolIcon.h"
@@ -119,6 +120,7 @@ NoteListColumn::NoteListColumn(Workspace &workspace, QWidget *parent)
     column->addLayout(header);
     column->addLayout(search);
     column->addWidget(m_notes, 1);
+    column->addWidget(new UnreadableNotes(workspace.library()));
     setFocusProxy(m_notes);
 
     connectSearch();

@@ -8,6 +8,9 @@
 #include <QTemporaryDir>
 #include <QtTest>
 
+#include <fstream>
+#include <sys/stat.h>
+
 using namespace Qt::StringLiterals;
 using Save = NoteIndexer::Save;
 
@@ -184,6 +187,11 @@ private slots:
         write(u".git/中.md"_s, "# 中\n");
         write(u"添付/説明.md"_s, "# 説明\n");
         write(u"読めない.md"_s, QByteArray("\xFF\x00\x81\xFF\xFE\x00\x80", 7));
+        const QString nameless = path(u"caf\uFFFD.md"_s); // how a name that isn't UTF-8 is listed
+        std::ofstream((root() + u"/caf"_s).toStdString() + "\xE9.md") << "# x\n";
+        const QString pipe = path(u"管.md"_s);
+        QCOMPARE(::mkfifo(QFile::encodeName(pipe).constData(), 0600), 0);
+        QVERIFY(QFile::link(pipe, path(u"管への.md"_s)));
         NoteIndexer indexer(store());
         QStringList order;
         QStringList folders;
@@ -209,10 +217,14 @@ private slots:
         QCOMPARE(order, (QStringList{u"folders"_s, u"done"_s}));
         QCOMPARE(folders, QStringList{u"仕事"_s});
         QCOMPARE(result.notes.size(), 11);
-        QCOMPARE(result.unreadable, QSet<QString>{path(u"読めない.md"_s)});
+        QCOMPARE(result.unreadable, (QSet<QString>{path(u"読めない.md"_s), nameless}));
         QVERIFY(result.changed);
         QTRY_COMPARE(early.size(), 11);
         QVERIFY(early.contains(u".trash/消した.md"_s));
+
+        bool isLookedAt = false;
+        indexer.update({pipe}, root(), NoteIndexer::Reread::Always, this, [&isLookedAt](const auto &notes) { isLookedAt = !notes; });
+        QTRY_VERIFY(isLookedAt); // nobody waits for somebody who writes into the pipe
     }
 
     void idFollowsTheNote()

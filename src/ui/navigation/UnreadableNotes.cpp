@@ -1,0 +1,41 @@
+#include "ui/navigation/UnreadableNotes.h"
+
+#include "base/InterfaceText.h"
+#include "core/notes/NotePaths.h"
+#include "core/workspace/NoteLibrary.h"
+
+#include <QMouseEvent>
+#include <QToolTip>
+
+namespace {
+
+constexpr qsizetype listed = 15;
+
+} // namespace
+
+UnreadableNotes::UnreadableNotes(const NoteLibrary &library)
+    : ThemedLabel({}, Fonts::interface(11))
+    , m_library(library)
+{
+    setContentsMargins(16, 5, 16, 7);
+    connect(&library, &NoteLibrary::notesChanged, this, &UnreadableNotes::refresh);
+    refresh();
+}
+
+void UnreadableNotes::refresh()
+{
+    QStringList files(m_library.unreadable().begin(), m_library.unreadable().end());
+    setVisible(!files.isEmpty());
+    if (files.isEmpty())
+        return;
+    setText(interfaceText(u"読めないファイル %1件").arg(files.size()));
+    files.sort();
+    QStringList lines{interfaceText(u"開けないか、文字として読めないか、名前が UTF-8 ではありません。")};
+    for (const QString &file : files.first(std::min(files.size(), listed)))
+        lines.append(NotePaths::relative(file, m_library.root()));
+    if (files.size() > listed)
+        lines.append(QStringLiteral("…"));
+    setToolTip(lines.join(u'\n').toHtmlEscaped().replace(u'\n', QStringLiteral("<br>")));
+}
+
+void UnreadableNotes::mousePressEvent(QMouseEvent *event) { QToolTip::showText(event->globalPosition().toPoint(), toolTip(), this); }
