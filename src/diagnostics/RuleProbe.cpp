@@ -1,8 +1,11 @@
 #include "diagnostics/RuleProbe.h"
 
+#include "core/markdown/EditedText.h"
 #include "core/markdown/EditingCommands.h"
+#include "core/markdown/InlineWrapping.h"
+#include "core/markdown/LineTransforms.h"
 #include "core/markdown/MarkdownParser.h"
-#include "core/markdown/TextEditing.h"
+#include "core/markdown/ReturnKey.h"
 
 using namespace Qt::StringLiterals;
 
@@ -11,12 +14,12 @@ void RuleProbe::perform(const QString &command)
     if (command == u"insertNewline")
         return insertNewline();
     if (command == u"insertTab")
-        return apply(TextEditing::tab(m_selection, m_text, true).value_or(typed(u"\t"_s)));
+        return apply(LineTransforms::tab(m_selection, m_text, true).value_or(typed(u"\t"_s)));
     if (command == u"insertBacktab")
-        return apply(TextEditing::shiftItems(-1, m_selection, m_text, true));
+        return apply(LineTransforms::shiftItems(-1, m_selection, m_text, true));
     // Where a style can only wait for the text typed next, rules alone have nothing to answer.
     if (const QString marker = EditingCommands::inlineMarker(command); !marker.isEmpty())
-        return apply(TextEditing::toggleStyle(marker, m_selection, m_text, true));
+        return apply(InlineWrapping::toggleStyle(marker, m_selection, m_text, true));
     if (!EditingCommands::contains(command))
         qFatal("No rule for the command %s", qPrintable(command));
     apply(EditingCommands::run(command, m_selection, m_text, true));
@@ -40,9 +43,9 @@ void RuleProbe::apply(const std::optional<EditResult> &result)
 
 void RuleProbe::insertNewline()
 {
-    const qsizetype start = TextEditing::line(m_selection.location, m_text).range.location;
+    const qsizetype start = EditedText::line(m_selection.location, m_text).range.location;
     bool isCode = false;
     for (const MarkdownLine &line : MarkdownParser::lines(m_text))
         isCode = isCode || (line.range.location == start && line.kind.type == LineKind::Code);
-    apply(TextEditing::newline(m_selection, m_text, isCode, true).value_or(typed(u"\n"_s)));
+    apply(ReturnKey::newline(m_selection, m_text, isCode, true).value_or(typed(u"\n"_s)));
 }

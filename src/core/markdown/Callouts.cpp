@@ -1,9 +1,9 @@
-#include "core/markdown/EditedText.h"
-#include "core/markdown/MarkdownRegex.h"
-#include "core/markdown/TextEditing.h"
+#include "core/markdown/Callouts.h"
 
 #include "base/Lines.h"
 #include "base/Trim.h"
+#include "core/markdown/EditedText.h"
+#include "core/markdown/MarkdownRegex.h"
 
 using namespace Qt::StringLiterals;
 
@@ -29,12 +29,12 @@ QStringView withoutQuoteMarker(QStringView line)
 /// Quotes right above or below would run into a new callout: a blank line keeps them apart.
 bool isQuoteAbove(qsizetype start, QStringView text)
 {
-    return start > 0 && isQuote(TextEditing::line(start - 1, text).text);
+    return start > 0 && isQuote(EditedText::line(start - 1, text).text);
 }
 
 bool isQuoteBelow(qsizetype end, QStringView text)
 {
-    return end < text.size() && isQuote(TextEditing::line(end, text).text);
+    return end < text.size() && isQuote(EditedText::line(end, text).text);
 }
 
 /// An empty callout at the start of a line, or at the text's end.
@@ -87,7 +87,7 @@ EditResult otherKind(const QString &keyword, TextRange name, TextRange selection
 }
 
 /// The callout's title survives as a line of its own.
-EditResult withoutCallout(const TextEditing::CalloutLines &callout, QStringView text)
+EditResult withoutCallout(const Callouts::Lines &callout, QStringView text)
 {
     const EditedText::Block block = EditedText::block(callout.block, text);
     const QList<QStringView> lines = Lines::splitAtLineFeeds(block.text);
@@ -104,16 +104,16 @@ EditResult withoutCallout(const TextEditing::CalloutLines &callout, QStringView 
 
 } // namespace
 
-std::optional<TextEditing::CalloutLines> TextEditing::calloutBlock(qsizetype location, QStringView text)
+std::optional<Callouts::Lines> Callouts::linesAt(qsizetype location, QStringView text)
 {
     if (text.isEmpty())
         return {};
-    Line first = line(location, text);
+    EditedText::Line first = EditedText::line(location, text);
     if (!isQuote(first.text))
         return {};
-    Line last = first;
+    EditedText::Line last = first;
     while (first.range.location > 0) {
-        const Line above = line(first.range.location - 1, text);
+        const EditedText::Line above = EditedText::line(first.range.location - 1, text);
         if (!isQuote(above.text))
             break;
         first = above;
@@ -122,21 +122,21 @@ std::optional<TextEditing::CalloutLines> TextEditing::calloutBlock(qsizetype loc
     if (!head)
         return {};
     while (last.range.end() < text.size()) {
-        const Line below = line(last.range.end(), text);
+        const EditedText::Line below = EditedText::line(last.range.end(), text);
         if (!isQuote(below.text))
             break;
         last = below;
     }
-    return CalloutLines{first.range.united(last.range), {first.range.location, head->range().length},
+    return Lines{first.range.united(last.range), {first.range.location, head->range().length},
                         head->group(2)->shifted(first.range.location)};
 }
 
-EditResult TextEditing::callout(const std::optional<QString> &keyword, TextRange given, QStringView text, bool hasTitle)
+EditResult Callouts::change(const std::optional<QString> &keyword, TextRange given, QStringView text, bool hasTitle)
 {
     const TextRange selection = EditedText::withoutFrontMatter(EditedText::within(given, text), text);
     if (EditedText::isInFrontMatter(selection.location, text))
         return {{}, selection};
-    const auto existing = calloutBlock(selection.location, text);
+    const auto existing = linesAt(selection.location, text);
     if (!existing)
         return newCallout(keyword.value_or(u"NOTE"_s), selection, text, hasTitle);
     const QStringView kind = text.sliced(existing->name.location, existing->name.length);

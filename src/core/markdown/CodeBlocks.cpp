@@ -1,11 +1,11 @@
-#include "core/markdown/CodeFence.h"
-#include "core/markdown/CodeLanguages.h"
-#include "core/markdown/EditedText.h"
-#include "core/markdown/TextEditing.h"
-#include "core/markdown/TitleLine.h"
+#include "core/markdown/CodeBlocks.h"
 
 #include "base/Lines.h"
 #include "base/Trim.h"
+#include "core/markdown/CodeFence.h"
+#include "core/markdown/CodeLanguages.h"
+#include "core/markdown/EditedText.h"
+#include "core/markdown/TitleLine.h"
 
 #include <algorithm>
 #include <vector>
@@ -19,7 +19,7 @@ QString fenceAround(QStringView text)
 {
     qsizetype count = 3;
     for (qsizetype start = 0; start < text.size();) {
-        const TextEditing::Line line = TextEditing::line(start, text);
+        const EditedText::Line line = EditedText::line(start, text);
         const auto inside = CodeFence::opening(line.text);
         if (inside && inside->mark == u'`')
             count = std::max(count, inside->count + 1);
@@ -29,7 +29,7 @@ QString fenceAround(QStringView text)
 }
 
 struct FenceLine {
-    TextEditing::Line line;
+    EditedText::Line line;
     std::optional<CodeFence> opens;
     std::optional<CodeFence> closes;
     bool isClosed = false; ///< as an opening fence, further down
@@ -39,7 +39,7 @@ std::vector<FenceLine> fenceLines(QStringView text)
 {
     std::vector<FenceLine> result;
     for (qsizetype start = TitleLine::frontMatterEnd(text); start < text.size();) {
-        const TextEditing::Line line = TextEditing::line(start, text);
+        const EditedText::Line line = EditedText::line(start, text);
         const auto opens = CodeFence::opening(line.text);
         const auto closes = CodeFence::closing(line.text);
         if (opens || closes)
@@ -85,7 +85,7 @@ std::optional<TextRange> unclosedFence(qsizetype location, QStringView text)
     return isText ? TextRange::between(line.location, info->location) : line;
 }
 
-EditResult removingFences(const TextEditing::CodeBlock &block, TextRange selection, QStringView text)
+EditResult removingFences(const CodeBlocks::Fences &block, TextRange selection, QStringView text)
 {
     const TextRange inside = TextRange::between(block.open.end(), block.close.location);
     const QStringView body = inside.isEmpty() ? QStringView() : EditedText::block(inside, text).text;
@@ -98,7 +98,7 @@ EditResult removingFences(const TextEditing::CodeBlock &block, TextRange selecti
 
 } // namespace
 
-std::optional<TextEditing::CodeBlock> TextEditing::closedCodeBlock(qsizetype location, QStringView text)
+std::optional<CodeBlocks::Fences> CodeBlocks::closedAt(qsizetype location, QStringView text)
 {
     const FenceLine *open = nullptr;
     const std::vector<FenceLine> fences = fenceLines(text);
@@ -109,14 +109,14 @@ std::optional<TextEditing::CodeBlock> TextEditing::closedCodeBlock(qsizetype loc
             open = fence.isClosed ? &fence : nullptr;
         } else if (fence.closes && open->opens->isClosedBy(*fence.closes)) {
             if (location <= fence.line.contentsEnd)
-                return CodeBlock{open->line.range, fence.line.range};
+                return Fences{open->line.range, fence.line.range};
             open = nullptr;
         }
     }
     return {};
 }
 
-std::optional<EditResult> TextEditing::codeBlock(TextRange given, QStringView text, bool hasTitle)
+std::optional<EditResult> CodeBlocks::toggle(TextRange given, QStringView text, bool hasTitle)
 {
     const TextRange selection = EditedText::withoutFrontMatter(EditedText::within(given, text), text);
     const auto title = EditedText::titleLine(text, hasTitle);
@@ -126,13 +126,13 @@ std::optional<EditResult> TextEditing::codeBlock(TextRange given, QStringView te
         const auto moved = [&fence](qsizetype position) { return std::max(fence->location, position - fence->length); };
         return EditResult{TextReplacement{*fence, {}}, TextRange::between(moved(selection.location), moved(selection.end()))};
     }
-    const auto existing = closedCodeBlock(selection.location, text);
+    const auto existing = closedAt(selection.location, text);
     if (existing && selection.end() <= existing->close.end())
         return removingFences(*existing, selection, text);
 
     // A block that is selected in part goes into the new one as a whole.
     TextRange whole = existing ? selection.united(existing->open) : selection;
-    if (const auto last = selection.isEmpty() ? std::nullopt : closedCodeBlock(selection.end() - 1, text))
+    if (const auto last = selection.isEmpty() ? std::nullopt : closedAt(selection.end() - 1, text))
         whole = whole.united(last->close);
     const auto [range, body, terminator] = EditedText::block(whole, text);
     if (selection.isEmpty() && Trim::blanks(body).isEmpty())
@@ -144,17 +144,17 @@ std::optional<EditResult> TextEditing::codeBlock(TextRange given, QStringView te
                       selection.isEmpty() ? TextRange{selection.location + step, 0} : TextRange{range.location + step, body.size()}};
 }
 
-std::optional<EditResult> TextEditing::closeFence(qsizetype caret, QStringView typed, QStringView text)
+std::optional<EditResult> CodeBlocks::closeFence(qsizetype caret, QStringView typed, QStringView text)
 {
-    const Line here = line(caret, text);
+    const EditedText::Line here = EditedText::line(caret, text);
     if (caret != here.contentsEnd || here.range.end() == here.contentsEnd)
         return {};
-    const Line below = line(here.range.end(), text);
+    const EditedText::Line below = EditedText::line(here.range.end(), text);
     // Return has kept the indentation of the code.
     const QString whole = here.text % typed;
     if (Trim::spacesAndTabs(below.text) != Trim::spacesAndTabs(whole))
         return {};
-    const auto block = closedCodeBlock(caret, text);
+    const auto block = closedAt(caret, text);
     if (!block || block->close != below.range)
         return {};
     return EditResult{TextReplacement{here.range, {}}, {here.range.location + below.text.size(), 0}};

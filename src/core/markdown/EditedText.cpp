@@ -1,7 +1,7 @@
 #include "core/markdown/EditedText.h"
 
 #include "base/Lines.h"
-#include "core/markdown/TextEditing.h"
+#include "core/markdown/ListNumbers.h"
 #include "core/markdown/TitleLine.h"
 
 #include <algorithm>
@@ -33,6 +33,12 @@ qsizetype mapped(qsizetype position, QStringView before, QStringView after)
 }
 
 } // namespace
+
+Line line(qsizetype location, QStringView text)
+{
+    const Lines::Bounds bounds = Lines::paragraphBounds(text, {std::clamp<qsizetype>(location, 0, text.size()), 0});
+    return {bounds.range(), bounds.contentEnd, text.sliced(bounds.start, bounds.contentEnd - bounds.start)};
+}
 
 TextRange within(TextRange selection, QStringView text)
 {
@@ -85,7 +91,7 @@ EditResult withNumbersInOrder(const TextReplacement &edit, TextRange selection, 
 {
     const QString edited = edit.appliedTo(text);
     const TextRange changed{edit.range.location, edit.text.size()};
-    const auto block = TextEditing::renumberedBlock(changed, edited);
+    const auto block = ListNumbers::inOrder(changed, edited);
     if (!block)
         return {edit, selection};
 

@@ -3,7 +3,20 @@
 #include "core/markdown/EditResult.h"
 
 /// What the editing commands share.
+///
+/// A command is what a key or a menu item does to a note. It changes nothing itself, but answers one replacement and a
+/// selection. Lines end at LF, CR, CR LF and U+2029, as in the visible editor. `hasTitle` tells that the note's first heading
+/// is shown as its title; commands leave that line where and what it is, and the front matter, too. A selection that reaches
+/// beyond the text, or into the middle of a character, is put right first.
 namespace EditedText {
+
+struct Line {
+    TextRange range;           ///< with the terminator
+    qsizetype contentsEnd = 0; ///< where the terminator starts
+    QStringView text;          ///< without the terminator
+};
+/// The line that holds a location.
+Line line(qsizetype location, QStringView text);
 
 /// The selection, cut to the text, with both ends between characters.
 TextRange within(TextRange selection, QStringView text);

@@ -1,6 +1,11 @@
 #include "core/markdown/EditingCommands.h"
 
-#include "core/markdown/TextEditing.h"
+#include "core/markdown/Callouts.h"
+#include "core/markdown/CodeBlocks.h"
+#include "core/markdown/FootnoteEditing.h"
+#include "core/markdown/HorizontalRule.h"
+#include "core/markdown/LineTransforms.h"
+#include "core/markdown/LinkEditing.h"
 
 #include <functional>
 
@@ -12,22 +17,22 @@ using Command = std::function<std::optional<EditResult>(TextRange selection, QSt
 
 Command heading(int level)
 {
-    return [level](TextRange selection, QStringView text, bool hasTitle) { return TextEditing::setHeading(level, selection, text, hasTitle); };
+    return [level](TextRange selection, QStringView text, bool hasTitle) { return LineTransforms::setHeading(level, selection, text, hasTitle); };
 }
 
 Command list(ListContinuation::Kind kind)
 {
-    return [kind](TextRange selection, QStringView text, bool hasTitle) { return TextEditing::toggleList(kind, selection, text, hasTitle); };
+    return [kind](TextRange selection, QStringView text, bool hasTitle) { return LineTransforms::toggleList(kind, selection, text, hasTitle); };
 }
 
 Command move(bool up)
 {
-    return [up](TextRange selection, QStringView text, bool hasTitle) { return TextEditing::moveLines(up, selection, text, hasTitle); };
+    return [up](TextRange selection, QStringView text, bool hasTitle) { return LineTransforms::moveLines(up, selection, text, hasTitle); };
 }
 
 Command callout(const std::optional<QString> &keyword)
 {
-    return [keyword](TextRange selection, QStringView text, bool hasTitle) { return TextEditing::callout(keyword, selection, text, hasTitle); };
+    return [keyword](TextRange selection, QStringView text, bool hasTitle) { return Callouts::change(keyword, selection, text, hasTitle); };
 }
 
 const QHash<QString, Command> &commands()
@@ -42,21 +47,21 @@ const QHash<QString, Command> &commands()
         {u"mdBulletList"_s, list(Kind::Bullet)},
         {u"mdNumberedList"_s, list(Kind::Ordered)},
         {u"mdTaskList"_s, list(Kind::Task)},
-        {u"mdToggleTaskCheck"_s, TextEditing::toggleTaskCheck},
+        {u"mdToggleTaskCheck"_s, LineTransforms::toggleTaskCheck},
         {u"mdMoveLineUp"_s, move(true)},
         {u"mdMoveLineDown"_s, move(false)},
-        {u"mdQuote"_s, TextEditing::toggleQuote},
-        {u"mdCodeBlock"_s, TextEditing::codeBlock},
-        {u"mdHorizontalRule"_s, TextEditing::horizontalRule},
-        {u"mdInsertFootnote"_s, TextEditing::insertFootnote},
+        {u"mdQuote"_s, LineTransforms::toggleQuote},
+        {u"mdCodeBlock"_s, CodeBlocks::toggle},
+        {u"mdHorizontalRule"_s, HorizontalRule::insert},
+        {u"mdInsertFootnote"_s, FootnoteEditing::insert},
         {u"mdCallout"_s, callout({})},
         {u"mdCalloutNote"_s, callout(u"NOTE"_s)},
         {u"mdCalloutTip"_s, callout(u"TIP"_s)},
         {u"mdCalloutImportant"_s, callout(u"IMPORTANT"_s)},
         {u"mdCalloutWarning"_s, callout(u"WARNING"_s)},
         {u"mdCalloutCaution"_s, callout(u"CAUTION"_s)},
-        {u"mdLink"_s, [](TextRange selection, QStringView text, bool) { return TextEditing::link(selection, text); }},
-        {u"mdWikiLink"_s, [](TextRange selection, QStringView text, bool) { return TextEditing::wikiLink(selection, text); }},
+        {u"mdLink"_s, [](TextRange selection, QStringView text, bool) { return LinkEditing::link(selection, text); }},
+        {u"mdWikiLink"_s, [](TextRange selection, QStringView text, bool) { return LinkEditing::wikiLink(selection, text); }},
     };
     return commands;
 }

@@ -1,7 +1,8 @@
+#include "core/markdown/FootnoteEditing.h"
+
 #include "core/markdown/DocumentStructure.h"
 #include "core/markdown/EditedText.h"
 #include "core/markdown/MarkdownRegex.h"
-#include "core/markdown/TextEditing.h"
 
 #include <QSet>
 
@@ -42,12 +43,12 @@ qint64 nextNumber(QStringView text)
 /// Notes stand below each other at the end, the first one after a blank line.
 QString separator(QStringView lastLine)
 {
-    return TextEditing::footnoteDefinition().occursIn(lastLine) ? u"\n"_s : u"\n\n"_s;
+    return FootnoteEditing::definition().occursIn(lastLine) ? u"\n"_s : u"\n\n"_s;
 }
 
 QStringView lastLine(QStringView text)
 {
-    return text.isEmpty() ? text : TextEditing::line(text.size() - 1, text).text;
+    return text.isEmpty() ? text : EditedText::line(text.size() - 1, text).text;
 }
 
 /// The end of the note from its last content on, to be replaced by the start of a new footnote.
@@ -75,13 +76,13 @@ bool isInsideCode(TextRange reference, QStringView line)
 
 } // namespace
 
-const Pattern &TextEditing::footnoteDefinition()
+const Pattern &FootnoteEditing::definition()
 {
     static const Pattern pattern(uR"(^\[\^([^\]\[\s]+)\]:[ \t]?)"_s);
     return pattern;
 }
 
-std::optional<TextEditing::NewFootnote> TextEditing::insertFootnoteParts(TextRange selection, QStringView text, bool hasTitle)
+std::optional<FootnoteEditing::NewFootnote> FootnoteEditing::insertParts(TextRange selection, QStringView text, bool hasTitle)
 {
     const qsizetype at = EditedText::within(selection, text).end();
     if (isOnTitle(at, text, hasTitle) || EditedText::isInFrontMatter(at, text))
@@ -90,9 +91,9 @@ std::optional<TextEditing::NewFootnote> TextEditing::insertFootnoteParts(TextRan
     return NewFootnote{at, u"[^"_s + name + u']', tail(at, text, name)};
 }
 
-std::optional<EditResult> TextEditing::insertFootnote(TextRange selection, QStringView text, bool hasTitle)
+std::optional<EditResult> FootnoteEditing::insert(TextRange selection, QStringView text, bool hasTitle)
 {
-    const auto parts = insertFootnoteParts(selection, text, hasTitle);
+    const auto parts = insertParts(selection, text, hasTitle);
     if (!parts)
         return {};
     // The separator depends on the last line as it will read, with the reference in it.
@@ -102,13 +103,13 @@ std::optional<EditResult> TextEditing::insertFootnote(TextRange selection, QStri
     return EditResult{TextReplacement{TextRange::between(parts->at, text.size()), replacement}, {parts->at + replacement.size(), 0}};
 }
 
-std::optional<TextEditing::FootnoteNote> TextEditing::footnoteNoteParts(qsizetype end, QStringView text, bool hasTitle,
+std::optional<FootnoteEditing::MissingNote> FootnoteEditing::missingNote(qsizetype end, QStringView text, bool hasTitle,
                                                                         const QHash<QString, qsizetype> &existingNotes)
 {
     static const Pattern typedReference(uR"(\[\^([^\]\[\s]+)\]$)"_s);
     if (end <= 0 || end > text.size() || text[end - 1] != u']' || isOnTitle(end, text, hasTitle))
         return {};
-    const Line line = TextEditing::line(end, text);
+    const EditedText::Line line = EditedText::line(end, text);
     const auto reference = typedReference.firstMatch(line.text.first(end - line.range.location));
     // At the start of a line it is the head of a note itself.
     if (!reference || reference->range().location == 0)
@@ -116,5 +117,5 @@ std::optional<TextEditing::FootnoteNote> TextEditing::footnoteNoteParts(qsizetyp
     const QString name = reference->text(1).toString();
     if (existingNotes.contains(name) || isInsideCode(reference->range(), line.text))
         return {};
-    return FootnoteNote{name, tail(end, text, name)};
+    return MissingNote{name, tail(end, text, name)};
 }

@@ -1,12 +1,12 @@
 #include "core/markdown/FormatState.h"
 
+#include "base/Lines.h"
+#include "core/markdown/Callouts.h"
 #include "core/markdown/EditedText.h"
 #include "core/markdown/InlineFormatting.h"
+#include "core/markdown/ListContinuation.h"
 #include "core/markdown/MarkdownParser.h"
 #include "core/markdown/MarkdownRegex.h"
-#include "core/markdown/TextEditing.h"
-
-#include "base/Lines.h"
 
 #include <algorithm>
 
@@ -168,7 +168,7 @@ FormatState FormatState::inspect(TextRange given, QStringView text, bool hasTitl
 
     FormatState state{.style = commonStyle(selected)};
     readLists(state, selected);
-    if (const auto callout = TextEditing::calloutBlock(selection.location, text)) {
+    if (const auto callout = Callouts::linesAt(selection.location, text)) {
         state.callout = true;
         state.calloutKeyword = text.sliced(callout->name.location, callout->name.length).toString();
         state.style = {Style::None};

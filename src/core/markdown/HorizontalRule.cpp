@@ -1,9 +1,9 @@
-#include "core/markdown/EditedText.h"
-#include "core/markdown/MarkdownRegex.h"
-#include "core/markdown/TextEditing.h"
+#include "core/markdown/HorizontalRule.h"
 
 #include "base/Lines.h"
 #include "base/Trim.h"
+#include "core/markdown/EditedText.h"
+#include "core/markdown/MarkdownRegex.h"
 
 using namespace Qt::StringLiterals;
 
@@ -15,7 +15,7 @@ bool isBlank(QStringView line)
 }
 
 /// Behind a paragraph a blank line is needed, or the rule would turn it into a heading for other programs.
-bool needsBlankLineAfter(const TextEditing::Line &previous)
+bool needsBlankLineAfter(const EditedText::Line &previous)
 {
     const QStringView content = Trim::blanks(previous.text);
     return !content.isEmpty() && !content.startsWith(u'#') && !MarkdownRegex::horizontalRule().occursIn(previous.text);
@@ -23,7 +23,7 @@ bool needsBlankLineAfter(const TextEditing::Line &previous)
 
 } // namespace
 
-std::optional<EditResult> TextEditing::horizontalRule(TextRange given, QStringView text, bool hasTitle)
+std::optional<EditResult> HorizontalRule::insert(TextRange given, QStringView text, bool hasTitle)
 {
     const TextRange selection = EditedText::within(given, text);
     const auto title = EditedText::titleLine(text, hasTitle);
@@ -34,7 +34,7 @@ std::optional<EditResult> TextEditing::horizontalRule(TextRange given, QStringVi
     const qsizetype caret = EditedText::withoutTrailingLineFeeds(selection, text).end();
     if (EditedText::isInFrontMatter(caret, text))
         return {};
-    const Line line = TextEditing::line(caret, text);
+    const EditedText::Line line = EditedText::line(caret, text);
     if (selection.location >= line.range.location && MarkdownRegex::horizontalRule().occursIn(line.text))
         return EditResult{TextReplacement{line.range, {}}, {line.range.location, 0}};
 
@@ -46,13 +46,13 @@ std::optional<EditResult> TextEditing::horizontalRule(TextRange given, QStringVi
     QString rule = u"---"_s;
     if (hasBefore)
         rule.prepend(u"\n\n"_s);
-    else if (line.range.location > 0 && needsBlankLineAfter(TextEditing::line(line.range.location - 1, text)))
+    else if (line.range.location > 0 && needsBlankLineAfter(EditedText::line(line.range.location - 1, text)))
         rule.prepend(u'\n');
 
     qsizetype step = 0;
     const bool hasTerminator = line.contentsEnd < line.range.end();
     const bool isLast = line.range.end() == text.size();
-    if (!hasAfter && (isLast ? hasTerminator : isBlank(TextEditing::line(line.range.end(), text).text)))
+    if (!hasAfter && (isLast ? hasTerminator : isBlank(EditedText::line(line.range.end(), text).text)))
         step = line.range.end() - line.contentsEnd;
     else
         rule += u'\n';

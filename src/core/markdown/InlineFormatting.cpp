@@ -1,15 +1,13 @@
 #include "core/markdown/InlineFormatting.h"
 
+#include "base/Lines.h"
+#include "base/Trim.h"
 #include "core/markdown/DocumentStructure.h"
 #include "core/markdown/EditedText.h"
 #include "core/markdown/InlineLine.h"
 #include "core/markdown/MarkdownParser.h"
 #include "core/markdown/MarkdownRegex.h"
-#include "core/markdown/TextEditing.h"
 #include "core/markdown/TitleLine.h"
-
-#include "base/Lines.h"
-#include "base/Trim.h"
 
 #include <algorithm>
 
@@ -322,7 +320,7 @@ std::optional<EditResult> InlineFormatting::toggleAtCaret(const QString &marker,
 {
     if (caret < 0 || caret > text.size())
         return {};
-    const TextEditing::Line line = TextEditing::line(EditedText::within({caret, 0}, text).location, text);
+    const EditedText::Line line = EditedText::line(EditedText::within({caret, 0}, text).location, text);
     const qsizetype start = line.range.location;
     const qsizetype position = std::min(caret - start, line.text.size());
     const auto span = spanAround(position, marker, line.text);

@@ -1,10 +1,11 @@
-#include "core/markdown/EditedText.h"
-#include "core/markdown/InlineFormatting.h"
-#include "core/markdown/MarkdownRegex.h"
-#include "core/markdown/TextEditing.h"
+#include "core/markdown/InlineWrapping.h"
 
 #include "base/Lines.h"
 #include "base/Trim.h"
+#include "core/markdown/CodeBlocks.h"
+#include "core/markdown/EditedText.h"
+#include "core/markdown/InlineFormatting.h"
+#include "core/markdown/MarkdownRegex.h"
 
 #include <algorithm>
 
@@ -33,7 +34,7 @@ std::optional<EditResult> codeOverLines(TextRange selection, QStringView text, b
     const QList<QStringView> lines = Lines::splitAtLineFeeds(at(Lines::paragraphRange(text, shortened), text));
     if (std::ranges::any_of(lines, startsBlock))
         return {};
-    return TextEditing::codeBlock(shortened, text, hasTitle).value_or(EditResult{{}, selection});
+    return CodeBlocks::toggle(shortened, text, hasTitle).value_or(EditResult{{}, selection});
 }
 
 /// Whether the marks that begin or end at a position can stand for the marker: a single star is italic, two are bold, and
@@ -108,7 +109,7 @@ bool isEmptyPair(const QString &marker, qsizetype caret, QStringView text)
 
 bool isInCodeSpan(qsizetype caret, QStringView text)
 {
-    const TextEditing::Line line = TextEditing::line(caret, text);
+    const EditedText::Line line = EditedText::line(caret, text);
     const qsizetype position = caret - line.range.location;
     return std::ranges::any_of(MarkdownRegex::codeSpan().matches(line.text), [position](const Pattern::Match &span) {
         return span.range().location < position && position < span.range().end();
@@ -144,7 +145,7 @@ EditResult withoutBareMarkers(const QString &marker, TextRange selection, QStrin
 
 } // namespace
 
-EditResult TextEditing::wrap(const QString &marker, TextRange given, QStringView text, bool hasTitle)
+EditResult InlineWrapping::wrap(const QString &marker, TextRange given, QStringView text, bool hasTitle)
 {
     const TextRange selection = EditedText::withoutFrontMatter(EditedText::within(given, text), text);
     const InlineFormatting::CodePositions code = InlineFormatting::codePositions(text);
@@ -164,7 +165,7 @@ EditResult TextEditing::wrap(const QString &marker, TextRange given, QStringView
     return selection.isEmpty() ? wrapAtCaret(marker, selection.location, text) : withoutBareMarkers(marker, selection, text);
 }
 
-std::optional<EditResult> TextEditing::toggleStyle(const QString &marker, TextRange selection, QStringView text, bool hasTitle)
+std::optional<EditResult> InlineWrapping::toggleStyle(const QString &marker, TextRange selection, QStringView text, bool hasTitle)
 {
     const qsizetype caret = selection.location;
     if (!selection.isEmpty())

@@ -1,10 +1,10 @@
-#include "core/markdown/EditedText.h"
-#include "core/markdown/MarkdownRegex.h"
-#include "core/markdown/TextEditing.h"
-#include "core/markdown/TitleLine.h"
+#include "core/markdown/LineTransforms.h"
 
 #include "base/Lines.h"
 #include "base/Trim.h"
+#include "core/markdown/EditedText.h"
+#include "core/markdown/MarkdownRegex.h"
+#include "core/markdown/TitleLine.h"
 
 #include <algorithm>
 
@@ -100,7 +100,7 @@ QString outdented(QStringView line)
 
 } // namespace
 
-std::optional<EditResult> TextEditing::setHeading(int level, TextRange selection, QStringView text, bool hasTitle)
+std::optional<EditResult> LineTransforms::setHeading(int level, TextRange selection, QStringView text, bool hasTitle)
 {
     return transformBlocks(selection, text, hasTitle, eachLine([level](QStringView line) {
         const auto marker = MarkdownRegex::heading().firstMatch(line);
@@ -110,7 +110,7 @@ std::optional<EditResult> TextEditing::setHeading(int level, TextRange selection
     }));
 }
 
-std::optional<EditResult> TextEditing::toggleList(ListContinuation::Kind kind, TextRange selection, QStringView text, bool hasTitle)
+std::optional<EditResult> LineTransforms::toggleList(ListContinuation::Kind kind, TextRange selection, QStringView text, bool hasTitle)
 {
     return transformBlocks(selection, text, hasTitle, [kind](const QList<QStringView> &lines) {
         const bool removes = std::ranges::all_of(lines, [kind](QStringView line) { return ListContinuation::kind(line) == kind; });
@@ -124,7 +124,7 @@ std::optional<EditResult> TextEditing::toggleList(ListContinuation::Kind kind, T
     });
 }
 
-std::optional<EditResult> TextEditing::toggleTaskCheck(TextRange selection, QStringView text, bool hasTitle)
+std::optional<EditResult> LineTransforms::toggleTaskCheck(TextRange selection, QStringView text, bool hasTitle)
 {
     static const Pattern box(uR"(^[ \t]*[-*+]\s+\[([ xX])\](?:\s|$))"_s);
     return transformLines(selection, text, hasTitle, [](const QList<QStringView> &lines) {
@@ -141,14 +141,14 @@ std::optional<EditResult> TextEditing::toggleTaskCheck(TextRange selection, QStr
     });
 }
 
-std::optional<EditResult> TextEditing::shiftLines(int step, TextRange selection, QStringView text, bool hasTitle)
+std::optional<EditResult> LineTransforms::shiftLines(int step, TextRange selection, QStringView text, bool hasTitle)
 {
     return transformLines(selection, text, hasTitle, eachLine([step](QStringView line) {
         return step > 0 ? QString(u'\t' % line) : outdented(line);
     }));
 }
 
-std::optional<EditResult> TextEditing::shiftItems(int step, TextRange selection, QStringView text, bool hasTitle)
+std::optional<EditResult> LineTransforms::shiftItems(int step, TextRange selection, QStringView text, bool hasTitle)
 {
     const auto result = shiftLines(step, selection, text, hasTitle);
     if (!result || !result->edit)
@@ -156,15 +156,15 @@ std::optional<EditResult> TextEditing::shiftItems(int step, TextRange selection,
     return EditedText::withNumbersInOrder(*result->edit, result->selection, text);
 }
 
-std::optional<EditResult> TextEditing::tab(TextRange selection, QStringView text, bool hasTitle)
+std::optional<EditResult> LineTransforms::tab(TextRange selection, QStringView text, bool hasTitle)
 {
-    const auto item = ListContinuation::match(line(selection.location, text).text);
+    const auto item = ListContinuation::match(EditedText::line(selection.location, text).text);
     if (!item || item->isQuote)
         return {};
     return shiftItems(1, selection, text, hasTitle).value_or(EditResult{{}, selection});
 }
 
-std::optional<EditResult> TextEditing::toggleQuote(TextRange selection, QStringView text, bool hasTitle)
+std::optional<EditResult> LineTransforms::toggleQuote(TextRange selection, QStringView text, bool hasTitle)
 {
     return transformBlocks(selection, text, hasTitle, [](const QList<QStringView> &lines) {
         const bool removes = std::ranges::all_of(lines, [](QStringView line) { return MarkdownRegex::quote().occursIn(line); });
@@ -174,7 +174,7 @@ std::optional<EditResult> TextEditing::toggleQuote(TextRange selection, QStringV
     });
 }
 
-std::optional<EditResult> TextEditing::moveLines(bool up, TextRange given, QStringView text, bool hasTitle)
+std::optional<EditResult> LineTransforms::moveLines(bool up, TextRange given, QStringView text, bool hasTitle)
 {
     if (text.isEmpty())
         return {};

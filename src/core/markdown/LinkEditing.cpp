@@ -1,14 +1,14 @@
-#include "core/markdown/EditedText.h"
-#include "core/markdown/MarkdownRegex.h"
-#include "core/markdown/TextEditing.h"
+#include "core/markdown/LinkEditing.h"
 
 #include "base/Trim.h"
+#include "core/markdown/EditedText.h"
+#include "core/markdown/MarkdownRegex.h"
 
 #include <QStringBuilder>
 
 using namespace Qt::StringLiterals;
 
-EditResult TextEditing::link(TextRange given, QStringView text)
+EditResult LinkEditing::link(TextRange given, QStringView text)
 {
     const TextRange selection = EditedText::within(given, text);
     const QStringView selected = text.sliced(selection.location, selection.length);
@@ -18,7 +18,7 @@ EditResult TextEditing::link(TextRange given, QStringView text)
     return {TextReplacement{selection, link}, {selection.location + link.size() - 1, 0}};
 }
 
-std::optional<QString> TextEditing::linkMarkdown(const QString &label, const QString &address, const QString &original)
+std::optional<QString> LinkEditing::linkMarkdown(const QString &label, const QString &address, const QString &original)
 {
     const QString target = Trim::blanksAndNewlines(address).toString().replace(u' ', u"%20"_s);
     if (target.isEmpty())
@@ -36,7 +36,7 @@ std::optional<QString> TextEditing::linkMarkdown(const QString &label, const QSt
     return result;
 }
 
-EditResult TextEditing::wikiLink(TextRange given, QStringView text)
+EditResult LinkEditing::wikiLink(TextRange given, QStringView text)
 {
     const TextRange selection = EditedText::within(given, text);
     const QStringView selected = text.sliced(selection.location, selection.length);

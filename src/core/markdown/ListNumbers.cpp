@@ -1,8 +1,9 @@
-#include "core/markdown/MarkdownParser.h"
-#include "core/markdown/TextEditing.h"
+#include "core/markdown/ListNumbers.h"
 
 #include "base/Lines.h"
 #include "base/Trim.h"
+#include "core/markdown/ListContinuation.h"
+#include "core/markdown/MarkdownParser.h"
 
 #include <algorithm>
 #include <map>
@@ -95,7 +96,7 @@ void assignNumbers(const std::vector<BlockLine *> &group, TextRange around)
 
 } // namespace
 
-std::optional<TextReplacement> TextEditing::renumberedBlock(TextRange around, QStringView text)
+std::optional<TextReplacement> ListNumbers::inOrder(TextRange around, QStringView text)
 {
     if (text.isEmpty())
         return {};

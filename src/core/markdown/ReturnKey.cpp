@@ -1,10 +1,11 @@
-#include "core/markdown/CodeFence.h"
-#include "core/markdown/EditedText.h"
-#include "core/markdown/MarkdownRegex.h"
-#include "core/markdown/TextEditing.h"
+#include "core/markdown/ReturnKey.h"
 
 #include "base/Lines.h"
 #include "base/Trim.h"
+#include "core/markdown/CodeFence.h"
+#include "core/markdown/EditedText.h"
+#include "core/markdown/ListContinuation.h"
+#include "core/markdown/MarkdownRegex.h"
 
 #include <algorithm>
 
@@ -35,7 +36,7 @@ bool endsInsideFence(QStringView text, qsizetype start, qsizetype stop)
 
 /// Whether a line opens a code block that nothing closes. What stands below counts by itself, so that a fence typed above
 /// a finished block doesn't take that block's opening fence for its own end.
-bool isUnclosedFence(const TextEditing::Line &line, QStringView text)
+bool isUnclosedFence(const EditedText::Line &line, QStringView text)
 {
     return CodeFence::opening(line.text) && !endsInsideFence(text, 0, line.range.location)
         && !endsInsideFence(text, line.range.end(), text.size());
@@ -66,7 +67,7 @@ std::optional<TextReplacement> followingItems(qsizetype start, QStringView inden
     return result.range.isEmpty() ? std::nullopt : std::optional(result);
 }
 
-EditResult continuedItem(const ListContinuation::Match &item, const TextEditing::Line &line, qsizetype caret, QStringView text)
+EditResult continuedItem(const ListContinuation::Match &item, const EditedText::Line &line, qsizetype caret, QStringView text)
 {
     const QString insertion = u'\n' + item.nextPrefix;
     EditResult result = inserting(insertion, caret, insertion.size());
@@ -80,7 +81,7 @@ EditResult continuedItem(const ListContinuation::Match &item, const TextEditing:
 }
 
 /// An empty item moves one level out, or stops being one.
-EditResult endedItem(const ListContinuation::Match &item, const TextEditing::Line &line, QStringView text)
+EditResult endedItem(const ListContinuation::Match &item, const EditedText::Line &line, QStringView text)
 {
     const TextReplacement edit{TextRange::between(line.range.location, line.contentsEnd), item.outdented.value_or(QString())};
     const TextRange caret{line.range.location + edit.text.size(), 0};
@@ -91,18 +92,12 @@ EditResult endedItem(const ListContinuation::Match &item, const TextEditing::Lin
 
 } // namespace
 
-TextEditing::Line TextEditing::line(qsizetype location, QStringView text)
-{
-    const Lines::Bounds bounds = Lines::paragraphBounds(text, {std::clamp<qsizetype>(location, 0, text.size()), 0});
-    return {bounds.range(), bounds.contentEnd, text.sliced(bounds.start, bounds.contentEnd - bounds.start)};
-}
-
-std::optional<EditResult> TextEditing::newline(TextRange selection, QStringView text, bool inCodeBlock, bool hasTitle)
+std::optional<EditResult> ReturnKey::newline(TextRange selection, QStringView text, bool inCodeBlock, bool hasTitle)
 {
     if (!selection.isEmpty())
         return {};
     const qsizetype caret = EditedText::within(selection, text).location;
-    const Line line = TextEditing::line(caret, text);
+    const EditedText::Line line = EditedText::line(caret, text);
     const qsizetype offset = caret - line.range.location;
 
     if (caret == line.contentsEnd && MarkdownRegex::fence().occursIn(line.text) && isUnclosedFence(line, text)) {

@@ -1,5 +1,5 @@
+#include "core/markdown/InlineWrapping.h"
 #include "core/markdown/MarkdownRegex.h"
-#include "core/markdown/TextEditing.h"
 #include "diagnostics/EditChecks.h"
 #include "diagnostics/sections/FormatNames.h"
 #include "diagnostics/sections/Sections.h"
@@ -16,7 +16,7 @@ void Sections::inlineEdges()
          u"‸1行目\n\n2行目‸"_s},
     });
     SelfTest::report(u"インラインコードの中のカーソルには、飾りの記号を入れない"_s,
-                     TextEditing::wrap(u"**"_s, {2, 0}, u"`字`", false) == EditResult{{}, {2, 0}}, {});
+                     InlineWrapping::wrap(u"**"_s, {2, 0}, u"`字`", false) == EditResult{{}, {2, 0}}, {});
 
     const auto matches = [](const ScannedPattern &pattern, const QString &text) {
         QStringList found;

@@ -1,5 +1,5 @@
 #include "core/markdown/ImageLine.h"
-#include "core/markdown/TextEditing.h"
+#include "core/markdown/LinkEditing.h"
 #include "diagnostics/EditChecks.h"
 #include "diagnostics/sections/Sections.h"
 
@@ -21,10 +21,10 @@ void Sections::lineKinds()
     });
 
     SelfTest::same(u"リンク編集は補足の題を保ち、空白をURL用の表記にする"_s,
-                   TextEditing::linkMarkdown(u"次"_s, u"docs/our page.md"_s, u"[前](old.md \"補足\")"_s).value_or(QString()),
+                   LinkEditing::linkMarkdown(u"次"_s, u"docs/our page.md"_s, u"[前](old.md \"補足\")"_s).value_or(QString()),
                    u"[次](docs/our%20page.md \"補足\")"_s);
     SelfTest::same(u"壊れたリンクになる入力では適用しない"_s,
-                   TextEditing::linkMarkdown(u"題]"_s, u"https://example.com/"_s, QString()).value_or(QString()), QString());
+                   LinkEditing::linkMarkdown(u"題]"_s, u"https://example.com/"_s, QString()).value_or(QString()), QString());
 
     const QString image = u"![説明](photo.png)"_s;
     const QString sized = ImageLine::resized(image, 320).value_or(image);

@@ -1,7 +1,7 @@
 #include "ui/editor/CalloutMenu.h"
 
 #include "base/InterfaceText.h"
-#include "core/markdown/TextEditing.h"
+#include "core/markdown/Callouts.h"
 #include "ui/editor/EditorStyle.h"
 #include "ui/text/TextSurface.h"
 #include "ui/theme/SymbolIcon.h"
@@ -54,7 +54,7 @@ void CalloutMenu::show(QPointF point)
     }
     menu->addSeparator();
     add(interfaceText(u"コールアウトを解除"), [this, callout] {
-        m_host.apply(TextEditing::callout({}, {callout.marker.location, 0}, m_host.surface().text(), m_host.hasTitleLine()));
+        m_host.apply(Callouts::change({}, {callout.marker.location, 0}, m_host.surface().text(), m_host.hasTitleLine()));
     });
     menu->popup(surface.mapToGlobal(point).toPoint());
 }

@@ -1,9 +1,13 @@
 #include "ui/editor/MarkdownSurface.h"
 
 #include "base/Lines.h"
+#include "core/markdown/CodeBlocks.h"
 #include "core/markdown/EditingCommands.h"
+#include "core/markdown/FootnoteEditing.h"
+#include "core/markdown/InlineWrapping.h"
+#include "core/markdown/LineTransforms.h"
 #include "core/markdown/MarkdownParser.h"
-#include "core/markdown/TextEditing.h"
+#include "core/markdown/ReturnKey.h"
 #include "ui/editor/EditorStyle.h"
 
 using namespace Qt::StringLiterals;
@@ -106,7 +110,7 @@ bool MarkdownSurface::canMoveLines(bool up) const
 /// The reference here, its note at the text's end, where the caret goes.
 void MarkdownSurface::insertFootnote()
 {
-    const auto footnote = TextEditing::insertFootnoteParts(selectedRange(), text(), hasTitleLine());
+    const auto footnote = FootnoteEditing::insertParts(selectedRange(), text(), hasTitleLine());
     if (!footnote)
         return;
     unfold(text().size()); // where the note is written next
@@ -122,7 +126,7 @@ void MarkdownSurface::insertFootnote()
 void MarkdownSurface::toggleStyle(const QString &marker)
 {
     const TextRange selection = selectedRange();
-    if (const auto result = TextEditing::toggleStyle(marker, selection, text(), hasTitleLine())) {
+    if (const auto result = InlineWrapping::toggleStyle(marker, selection, text(), hasTitleLine())) {
         m_waiting.clear();
         apply(*result, false);
     } else if (marker == u"`" || !writtenFormats().inlineCode) {
@@ -157,7 +161,7 @@ bool MarkdownSurface::closeFence(const QString &text)
 {
     if (hasMarkedText() || !selectedRange().isEmpty())
         return false;
-    const auto result = TextEditing::closeFence(selectedRange().location, text, this->text());
+    const auto result = CodeBlocks::closeFence(selectedRange().location, text, this->text());
     if (result)
         apply(*result);
     return result.has_value();
@@ -166,18 +170,18 @@ bool MarkdownSurface::closeFence(const QString &text)
 void MarkdownSurface::insertNewline()
 {
     const bool isInCode = lineAt(selectedRange().location).kind.type == StructureLineKind::Code;
-    const auto result = hasMarkedText() ? std::nullopt : TextEditing::newline(selectedRange(), text(), isInCode, hasTitleLine());
+    const auto result = hasMarkedText() ? std::nullopt : ReturnKey::newline(selectedRange(), text(), isInCode, hasTitleLine());
     result ? apply(*result) : TextSurface::insertNewline();
 }
 
 void MarkdownSurface::insertTab()
 {
-    const auto result = TextEditing::tab(selectedRange(), text(), hasTitleLine());
+    const auto result = LineTransforms::tab(selectedRange(), text(), hasTitleLine());
     result ? apply(*result) : TextSurface::insertTab();
 }
 
 void MarkdownSurface::insertBacktab()
 {
-    if (const auto result = TextEditing::shiftItems(-1, selectedRange(), text(), hasTitleLine()))
+    if (const auto result = LineTransforms::shiftItems(-1, selectedRange(), text(), hasTitleLine()))
         apply(*result);
 }

@@ -1,8 +1,15 @@
+#include "core/markdown/Callouts.h"
+#include "core/markdown/CodeBlocks.h"
 #include "core/markdown/DocumentStructure.h"
+#include "core/markdown/FootnoteEditing.h"
 #include "core/markdown/FormatState.h"
+#include "core/markdown/HorizontalRule.h"
 #include "core/markdown/InlineFormatting.h"
 #include "core/markdown/InlineLine.h"
-#include "core/markdown/TextEditing.h"
+#include "core/markdown/InlineWrapping.h"
+#include "core/markdown/LineTransforms.h"
+#include "core/markdown/LinkEditing.h"
+#include "core/markdown/ReturnKey.h"
 #include "core/markdown/TitleLine.h"
 
 #include <QElapsedTimer>
@@ -74,7 +81,7 @@ struct Command {
 
 Command inlineCommand(const QString &name, const QString &marker)
 {
-    return {name, [marker](TextRange s, const QString &t, bool h) { return TextEditing::wrap(marker, s, t, h); }, Command::Styles};
+    return {name, [marker](TextRange s, const QString &t, bool h) { return InlineWrapping::wrap(marker, s, t, h); }, Command::Styles};
 }
 
 const std::vector<Command> &commands()
@@ -83,26 +90,26 @@ const std::vector<Command> &commands()
     static const std::vector<Command> commands = {
         inlineCommand(u"bold"_s, u"**"_s), inlineCommand(u"italic"_s, u"*"_s), inlineCommand(u"strike"_s, u"~~"_s),
         inlineCommand(u"highlight"_s, u"=="_s), inlineCommand(u"code"_s, u"`"_s),
-        {u"newline"_s, [](TextRange s, const QString &t, bool h) { return TextEditing::newline(s, t, false, h); }},
-        {u"newline in code"_s, [](TextRange s, const QString &t, bool h) { return TextEditing::newline(s, t, true, h); }},
-        {u"tab"_s, [](TextRange s, const QString &t, bool h) { return TextEditing::shiftItems(1, s, t, h); }},
-        {u"backtab"_s, [](TextRange s, const QString &t, bool h) { return TextEditing::shiftItems(-1, s, t, h); }},
-        {u"heading"_s, [](TextRange s, const QString &t, bool h) { return TextEditing::setHeading(2, s, t, h); }, Command::Alternates},
-        {u"body text"_s, [](TextRange s, const QString &t, bool h) { return TextEditing::setHeading(0, s, t, h); }, Command::Alternates},
-        {u"bullets"_s, [](TextRange s, const QString &t, bool h) { return TextEditing::toggleList(Kind::Bullet, s, t, h); }, Command::Alternates},
-        {u"numbers"_s, [](TextRange s, const QString &t, bool h) { return TextEditing::toggleList(Kind::Ordered, s, t, h); }, Command::Alternates},
-        {u"tasks"_s, [](TextRange s, const QString &t, bool h) { return TextEditing::toggleList(Kind::Task, s, t, h); }, Command::Alternates},
-        {u"check"_s, TextEditing::toggleTaskCheck, Command::Alternates},
-        {u"quote"_s, TextEditing::toggleQuote, Command::Alternates},
-        {u"up"_s, [](TextRange s, const QString &t, bool h) { return TextEditing::moveLines(true, s, t, h); }, Command::Moves},
-        {u"down"_s, [](TextRange s, const QString &t, bool h) { return TextEditing::moveLines(false, s, t, h); }, Command::Moves},
-        {u"code block"_s, TextEditing::codeBlock, Command::Alternates},
-        {u"callout"_s, [](TextRange s, const QString &t, bool h) { return TextEditing::callout({}, s, t, h); }, Command::Alternates},
-        {u"warning"_s, [](TextRange s, const QString &t, bool h) { return TextEditing::callout(u"WARNING"_s, s, t, h); }},
-        {u"rule"_s, TextEditing::horizontalRule},
-        {u"link"_s, [](TextRange s, const QString &t, bool) { return TextEditing::link(s, t); }},
-        {u"wiki link"_s, [](TextRange s, const QString &t, bool) { return TextEditing::wikiLink(s, t); }},
-        {u"footnote"_s, TextEditing::insertFootnote},
+        {u"newline"_s, [](TextRange s, const QString &t, bool h) { return ReturnKey::newline(s, t, false, h); }},
+        {u"newline in code"_s, [](TextRange s, const QString &t, bool h) { return ReturnKey::newline(s, t, true, h); }},
+        {u"tab"_s, [](TextRange s, const QString &t, bool h) { return LineTransforms::shiftItems(1, s, t, h); }},
+        {u"backtab"_s, [](TextRange s, const QString &t, bool h) { return LineTransforms::shiftItems(-1, s, t, h); }},
+        {u"heading"_s, [](TextRange s, const QString &t, bool h) { return LineTransforms::setHeading(2, s, t, h); }, Command::Alternates},
+        {u"body text"_s, [](TextRange s, const QString &t, bool h) { return LineTransforms::setHeading(0, s, t, h); }, Command::Alternates},
+        {u"bullets"_s, [](TextRange s, const QString &t, bool h) { return LineTransforms::toggleList(Kind::Bullet, s, t, h); }, Command::Alternates},
+        {u"numbers"_s, [](TextRange s, const QString &t, bool h) { return LineTransforms::toggleList(Kind::Ordered, s, t, h); }, Command::Alternates},
+        {u"tasks"_s, [](TextRange s, const QString &t, bool h) { return LineTransforms::toggleList(Kind::Task, s, t, h); }, Command::Alternates},
+        {u"check"_s, LineTransforms::toggleTaskCheck, Command::Alternates},
+        {u"quote"_s, LineTransforms::toggleQuote, Command::Alternates},
+        {u"up"_s, [](TextRange s, const QString &t, bool h) { return LineTransforms::moveLines(true, s, t, h); }, Command::Moves},
+        {u"down"_s, [](TextRange s, const QString &t, bool h) { return LineTransforms::moveLines(false, s, t, h); }, Command::Moves},
+        {u"code block"_s, CodeBlocks::toggle, Command::Alternates},
+        {u"callout"_s, [](TextRange s, const QString &t, bool h) { return Callouts::change({}, s, t, h); }, Command::Alternates},
+        {u"warning"_s, [](TextRange s, const QString &t, bool h) { return Callouts::change(u"WARNING"_s, s, t, h); }},
+        {u"rule"_s, HorizontalRule::insert},
+        {u"link"_s, [](TextRange s, const QString &t, bool) { return LinkEditing::link(s, t); }},
+        {u"wiki link"_s, [](TextRange s, const QString &t, bool) { return LinkEditing::wikiLink(s, t); }},
+        {u"footnote"_s, FootnoteEditing::insert},
     };
     return commands;
 }
@@ -148,7 +155,7 @@ QString fault(const Command &command, QString before, TextRange selection, const
     if (!liesWithin(answer.selection, after))
         return u"the selection lies outside the text or cuts a character"_s;
     // The name of a code block's language goes with its fences.
-    const auto code = TextEditing::closedCodeBlock(selection.location, before);
+    const auto code = CodeBlocks::closedAt(selection.location, before);
     if (command.name == u"code block" && code && after.size() < before.size())
         before.remove(code->open.location, code->open.length);
     const bool moves = command.promise == Command::Moves;

@@ -1,6 +1,11 @@
+#include "core/markdown/Callouts.h"
+#include "core/markdown/CodeBlocks.h"
+#include "core/markdown/FootnoteEditing.h"
 #include "core/markdown/FormatState.h"
 #include "core/markdown/InlineFormatting.h"
-#include "core/markdown/TextEditing.h"
+#include "core/markdown/InlineWrapping.h"
+#include "core/markdown/LineTransforms.h"
+#include "core/markdown/ReturnKey.h"
 
 #include <QTest>
 
@@ -41,17 +46,17 @@ private slots:
         const TextRange all{0, text.size()};
         const TextRange end{text.endsWith(u'\n') ? text.size() - 1 : text.size(), 0};
         const std::pair<const char *, std::function<void()>> commands[] = {
-            {"bold", [&] { TextEditing::wrap(u"**"_s, all, text, true); }},
+            {"bold", [&] { InlineWrapping::wrap(u"**"_s, all, text, true); }},
             {"italic at the caret", [&] { InlineFormatting::toggleAtCaret(u"*"_s, text.size() / 2, text); }},
-            {"code", [&] { TextEditing::wrap(u"`"_s, {1, text.size() - 2}, text, true); }},
-            {"return", [&] { TextEditing::newline(end, text, false, true); }},
-            {"tab", [&] { TextEditing::shiftItems(1, {text.size() / 2, 0}, text, true); }},
-            {"numbers", [&] { TextEditing::toggleList(ListContinuation::Kind::Ordered, all, text, true); }},
-            {"heading", [&] { TextEditing::setHeading(2, all, text, true); }},
-            {"up", [&] { TextEditing::moveLines(true, end, text, true); }},
-            {"callout", [&] { TextEditing::callout({}, end, text, true); }},
-            {"code block", [&] { TextEditing::codeBlock(end, text, true); }},
-            {"footnote", [&] { TextEditing::insertFootnote(end, text, true); }},
+            {"code", [&] { InlineWrapping::wrap(u"`"_s, {1, text.size() - 2}, text, true); }},
+            {"return", [&] { ReturnKey::newline(end, text, false, true); }},
+            {"tab", [&] { LineTransforms::shiftItems(1, {text.size() / 2, 0}, text, true); }},
+            {"numbers", [&] { LineTransforms::toggleList(ListContinuation::Kind::Ordered, all, text, true); }},
+            {"heading", [&] { LineTransforms::setHeading(2, all, text, true); }},
+            {"up", [&] { LineTransforms::moveLines(true, end, text, true); }},
+            {"callout", [&] { Callouts::change({}, end, text, true); }},
+            {"code block", [&] { CodeBlocks::toggle(end, text, true); }},
+            {"footnote", [&] { FootnoteEditing::insert(end, text, true); }},
             {"formats", [&] { FormatState::inspect(end, text, true); }},
             {"formats of all", [&] { FormatState::inspect(all, text, true); }},
         };

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "core/markdown/EditResult.h"
+
+/// Code between fences, found and made.
+namespace CodeBlocks {
+
+struct Fences {
+    TextRange open; ///< the line of the opening fence, terminator included
+    TextRange close;
+};
+/// Those of the closed code block whose lines hold a location. A fence that nothing closes doesn't hide the blocks below it.
+std::optional<Fences> closedAt(qsizetype location, QStringView text);
+
+/// Makes the selection a code block, or plain text again.
+std::optional<EditResult> toggle(TextRange selection, QStringView text, bool hasTitle);
+/// For a text typed at the end of a line that thereby becomes the fence below it: the caret goes there, and the line is gone.
+std::optional<EditResult> closeFence(qsizetype caret, QStringView typed, QStringView text);
+
+} // namespace CodeBlocks
