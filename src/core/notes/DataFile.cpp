@@ -1,6 +1,7 @@
 #include "core/notes/DataFile.h"
 
 #include "base/AppIdentity.h"
+#include "base/FileContents.h"
 #include "base/FileWriter.h"
 #include "core/notes/CloudPlaceholder.h"
 
@@ -32,11 +33,10 @@ std::optional<QJsonValue> DataFile::read(const QString &name, const QString &roo
         return {};
     if (!QFileInfo::exists(path))
         return QJsonValue(QJsonValue::Undefined);
-    const FileDescriptor open = FileContents::open(path);
-    QFile file;
-    if (!open || !file.open(*open, QIODevice::ReadOnly))
+    const auto content = FileContents::read(path);
+    if (!content)
         return {};
-    const QJsonDocument document = QJsonDocument::fromJson(file.readAll());
+    const QJsonDocument document = QJsonDocument::fromJson(*content);
     if (document.isNull())
         return {};
     return document.isArray() ? QJsonValue(document.array()) : QJsonValue(document.object());

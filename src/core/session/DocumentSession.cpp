@@ -6,7 +6,7 @@
 #include "core/notes/NoteFile.h"
 #include "core/notes/NotePaths.h"
 #include "core/session/EditorEngine.h"
-#include "core/session/ShownText.h"
+#include "core/session/TitleInText.h"
 
 #include <QDir>
 #include <QFileInfo>

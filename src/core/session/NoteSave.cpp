@@ -3,8 +3,8 @@
 #include "base/FileContents.h"
 #include "base/FileDates.h"
 #include "base/FileWriter.h"
-#include "core/notes/NoteText.h"
-#include "core/session/ShownText.h"
+#include "core/notes/NoteEncoding.h"
+#include "core/session/TitleInText.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -26,7 +26,7 @@ Check check(const NoteSave &save)
 {
     const auto date = FileDates::modified(save.file);
     const auto contents = date ? FileContents::read(save.file) : std::nullopt;
-    const auto text = contents ? NoteText::decode(*contents) : std::nullopt;
+    const auto text = contents ? NoteEncoding::decode(*contents) : std::nullopt;
     if (!text)
         return {Result{FileDates::modified(save.file) ? Outcome::ChangedElsewhere : Outcome::Missing}};
     // As the editor shows them: a title line that another computer added is no change either.

@@ -2,8 +2,8 @@
 
 #include "core/markdown/FileNamer.h"
 #include "core/session/NoteEditorHandle.h"
+#include "core/session/TitleInText.h"
 #include "core/session/TitleSuggester.h"
-#include "core/session/TitleText.h"
 
 #include <QTimer>
 
@@ -26,7 +26,7 @@ void NoteTitle::setNote(NoteEditorHandle &editor, const QString &fileName)
 
 bool NoteTitle::isBeingEdited() const
 {
-    const auto title = TitleText::of(m_editor->displayedText());
+    const auto title = TitleInText::of(m_editor->displayedText());
     const TextRange selection = m_editor->caretSelection();
     return title && selection.location >= title->marker.location && selection.end() <= title->range.end();
 }
@@ -46,7 +46,7 @@ bool NoteTitle::isStillUntitled(const QString &text) const
 {
     if (!FileNamer::isUntitled(m_fileName))
         return false;
-    const auto title = TitleText::of(text);
+    const auto title = TitleInText::of(text);
     return title && title->isEmptyOr(m_fileName);
 }
 
@@ -57,7 +57,7 @@ void NoteTitle::textChanged()
     const QString text = m_editor->displayedText();
     if (text.size() < enoughText || !isStillUntitled(text))
         return;
-    const QString body = text.sliced(TitleText::of(text)->range.end());
+    const QString body = text.sliced(TitleInText::of(text)->range.end());
     if (TitleSuggester::bodyLength(body) < enoughText)
         return;
     m_wasSuggested = true;
@@ -77,7 +77,7 @@ void NoteTitle::apply(const std::optional<QString> &title, int attempt)
     const QString text = m_editor->displayedText();
     if (!isStillUntitled(text) || isBeingEdited())
         return;
-    const TitleText old = *TitleText::of(text);
+    const TitleInText old = *TitleInText::of(text);
     const QString written = old.written(*title, text);
     TextRange selection = m_editor->caretSelection();
     if (selection.location >= old.range.end())

@@ -9,7 +9,7 @@
 #include "core/markdown/FileNamer.h"
 #include "core/markdown/MarkdownRegex.h"
 #include "core/markdown/MarkdownText.h"
-#include "core/session/TitleText.h"
+#include "core/session/TitleInText.h"
 
 #include <QPointer>
 
@@ -100,7 +100,7 @@ std::optional<QString> TitleSuggester::firstLineTitle(QStringView text)
 
 std::optional<TitleSuggester::Edit> TitleSuggester::firstLineTitleEdit(const QString &text, QStringView untitledName)
 {
-    const auto old = TitleText::of(text);
+    const auto old = TitleInText::of(text);
     if (!old || !old->isEmptyOr(untitledName))
         return {};
     const qsizetype body = Lines::lineBounds(text, old->range).end;
