@@ -58,11 +58,12 @@ void EditorController::reloadTheme()
         setStyle(EditorStyle(m_theme));
 }
 
+/// Of the area alone, which may be half gone already.
 bool EditorController::eventFilter(QObject *watched, QEvent *event)
 {
-    if (watched == m_area && event->type() == QEvent::Show)
+    if (event->type() == QEvent::Show)
         m_events.movedToWindow();
-    if (watched == m_area && event->type() == QEvent::Resize)
+    if (event->type() == QEvent::Resize)
         scheduleViewportReport();
     return QObject::eventFilter(watched, event);
 }

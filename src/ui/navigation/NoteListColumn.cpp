@@ -129,6 +129,11 @@ NoteListColumn::NoteListColumn(Workspace &workspace, QWidget *parent)
     showNotes();
 }
 
+NoteListColumn::~NoteListColumn()
+{
+    m_search->disconnect(this); // it loses the focus when the rest of this is gone
+}
+
 void NoteListColumn::connectSearch()
 {
     NoteList &list = m_workspace.list();

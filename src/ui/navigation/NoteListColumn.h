@@ -21,6 +21,7 @@ class NoteListColumn : public QWidget {
     Q_OBJECT
 public:
     explicit NoteListColumn(Workspace &workspace, QWidget *parent = nullptr);
+    ~NoteListColumn() override;
 
     /// Puts the keyboard into the list.
     void focusList();
