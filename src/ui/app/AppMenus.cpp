@@ -1,7 +1,7 @@
 #include "ui/app/AppMenus.h"
 
 #include "base/InterfaceText.h"
-#include "base/Settings.h"
+#include "base/AppSettings.h"
 #include "core/session/DocumentSession.h"
 #include "core/workspace/Workspace.h"
 #include "ui/app/TemplateMenu.h"
@@ -95,7 +95,7 @@ void fillViewMenu(QMenu *menu)
 {
     add(menu, {{"toggleSidebar", u"サイドバーを表示／隠す"}});
     addRetitled(menu, u"toggleOutline"_s, [] {
-        return interfaceText(Settings::shared().value(u"view.showOutline"_s).toBool() ? u"右サイドバーを隠す" : u"右サイドバーを表示");
+        return interfaceText(AppSettings::showsInspector.value() ? u"右サイドバーを隠す" : u"右サイドバーを表示");
     });
     add(menu, {{}});
     add(menu->addMenu(interfaceText(u"並べ替え")),

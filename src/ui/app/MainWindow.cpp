@@ -121,7 +121,7 @@ void MainWindow::setInspectorShown(bool shown) { AppSettings::showsInspector.set
 
 void MainWindow::applyInspector()
 {
-    const bool isShown = Settings::shared().value(inspectorKey).toBool();
+    const bool isShown = AppSettings::showsInspector.value();
     if (isShown && !m_inspector) {
         m_inspector = column(new InspectorPanel(m_workspace), ColumnLayout::inspector);
         m_columns->addWidget(m_inspector);
