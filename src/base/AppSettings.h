@@ -15,6 +15,12 @@ inline const Setting<QString> columnLayout{u"view.columnLayout"_s, u"all"_s};
 inline const Setting<bool> showsInspector{u"view.showOutline"_s, false};
 inline const Setting<QString> windowFrame{u"window.main.frame"_s, {}};
 inline const Setting<QJsonArray> columnWidths{u"window.main.columns"_s, {}};
+inline const Setting<QString> inspectorMode{u"inspector.mode"_s, u"outline"_s};
+
+// The windows of files from elsewhere.
+inline const Setting<QString> fileWindowFrame{u"window.externalFile.frame"_s, {}};
+inline const Setting<bool> fileWindowShowsInspector{u"externalFile.showInspector"_s, false};
+inline const Setting<QString> fileWindowInspectorMode{u"externalFile.inspectorMode"_s, u"outline"_s};
 
 // The text of notes.
 inline const Setting<QString> fontDesign{u"editor.fontDesign"_s, u"system"_s, shared};

@@ -1,7 +1,7 @@
 #include "ui/app/ExternalFileWindow.h"
 
 #include "base/InterfaceText.h"
-#include "base/Settings.h"
+#include "base/AppSettings.h"
 #include "ui/app/AlertDialog.h"
 #include "ui/app/AppMenus.h"
 #include "ui/app/ColumnLayout.h"
@@ -24,8 +24,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-const QString frameKey = u"window.externalFile.frame"_s;
-const QString inspectorKey = u"externalFile.showInspector"_s;
 constexpr QSize firstSize{760, 820}, leastSize{400, 300};
 constexpr int titleBar = 32;
 
@@ -53,11 +51,11 @@ ExternalFileWindow::ExternalFileWindow(std::unique_ptr<DocumentSession> session)
     m_columns->setStretchFactor(0, 1);
     setCentralWidget(m_columns);
 
-    if (!restoreGeometry(QByteArray::fromBase64(Settings::shared().text(frameKey).value_or(QString()).toLatin1())))
+    if (!restoreGeometry(QByteArray::fromBase64(AppSettings::fileWindowFrame.value().toLatin1())))
         resize(firstSize.boundedTo(screen()->availableSize() - QSize(0, titleBar)));
     showInspector();
     connect(&Settings::shared(), &Settings::changed, this, [this](const QString &key) {
-        if (key == inspectorKey)
+        if (key == AppSettings::fileWindowShowsInspector.key)
             showInspector();
     });
     watch();
@@ -89,7 +87,7 @@ QWidget *ExternalFileWindow::makeHeader()
 
 void ExternalFileWindow::showInspector()
 {
-    const bool isShown = Settings::shared().value(inspectorKey).toBool();
+    const bool isShown = AppSettings::fileWindowShowsInspector.value();
     if (isShown && !m_inspector) {
         m_inspector = new InspectorPanel(*m_session);
         m_inspector->setMinimumWidth(200);
@@ -119,7 +117,7 @@ bool ExternalFileWindow::performCommand(const QString &command)
     if (command == u"save")
         m_session->saveNow();
     else if (command == u"toggleOutline")
-        Settings::shared().set(inspectorKey, !Settings::shared().value(inspectorKey).toBool());
+        AppSettings::fileWindowShowsInspector.set(!AppSettings::fileWindowShowsInspector.value());
     else if (const NoteCommands::Run run = NoteCommands::all().value(command))
         run(*m_session);
     else
@@ -142,7 +140,7 @@ bool ExternalFileWindow::event(QEvent *event)
 
 void ExternalFileWindow::closeEvent(QCloseEvent *event)
 {
-    Settings::shared().set(frameKey, QString::fromLatin1(saveGeometry().toBase64()));
+    AppSettings::fileWindowFrame.set(QString::fromLatin1(saveGeometry().toBase64()));
     if (m_isSettled || m_session->saveOrPreserve())
         return event->accept();
     event->ignore();

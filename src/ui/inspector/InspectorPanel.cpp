@@ -1,7 +1,7 @@
 #include "ui/inspector/InspectorPanel.h"
 
 #include "base/InterfaceText.h"
-#include "base/Settings.h"
+#include "base/AppSettings.h"
 #include "core/session/DocumentSession.h"
 #include "core/workspace/Workspace.h"
 #include "ui/inspector/BacklinkList.h"
@@ -43,10 +43,10 @@ QString displayFolder(const QString &file)
 
 } // namespace
 
-InspectorPanel::InspectorPanel(Workspace *workspace, const QString &modeKey, QWidget *parent)
+InspectorPanel::InspectorPanel(Workspace *workspace, const Setting<QString> &mode, QWidget *parent)
     : QWidget(parent)
     , m_workspace(workspace)
-    , m_modeKey(modeKey)
+    , m_storedMode(mode)
     , m_picker(new SegmentedPicker)
     , m_panels(new QStackedWidget)
     , m_outline(new OutlineList)
@@ -69,7 +69,7 @@ InspectorPanel::InspectorPanel(Workspace *workspace, const QString &modeKey, QWi
     layout->addLayout(top);
     layout->addWidget(m_panels, 1);
 
-    const QString stored = Settings::shared().text(modeKey).value_or(QString());
+    const QString stored = mode.value();
     addMode(Outline);
     if (workspace)
         addMode(Backlinks);
@@ -82,14 +82,14 @@ InspectorPanel::InspectorPanel(Workspace *workspace, const QString &modeKey, QWi
     connect(m_picker, &SegmentedPicker::chosen, this, [this](int mode) { choose(Mode(mode)); });
 }
 
-InspectorPanel::InspectorPanel(Workspace &workspace, QWidget *parent) : InspectorPanel(&workspace, u"inspector.mode"_s, parent)
+InspectorPanel::InspectorPanel(Workspace &workspace, QWidget *parent) : InspectorPanel(&workspace, AppSettings::inspectorMode, parent)
 {
     const auto follow = [this, &notes = workspace.openNotes()] { showSession(notes.active()); };
     connect(&workspace.openNotes(), &OpenNotes::activeChanged, this, follow);
     follow();
 }
 
-InspectorPanel::InspectorPanel(DocumentSession &file, QWidget *parent) : InspectorPanel(nullptr, u"externalFile.inspectorMode"_s, parent)
+InspectorPanel::InspectorPanel(DocumentSession &file, QWidget *parent) : InspectorPanel(nullptr, AppSettings::fileWindowInspectorMode, parent)
 {
     showSession(&file);
 }
@@ -99,7 +99,7 @@ void InspectorPanel::addMode(Mode mode) { m_picker->addChoice(mode, names(mode).
 void InspectorPanel::choose(Mode mode)
 {
     m_mode = mode;
-    Settings::shared().set(m_modeKey, names(mode).stored);
+    m_storedMode.set(names(mode).stored);
     showMode();
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/Setting.h"
+
 #include <QPointer>
 #include <QWidget>
 
@@ -27,7 +29,7 @@ protected:
 private:
     enum Mode { Outline, Backlinks, Info };
 
-    InspectorPanel(Workspace *workspace, const QString &modeKey, QWidget *parent);
+    InspectorPanel(Workspace *workspace, const Setting<QString> &mode, QWidget *parent);
     void addMode(Mode mode);
     void choose(Mode mode);
     void showSession(DocumentSession *session);
@@ -35,7 +37,7 @@ private:
     QString folder() const;
 
     Workspace *const m_workspace;
-    const QString m_modeKey;
+    const Setting<QString> &m_storedMode;
     Mode m_mode = Outline;
     QPointer<DocumentSession> m_session;
     SegmentedPicker *m_picker;
