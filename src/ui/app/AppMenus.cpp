@@ -1,9 +1,11 @@
 #include "ui/app/AppMenus.h"
 
+#include "base/AppIdentity.h"
 #include "base/InterfaceText.h"
 #include "base/AppSettings.h"
 #include "core/session/DocumentSession.h"
 #include "core/workspace/Workspace.h"
+#include "ui/app/LicenseWindow.h"
 #include "ui/app/TemplateMenu.h"
 #include "ui/commands/Commands.h"
 #include "ui/editor/EditorView.h"
@@ -11,6 +13,7 @@
 
 #include <QAbstractScrollArea>
 #include <QDir>
+#include <QDesktopServices>
 #include <QMenuBar>
 
 using namespace Qt::StringLiterals;
@@ -136,6 +139,15 @@ void fillFormatMenu(QMenu *menu)
                {"toggleFoldAtCaret", u"見出しを折りたたむ／広げる"}, {"foldAll", u"すべての見出しを折りたたむ"}, {"unfoldAll", u"すべての見出しを広げる"}});
 }
 
+void fillHelpMenu(QMenu *menu)
+{
+    if (const auto form = AppIdentity::feedbackURL()) {
+        menu->addAction(interfaceText(u"フィードバックを送る…"), menu, [form] { QDesktopServices::openUrl(*form); });
+        menu->addSeparator();
+    }
+    menu->addAction(interfaceText(u"ライセンス情報…"), menu, [menu] { LicenseWindow::open(menu->window()->parentWidget()); });
+}
+
 } // namespace
 
 void AppMenus::fill(QMenuBar &bar, Workspace &workspace)
@@ -149,6 +161,7 @@ void AppMenus::fill(QMenuBar &bar, Workspace &workspace)
     const auto enable = [format, &workspace] { format->menuAction()->setEnabled(workspace.openNotes().active() != nullptr); };
     QObject::connect(&workspace.openNotes(), &OpenNotes::activeChanged, format, enable);
     enable();
+    fillHelpMenu(bar.addMenu(interfaceText(u"ヘルプ")));
 }
 
 void AppMenus::fillForFile(QMenuBar &bar)
