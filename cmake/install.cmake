@@ -5,7 +5,7 @@ if(CMAKE_INSTALL_PREFIX_INITIALIZED_TO_DEFAULT)
 endif()
 
 # What the program loads late lies beside it.
-install(TARGETS vantu RUNTIME DESTINATION lib/vantu)
+install(TARGETS vantu vantu-sound RUNTIME DESTINATION lib/vantu)
 get_property(late GLOBAL PROPERTY late_libraries)
 foreach(library ${late})
   get_property(folder TARGET ${library} PROPERTY late_folder)

@@ -22,6 +22,8 @@ inline const Setting<QString> fileWindowFrame{u"window.externalFile.frame"_s, {}
 inline const Setting<bool> fileWindowShowsInspector{u"externalFile.showInspector"_s, false};
 inline const Setting<QString> fileWindowInspectorMode{u"externalFile.inspectorMode"_s, u"outline"_s};
 
+inline const Setting<QString> settingsPage{u"settings.tab"_s, u"general"_s};
+
 // The text of notes.
 inline const Setting<QString> fontDesign{u"editor.fontDesign"_s, u"system"_s, shared};
 inline const Setting<double> fontSize{u"editor.fontSize"_s, 16};

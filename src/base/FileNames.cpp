@@ -2,6 +2,7 @@
 
 #include "base/FolderListing.h"
 
+#include <QDir>
 #include <QFile>
 #include <QTextBoundaryFinder>
 
@@ -83,4 +84,10 @@ QString FileNames::fitted(const QString &stem, const QString &ending)
     while (edges.position() > 0 && QFile::encodeName(stem.first(edges.position())).size() > room)
         edges.toPreviousBoundary();
     return stem.first(edges.position()) + ending;
+}
+
+QString FileNames::display(const QString &path)
+{
+    const QString home = QDir::homePath();
+    return path == home || path.startsWith(home + u'/') ? u'~' + path.sliced(home.size()) : path;
 }

@@ -33,4 +33,7 @@ QString numbered(const QString &file, int number);
 /// `stem` + `ending`, with the stem cut at a character's edge so that the name fits a file system.
 QString fitted(const QString &stem, const QString &ending);
 
+/// A path as people read it: "~/Notes" for a folder below the user's home.
+QString display(const QString &path);
+
 } // namespace FileNames

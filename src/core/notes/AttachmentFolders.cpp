@@ -8,6 +8,21 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+const QString standard = u"_Attachments"_s;
+
+/// What is hidden belongs to programs, and what lies in the trash goes when somebody empties it.
+bool isPossible(const QString &folder, const QString &root)
+{
+    if (!folder.startsWith(root + u'/') || !PathCheck::isInside(folder, root))
+        return false;
+    const QString name = folder.sliced(root.size() + 1);
+    return !name.startsWith(u'.') && !name.contains(u"/."_s) && name != SystemFolders::archive && name != SystemFolders::templates;
+}
+
+} // namespace
+
 std::optional<QString> AttachmentFolders::chosen(const QString &root)
 {
     const QString setting = AppSettings::attachmentsFolder.value();
@@ -20,13 +35,16 @@ std::optional<QString> AttachmentFolders::chosen(const QString &root)
     if (name.isEmpty())
         return {};
     const QString folder = QDir::cleanPath(root + u'/' + name.toString());
-    for (const QLatin1StringView own : {SystemFolders::archive, SystemFolders::trash, SystemFolders::templates, ".vantu"_L1, ".pennet"_L1}) {
-        const QString path = SystemFolders::path(root, own);
-        // What lies in the trash goes when somebody empties it.
-        if (folder == path || (own.startsWith('.') && folder.startsWith(path + u'/')))
-            return {};
-    }
-    return PathCheck::isInside(folder, root) ? std::optional(folder) : std::nullopt;
+    return isPossible(folder, root) ? std::optional(folder) : std::nullopt;
+}
+
+std::optional<QString> AttachmentFolders::setting(const QString &folder, const QString &root)
+{
+    const QString path = QDir::cleanPath(folder);
+    if (!isPossible(path, root))
+        return {};
+    const QString name = path.sliced(root.size() + 1);
+    return name == standard ? QString() : name;
 }
 
 QStringList AttachmentFolders::all(const QString &root)
@@ -34,7 +52,7 @@ QStringList AttachmentFolders::all(const QString &root)
     QStringList folders;
     if (const auto folder = chosen(root))
         folders.append(*folder);
-    for (const QString &name : {u"_Attachments"_s, u"ファイル"_s, u"添付ファイル"_s, u"_添付ファイル"_s, u"attachments"_s}) {
+    for (const QString &name : {standard, u"ファイル"_s, u"添付ファイル"_s, u"_添付ファイル"_s, u"attachments"_s}) {
         const QString folder = root + u'/' + name;
         if (!folders.contains(folder))
             folders.append(folder);

@@ -10,6 +10,9 @@ namespace AttachmentFolders {
 /// The one from the settings, as an absolute path. Nothing when none is set, or when it isn't strictly inside the workspace:
 /// the setting also comes from other computers.
 std::optional<QString> chosen(const QString &root);
+/// What to store for a folder that somebody chose: its path below the workspace, empty for the usual one. Nothing when notes or
+/// what the program keeps would be taken for attachments.
+std::optional<QString> setting(const QString &folder, const QString &root);
 /// The chosen one, then those that every workspace may have. They needn't exist.
 QStringList all(const QString &root);
 

@@ -38,6 +38,7 @@ public:
     ItemNaming &naming() { return m_naming; }
     Imports &imports() { return m_imports; }
 
+    WorkspaceQuestions &questions() const { return m_questions; }
     /// The open folder; empty when there is none.
     const QString &root() const { return m_root; }
     /// The path by which the lists know a file of the open folder; nothing for one that lies elsewhere. A note may be a link

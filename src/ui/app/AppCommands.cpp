@@ -7,6 +7,7 @@
 #include "ui/app/NoteCommands.h"
 #include "ui/navigation/NoteThumbnails.h"
 #include "ui/navigation/QuickOpenPanel.h"
+#include "ui/settings/SettingsWindow.h"
 #include "ui/theme/EditorTheme.h"
 
 #include <QApplication>
@@ -65,6 +66,14 @@ void AppCommands::addLibraryCommands()
 
     add(u"quickOpen"_s, [this] { QuickOpenPanel::toggle(m_workspace, &m_window); });
     m_commands[u"quickOpen"_s].state = [this] { return CommandState{!m_workspace.root().isEmpty()}; };
+
+    m_commands[u"showSettings"_s] = {[this] {
+        if (!m_settings)
+            m_settings = new SettingsWindow(m_workspace, &m_window);
+        m_settings->show();
+        m_settings->raise();
+        m_settings->activateWindow();
+    }};
 
     UndoManager &undoManager = m_workspace.undoManager();
     m_commands[u"undo"_s] = {[&] { undoManager.undo(); }, [&] { return CommandState{undoManager.canUndo()}; }};

@@ -2,9 +2,12 @@
 
 #include "ui/commands/Commands.h"
 
+#include <QPointer>
+
 #include <functional>
 
 class MainWindow;
+class SettingsWindow;
 class Workspace;
 
 /// The commands that concern the window, its workspace and the open note, from wherever they are given.
@@ -33,4 +36,5 @@ private:
     MainWindow &m_window;
     Workspace &m_workspace;
     QHash<QString, Command> m_commands;
+    QPointer<SettingsWindow> m_settings; ///< made when it is shown first; goes with the window
 };

@@ -1,6 +1,7 @@
 #include "ui/app/AppMenus.h"
 
 #include "base/AppIdentity.h"
+#include "base/FileNames.h"
 #include "base/InterfaceText.h"
 #include "base/AppSettings.h"
 #include "core/session/DocumentSession.h"
@@ -12,7 +13,6 @@
 #include "ui/theme/EditorTheme.h"
 
 #include <QAbstractScrollArea>
-#include <QDir>
 #include <QDesktopServices>
 #include <QMenuBar>
 
@@ -43,18 +43,11 @@ void addRetitled(QMenu *menu, const QString &command, std::function<QString()> t
     QObject::connect(menu, &QMenu::aboutToShow, action, [action, title = std::move(title)] { action->setText(title()); });
 }
 
-/// "~/Notes" for a folder below the user's home.
-QString displayPath(const QString &path)
-{
-    const QString home = QDir::homePath() + u'/';
-    return path.startsWith(home) ? u"~/"_s + path.sliced(home.size()) : path;
-}
-
 void fillRecentFolders(QMenu *menu, Workspace &workspace)
 {
     menu->clear();
     for (const QString &folder : workspace.recentFolders()) {
-        menu->addAction(displayPath(folder).replace(u'&', u"&&"_s), &workspace,
+        menu->addAction(FileNames::display(folder).replace(u'&', u"&&"_s), &workspace,
                         [&workspace, folder] { workspace.openChosenFolder(folder, false); });
     }
     menu->addSeparator();
@@ -81,7 +74,7 @@ void fillFileMenu(QMenu *menu, Workspace &workspace)
         const DocumentSession *note = workspace.openNotes().active();
         return interfaceText(note && workspace.isPinned(note->file()) ? u"ピンを外す" : u"ピン留め");
     });
-    add(menu, {{}, {"quit", u"終了"}});
+    add(menu, {{}, {"showSettings", u"設定…"}, {"quit", u"終了"}});
 }
 
 void fillEditMenu(QMenu *menu)

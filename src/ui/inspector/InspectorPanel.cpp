@@ -1,5 +1,6 @@
 #include "ui/inspector/InspectorPanel.h"
 
+#include "base/FileNames.h"
 #include "base/InterfaceText.h"
 #include "base/AppSettings.h"
 #include "core/session/DocumentSession.h"
@@ -11,7 +12,7 @@
 #include "ui/theme/Fonts.h"
 #include "ui/theme/ThemedLabel.h"
 
-#include <QDir>
+#include <QFileInfo>
 #include <QStackedWidget>
 #include <QVBoxLayout>
 
@@ -32,13 +33,6 @@ const Names &names(int mode)
         {u"info"_s, u"info.circle"_s, interfaceText(u"情報"), interfaceText(u"メモが開かれていません")},
     };
     return names[mode];
-}
-
-/// "~/Documents" for a folder below the user's home.
-QString displayFolder(const QString &file)
-{
-    const QString folder = QFileInfo(file).absolutePath(), home = QDir::homePath();
-    return folder == home || folder.startsWith(home + u'/') ? u'~' + folder.sliced(home.size()) : folder;
 }
 
 } // namespace
@@ -139,7 +133,7 @@ QString InspectorPanel::folder() const
     if (!m_session)
         return {};
     if (!m_workspace)
-        return displayFolder(m_session->file());
+        return FileNames::display(QFileInfo(m_session->file()).absolutePath());
     const QString folder = QFileInfo(m_session->file()).path(), root = m_workspace->root() + u'/';
     return folder.startsWith(root) ? folder.sliced(root.size()) : QString();
 }

@@ -1,6 +1,7 @@
 #include "base/Settings.h"
 #include "core/markdown/FileExtensions.h"
 #include "core/notes/AttachmentLinks.h"
+#include "core/notes/AttachmentFolders.h"
 #include "core/notes/AttachmentStore.h"
 #include "core/notes/EmbeddedFile.h"
 #include "core/notes/NoteMover.h"
@@ -136,6 +137,23 @@ private slots:
         NoteMover::move(path(u"a/c.md"_s), path(u"c.md"_s), mirrors);
         QVERIFY(QFileInfo::exists(path(u"a"_s)));
         QCOMPARE(read(path(u"c.md"_s)), u"x"_s);
+    }
+
+    void onlyFoldersOfTheUserCanBeChosen_data()
+    {
+        QTest::addColumn<QString>("folder");
+        QTest::addColumn<std::optional<QString>>("stored");
+        const auto row = [](const QString &folder, std::optional<QString> stored) { QTest::newRow(qPrintable(folder)) << folder << stored; };
+        row(u"/w/資料/絵"_s, u"資料/絵"_s);
+        row(u"/w/_Attachments"_s, QString());
+        for (const QString &folder : {u"/w"_s, u"/other"_s, u"/w2/a"_s, u"/w/.trash"_s, u"/w/a/.git"_s, u"/w/_Archive"_s, u"/w/_Templates"_s})
+            row(folder, std::nullopt);
+    }
+    void onlyFoldersOfTheUserCanBeChosen()
+    {
+        QFETCH(QString, folder);
+        QFETCH(std::optional<QString>, stored);
+        QCOMPARE(AttachmentFolders::setting(folder, u"/w"_s), stored);
     }
 };
 

@@ -1,0 +1,201 @@
+#include "ui/settings/SettingsWindow.h"
+
+#include "base/FileNames.h"
+#include "base/InterfaceText.h"
+#include "core/notes/AttachmentFolders.h"
+#include "core/workspace/Workspace.h"
+#include "ui/settings/AppearanceCard.h"
+#include "ui/settings/SettingsForm.h"
+#include "ui/theme/EditorTheme.h"
+#include "ui/theme/SymbolIcon.h"
+#include "ui/theme/ThemedLabel.h"
+
+#include <QButtonGroup>
+#include <QDir>
+#include <QFileDialog>
+#include <QHBoxLayout>
+#include <QPushButton>
+#include <QTabBar>
+#include <QTabWidget>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int windowWidth = 480;
+
+/// A path that gives way in its middle.
+class PathLabel : public ThemedLabel {
+public:
+    PathLabel() : ThemedLabel({}, Fonts::interface())
+    {
+        setMinimumWidth(60);
+        setMaximumWidth(200);
+    }
+    void showPath(const QString &path)
+    {
+        setToolTip(path);
+        setText(fontMetrics().elidedText(path, Qt::ElideMiddle, maximumWidth()));
+    }
+};
+
+/// What "初期値に戻す" brings back.
+bool isEditorStandard()
+{
+    const EditorTheme theme = EditorTheme::current();
+    return theme.design == EditorTheme::Design::System && !AppSettings::fontSize.isStored() && !AppSettings::lineHeight.isStored()
+        && AppSettings::maxTextWidth.value() == AppSettings::maxTextWidth.standard && !theme.spellCheck
+        && theme.imageSize == EditorTheme::ImageSize::Medium && EditorTheme::currentMarkdownSymbols() == EditorTheme::MarkdownSymbols::Hidden;
+}
+
+void resetEditor()
+{
+    AppSettings::fontDesign.set(AppSettings::fontDesign.standard);
+    AppSettings::fontSize.reset();
+    AppSettings::lineHeight.reset();
+    AppSettings::maxTextWidth.set(AppSettings::maxTextWidth.standard);
+    AppSettings::spellCheck.set(false);
+    AppSettings::imageSize.set(AppSettings::imageSize.standard);
+    AppSettings::markdownSymbols.set(EditorThemeNames::storedName(EditorTheme::MarkdownSymbols::Hidden));
+}
+
+} // namespace
+
+SettingsWindow::SettingsWindow(Workspace &workspace, QWidget *parent) : QDialog(parent), m_workspace(workspace), m_pages(new QTabWidget)
+{
+    setWindowTitle(interfaceText(u"設定"));
+    addPage(u"general"_s, interfaceText(u"一般"), u"gearshape"_s, generalPage());
+    addPage(u"editor"_s, interfaceText(u"エディタ"), u"textformat"_s, editorPage());
+    addPage(u"files"_s, interfaceText(u"ファイル"), u"folder"_s, filesPage());
+    m_pages->setCurrentIndex(int(std::max<qsizetype>(0, m_names.indexOf(AppSettings::settingsPage.value()))));
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, 8, 0, 0);
+    layout->addWidget(m_pages);
+    connect(m_pages, &QTabWidget::currentChanged, this, [this](int page) {
+        AppSettings::settingsPage.set(m_names.at(page));
+        fitPage();
+    });
+    fitPage();
+}
+
+void SettingsWindow::addPage(const QString &name, const QString &title, const QString &symbol, QWidget *page)
+{
+    m_names.append(name);
+    m_pages->addTab(page, SymbolIcon::icon(symbol), title);
+}
+
+void SettingsWindow::fitPage()
+{
+    for (int page = 0; page < m_pages->count(); ++page)
+        m_pages->widget(page)->setSizePolicy(QSizePolicy::Preferred, page == m_pages->currentIndex() ? QSizePolicy::Preferred : QSizePolicy::Ignored);
+    const int page = m_pages->currentWidget()->heightForWidth(windowWidth);
+    const int content = std::max(page, m_pages->currentWidget()->sizeHint().height());
+    setFixedSize(windowWidth, 8 + m_pages->tabBar()->sizeHint().height() + content + 4);
+}
+
+QWidget *SettingsWindow::generalPage()
+{
+    auto *form = new SettingsForm;
+    form->addGroup(interfaceText(u"外観"));
+    auto *cards = new QWidget;
+    auto *row = new QHBoxLayout(cards);
+    row->setContentsMargins(0, 4, 0, 4);
+    row->setSpacing(12);
+    auto *modes = new QButtonGroup(cards);
+    for (const AppearanceMode mode : Appearance::allModes) {
+        auto *card = new AppearanceCard(mode);
+        card->setChecked(AppSettings::appearance.value() == Appearance::storedName(mode));
+        connect(card, &QAbstractButton::clicked, card, [mode] { AppSettings::appearance.set(Appearance::storedName(mode)); });
+        modes->addButton(card);
+        row->addWidget(card);
+    }
+    form->addWidget(cards);
+
+    form->addGroup(interfaceText(u"タイトル"));
+    form->addToggle(interfaceText(u"タイトルを自動で付ける"), AppSettings::suggestsTitles);
+    form->addNote(interfaceText(u"タイトルを書かずに本文を50文字ほど書くと、自動でタイトルを入れます。"));
+    form->addGroup(interfaceText(u"リンク"));
+    form->addChoice(interfaceText(u"URLを貼り付けたとき"), AppSettings::pasteStyle,
+                    {{u"title"_s, interfaceText(u"テキストリンク")}, {u"preview"_s, interfaceText(u"カード")}, {u"url"_s, interfaceText(u"URL")}},
+                    [] { return AppSettings::pasteStyle.value(); });
+    return form;
+}
+
+QWidget *SettingsWindow::editorPage()
+{
+    using Symbols = EditorTheme::MarkdownSymbols;
+    using ImageSize = EditorTheme::ImageSize;
+    auto *form = new SettingsForm;
+    form->addGroup(interfaceText(u"文字"));
+    form->addChoice(interfaceText(u"フォント"), AppSettings::fontDesign,
+                    {{u"system"_s, interfaceText(u"ゴシック（システム）")}, {u"serif"_s, interfaceText(u"明朝")}, {u"mono"_s, interfaceText(u"等幅")}},
+                    [] { return EditorThemeNames::storedName(EditorTheme::current().design); });
+    const auto points = [](double value) { return interfaceText(u"%1 pt").arg(int(value)); };
+    form->addSlider(interfaceText(u"文字サイズ"), AppSettings::fontSize, 12, 32, 1, points);
+    form->addSlider(interfaceText(u"行の高さ"), AppSettings::lineHeight, 1.4, 2.2, 0.05, [](double value) { return QString::number(value, 'f', 2); });
+    form->addSlider(interfaceText(u"本文の幅"), AppSettings::maxTextWidth, 520, 1100, 20, points);
+
+    form->addGroup(interfaceText(u"表示"));
+    QList<SettingsForm::Choice> symbols, sizes;
+    for (const Symbols choice : {Symbols::Hidden, Symbols::Editing, Symbols::Always})
+        symbols.append({EditorThemeNames::storedName(choice), EditorThemeNames::label(choice)});
+    for (const ImageSize choice : {ImageSize::Small, ImageSize::Medium, ImageSize::Large, ImageSize::Full})
+        sizes.append({EditorThemeNames::storedName(choice), EditorThemeNames::label(choice)});
+    form->addChoice(interfaceText(u"Markdownの記号"), AppSettings::markdownSymbols, symbols,
+                    [] { return EditorThemeNames::storedName(EditorTheme::currentMarkdownSymbols()); });
+    form->addChoice(interfaceText(u"画像サイズ"), AppSettings::imageSize, sizes,
+                    [] { return EditorThemeNames::storedName(EditorTheme::current().imageSize); });
+
+    auto *reset = new QPushButton(interfaceText(u"初期値に戻す"));
+    connect(reset, &QPushButton::clicked, reset, resetEditor);
+    const auto enable = [reset] { reset->setEnabled(!isEditorStandard()); };
+    connect(&Settings::shared(), &Settings::changed, reset, enable);
+    enable();
+    form->addRow({}, reset);
+    return form;
+}
+
+QWidget *SettingsWindow::filesPage()
+{
+    auto *form = new SettingsForm;
+    form->addGroup(interfaceText(u"保存場所"));
+    auto *notes = new PathLabel, *attachments = new PathLabel;
+    auto *changeNotes = new QPushButton(interfaceText(u"変更…")), *changeAttachments = new QPushButton(interfaceText(u"変更…"));
+    auto *reset = new QPushButton(interfaceText(u"初期（_Attachments）に戻す"));
+    changeNotes->setAccessibleName(interfaceText(u"メモのフォルダ"));
+    changeAttachments->setAccessibleName(interfaceText(u"添付ファイルの保存先"));
+    form->addRow(interfaceText(u"メモのフォルダ"), {notes, changeNotes});
+    form->addRow(interfaceText(u"添付ファイルの保存先"), {attachments, changeAttachments});
+    form->addRow({}, reset);
+    connect(changeNotes, &QPushButton::clicked, this, [this] { m_workspace.chooseFolder(false); });
+    connect(changeAttachments, &QPushButton::clicked, this, &SettingsWindow::chooseAttachmentsFolder);
+    connect(reset, &QPushButton::clicked, this, [] { AppSettings::attachmentsFolder.set({}); });
+
+    const auto show = [=, this] {
+        const QString root = m_workspace.root(), folder = AppSettings::attachmentsFolder.value();
+        notes->showPath(root.isEmpty() ? interfaceText(u"未設定") : FileNames::display(root));
+        attachments->showPath(folder.isEmpty() ? u"_Attachments"_s : folder);
+        changeAttachments->setEnabled(!root.isEmpty());
+        reset->setVisible(!folder.isEmpty());
+    };
+    connect(&m_workspace, &Workspace::rootChanged, this, show);
+    connect(&Settings::shared(), &Settings::changed, this, show);
+    show();
+    return form;
+}
+
+void SettingsWindow::chooseAttachmentsFolder()
+{
+    const QString root = m_workspace.root();
+    QFileDialog panel(this, interfaceText(u"画像やファイルを保存するフォルダを選んでください（メモのフォルダの中）"), root);
+    panel.setFileMode(QFileDialog::Directory);
+    panel.setOption(QFileDialog::ShowDirsOnly);
+    panel.setLabelText(QFileDialog::Accept, interfaceText(u"選択"));
+    if (!panel.exec() || panel.selectedFiles().isEmpty())
+        return;
+    const std::optional<QString> folder = AttachmentFolders::setting(panel.selectedFiles().first(), root);
+    if (folder)
+        AppSettings::attachmentsFolder.set(*folder);
+    else
+        m_workspace.questions().ask({.message = interfaceText(u"メモのフォルダの中にあるフォルダを選んでください"), .buttons = {u"OK"_s}}, [](int) {});
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QDialog>
+
+class QTabWidget;
+class SettingsForm;
+class Workspace;
+
+/// The program's settings. Each one works as soon as it is chosen.
+class SettingsWindow : public QDialog {
+    Q_OBJECT
+public:
+    SettingsWindow(Workspace &workspace, QWidget *parent);
+
+private:
+    void addPage(const QString &name, const QString &title, const QString &symbol, QWidget *page);
+    QWidget *generalPage();
+    QWidget *editorPage();
+    QWidget *filesPage();
+    void chooseAttachmentsFolder();
+    /// As high as the page needs.
+    void fitPage();
+
+    Workspace &m_workspace;
+    QTabWidget *m_pages;
+    QStringList m_names; ///< of the pages, as stored
+};

@@ -1,0 +1,65 @@
+#include "base/AppSettings.h"
+#include "core/workspace/Workspace.h"
+#include "ui/settings/SettingsWindow.h"
+
+#include <QAbstractButton>
+#include <QComboBox>
+#include <QSlider>
+#include <QtTest>
+
+using namespace Qt::StringLiterals;
+
+class SettingsWindowTest : public QObject {
+    Q_OBJECT
+
+    NoQuestions m_nobody;
+
+    template <typename Control>
+    static Control *control(const QWidget &window, const QString &name)
+    {
+        for (Control *control : window.findChildren<Control *>()) {
+            if (control->accessibleName() == name)
+                return control;
+        }
+        return nullptr;
+    }
+    static QAbstractButton *button(const QWidget &window, const QString &text)
+    {
+        for (QAbstractButton *button : window.findChildren<QAbstractButton *>()) {
+            if (button->text() == text)
+                return button;
+        }
+        return nullptr;
+    }
+
+private slots:
+    void storesAndShows()
+    {
+        for (const SettingEntry &setting : SettingEntry::all())
+            Settings::shared().remove(setting.key);
+        Workspace workspace(m_nobody);
+        SettingsWindow window(workspace, nullptr);
+        QAbstractButton *reset = button(window, u"初期値に戻す"_s);
+        QVERIFY(!reset->isEnabled());
+
+        auto *size = control<QSlider>(window, u"文字サイズ"_s);
+        size->setValue(size->value() + 4);
+        QCOMPARE(AppSettings::fontSize.value(), 20.0);
+        size->setValue(size->value() - 4);
+        QVERIFY(reset->isEnabled()); // it is the user's choice, though it is the usual size
+        AppSettings::markdownSymbols.set(u"always"_s); // from a menu
+        QCOMPARE(control<QComboBox>(window, u"Markdownの記号"_s)->currentData().toString(), u"always"_s);
+        AppSettings::pasteStyle.set(u"url"_s);
+        reset->click();
+        QVERIFY(!reset->isEnabled());
+        QVERIFY(!AppSettings::fontSize.isStored());
+        QCOMPARE(AppSettings::pasteStyle.value(), u"url"_s); // not the editor's
+
+        button(window, u"ダーク"_s)->click();
+        QCOMPARE(AppSettings::appearance.value(), u"dark"_s);
+        AppSettings::appearance.reset();
+    }
+};
+
+QTEST_MAIN(SettingsWindowTest)
+#include "SettingsWindowTest.moc"
