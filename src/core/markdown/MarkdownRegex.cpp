@@ -2,6 +2,7 @@
 
 #include "core/markdown/CharacterClasses.h"
 #include "core/markdown/InlineScanners.h"
+#include "core/markdown/WebAddresses.h"
 
 #include <algorithm>
 
@@ -26,7 +27,6 @@ VANTU_PATTERN(ordered, uR"~(^([ \t]*)\d{1,9}[.)][ \t]+)~")
 VANTU_PATTERN(quote, uR"~(^[ ]{0,3}>[ \t]?)~")
 VANTU_PATTERN(table, uR"~(^[ \t]*\|)~")
 VANTU_PATTERN(wikiImageOnly, uR"~(^[ \t]*!\[\[([^\]\|\n]+)(?:\|[^\]\n]*)?\]\][ \t]*$)~")
-VANTU_PATTERN(autolink, uR"~((?<![A-Za-z0-9_/(\]"'])https?://(?:[!-'*-;=?-Z\\^-~]|\([!-'*-;=?-Z\\^-~]*\))*(?:[#-&*+\-/0-9=@-Z\\^-~]|\([!-'*-;=?-Z\\^-~]*\)))~")
 
 #define VANTU_SCANNED(name, ...) \
     const ScannedPattern &MarkdownRegex::name() \
@@ -47,6 +47,7 @@ VANTU_SCANNED(link, InlineScanners::links)
 VANTU_SCANNED(imageToken, InlineScanners::imageTokens)
 // (?<![^\s(（「『【\[*~=])#([\p{L}\p{N}\p{M}_\-][\p{L}\p{N}\p{M}_\-/]*)
 VANTU_SCANNED(tag, InlineScanners::tags)
+VANTU_SCANNED(autolink, scanWebAddresses)
 
 namespace {
 

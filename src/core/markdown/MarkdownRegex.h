@@ -25,7 +25,7 @@ const ScannedPattern &imageOnly();    ///< 1: alternative text, 2: target
 const ScannedPattern &codeSpan();   ///< 1: the backticks, 2: content
 const ScannedPattern &link();       ///< 1: "!" or empty, 2: label, 3: target
 const ScannedPattern &imageToken(); ///< 1: wiki target, 2: wiki label, 3: Markdown label, 4: Markdown target
-const Pattern &autolink();
+const ScannedPattern &autolink();
 const ScannedPattern &tag();        ///< 1: the name; see `tagName`
 
 const ScannedPattern &triple();           ///< 1: the marker, 2: content

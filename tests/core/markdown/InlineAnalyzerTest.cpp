@@ -1,4 +1,5 @@
 #include "core/markdown/InlineAnalyzer.h"
+#include "core/markdown/InlineFormatting.h"
 
 #include <QTest>
 
@@ -50,8 +51,25 @@ private slots:
         row("#tag/ #2024 a#b #旅行/京都", "tag[|#tag/|]tag tag[|#旅行/京都|]旅行/京都");
         row("<https://a.b> \\<https://a.b>", "escape[\\|<|] angle[<|https://a.b|>]https://a.b autolink[|https://a.b|]https://a.b");
         row("https://a.b/c. <b>x</b>", "html[|<b>|] html[|</b>|] autolink[|https://a.b/c|]https://a.b/c");
+        row("**https://a.b/x** https://a.b/?a==b", "autolink[|https://a.b/x|]https://a.b/x autolink[|https://a.b/?a==b|]https://a.b/?a==b "
+                                                   "bold[**|https://a.b/x|**]");
+        row("*a **==~~https://a.b/x~~==** c*", "autolink[|https://a.b/x|]https://a.b/x bold[**|==~~https://a.b/x~~==|**] "
+                                               "italic[*|a **==~~https://a.b/x~~==** c|*] strike[~~|https://a.b/x|~~] highlight[==|~~https://a.b/x~~|==]");
+        row("*c* 2 * 3 https://a.b/**/*.md", "autolink[|https://a.b/**/*.md|]https://a.b/**/*.md italic[*|c|*]");
         row("snake_case_name _a_ __b__", "bold[__|b|__] italic[_|a|_]");
         row("~~a~~ ~b~ ~~~~", "strike[~~|a|~~]");
+    }
+
+    void stylesHoldAddresses()
+    {
+        const QString plain = u"siehe https://a.b/x"_s;
+        for (const QString &marker : {u"**"_s, u"*"_s, u"~~"_s, u"=="_s}) {
+            const auto styled = InlineFormatting::toggle(marker, {0, plain.size()}, plain, {}, false);
+            QVERIFY(styled && styled->edit);
+            QCOMPARE(styled->edit->text, marker + plain + marker);
+            const auto again = InlineFormatting::toggle(marker, {0, styled->edit->text.size()}, styled->edit->text, {}, false);
+            QCOMPARE(again->edit->text, plain);
+        }
     }
 
     void findsTheSpansOfALine()
