@@ -8,6 +8,7 @@
 #include "core/markdown/MarkdownRegex.h"
 #include "core/markdown/TitleLine.h"
 
+#include <QSet>
 #include <QStringBuilder>
 
 #include <algorithm>
@@ -64,14 +65,26 @@ void removeMarkers(QString &text, bool keepUnderscores)
     text.removeIf([](QChar unit) { return unit == u'`'; });
 }
 
-/// Removes the stars and underscores at the edges of words.
+/// Removes the stars and underscores of emphasis, and others at the edges of words.
 QString withoutEmphasis(QStringView text, bool keepUnderscores)
 {
+    QSet<qsizetype> markers;
+    const auto add = [&markers](const Pattern::Match &match) {
+        markers << match.range().location << match.range().end() - 1;
+        return true;
+    };
+    if (text.contains(u'*'))
+        MarkdownRegex::italicStar().forEach(text, add);
+    if (!keepUnderscores && text.contains(u'_'))
+        MarkdownRegex::italicUnderscore().forEach(text, add);
+
     QString result;
     result.reserve(text.size());
     for (qsizetype offset = 0; offset < text.size(); ++offset) {
         const QChar unit = text[offset];
         if (unit == u'*' || (unit == u'_' && !keepUnderscores)) {
+            if (markers.contains(offset))
+                continue;
             const char32_t left = before(text, offset);
             const char32_t right = at(text, offset + 1);
             if ((!isWord(left) && right != none && !isSpace(right)) || (left != none && !isSpace(left) && !isWord(right)))

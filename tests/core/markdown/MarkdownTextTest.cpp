@@ -44,6 +44,7 @@ private slots:
         const auto plain = [](const QString &text) { return MarkdownText::plain(text, false); };
         row("plain: markup", plain(u"**Bold** and [site](page.md) ![pic](x.png) [[Page|Alias]] [[Other]]"_s), u"Bold and site pic Alias Other"_s);
         row("plain: inside a word", plain(u"snake_case _it_"_s), u"snake_case it"_s);
+        row("plain: emphasis beside letters", plain(u"、*来週*まで 2 * 3 a*b"_s), u"、来週まで 2 * 3 a*b"_s);
         row("plain: closing signs", plain(u"Title ##"_s), u"Title"_s);
         row("plain: width", plain(u"![a](b.png) <!-- vantu-width: 12 --> x"_s), u"a x"_s);
         row("plain: title", MarkdownText::plain(u"__init__ *a*"_s, true), u"__init__ a"_s);
