@@ -162,7 +162,8 @@ QString EditorThemeNames::storedName(EditorTheme::Design design)
     switch (design) {
     case EditorTheme::Design::Serif: return u"serif"_s;
     case EditorTheme::Design::Mono: return u"mono"_s;
-    case EditorTheme::Design::System: break;
+    case EditorTheme::Design::System:
+    case EditorTheme::Design::Code: break;
     }
     return u"system"_s;
 }

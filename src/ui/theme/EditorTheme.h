@@ -47,7 +47,7 @@ struct EditorTheme {
     /// Level 1 to 6; other levels count as the nearest.
     QFont headingFont(int level) const;
     qreal codeFontSize() const;
-    QFont codeFont() const { return Fonts::font(Design::Mono, codeFontSize()); }
+    QFont codeFont() const { return Fonts::font(Fonts::Face::Code, codeFontSize()); }
 
     BodyLineMetrics bodyLineMetrics() const;
     qreal bodyLineHeight() const;

@@ -40,6 +40,9 @@ QStringList families(Fonts::Face face)
     case Fonts::Face::Mono:
         return {u"Noto Sans Mono CJK "_s + region(), u"Noto Sans Mono"_s, emoji, u"DejaVu Sans Mono"_s,
                 QFontDatabase::systemFont(QFontDatabase::FixedFont).family()};
+    case Fonts::Face::Code:
+        return {u"Noto Sans Mono"_s, u"DejaVu Sans Mono"_s, u"Noto Sans Mono CJK "_s + region(), emoji,
+                QFontDatabase::systemFont(QFontDatabase::FixedFont).family()};
     case Fonts::Face::System:
         break;
     }
@@ -49,7 +52,7 @@ QStringList families(Fonts::Face face)
 
 QFont::StyleHint styleHint(Fonts::Face face)
 {
-    return face == Fonts::Face::Serif ? QFont::Serif : face == Fonts::Face::Mono ? QFont::Monospace : QFont::SansSerif;
+    return face == Fonts::Face::Serif ? QFont::Serif : face == Fonts::Face::Mono || face == Fonts::Face::Code ? QFont::Monospace : QFont::SansSerif;
 }
 
 } // namespace

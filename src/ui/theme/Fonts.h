@@ -8,7 +8,12 @@
 /// and kanji are drawn to match, then the desktop's own.
 namespace Fonts {
 
-enum class Face { System, Serif, Mono };
+enum class Face {
+    System,
+    Serif,
+    Mono, ///< For Japanese text in columns: Latin letters are half as wide as kanji, and so look small beside other text.
+    Code, ///< For code within text: its Latin letters are as large as the text's.
+};
 
 /// Made once for each face, size and weight. Safe from every thread.
 QFont font(Face face, qreal size, QFont::Weight weight = QFont::Normal);

@@ -115,6 +115,10 @@ private slots:
         // Two Latin letters are as wide as one kanji, so that columns of code stay in line.
         const QFontMetricsF mono(Fonts::font(Face::Mono, 14));
         QVERIFY(std::abs(mono.horizontalAdvance(u"iW"_s) - mono.horizontalAdvance(u"国"_s)) < 0.05);
+        // Code within text isn't smaller than the text.
+        const QFontMetricsF code(Fonts::font(Face::Code, 40)), text(Fonts::font(Face::System, 40));
+        QCOMPARE(code.horizontalAdvance(u'i'), code.horizontalAdvance(u'W'));
+        QVERIFY(code.horizontalAdvance(u'a') > 0.55 * 40 && code.xHeight() > 0.95 * text.xHeight());
     }
 };
 
