@@ -7,6 +7,7 @@
 namespace {
 
 constexpr qsizetype step = 1 << 16;
+constexpr qsizetype keptBytes = 1 << 20; ///< What a very big note took is given back.
 
 /// Nearly every note comes with one call into memory that the last one has used: that counts when there are thousands.
 bool readBytes(int file, QByteArray &bytes)
@@ -35,5 +36,7 @@ std::optional<NoteFile> NoteFile::read(const QString &path)
     if (!dates || !file || !readBytes(*file, bytes))
         return {};
     const auto text = NoteEncoding::decode(bytes);
+    if (bytes.capacity() > keptBytes)
+        bytes = {};
     return text ? std::optional(NoteFile{*text, dates->modified, dates->created}) : std::nullopt;
 }

@@ -5,16 +5,28 @@
 
 #include <QStringEncoder>
 
+#include <algorithm>
 #include <cstring>
 
 namespace {
 
+/// Enough for nearly every note. What a very big one took is given back.
+constexpr qsizetype keptBytes = 1 << 20;
+
 void appendUtf8(QStringView text, QByteArray &bytes)
 {
     QStringEncoder encoder(QStringEncoder::Utf8, QStringEncoder::Flag::Stateless);
-    const qsizetype start = bytes.size();
-    bytes.resize(start + encoder.requiredSpace(text.size()));
-    bytes.truncate(encoder.appendToBuffer(bytes.data() + start, text) - bytes.constData());
+    // In parts: for all at once the encoder wants three times the room that most texts take.
+    constexpr qsizetype part = 1 << 18;
+    while (!text.isEmpty()) {
+        qsizetype length = std::min(part, text.size());
+        if (length < text.size() && text[length - 1].isHighSurrogate())
+            --length;
+        const qsizetype start = bytes.size();
+        bytes.resize(start + encoder.requiredSpace(length));
+        bytes.truncate(encoder.appendToBuffer(bytes.data() + start, text.first(length)) - bytes.constData());
+        text = text.sliced(length);
+    }
 }
 
 bool contains(QByteArrayView text, QByteArrayView term)
@@ -52,6 +64,8 @@ SearchableText::Content SearchableText::read(const QString &title, const QString
 
     const std::shared_ptr<char> memory = blocks ? blocks->allocate(bytes.size()) : MemoryBlocks::allocateAlone(bytes.size());
     std::copy(bytes.cbegin(), bytes.cend(), memory.get());
+    if (bytes.capacity() > keptBytes)
+        bytes = {};
     const QByteArrayView all(memory.get(), bytes.size());
     return {all.first(search), all.sliced(search, plain - search), all.sliced(plain), memory};
 }
