@@ -1,11 +1,16 @@
 #include "bench/LongTexts.h"
 #include "bench/TypingTimes.h"
+#include "core/session/DocumentSession.h"
 #include "ui/editor-next/EditorTextView.h"
+#include "ui/editor-next/NextEditorController.h"
 #include "ui/editor/table/TableEditor.h"
 #include "ui/text/TextScrollArea.h"
 #include "ui/text/TextSurface.h"
 
+#include <QFile>
 #include <QScrollBar>
+#include <QTemporaryDir>
+#include <QTest>
 
 #include <cstdio>
 
@@ -119,12 +124,85 @@ void measureTables()
     }));
 }
 
+/// In megabytes: "VmRSS", what the program takes now, or "VmHWM", the most it ever took.
+double memory(const char *name)
+{
+    QFile status(QStringLiteral("/proc/self/status"));
+    if (!status.open(QIODevice::ReadOnly))
+        return 0;
+    const QByteArray all = status.readAll();
+    return all.mid(all.indexOf(name) + qsizetype(qstrlen(name)) + 1).simplified().split(' ').first().toDouble() / 1024;
+}
+
+void printLetters(const char *when, const Times &times)
+{
+    std::printf("  a letter %-26s %7.2f ms, p95 %7.2f, longest %7.2f\n", when, times.median, times.p95, times.longest);
+}
+
+void writeFormatted(const QString &path, double megabytes)
+{
+    const double bytesPerUnit = double(LongTexts::formatted().toUtf8().size()) / double(LongTexts::formatted().size());
+    QFile file(path);
+    if (!file.open(QIODevice::WriteOnly))
+        qFatal("no place for the note");
+    file.write(LongTexts::formatted(qsizetype(megabytes * 1e6 / bytesPerUnit)).toUtf8());
+}
+
+/// A big note the whole way, from its file to the letters typed in it.
+void measureBig(const QString &path)
+{
+    const double megabytes = double(QFile(path).size()) / 1e6;
+    Opened(LongTexts::formatted()); // fonts, patterns and colours are there
+    const double before = memory("VmRSS");
+
+    std::unique_ptr<DocumentSession> session;
+    TextSurface *surface = nullptr;
+    const auto show = [&] {
+        auto opened = DocumentSession::open(path, true, [](const NoteEditorSetup &setup) { return std::make_unique<NextEditorController>(setup); });
+        session = std::move(*opened);
+        auto &editor = static_cast<NextEditorController &>(session->editor());
+        editor.editorScrollView()->resize(viewSize);
+        editor.editorScrollView()->show();
+        editor.focusEditor();
+        surface = editor.textSurface();
+        QApplication::processEvents();
+    };
+    std::printf("%.0f MB\n", megabytes);
+    std::printf("  the first screen after    %9.2f ms\n", Stopwatch::milliseconds(show));
+    surface->setSelectedRange({surface->store().text().indexOf(u'\n', 1000), 0});
+    printLetters("at once, near the top", type(surface));
+    QTest::qWait(int(1000 * megabytes / 2 + 3000));
+    std::printf("  memory %.0f MB, at most %.0f\n", memory("VmRSS") - before, memory("VmHWM") - before);
+    printLetters("near the top", type(surface));
+    surface->setSelectedRange({surface->store().text().indexOf(u'\n', surface->store().length() / 2), 0});
+    surface->scrollRangeToVisible(surface->selectedRange());
+    QApplication::processEvents();
+    printLetters("in the middle", type(surface));
+    std::printf("  another width             %9.2f ms\n", Stopwatch::milliseconds([&] {
+        surface->window()->resize(viewSize.width() - 100, viewSize.height());
+        QApplication::processEvents();
+    }));
+    printLetters("after that", type(surface));
+    std::printf("  memory %.0f MB, at most %.0f\n", memory("VmRSS") - before, memory("VmHWM") - before);
+}
+
 } // namespace
 
+/// With a number: only a note of so many megabytes, dense with formatting. With a path: only that note (which it types in).
 int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);
+    if (argc > 1) {
+        const QTemporaryDir folder;
+        QString path = QString::fromLocal8Bit(argv[1]);
+        if (const double megabytes = path.toDouble()) {
+            path = folder.filePath(QStringLiteral("big.md"));
+            writeFormatted(path, megabytes);
+        }
+        measureBig(path);
+        return 0;
+    }
     measureTables();
     measure("long note", LongTexts::plain(), LongTexts::plain(880'000));
     measure("note dense with formatting", LongTexts::formatted(), LongTexts::formatted(880'000));

@@ -1,298 +1,200 @@
 #include "core/markdown/DocumentStructure.h"
 
-#include "base/Trim.h"
-#include "core/markdown/CharacterClasses.h"
-#include "core/markdown/MarkdownRegex.h"
-#include "core/markdown/StructureScan.h"
+#include <QSet>
 
 #include <algorithm>
-#include <tuple>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-using Trim::isSpaceOrTab;
-using Kind = StructureLineKind;
-using LineTable = QList<StructureLine>;
+using Section = StructureSection;
+using Sections = QList<StructureLines::Placed>;
 
-QStringView contentOf(QStringView text, const StructureLine &line)
+/// Shorter sections than this are joined with what follows.
+constexpr qsizetype fewLines = 32;
+
+/// The place in the new text of one in the old; nowhere when it was edited.
+std::optional<qsizetype> moved(qsizetype offset, TextRange edited, qsizetype change)
 {
-    return text.sliced(line.start, line.contentLength);
+    if (offset <= edited.location)
+        return offset;
+    return offset >= edited.end() - change ? std::optional(offset + change) : std::nullopt;
 }
 
-struct Indent {
-    int tabs = 0;
-    int spaces = 0;
-};
-
-Indent indentOf(QStringView text, const StructureLine &line)
+/// Where a line of an old text begins whose kind the edit can change: one line back, because the edit may have joined its
+/// terminator with another ("\r" and "\n"), or may let what stands above a section reach into it.
+qsizetype firstSectionToRead(const StructureLines &lines, qsizetype offset)
 {
-    Indent indent;
-    for (const QChar unit : contentOf(text, line)) {
-        if (!isSpaceOrTab(unit.unicode()))
-            break;
-        ++(unit == u'\t' ? indent.tabs : indent.spaces);
-    }
-    return indent;
+    const qsizetype section = lines.sectionAt(offset);
+    const StructureLines::Placed &placed = lines.sections()[section];
+    return section > 0 && offset <= placed.start + placed.section->lines.first().end() ? section - 1 : section;
 }
 
-/// The last list line of the list that starts at `first`, and how many spaces make a level in it.
-struct ListRun {
-    qsizetype last = 0;
-    int unit = 2;
-};
+using FootnoteList = QList<Section::Footnote> Section::*;
 
-ListRun listRun(QStringView text, const LineTable &lines, qsizetype first)
+/// Whether both name the same footnotes in the same order.
+bool haveSameFootnotes(const Sections &one, const Sections &other)
 {
-    ListRun run{.last = first};
-    int smallest = 0;
-    for (qsizetype index = first; index < lines.size(); ++index) {
-        const StructureLine &line = lines[index];
-        const bool isIndented = line.contentLength > 0 && isSpaceOrTab(text[line.start].unicode());
-        if (index > first && !isIndented && line.contentLength > 0)
-            break;
-        if (!line.kind.isListItem())
-            continue;
-        run.last = index;
-        const int spaces = indentOf(text, line).spaces;
-        if (spaces > 0 && (smallest == 0 || spaces < smallest))
-            smallest = spaces;
-    }
-    run.unit = std::clamp(smallest, 2, 4);
-    return run;
-}
-
-void markListLevels(QStringView text, LineTable &lines)
-{
-    for (qsizetype index = 0; index < lines.size(); ++index) {
-        if (!lines[index].kind.isListItem())
-            continue;
-        const ListRun run = listRun(text, lines, index);
-        for (; index <= run.last; ++index) {
-            if (!lines[index].kind.isListItem())
-                continue;
-            const Indent indent = indentOf(text, lines[index]);
-            lines[index].level = indent.tabs + indent.spaces / run.unit;
+    const auto names = [](const Sections &sections, FootnoteList list) {
+        QStringList names;
+        for (const auto &placed : sections) {
+            for (const Section::Footnote &note : (*placed.section).*list)
+                names.append(note.name);
         }
-        --index;
-    }
+        return names;
+    };
+    return names(one, &Section::definitions) == names(other, &Section::definitions)
+        && names(one, &Section::references) == names(other, &Section::references);
 }
 
-/// A row with an alignment row under it starts a table.
-bool startsTable(const LineTable &lines, qsizetype index)
+/// A block by its number, in its place; it may go on in the sections below that of its first line.
+template <typename Block>
+Block placedBlock(const Sections &sections, int number, int StructureLines::Placed::*countAbove, QList<Block> Section::*blocks,
+                  qsizetype Section::*goesOn)
 {
-    return index + 1 < lines.size() && lines[index].kind.type == Kind::TableRow && lines[index + 1].kind.type == Kind::TableRule;
-}
-
-QList<TableBlock> markTables(LineTable &lines)
-{
-    QList<TableBlock> tables;
-    for (qsizetype index = 0; index < lines.size();) {
-        if (!startsTable(lines, index)) {
-            if (lines[index].kind.isTable())
-                lines[index].kind = {};
-            ++index;
-            continue;
-        }
-        qsizetype end = index + 2;
-        while (end < lines.size() && lines[end].kind.type == Kind::TableRow && !startsTable(lines, end))
-            ++end;
-        const int table = int(tables.size());
-        tables.append({index, end - 1});
-        for (; index < end; ++index)
-            lines[index].table = table;
-    }
-    return tables;
-}
-
-/// A callout shows the first quote marker as its frame; of the nesting inside, only lists count.
-void putIntoCallout(StructureLine &line, int callout)
-{
-    line.callout = callout;
-    if (line.quote && line.quote->depth > 1)
-        line.kind.marker = std::min<qsizetype>(line.contentLength, 2);
-    if (line.quote && (line.quote->depth > 1 || !line.quote->list))
-        line.quote.reset();
-}
-
-std::optional<CalloutBlock> calloutHead(QStringView text, const StructureLine &line)
-{
-    if (!line.quote || line.quote->depth != 1 || line.quote->list)
-        return {};
-    const qsizetype start = line.start + line.kind.marker;
-    const auto marker = Callout::marker(text, start, line.contentEnd());
-    if (!marker)
-        return {};
-    return CalloutBlock{.kind = Callout::known(marker->name), .name = marker->name, .marker = {start, marker->length}};
-}
-
-QList<CalloutBlock> markCallouts(QStringView text, LineTable &lines)
-{
-    QList<CalloutBlock> callouts;
-    for (qsizetype index = 0; index < lines.size(); ++index) {
-        if (lines[index].kind.type != Kind::Quote)
-            continue;
-        qsizetype end = index;
-        while (end < lines.size() && lines[end].kind.type == Kind::Quote)
-            ++end;
-        if (auto head = calloutHead(text, lines[index])) {
-            head->firstLine = index;
-            head->lastLine = end - 1;
-            StructureLine &line = lines[index];
-            line.kind.marker = head->marker.end() - line.start;
-            while (line.kind.marker < line.contentLength && isSpaceOrTab(text[line.start + line.kind.marker].unicode()))
-                ++line.kind.marker;
-            for (qsizetype member = index; member < end; ++member)
-                putIntoCallout(lines[member], int(callouts.size()));
-            line.quote.reset();
-            callouts.append(*head);
-        }
-        index = end - 1;
-    }
-    return callouts;
-}
-
-/// Gives footnotes their numbers in the order of their first references.
-class FootnoteNumbering {
-public:
-    FootnoteNumbering(QStringView text, DocumentStructure &structure)
-        : m_text(text)
-        , m_structure(structure)
-    {
-    }
-
-    void run()
-    {
-        QList<QString> names;
-        for (qsizetype index = 0; index < m_structure.lines.size(); ++index) {
-            const StructureLine &line = m_structure.lines[index];
-            if (line.kind.type != Kind::Footnote)
-                continue;
-            const QStringView content = contentOf(m_text, line);
-            names.append(content.sliced(2, footnoteNameEnd(content) - 2).toString());
-            m_structure.footnoteNames.insert(index, names.last());
-            if (!m_structure.footnoteLines.contains(names.last()))
-                m_structure.footnoteLines.insert(names.last(), index);
-        }
-        if (names.isEmpty())
-            return;
-        numberReferences();
-        for (const QString &name : names)
-            number(name);
-    }
-
-private:
-    bool number(const QString &name)
-    {
-        if (m_structure.footnoteNumbers.contains(name))
-            return false;
-        m_structure.footnoteNumbers.insert(name, int(m_structure.footnoteNumbers.size()) + 1);
-        return true;
-    }
-
-    void numberReferences()
-    {
-        qsizetype line = 0;
-        for (qsizetype start = m_text.indexOf(u'['); start >= 0; start = m_text.indexOf(u'[', start + 1)) {
-            if (!m_text.sliced(start).startsWith(u"[^"))
-                continue;
-            qsizetype end = start + 2;
-            while (end < m_text.size() && m_text[end] != u']' && m_text[end] != u'[' && !CharacterClasses::isSpace(m_text[end].unicode()))
-                ++end;
-            if (end == start + 2 || end == m_text.size() || m_text[end] != u']')
-                continue;
-            while (line + 1 < m_structure.lines.size() && m_structure.lines[line + 1].start <= start)
-                ++line;
-            const QString name = m_text.sliced(start + 2, end - start - 2).toString();
-            if (m_structure.footnoteLines.contains(name) && isReference(line, {start, end + 1 - start}) && number(name))
-                m_structure.footnoteFirstReferences.insert(name, start);
-        }
-    }
-
-    /// Not in code, not in a table, and not the label of a definition itself.
-    bool isReference(qsizetype index, TextRange range)
-    {
-        const StructureLine &line = m_structure.lines[index];
-        if (line.kind.type == Kind::Fence || line.kind.type == Kind::Code || line.kind.isTable())
-            return false;
-        return range.location >= line.start + line.kind.marker && !isInCodeSpan(index, range);
-    }
-
-    /// Asked in text order, so the spans before the last answer are done with.
-    bool isInCodeSpan(qsizetype index, TextRange range)
-    {
-        const StructureLine &line = m_structure.lines[index];
-        if (m_spansLine != index) {
-            m_spansLine = index;
-            m_nextSpan = 0;
-            m_spans = MarkdownRegex::codeSpan().matches(contentOf(m_text, line));
-        }
-        const TextRange inLine = range.shifted(-line.start);
-        while (m_nextSpan < m_spans.size() && m_spans[m_nextSpan].range().end() <= inLine.location)
-            ++m_nextSpan;
-        return m_nextSpan < m_spans.size() && m_spans[m_nextSpan].range().intersects(inLine);
-    }
-
-    QStringView m_text;
-    DocumentStructure &m_structure;
-    QList<Pattern::Match> m_spans; ///< the code spans of the line below
-    qsizetype m_spansLine = -1;
-    qsizetype m_nextSpan = 0;
-};
-
-/// The leading block with the note's properties is shown as code.
-std::optional<LineSpan> markFrontMatter(LineTable &lines, qsizetype frontMatterEnd)
-{
-    if (frontMatterEnd <= 0 || lines.size() < 2)
-        return {};
-    qsizetype last = 1;
-    while (last < lines.size() && lines[last].start < frontMatterEnd)
-        ++last;
-    --last;
-    if (last == 0)
-        return {};
-    for (qsizetype index = 0; index <= last; ++index) {
-        lines[index].kind = {.type = index == 0 || index == last ? Kind::Fence : Kind::Code};
-        lines[index].codeBlock = 0;
-    }
-    return LineSpan{0, last};
+    auto below = std::upper_bound(sections.begin(), sections.end(), number,
+                                  [countAbove](int at, const StructureLines::Placed &placed) { return at < placed.*countAbove; });
+    const StructureLines::Placed &placed = *std::prev(below);
+    Block block = ((*placed.section).*blocks)[number - placed.*countAbove];
+    block.firstLine += placed.line;
+    block.lastLine += placed.line;
+    if constexpr (std::is_same_v<Block, CalloutBlock>)
+        block.marker.location += placed.start;
+    const auto reachesEnd = [&block](const StructureLines::Placed &above) {
+        return block.lastLine == above.line + above.section->lines.size() - 1;
+    };
+    for (; below != sections.end() && reachesEnd(*std::prev(below)); ++below)
+        block.lastLine += (*below->section).*goesOn;
+    return block;
 }
 
 } // namespace
 
 DocumentStructure::DocumentStructure(QStringView text, qsizetype frontMatterEnd, std::optional<qsizetype> editingClosingFence)
-    : DocumentStructure(std::make_shared<StructureScan>(text, frontMatterEnd, editingClosingFence), text)
+    : m_editingClosingFence(editingClosingFence)
+    , m_frontMatterEnd(frontMatterEnd)
 {
+    const StructureScan scan(text, frontMatterEnd, editingClosingFence);
+    Section::State state;
+    qsizetype offset = 0;
+    do {
+        lines.append(std::make_shared<Section>(scan, offset, state, [](auto...) { return false; }));
+        offset += lines.sections().last().section->length();
+    } while (offset < text.size());
+    frontMatterLines = lines.sections().first().section->frontMatter;
+    numberFootnotes();
 }
 
 DocumentStructure DocumentStructure::updated(QStringView text, TextRange editedRange, qsizetype changeInLength,
                                              qsizetype frontMatterEnd, std::optional<qsizetype> editingClosingFence) const
 {
-    const StructureScan::Edit edit{*m_scan, editedRange, changeInLength};
-    return DocumentStructure(std::make_shared<StructureScan>(text, frontMatterEnd, editingClosingFence, edit), text);
+    // What is read otherwise for its place is read again, too.
+    TextRange region = editedRange;
+    if (editingClosingFence)
+        region = region.united({*editingClosingFence, 1});
+    if (m_editingClosingFence) {
+        const qsizetype below = std::max(*m_editingClosingFence + changeInLength, editedRange.end()); // text may stand in front now
+        region = region.united({*m_editingClosingFence < editedRange.location ? *m_editingClosingFence : below, 1});
+    }
+    const auto oldFrontMatterEnd = moved(m_frontMatterEnd, editedRange, changeInLength);
+    if (oldFrontMatterEnd != frontMatterEnd)
+        region = region.united({0, std::max(frontMatterEnd, oldFrontMatterEnd.value_or(editedRange.end()))});
+
+    const Sections &old = lines.sections();
+    const qsizetype first = firstSectionToRead(lines, region.location);
+    qsizetype next = first + 1; // the first old section that may be taken over
+    const auto meetsOld = [&](qsizetype offset, const Section::State &state, qsizetype count) {
+        if (offset < region.end() || count < fewLines)
+            return false;
+        while (next < old.size() && old[next].start + changeInLength < offset)
+            ++next;
+        return next < old.size() && old[next].start + changeInLength == offset && old[next].section->before == state;
+    };
+
+    DocumentStructure result(*this);
+    result.m_editingClosingFence = editingClosingFence;
+    result.m_frontMatterEnd = frontMatterEnd;
+    result.lines = {};
+    for (const auto &placed : old.first(first))
+        result.lines.append(placed.section);
+    const StructureScan scan(text, frontMatterEnd, editingClosingFence);
+    Section::State state = old[first].section->before;
+    qsizetype offset = old[first].start;
+    do {
+        result.lines.append(std::make_shared<Section>(scan, offset, state, meetsOld));
+        offset += result.lines.sections().last().section->length();
+    } while (offset < text.size() && !meetsOld(offset, state, fewLines));
+    const qsizetype read = result.lines.sections().size();
+    if (offset == text.size())
+        next = old.size();
+    for (const auto &placed : old.sliced(next))
+        result.lines.append(placed.section);
+
+    result.frontMatterLines = result.lines.sections().first().section->frontMatter;
+    if (!haveSameFootnotes(old.sliced(first, next - first), result.lines.sections().sliced(first, read - first)))
+        result.numberFootnotes();
+    return result;
 }
 
-DocumentStructure::DocumentStructure(std::shared_ptr<const StructureScan> scan, QStringView text)
-    : lines(scan->lines)
-    , m_scan(std::move(scan))
+void DocumentStructure::numberFootnotes()
 {
-    for (qsizetype index = 0; index < m_scan->languages.size(); ++index)
-        codeLanguages.insert(int(index) + 1, m_scan->languages[index]);
-    frontMatterLines = markFrontMatter(lines, m_scan->frontMatterEnd);
-    if (frontMatterLines)
-        codeLanguages.insert(0, u"yaml"_s);
-    markListLevels(text, lines);
-    tables = markTables(lines);
-    callouts = markCallouts(text, lines);
-    FootnoteNumbering(text, *this).run();
+    footnoteNumbers.clear();
+    QSet<QString> defined;
+    for (const auto &placed : lines.sections()) {
+        for (const Section::Footnote &note : placed.section->definitions)
+            defined.insert(note.name);
+    }
+    if (defined.isEmpty())
+        return;
+    for (const FootnoteList list : {&Section::references, &Section::definitions}) {
+        for (const auto &placed : lines.sections()) {
+            for (const Section::Footnote &note : (*placed.section).*list) {
+                if (defined.contains(note.name) && !footnoteNumbers.contains(note.name))
+                    footnoteNumbers.insert(note.name, int(footnoteNumbers.size()) + 1);
+            }
+        }
+    }
 }
 
-qsizetype DocumentStructure::lineIndex(qsizetype position) const
+// Blocks
+
+QList<TableBlock> DocumentStructure::tables() const
 {
-    const auto next = std::upper_bound(lines.begin(), lines.end(), position,
-                                       [](qsizetype place, const StructureLine &line) { return place < line.start; });
-    return std::max<qsizetype>(next - lines.begin() - 1, 0);
+    const auto &last = lines.sections().last();
+    QList<TableBlock> all;
+    for (int number = 0; number < last.table + int(last.section->tables.size()); ++number)
+        all.append(table(number));
+    return all;
+}
+
+QList<CalloutBlock> DocumentStructure::callouts() const
+{
+    const auto &last = lines.sections().last();
+    QList<CalloutBlock> all;
+    for (int number = 0; number < last.callout + int(last.section->callouts.size()); ++number)
+        all.append(callout(number));
+    return all;
+}
+
+TableBlock DocumentStructure::table(int number) const
+{
+    return placedBlock<TableBlock>(lines.sections(), number, &StructureLines::Placed::table, &Section::tables, &Section::tableGoesOn);
+}
+
+CalloutBlock DocumentStructure::callout(int number) const
+{
+    return placedBlock<CalloutBlock>(lines.sections(), number, &StructureLines::Placed::callout, &Section::callouts, &Section::quoteGoesOn);
+}
+
+QString DocumentStructure::codeLanguage(int block) const
+{
+    if (block == 0)
+        return frontMatterLines ? u"yaml"_s : QString();
+    const auto next = std::lower_bound(lines.sections().begin(), lines.sections().end(), block,
+                                       [](const auto &placed, int codeBlock) { return placed.codeBlock < codeBlock; });
+    const StructureLines::Placed &placed = *std::prev(next);
+    return placed.section->languages.value(block - placed.codeBlock - 1);
 }
 
 std::optional<LineSpan> DocumentStructure::codeBlockLines(qsizetype line) const
@@ -300,37 +202,118 @@ std::optional<LineSpan> DocumentStructure::codeBlockLines(qsizetype line) const
     const std::optional<int> block = lines[line].codeBlock;
     if (!block)
         return {};
-    // The lines of a block stand together, and it may be as long as the note: its ends are found by halving.
-    const auto isInBlock = [&block](const StructureLine &other) { return other.codeBlock == block; };
-    const auto isOutside = [&block](const StructureLine &other) { return other.codeBlock != block; };
-    const auto here = lines.begin() + line;
-    return LineSpan{std::partition_point(lines.begin(), here, isOutside) - lines.begin(),
-                    std::partition_point(here, lines.end(), isInBlock) - lines.begin() - 1};
+    // The lines of a block stand together, and it may be as long as the note: its ends are found in growing steps.
+    const auto end = [&](int direction) {
+        qsizetype at = line;
+        for (qsizetype step = 1; step > 0;) {
+            const qsizetype next = at + direction * step;
+            const bool isInBlock = next >= 0 && next < lines.size() && lines[next].codeBlock == block;
+            at = isInBlock ? next : at;
+            step = isInBlock ? step * 2 : step / 2;
+        }
+        return at;
+    };
+    return LineSpan{end(-1), end(1)};
+}
+
+// Footnotes
+
+QString DocumentStructure::footnoteName(qsizetype line) const
+{
+    const StructureLines::Placed &placed = lines.sections()[lines.sectionOfLine(line)];
+    const auto &notes = placed.section->definitions;
+    const auto note = std::lower_bound(notes.begin(), notes.end(), line - placed.line,
+                                       [](const Section::Footnote &note, qsizetype at) { return note.place < at; });
+    return note != notes.end() && note->place == line - placed.line ? note->name : QString();
+}
+
+QHash<QString, qsizetype> DocumentStructure::footnoteLines() const
+{
+    QHash<QString, qsizetype> found;
+    for (const auto &placed : lines.sections()) {
+        for (const Section::Footnote &note : placed.section->definitions) {
+            if (!found.contains(note.name))
+                found.insert(note.name, placed.line + note.place);
+        }
+    }
+    return found;
+}
+
+std::optional<qsizetype> DocumentStructure::footnoteLine(const QString &name) const
+{
+    return firstOf(name, &Section::definitions, &StructureLines::Placed::line);
+}
+
+std::optional<qsizetype> DocumentStructure::footnoteFirstReference(const QString &name) const
+{
+    return firstOf(name, &Section::references, &StructureLines::Placed::start);
+}
+
+std::optional<qsizetype> DocumentStructure::firstOf(const QString &name, QList<Section::Footnote> Section::*list,
+                                                    qsizetype StructureLines::Placed::*above) const
+{
+    if (!footnoteNumbers.contains(name))
+        return {};
+    for (const auto &placed : lines.sections()) {
+        for (const Section::Footnote &note : (*placed.section).*list) {
+            if (note.name == name)
+                return placed.*above + note.place;
+        }
+    }
+    return {};
+}
+
+// Lines
+
+qsizetype DocumentStructure::lineIndex(qsizetype position) const
+{
+    const StructureLines::Placed &placed = lines.sections()[lines.sectionAt(position)];
+    const auto &inside = placed.section->lines;
+    const auto next = std::upper_bound(inside.begin(), inside.end(), position - placed.start,
+                                       [](qsizetype place, const StructureLine &line) { return place < line.start; });
+    return placed.line + std::max<qsizetype>(next - inside.begin() - 1, 0);
+}
+
+std::optional<StructureLine> DocumentStructure::lineBeside(qsizetype line, int distance) const
+{
+    const qsizetype index = line + distance;
+    return index >= 0 && index < lines.size() ? std::optional(lines[index]) : std::nullopt;
 }
 
 std::optional<TextRange> DocumentStructure::sectionBody(qsizetype headingLine) const
 {
-    const StructureLineKind &heading = lines[headingLine].kind;
-    if (heading.type != StructureLineKind::Heading)
+    const StructureLine heading = lines[headingLine];
+    if (heading.kind.type != StructureLineKind::Heading)
         return {};
-    const auto endsSection = [&heading](const StructureLine &line) {
-        return line.kind.type == StructureLineKind::Heading && line.kind.level <= heading.level;
-    };
-    const auto next = std::find_if(lines.begin() + headingLine + 1, lines.end(), endsSection);
-    const TextRange body = TextRange::between(lines[headingLine].end(), (next - 1)->end());
+    qsizetype end = lines.last().end();
+    qsizetype from = headingLine + 1;
+    for (const auto &placed : lines.sections().sliced(lines.sectionOfLine(headingLine))) {
+        if (placed.section->highestHeading > heading.kind.level)
+            continue;
+        const auto &inside = placed.section->lines;
+        const auto next = std::find_if(inside.begin() + std::clamp<qsizetype>(from - placed.line, 0, inside.size()), inside.end(),
+                                       [&heading](const StructureLine &line) {
+                                           return line.kind.type == StructureLineKind::Heading && line.kind.level <= heading.kind.level;
+                                       });
+        if (next != inside.end()) {
+            end = placed.start + next->start;
+            break;
+        }
+    }
+    const TextRange body = TextRange::between(heading.end(), end);
     return body.isEmpty() ? std::nullopt : std::optional(body);
 }
 
 std::optional<qsizetype> DocumentStructure::footnoteDefinitionEnd(const QString &name) const
 {
-    const auto line = footnoteLines.constFind(name);
-    return line == footnoteLines.cend() ? std::nullopt : std::optional(lines[*line].contentEnd());
+    const auto line = footnoteLine(name);
+    return line ? std::optional(lines[*line].contentEnd()) : std::nullopt;
 }
 
 std::optional<qsizetype> DocumentStructure::footnoteReferenceEnd(const QString &name) const
 {
-    const auto start = footnoteFirstReferences.constFind(name);
-    return start == footnoteFirstReferences.cend() ? std::nullopt : std::optional(*start + name.size() + 3);
+    const auto place = footnoteFirstReference(name);
+    return place ? std::optional(*place + name.size() + 3) : std::nullopt;
 }
 
 std::optional<DocumentStructure::FenceMarker> DocumentStructure::fenceMarker(QStringView text, TextRange line)
@@ -350,10 +333,20 @@ std::optional<DocumentStructure::FenceMarker> DocumentStructure::fenceMarker(QSt
 
 bool operator==(const DocumentStructure &one, const DocumentStructure &other)
 {
-    const auto fields = [](const DocumentStructure &structure) {
-        return std::tie(structure.lines, structure.tables, structure.codeLanguages, structure.callouts,
-                        structure.footnoteNames, structure.footnoteLines, structure.footnoteNumbers,
-                        structure.footnoteFirstReferences, structure.frontMatterLines);
+    const auto fences = [](const DocumentStructure &structure) {
+        QStringList languages;
+        for (const auto &placed : structure.lines.sections())
+            languages += placed.section->languages;
+        return languages;
     };
-    return fields(one) == fields(other);
+    const auto references = [](const DocumentStructure &structure) {
+        QHash<QString, std::optional<qsizetype>> places;
+        for (auto note = structure.footnoteNumbers.cbegin(); note != structure.footnoteNumbers.cend(); ++note)
+            places.insert(note.key(), structure.footnoteFirstReference(note.key()));
+        return places;
+    };
+    return one.lines == other.lines && one.tables() == other.tables() && one.callouts() == other.callouts()
+        && fences(one) == fences(other) && one.frontMatterLines == other.frontMatterLines
+        && one.footnoteNumbers == other.footnoteNumbers && one.footnoteLines() == other.footnoteLines()
+        && references(one) == references(other);
 }

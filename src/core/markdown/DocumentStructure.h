@@ -1,99 +1,17 @@
 #pragma once
 
 #include "base/Pattern.h"
-#include "core/markdown/Callout.h"
-#include "core/markdown/QuoteNesting.h"
+#include "core/markdown/StructureLines.h"
 
 #include <QHash>
-#include <QList>
 
-#include <memory>
-
-struct StructureScan;
-
-/// What a line of the visible editor is. A marker is counted from the line's start and covers what the editor hides or
-/// draws itself.
-struct StructureLineKind {
-    enum Type : quint8 {
-        Heading,  ///< level, marker
-        Bullet,   ///< indent, marker
-        Ordered,  ///< indent, marker
-        Task,     ///< indent, marker, checked
-        Quote,    ///< marker
-        Footnote, ///< marker
-        Blank,
-        Body,
-        Fence,
-        Code,
-        Rule,
-        ImageRow,
-        TableRow,
-        TableRule,
-    };
-
-    Type type = Body;
-    bool checked = false;
-    int level = 0;
-    qsizetype indent = 0;
-    qsizetype marker = 0;
-
-    bool isListItem() const { return type == Bullet || type == Ordered || type == Task; }
-    bool isTable() const { return type == TableRow || type == TableRule; }
-    friend bool operator==(const StructureLineKind &, const StructureLineKind &) = default;
-};
-
-struct StructureLine {
-    qsizetype start = 0;
-    qsizetype length = 0;        ///< with the terminator
-    qsizetype contentLength = 0; ///< without it
-    StructureLineKind kind;
-    int level = 0;                     ///< of the indentation
-    std::optional<int> table;          ///< index into `tables`
-    std::optional<int> codeBlock;      ///< 0 is the front matter
-    std::optional<int> callout;        ///< index into `callouts`
-    std::optional<QuoteNesting> quote;
-
-    qsizetype end() const { return start + length; }
-    qsizetype contentEnd() const { return start + contentLength; }
-    TextRange range() const { return {start, length}; }
-    TextRange contentRange() const { return {start, contentLength}; }
-    friend bool operator==(const StructureLine &, const StructureLine &) = default;
-};
-
-/// A range of lines, both ends included.
-struct LineSpan {
-    qsizetype first = 0;
-    qsizetype last = 0;
-    friend bool operator==(const LineSpan &, const LineSpan &) = default;
-};
-
-struct TableBlock {
-    qsizetype firstLine = 0;
-    qsizetype lastLine = 0;
-    friend bool operator==(const TableBlock &, const TableBlock &) = default;
-};
-
-struct CalloutBlock {
-    qsizetype firstLine = 0;
-    qsizetype lastLine = 0;
-    std::optional<CalloutKind> kind; ///< none for a name of the user's own
-    QString name;
-    TextRange marker; ///< "[!name]" and the fold mark
-    friend bool operator==(const CalloutBlock &, const CalloutBlock &) = default;
-};
-
-/// The line table of the visible editor: a value that describes one text. Copies are cheap.
+/// The line table of the visible editor: a value that describes one text. Copies are cheap, and so is the table after an edit:
+/// most of it is shared.
 ///
 /// Lines end at LF, CR, CR LF and U+2029.
 struct DocumentStructure {
-    QList<StructureLine> lines; ///< never empty; the last one has no terminator
-    QList<TableBlock> tables;
-    QHash<int, QString> codeLanguages; ///< by code block, in lower case; empty when the fence names none
-    QList<CalloutBlock> callouts;
-    QHash<qsizetype, QString> footnoteNames; ///< by the line of a definition
-    QHash<QString, qsizetype> footnoteLines; ///< the line of the first definition
-    QHash<QString, int> footnoteNumbers;     ///< from 1
-    QHash<QString, qsizetype> footnoteFirstReferences;
+    StructureLines lines; ///< never empty; the last one has no terminator
+    QHash<QString, int> footnoteNumbers; ///< from 1, in the order of the first references
     std::optional<LineSpan> frontMatterLines;
 
     /// `frontMatterEnd`: that of `TitleLine`. `editingClosingFence`: the start of a line that closes the code block being
@@ -106,8 +24,23 @@ struct DocumentStructure {
     DocumentStructure updated(QStringView text, TextRange editedRange, qsizetype changeInLength, qsizetype frontMatterEnd,
                               std::optional<qsizetype> editingClosingFence = {}) const;
 
+    QList<TableBlock> tables() const;
+    QList<CalloutBlock> callouts() const;
+    TableBlock table(int number) const;
+    CalloutBlock callout(int number) const;
+    /// In lower case; empty when the fence names none.
+    QString codeLanguage(int block) const;
+    /// Empty for any other line than a definition.
+    QString footnoteName(qsizetype line) const;
+    /// The lines of the first definitions.
+    QHash<QString, qsizetype> footnoteLines() const;
+    std::optional<qsizetype> footnoteLine(const QString &name) const;
+    std::optional<qsizetype> footnoteFirstReference(const QString &name) const;
+
     /// The line that holds a position.
     qsizetype lineIndex(qsizetype position) const;
+    /// The line so many below another; none above the first and below the last.
+    std::optional<StructureLine> lineBeside(qsizetype line, int distance) const;
     /// The lines of the code block around a line.
     std::optional<LineSpan> codeBlockLines(qsizetype line) const;
     /// The text under a heading, up to the next one that isn't deeper.
@@ -130,7 +63,10 @@ struct DocumentStructure {
     friend bool operator==(const DocumentStructure &one, const DocumentStructure &other);
 
 private:
-    explicit DocumentStructure(std::shared_ptr<const StructureScan> scan, QStringView text);
+    void numberFootnotes();
+    std::optional<qsizetype> firstOf(const QString &footnote, QList<StructureSection::Footnote> StructureSection::*list,
+                                     qsizetype StructureLines::Placed::*above) const;
 
-    std::shared_ptr<const StructureScan> m_scan; ///< what `updated` takes over
+    std::optional<qsizetype> m_editingClosingFence;
+    qsizetype m_frontMatterEnd = 0;
 };

@@ -3,7 +3,7 @@
 #include "base/Lines.h"
 #include "base/Trim.h"
 #include "core/markdown/CharacterClasses.h"
-#include "core/markdown/CodeFence.h"
+#include "core/markdown/DocumentStructure.h"
 #include "core/markdown/InlineParser.h"
 #include "core/markdown/MarkdownParser.h"
 
@@ -151,34 +151,29 @@ Kind classify(QStringView line, bool sawText, std::optional<QuoteNesting> &quote
     return {.type = isImageRow(line) ? Kind::ImageRow : Kind::Body};
 }
 
-/// The first line that starts at or after an offset.
-qsizetype firstLineFrom(const QList<StructureLine> &lines, qsizetype offset)
+/// A row with an alignment row under it starts a table, which goes on with further rows.
+StructureScan::State::Table tableState(Kind::Type type, StructureScan::State::Table above)
 {
-    return std::lower_bound(lines.begin(), lines.end(), offset,
-                            [](const StructureLine &line, qsizetype start) { return line.start < start; })
-        - lines.begin();
-}
-
-/// Whether a place of the old text is still the same place: behind the edit it moves, within the edit it is gone.
-bool isSamePlace(qsizetype before, qsizetype now, const StructureScan::Edit &edit)
-{
-    return (before == now && now <= edit.range.location)
-        || (before + edit.changeInLength == now && now >= edit.range.end());
-}
-
-bool canReuse(const StructureScan &now, const StructureScan::Edit &edit)
-{
-    const StructureScan &before = edit.before;
-    if (before.editingClosingFence.has_value() != now.editingClosingFence.has_value())
-        return false;
-    // Text put in front of the closing line makes it another line.
-    if (now.editingClosingFence == edit.range.location)
-        return false;
-    return isSamePlace(before.frontMatterEnd, now.frontMatterEnd, edit)
-        && (!now.editingClosingFence || isSamePlace(*before.editingClosingFence, *now.editingClosingFence, edit));
+    using State = StructureScan::State;
+    if (type == Kind::TableRule)
+        return above == State::Row || above == State::RowInTable ? State::Rule : State::NoTable;
+    if (type != Kind::TableRow)
+        return State::NoTable;
+    return above == State::Rule || above == State::RowInTable ? State::RowInTable : State::Row;
 }
 
 } // namespace
+
+std::optional<CalloutBlock> calloutHead(QStringView text, const StructureLine &line)
+{
+    if (!line.quote || line.quote->depth != 1 || line.quote->list)
+        return {};
+    const qsizetype start = line.start + line.kind.marker;
+    const auto marker = Callout::marker(text, start, line.contentEnd());
+    if (!marker)
+        return {};
+    return CalloutBlock{.kind = Callout::known(marker->name), .name = marker->name, .marker = {start, marker->length}};
+}
 
 qsizetype footnoteNameEnd(QStringView line)
 {
@@ -190,68 +185,20 @@ qsizetype footnoteNameEnd(QStringView line)
     return end > 2 && line.sliced(end).startsWith(u"]:") ? end : -1;
 }
 
-StructureScan::StructureScan(QStringView text, qsizetype frontMatterEnd, std::optional<qsizetype> editingClosingFence,
-                             std::optional<Edit> edit)
-    : frontMatterEnd(frontMatterEnd)
-    , editingClosingFence(editingClosingFence)
+StructureScan::StructureScan(QStringView text, qsizetype frontMatterEnd, std::optional<qsizetype> editingClosingFence)
+    : m_text(text)
+    , m_frontMatterEnd(frontMatterEnd)
+    , m_editingClosingFence(editingClosingFence)
 {
-    // Enough for nearly every text; growing step by step would cost more than the reading.
-    const qsizetype expected = edit ? edit->before.lines.size() + 8 : text.count(u'\n') + 2;
-    lines.reserve(expected);
-    states.reserve(expected);
-    if (!edit || !canReuse(*this, *edit)) {
-        read(text, 0, {}, {});
-        return;
-    }
-    // One line back, because the edit may have joined its terminator with another ("\r" and "\n").
-    const StructureScan &before = edit->before;
-    const qsizetype start = std::max<qsizetype>(firstLineFrom(before.lines, edit->range.location) - 1, 0);
-    std::copy_n(before.lines.begin(), start, std::back_inserter(lines));
-    std::copy_n(before.states.begin(), start, std::back_inserter(states));
-    languages = before.languages.first(before.states[start].codeBlock);
-    read(text, before.lines[start].start, before.states[start], edit);
 }
 
-void StructureScan::read(QStringView text, qsizetype offset, State state, std::optional<Edit> edit)
+StructureLine StructureScan::line(qsizetype start, State &state) const
 {
-    while (offset < text.size()) {
-        if (edit && offset >= edit->range.end()) {
-            const qsizetype old = firstLineFrom(edit->before.lines, offset - edit->changeInLength);
-            if (old < edit->before.lines.size() && edit->before.lines[old].start == offset - edit->changeInLength
-                && edit->before.states[old] == state) {
-                takeOver(*edit, old);
-                return;
-            }
-        }
-        states.append(state);
-        lines.append(readLine(text, offset, state));
-        offset = lines.last().end();
-    }
-    // Behind a last terminator stands an empty line.
-    if (lines.isEmpty() || lines.last().length > lines.last().contentLength) {
-        states.append(state);
-        lines.append({.start = text.size(), .kind = {.type = Kind::Blank}});
-    }
-}
-
-void StructureScan::takeOver(const Edit &edit, qsizetype from)
-{
-    std::transform(edit.before.lines.begin() + from, edit.before.lines.end(), std::back_inserter(lines),
-                   [&edit](StructureLine line) {
-                       line.start += edit.changeInLength;
-                       return line;
-                   });
-    std::copy(edit.before.states.begin() + from, edit.before.states.end(), std::back_inserter(states));
-    languages.append(edit.before.languages.sliced(edit.before.states[from].codeBlock));
-}
-
-StructureLine StructureScan::readLine(QStringView text, qsizetype start, State &state)
-{
-    const Lines::Bounds bounds = Lines::paragraphBounds(text, {start, 0});
-    const QStringView content = text.sliced(start, bounds.contentEnd - start);
+    const Lines::Bounds bounds = Lines::paragraphBounds(m_text, {start, 0});
+    const QStringView content = m_text.sliced(start, bounds.contentEnd - start);
     StructureLine line{.start = start, .length = bounds.end - start, .contentLength = content.size(),
                        .level = MarkdownParser::level(Trim::leadingSpacesAndTabs(content))};
-    if (start < frontMatterEnd) {
+    if (start < m_frontMatterEnd) {
         line.kind.type = Kind::Code;
         return line;
     }
@@ -260,17 +207,14 @@ StructureLine StructureScan::readLine(QStringView text, qsizetype start, State &
     const QStringView rest = fence ? content.sliced(fence->end) : QStringView();
     if (state.fence) {
         const bool closes = fence && fence->mark == state.fence && fence->count >= state.fenceCount
-            && (start == editingClosingFence || Trim::blanks(rest).isEmpty());
+            && (start == m_editingClosingFence || Trim::blanks(rest).isEmpty());
         line.kind.type = closes ? Kind::Fence : Kind::Code;
-        line.codeBlock = state.codeBlock;
         if (closes)
-            state.fence = 0;
+            state.fence = 0, state.fenceCount = 0;
     } else if (fence && (fence->mark != u'`' || !rest.contains(u'`'))) {
         state.fence = fence->mark;
         state.fenceCount = fence->count;
         line.kind.type = Kind::Fence;
-        line.codeBlock = ++state.codeBlock;
-        languages.append(CodeFence::language(rest));
     } else if (!fence || !content.startsWith(u'`')) {
         line.kind = classify(content, state.sawText, line.quote);
         if (line.kind.type == Kind::Body && state.afterQuote && Trim::blanks(content) == u">") {
@@ -278,7 +222,12 @@ StructureLine StructureScan::readLine(QStringView text, qsizetype start, State &
             line.quote = QuoteNesting{.markersLength = content.size()};
         }
     }
-    state.afterQuote = line.kind.type == Kind::Quote;
+    const bool canGoOn = content.isEmpty() || isSpaceOrTab(content[0].unicode());
+    state.inList = line.kind.isListItem() || (state.inList && canGoOn);
+    const bool isQuote = line.kind.type == Kind::Quote;
+    state.inCallout = isQuote && (state.afterQuote ? state.inCallout : calloutHead(m_text, line).has_value());
+    state.afterQuote = isQuote;
+    state.table = tableState(line.kind.type, state.table);
     state.sawText = state.sawText || !Trim::blanks(content).isEmpty();
     return line;
 }

@@ -1,41 +1,40 @@
 #pragma once
 
-#include "core/markdown/DocumentStructure.h"
+#include "core/markdown/StructureLine.h"
 
-/// The first pass over a text: every line on its own, with what it inherits from those before it. Lists, tables, callouts
-/// and footnotes are found in its result.
-struct StructureScan {
+#include <QStringView>
+
+/// The first look at a text: every line on its own, with what it inherits from those before it.
+class StructureScan {
+public:
     /// All that a line's reading depends on besides its own text.
     struct State {
-        char16_t fence = 0;       ///< of the open code block; 0 outside of one
+        enum Table : quint8 { NoTable, Row, Rule, RowInTable };
+        char16_t fence = 0; ///< of the open code block; 0 outside of one
         qsizetype fenceCount = 0;
-        int codeBlock = 0;        ///< the number of the last one opened
         bool sawText = false;
+        bool inList = false; ///< indented lines belong to it
         bool afterQuote = false;
+        bool inCallout = false;
+        Table table = NoTable; ///< what the line above is
         friend bool operator==(const State &, const State &) = default;
     };
 
-    /// The part of an earlier text that may be taken over.
-    struct Edit {
-        const StructureScan &before;
-        TextRange range;              ///< in the new text
-        qsizetype changeInLength = 0;
-    };
+    /// See `DocumentStructure`.
+    StructureScan(QStringView text, qsizetype frontMatterEnd, std::optional<qsizetype> editingClosingFence);
 
-    StructureScan(QStringView text, qsizetype frontMatterEnd, std::optional<qsizetype> editingClosingFence,
-                  std::optional<Edit> edit = {});
-
-    QList<StructureLine> lines;
-    QList<State> states;   ///< in force before each line
-    QStringList languages; ///< of the code blocks, from number 1 on
-    qsizetype frontMatterEnd = 0;
-    std::optional<qsizetype> editingClosingFence;
+    QStringView text() const { return m_text; }
+    qsizetype frontMatterEnd() const { return m_frontMatterEnd; }
+    /// The line that starts there. `state` becomes the one behind it. A fence that opens a block has no number yet.
+    StructureLine line(qsizetype start, State &state) const;
 
 private:
-    void read(QStringView text, qsizetype offset, State state, std::optional<Edit> edit);
-    StructureLine readLine(QStringView text, qsizetype start, State &state);
-    void takeOver(const Edit &edit, qsizetype from);
+    QStringView m_text;
+    qsizetype m_frontMatterEnd;
+    std::optional<qsizetype> m_editingClosingFence;
 };
 
 /// Where the name ends in a footnote's definition ("[^name]: text"); -1 for any other line.
 qsizetype footnoteNameEnd(QStringView line);
+/// The callout that a quote beginning with this line is, without its lines.
+std::optional<CalloutBlock> calloutHead(QStringView text, const StructureLine &line);

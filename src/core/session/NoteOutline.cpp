@@ -84,7 +84,7 @@ void NoteOutline::take(const Analysis &analysis)
     if (analysis.generation != m_generation)
         return;
     const bool isSameText = m_editor->displayedText() == analysis.displayed;
-    m_source = analysis.displayed;
+    m_source = qHash(analysis.displayed);
     setItems(analysis.items, isSameText ? m_editor->foldedHeadings() : analysis.folds);
     revealPending();
     setStats(analysis.stats);
@@ -93,13 +93,13 @@ void NoteOutline::take(const Analysis &analysis)
 void NoteOutline::foldsChanged()
 {
     const QString displayed = m_editor->displayedText();
-    if (m_isReady && displayed == m_source) {
+    if (m_isReady && qHash(displayed) == m_source) {
         setItems(m_items, m_editor->foldedHeadings());
         return;
     }
     m_delay.stop();
     if (displayed.size() < longText) {
-        m_source = displayed;
+        m_source = qHash(displayed);
         setItems(MarkdownText::outline(displayed), m_editor->foldedHeadings());
     }
     analyze(); // counting words takes much longer than finding headings

@@ -68,7 +68,7 @@ private:
     TextStats m_stats;
     bool m_isReady = false;
 
-    QString m_source; ///< the text whose headings `m_items` are
+    size_t m_source = 0; ///< the hash of the text whose headings `m_items` are: a copy would be as large as the note
     QTimer m_delay;
     quint64 m_generation = 0; ///< results for an earlier one come too late
     qsizetype m_viewportTop = 0;

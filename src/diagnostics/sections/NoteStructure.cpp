@@ -14,7 +14,7 @@ QString calloutsIn(const QString &text)
 {
     static const QStringList kinds = {u"note"_s, u"tip"_s, u"important"_s, u"warning"_s, u"caution"_s};
     QStringList result;
-    for (const CalloutBlock &callout : DocumentStructure(text).callouts) {
+    for (const CalloutBlock &callout : DocumentStructure(text).callouts()) {
         result += u"%1-%2 %3 %4 %5"_s.arg(QString::number(callout.firstLine), QString::number(callout.lastLine),
                                           callout.kind ? kinds[int(*callout.kind)] : u"?"_s, callout.name,
                                           text.sliced(callout.marker.location, callout.marker.length));
@@ -25,7 +25,8 @@ QString calloutsIn(const QString &text)
 QList<int> listLevels(const QString &text)
 {
     QList<int> levels;
-    for (const StructureLine &line : DocumentStructure(text).lines) {
+    const DocumentStructure structure(text);
+    for (const StructureLine &line : structure.lines) {
         if (line.kind.isListItem())
             levels.append(line.level);
     }
@@ -35,7 +36,7 @@ QList<int> listLevels(const QString &text)
 QString tables(const QString &text)
 {
     QStringList result;
-    for (const TableBlock &table : DocumentStructure(text).tables)
+    for (const TableBlock &table : DocumentStructure(text).tables())
         result += u"%1-%2"_s.arg(table.firstLine).arg(table.lastLine);
     return result.join(u' ');
 }
@@ -62,10 +63,10 @@ void Sections::noteStructure()
 
     const DocumentStructure structure(sample);
     same(u"脚注: 本文に出てくる順に番号を振る（注の無い名前には振らない）"_s, structure.footnoteNumbers, QHash<QString, int>{{u"1"_s, 1}, {u"memo"_s, 2}});
-    same(u"脚注: 行の頭の「[^名前]: 」を注の行にする"_s, structure.footnoteNames.value(8), u"memo"_s);
+    same(u"脚注: 行の頭の「[^名前]: 」を注の行にする"_s, structure.footnoteName(8), u"memo"_s);
     const DocumentStructure withCode(u"# 題\nコード `[^a]` と本文[^b]\n\n[^a]: コード内の偽参照\n[^b]: 本物\n"_s);
     SelfTest::report(u"脚注採番: インラインコード内の [^a] を最初の参照にしない"_s,
-                     withCode.footnoteNumbers.value(u"b"_s) == 1 && !withCode.footnoteFirstReferences.contains(u"a"_s),
+                     withCode.footnoteNumbers.value(u"b"_s) == 1 && !withCode.footnoteFirstReference(u"a"_s),
                      SelfTest::described(withCode.footnoteNumbers));
 
     same(u"表の判定: 不正な区切り行（--:--）を表扱いして消さない"_s, tables(u"| A | B |\n| --:-- | --- |\n| 1 | 2 |"_s), QString());
@@ -81,12 +82,12 @@ void Sections::noteStructure()
     const qsizetype titleStart = TitleLine::frontMatterEnd(properties);
     const DocumentStructure withProperties(properties, titleStart);
     QList<int> kinds;
-    for (const StructureLine &line : withProperties.lines.first(5))
-        kinds += line.kind.type;
+    for (int line = 0; line < 5; ++line)
+        kinds += withProperties.lines[line].kind.type;
     using Kind = StructureLineKind;
     SelfTest::report(u"前書きの行（囲みの --- を含む）は、YAML のコードブロックの箱に入る"_s,
                      kinds == QList<int>{Kind::Fence, Kind::Code, Kind::Code, Kind::Fence, Kind::Heading}
-                         && withProperties.frontMatterLines == LineSpan{0, 3} && withProperties.codeLanguages.value(0) == u"yaml",
+                         && withProperties.frontMatterLines == LineSpan{0, 3} && withProperties.codeLanguage(0) == u"yaml",
                      SelfTest::described(kinds));
     const auto title = TitleLine::locate(properties, titleStart);
     same(u"前書きの下のタイトルは、ふつうのタイトルのまま"_s, title ? title->line.location : -1, properties.indexOf(u"# 題"));

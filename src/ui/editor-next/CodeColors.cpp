@@ -2,9 +2,17 @@
 
 #include "core/markdown/CodeTokenizer.h"
 
+#include <QHash>
+
+#include <algorithm>
 #include <utility>
 
 namespace {
+
+/// More than are ever laid out around the screen.
+constexpr qsizetype mostBlocks = 200;
+/// Hardly any string or comment is longer.
+constexpr qsizetype mostLines = 1000;
 
 /// The tokens cut into lines, each counted from its line's start.
 class LineCutter {
@@ -46,9 +54,20 @@ TextRange CodeColors::range(LineSpan lines) const
     return TextRange::between(m_lines.lines()[lines.first].start, m_lines.lines()[lines.last].end());
 }
 
+/// The block around a line, or of a very long one the part with the line: a letter typed there costs no more.
+std::optional<LineSpan> CodeColors::coloredTogether(qsizetype line) const
+{
+    auto lines = m_lines.structure().codeBlockLines(line);
+    if (lines && lines->last - lines->first >= mostLines) {
+        lines->first += (line - lines->first) / mostLines * mostLines;
+        lines->last = std::min(lines->last, lines->first + mostLines - 1);
+    }
+    return lines;
+}
+
 QList<CodeColors::Run> CodeColors::runs(qsizetype line) const
 {
-    const auto lines = m_lines.structure().codeBlockLines(line);
+    const auto lines = coloredTogether(line);
     return lines ? colored(*lines).lines[line - lines->first] : QList<Run>();
 }
 
@@ -56,21 +75,29 @@ bool CodeColors::isCurrent(const Block &block, LineSpan lines) const
 {
     const DocumentStructure &structure = m_lines.structure();
     return block.range == range(lines) && block.lines.size() == lines.last - lines.first + 1
-        && block.language == structure.codeLanguages.value(*structure.lines[lines.first].codeBlock);
+        && block.language == structure.codeLanguage(*structure.lines[lines.first].codeBlock);
 }
 
 const CodeColors::Block &CodeColors::colored(LineSpan lines) const
 {
-    Block &block = m_blocks[m_lines.lines()[lines.first].start];
-    if (!isCurrent(block, lines))
-        block = color(lines);
-    return block;
+    const qsizetype start = m_lines.lines()[lines.first].start;
+    const auto known = std::find_if(m_blocks.begin(), m_blocks.end(), [start](const Block &block) { return block.range.location == start; });
+    if (known != m_blocks.end()) {
+        std::rotate(known, known + 1, m_blocks.end());
+        if (!isCurrent(m_blocks.last(), lines))
+            m_blocks.last() = color(lines);
+        return m_blocks.last();
+    }
+    if (m_blocks.size() == mostBlocks)
+        m_blocks.removeFirst();
+    m_blocks.append(color(lines));
+    return m_blocks.last();
 }
 
 CodeColors::Block CodeColors::color(LineSpan span) const
 {
     const DocumentStructure &structure = m_lines.structure();
-    Block block{range(span), structure.codeLanguages.value(*structure.lines[span.first].codeBlock), {}, {}};
+    Block block{range(span), structure.codeLanguage(*structure.lines[span.first].codeBlock), {}, {}};
     std::optional<TextRange> code;
     const auto isCode = [](const StructureLine &line) { return line.kind.type == StructureLineKind::Code; };
     for (qsizetype i = span.first; i <= span.last; ++i) {
@@ -89,29 +116,36 @@ CodeColors::Block CodeColors::color(LineSpan span) const
 
 QList<TextRange> CodeColors::textEdited(const TextEdit &edit)
 {
-    QList<TextRange> changed;
-    const QHash<qsizetype, Block> before = std::exchange(m_blocks, {});
-    for (const Block &old : before) {
-        const TextRange moved = TextRange::between(edit.moved(old.range.location), edit.moved(old.range.end()));
+    QList<Block> touched;
+    for (Block &old : std::exchange(m_blocks, {})) {
         const bool isTouched = edit.changesText && edit.oldRange().location <= old.range.end() && edit.oldRange().end() >= old.range.location;
-        if (!isTouched) {
-            const auto lines = m_lines.structure().codeBlockLines(m_lines.lineIndex(moved.location));
-            Block block = old;
-            block.range = moved;
-            if (lines && isCurrent(block, *lines)) {
-                m_blocks.insert(moved.location, block);
-                continue;
-            }
-        }
-        QHash<qsizetype, const QList<Run> *> oldLines;
-        for (qsizetype i = 0; i < old.lines.size(); ++i)
-            oldLines.insert(edit.moved(old.range.location + old.starts[i]), &old.lines[i]);
-        for (qsizetype i = m_lines.lineIndex(moved.location); i < m_lines.lines().size() && m_lines.lines()[i].start < moved.end(); ++i) {
-            const StructureLine &line = m_lines.lines()[i];
-            const QList<Run> *oldRuns = oldLines.value(line.start);
-            if (line.kind.type == StructureLineKind::Code && (!oldRuns || *oldRuns != runs(i)))
-                changed.append(line.range());
-        }
+        Block moved = old;
+        moved.range.location = edit.moved(old.range.location);
+        const auto lines = isTouched ? std::nullopt : coloredTogether(m_lines.lineIndex(moved.range.location));
+        if (lines && isCurrent(moved, *lines))
+            m_blocks.append(std::move(moved));
+        else
+            touched.append(std::move(old));
+    }
+    QList<TextRange> changed;
+    for (const Block &old : std::as_const(touched))
+        changed += changedLines(old, edit);
+    return changed;
+}
+
+/// The lines of a block that was edited or read otherwise, as far as their colours are others now.
+QList<TextRange> CodeColors::changedLines(const Block &before, const TextEdit &edit) const
+{
+    QHash<qsizetype, const QList<Run> *> oldLines;
+    for (qsizetype i = 0; i < before.lines.size(); ++i)
+        oldLines.insert(edit.moved(before.range.location + before.starts[i]), &before.lines[i]);
+    const TextRange now = TextRange::between(edit.moved(before.range.location), edit.moved(before.range.end()));
+    QList<TextRange> changed;
+    for (qsizetype i = m_lines.lineIndex(now.location); i < m_lines.lines().size() && m_lines.lines()[i].start < now.end(); ++i) {
+        const StructureLine &line = m_lines.lines()[i];
+        const QList<Run> *oldRuns = oldLines.value(line.start);
+        if (line.kind.type == StructureLineKind::Code && (!oldRuns || *oldRuns != runs(i)))
+            changed.append(line.range());
     }
     return changed;
 }

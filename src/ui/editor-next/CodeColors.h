@@ -2,9 +2,9 @@
 
 #include "ui/editor-next/LiveStructure.h"
 
-#include <QHash>
+#include <QList>
 
-/// The colours of code, by block: one string can colour many lines.
+/// The colours of code, by block: one string can colour many lines. Only the blocks that were shown last are remembered.
 class CodeColors {
 public:
     struct Run {
@@ -30,12 +30,14 @@ private:
         QList<qsizetype> starts; ///< of the lines, from the block's start
     };
 
+    std::optional<LineSpan> coloredTogether(qsizetype line) const;
     TextRange range(LineSpan lines) const;
     bool isCurrent(const Block &block, LineSpan lines) const;
     const Block &colored(LineSpan lines) const;
     Block color(LineSpan lines) const;
+    QList<TextRange> changedLines(const Block &before, const TextEdit &edit) const;
 
     const TextStore &m_store;
     const LiveStructure &m_lines;
-    mutable QHash<qsizetype, Block> m_blocks; ///< by their start
+    mutable QList<Block> m_blocks; ///< the latest last
 };

@@ -23,8 +23,8 @@ struct Place {
         , forward(forward)
         , index(context.lines.lineIndex(caret))
         , line(context.lines.lines()[index])
-        , next(index + 1 < context.lines.lines().size() ? &context.lines.lines()[index + 1] : nullptr)
-        , previous(index > 0 ? &context.lines.lines()[index - 1] : nullptr)
+        , next(context.lines.lineBeside(index, 1))
+        , previous(context.lines.lineBeside(index, -1))
         , syntax(context.reveal.syntax(line))
     {
     }
@@ -36,9 +36,9 @@ struct Place {
     qsizetype caret;
     bool forward;
     qsizetype index;
-    const StructureLine &line;
-    const StructureLine *next;
-    const StructureLine *previous;
+    StructureLine line;
+    std::optional<StructureLine> next;
+    std::optional<StructureLine> previous;
     LineSyntax syntax;
 };
 using Opinion = std::optional<Rule>;
@@ -141,7 +141,7 @@ bool isEmptyBlock(const DocumentStructure &structure, LineSpan block)
 /// A code block without its fences.
 Rule unwrapped(const EditorContext &context, LineSpan block, bool caretAtEnd)
 {
-    const QList<StructureLine> &lines = context.lines.lines();
+    const StructureLines &lines = context.lines.lines();
     const TextRange whole = TextRange::between(lines[block.first].start, lines[block.last].contentEnd());
     QString code;
     if (!isEmptyBlock(structureOf(context), block))
@@ -423,8 +423,8 @@ bool needsSingleSteps(const EditorContext &context, qsizetype caret, bool forwar
         if (forward ? caret == title->line.end() : caret == title->marker.end() || caret == line.end())
             return true;
     }
-    const auto isBlock = [&context](const StructureLine *line) { return line && context.blocks.at(line->start); };
-    if ((!forward && at.syntax.marker && caret == at.syntax.marker->end()) || joiningLines(at) || isBlock(&at.line) || (at.atEnd() && isBlock(at.next))
+    const auto isBlock = [&context](const std::optional<StructureLine> &line) { return line && context.blocks.at(line->start); };
+    if ((!forward && at.syntax.marker && caret == at.syntax.marker->end()) || joiningLines(at) || isBlock(at.line) || (at.atEnd() && isBlock(at.next))
         || (at.atStart() && isBlock(at.previous)))
         return true;
     return std::ranges::any_of(at.syntax.hiddenMarkers + at.syntax.atoms,

@@ -292,7 +292,7 @@ void EditorTextView::addMissingFootnote()
     const StructureLine &line = lines.lineAt(std::max<qsizetype>(0, caret - 1));
     if (line.kind.type == StructureLineKind::Fence || line.kind.type == StructureLineKind::Code || line.kind.isTable())
         return;
-    const auto note = FootnoteEditing::missingNote(caret, text(), lines.hasTitleLine(), lines.structure().footnoteLines);
+    const auto note = FootnoteEditing::missingNote(caret, text(), lines.hasTitleLine(), lines.structure().footnoteLines());
     if (!note)
         return;
     m_editor.folds().unfold(text().size());

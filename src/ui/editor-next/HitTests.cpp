@@ -87,9 +87,8 @@ std::optional<QString> HitTests::footnoteNumber(const EditorContext &context, Te
     const auto target = footnote.marks->target(*footnote.line->layout);
     if (!target || !target->contains(footnote.point))
         return {};
-    const auto &names = context.lines.structure().footnoteNames;
-    const auto name = names.constFind(context.lines.lineIndex(footnote.line->range.location));
-    return name == names.cend() ? std::nullopt : std::optional(*name);
+    const QString name = context.lines.structure().footnoteName(context.lines.lineIndex(footnote.line->range.location));
+    return name.isEmpty() ? std::nullopt : std::optional(name);
 }
 
 std::optional<HitTests::CodeBlockHit> HitTests::codeBlock(const EditorContext &context, TextFlow &flow, QPointF point)

@@ -17,12 +17,14 @@ Group group(const StructureLine &line)
 
 /// A line of one text, with what its look depends on around it.
 struct Place {
-    const DocumentStructure &structure;
-    qsizetype index;
+    Place(const DocumentStructure &structure, qsizetype index) : structure(structure), index(index), line(structure.lines[index]) {}
 
-    const StructureLine &line() const { return structure.lines[index]; }
-    const StructureLine *above() const { return index > 0 ? &structure.lines[index - 1] : nullptr; }
-    const StructureLine *below() const { return index + 1 < structure.lines.size() ? &structure.lines[index + 1] : nullptr; }
+    const DocumentStructure &structure;
+    const qsizetype index;
+    const StructureLine line;
+
+    std::optional<StructureLine> above() const { return structure.lineBeside(index, -1); }
+    std::optional<StructureLine> below() const { return structure.lineBeside(index, 1); }
 };
 
 bool readAlike(const StructureLine &one, const StructureLine &other)
@@ -34,33 +36,33 @@ bool readAlike(const StructureLine &one, const StructureLine &other)
 
 std::optional<CalloutKind> calloutKind(const Place &place)
 {
-    const auto callout = place.line().callout;
-    return callout ? place.structure.callouts[*callout].kind : std::nullopt;
+    const auto callout = place.line.callout;
+    return callout ? place.structure.callout(*callout).kind : std::nullopt;
 }
 
 /// A heading with nothing below it can't be folded.
 bool hasSection(const Place &place)
 {
-    const StructureLine *below = place.below();
+    const auto below = place.below();
     return below && below->length > 0
-        && (below->kind.type != StructureLineKind::Heading || below->kind.level > place.line().kind.level);
+        && (below->kind.type != StructureLineKind::Heading || below->kind.level > place.line.kind.level);
 }
 
 /// How a neighbour shapes the edge between the two: bars join it at its depth.
-int joint(const Place &place, const StructureLine *neighbour)
+int joint(const Place &place, const std::optional<StructureLine> &neighbour)
 {
-    if (!neighbour || !LineBlocks::areTogether(place.line(), *neighbour))
+    if (!neighbour || !LineBlocks::areTogether(place.line, *neighbour))
         return 0;
     return neighbour->quote ? 1 + neighbour->quote->depth : 1;
 }
 
 bool lookAlike(const Place &one, const Place &other)
 {
-    if (!readAlike(one.line(), other.line()))
+    if (!readAlike(one.line, other.line))
         return false;
-    if (one.line().kind.type == StructureLineKind::Heading)
+    if (one.line.kind.type == StructureLineKind::Heading)
         return hasSection(one) == hasSection(other) && (one.index == 0) == (other.index == 0);
-    if (group(one.line()) == Group::None)
+    if (group(one.line) == Group::None)
         return true;
     return calloutKind(one) == calloutKind(other) && joint(one, one.above()) == joint(other, other.above())
         && joint(one, one.below()) == joint(other, other.below());
@@ -78,9 +80,9 @@ bool LineBlocks::areTogether(const StructureLine &line, const StructureLine &nex
 LineBlocks::Edges LineBlocks::edges(const DocumentStructure &structure, qsizetype line)
 {
     const Place place{structure, line};
-    const StructureLine *above = place.above();
-    const StructureLine *below = place.below();
-    return {!above || !areTogether(*above, place.line()), !below || !areTogether(place.line(), *below)};
+    const auto above = place.above();
+    const auto below = place.below();
+    return {!above || !areTogether(*above, place.line), !below || !areTogether(place.line, *below)};
 }
 
 std::optional<LineSpan> LineBlocks::closedCodeBlock(const DocumentStructure &structure, qsizetype line)
@@ -108,7 +110,9 @@ QList<TextRange> LineBlocks::changedLines(const DocumentStructure &before, const
     if (after.lines[last].start == edit.range.end())
         --last; // perhaps nothing in it was edited
     const qsizetype shift = before.lines.size() - after.lines.size();
-    for (qsizetype i = 0; i < after.lines.size(); ++i) {
+    // A line's look hangs on its neighbours, too.
+    const LineSpan span = after.lines.changedSince(before.lines);
+    for (qsizetype i = std::max<qsizetype>(0, span.first - 1); i <= std::min(span.last + 1, after.lines.size() - 1); ++i) {
         if (edit.changesText && i >= first && i <= last)
             continue;
         const qsizetype old = i < first ? i : i + shift;

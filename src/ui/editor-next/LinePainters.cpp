@@ -37,7 +37,7 @@ public:
         case Kind::Heading: return foldMark();
         case Kind::Bullet: return bullet();
         case Kind::Task: return task();
-        case Kind::Quote: return m_line.callout ? callout(m_structure.callouts[*m_line.callout]) : quote();
+        case Kind::Quote: return m_line.callout ? callout(m_structure.callout(*m_line.callout)) : quote();
         case Kind::Footnote: return footnote();
         case Kind::Fence: case Kind::Code: return code();
         case Kind::Ordered: case Kind::Blank: case Kind::Body: case Kind::ImageRow: case Kind::TableRow: case Kind::TableRule:
@@ -148,7 +148,7 @@ private:
     Painter footnote() const
     {
         auto mark = std::make_shared<FootnoteNumber>();
-        const auto number = m_structure.footnoteNumbers.constFind(m_structure.footnoteNames.value(m_index));
+        const auto number = m_structure.footnoteNumbers.constFind(m_structure.footnoteName(m_index));
         if (showsMarker() || number == m_structure.footnoteNumbers.cend())
             return mark;
         mark->text = QString::number(*number) + u'.';
@@ -173,7 +173,7 @@ private:
     const EditorStyle &m_style;
     const DocumentStructure &m_structure;
     qsizetype m_index;
-    const StructureLine &m_line;
+    const StructureLine m_line;
 };
 
 } // namespace

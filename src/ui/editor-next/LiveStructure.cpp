@@ -50,6 +50,7 @@ void LiveStructure::textEdited(const TextEdit &edit, const CaretState &caret)
 bool LiveStructure::caretMoved(const CaretState &caret)
 {
     bool isLeft = false;
+    const qsizetype closingLine = m_closingLine ? m_closingLine->start : 0;
     if (m_closingLine) {
         const TextRange selection = caret.selection;
         isLeft = !caret.isFocused || selection.location < m_closingLine->start
@@ -62,7 +63,7 @@ bool LiveStructure::caretMoved(const CaretState &caret)
     const qsizetype end = findFrontMatterEnd(caret);
     if (std::exchange(m_frontMatterEnd, end) == end && !isLeft)
         return false;
-    renew(DocumentStructure(m_store.text(), m_frontMatterEnd, openFence()));
+    renew(m_structure.updated(m_store.text(), {closingLine, 0}, 0, m_frontMatterEnd, openFence()));
     return true;
 }
 
@@ -76,11 +77,6 @@ void LiveStructure::renew(DocumentStructure structure)
     m_structure = std::move(structure);
     ++m_generation;
     findTitle();
-    // Rows of images and files aren't drawn yet: their lines are text.
-    for (qsizetype i = 0; i < m_structure.lines.size(); ++i) {
-        if (std::as_const(m_structure.lines)[i].kind.type == StructureLineKind::ImageRow)
-            m_structure.lines[i].kind = {};
-    }
 }
 
 /// Whether the edit goes on, or begins, behind the marker of a line that closes a block. `m_structure` is still the old one.

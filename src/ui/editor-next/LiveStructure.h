@@ -14,9 +14,11 @@ public:
     explicit LiveStructure(const TextStore &store);
 
     const DocumentStructure &structure() const { return m_structure; }
-    const QList<StructureLine> &lines() const { return m_structure.lines; }
+    const StructureLines &lines() const { return m_structure.lines; }
     qsizetype lineIndex(qsizetype offset) const { return m_structure.lineIndex(offset); }
-    const StructureLine &lineAt(qsizetype offset) const { return m_structure.lines[m_structure.lineIndex(offset)]; }
+    StructureLine lineAt(qsizetype offset) const { return m_structure.lines[m_structure.lineIndex(offset)]; }
+    /// None above the first and below the last.
+    std::optional<StructureLine> lineBeside(qsizetype index, int distance) const { return m_structure.lineBeside(index, distance); }
     /// Grows whenever a line may be read otherwise than before.
     int generation() const { return m_generation; }
 

@@ -7,6 +7,16 @@
 
 #include <QTimerEvent>
 
+namespace {
+
+/// What is laid out in one turn at most. A note of ordinary length is done at once; a long one goes on in slices that nobody
+/// feels.
+constexpr qsizetype longText = 150'000;
+constexpr qsizetype slice = 8'000;
+constexpr int typingPause = 200; ///< Nothing far away is laid out between two letters.
+
+} // namespace
+
 MarkdownEditor::MarkdownEditor(const EditorStyle &style, QObject *parent)
     : QObject(parent)
     , m_style(style)
@@ -18,9 +28,12 @@ MarkdownEditor::MarkdownEditor(const EditorStyle &style, QObject *parent)
     , m_folds(m_store, m_lines, m_caret)
     , m_context{m_store, m_style, m_lines, m_blocks, m_reveal, m_folds, m_codeColors, m_caret, m_titlePlaceholder}
 {
+    m_flow.setVisibleBand(0, 0); // nothing is seen yet
     m_blocks.addSource(std::make_unique<RuleSource>(m_style));
     connect(&m_store, &TextStore::edited, this, &MarkdownEditor::storeEdited);
     connect(&m_blocks, &DrawnBlocks::looksChanged, this, &MarkdownEditor::restyle);
+    // Where something looks otherwise, there may be lines to lay out.
+    connect(&m_flow, &TextFlow::damaged, this, &MarkdownEditor::scheduleLayout);
 }
 
 MarkdownEditor::~MarkdownEditor() = default;
@@ -29,7 +42,6 @@ void MarkdownEditor::setStyle(const EditorStyle &style)
 {
     m_style = style;
     m_flow.invalidateAll();
-    scheduleLayout();
     emit styleChanged();
 }
 
@@ -55,7 +67,6 @@ void MarkdownEditor::replaceWholeText(const QString &text)
 {
     m_store.changeTo(text);
     m_folds.reconcile(true);
-    m_flow.ensureAll();
 }
 
 void MarkdownEditor::setCaret(const CaretState &caret)
@@ -99,21 +110,25 @@ StyledParagraph MarkdownEditor::paragraph(TextRange range)
 {
     const qsizetype line = m_lines.lineIndex(range.location);
     StyledParagraph paragraph = styledLine(m_context, line, m_flow.width());
-    paragraph.painter = linePainter(m_context, line, paragraph);
+    if (!m_flow.isMeasuring()) {
+        colorCode(m_context, line, paragraph);
+        paragraph.painter = linePainter(m_context, line, paragraph);
+    }
     return paragraph;
 }
 
 void MarkdownEditor::storeEdited(const TextEdit &edit)
 {
-    if (edit.changesText) {
-        const DocumentStructure before = m_lines.structure();
-        const auto title = m_lines.titleLine();
-        m_lines.textEdited(edit, m_caret);
-        m_folds.textEdited(edit);
-        linesRenewed(before, edit);
-        restyleTitle(title, edit);
-    }
-    scheduleLayout();
+    if (!edit.changesText)
+        return;
+    const DocumentStructure before = m_lines.structure();
+    const auto title = m_lines.titleLine();
+    m_lines.textEdited(edit, m_caret);
+    m_folds.textEdited(edit);
+    linesRenewed(before, edit);
+    restyleTitle(title, edit);
+    if (m_store.length() > longText)
+        m_layout.start(typingPause, this);
 }
 
 /// Whatever looks otherwise now is laid out again, and nothing else.
@@ -151,8 +166,6 @@ void MarkdownEditor::restyle(const QList<TextRange> &ranges)
 {
     for (const TextRange range : ranges)
         m_flow.invalidate(range);
-    if (!ranges.isEmpty())
-        scheduleLayout();
 }
 
 void MarkdownEditor::scheduleLayout()
@@ -166,5 +179,8 @@ void MarkdownEditor::timerEvent(QTimerEvent *event)
     if (event->timerId() != m_layout.timerId())
         return QObject::timerEvent(event);
     m_layout.stop();
-    m_flow.ensureAll();
+    if (m_store.length() <= longText)
+        m_flow.ensureAll();
+    else if (m_flow.ensureSome(slice))
+        scheduleLayout();
 }

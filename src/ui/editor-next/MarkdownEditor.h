@@ -76,5 +76,5 @@ private:
     TextFlow m_flow;
     HeadingFolds m_folds;
     EditorContext m_context;
-    QBasicTimer m_layout; ///< One full layout for all that happens in a turn.
+    QBasicTimer m_layout; ///< Runs while lines are to be laid out: once for all that happens in a turn.
 };

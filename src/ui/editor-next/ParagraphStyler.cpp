@@ -50,7 +50,7 @@ public:
 private:
     qreal unit() const { return m_style.indentUnit; }
     bool showsMarker() const { return m_context.reveal.showsLineMarker(m_line); }
-    const CalloutBlock *callout() const { return m_line.callout ? &m_structure.callouts[*m_line.callout] : nullptr; }
+    std::optional<CalloutBlock> callout() const { return m_line.callout ? std::optional(m_structure.callout(*m_line.callout)) : std::nullopt; }
 
     // The line as a whole
 
@@ -143,7 +143,7 @@ private:
         m_paragraph.spaceAfter = m_style.listSpaceAfter;
         if (showsMarker())
             return;
-        const int number = m_structure.footnoteNumbers.value(m_structure.footnoteNames.value(m_index), 1);
+        const int number = m_structure.footnoteNumbers.value(m_structure.footnoteName(m_index), 1);
         const qreal start = m_style.footnoteIndent(number);
         indent(start, start);
     }
@@ -203,13 +203,7 @@ private:
             if (!m_context.reveal.showsFence(m_index))
                 hide(styled, 0, m_line.contentLength);
             return;
-        case Kind::Code:
-            for (const CodeColors::Run &run : m_context.codeColors.runs(m_index)) {
-                if (run.kind >= 0 && run.kind < m_style.codeColors.size() && run.range.end() <= m_line.contentLength)
-                    recolor(styled, run.range, m_style.codeColors[run.kind]);
-            }
-            return;
-        case Kind::Blank: case Kind::Rule: case Kind::TableRow: case Kind::TableRule:
+        case Kind::Code: case Kind::Blank: case Kind::Rule: case Kind::TableRow: case Kind::TableRule:
             return;
         default:
             break;
@@ -310,7 +304,7 @@ private:
     const EditorStyle &m_style;
     const DocumentStructure &m_structure;
     qsizetype m_index;
-    const StructureLine &m_line;
+    const StructureLine m_line;
     qreal m_width;
 
     QFont m_font;
@@ -323,4 +317,16 @@ private:
 StyledParagraph styledLine(const EditorContext &context, qsizetype line, qreal width)
 {
     return LineStyler(context, line, width).run();
+}
+
+void colorCode(const EditorContext &context, qsizetype index, StyledParagraph &styled)
+{
+    const StructureLine &line = context.lines.lines()[index];
+    if (line.kind.type != StructureLineKind::Code)
+        return;
+    const QList<QColor> &colors = context.style.codeColors;
+    for (const CodeColors::Run &run : context.codeColors.runs(index)) {
+        if (run.kind >= 0 && run.kind < colors.size() && run.range.end() <= line.contentLength)
+            styled.restyle(run.range, [&](CharStyle &style) { style.color = colors[run.kind]; });
+    }
 }

@@ -32,10 +32,14 @@ InlineSpan movedBy(const TextEdit &edit, const InlineSpan &span)
     return {span.kind, movedBy(edit, span.range), movedBy(edit, span.open), movedBy(edit, span.close), span.target};
 }
 
+/// Rows of images and files aren't drawn yet: they are text.
 bool isBody(const StructureLine &line)
 {
-    return line.kind.type == LineKind::Body;
+    return line.kind.type == LineKind::Body || line.kind.type == LineKind::ImageRow;
 }
+
+/// Longer runs of lines are no prose: emphasis never crosses their line ends.
+constexpr qsizetype longestParagraph = 20'000;
 
 } // namespace
 
@@ -76,7 +80,7 @@ std::optional<TextRange> SyntaxReveal::calloutMarker(const StructureLine &line) 
 {
     if (!line.callout)
         return {};
-    const TextRange marker = m_lines.structure().callouts[*line.callout].marker;
+    const TextRange marker = m_lines.structure().callout(*line.callout).marker;
     return line.contentRange().contains(marker.location) ? std::optional(marker) : std::nullopt;
 }
 
@@ -97,7 +101,7 @@ LineSyntax SyntaxReveal::syntax(const StructureLine &line, const QList<TextRange
     }
     switch (line.kind.type) {
     case LineKind::Blank: case LineKind::Fence: case LineKind::Code: case LineKind::TableRow: case LineKind::TableRule:
-    case LineKind::ImageRow: case LineKind::Rule:
+    case LineKind::Rule:
         return syntax;
     default:
         break;
@@ -137,31 +141,57 @@ QList<InlineSpan> SyntaxReveal::inlineSpans(const StructureLine &line) const
     const qsizetype prefix = prefixLength(line);
     const TextRange content{line.start + prefix, std::max<qsizetype>(0, line.contentLength - prefix)};
     QList<InlineSpan> spans = InlineAnalyzer::spans(m_store.text(), content, !m_lines.isTitle(line));
-    const auto paragraph = std::upper_bound(m_paragraphs.begin(), m_paragraphs.end(), line.start,
-                                            [](qsizetype at, const Paragraph &other) { return at < other.range.location; });
-    if (isBody(line) && paragraph != m_paragraphs.begin() && std::prev(paragraph)->range.contains(line.start))
-        spans += InlineAnalyzer::cutToLine(std::prev(paragraph)->spans, content, spans);
+    if (isBody(line)) {
+        if (const Paragraph *paragraph = paragraphAt(line.start))
+            spans += InlineAnalyzer::cutToLine(paragraph->placedSpans(), content, spans);
+    }
+    if (m_spans.size() > 1000) // a long note being measured
+        m_spans.clear();
     m_spans.insert(line.start, spans);
     return spans;
 }
 
-/// Those that touch the lines and have emphasis across line ends.
-QList<SyntaxReveal::Paragraph> SyntaxReveal::paragraphs(qsizetype first, qsizetype last) const
+QList<InlineSpan> SyntaxReveal::Paragraph::placedSpans() const
 {
-    const QList<StructureLine> &lines = m_lines.lines();
-    QList<Paragraph> found;
-    for (qsizetype i = first; i <= last; ++i) {
-        const qsizetype start = i;
-        while (i + 1 < lines.size() && isBody(lines[i]) && isBody(lines[i + 1]))
-            ++i;
-        if (i == start)
-            continue;
-        const TextRange range = TextRange::between(lines[start].start, lines[i].contentEnd());
-        const QList<InlineSpan> spans = InlineAnalyzer::acrossLines(m_store.text(), range);
-        if (!spans.isEmpty())
-            found.append({range, spans});
+    QList<InlineSpan> placed = spans;
+    for (InlineSpan &span : placed) {
+        for (TextRange *part : {&span.range, &span.open, &span.close})
+            part->location += range.location;
     }
-    return found;
+    return placed;
+}
+
+/// The plain lines around a line, if there are several.
+std::optional<TextRange> SyntaxReveal::plainLinesAround(qsizetype index) const
+{
+    const StructureLine line = m_lines.lines()[index];
+    if (!isBody(line))
+        return {};
+    TextRange range = line.contentRange();
+    for (const int step : {-1, 1}) {
+        int distance = step;
+        for (auto next = m_lines.lineBeside(index, distance); next && isBody(*next) && range.length <= longestParagraph;
+             next = m_lines.lineBeside(index, distance += step))
+            range = range.united(next->contentRange());
+    }
+    return range == line.contentRange() || range.length > longestParagraph ? std::nullopt : std::optional(range);
+}
+
+/// The paragraph around a plain line, if it has emphasis across line ends.
+const SyntaxReveal::Paragraph *SyntaxReveal::paragraphAt(qsizetype lineStart) const
+{
+    const auto below = std::upper_bound(m_paragraphs.cbegin(), m_paragraphs.cend(), lineStart,
+                                        [](qsizetype at, const Paragraph &other) { return at < other.range.location; });
+    if (below != m_paragraphs.cbegin() && std::prev(below)->range.contains(lineStart))
+        return &*std::prev(below);
+    if (m_plainText.contains(lineStart))
+        return nullptr;
+    const auto range = plainLinesAround(m_lines.lineIndex(lineStart));
+    const QList<InlineSpan> spans = range ? InlineAnalyzer::acrossLines(m_store.view(*range), {0, range->length}) : QList<InlineSpan>();
+    if (!spans.isEmpty())
+        return &*m_paragraphs.insert(below, {*range, spans});
+    m_plainText = range.value_or(TextRange{lineStart, 1});
+    return nullptr;
 }
 
 /// What is remembered about lines goes along with them, and with a start that was deleted: another line may begin there now.
@@ -191,35 +221,30 @@ void SyntaxReveal::moveMarks(const TextEdit &edit)
 QList<TextRange> SyntaxReveal::textEdited(const TextEdit &edit, TextRange changed)
 {
     moveMarks(edit);
-    const QList<StructureLine> &lines = m_lines.lines();
-    qsizetype first = std::max<qsizetype>(0, m_lines.lineIndex(changed.location) - 1);
-    while (first > 0 && isBody(lines[first]) && isBody(lines[first - 1]))
-        --first;
-    qsizetype last = std::min(lines.size() - 1, m_lines.lineIndex(changed.end()) + 1);
-    while (last + 1 < lines.size() && isBody(lines[last]) && isBody(lines[last + 1]))
-        ++last;
-    const TextRange region = TextRange::between(lines[first].start, lines[last].end());
+    m_plainText = {};
+    const qsizetype first = std::max<qsizetype>(0, m_lines.lineIndex(changed.location) - 1);
+    const qsizetype last = std::min(m_lines.lines().size() - 1, m_lines.lineIndex(changed.end()) + 1);
+    TextRange region = TextRange::between(m_lines.lines()[first].start, m_lines.lines()[last].end());
+    for (const qsizetype line : {first, last})
+        region = region.united(plainLinesAround(line).value_or(region));
 
     QList<InlineSpan> before;
-    QList<Paragraph> kept;
-    for (const Paragraph &old : std::as_const(m_paragraphs)) {
-        Paragraph paragraph{movedBy(edit, old.range), {}};
-        for (const InlineSpan &span : old.spans)
-            paragraph.spans.append(movedBy(edit, span));
-        const bool isAbove = paragraph.range.end() < region.location;
-        const bool isBelow = paragraph.range.location >= region.end() && last + 1 < lines.size();
-        if (!isAbove && !isBelow)
-            before += paragraph.spans;
-        else
-            kept.append(paragraph);
+    for (Paragraph &old : std::exchange(m_paragraphs, {})) {
+        const TextRange now = movedBy(edit, old.range);
+        if (now.end() < region.location || now.location >= region.end()) {
+            m_paragraphs.append({now, std::move(old.spans)});
+            continue;
+        }
+        for (const InlineSpan &span : old.placedSpans())
+            before.append(movedBy(edit, span));
     }
-    const QList<Paragraph> renewed = paragraphs(first, last);
+    // In between are lines that are styled anew anyway.
     QList<InlineSpan> after;
-    for (const Paragraph &paragraph : renewed)
-        after += paragraph.spans;
-    const qsizetype above = std::count_if(kept.cbegin(), kept.cend(),
-                                          [&](const Paragraph &paragraph) { return paragraph.range.location < region.location; });
-    m_paragraphs = kept.first(above) + renewed + kept.sliced(above);
+    for (const qsizetype line : {first, first + 1, last - 1, last}) {
+        const auto at = m_lines.lineBeside(line, 0);
+        if (const Paragraph *paragraph = at && isBody(*at) ? paragraphAt(at->start) : nullptr)
+            after += paragraph->placedSpans();
+    }
 
     QList<TextRange> changes;
     const auto addNew = [&](const QList<InlineSpan> &spans, const QList<InlineSpan> &others) {
@@ -256,7 +281,7 @@ QSet<qsizetype> SyntaxReveal::fencesFor(const CaretState &caret) const
     const auto block = m_lines.structure().codeBlockLines(first);
     if (!block || last > block->last)
         return fences;
-    for (qsizetype i = block->first; i <= block->last; ++i) {
+    for (const qsizetype i : {block->first, block->last}) {
         const StructureLine &line = m_lines.lines()[i];
         if (line.kind.type == LineKind::Fence && (m_mode == Mode::Editing || (first == i && last == i)))
             fences.insert(line.start);

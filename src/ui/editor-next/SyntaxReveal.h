@@ -58,7 +58,8 @@ private:
     /// A run of plain lines with emphasis that goes on from one to the next.
     struct Paragraph {
         TextRange range;
-        QList<InlineSpan> spans;
+        QList<InlineSpan> spans; ///< from its start
+        QList<InlineSpan> placedSpans() const;
     };
 
     QList<TextRange> spansAround(qsizetype offset) const;
@@ -67,7 +68,8 @@ private:
     bool dependsOnCaret(qsizetype lineStart) const;
     qsizetype prefixLength(const StructureLine &line) const;
     void moveMarks(const TextEdit &edit);
-    QList<Paragraph> paragraphs(qsizetype firstLine, qsizetype lastLine) const;
+    std::optional<TextRange> plainLinesAround(qsizetype line) const;
+    const Paragraph *paragraphAt(qsizetype lineStart) const;
 
     const TextStore &m_store;
     const LiveStructure &m_lines;
@@ -78,7 +80,9 @@ private:
     std::optional<qsizetype> m_revealedLine; ///< The start of the line that has them.
     std::optional<qsizetype> m_activeLine;
     QSet<qsizetype> m_shownFences; ///< The starts of their lines.
-    QList<Paragraph> m_paragraphs; ///< In order.
+    // Found when somebody asks.
+    mutable QList<Paragraph> m_paragraphs; ///< In order.
+    mutable TextRange m_plainText;         ///< Where none was found last.
 
     /// By the line's start, for one generation.
     mutable QHash<qsizetype, QList<InlineSpan>> m_spans;

@@ -29,7 +29,7 @@ void CalloutMenu::show(QPointF point)
     if (!index)
         return;
     TextSurface &surface = m_host.surface();
-    const CalloutBlock callout = m_host.structure().callouts[*index];
+    const CalloutBlock callout = m_host.structure().callout(*index);
     auto *menu = new QMenu(&surface);
     menu->setAttribute(Qt::WA_DeleteOnClose);
     const QString marker = surface.store().view(callout.marker).toString();

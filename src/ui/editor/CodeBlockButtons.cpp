@@ -118,7 +118,7 @@ void CodeBlockButtons::showCopied(bool isCopied)
 QString CodeBlockButtons::language() const
 {
     const auto number = m_host.lineAt(m_block->location).codeBlock;
-    return number ? m_host.structure().codeLanguages.value(*number) : QString();
+    return number ? m_host.structure().codeLanguage(*number) : QString();
 }
 
 void CodeBlockButtons::showLanguages()

@@ -149,7 +149,7 @@ std::optional<PlacedBlock> DrawnBlocks::ask(qsizetype line, const QList<PlacedBl
 /// Asks about the lines of a range, and about the whole of each block there.
 QList<TextRange> DrawnBlocks::renew(TextRange range)
 {
-    const QList<StructureLine> &lines = m_structure.lines;
+    const StructureLines &lines = m_structure.lines;
     TextRange asked = TextRange::between(lines[m_structure.lineIndex(range.location)].start,
                                          lines[m_structure.lineIndex(range.end())].contentEnd());
     const auto behind = [&](qsizetype first) {

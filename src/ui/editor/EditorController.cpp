@@ -43,8 +43,11 @@ void EditorController::setView(MarkdownSurface *view)
     connect(&Settings::shared(), &Settings::changed, this, &EditorController::reloadTheme);
     connect(&Appearance::shared(), &Appearance::changed, this, [this] { setStyle(EditorStyle(m_theme)); });
     connect(&m_scrolling, &QPropertyAnimation::finished, this, [this] {
-        if (isInText(m_revealed))
-            FindFlash::show(*m_view, m_revealed);
+        if (!isInText(m_revealed))
+            return;
+        // Lines above may have got their heights on the way.
+        m_area->verticalScrollBar()->setValue(positionAtTop(m_revealed.location));
+        FindFlash::show(*m_view, m_revealed);
     });
 }
 
@@ -113,19 +116,20 @@ void EditorController::revealText(TextRange range)
     m_view->unfold(range.location);
     m_view->takeInput();
     m_view->setSelectedRange({range.location, 0});
-    m_view->flow().ensureAll();
     m_revealed = m_view->lineText(range.location);
-    scrollLineToTop(m_view->flow().caretRect({m_revealed.location}).top());
+    // Moves there, so that the eye can follow.
+    m_scrolling.stop();
+    m_scrolling.setStartValue(m_area->verticalScrollBar()->value());
+    m_scrolling.setEndValue(positionAtTop(m_revealed.location));
+    m_scrolling.start();
 }
 
-/// Moves there, so that the eye can follow.
-void EditorController::scrollLineToTop(qreal top)
+/// How far to scroll for the line to stand at the top.
+int EditorController::positionAtTop(qsizetype offset) const
 {
-    QScrollBar *bar = m_area->verticalScrollBar();
-    m_scrolling.stop();
-    m_scrolling.setStartValue(bar->value());
-    m_scrolling.setEndValue(std::clamp(int(std::floor(top + m_view->textOrigin().y() - TextColumn::topMargin)), 0, bar->maximum()));
-    m_scrolling.start();
+    m_view->flow().ensureNear(offset, m_area->viewport()->height()); // it would move again when they get their heights
+    const qreal top = m_view->flow().caretRect({offset}).top() + m_view->textOrigin().y() - TextColumn::topMargin;
+    return std::clamp(int(std::floor(top)), 0, m_area->verticalScrollBar()->maximum());
 }
 
 void EditorController::flash(TextRange range)
@@ -159,7 +163,7 @@ void EditorController::changeFolds(const std::function<void()> &change)
     const qreal before = caretLineTop() + m_view->textOrigin().y() - bar->value();
     const bool wasSeen = before >= 0 && before <= m_area->viewport()->height();
     change();
-    m_view->flow().ensureAll();
+    m_view->flow().ensureNear(caretSelection().location, m_area->viewport()->height());
     bar->setValue(qRound(caretLineTop() + m_view->textOrigin().y() - before));
     if (wasSeen)
         m_view->scrollRangeToVisible(caretSelection());

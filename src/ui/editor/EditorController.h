@@ -60,7 +60,7 @@ private:
     void reloadTheme();
     bool isInText(TextRange range) const;
     qreal caretLineTop() const;
-    void scrollLineToTop(qreal top);
+    int positionAtTop(qsizetype offset) const;
     void scheduleViewportReport();
     void reportViewport();
 

@@ -46,7 +46,7 @@ public:
     /// Carries out the result of an editing command as one undo step.
     virtual void apply(const EditResult &result, bool scrolls = true) = 0;
 
-    const StructureLine &lineAt(qsizetype offset) const { return structure().lines[structure().lineIndex(offset)]; }
+    StructureLine lineAt(qsizetype offset) const { return structure().lines[structure().lineIndex(offset)]; }
     bool isInCode(qsizetype offset) const { return lineAt(offset).codeBlock.has_value(); }
     /// The text of a line behind the marker that says what it is.
     TextRange lineText(qsizetype offset) const

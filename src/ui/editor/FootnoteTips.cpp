@@ -9,9 +9,9 @@ using namespace Qt::StringLiterals;
 void FootnoteTips::hovered(QPointF point)
 {
     const auto span = m_host.linkUnder(point);
-    const auto &notes = m_host.structure().footnoteLines;
-    const auto line = span && span->kind == InlineSpan::Kind::Footnote ? notes.constFind(span->target.value_or(QString())) : notes.cend();
-    if (line == notes.cend())
+    const bool isFootnote = span && span->kind == InlineSpan::Kind::Footnote;
+    const auto line = isFootnote ? m_host.structure().footnoteLine(span->target.value_or(QString())) : std::nullopt;
+    if (!line)
         return show({});
     const TextRange text = m_host.lineText(m_host.structure().lines[*line].start);
     show(MarkdownText::plain(m_host.surface().store().view(text), false));

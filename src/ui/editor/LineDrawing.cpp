@@ -48,6 +48,26 @@ TextRange withoutBlankAtWrap(const LineLayout &layout, TextRange range, qsizetyp
     return range;
 }
 
+/// How far a box may reach beyond its text on the left and on the right: into a blank or the empty room beside the line, never
+/// under a letter.
+std::pair<qreal, qreal> roomBeside(const LineLayout &layout, TextRange range, qsizetype line, const QRectF &box, qreal pad)
+{
+    const StyledParagraph &paragraph = layout.paragraph();
+    const TextRange visual = layout.lines()[line].range;
+    std::pair room(pad, pad);
+    for (const int step : {-1, 1}) {
+        qsizetype beside = step < 0 ? range.location - 1 : range.end();
+        while (visual.contains(beside) && paragraph.styleAt(beside).hidden)
+            beside += step;
+        const QList<QRectF> neighbour = visual.contains(beside) ? layout.rects({beside, 1}, line) : QList<QRectF>();
+        if (neighbour.isEmpty())
+            continue;
+        qreal &side = neighbour.first().center().x() < box.center().x() ? room.first : room.second;
+        side = paragraph.text()[beside].isSpace() ? std::min(side, neighbour.first().width()) : 0;
+    }
+    return room;
+}
+
 /// A run of text with the same value under one of its styles.
 template <typename Get>
 void visitRuns(const StyledParagraph &paragraph, Get get, const std::function<void(TextRange, const QList<StyledParagraph::Run> &)> &visit)
@@ -193,10 +213,12 @@ QList<std::pair<QRectF, QColor>> LineDrawing::inlineBoxes(const LineLayout &layo
         for (qsizetype i = 0; i < layout.lines().size(); ++i) {
             const LineLayout::VisualLine &line = layout.lines()[i];
             for (const QRectF &rect : layout.rects(withoutBlankAtWrap(layout, range, i), i)) {
-                if (rect.width() > 0)
-                    boxes.append({QRectF(rect.left() - background.pad, line.baseline - letters.above - 2,
-                                         rect.width() + 2 * background.pad, letters.above + letters.below + 4),
-                                  background.color});
+                if (rect.width() <= 0)
+                    continue;
+                const auto [left, right] = roomBeside(layout, range, i, rect, background.pad);
+                boxes.append({QRectF(rect.left() - left, line.baseline - letters.above - 2, rect.width() + left + right,
+                                     letters.above + letters.below + 4),
+                              background.color});
             }
         }
     });

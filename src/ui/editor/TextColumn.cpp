@@ -51,7 +51,7 @@ bool TextColumn::scrollTo(TextRange range)
     if (visible <= 0)
         return false;
     TextFlow &flow = m_surface.flow();
-    flow.ensureAll(); // lines above that change their height later would push the place out of sight again
+    flow.ensureNear(range.location, visible); // lines that change their height later would push the place out of sight again
     const TextCaret caret = m_surface.caret();
     const auto line = [&](qsizetype offset) {
         const TextCaret place = offset == caret.offset ? caret : TextCaret{std::clamp<qsizetype>(offset, 0, m_surface.text().size())};

@@ -462,13 +462,24 @@ TextCaret LineLayout::caretAt(qreal x, qsizetype line) const
     return {std::max(toSource(display, behind), m_lines[line].range.location), false};
 }
 
+bool LineLayout::wrapsSoftly(qsizetype line) const
+{
+    const qsizetype end = m_lines[line].range.end();
+    return line + 1 < m_lines.size() && (end == 0 || m_paragraph.text()[end - 1] != QChar::LineSeparator);
+}
+
 TextCaret LineLayout::endOf(qsizetype line) const
 {
     if (line + 1 == m_lines.size())
         return {m_contentLength, false};
-    const qsizetype end = m_lines[line].range.end();
-    const bool forced = end > 0 && m_paragraph.text()[end - 1] == QChar::LineSeparator;
-    return forced ? TextCaret{end - 1, false} : TextCaret{end, true};
+    const TextRange range = m_lines[line].range;
+    if (!wrapsSoftly(line))
+        return {range.end() - 1, false};
+    // What is typed at the end belongs to the last word, not behind the blank that the line wraps at.
+    qsizetype end = range.end();
+    while (end > range.location && m_paragraph.text()[end - 1].isSpace())
+        --end;
+    return end < range.end() && end > range.location ? TextCaret{end, false} : TextCaret{range.end(), true};
 }
 
 std::optional<qsizetype> LineLayout::characterAt(QPointF point) const
@@ -581,10 +592,15 @@ void LineLayout::paintHighlight(QPainter &painter, QPointF origin, qsizetype lin
         if (piece.isGap || part.isEmpty())
             continue;
         const qsizetype start = piece.display + part.location - piece.source;
-        for (const QRectF &rect : displayRects({start, part.length}, line))
-            painter.fillRect(rect.translated(origin), highlight.background);
         painter.setPen(highlight.text);
-        for (const QGlyphRun &glyphs : shown.glyphRuns(int(start), int(part.length)))
-            painter.drawGlyphRun(origin + QPointF(m_shifts[line], y), glyphs);
+        const QList<QGlyphRun> glyphs = shown.glyphRuns(int(start), int(part.length));
+        for (const QRectF &rect : displayRects({start, part.length}, line)) {
+            painter.save();
+            painter.setClipRect(rect.translated(origin), Qt::IntersectClip); // Qt strikes out more than the letters
+            painter.fillRect(rect.translated(origin), highlight.background);
+            for (const QGlyphRun &run : glyphs)
+                painter.drawGlyphRun(origin + QPointF(m_shifts[line], y), run);
+            painter.restore();
+        }
     }
 }

@@ -57,7 +57,9 @@ public:
     qreal xOf(qsizetype offset, qsizetype line) const;
     /// Never behind the terminator.
     TextCaret caretAt(qreal x, qsizetype line) const;
-    /// The last place on a visual line.
+    /// Whether the text goes on below because the line is full.
+    bool wrapsSoftly(qsizetype line) const;
+    /// The last place on a visual line: before the blank at which it wraps.
     TextCaret endOf(qsizetype line) const;
     /// The character drawn at that point: none beside the text and over what is hidden.
     std::optional<qsizetype> characterAt(QPointF point) const;

@@ -52,11 +52,15 @@ QList<QRectF> toEdges(const LineLayout &layout, qsizetype line, QList<QRectF> pi
         if (left < right)
             pieces.append({left, bounds.top(), right - left, bounds.height()});
     };
+    // The width of a line has room for letters that lean over.
+    QRectF letters(start, bounds.top(), 0, bounds.height());
+    for (const QRectF &rect : layout.rects(visual.range, line))
+        letters |= rect;
     const bool turned = layout.isRightToLeft();
     if (turned ? goesOn : fromAbove)
-        add(0, std::min(start, bounds.left()));
+        add(0, std::min(start, letters.left()));
     if (turned ? fromAbove : goesOn)
-        add(std::max(end, bounds.right()), layout.containerWidth());
+        add(std::max(end, letters.right()), layout.containerWidth());
 
     std::sort(pieces.begin(), pieces.end(), [](const QRectF &a, const QRectF &b) { return a.left() < b.left(); });
     QList<QRectF> joined;
@@ -212,10 +216,11 @@ void TextFlow::layOut(const LineIndex::Place &place, bool keeps)
     const TextRange range = m_lines.range(place);
     LineIndex::Line line{range.length, 0, false, old.isStale ? !m_client.includes(range) : false, {}};
     if (!line.isLeftOut) {
+        m_isMeasuring = !keeps && !isNearBand(place.top, old.height);
         line.layout = std::make_shared<LineLayout>(m_client.paragraph(range), m_width);
         Q_ASSERT(line.layout->paragraph().text().size() == range.length);
         line.height = line.layout->height();
-        if (!keeps && !isNearBand(place.top, line.height))
+        if (std::exchange(m_isMeasuring, false))
             line.layout.reset();
     }
     if (line.height != old.height)
@@ -238,6 +243,32 @@ void TextFlow::ensureAll()
     LineIndex::Place place;
     while (m_lines.moveToStale(place))
         layOut(place, false);
+}
+
+void TextFlow::ensureNear(qsizetype offset, qreal distance)
+{
+    Pass pass(*this);
+    const LineIndex::Place middle = m_lines.atOffset(offset);
+    layOut(middle, false);
+    // Down first: what changes above would move the places below.
+    for (const auto move : {&LineIndex::moveDown, &LineIndex::moveUp}) {
+        LineIndex::Place place = middle;
+        for (qreal passed = 0; passed <= distance && (m_lines.*move)(place); passed += m_lines.at(place).height)
+            layOut(place, false);
+    }
+}
+
+bool TextFlow::ensureSome(qsizetype units)
+{
+    Pass pass(*this);
+    LineIndex::Place place;
+    while (m_lines.moveToStale(place)) {
+        if (units <= 0)
+            return true;
+        units -= m_lines.at(place).length + 20; // short lines take their time, too
+        layOut(place, false);
+    }
+    return false;
 }
 
 qreal TextFlow::height() const
@@ -420,7 +451,7 @@ QList<QRectF> TextFlow::selectionRects(TextRange range, qreal top, qreal bottom)
             if (!part.intersects(units))
                 continue;
             const bool fromAbove = part.location < units.location;
-            const bool goesOn = part.end() > line->endOf(i).offset;
+            const bool goesOn = part.end() > (line->wrapsSoftly(i) ? units.end() : line->endOf(i).offset);
             QList<QRectF> pieces = line->rects(part, i);
             if (fromAbove || goesOn)
                 pieces = toEdges(*line.layout, i, pieces, fromAbove, goesOn);

@@ -44,6 +44,8 @@ public:
 
     TextStore &store() const { return m_store; }
     qreal width() const { return m_width; }
+    /// While the client is asked for a paragraph: only its height is wanted. Colours and painters don't matter.
+    bool isMeasuring() const { return m_isMeasuring; }
     /// Another width lays everything out again.
     void setWidth(qreal width);
     /// Layouts far from this band are dropped. Until it is set, all are kept (right for a table cell).
@@ -55,6 +57,10 @@ public:
     void ensure(TextRange range);
     /// Exact heights for every line. Costs only the lines that have changed.
     void ensureAll();
+    /// Exact heights for the line at the offset and for those around it, as far as `distance` above and below.
+    void ensureNear(qsizetype offset, qreal distance);
+    /// A slice of `ensureAll`, from the top: lines of about so many units. Whether anything is left.
+    bool ensureSome(qsizetype units);
     /// The height of all lines; estimated for those that were never laid out.
     qreal height() const;
 
@@ -125,6 +131,7 @@ private:
     qreal m_width = 0;
     QList<TextHighlight> m_highlights;
     std::optional<std::pair<qreal, qreal>> m_band;
+    bool m_isMeasuring = false;
     int m_passes = 0;
     std::optional<std::pair<qreal, qreal>> m_damage;
     qreal m_toldHeight = 0;

@@ -92,11 +92,11 @@ private slots:
     {
         const DocumentStructure callouts = structureOf(u"> [!WARNING]+ T\n> [!Custom]\n\n> [!Custom]"_s);
         const QList<CalloutBlock> expected{{0, 1, CalloutKind::Warning, u"WARNING"_s, {2, 11}}, {3, 3, {}, u"Custom"_s, {31, 9}}};
-        QCOMPARE(callouts.callouts, expected);
+        QCOMPARE(callouts.callouts(), expected);
 
         const QString code = u"```Swift x\n```\n~~~\na\n~~~ b"_s;
         const DocumentStructure blocks(code);
-        QCOMPARE(blocks.codeLanguages, (QHash<int, QString>{{1, u"swift"_s}, {2, u""_s}}));
+        QCOMPARE((QStringList{blocks.codeLanguage(1), blocks.codeLanguage(2)}), (QStringList{u"swift"_s, QString()}));
         QCOMPARE(blocks.codeBlockLines(3), (LineSpan{2, 4}));
         QCOMPARE(blocks.lines[4].kind.type, StructureLineKind::Code);
         QCOMPARE(DocumentStructure(code, 0, 21).lines[4].kind.type, StructureLineKind::Fence);
@@ -113,9 +113,11 @@ private slots:
     {
         const DocumentStructure notes = structureOf(u"`[^a]` [^b] [^x]\n```\n[^c]\n```\n[^a]: see [^c]\n[^b]: 2\n[^c]:3\n[^d]:\n[^b]: again\n"_s);
         QCOMPARE(notes.footnoteNumbers, (QHash<QString, int>{{u"b"_s, 1}, {u"c"_s, 2}, {u"a"_s, 3}, {u"d"_s, 4}}));
-        QCOMPARE(notes.footnoteFirstReferences, (QHash<QString, qsizetype>{{u"b"_s, 7}, {u"c"_s, 40}}));
-        QCOMPARE(notes.footnoteLines.value(u"b"_s), 5);
-        QCOMPARE(notes.footnoteNames.size(), 5);
+        QCOMPARE(notes.footnoteFirstReference(u"b"_s), 7);
+        QCOMPARE(notes.footnoteFirstReference(u"c"_s), 40);
+        QVERIFY(!notes.footnoteFirstReference(u"a"_s) && !notes.footnoteFirstReference(u"x"_s));
+        QCOMPARE(notes.footnoteLines(), (QHash<QString, qsizetype>{{u"a"_s, 4}, {u"b"_s, 5}, {u"c"_s, 6}, {u"d"_s, 7}}));
+        QCOMPARE(notes.footnoteName(8), u"b"_s);
     }
 
     /// Whatever an edit does, the lines that are taken over are those that a fresh reading gives.
@@ -133,7 +135,12 @@ private slots:
         };
         const int rounds = qEnvironmentVariableIntValue("VANTU_FUZZ_ROUNDS") + 400;
         for (int round = 0; round < rounds; ++round) {
-            QString text = randomText(60);
+            QString text = randomText(round % 8 ? 60 : 3000); // long ones are read in sections
+            // Blocks that are longer than those, with few other lines.
+            const QStringList rows{u"> a\n"_s, u"|a|\n"_s, u"- a\n"_s, u"  - a\n"_s, u"a\n"_s, u"```\n"_s, u"> [!TIP]\n"_s, u"|-|\n"_s, u"\n"_s};
+            const QString &row = rows[random.bounded(rows.size())];
+            for (int count = round % 16 ? 0 : 500; count > 0; --count)
+                text += random.bounded(60) ? row : rows[random.bounded(rows.size())];
             DocumentStructure structure = structureOf(text);
             std::optional<qsizetype> closingFence;
             QList<MarkdownLine> lines = MarkdownParser::lines(text);

@@ -86,7 +86,7 @@ private slots:
         fuzz([](Random &random) {
             const QString text = randomText(random, 40).remove(u'\r').remove(u'\u2029');
             const DocumentStructure structure(text);
-            for (const TableBlock &table : structure.tables) {
+            for (const TableBlock &table : structure.tables()) {
                 const TextRange lines = structure.lines[table.firstLine].range().united(structure.lines[table.lastLine].range());
                 QVERIFY2(MarkdownTable::parse(text.sliced(lines.location, lines.length)), qPrintable(described(text.sliced(lines.location, lines.length))));
             }

@@ -53,7 +53,7 @@ public:
     LineSpan lines(const DocumentStructure &structure, qsizetype line) const override
     {
         const auto table = structure.lines[line].table;
-        return table ? LineSpan{structure.tables[*table].firstLine, structure.tables[*table].lastLine} : LineSpan{line, line};
+        return table ? LineSpan{structure.table(*table).firstLine, structure.table(*table).lastLine} : LineSpan{line, line};
     }
     std::shared_ptr<DrawnBlock> block(const DocumentStructure &structure, LineSpan lines, QStringView,
                                       const std::shared_ptr<DrawnBlock> &before) override

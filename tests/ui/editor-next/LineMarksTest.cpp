@@ -1,6 +1,7 @@
 #include "ui/editor-next/HitTests.h"
 #include "ui/editor/LineMarks.h"
 #include "ui/editor-next/MarkdownEditor.h"
+#include "ui/editor/LineDrawing.h"
 
 #include <QTest>
 
@@ -136,6 +137,22 @@ private slots:
         QCOMPARE(code(u"```c"_s), u"starts goes on"_s);
         QCOMPARE(code(u"e\n"_s), u"goes on"_s);
         QCOMPARE(code(u"```\n"_s), u"ends"_s);
+    }
+
+    void boxesEndBeforeALetter()
+    {
+        // Above each box: how far it reaches beyond its text, in whole pixels.
+        const auto reach = [](const QString &text, qsizetype start, qsizetype length) {
+            Note note(text);
+            const TextFlow::PlacedLine line = *note.editor.flow().lineFor(start);
+            const QRectF box = LineDrawing::inlineBoxes(*line.layout).first().first;
+            const QRectF letters = note.editor.flow().textRects({start, length}).first();
+            return QPoint(qRound(letters.left() - box.left()), qRound(box.right() - letters.right()));
+        };
+        QCOMPARE(reach(u"‸t\n表紙は==青==にする"_s, 7, 1), QPoint(0, 0));
+        QCOMPARE(reach(u"‸t\n`Wasser`."_s, 3, 6), QPoint(4, 0));
+        QCOMPARE(reach(u"‸t\na `b` c"_s, 5, 1), QPoint(4, 4));
+        QCOMPARE(reach(u"‸t\n`b`"_s, 3, 1), QPoint(4, 4));
     }
 
     /// A string that opens colours the lines below it, and only those are laid out again.

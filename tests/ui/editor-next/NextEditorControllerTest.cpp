@@ -86,6 +86,22 @@ private slots:
         open.editor.revealText({100'000, 0});
         QCOMPARE(open.editor.caretSelection().location, heading + 3); // behind the hidden marker
     }
+
+    void aLongNoteStaysWhereItIsReadWhileItIsLaidOut()
+    {
+        // Lines whose height nobody guesses.
+        OpenEditor open(u"# 題\n"_s + (u"# 高い行\n\n- "_s + u"wide MMMM "_s.repeated(40) + u'\n').repeated(800));
+        const qsizetype middle = open.editor.markdownText().indexOf(u"# 高"_s, open.editor.markdownText().size() / 2);
+        TextFlow &flow = open.editor.textSurface()->flow();
+        open.editor.revealText({middle, 5});
+        QVERIFY(flow.ensureSome(0)); // it goes there at once
+        const auto top = [&] {
+            return flow.caretRect({middle + 2}).top() + open.editor.textSurface()->textOrigin().y()
+                - open.editor.editorScrollView()->verticalScrollBar()->value();
+        };
+        QTRY_VERIFY_WITH_TIMEOUT(!flow.ensureSome(0), 10'000);
+        QTRY_VERIFY2_WITH_TIMEOUT(qAbs(top() - 48) < 2, qPrintable(QString::number(top())), 2000);
+    }
 };
 
 QTEST_MAIN(NextEditorControllerTest)

@@ -82,6 +82,15 @@ struct Note {
     }
 };
 
+QImage picture(Note &note)
+{
+    QImage image(250, 28, QImage::Format_ARGB32_Premultiplied);
+    image.fill(Qt::white);
+    QPainter painter(&image);
+    note.flow.paintText(painter, image.rect());
+    return image;
+}
+
 } // namespace
 
 class TextFlowTest : public QObject {
@@ -206,6 +215,12 @@ private slots:
         QCOMPARE(note.flow.above({12}, 20), (TextCaret{9, false}));
         QVERIFY(!note.flow.above({1}, 0));
         QVERIFY(!note.flow.below({14}, 0));
+        // Where a line wraps at a blank, its end is before that.
+        Note words(u"wie die anderen"_s, 60);
+        QCOMPARE(words.wrapped().first(), u"wie die "_s);
+        QCOMPARE(words.flow.caretAt({500, 5}), (TextCaret{7, false}));
+        QCOMPARE(words.flow.visualLine({2}), (TextRange{0, 7}));
+        QCOMPARE(words.flow.selectionRects({0, 8}, 0, 1e9).size(), 1);
         // A point beside the letter chooses the side of the hidden mark.
         QCOMPARE(note.flow.caretAt({1, 85}).offset, 12);
         QCOMPARE(note.flow.caretAt({60, 85}).offset, 14);
@@ -213,7 +228,7 @@ private slots:
         QVERIFY(!note.flow.characterAt({60, 85}));
 
         Note hebrew(u"אבג דהו זחט"_s, 70);
-        QCOMPARE(hebrew.flow.caretAt({0, 5}), (TextCaret{8, true}));
+        QCOMPARE(hebrew.flow.caretAt({0, 5}), (TextCaret{7, false}));
         QVERIFY(hebrew.flow.caretRect({8, true}).x() <= hebrew.flow.textRects({6, 1}).first().left());
         QCOMPARE(hebrew.flow.caretRect({8}).topLeft(), QPointF(70, 24));
     }
@@ -224,6 +239,15 @@ private slots:
         const auto rects = note.flow.selectionRects({1, 8}, 0, 1e9);
         QCOMPARE(rects, (QList<QRectF>{{16, 0, 384, 28}, {0, 28, 400, 28}, {0, 56, 400, 28}, {0, 84, 16, 24}}));
         QCOMPARE(note.flow.selectionRects({0, 2}, 0, 1e9), (QList<QRectF>{{0, 0, 32, 24}}));
+        // Letters have all kinds of widths: behind the last one nothing stays open.
+        Note latin(u"a\nab\nabc\nabcf\nWide AV\nx"_s);
+        for (const int size : {13, 15, 17, 21}) {
+            latin.client.change = [size](StyledParagraph &paragraph) {
+                paragraph.restyle({0, paragraph.text().size()}, [size](CharStyle &style) { style.font = font(size); });
+            };
+            latin.flow.invalidateAll();
+            QCOMPARE(latin.flow.selectionRects({0, latin.client.store.length()}, 0, 1e9).size(), 6);
+        }
     }
 
     /// Most Han text is laid out without shaping; not what needs it.
@@ -295,16 +319,27 @@ private slots:
         QCOMPARE(note.flow.height(), 502 * 28.0);
     }
 
+    void highlightsStayOnStruckOutText()
+    {
+        Note note(u"some words"_s);
+        note.client.change = [](StyledParagraph &paragraph) {
+            paragraph.restyle({0, paragraph.text().size()}, [](CharStyle &style) { style.strike = true; });
+        };
+        note.flow.invalidateAll();
+        const QImage plain = picture(note);
+        note.flow.setHighlights({{{5, 3}, Qt::yellow, Qt::red}});
+        const QImage marked = picture(note);
+        const QRect hit = note.flow.textRects({5, 3}).first().toAlignedRect();
+        QCOMPARE(marked.copy(0, 0, hit.left() - 1, 28), plain.copy(0, 0, hit.left() - 1, 28));
+        QCOMPARE(marked.copy(hit.right() + 2, 0, 100, 28), plain.copy(hit.right() + 2, 0, 100, 28));
+        note.flow.setHighlights({{{0, 10}, Qt::yellow, Qt::red}});
+        QCOMPARE(picture(note).copy(int(note.flow.textRects({0, 10}).first().right()) + 2, 0, 100, 28), plain.copy(150, 0, 100, 28));
+    }
+
     void highlightsNeedNoLayout()
     {
         Note note(u"あ*い*う"_s);
-        const auto picture = [&] {
-            QImage image(100, 28, QImage::Format_ARGB32_Premultiplied);
-            image.fill(Qt::white);
-            QPainter painter(&image);
-            note.flow.paintText(painter, image.rect());
-            return image;
-        };
+        const auto picture = [&] { return ::picture(note); };
         const QImage plain = picture();
         note.client.asked = 0;
         note.flow.setHighlights({{{1, 2}, Qt::yellow, Qt::red}});

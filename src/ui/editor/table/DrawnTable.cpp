@@ -109,7 +109,7 @@ TableSource::TableSource(const EditorStyle &style, TableEditor &editor)
 LineSpan TableSource::lines(const DocumentStructure &structure, qsizetype line) const
 {
     const auto table = structure.lines[line].table;
-    return table ? LineSpan{structure.tables[*table].firstLine, structure.tables[*table].lastLine} : LineSpan{line, line};
+    return table ? LineSpan{structure.table(*table).firstLine, structure.table(*table).lastLine} : LineSpan{line, line};
 }
 
 std::shared_ptr<DrawnBlock> TableSource::block(const DocumentStructure &structure, LineSpan lines, QStringView text,

@@ -539,7 +539,7 @@ void TableEditor::finishTyped(qsizetype start)
     const StructureLine &first = m_host.lineAt(std::min(start, note().text().size()));
     if (!first.table || first.start != start)
         return;
-    TextRange range = TextRange::between(start, structure.lines[structure.tables[*first.table].lastLine].contentEnd());
+    TextRange range = TextRange::between(start, structure.lines[structure.table(*first.table).lastLine].contentEnd());
     auto table = MarkdownTable::parse(note().store().view(range));
     if (!table)
         return;

@@ -36,7 +36,7 @@ std::optional<TextRange> TypedTable::tableAt(qsizetype start) const
     const StructureLine &line = structure.lines[structure.lineIndex(start)];
     if (line.start != start || !line.table)
         return {};
-    return TextRange::between(start, structure.lines[structure.tables[*line.table].lastLine].contentEnd());
+    return TextRange::between(start, structure.lines[structure.table(*line.table).lastLine].contentEnd());
 }
 
 std::optional<TextRange> TypedTable::left()
