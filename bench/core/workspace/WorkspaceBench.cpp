@@ -2,6 +2,8 @@
 #include "bench/TimedEvents.h"
 #include "bench/core/notes/NoteCorpus.h"
 #include "core/session/DocumentSession.h"
+#include "core/notes/Completion.h"
+#include "core/workspace/NoteNames.h"
 #include "core/workspace/Workspace.h"
 #include "diagnostics/MemoryEditor.h"
 
@@ -57,6 +59,9 @@ private:
         }, shows([](const VisibleList &shown) { return shown.pinned.size() == 1; }));
         measure("type", [&] { workspace.library().edited(note, u"# 書きかけ\n"_s); },
                 [&] { return workspace.library().note(note)->facts().title == u"書きかけ"_s; });
+        CompletionNames names;
+        measure("begin a link", [&] { names = CompletionNames(NoteNames::forLinks(workspace.library().notes())); }, [] { return true; });
+        measure("  a letter of it", [&] { names.matching(u"ん"); }, [] { return true; });
         m_linked = workspace.library().notes().last()->path;
         measure("another program writes 1000 notes", [&] { rewrite(); }, [&] { return workspace.library().tagCount(u"同期"_s) == 1000; });
         rename(workspace);

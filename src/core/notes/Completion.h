@@ -8,14 +8,14 @@
 
 /// What is being typed at the caret and can be completed from a list of names.
 struct Completion {
-    enum class Kind { Tag, WikiLink, Heading };
+    enum class Kind { Tag, WikiLink, Heading, CodeLanguage };
 
     Kind kind;
     TextRange range; ///< what a choice replaces; a tag has its "#"
     qsizetype anchor; ///< the character at which the list stands
     QString note = {}; ///< the name of the note whose headings are offered
 
-    /// In a line that isn't code, with the caret at `caret` in it.
+    /// In a line that isn't code, with the caret at `caret` in it. For code, see `CodeLanguages::typedRange`.
     static std::optional<Completion> at(QStringView line, qsizetype caret);
 
     friend bool operator==(const Completion &, const Completion &) = default;

@@ -46,6 +46,7 @@ void tablesInPlace();
 void codeFences();
 void codeButtons();
 void linkClicks();
+void caretCompletions();
 void inlineLooks();
 void calloutLayout();
 
@@ -94,6 +95,7 @@ inline constexpr void (*ofEditor[])() = {
     codeFences,
     codeButtons,
     linkClicks,
+    caretCompletions,
     inlineLooks,
     calloutLayout,
 };

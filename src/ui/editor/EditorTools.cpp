@@ -1,6 +1,7 @@
 #include "ui/editor/EditorTools.h"
 
 #include "ui/editor/CalloutMenu.h"
+#include "ui/editor/CaretCompletion.h"
 #include "ui/editor/CodeBlockButtons.h"
 #include "ui/editor/DrawnBlockTool.h"
 #include "ui/editor/FootnoteTips.h"
@@ -10,6 +11,7 @@
 void addEditorTools(EditorHost &host)
 {
     TextSurface &surface = host.surface();
+    surface.addTool(std::make_unique<CaretCompletion>(host));
     surface.addTool(std::make_unique<DrawnBlockTool>(host));
     surface.addTool(std::make_unique<CodeBlockButtons>(host));
     surface.addTool(std::make_unique<FootnoteTips>(host));

@@ -43,7 +43,7 @@ bool TextSurface::event(QEvent *event)
     case QEvent::ShortcutOverride: {
         // What is typed here, and the keys of text commands, must not open a menu's item.
         auto *key = static_cast<QKeyEvent *>(event);
-        if (writes(*key) || !commandFor(*key).isEmpty()) {
+        if (writes(*key) || !commandFor(*key).isEmpty() || offer([key](const TextTool &tool) { return tool.wantsKey(*key); })) {
             event->accept();
             return true;
         }

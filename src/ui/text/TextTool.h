@@ -31,6 +31,8 @@ public:
     /// A command, wherever it comes from, on its way to the surface.
     bool performCommand(const QString &) override { return false; }
     std::optional<CommandState> commandState(const QString &) const override { return {}; }
+    /// Whether a key goes to this tool and not to a menu's item.
+    virtual bool wantsKey(const QKeyEvent &) const { return false; }
     /// Not while text is being composed: then the keys are the input method's.
     virtual bool keyPressed(const QKeyEvent &) { return false; }
     /// Text that a key or an input method is about to put in place of the selection.

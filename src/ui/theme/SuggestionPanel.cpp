@@ -7,11 +7,26 @@
 #include <QMouseEvent>
 #include <QPainter>
 
+#include <algorithm>
+
 namespace {
 
-constexpr int rowHeight = 28;
 constexpr int padding = 4;
 constexpr int iconSize = 14;
+constexpr int levelIndent = 16;
+constexpr int mostRows = 8;
+
+int indent(const SuggestionPanel::Suggestion &suggestion)
+{
+    return suggestion.level.value_or(0) * levelIndent + (suggestion.symbol.isEmpty() ? 0 : iconSize + 6);
+}
+
+QFont fontOf(const SuggestionPanel::Suggestion &suggestion)
+{
+    if (!suggestion.level)
+        return Fonts::interface();
+    return Fonts::interface(*suggestion.level > 1 ? 12 : 13, *suggestion.level == 0 ? QFont::DemiBold : QFont::Normal);
+}
 
 } // namespace
 
@@ -23,39 +38,70 @@ SuggestionPanel::SuggestionPanel(QWidget *parent) : QWidget(parent)
     hide();
 }
 
-void SuggestionPanel::offer(const QList<Suggestion> &suggestions)
+void SuggestionPanel::offer(const QList<Suggestion> &suggestions, std::optional<int> highlighted)
 {
-    if (suggestions != m_suggestions)
-        m_highlighted = -1;
+    const bool isOther = suggestions != m_suggestions;
     m_suggestions = suggestions;
+    m_alwaysHighlights = highlighted.has_value();
+    if (isOther || highlighted) {
+        scrollTo(0);
+        highlight(highlighted.value_or(-1));
+    }
     resize(width(), sizeHint().height());
     setVisible(!suggestions.isEmpty());
     raise();
     update();
 }
 
-QSize SuggestionPanel::sizeHint() const { return {200, int(m_suggestions.size()) * rowHeight + 2 * padding}; }
+// Where the rows are
 
-QRect SuggestionPanel::row(int index) const { return {padding, padding + index * rowHeight, width() - 2 * padding, rowHeight}; }
+int SuggestionPanel::rowHeight() const { return m_suggestions.isEmpty() || m_suggestions.first().symbol.isEmpty() ? 24 : 28; }
+int SuggestionPanel::shownRows() const { return std::min(mostRows, int(m_suggestions.size())); }
+
+QSize SuggestionPanel::sizeHint() const
+{
+    int width = 0;
+    for (const Suggestion &suggestion : m_suggestions)
+        width = std::max(width, indent(suggestion) + QFontMetrics(fontOf(suggestion)).horizontalAdvance(suggestion.text));
+    return {std::clamp(width + 48, 160, 320), shownRows() * rowHeight() + 2 * padding};
+}
+
+QRect SuggestionPanel::row(int index) const
+{
+    return {padding, padding + (index - m_firstRow) * rowHeight(), width() - 2 * padding, rowHeight()};
+}
 
 int SuggestionPanel::indexAt(const QPoint &point) const
 {
-    const int index = point.y() < padding ? -1 : (point.y() - padding) / rowHeight;
-    return index < m_suggestions.size() ? index : -1;
+    const int index = point.y() < padding ? -1 : (point.y() - padding) / rowHeight();
+    return index < shownRows() ? index + (index < 0 ? 0 : m_firstRow) : -1;
 }
+
+void SuggestionPanel::scrollTo(int firstRow)
+{
+    m_firstRow = std::clamp(firstRow, 0, int(m_suggestions.size()) - shownRows());
+    update();
+}
+
+// Which one is highlighted
 
 void SuggestionPanel::highlight(int index)
 {
-    if (index == m_highlighted)
-        return;
     m_highlighted = index;
+    if (index >= 0)
+        scrollTo(std::clamp(m_firstRow, index - shownRows() + 1, index));
     update();
 }
 
 void SuggestionPanel::step(int direction)
 {
     const int count = int(m_suggestions.size());
-    highlight((m_highlighted + 1 + direction + count + 1) % (count + 1) - 1);
+    if (count == 0)
+        return;
+    if (m_alwaysHighlights)
+        highlight((m_highlighted + direction + count) % count);
+    else
+        highlight((m_highlighted + 1 + direction + count + 1) % (count + 1) - 1);
 }
 
 std::optional<int> SuggestionPanel::highlighted() const
@@ -63,7 +109,13 @@ std::optional<int> SuggestionPanel::highlighted() const
     return isVisible() && m_highlighted >= 0 ? std::optional(m_highlighted) : std::nullopt;
 }
 
-void SuggestionPanel::mouseMoveEvent(QMouseEvent *event) { highlight(indexAt(event->position().toPoint())); }
+void SuggestionPanel::mouseMoveEvent(QMouseEvent *event)
+{
+    const int index = indexAt(event->position().toPoint());
+    if (index != m_highlighted && (index >= 0 || !m_alwaysHighlights))
+        highlight(index);
+}
+
 void SuggestionPanel::mousePressEvent(QMouseEvent *event) { event->accept(); }
 
 void SuggestionPanel::mouseReleaseEvent(QMouseEvent *event)
@@ -73,20 +125,43 @@ void SuggestionPanel::mouseReleaseEvent(QMouseEvent *event)
         emit chosen(index);
 }
 
+void SuggestionPanel::wheelEvent(QWheelEvent *event)
+{
+    m_wheel -= event->angleDelta().y();
+    constexpr int perRow = 40; // three rows for a notch
+    scrollTo(m_firstRow + m_wheel / perRow);
+    m_wheel %= perRow;
+    event->accept();
+}
+
+// Painting
+
+void SuggestionPanel::paintRow(QPainter &painter, int index) const
+{
+    const Suggestion &suggestion = m_suggestions[index];
+    const QRect place = row(index);
+    if (index == m_highlighted)
+        ControlPainting::box(painter, place, 5, Palette::selectedRowOf(1.6f)());
+    const QRect icon(place.x() + 8, place.center().y() - iconSize / 2 + 1, iconSize, iconSize);
+    SymbolIcon::paint(painter, icon, suggestion.symbol, Palette::secondaryText());
+    const QRect text = place.adjusted(8 + indent(suggestion), 0, -8, 0);
+    painter.setFont(fontOf(suggestion));
+    painter.setPen(suggestion.level.value_or(0) > 1 ? Palette::secondaryText() : Palette::text());
+    const Qt::TextElideMode elide = suggestion.symbol.isEmpty() ? Qt::ElideRight : Qt::ElideMiddle;
+    painter.drawText(text, Qt::AlignVCenter | Qt::AlignLeft, painter.fontMetrics().elidedText(suggestion.text, elide, text.width()));
+}
+
 void SuggestionPanel::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
     ControlPainting::box(painter, rect(), 8, Palette::raised(), Palette::rule());
-    for (int index = 0; index < m_suggestions.size(); ++index) {
-        const QRect place = row(index);
-        if (index == m_highlighted)
-            ControlPainting::box(painter, place, 5, Palette::selectedRowOf(1.6f)());
-        const QRect icon(place.x() + 8, place.center().y() - iconSize / 2 + 1, iconSize, iconSize);
-        SymbolIcon::paint(painter, icon, m_suggestions[index].symbol, Palette::secondaryText());
-        const QRect text = place.adjusted(8 + iconSize + 6, 0, -8, 0);
-        painter.setPen(Palette::text());
-        painter.drawText(text, Qt::AlignVCenter | Qt::AlignLeft,
-                         fontMetrics().elidedText(m_suggestions[index].text, Qt::ElideMiddle, text.width()));
-    }
+    for (int index = m_firstRow; index < m_firstRow + shownRows(); ++index)
+        paintRow(painter, index);
+    const int count = int(m_suggestions.size());
+    if (count <= mostRows)
+        return;
+    const qreal height = shownRows() * rowHeight();
+    ControlPainting::box(painter, {width() - 6.0, padding + height * m_firstRow / count, 3, height * mostRows / count}, 1.5,
+                         Palette::tertiaryLabel());
 }

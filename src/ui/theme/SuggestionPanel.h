@@ -13,17 +13,19 @@ public:
     struct Suggestion {
         QString symbol;
         QString text;
+        std::optional<int> level = {}; ///< How deep it stands below others, where they make a tree.
         friend bool operator==(const Suggestion &, const Suggestion &) = default;
     };
 
     explicit SuggestionPanel(QWidget *parent);
 
-    /// Nothing is highlighted at first. Without suggestions the panel hides.
-    void offer(const QList<Suggestion> &suggestions);
-    /// Highlights the next one; beyond the ends none.
+    /// Without suggestions the panel hides. One of them is highlighted at once and always, or none at first.
+    void offer(const QList<Suggestion> &suggestions, std::optional<int> highlighted = {});
+    /// Highlights the next one. Beyond the ends comes none, or the other end where there is always one.
     void step(int direction);
     /// The row's number.
     std::optional<int> highlighted() const;
+    const QList<Suggestion> &suggestions() const { return m_suggestions; }
 
     QSize sizeHint() const override;
 
@@ -35,12 +37,20 @@ protected:
     void mouseMoveEvent(QMouseEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;
+    void wheelEvent(QWheelEvent *event) override;
 
 private:
+    int rowHeight() const;
+    int shownRows() const;
     QRect row(int index) const;
     int indexAt(const QPoint &point) const;
     void highlight(int index);
+    void scrollTo(int firstRow);
+    void paintRow(QPainter &painter, int index) const;
 
     QList<Suggestion> m_suggestions;
     int m_highlighted = -1;
+    bool m_alwaysHighlights = false;
+    int m_firstRow = 0; ///< Those before it are scrolled away.
+    int m_wheel = 0; ///< What the wheel has turned short of a row.
 };
