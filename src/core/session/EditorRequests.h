@@ -10,7 +10,8 @@ class QUrl;
 /// What the editor of a note asks of the program around it when somebody follows what is written there. Every session
 /// has one; whoever opened the session fills it. A request that nobody filled can't be met: test it before the call.
 struct EditorRequests {
-    std::function<void(const QString &file)> openNote;
+    /// Without a heading, at its beginning.
+    std::function<void(const QString &file, const QString &heading)> openNote;
     /// What stands in a wiki link before the shown text: a note's name, then perhaps "#" and a heading.
     std::function<void(const QString &link)> openWikiLink;
     /// A tag without "#", in any case.

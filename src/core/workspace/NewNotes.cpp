@@ -75,6 +75,13 @@ std::optional<QString> Workspace::createNote(const QString &folder, const QStrin
     return created->file;
 }
 
+void Workspace::openAt(const QString &file, const QString &heading)
+{
+    m_openNotes.open(file);
+    if (!heading.isEmpty() && m_openNotes.active() && m_openNotes.active()->file() == file)
+        m_openNotes.active()->outline().reveal(heading);
+}
+
 void Workspace::openWikiLink(const QString &link)
 {
     const qsizetype mark = link.indexOf(u'#');
@@ -85,10 +92,7 @@ void Workspace::openWikiLink(const QString &link)
         return;
     const QString from = m_openNotes.active() ? m_openNotes.active()->file() : QString();
     if (const NoteSummary *const note = NoteNames::target(target, m_library.notes(), from)) {
-        const QString file = (*note)->path;
-        m_openNotes.open(file);
-        if (!heading.isEmpty() && m_openNotes.active() && m_openNotes.active()->file() == file)
-            m_openNotes.active()->outline().reveal(heading);
+        openAt((*note)->path, heading);
     } else if (const auto made = createNote(m_root, name, u"# "_s + name + u"\n\n"_s, u"メモを作成できませんでした"_s)) {
         m_openNotes.open(*made);
     }

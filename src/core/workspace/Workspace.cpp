@@ -41,7 +41,7 @@ Workspace::Workspace(WorkspaceQuestions &questions, QObject *parent)
         if (key == AppSettings::attachmentsFolder.key)
             refresh(); // other folders hold notes now
     });
-    m_openNotes.requests.openNote = [this](const QString &file) { m_openNotes.open(file); };
+    m_openNotes.requests.openNote = [this](const QString &file, const QString &heading) { openAt(file, heading); };
     m_openNotes.requests.openWikiLink = [this](const QString &link) { openWikiLink(link); };
     m_openNotes.requests.showTag = [this](const QString &tag) { m_list.showTag(tag); };
 }

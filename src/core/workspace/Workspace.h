@@ -99,6 +99,8 @@ signals:
 
 private:
     bool mayLeaveFolder(bool force);
+    /// Without a heading, at its beginning.
+    void openAt(const QString &file, const QString &heading);
     void watch();
     void follow(const QList<FileMover::Moved> &items);
     void handle(const QList<FolderEvents::Event> &events);

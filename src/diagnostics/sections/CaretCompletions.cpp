@@ -22,11 +22,14 @@ struct Row {
 
 void press(EditorProbe &probe, const QString &step)
 {
-    static const QHash<QString, Qt::Key> keys = {{u"Return"_s, Qt::Key_Return}, {u"Tab"_s, Qt::Key_Tab},
-                                                 {u"Esc"_s, Qt::Key_Escape}, {u"↓"_s, Qt::Key_Down}, {u"↑"_s, Qt::Key_Up}};
+    static const QHash<QString, QKeyCombination> keys = {{u"Return"_s, Qt::Key_Return}, {u"Tab"_s, Qt::Key_Tab},
+                                                 {u"Esc"_s, Qt::Key_Escape}, {u"↓"_s, Qt::Key_Down}, {u"↑"_s, Qt::Key_Up},
+                                                         {u"⌃N"_s, Qt::CTRL | Qt::Key_N}, {u"⌃P"_s, Qt::CTRL | Qt::Key_P}};
     if (const auto key = keys.constFind(step); key != keys.cend()) {
-        QKeyEvent event(QEvent::KeyPress, *key, {});
+        QKeyEvent event(QEvent::KeyPress, key->key(), key->keyboardModifiers());
         QApplication::sendEvent(&probe.view(), &event);
+    } else if (step == u"undo") {
+        probe.perform(step);
     } else if (step.startsWith(u"変換:")) {
         const QString text = step.sliced(3);
         probe.view().setMarkedText(text, {0, 0}); // some input methods leave the caret there
@@ -56,6 +59,7 @@ void Sections::caretCompletions()
         {u"# のあとに1字打つと、タグの候補が出る"_s, line, u"# 仕"_s, u"#仕事 #仕事/企画"_s, u"# 題\n本文 #仕‸"_s},
         {u"候補を Return で決める"_s, line, u"# 仕 Return"_s, u"#仕事 #仕事/企画"_s, u"# 題\n本文 #仕事‸"_s},
         {u"↓ で2つ目を選んで Tab で決める"_s, line, u"# 仕 ↓ Tab"_s, u"#仕事 #仕事/企画"_s, u"# 題\n本文 #仕事/企画‸"_s},
+        {u"⌃N と ⌃P でも選べる"_s, line, u"# 仕 ⌃N ⌃P ⌃N Return"_s, u"#仕事 #仕事/企画"_s, u"# 題\n本文 #仕事/企画‸"_s},
         {u"Esc で閉じたあとの Return は、ふつうの改行"_s, line, u"# 仕 Esc Return"_s, u"#仕事 #仕事/企画"_s, u"# 題\n本文 #仕\n‸"_s},
         {u"打った分と同じタグを選んだままの Return は、閉じて改行"_s, line, u"# 私用 Return"_s, {}, u"# 題\n本文 #私用\n‸"_s},
         {u"終わりまで打ったタグは、長いタグに変わらない"_s, line, u"# tag Return"_s, u"#tag-a #tag"_s, u"# 題\n本文 #tag\n‸"_s},
@@ -67,6 +71,7 @@ void Sections::caretCompletions()
         {u"メモ名を Return で決めると、]] を補って後ろへ出る"_s, line, u"[[ メ Return"_s, u"メモ名 メモ帳の使い方 別のメモ"_s, u"# 題\n本文 [[メモ名]]‸"_s},
         {u"すでにある ]] は、そのまま使う"_s, u"# 題\n[[‸]]。"_s, u"メ ↓ Return"_s, u"メモ名 メモ帳の使い方 別のメモ"_s, u"# 題\n[[メモ帳の使い方]]‸。"_s},
         {u"決めた直後の # は ]] の内側に入り、見出しの候補が出る"_s, line, u"[[ メ Return #"_s, u"はじめに ・くわしく まとめ"_s, u"# 題\n本文 [[メモ名#‸]]"_s},
+        {u"内側に入った # は、取り消しで消える"_s, line, u"[[ メ Return # undo"_s, u"はじめに ・くわしく まとめ"_s, u"# 題\n本文 [[メモ名]]‸"_s},
         {u"全角の ＃ でも同じ"_s, line, u"[[ メ Return 変換:＃ ＃"_s, u"はじめに ・くわしく まとめ"_s, u"# 題\n本文 [[メモ名#‸]]"_s},
         {u"見出しを決める"_s, line, u"[[ メ Return # ま Return"_s, u"まとめ"_s, u"# 題\n本文 [[メモ名#まとめ]]‸"_s},
         {u"画像の埋め込み ![[ では出さない"_s, u"# 題\n本文 !‸"_s, u"[[ メ"_s, {}, u"# 題\n本文 ![[メ‸"_s},

@@ -22,7 +22,9 @@ struct Asked {
         probe.requests.openAddress = [this](const QUrl &address) { requests.append(address.toString()); };
         probe.requests.openWikiLink = [this](const QString &link) { requests.append(u"メモ:"_s + link); };
         probe.requests.showTag = [this](const QString &tag) { requests.append(u"タグ:"_s + tag); };
-        probe.requests.openNote = [this](const QString &file) { requests.append(u"開く:"_s + file.section(u'/', -2)); };
+        probe.requests.openNote = [this](const QString &file, const QString &heading) {
+            requests.append(u"開く:"_s + file.section(u'/', -2) + u' ' + heading);
+        };
         probe.requests.previewFile = [this](const QString &file, const QStringList &) {
             requests.append(u"見る:"_s + file.section(u'/', -1));
         };
@@ -75,7 +77,7 @@ void files()
         probe.click(text.indexOf(label));
     }
     same(u"ほかのアプリで書いたリンクも、メモとファイルに届く（%20、拡張子なし、大文字、見出し）"_s, asked.requests,
-         QStringList{u"開く:仕事/予定 表.md"_s, u"開く:仕事/予定 表.md"_s, u"見る:表.pdf"_s});
+         QStringList{u"開く:仕事/予定 表.md 次の 予定"_s, u"開く:仕事/予定 表.md "_s, u"見る:表.pdf"_s});
     same(u"このメモの見出しへのリンクは、そこへ移る"_s, probe.selection().location, text.size());
 }
 

@@ -46,6 +46,7 @@ void tablesInPlace();
 void codeFences();
 void codeButtons();
 void linkClicks();
+void linkEdits();
 void caretCompletions();
 void inlineLooks();
 void calloutLayout();
@@ -95,6 +96,7 @@ inline constexpr void (*ofEditor[])() = {
     codeFences,
     codeButtons,
     linkClicks,
+    linkEdits,
     caretCompletions,
     inlineLooks,
     calloutLayout,

@@ -80,7 +80,7 @@ Application::Application(SingleInstance &instance)
     QGuiApplication::setDesktopFileName(u"vantu"_s);
     installTranslation();
     m_files.requests = m_workspace.openNotes().requests;
-    m_files.requests.openNote = [this](const QString &file) { openFiles({{}, file}, {}); };
+    m_files.requests.openNote = [this](const QString &file, const QString &) { openFiles({{}, file}, {}); };
     m_questions.setWindow(&m_window);
     Commands::setApplicationTarget(&m_commands);
 

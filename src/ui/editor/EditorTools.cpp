@@ -6,6 +6,8 @@
 #include "ui/editor/DrawnBlockTool.h"
 #include "ui/editor/FootnoteTips.h"
 #include "ui/editor/LinkClicks.h"
+#include "ui/editor/LinkCommands.h"
+#include "ui/editor/LinkPaste.h"
 #include "ui/text/TextSurface.h"
 
 void addEditorTools(EditorHost &host)
@@ -16,5 +18,7 @@ void addEditorTools(EditorHost &host)
     surface.addTool(std::make_unique<CodeBlockButtons>(host));
     surface.addTool(std::make_unique<FootnoteTips>(host));
     surface.addTool(std::make_unique<LinkClicks>(host));
+    surface.addTool(std::make_unique<LinkCommands>(host));
+    surface.addTool(std::make_unique<LinkPaste>(host));
     surface.addTool(std::make_unique<CalloutMenu>(host));
 }

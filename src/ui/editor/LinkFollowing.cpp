@@ -39,6 +39,13 @@ void goToHeading(EditorHost &host, QStringView name)
         goTo(host, heading->range.end());
 }
 
+/// What stands behind the "#".
+QString headingIn(const QString &target)
+{
+    const qsizetype mark = target.indexOf(u'#');
+    return mark < 0 ? QString() : LinkPath::decoded(QStringView(target).sliced(mark + 1)).value_or(QString());
+}
+
 void openWikiLink(EditorHost &host, const QString &target)
 {
     const NoteSurroundings &note = host.surroundings();
@@ -70,11 +77,11 @@ void LinkFollowing::openTarget(EditorHost &host, const QString &target)
     if (LinkPath::hasScheme(target))
         request(note.requests->openAddress, QUrl(target));
     else if (target.startsWith(u'#'))
-        goToHeading(host, LinkPath::decoded(target).value_or(target).sliced(1));
+        goToHeading(host, headingIn(target));
     else if (const auto file = fileBehind(target, note.folder); !file)
         return;
     else if (isNote(*file))
-        request(note.requests->openNote, *file);
+        request(note.requests->openNote, *file, headingIn(target));
     else if (QFileInfo::exists(*file))
         request(note.requests->previewFile, *file, QStringList());
     else

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "core/markdown/WebLinks.h"
+
+#include <QObject>
+
+class TextSurface;
+struct TextEdit;
+
+/// Gives links the titles of their pages as soon as these are known, unless somebody has changed the link meanwhile.
+class PageTitles : public QObject {
+    Q_OBJECT
+public:
+    explicit PageTitles(TextSurface &surface);
+
+    /// `range` holds a link or a mere address; it becomes `link` with the page's title as its label.
+    void ask(TextRange range, const WebLink &link);
+
+private:
+    struct Awaited {
+        TextRange range; ///< Moves with the text.
+        QString written;
+        WebLink link;
+        QString title; ///< Empty until it comes.
+    };
+
+    void follow(const TextEdit &edit);
+    void writeLater();
+    void write();
+
+    TextSurface &m_surface;
+    QList<Awaited> m_awaited;
+};
