@@ -189,16 +189,16 @@ void OpenNotes::closeOldest()
     if (m_isClosingOldest || m_sessions.size() <= keptOpen)
         return;
     m_isClosingOldest = true;
-    DocumentSession &oldest = *m_sessions.front();
-    oldest.saveNow();
-    oldest.afterSaving([this, &oldest] {
+    const DocumentSession *const oldest = m_sessions.front().get();
+    save({oldest->file()}, [this, oldest] {
         m_isClosingOldest = false;
         // Somebody may have gone back to it meanwhile.
-        if (&oldest == m_sessions.front().get() && &oldest != m_active) {
-            if (!oldest.preserveUnsaved())
+        if (m_sessions.size() > keptOpen && m_sessions.front().get() == oldest && oldest != m_active) {
+            DocumentSession &session = *m_sessions.front();
+            if (!session.preserveUnsaved())
                 return; // its text is nowhere but here
-            followTitle(oldest, true);
-            close(oldest);
+            followTitle(session, true);
+            close(session);
         }
         closeOldest();
     });
@@ -440,10 +440,6 @@ void OpenNotes::moved(const QString &from, const QString &to)
 void OpenNotes::left(const QString &path)
 {
     changeHistory([&path](NoteHistory &history) { history.remove(path); });
-    for (DocumentSession *session : all()) {
-        if (NotePaths::isWithin(session->file(), path))
-            session->saveNow();
-    }
     close(path);
 }
 
@@ -451,8 +447,8 @@ void OpenNotes::save(const QStringList &places, const std::function<void()> &the
 {
     for (DocumentSession *session : all()) {
         const bool isMeant = std::ranges::any_of(places, [session](const QString &place) { return NotePaths::isWithin(session->file(), place); });
-        if (!isMeant || session->saveFailed())
-            continue;
+        if (!isMeant || hasUnsavedProblem(*session))
+            continue; // that may last
         session->saveNow();
         if (!session->isSaving())
             continue;
@@ -478,7 +474,7 @@ bool OpenNotes::close(const QString &place)
     for (DocumentSession *session : all()) {
         if (!NotePaths::isWithin(session->file(), place))
             continue;
-        if (!session->preserveUnsaved()) {
+        if (!session->saveOrPreserve()) {
             isKept = false;
             continue;
         }
