@@ -13,16 +13,20 @@
 
 FileResult<ImportResult> ItemImporter::importItem(const QString &item, const QString &folder, ImportProgress &progress)
 {
+    // A link brings what it leads to: the clean-up would change that where it is.
+    const auto source = PathCheck::resolved(item);
+    if (!source)
+        return FileError{ELOOP, item};
     const QString name = QFileInfo(item).fileName();
     const QString target = folder + u'/' + name;
-    if (PathCheck::isIntoItself(item, target))
+    if (PathCheck::isIntoItself(*source, target))
         return FileError{FileError::IntoItself, item};
     if (!QDir().mkpath(folder))
         return FileError{errno, folder};
     const TemporaryItem stage(target, TemporaryItem::Folder);
     if (stage.error() != 0)
         return FileError{stage.error(), folder};
-    const auto copy = FolderCopy::copy(item, stage.path() + u'/' + name);
+    const auto copy = FolderCopy::copy(*source, stage.path() + u'/' + name);
     if (!copy)
         return copy.error();
     const ImportCleanup::Summary summary = ImportCleanup::clean(*copy, progress);
