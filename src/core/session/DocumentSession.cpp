@@ -167,7 +167,8 @@ void DocumentSession::saveNow(bool overwrite)
                    .overwrite = overwrite,
                    .replaced = overwrite ? FileContents::read(m_file) : std::nullopt,
                    .copy = m_copy,
-                   .isKnownMissing = m_conflict == Conflict::Missing});
+                   .isKnownMissing = m_conflict == Conflict::Missing,
+                   .hasFailed = m_saveFailed});
     emit savingChanged();
 }
 

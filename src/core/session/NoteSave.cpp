@@ -79,8 +79,9 @@ NoteSave::Result NoteSave::run() const
 {
     Result result = overwrite ? ::overwrite(*this) : save(*this);
     result.copy = copy;
-    const bool isInQuestion = result.outcome == Outcome::ChangedElsewhere || (result.outcome == Outcome::Missing && isKnownMissing);
-    if (isInQuestion)
+    const bool mayTakeLong = result.outcome == Outcome::ChangedElsewhere || (result.outcome == Outcome::Missing && isKnownMissing)
+        || (result.outcome == Outcome::Failed && hasFailed);
+    if (mayTakeLong)
         result.copy.keep(file, text, PreservedCopy::Place::Anywhere);
     else if (result.modified)
         result.copy.remove();

@@ -24,6 +24,8 @@ struct NoteSave {
     PreservedCopy copy = {};
     /// The file is known to be gone: nobody looks for it any more.
     bool isKnownMissing = false;
+    /// The last save failed, too.
+    bool hasFailed = false;
 
     enum class Outcome {
         Written,

@@ -258,6 +258,27 @@ private slots:
         QCOMPARE(note.session->conflict(), Conflict::ChangedElsewhere);
     }
 
+    void keepsACopyWhileSavingFails()
+    {
+        OpenNote note(u""_s);
+        QVERIFY(QFile::remove(note.path) && QFile::link(u"/proc/version"_s, note.path)); // where nobody can write
+        note.session = *DocumentSession::open(note.path, false, MemoryEditor::factory(note.editor));
+        const QString before = note.session->text();
+        note.editor->typeAtEnd(u"mine"_s);
+        note.save();
+        QVERIFY(note.session->saveFailed());
+        const QString copy = u"Plan（この Mac の変更）.md"_s;
+        QCOMPARE(note.onDisk(copy), u"(none)"_s); // the next attempt may do
+        note.save();
+        QCOMPARE(note.onDisk(copy), before + u"mine"_s);
+
+        QVERIFY(QFile::remove(note.path));
+        note.write(before);
+        note.save();
+        QCOMPARE(note.onDisk(), before + u"mine"_s);
+        QCOMPARE(note.onDisk(copy), u"(none)"_s);
+    }
+
     void keepsACopyUnderALongName()
     {
         const QString title = u"題"_s.repeated(80);
