@@ -184,7 +184,7 @@ void FileOperations::archive(const QStringList &items)
 
 void FileOperations::restore(const QStringList &items)
 {
-    relocate(items, m_workspace.root(), u"元に戻せませんでした"_s, u"戻す"_s);
+    relocate(items, m_workspace.root(), u"元に戻せませんでした"_s, u"戻す"_s, items.size() > 1 ? openingNoteAfter(items) : nullptr);
 }
 
 QString FileOperations::restoreTitle(const QStringList &items) const
@@ -230,23 +230,6 @@ void FileOperations::trashFolder(const QString &folder)
     else
         confirm(interfaceText(u"このフォルダを削除してもよろしいですか？"), interfaceText(u"すべてのメモとサブフォルダが削除されます。"), u"削除"_s, false,
                 [this, folder] { trash(folder); });
-}
-
-void FileOperations::trashSelectedNotes()
-{
-    const NoteList &list = m_workspace.list();
-    const DocumentSession *const active = m_workspace.openNotes().active();
-    if (list.selectedNotes().size() > 1)
-        trashNotes(list.selectedNotes());
-    else if (!list.selectedNote().isEmpty() || active)
-        trashNotes({list.selectedNote().isEmpty() ? active->file() : list.selectedNote()});
-}
-
-void FileOperations::trashSelectedFolder()
-{
-    const auto &place = m_workspace.list().place();
-    if (place && place->kind == SidebarItem::Kind::Folder)
-        trashFolder(place->value);
 }
 
 void FileOperations::emptyTrash()

@@ -32,7 +32,7 @@ public:
 
     /// Into the archive. After several notes, the next one of the list is opened.
     void archive(const QStringList &items);
-    /// From the archive or the trash to where they were.
+    /// From the archive or the trash to where they were, with the same afterwards.
     void restore(const QStringList &items);
     /// What the command says that restores them.
     QString restoreTitle(const QStringList &items) const;
@@ -44,10 +44,6 @@ public:
     /// Asks first when notes would go with it.
     void trashFolder(const QString &folder);
     void emptyTrash();
-    /// What the delete key means in the list: the selected notes, else the open one.
-    void trashSelectedNotes();
-    /// The same for the folder selected in the sidebar.
-    void trashSelectedFolder();
 
     enum class Undo { Possible, Never };
     /// `name` has no extension: notes and other files keep theirs. `title` is what the first heading of a note says from now on,

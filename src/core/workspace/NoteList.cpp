@@ -231,7 +231,7 @@ void NoteList::moved(const QString &from, const QString &to)
 void NoteList::left(const QString &path)
 {
     if (m_place && m_place->kind == SidebarItem::Kind::Folder && NotePaths::isWithin(m_place->value, path))
-        setPlace(SidebarItem::folder(m_root));
+        setPlace(SidebarItem{}); // the same notes, and the sidebar can show it
     QStringList several = m_selectedNotes;
     several.removeIf([&path](const QString &note) { return NotePaths::isWithin(note, path); });
     if (NotePaths::isWithin(m_selectedNote, path))

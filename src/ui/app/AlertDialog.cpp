@@ -8,6 +8,7 @@
 #include <QHBoxLayout>
 #include <QHideEvent>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPainter>
 #include <QPointer>
 #include <QPushButton>
@@ -51,22 +52,22 @@ AlertDialog::AlertDialog(const Question &question, QWidget *parent)
     : QDialog(parent, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowCloseButtonHint)
     , m_onDismissal(question.onDismissal >= 0 ? question.onDismissal : int(question.buttons.size()) - 1)
     , m_answer(m_onDismissal)
+    , m_texts(new QVBoxLayout)
 {
     setWindowTitle(u"Vantu"_s);
     setWindowModality(Qt::WindowModal);
 
-    auto *texts = new QVBoxLayout;
-    texts->setSpacing(8);
-    texts->addWidget(paragraph(question.message, Fonts::interface(14, QFont::DemiBold)));
+    m_texts->setSpacing(8);
+    m_texts->addWidget(paragraph(question.message, Fonts::interface(14, QFont::DemiBold)));
     if (!question.detail.isEmpty())
-        texts->addWidget(paragraph(question.detail, Fonts::interface()));
-    texts->addStretch();
+        m_texts->addWidget(paragraph(question.detail, Fonts::interface()));
+    m_texts->addStretch();
 
     auto *message = new QHBoxLayout;
     message->setSpacing(16);
     if (question.isWarning)
         message->addWidget(new WarningSign, 0, Qt::AlignTop);
-    message->addLayout(texts);
+    message->addLayout(m_texts);
     message->addStretch(); // long buttons widen the dialog, not the text
 
     // The leading button stands where the eye ends, at the right.
@@ -91,6 +92,15 @@ AlertDialog::AlertDialog(const Question &question, QWidget *parent)
     layout->addLayout(message);
     layout->addLayout(buttons);
     layout->setSizeConstraint(QLayout::SetFixedSize);
+}
+
+QLineEdit *AlertDialog::addField(const QString &title, const QString &text)
+{
+    m_field = new QLineEdit(text);
+    m_field->setAccessibleName(title);
+    m_field->setPlaceholderText(title);
+    m_texts->addWidget(m_field);
+    return m_field;
 }
 
 void AlertDialog::openInTurn()
@@ -120,7 +130,9 @@ void AlertDialog::hideEvent(QHideEvent *event)
 void AlertDialog::showEvent(QShowEvent *event)
 {
     current = this;
-    if (m_default)
+    if (m_field)
+        m_field->setFocus(Qt::TabFocusReason); // selects all
+    else if (m_default)
         m_default->setFocus(Qt::OtherFocusReason);
     QDialog::showEvent(event);
 }

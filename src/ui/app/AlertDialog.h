@@ -5,6 +5,8 @@
 #include <QDialog>
 
 class QAbstractButton;
+class QLineEdit;
+class QVBoxLayout;
 
 /// A question over a window, which waits for the answer while the rest of the program goes on.
 ///
@@ -15,6 +17,8 @@ class AlertDialog : public QDialog {
     Q_OBJECT
 public:
     AlertDialog(const Question &question, QWidget *parent);
+    /// A line to type in below the question, with something to begin with.
+    QLineEdit *addField(const QString &title, const QString &text);
 
     /// Shows it when its turn comes.
     void openInTurn();
@@ -36,4 +40,6 @@ private:
     const int m_onDismissal;
     int m_answer;
     QAbstractButton *m_default = nullptr;
+    QVBoxLayout *m_texts;
+    QLineEdit *m_field = nullptr;
 };

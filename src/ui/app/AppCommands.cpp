@@ -57,6 +57,10 @@ void AppCommands::addLibraryCommands()
         }};
     };
     add(u"newNote"_s, [this] { m_workspace.newNote(); });
+    add(u"newFolder"_s, [this] {
+        m_window.setColumns(ColumnLayout::Columns::All); // it gets its name there
+        m_workspace.naming().newFolder();
+    });
     add(u"openFolder"_s, [this] { m_workspace.chooseFolder(false); });
     add(u"searchNotes"_s, [this] {
         if (m_window.columns() == ColumnLayout::Columns::EditorOnly)
@@ -89,6 +93,8 @@ void AppCommands::addNoteCommands()
     };
     m_commands[u"save"_s] = {[&] { notes.saveAll(); }};
     m_commands[u"togglePin"_s] = withNote([this](DocumentSession &note) { m_workspace.togglePin(note.file()); });
+    m_commands[u"archive"_s] = withNote([this](DocumentSession &note) { m_workspace.files().archive({note.file()}); });
+    m_commands[u"moveToTrash"_s] = withNote([this](DocumentSession &note) { m_workspace.files().trash(note.file()); });
     const auto &ofNotes = NoteCommands::all();
     for (auto command = ofNotes.begin(); command != ofNotes.end(); ++command)
         m_commands[command.key()] = withNote(command.value());

@@ -7,9 +7,9 @@
 #include "core/session/DocumentSession.h"
 #include "core/workspace/Workspace.h"
 #include "ui/app/LicenseWindow.h"
-#include "ui/app/TemplateMenu.h"
 #include "ui/commands/Commands.h"
 #include "ui/editor/EditorView.h"
+#include "ui/navigation/TemplateMenu.h"
 #include "ui/theme/EditorTheme.h"
 
 #include <QAbstractScrollArea>
@@ -62,7 +62,7 @@ void fillFileMenu(QMenu *menu, Workspace &workspace)
         templates->clear();
         TemplateMenu::fill(*templates, workspace);
     });
-    add(menu, {{}, {"quickOpen", u"メモを素早く開く…"}, {"openFolder", u"フォルダを開く…"}});
+    add(menu, {{"newFolder", u"新規フォルダ"}, {}, {"quickOpen", u"メモを素早く開く…"}, {"openFolder", u"フォルダを開く…"}});
     QMenu *folders = menu->addMenu(interfaceText(u"最近使ったフォルダ"));
     QObject::connect(folders, &QMenu::aboutToShow, folders, [folders, &workspace] { fillRecentFolders(folders, workspace); });
     QObject::connect(menu, &QMenu::aboutToShow, menu, [templates, folders, &workspace] {
@@ -74,7 +74,7 @@ void fillFileMenu(QMenu *menu, Workspace &workspace)
         const DocumentSession *note = workspace.openNotes().active();
         return interfaceText(note && workspace.isPinned(note->file()) ? u"ピンを外す" : u"ピン留め");
     });
-    add(menu, {{}, {"showSettings", u"設定…"}, {"quit", u"終了"}});
+    add(menu, {{"archive", u"アーカイブ"}, {"moveToTrash", u"メモを削除"}, {}, {"showSettings", u"設定…"}, {"quit", u"終了"}});
 }
 
 void fillEditMenu(QMenu *menu)

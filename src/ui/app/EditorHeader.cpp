@@ -3,8 +3,11 @@
 #include "base/InterfaceText.h"
 #include "core/workspace/Workspace.h"
 #include "ui/app/NewNoteButton.h"
+#include "ui/app/NoteActionsMenu.h"
+#include "ui/app/NoteShareMenu.h"
 #include "ui/commands/Commands.h"
 #include "ui/format/FormatToolbar.h"
+#include "ui/theme/MenuButton.h"
 #include "ui/theme/Palette.h"
 #include "ui/theme/SymbolIcon.h"
 
@@ -36,6 +39,19 @@ EditorHeader::EditorHeader(Workspace &workspace, QWidget *parent) : QWidget(pare
     inspector->setToolTip(interfaceText(u"右サイドバー（⌥⌘0）"));
     connect(inspector, &QToolButton::clicked, this, [this] { Commands::send(u"toggleOutline"_s, this); });
     layout->addWidget(inspector);
+
+    const auto addMenu = [&](const QString &symbol, const QString &title, const QString &help, auto fill) {
+        OpenNotes &notes = workspace.openNotes();
+        auto *button = new MenuButton(symbol, title, [&notes, fill](QMenu &menu) { fill(menu, *notes.active()); });
+        button->setToolTip(help);
+        const auto enable = [button, &notes] { button->setEnabled(notes.active() != nullptr); };
+        connect(&notes, &OpenNotes::activeChanged, button, enable);
+        enable();
+        layout->addWidget(button);
+    };
+    addMenu(u"square.and.arrow.up"_s, interfaceText(u"共有"), interfaceText(u"共有・書き出し"), &fillNoteShareMenu);
+    const QString actions = interfaceText(u"メモの操作");
+    addMenu(u"ellipsis"_s, actions, actions, [&workspace](QMenu &menu, DocumentSession &note) { fillNoteActionsMenu(menu, workspace, note); });
 }
 
 void EditorHeader::paintEvent(QPaintEvent *)

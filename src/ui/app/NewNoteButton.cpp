@@ -2,7 +2,7 @@
 
 #include "base/InterfaceText.h"
 #include "core/workspace/Workspace.h"
-#include "ui/app/TemplateMenu.h"
+#include "ui/navigation/TemplateMenu.h"
 #include "ui/theme/SymbolIcon.h"
 
 #include <QHelpEvent>

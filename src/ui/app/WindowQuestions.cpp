@@ -4,7 +4,7 @@
 #include "ui/app/AlertDialog.h"
 
 #include <QFileDialog>
-#include <QInputDialog>
+#include <QLineEdit>
 #include <QStandardPaths>
 
 int WindowQuestions::ask(const Question &question)
@@ -22,15 +22,14 @@ void WindowQuestions::ask(const Question &question, std::function<void(int)> the
 
 void WindowQuestions::askName(const QString &title, const QString &name, std::function<void(const QString &)> then)
 {
-    auto *dialog = new QInputDialog(parent());
+    auto *dialog = new AlertDialog({.message = title, .buttons = {interfaceText(u"OK"), interfaceText(u"キャンセル")}, .isWarning = false}, parent());
     dialog->setAttribute(Qt::WA_DeleteOnClose);
-    dialog->setWindowTitle(title);
-    dialog->setLabelText(title);
-    dialog->setTextValue(name);
-    dialog->setOkButtonText(interfaceText(u"OK"));
-    dialog->setCancelButtonText(interfaceText(u"キャンセル"));
-    QObject::connect(dialog, &QInputDialog::textValueSelected, dialog, std::move(then));
-    dialog->open();
+    const QLineEdit *field = dialog->addField(interfaceText(u"名前"), name);
+    QObject::connect(dialog, &QDialog::accepted, dialog, [dialog, field, then = std::move(then)] {
+        if (dialog->answer() == 0)
+            then(field->text());
+    });
+    dialog->openInTurn();
 }
 
 std::optional<QString> WindowQuestions::chooseFolder(const QString &message, const QString &acceptButton)

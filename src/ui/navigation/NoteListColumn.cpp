@@ -1,6 +1,7 @@
 #include "ui/navigation/NoteListColumn.h"
 
 #include "base/InterfaceText.h"
+#include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
 #include "core/session/DocumentSession.h"
 #include "core/workspace/NoteNames.h"
@@ -8,23 +9,20 @@
 #include "ui/navigation/ListMessage.h"
 #include "ui/navigation/ListOptionsMenu.h"
 #include "ui/navigation/NoteListView.h"
-#include "ui/navigation/NoteRowPainter.h"
+#include "ui/navigation/NoteMenu.h"
 #include "ui/navigation/PlaceTitle.h"
+#include "ui/navigation/RowNameField.h"
 #include "ui/navigation/SearchField.h"
 #include "ui/navigation/SearchSuggestions.h"
 #include "ui/navigation/UnreadableNotes.h"
 #include "ui/theme/Fonts.h"
+#include "ui/theme/MenuButton.h"
 #include "ui/theme/SuggestionPanel.h"
-#include "ui/theme/SymbolIcon.h"
 
 #include <QBoxLayout>
 #include <QLabel>
-#include <QMenu>
 #include <QPainter>
 #include <QScrollBar>
-#include <QStyleOptionToolButton>
-#include <QStylePainter>
-#include <QToolButton>
 
 using namespace Qt::StringLiterals;
 
@@ -52,32 +50,11 @@ protected:
     }
 };
 
-/// Opens a menu, and doesn't show an arrow for it.
-class MenuButton : public QToolButton {
-protected:
-    void paintEvent(QPaintEvent *) override
-    {
-        QStyleOptionToolButton option;
-        initStyleOption(&option);
-        option.features &= ~QStyleOptionToolButton::HasMenu;
-        QStylePainter(this).drawComplexControl(QStyle::CC_ToolButton, option);
-    }
-};
-
 QToolButton *makeOptionsButton(NoteList &list)
 {
-    auto *button = new MenuButton;
-    const QString title = interfaceText(u"並び順と表示");
-    button->setIcon(SymbolIcon::icon(u"ellipsis"_s));
+    auto *button = new MenuButton(u"ellipsis"_s, interfaceText(u"並び順と表示"), [&list](QMenu &menu) { fillListOptionsMenu(menu, list); });
     button->setIconSize({18, 18});
     button->setFixedSize(28, 28);
-    button->setAutoRaise(true);
-    button->setToolTip(title);
-    button->setAccessibleName(title);
-    button->setPopupMode(QToolButton::InstantPopup);
-    auto *menu = new QMenu(button);
-    QObject::connect(menu, &QMenu::aboutToShow, menu, [menu, &list] { fillListOptionsMenu(*menu, list); });
-    button->setMenu(menu);
     return button;
 }
 
@@ -191,6 +168,9 @@ void NoteListColumn::connectList()
     connect(m_notes->verticalScrollBar(), &QScrollBar::valueChanged, this, [this] { update(0, m_notes->y() - 1, width(), 1); });
     connect(m_notes, &NoteListView::notesSelected, this, &NoteListColumn::select);
     connect(m_notes, &NoteListView::editorRequested, this, &NoteListColumn::focusEditor);
+    connect(m_notes, &NoteListView::deletionRequested, &m_workspace.files(), &FileOperations::trashNotes);
+    m_notes->fillMenu = [this](QMenu &menu, const QStringList &notes) { fillNoteMenu(menu, m_workspace, notes); };
+    connect(&m_workspace.naming(), &ItemNaming::noteChanged, this, &NoteListColumn::showNaming);
     connect(m_notes, &NoteListView::pinnedToggled, &list, [&list] { list.setPinnedExpanded(!list.isPinnedExpanded()); });
 }
 
@@ -273,6 +253,27 @@ void NoteListColumn::select(const QStringList &notes)
         m_workspace.revealSearchHit();
     else // it can't be opened: the selected row stays that of the note beside it
         m_workspace.list().selectNote(open ? open->file() : QString());
+}
+
+void NoteListColumn::showNaming()
+{
+    if (m_name)
+        m_name->dismiss();
+    const QString note = m_workspace.naming().note();
+    const NoteSummary *const summary = m_workspace.library().note(note);
+    m_notes->revealNote(note);
+    const auto place = [this, note] { return m_notes->nameField(note); };
+    if (!summary || place().isEmpty()) {
+        if (!note.isEmpty())
+            m_workspace.naming().finishNote(note, {}, {}); // nobody can type it
+        return;
+    }
+    const QString shown = (*summary)->title.isEmpty() ? NotePaths::baseName(note) : (*summary)->title;
+    m_name = new RowNameField(*m_notes, shown, place);
+    m_name->setFont(Fonts::interface(13, QFont::DemiBold));
+    connect(m_name, &RowNameField::finished, this, [this, note, shown](const std::optional<QString> &name) {
+        m_workspace.naming().finishNote(note, name, shown);
+    });
 }
 
 void NoteListColumn::focusList() { m_notes->setFocus(Qt::OtherFocusReason); }

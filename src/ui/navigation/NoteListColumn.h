@@ -4,6 +4,7 @@
 #include "core/notes/SidebarItem.h"
 #include "core/notes/ViewOptions.h"
 
+#include <QPointer>
 #include <QWidget>
 
 #include <optional>
@@ -12,6 +13,7 @@ class ListMessage;
 class NoteListView;
 class QLabel;
 class QToolButton;
+class RowNameField;
 class SearchField;
 class SuggestionPanel;
 class Workspace;
@@ -41,6 +43,7 @@ private:
     void showMessage();
     void offerSuggestions();
     void select(const QStringList &notes);
+    void showNaming();
     void focusEditor();
 
     Workspace &m_workspace;
@@ -51,6 +54,7 @@ private:
     ListMessage *m_message;
     SuggestionPanel *m_suggestions;
     QList<SearchToken> m_offered; ///< in the rows of the suggestions
+    QPointer<RowNameField> m_name; ///< of the note that gets another one
     /// What the rows were last the answer to.
     struct Request {
         std::optional<SidebarItem> place;

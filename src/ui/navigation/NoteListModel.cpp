@@ -100,5 +100,5 @@ QVariant NoteListModel::data(const QModelIndex &index, int role) const
 
 Qt::ItemFlags NoteListModel::flags(const QModelIndex &index) const
 {
-    return isNote(index.row()) ? Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemNeverHasChildren : Qt::NoItemFlags;
+    return isNote(index.row()) ? Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemIsDragEnabled | Qt::ItemNeverHasChildren : Qt::NoItemFlags;
 }

@@ -32,7 +32,7 @@ public:
 
     int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : int(m_rows.size()); }
     QVariant data(const QModelIndex &index, int role) const override;
-    /// Headers can't be selected.
+    /// Headers can't be selected, and notes can be dragged.
     Qt::ItemFlags flags(const QModelIndex &index) const override;
 
 private:

@@ -1,10 +1,14 @@
 #include "ui/navigation/NoteListView.h"
 
-#include "ui/navigation/NoteRowPainter.h"
+#include "base/InterfaceText.h"
+#include "ui/commands/CommandKeys.h"
+#include "ui/navigation/FileDrag.h"
 #include "ui/navigation/NoteThumbnails.h"
+#include "ui/navigation/RowMenu.h"
 #include "ui/theme/KnobScroller.h"
 
 #include <QKeyEvent>
+#include <QMenu>
 #include <QPainter>
 #include <QScopedValueRollback>
 
@@ -28,6 +32,7 @@ NoteListView::NoteListView(QWidget *parent) : QListView(parent), m_thumbnails(ne
 {
     setFrameShape(NoFrame);
     setSelectionMode(ExtendedSelection);
+    setDragEnabled(true);
     setEditTriggers(NoEditTriggers);
     setVerticalScrollMode(ScrollPerPixel);
     setAutoScroll(false); // half a second after a click it would throw back who has scrolled on
@@ -218,6 +223,18 @@ void NoteListView::reveal(int row)
         verticalScrollBar()->setValue(bottom + revealMargin - height);
 }
 
+void NoteListView::revealNote(const QString &note)
+{
+    if (const int row = m_model.row(note); row >= 0)
+        reveal(row);
+}
+
+QRect NoteListView::nameField(const QString &note) const
+{
+    const int row = m_model.row(note);
+    return row < 0 ? QRect() : NoteRowPainter::nameField(visualRect(m_model.index(row)), m_model.item(row), look(row));
+}
+
 void NoteListView::doItemsLayout() { QAbstractItemView::doItemsLayout(); }
 
 void NoteListView::updateGeometries()
@@ -352,9 +369,34 @@ void NoteListView::keyPressEvent(QKeyEvent *event)
         if (!selectionModel()->hasSelection() && noteFrom(0, 1) >= 0)
             setCurrentIndex(m_model.index(noteFrom(0, 1)));
         emit editorRequested();
+    } else if (CommandKeys::command(*event, KeyScope::Menu) == u"trashSelection") {
+        if (const QStringList notes = selectedNotes(); !notes.isEmpty())
+            emit deletionRequested(notes);
     } else {
         QListView::keyPressEvent(event);
     }
+}
+
+void NoteListView::contextMenuEvent(QContextMenuEvent *event)
+{
+    const int row = RowMenu::row(*this, *event).row();
+    if (!fillMenu || !m_model.isNote(row))
+        return;
+    const QStringList selected = selectedNotes();
+    const QString clicked = m_model.item(row).note->path;
+    auto *menu = new QMenu(this);
+    fillMenu(*menu, selected.contains(clicked) ? selected : QStringList(clicked));
+    RowMenu::open(menu, *this, *event, m_marked);
+}
+
+void NoteListView::startDrag(Qt::DropActions)
+{
+    const QStringList notes = selectedNotes();
+    if (notes.isEmpty())
+        return;
+    const QString label = notes.size() == 1 ? m_model.item(m_model.row(notes.first())).note->title
+                                            : interfaceText(u"%1 件のメモ").arg(notes.size());
+    FileDrag::start(*this, notes, label);
 }
 
 void NoteListView::focusInEvent(QFocusEvent *event)
@@ -427,6 +469,22 @@ std::optional<CommandState> NoteListView::commandState(const QString &command) c
 
 // Painting
 
+NoteRowPainter::Look NoteListView::look(int row) const
+{
+    const NoteListItem &item = m_model.item(row);
+    NoteRowPainter::Look look;
+    look.selected = isSelected(row);
+    look.isSelectedAbove = row > 0 && isSelected(row - 1);
+    look.isSelectedBelow = row + 1 < m_model.rowCount() && isSelected(row + 1);
+    look.emphasised = hasFocus() && isActiveWindow();
+    look.isInQuestion = m_model.isInQuestion(item);
+    look.isMarked = m_marked.isValid() && m_marked.row() == row;
+    look.folder = m_model.folderLabel(item);
+    if (item.kind == NoteListItem::Kind::Note)
+        look.thumbnail = m_thumbnails->thumbnail(item.note, qCeil(NoteRowPainter::thumbnailSide * devicePixelRatioF()));
+    return look;
+}
+
 void NoteListView::paintRow(QPainter &painter, int row) const
 {
     const NoteListItem &item = m_model.item(row);
@@ -439,16 +497,7 @@ void NoteListView::paintRow(QPainter &painter, int row) const
         painter.setOpacity(oldRow < 0 ? progress : 1);
         top = between(oldRow < 0 ? top - slide : m_motion->oldTops[size_t(oldRow)], top, progress);
     }
-    NoteRowPainter::Look look;
-    look.selected = isSelected(row);
-    look.isSelectedAbove = row > 0 && isSelected(row - 1);
-    look.isSelectedBelow = row + 1 < m_model.rowCount() && isSelected(row + 1);
-    look.emphasised = hasFocus() && isActiveWindow();
-    look.isInQuestion = m_model.isInQuestion(item);
-    look.folder = m_model.folderLabel(item);
-    if (item.kind == NoteListItem::Kind::Note)
-        look.thumbnail = m_thumbnails->thumbnail(item.note, qCeil(NoteRowPainter::thumbnailSide * devicePixelRatioF()));
-    NoteRowPainter::paint(painter, QRect(0, top - verticalOffset(), viewport()->width(), height), item, look);
+    NoteRowPainter::paint(painter, QRect(0, top - verticalOffset(), viewport()->width(), height), item, look(row));
 }
 
 void NoteListView::paintEvent(QPaintEvent *event)

@@ -2,12 +2,16 @@
 
 #include "ui/commands/Commands.h"
 #include "ui/navigation/NoteListModel.h"
+#include "ui/navigation/NoteRowPainter.h"
 
 #include <QListView>
 #include <QTimer>
 #include <QVariantAnimation>
 
+#include <functional>
+
 class NoteThumbnails;
+class QMenu;
 class QPainter;
 
 /// The rows of the note list, and which of them the user has selected.
@@ -30,6 +34,11 @@ public:
     /// scrolled into view, as soon as it has a row.
     void setSelectedNotes(const QStringList &paths);
     QStringList selectedNotes() const;
+    /// Where a new title of the note is typed, once it is scrolled into view; empty when it has no row.
+    QRect nameField(const QString &note) const;
+    void revealNote(const QString &note);
+    /// Fills the menu for the notes that were clicked.
+    std::function<void(QMenu &menu, const QStringList &notes)> fillMenu;
 
     QRect visualRect(const QModelIndex &index) const override;
     QModelIndex indexAt(const QPoint &point) const override;
@@ -46,6 +55,8 @@ signals:
     void notesSelected(const QStringList &paths);
     /// Return or Tab: on to the note's text.
     void editorRequested();
+    /// The delete key: always the notes that are shown selected.
+    void deletionRequested(const QStringList &notes);
     /// A click on the header of the pinned notes.
     void pinnedToggled();
 
@@ -64,6 +75,8 @@ protected:
     void mousePressEvent(QMouseEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
+    void contextMenuEvent(QContextMenuEvent *event) override;
+    void startDrag(Qt::DropActions) override;
     void focusInEvent(QFocusEvent *event) override;
     bool focusNextPrevChild(bool next) override;
 
@@ -91,6 +104,7 @@ private:
     /// Keeps what is on the screen where it is, and lets the rows move to their new places.
     void startMotion(Motion motion);
     bool isSelected(int row) const { return selectionModel()->isSelected(m_model.index(row)); }
+    NoteRowPainter::Look look(int row) const;
     void paintRow(QPainter &painter, int row) const;
 
     NoteListModel m_model;
@@ -101,6 +115,7 @@ private:
     bool m_isSelecting = false;  ///< the program changes the selection, not the user
     bool m_mustReveal = false;   ///< the selected note is still to be scrolled into view
     int m_pressedHeader = -1;
+    QPersistentModelIndex m_marked; ///< the row whose menu is open
     std::optional<Motion> m_motion;
     QVariantAnimation m_progress;
     QTimer m_clock;

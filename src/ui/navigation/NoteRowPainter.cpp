@@ -23,6 +23,8 @@ constexpr int lineGap = 4;
 constexpr int mostHits = 20;
 constexpr qreal radius = SelectedRow::radius;
 constexpr int thumbnailGap = 8;
+constexpr int markSide = 15; ///< of the symbols before a title
+constexpr int warningGap = 4, pinGap = 2;
 
 const QFont &titleFont() { static const QFont font = Fonts::interface(13, QFont::DemiBold); return font; }
 const QFont &snippetFont() { static const QFont font = Fonts::interface(12); return font; }
@@ -98,6 +100,8 @@ void paintNote(QPainter &painter, const QRect &row, const NoteListItem &item, co
 {
     if (look.selected)
         paintSelection(painter, row, look);
+    else if (look.isMarked)
+        SelectedRow::mark(painter, QRectF(row).adjusted(NoteRowPainter::boxMargin, 1, -NoteRowPainter::boxMargin, -1), 0.08f);
     const Inks inks = Inks::of(look);
     const Lines &lines = Lines::get();
     const NoteSummary &note = item.note;
@@ -114,12 +118,12 @@ void paintNote(QPainter &painter, const QRect &row, const NoteListItem &item, co
 
     QRectF title(content.topLeft(), QSizeF(content.width(), lines.title));
     if (look.isInQuestion) {
-        SymbolIcon::paint(painter, QRectF(title.x(), title.center().y() - 7.5, 15, 15), u"exclamationmark.triangle.fill"_s, inks.warning);
-        title.setLeft(title.left() + 15 + 4);
+        SymbolIcon::paint(painter, QRectF(title.x(), title.center().y() - markSide / 2.0, markSide, markSide), u"exclamationmark.triangle.fill"_s, inks.warning);
+        title.setLeft(title.left() + markSide + warningGap);
     }
     if (item.pinned) {
-        SymbolIcon::paint(painter, QRectF(title.x(), title.center().y() - 7.5, 15, 15), u"vantu.sidebar.pinned"_s, inks.pin);
-        title.setLeft(title.left() + 15 + 2);
+        SymbolIcon::paint(painter, QRectF(title.x(), title.center().y() - markSide / 2.0, markSide, markSide), u"vantu.sidebar.pinned"_s, inks.pin);
+        title.setLeft(title.left() + markSide + pinGap);
     }
     HitWriting(painter, titleFont(), inks.text, SearchText::ranges(note.hitTerms, note->title, 0, mostHits)).drawElided(title, note->title);
 
@@ -148,6 +152,15 @@ int NoteRowPainter::height(const NoteListItem &item)
     if (item.kind == NoteListItem::Kind::Note)
         return Lines::get().row();
     return item.isFirst ? 28 : 56;
+}
+
+QRect NoteRowPainter::nameField(const QRect &row, const NoteListItem &item, const Look &look)
+{
+    constexpr int height = 22, outset = 4;
+    const int marks = (look.isInQuestion ? markSide + warningGap : 0) + (item.pinned ? markSide + pinGap : 0);
+    const int thumbnail = look.thumbnail ? thumbnailSide + thumbnailGap : 0;
+    return QRect(row.x() + margin + marks - outset, row.y() + padding + (Lines::get().title - height) / 2,
+                 row.width() - 2 * margin - marks - thumbnail + 2 * outset, height);
 }
 
 void NoteRowPainter::paint(QPainter &painter, const QRect &row, const NoteListItem &item, const Look &look)

@@ -22,6 +22,7 @@ struct Look {
     bool emphasised = false; ///< selected, and the keyboard is there
     bool isSelectedAbove = false, isSelectedBelow = false; ///< the rows beside it
     bool isInQuestion = false;                             ///< its saving waits for a decision
+    bool isMarked = false;                                 ///< it has its menu open
     QString folder;                                        ///< its name; empty without
     std::optional<FileThumbnail> thumbnail;
 };
@@ -29,5 +30,7 @@ struct Look {
 /// All notes have the same height.
 int height(const NoteListItem &item);
 void paint(QPainter &painter, const QRect &row, const NoteListItem &item, const Look &look);
+/// Where a new title is typed over the old one.
+QRect nameField(const QRect &row, const NoteListItem &item, const Look &look);
 
 } // namespace NoteRowPainter

@@ -18,4 +18,10 @@ inline QColor background(bool emphasised)
     return colour;
 }
 
+/// Another row that something is about to happen to.
+inline void mark(QPainter &painter, const QRectF &rect, float strength)
+{
+    ControlPainting::box(painter, rect, 8, Palette::accent.faded(strength)(), Palette::accent.faded(0.45f)());
+}
+
 } // namespace SelectedRow

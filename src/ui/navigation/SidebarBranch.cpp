@@ -57,16 +57,8 @@ QList<SidebarBranch> SidebarBranch::of(Workspace &workspace)
     all.children = {place(Kind::Unfiled, library.unfiledCount()), place(Kind::Pinned, pinnedCount(workspace)),
                     place(Kind::Tasks, library.taskCount()), place(Kind::Templates, int(library.templates().size()))};
     QList<SidebarBranch> branches{all};
-
-    // The program itself puts nothing there yet; what others have put there can be read.
-    const auto addWhenUsed = [&](Kind kind, QLatin1StringView folder) {
-        const int count = library.folderCount(SystemFolders::path(workspace.root(), folder), true);
-        if (count > 0 || workspace.list().place() == SidebarItem{kind, {}})
-            branches.append(place(kind, count));
-    };
-    addWhenUsed(Kind::Archive, SystemFolders::archive);
-    addWhenUsed(Kind::Trash, SystemFolders::trash);
-
+    branches.append(place(Kind::Archive, library.folderCount(SystemFolders::path(workspace.root(), SystemFolders::archive), true)));
+    branches.append(place(Kind::Trash, library.folderCount(SystemFolders::path(workspace.root(), SystemFolders::trash), true)));
     branches.append({{.kind = SidebarRow::Kind::FoldersHeader, .title = interfaceText(u"フォルダ")},
                      folders(library.folders(), library, workspace.list().includesSubfolders())});
     branches.append({{.kind = SidebarRow::Kind::TagsHeader, .title = interfaceText(u"タグ")}, tags(library.tags(), library)});

@@ -90,6 +90,8 @@ void SidebarRowPainter::paint(QPainter &painter, const QRect &rect, const Sideba
     const bool isTurned = look.selected && look.emphasised;
     if (look.selected)
         ControlPainting::box(painter, parts.box, SelectedRow::radius, SelectedRow::background(look.emphasised));
+    else if (look.marked)
+        SelectedRow::mark(painter, parts.box.adjusted(0, 1, 0, -1), 0.08f);
     const QColor ink = isTurned ? Palette::onSelectedContent() : Palette::text();
     const QColor faint = isTurned ? Palette::onSelectedContentSub() : Palette::secondaryText();
 
@@ -111,6 +113,13 @@ void SidebarRowPainter::paint(QPainter &painter, const QRect &rect, const Sideba
 QRect SidebarRowPainter::toggler(const QRect &rect, const SidebarRow &row, int depth)
 {
     return row.isHeader() ? rect : Parts(rect, row, depth).toggler;
+}
+
+QRect SidebarRowPainter::nameField(const QRect &rect, const SidebarRow &row, int depth)
+{
+    constexpr int height = 22, outset = 4;
+    const Parts parts(rect, row, depth);
+    return QRect(QPoint(parts.title.left() - outset, rect.top() + (rect.height() - height) / 2), QSize(parts.box.right() + 1 - parts.title.left(), height));
 }
 
 bool SidebarRowPainter::isElided(const QRect &rect, const SidebarRow &row, int depth)

@@ -2,9 +2,18 @@
 
 #include "base/InterfaceText.h"
 #include "core/workspace/Workspace.h"
+#include "ui/commands/CommandKeys.h"
+#include "ui/navigation/FileDrag.h"
+#include "ui/navigation/RowMenu.h"
+#include "ui/navigation/RowNameField.h"
+#include "ui/navigation/SidebarDropArea.h"
+#include "ui/navigation/SidebarMenu.h"
+#include "ui/theme/Fonts.h"
 #include "ui/theme/KnobScroller.h"
 #include "ui/theme/Palette.h"
 
+#include <QApplication>
+#include <QMenu>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QScopedValueRollback>
@@ -77,6 +86,9 @@ SidebarView::SidebarView(Workspace &workspace, QWidget *parent) : QTreeView(pare
         else if (list.place() && !m_model.indexOf(*list.place()).isValid())
             m_update.start(); // some places only have a row while there is something in them, or they are chosen
     });
+    connect(&workspace.files(), &FileOperations::folderMoved, this, &SidebarView::reveal);
+    connect(&workspace.naming(), &ItemNaming::folderChanged, this, &SidebarView::showNaming);
+    new SidebarDropArea(*this, workspace);
     m_branches = SidebarBranch::of(workspace);
     showBranches();
 }
@@ -100,6 +112,41 @@ void SidebarView::showBranches()
         if (!m_workspace.library().isLoading())
             moveFrom(before);
     }
+    if (!m_revealed.isEmpty())
+        reveal(m_revealed);
+    showNaming();
+}
+
+void SidebarView::reveal(const QString &folder)
+{
+    const QModelIndex index = m_model.indexOf(SidebarItem::folder(folder));
+    m_revealed = index.isValid() ? QString() : folder;
+    for (QModelIndex above = index.parent(); above.isValid(); above = above.parent())
+        expand(above);
+    scrollTo(index);
+}
+
+void SidebarView::showNaming()
+{
+    const QString folder = m_workspace.naming().folder();
+    if (folder == m_named && m_name)
+        return;
+    if (m_name)
+        m_name->dismiss();
+    m_named = folder;
+    if (folder.isEmpty())
+        return;
+    reveal(folder);
+    const QPersistentModelIndex index = m_model.indexOf(SidebarItem::folder(folder));
+    if (!index.isValid())
+        return; // it is quite new
+    m_name = new RowNameField(*this, row(index).title, [this, index] {
+        return isShown(index) ? SidebarRowPainter::nameField(visualRect(index), row(index), depth(index)) : QRect();
+    });
+    m_name->setFont(Fonts::interface());
+    connect(m_name, &RowNameField::finished, this, [this, folder](const std::optional<QString> &name) {
+        m_workspace.naming().finishFolder(folder, name);
+    });
 }
 
 void SidebarView::keepInPlace(const QList<VisibleRow> &rows)
@@ -181,6 +228,16 @@ int SidebarView::depth(const QModelIndex &index) const
     for (QModelIndex above = index.parent(); above.isValid(); above = above.parent())
         depth += !m_model.row(above).isHeader();
     return depth;
+}
+
+QRect SidebarView::foldersRect() const
+{
+    QRect rect;
+    for (QModelIndex index = m_model.index(0, 0); index.isValid() && row(index).kind != SidebarRow::Kind::TagsHeader; index = indexBelow(index)) {
+        if (row(index).kind == SidebarRow::Kind::FoldersHeader || !rect.isNull())
+            rect |= visualRect(index);
+    }
+    return rect;
 }
 
 QModelIndex SidebarView::lastShown() const
@@ -298,10 +355,42 @@ QItemSelectionModel::SelectionFlags SidebarView::selectionCommand(const QModelIn
     return index.isValid() && !m_model.row(index).isHeader() ? QItemSelectionModel::ClearAndSelect : QItemSelectionModel::NoUpdate;
 }
 
+void SidebarView::keyPressEvent(QKeyEvent *event)
+{
+    // Only what is shown selected: a chosen folder may be hidden in a closed one.
+    const QModelIndexList selected = selectionModel()->selectedIndexes();
+    const SidebarItem place = selected.isEmpty() ? SidebarItem() : row(selected.first()).place;
+    const bool isFolder = place.kind == SidebarItem::Kind::Folder;
+    const bool isPlain = !(event->modifiers() & ~Qt::KeypadModifier);
+    if (isPlain && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)) {
+        if (isFolder)
+            m_workspace.naming().editFolder(place.value);
+    } else if (CommandKeys::command(*event, KeyScope::Menu) == u"trashSelection") {
+        if (isFolder)
+            m_workspace.files().trashFolder(place.value);
+    } else {
+        QTreeView::keyPressEvent(event);
+    }
+}
+
 // Mouse
+
+void SidebarView::contextMenuEvent(QContextMenuEvent *event)
+{
+    const QModelIndex index = RowMenu::row(*this, *event);
+    if (!index.isValid())
+        return;
+    auto *menu = new QMenu(this);
+    fillSidebarMenu(*menu, m_workspace, row(index));
+    if (menu->isEmpty())
+        delete menu;
+    else
+        RowMenu::open(menu, *this, *event, m_marked);
+}
 
 void SidebarView::mousePressEvent(QMouseEvent *event)
 {
+    m_pressed = event->position().toPoint();
     m_pressedToggler = togglerAt(event->position().toPoint());
     if (event->button() == Qt::LeftButton && !m_pressedToggler.isValid() && !m_model.row(indexAt(event->position().toPoint())).isHeader())
         QTreeView::mousePressEvent(event);
@@ -309,9 +398,16 @@ void SidebarView::mousePressEvent(QMouseEvent *event)
 
 void SidebarView::mouseMoveEvent(QMouseEvent *event)
 {
-    // Dragging doesn't choose one place after the other.
     if (event->buttons() == Qt::NoButton)
-        QTreeView::mouseMoveEvent(event);
+        return QTreeView::mouseMoveEvent(event);
+    // Dragging doesn't choose one place after the other: it takes a folder along.
+    const QModelIndex index = indexAt(m_pressed);
+    const bool isFar = (event->position().toPoint() - m_pressed).manhattanLength() >= QApplication::startDragDistance();
+    if (event->buttons() != Qt::LeftButton || !isFar || !index.isValid() || m_pressedToggler.isValid())
+        return;
+    const SidebarRow &dragged = row(index);
+    if (dragged.place.kind == SidebarItem::Kind::Folder)
+        FileDrag::start(*this, {dragged.place.value}, dragged.title);
 }
 
 void SidebarView::mouseReleaseEvent(QMouseEvent *event)
@@ -364,7 +460,8 @@ QList<SidebarView::VisibleRow> SidebarView::visibleRows() const
                               .hasChildren = m_model.hasChildren(index),
                               .isOpen = isExpanded(index),
                               .selected = selectionModel()->isSelected(index),
-                              .emphasised = isEmphasised},
+                              .emphasised = isEmphasised,
+                              .marked = index == m_marked},
                      .rect = rect});
     }
     return rows;

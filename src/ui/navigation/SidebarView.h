@@ -4,11 +4,13 @@
 #include "ui/navigation/SidebarModel.h"
 #include "ui/navigation/SidebarRowPainter.h"
 
+#include <QPointer>
 #include <QTimer>
 #include <QTreeView>
 #include <QVariantAnimation>
 
 class QPainter;
+class RowNameField;
 class Workspace;
 
 /// The places, folders and tags whose notes the list can show.
@@ -16,6 +18,10 @@ class SidebarView : public QTreeView {
     Q_OBJECT
 public:
     explicit SidebarView(Workspace &workspace, QWidget *parent = nullptr);
+
+    const SidebarRow &row(const QModelIndex &index) const { return m_model.row(index); }
+    /// All that can be seen of the folders, their header included.
+    QRect foldersRect() const;
 
     QRect visualRect(const QModelIndex &index) const override;
     QModelIndex indexAt(const QPoint &point) const override;
@@ -37,6 +43,8 @@ protected:
     void mouseMoveEvent(QMouseEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;
     void mouseDoubleClickEvent(QMouseEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void contextMenuEvent(QContextMenuEvent *event) override;
 
 private:
     /// A row as it can be seen.
@@ -48,6 +56,10 @@ private:
     };
 
     void showBranches();
+    /// Opens all that hides the folder and scrolls there, as soon as it has a row.
+    void reveal(const QString &folder);
+    /// The field for the name of the folder that gets another one.
+    void showNaming();
     /// Opens and closes the rows below `parent` as the user left them.
     void restoreOpen(const QModelIndex &parent);
     /// Selects the row of the chosen place, and answers it when it wasn't selected. While none can be seen, none is selected.
@@ -78,6 +90,11 @@ private:
     bool m_hasOtherRows = false;
     bool m_isShowing = false; ///< the program changes rows or the selection, not the user
     QPersistentModelIndex m_pressedToggler;
+    QPoint m_pressed;               ///< where a folder may be dragged from
+    QPersistentModelIndex m_marked; ///< the row whose menu is open
+    QString m_revealed;             ///< the folder that is still to be scrolled to
+    QString m_named;
+    QPointer<RowNameField> m_name;
     QList<VisibleRow> m_movingFrom;
     QVariantAnimation m_motion;
 };

@@ -212,7 +212,7 @@ private slots:
         QTRY_VERIFY(m_workspace->list().displayed().others.size() == 4 && m_workspace->list().displayed().others.first()->title == u"a");
         notes().open(path(deleted.first()));
         m_workspace->list().selectNotes(paths(deleted));
-        operations().trashSelectedNotes();
+        operations().trashNotes(paths(deleted));
         finish();
         QCOMPARE(active(), next);
         QCOMPARE(m_workspace->list().selectedNote(), next.isEmpty() ? QString() : path(next));

@@ -359,7 +359,7 @@ private slots:
         m_workspace->left({{path(u"新"_s), path(u".trash/新"_s)}});
         QVERIFY(notes().all().isEmpty() && !notes().active() && !notes().canGoForward());
         QVERIFY(m_workspace->list().selectedNote().isEmpty() && m_workspace->pins().all().isEmpty());
-        QCOMPARE(m_workspace->list().place(), SidebarItem::folder(m_workspace->root()));
+        QCOMPARE(m_workspace->list().place(), SidebarItem{});
         QCOMPARE(read(u".trash/新/内/e.md"_s), u"# e\nまだ"_s);
         QCOMPARE(read(u"b.md"_s), u"[d](新/d.md) [e](新/内/e.md)"_s);
     }

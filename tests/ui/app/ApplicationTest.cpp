@@ -5,6 +5,7 @@
 #include "ui/app/Application.h"
 #include "ui/app/ExternalFileWindow.h"
 
+#include <QLineEdit>
 #include <QPushButton>
 #include <QTemporaryDir>
 #include <QtTest>
@@ -213,11 +214,15 @@ private slots:
         QStringList answers;
         for (const QString &name : {u"first"_s, u"second"_s, u"third"_s})
             WindowQuestions().ask({.message = name, .buttons = {u"a"_s, name}}, [&answers, name](int answer) { answers.append(name + QString::number(answer)); });
+        WindowQuestions().askName(u"name"_s, u"old"_s, [&answers](const QString &name) { answers.append(name); });
         for (const QString &name : {u"first"_s, u"second"_s, u"third"_s}) {
             QTRY_VERIFY(alert());
             press(name);
         }
-        QCOMPARE(answers, (QStringList{u"first1"_s, u"second1"_s, u"third1"_s}));
+        QTRY_VERIFY(alert() && qobject_cast<QLineEdit *>(alert()->focusWidget()));
+        QTest::keyClicks(alert()->focusWidget(), u"new"_s); // in place of the old one
+        QTest::keyClick(alert()->focusWidget(), Qt::Key_Return);
+        QCOMPARE(answers, (QStringList{u"first1"_s, u"second1"_s, u"third1"_s, u"new"_s}));
     }
 
     /// A file from elsewhere has a window of its own, and is as safe as a note.

@@ -4,9 +4,13 @@
 #include "diagnostics/MemoryEditor.h"
 #include "ui/navigation/NoteListColumn.h"
 #include "ui/navigation/NoteListView.h"
+#include "ui/navigation/NoteMenu.h"
+#include "ui/navigation/RowNameField.h"
 #include "ui/navigation/SearchField.h"
 
 #include <QAccessible>
+#include <QClipboard>
+#include <QMenu>
 #include <QScrollBar>
 #include <QTemporaryDir>
 #include <QtTest>
@@ -255,6 +259,95 @@ private slots:
     {
         const QString spoken = view().model()->index(1, 0).data(Qt::AccessibleTextRole).toString();
         QVERIFY2(spoken.startsWith(u"a、"_s), qPrintable(spoken));
+    }
+
+    void deletesOnlyWhatIsShownSelected()
+    {
+        const auto remaining = [this] {
+            m_workspace->files().finish();
+            return QDir(m_folder->path()).entryList({u"*.md"_s}, QDir::Files, QDir::Name).join(u' ').remove(u".md"_s);
+        };
+        act(u"click b"_s);
+        act(u"ctrl d"_s);
+        list().setSearchText(u"c"_s); // neither has a row now
+        QTRY_COMPARE(rows(), u"昨日 c"_s);
+        act(u"Ctrl+Backspace"_s);
+        QCOMPARE(remaining(), u"a b c d"_s);
+        act(u"click c"_s);
+        list().setSearchText({});
+        QTRY_COMPARE(rows(), u"今日 a b 昨日 c d"_s);
+        act(u"Shift+Down"_s);
+        act(u"Ctrl+Backspace"_s);
+        QCOMPARE(remaining(), u"a b"_s);
+        m_workspace->undoManager().undo();
+        QCOMPARE(remaining(), u"a b c d"_s);
+    }
+
+    void namesNotesInPlace()
+    {
+        const auto field = [this] { return view().findChild<RowNameField *>(); };
+        act(u"click b"_s);
+        m_workspace->naming().editNote(path(u"b"_s));
+        QTest::keyClicks(field(), u"B"_s);
+        write(u"e"_s, 0, 3); // what comes meanwhile takes nothing from who types
+        QTRY_COMPARE(rows(), u"今日 e a b 昨日 c d"_s);
+        QTRY_VERIFY(std::abs(field()->geometry().center().y() - middle(u"b"_s).y()) < 50);
+        QTest::keyClick(field(), Qt::Key_Return);
+        QTRY_COMPARE(rows(), u"今日 e a B 昨日 c d"_s);
+        QCOMPARE(names(view().selectedNotes()), u"B"_s);
+        QVERIFY(view().hasFocus());
+
+        m_workspace->naming().editNote(path(u"c"_s));
+        QTRY_VERIFY(field());
+        QTest::keyClicks(field(), u"x"_s);
+        QTest::keyClick(field(), Qt::Key_Escape);
+        m_workspace->naming().editNote(path(u"d"_s));
+        QTest::keyClicks(m_workspace->naming().note().isEmpty() ? nullptr : QApplication::focusWidget(), u"D"_s);
+        act(u"click a"_s);
+        QTRY_COMPARE(rows(), u"今日 e a B 昨日 c D"_s);
+    }
+
+    void menus_data()
+    {
+        QTest::addColumn<QStringList>("notes");
+        QTest::addColumn<SidebarItem>("place");
+        QTest::addColumn<QString>("titles");
+        const SidebarItem all, templates{SidebarItem::Kind::Templates, {}};
+        QTest::newRow("note") << QStringList{u"a"_s} << all
+                              << u"ピン留め|メモの名前を変更 テンプレートにする ファイルマネージャーで表示 パス名をコピー|メモをアーカイブ メモを削除"_s;
+        QTest::newRow("pinned") << QStringList{u"d"_s} << all
+                                << u"ピンを外す|メモの名前を変更 テンプレートにする ファイルマネージャーで表示 パス名をコピー|メモをアーカイブ メモを削除"_s;
+        QTest::newRow("template") << QStringList{u"_Templates/t"_s} << templates
+                                  << u"このテンプレートで新規メモ|ピン留め|メモの名前を変更 ファイルマネージャーで表示 パス名をコピー|メモをアーカイブ メモを削除"_s;
+        QTest::newRow("archived") << QStringList{u"_Archive/仕事/x"_s} << all << u"仕事に戻す ファイルマネージャーで表示 パス名をコピー|メモを削除"_s;
+        QTest::newRow("trashed") << QStringList{u".trash/y"_s} << all << u"未分類に戻す|完全に削除…"_s;
+        QTest::newRow("several") << QStringList{u"a"_s, u"d"_s} << all << u"2 件をピン留め 2 件のパス名をコピー|2 件をアーカイブ 2 件を削除"_s;
+        QTest::newRow("several trashed") << QStringList{u".trash/y"_s, u".trash/z"_s} << all << u"2 件を未分類に戻す|2 件を完全に削除…"_s;
+        QTest::newRow("trashed and not") << QStringList{u".trash/y"_s, u"d"_s} << all << u"2 件をピン留め 2 件のパス名をコピー|2 件をアーカイブ 2 件を削除"_s;
+    }
+    void menus()
+    {
+        QFETCH(QStringList, notes);
+        QFETCH(SidebarItem, place);
+        QVERIFY(QDir(m_folder->path()).mkpath(u"_Templates"_s));
+        write(u"_Templates/t"_s, 0, 1);
+        QTRY_COMPARE(m_workspace->library().templates().size(), 1);
+        m_workspace->togglePin(path(u"d"_s));
+        list().setPlace(place);
+        for (QString &note : notes)
+            note = path(note);
+        QMenu menu;
+        fillNoteMenu(menu, *m_workspace, notes);
+        QString titles;
+        for (const QAction *action : menu.actions())
+            titles += action->isSeparator() ? u"|"_s : action->text() + u' ';
+        QTEST(titles.replace(u" |"_s, u"|"_s).trimmed(), "titles");
+        for (QAction *action : menu.actions()) {
+            if (!action->text().endsWith(u"パス名をコピー"_s))
+                continue;
+            action->trigger();
+            QCOMPARE(QGuiApplication::clipboard()->text(), notes.join(u'\n'));
+        }
     }
 };
 

@@ -1,9 +1,12 @@
 #include "base/Settings.h"
 #include "core/workspace/Workspace.h"
+#include "diagnostics/MemoryEditor.h"
+#include "ui/navigation/RowNameField.h"
 #include "ui/navigation/SidebarView.h"
 
 #include <QAbstractItemModelTester>
 #include <QDir>
+#include <QMimeData>
 #include <QScrollBar>
 #include <QTemporaryDir>
 #include <QtTest>
@@ -57,6 +60,7 @@ class SidebarTest : public QObject {
 
     std::unique_ptr<QTemporaryDir> m_folder;
     NoQuestions m_nobody;
+    MemoryEditor *m_editor = nullptr;
     std::unique_ptr<Workspace> m_workspace;
     std::unique_ptr<SidebarView> m_view;
 
@@ -120,9 +124,10 @@ private slots:
         write(u"A/2.md"_s, u"# 2\n"_s);
         write(u"C/3.md"_s, u"# 3\n"_s);
         m_workspace = std::make_unique<Workspace>(m_nobody);
+        m_workspace->openNotes().editorFactory = MemoryEditor::factory(m_editor);
         QVERIFY(m_workspace->openFolder(m_folder->path()));
         openView();
-        QTRY_COMPARE(shown(), u"[すべてのメモ] 未分類 ピン留め 未完了 テンプレート フォルダ A C タグ x"_s);
+        QTRY_COMPARE(shown(), u"[すべてのメモ] 未分類 ピン留め 未完了 テンプレート アーカイブ ゴミ箱 フォルダ A C タグ x"_s);
     }
     void cleanup()
     {
@@ -198,7 +203,7 @@ private slots:
         QCOMPARE(*list().place(), SidebarItem::folder(path(u"C"_s)));
         click(u"フォルダ"_s); // closes the section
         QCOMPARE(*list().place(), SidebarItem::folder(path(u"C"_s)));
-        QCOMPARE(shown(), u"すべてのメモ 未分類 ピン留め 未完了 テンプレート フォルダ タグ x"_s);
+        QCOMPARE(shown(), u"すべてのメモ 未分類 ピン留め 未完了 テンプレート アーカイブ ゴミ箱 フォルダ タグ x"_s);
         click(u"フォルダ"_s);
         QTest::mouseClick(m_view->viewport(), Qt::LeftButton, {}, {100, 690}); // below the rows
         QVERIFY(shown().contains(u"[C]"_s));
@@ -216,15 +221,15 @@ private slots:
         using Keys = QList<Qt::Key>;
         QTest::addColumn<Keys>("keys");
         QTest::addColumn<QString>("expected");
-        QTest::newRow("past a header") << Keys{Qt::Key_Down, Qt::Key_Down, Qt::Key_Down, Qt::Key_Down, Qt::Key_Down}
-                                       << u"すべてのメモ 未分類 ピン留め 未完了 テンプレート フォルダ [A] C タグ x"_s;
-        QTest::newRow("close and step") << Keys{Qt::Key_Left, Qt::Key_Down, Qt::Key_Down} << u"すべてのメモ フォルダ A [C] タグ x"_s;
+        QTest::newRow("past a header") << Keys(7, Qt::Key_Down)
+                                       << u"すべてのメモ 未分類 ピン留め 未完了 テンプレート アーカイブ ゴミ箱 フォルダ [A] C タグ x"_s;
+        QTest::newRow("close and step") << Keys{Qt::Key_Left, Qt::Key_Down, Qt::Key_Down, Qt::Key_Down, Qt::Key_Down} << u"すべてのメモ アーカイブ ゴミ箱 フォルダ A [C] タグ x"_s;
         QTest::newRow("open and go in") << Keys{Qt::Key_End, Qt::Key_Right, Qt::Key_Right}
-                                        << u"すべてのメモ 未分類 ピン留め 未完了 テンプレート フォルダ A C タグ x [y]"_s;
+                                        << u"すべてのメモ 未分類 ピン留め 未完了 テンプレート アーカイブ ゴミ箱 フォルダ A C タグ x [y]"_s;
         QTest::newRow("back out") << Keys{Qt::Key_End, Qt::Key_Right, Qt::Key_Right, Qt::Key_Left, Qt::Key_Left, Qt::Key_Up}
-                                  << u"すべてのメモ 未分類 ピン留め 未完了 テンプレート フォルダ A [C] タグ x"_s;
+                                  << u"すべてのメモ 未分類 ピン留め 未完了 テンプレート アーカイブ ゴミ箱 フォルダ A [C] タグ x"_s;
         QTest::newRow("ends") << Keys{Qt::Key_End, Qt::Key_Down, Qt::Key_Home, Qt::Key_Up}
-                              << u"[すべてのメモ] 未分類 ピン留め 未完了 テンプレート フォルダ A C タグ x"_s;
+                              << u"[すべてのメモ] 未分類 ピン留め 未完了 テンプレート アーカイブ ゴミ箱 フォルダ A C タグ x"_s;
     }
     void keys()
     {
@@ -270,18 +275,85 @@ private slots:
         click(u"タグ"_s);
         click(u"すべてのメモ"_s, 16);
         openView();
-        QCOMPARE(shown(), u"[すべてのメモ] フォルダ A B C タグ"_s);
+        QCOMPARE(shown(), u"[すべてのメモ] アーカイブ ゴミ箱 フォルダ A B C タグ"_s);
 
         // Folders that other programs make and rename leave the others as they are.
         click(u"B"_s);
         write(u"0/4.md"_s, u"# 4\n"_s);
         QVERIFY(QDir().rename(path(u"C"_s), path(u"D"_s)));
-        QTRY_COMPARE(shown(), u"すべてのメモ フォルダ 0 A [B] D タグ"_s);
+        QTRY_COMPARE(shown(), u"すべてのメモ アーカイブ ゴミ箱 フォルダ 0 A [B] D タグ"_s);
         // So does one that goes and comes back.
         QVERIFY(QDir().rename(path(u"A"_s), path(u".A"_s)));
-        QTRY_COMPARE(shown(), u"すべてのメモ フォルダ 0 D タグ"_s);
+        QTRY_COMPARE(shown(), u"すべてのメモ アーカイブ ゴミ箱 フォルダ 0 D タグ"_s);
         QVERIFY(QDir().rename(path(u".A"_s), path(u"A"_s)));
-        QTRY_COMPARE(shown(), u"すべてのメモ フォルダ 0 A [B] D タグ"_s);
+        QTRY_COMPARE(shown(), u"すべてのメモ アーカイブ ゴミ箱 フォルダ 0 A [B] D タグ"_s);
+    }
+
+    void namesFoldersInPlace()
+    {
+        const auto field = [this] { return m_view->findChild<RowNameField *>(); };
+        click(u"A"_s);
+        m_workspace->naming().newFolder(); // inside a closed one
+        QTRY_VERIFY(field());
+        QTest::keyClicks(field(), u"N"_s);
+        QTest::keyClick(field(), Qt::Key_Return);
+        QTRY_VERIFY(shown().contains(u"A B [N] C"_s));
+        QVERIFY(QDir(path(u"A/N"_s)).exists());
+
+        press({Qt::Key_Return});
+        QTRY_VERIFY(field());
+        QTest::keyClicks(field(), u"x"_s);
+        QTest::keyClick(field(), Qt::Key_Escape);
+        press({Qt::Key_Up, Qt::Key_Return});
+        QTest::keyClicks(QApplication::focusWidget(), u"M"_s);
+        click(u"C"_s);
+        QTRY_VERIFY(shown().contains(u"A M N [C]"_s));
+    }
+
+    void takesWhatIsDropped_data()
+    {
+        QTest::addColumn<QStringList>("items");
+        QTest::addColumn<QString>("row");
+        QTest::addColumn<QString>("moved");
+        QTest::newRow("note into a folder") << QStringList{u"A/2.md"_s} << u"C"_s << u"C/2.md"_s;
+        QTest::newRow("folder into a folder") << QStringList{u"A"_s} << u"C"_s << u"C/A/B/1.md"_s;
+        QTest::newRow("several to the top") << QStringList{u"A/2.md"_s, u"C/3.md"_s} << u"フォルダ"_s << u"3.md"_s;
+        QTest::newRow("to the archive") << QStringList{u"A/2.md"_s} << u"アーカイブ"_s << u"_Archive/A/2.md"_s;
+        QTest::newRow("several to the trash") << QStringList{u"A/2.md"_s, u"C/3.md"_s} << u"ゴミ箱"_s << u".trash/C/3.md"_s;
+        QTest::newRow("from elsewhere") << QStringList{u"~/elsewhere.md"_s} << u"C"_s << u"C/elsewhere.md"_s;
+        QTest::newRow("where it is") << QStringList{u"A/2.md"_s} << u"A"_s << QString();
+        QTest::newRow("into itself") << QStringList{u"A"_s} << u"A"_s << QString();
+        QTest::newRow("where nothing lies") << QStringList{u"A/2.md"_s} << u"ピン留め"_s << QString();
+    }
+    void takesWhatIsDropped()
+    {
+        QFETCH(QStringList, items);
+        QFETCH(QString, row);
+        QFETCH(QString, moved);
+        const QTemporaryDir home;
+        QVERIFY(QFile::copy(path(u"C/3.md"_s), home.filePath(u"elsewhere.md"_s)));
+        QMimeData data;
+        QList<QUrl> urls;
+        for (QString &item : items) {
+            item = item.startsWith(u'~') ? home.path() + item.mid(1) : path(item);
+            urls.append(QUrl::fromLocalFile(item));
+        }
+        data.setUrls(urls);
+        const QPoint point = m_view->visualRect(this->row(row)).center();
+        QDragEnterEvent enter(point, Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton, {});
+        QCoreApplication::sendEvent(m_view->viewport(), &enter);
+        QCOMPARE(enter.isAccepted(), !moved.isEmpty());
+        if (moved.isEmpty())
+            return;
+        QDropEvent drop(point, Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton, {});
+        QCoreApplication::sendEvent(m_view->viewport(), &drop);
+        QCOMPARE(drop.dropAction(), Qt::CopyAction); // who drags it must not remove it
+        QTRY_VERIFY(QFileInfo::exists(path(moved)));
+        m_workspace->files().finish();
+        m_workspace->undoManager().undo(); // all at once
+        m_workspace->files().finish();
+        for (const QString &item : items)
+            QVERIFY2(QFileInfo::exists(item), qPrintable(item));
     }
 };
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QString>
+
 class QMenu;
 class Workspace;
 
@@ -7,5 +9,7 @@ class Workspace;
 namespace TemplateMenu {
 
 void fill(QMenu &menu, Workspace &workspace);
+/// Only one item for each template. The note is made in the folder, or where the list is without one.
+void addTemplates(QMenu &menu, Workspace &workspace, const QString &folder = {});
 
 } // namespace TemplateMenu

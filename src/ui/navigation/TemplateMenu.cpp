@@ -1,4 +1,4 @@
-#include "ui/app/TemplateMenu.h"
+#include "ui/navigation/TemplateMenu.h"
 
 #include "base/InterfaceText.h"
 #include "core/workspace/Workspace.h"
@@ -17,15 +17,24 @@ QString menuTitle(QString title)
 
 } // namespace
 
+void TemplateMenu::addTemplates(QMenu &menu, Workspace &workspace, const QString &folder)
+{
+    for (const NoteSummary &note : workspace.library().templates()) {
+        menu.addAction(menuTitle(note->title), &workspace, [&workspace, note, folder] {
+            if (!folder.isEmpty())
+                workspace.list().setPlace(SidebarItem::folder(folder));
+            workspace.newNote(note);
+        });
+    }
+}
+
 void TemplateMenu::fill(QMenu &menu, Workspace &workspace)
 {
-    const QList<NoteSummary> templates = workspace.library().templates();
-    if (templates.isEmpty()) {
+    if (workspace.library().templates().isEmpty()) {
         menu.addAction(interfaceText(u"新規テンプレート"), &workspace, &Workspace::newTemplate);
         return;
     }
-    for (const NoteSummary &note : templates)
-        menu.addAction(menuTitle(note->title), &workspace, [&workspace, note] { workspace.newNote(note); });
+    addTemplates(menu, workspace);
     menu.addSeparator();
     menu.addAction(interfaceText(u"テンプレートを表示"), &workspace, &Workspace::showTemplates);
 }

@@ -1,0 +1,56 @@
+#include "ui/app/NoteShareMenu.h"
+
+#include "base/FileWriter.h"
+#include "base/InterfaceText.h"
+#include "core/session/DocumentSession.h"
+#include "ui/app/AlertDialog.h"
+#include "ui/commands/MailProgram.h"
+#include "ui/theme/SymbolIcon.h"
+
+#include <QApplication>
+#include <QDir>
+#include <QFileInfo>
+#include <QMenu>
+#include <QTemporaryDir>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// The text on the screen under the note's name. The note's own file may still hold another one, while its saving waits for a
+/// decision.
+FileResult<QString> copyOf(const DocumentSession &note)
+{
+    QTemporaryDir folder(QDir::tempPath() + u"/vantu-XXXXXX"_s);
+    folder.setAutoRemove(false); // who gets it may read it long after this
+    const auto copy = FileWriter::create(folder.filePath(QFileInfo(note.file()).fileName()), note.text().toUtf8(), NameTaken::Fail, {}, FileWriter::Durable::Later);
+    if (!copy)
+        return copy.error();
+    return copy->file;
+}
+
+void tellOfFailure(const QString &why = {})
+{
+    auto *alert = new AlertDialog({.message = interfaceText(u"送れませんでした"), .detail = why, .buttons = {interfaceText(u"OK")}}, QApplication::activeWindow());
+    alert->setAttribute(Qt::WA_DeleteOnClose);
+    alert->openInTurn();
+}
+
+void send(DocumentSession &note)
+{
+    note.saveNow();
+    const auto copy = copyOf(note);
+    if (!copy)
+        return tellOfFailure(copy.error().text());
+    MailProgram::compose(*copy, [folder = QFileInfo(*copy).path()] {
+        QDir(folder).removeRecursively();
+        tellOfFailure();
+    });
+}
+
+} // namespace
+
+void fillNoteShareMenu(QMenu &menu, DocumentSession &note)
+{
+    menu.addAction(SymbolIcon::icon(u"paperplane"_s), interfaceText(u"送る"), &note, [&note] { send(note); })->setEnabled(MailProgram::canBeAsked());
+}

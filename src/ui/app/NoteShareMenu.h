@@ -1,0 +1,7 @@
+#pragma once
+
+class DocumentSession;
+class QMenu;
+
+/// The ways of the open note out of the program.
+void fillNoteShareMenu(QMenu &menu, DocumentSession &note);

@@ -1,0 +1,106 @@
+#include "ui/navigation/SidebarMenu.h"
+
+#include "base/InterfaceText.h"
+#include "core/notes/AttachmentStore.h"
+#include "core/notes/SystemFolders.h"
+#include "core/workspace/SidebarDrop.h"
+#include "core/workspace/Workspace.h"
+#include "ui/navigation/FileItems.h"
+#include "ui/navigation/SidebarBranch.h"
+#include "ui/navigation/TemplateMenu.h"
+
+#include <QFileInfo>
+#include <QMenu>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// The note is made in that place, and the list shows it there.
+void addNewNote(QMenu &menu, Workspace &workspace, const SidebarItem &place)
+{
+    menu.addAction(interfaceText(u"新規メモ"), &workspace, [&workspace, place] {
+        workspace.list().setPlace(place);
+        workspace.newNote();
+    });
+}
+
+void addNewFolder(QMenu &menu, Workspace &workspace, const QString &parent)
+{
+    menu.addAction(interfaceText(u"新規フォルダ"), &workspace, [&workspace, parent] { workspace.naming().newFolder(parent); });
+}
+
+void addTarget(QMenu &menu, Workspace &workspace, const QString &folder, const QString &target, const QString &title)
+{
+    menu.addAction(title, &workspace, [&workspace, folder, target] { workspace.files().move({folder}, target); })
+        ->setEnabled(SidebarDrop::canMove({folder}, target, workspace.root()));
+}
+
+void addTargets(QMenu &menu, Workspace &workspace, const QString &folder, const QList<FileNode> &targets, int depth = 0)
+{
+    for (const FileNode &target : targets) {
+        addTarget(menu, workspace, folder, target.path, QString(depth, u'\u3000') + QString(target.name).replace(u'&', u"&&"_s));
+        addTargets(menu, workspace, folder, target.children, depth + 1);
+    }
+}
+
+void fillMoveMenu(QMenu &menu, Workspace &workspace, const QString &folder)
+{
+    addTarget(menu, workspace, folder, workspace.root(), interfaceText(u"いちばん上"));
+    menu.addSeparator();
+    addTargets(menu, workspace, folder, workspace.library().folders());
+}
+
+void fillFolderMenu(QMenu &menu, Workspace &workspace, const QString &folder)
+{
+    addNewNote(menu, workspace, SidebarItem::folder(folder));
+    if (!workspace.library().templates().isEmpty())
+        TemplateMenu::addTemplates(*menu.addMenu(interfaceText(u"テンプレートから新規メモ")), workspace, folder);
+    addNewFolder(menu, workspace, folder);
+    menu.addSeparator();
+    menu.addAction(interfaceText(u"フォルダの名前を変更…"), &workspace, [&workspace, folder] { workspace.naming().editFolder(folder); });
+    fillMoveMenu(*menu.addMenu(interfaceText(u"移動")), workspace, folder);
+    FileItems::add(menu, folder);
+    menu.addSeparator();
+    menu.addAction(interfaceText(u"フォルダをアーカイブ"), &workspace, [&workspace, folder] { workspace.files().archive({folder}); });
+    menu.addAction(interfaceText(u"フォルダを削除"), &workspace, [&workspace, folder] { workspace.files().trashFolder(folder); });
+}
+
+/// For a folder that is made when something comes into it first.
+void addFolderItems(QMenu &menu, const QString &folder)
+{
+    if (QFileInfo::exists(folder))
+        FileItems::add(menu, folder);
+}
+
+} // namespace
+
+void fillSidebarMenu(QMenu &menu, Workspace &workspace, const SidebarRow &row)
+{
+    if (row.kind == SidebarRow::Kind::FoldersHeader)
+        return addNewFolder(menu, workspace, workspace.root());
+    if (row.isHeader())
+        return;
+    using Kind = SidebarItem::Kind;
+    switch (row.place.kind) {
+    case Kind::Folder:
+        return fillFolderMenu(menu, workspace, row.place.value);
+    case Kind::AllNotes:
+        addNewNote(menu, workspace, row.place);
+        return FileItems::add(menu, workspace.root());
+    case Kind::Unfiled:
+    case Kind::Tasks:
+        return addNewNote(menu, workspace, row.place);
+    case Kind::Files:
+        return addFolderItems(menu, AttachmentStore::of(workspace.root()).folder());
+    case Kind::Archive:
+        return addFolderItems(menu, SystemFolders::path(workspace.root(), SystemFolders::archive));
+    case Kind::Trash:
+        menu.addAction(interfaceText(u"ゴミ箱を空にする…"), &workspace, [&workspace] { workspace.files().emptyTrash(); });
+        return;
+    case Kind::Pinned:
+    case Kind::Templates:
+    case Kind::Tag:
+        return;
+    }
+}

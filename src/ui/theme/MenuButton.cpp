@@ -1,0 +1,33 @@
+#include "ui/theme/MenuButton.h"
+
+#include "ui/theme/SymbolIcon.h"
+
+#include <QMenu>
+#include <QStyleOptionToolButton>
+#include <QStylePainter>
+
+MenuButton::MenuButton(const QString &symbol, const QString &title, const std::function<void(QMenu &)> &fill, QWidget *parent)
+    : QToolButton(parent)
+{
+    setIcon(SymbolIcon::icon(symbol));
+    setIconSize({20, 20});
+    setAutoRaise(true);
+    setFocusPolicy(Qt::NoFocus);
+    setToolTip(title);
+    setAccessibleName(title);
+    setPopupMode(InstantPopup);
+    auto *menu = new QMenu(this);
+    connect(menu, &QMenu::aboutToShow, menu, [menu, fill] {
+        menu->clear();
+        fill(*menu);
+    });
+    setMenu(menu);
+}
+
+void MenuButton::paintEvent(QPaintEvent *)
+{
+    QStyleOptionToolButton option;
+    initStyleOption(&option);
+    option.features &= ~QStyleOptionToolButton::HasMenu;
+    QStylePainter(this).drawComplexControl(QStyle::CC_ToolButton, option);
+}
