@@ -117,7 +117,7 @@ void measureTables()
     note.tables->open(table, {500, 2}, TableEditor::Caret::End);
     QApplication::processEvents();
     const Times letter = type(note.tables->cellText());
-    std::printf("  a letter in a cell of 1,000 rows  %7.2f ms, at most %.2f ms (16)\n", letter.median, letter.longest);
+    std::printf("  a letter in a cell of 1,000 rows  %7.2f ms; 95 of 100 within %.2f ms (16)\n", letter.median, letter.p95);
     std::printf("  leaving that cell                 %7.2f ms\n", Stopwatch::milliseconds([&] {
         note.tables->leave(true);
         QApplication::processEvents();

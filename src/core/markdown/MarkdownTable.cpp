@@ -23,16 +23,6 @@ Align alignOf(QStringView rule)
     return left && right ? Align::Center : left ? Align::Left : right ? Align::Right : Align::None;
 }
 
-/// Hyphens, with a colon at either end or none.
-bool isRule(QStringView cell)
-{
-    if (cell.startsWith(u':'))
-        cell = cell.sliced(1);
-    if (cell.endsWith(u':'))
-        cell.chop(1);
-    return !cell.isEmpty() && std::ranges::all_of(cell, [](QChar unit) { return unit == u'-'; });
-}
-
 QString ruleOf(Align align, qsizetype width)
 {
     QString rule(width, u'-');
@@ -87,6 +77,15 @@ QStringList MarkdownTable::cells(QStringView line)
     for (const TextRange cell : cellRanges(line))
         cells.append(line.sliced(cell.location, cell.length).toString());
     return cells;
+}
+
+bool MarkdownTable::isRule(QStringView cell)
+{
+    if (cell.startsWith(u':'))
+        cell = cell.sliced(1);
+    if (cell.endsWith(u':'))
+        cell.chop(1);
+    return !cell.isEmpty() && std::ranges::all_of(cell, [](QChar unit) { return unit == u'-'; });
 }
 
 std::optional<MarkdownTable> MarkdownTable::parse(QStringView text)

@@ -28,6 +28,9 @@ struct MarkdownTable {
     static QStringList cells(QStringView line);
     /// Where they stand in it.
     static QList<TextRange> cellRanges(QStringView line);
+    /// Whether a cell reads like the rule below a header: hyphens, with a colon at either end or none. A row of such cells would
+    /// be one.
+    static bool isRule(QStringView cell);
     /// Reads alignments that stand between pipes, like ":-|-|-:".
     static QList<Align> alignsFromSigns(QStringView signs);
     static MarkdownTable empty(qsizetype rows, qsizetype columns);

@@ -111,7 +111,16 @@ void fillTableMenu(QMenu &table, QMenu &format)
     add(&table, {{"mdTableAddRowAbove", u"行を上に追加"}, {"mdTableAddRowBelow", u"行を下に追加"}, {"mdTableDeleteRow", u"行を削除"}, {},
                  {"mdTableAddColumnLeft", u"列を左に追加"}, {"mdTableAddColumnRight", u"列を右に追加"}, {"mdTableDeleteColumn", u"列を削除"}, {},
                  {"mdTableAlignLeft", u"左揃え"}, {"mdTableAlignCenter", u"中央揃え"}, {"mdTableAlignRight", u"右揃え"}});
-    QObject::connect(&format, &QMenu::aboutToShow, &table, [&table] { table.setEnabled(Commands::state(u"mdTableAddRowBelow"_s).enabled); });
+    // Some keys of folding are the table's meanwhile.
+    const auto showFoldingKeys = [&format](bool shows) {
+        for (const QString &command : {u"toggleFoldAtCaret"_s, u"unfoldAll"_s})
+            format.findChild<QAction *>(command)->setShortcuts(shows ? CommandKeys::keys(command) : QList<QKeySequence>());
+    };
+    QObject::connect(&format, &QMenu::aboutToShow, &table, [&table, showFoldingKeys] {
+        table.setEnabled(Commands::state(u"mdTableAddRowBelow"_s).enabled);
+        showFoldingKeys(!table.isEnabled());
+    });
+    QObject::connect(&format, &QMenu::aboutToHide, &table, [showFoldingKeys] { showFoldingKeys(true); });
 }
 
 void fillFormatMenu(QMenu *menu)

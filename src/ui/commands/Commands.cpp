@@ -129,9 +129,10 @@ void Commands::setApplicationTarget(CommandTarget *target) { applicationTarget =
 QAction *Commands::addAction(QMenu *menu, const QString &command, const QString &title, QWidget *first)
 {
     auto *action = new QAction(title, menu);
+    action->setObjectName(command);
     // A cell sees to its keys itself; the menu only shows them.
     if (CommandKeys::scope(command) == KeyScope::Cell)
-        action->setText(title + u'\t' + CommandKeys::text(command));
+        action->setText(title + u'\t' + CommandKeys::keys(command).value(0).toString(QKeySequence::NativeText));
     else
         action->setShortcuts(CommandKeys::keys(command));
 

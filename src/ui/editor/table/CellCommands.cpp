@@ -104,5 +104,5 @@ void CellCommands::textChanged() { m_editor.cellChanged(); }
 void CellCommands::focusChanged()
 {
     if (!m_cell.hasInput())
-        m_editor.close();
+        m_editor.cellLeft();
 }

@@ -20,7 +20,11 @@ bool mayHaveMarkup(QStringView text)
 
 } // namespace
 
-QString CellLook::written(const QString &source) { return QString(source).replace(u"\\|"_s, u"|"_s); }
+QString CellLook::written(const QString &source)
+{
+    const bool isDisarmed = source.startsWith(u'\\') && MarkdownTable::isRule(QStringView(source).sliced(1));
+    return isDisarmed ? source.sliced(1) : QString(source).replace(u"\\|"_s, u"|"_s);
+}
 
 qreal CellLook::lineHeight() const { return std::max(letterHeight(*style), style->lineHeight); }
 

@@ -13,7 +13,7 @@ struct CellLook {
     bool isHeader = false;
     MarkdownTable::Align align = MarkdownTable::Align::None;
 
-    /// What people read and write for a cell's source: a pipe without its backslash.
+    /// What people read and write for a cell's source: without the backslashes that only keep it in the table.
     static QString written(const QString &source);
 
     /// As it is written, for whoever edits it.

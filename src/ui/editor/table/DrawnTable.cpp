@@ -1,18 +1,28 @@
 #include "ui/editor/table/DrawnTable.h"
 
 #include "ui/editor/EditorStyle.h"
+#include "ui/editor/LineDrawing.h"
 #include "ui/editor/table/TableEditor.h"
+#include "ui/editor/table/TableText.h"
 
 #include <QPainter>
 #include <QPainterPath>
 
 #include <cmath>
 
-DrawnTable::DrawnTable(const EditorStyle &style, TableEditor &editor)
-    : m_style(style)
+DrawnTable::DrawnTable(EditorHost &host, TableEditor &editor)
+    : m_host(host)
+    , m_style(host.editorStyle())
     , m_editor(editor)
-    , m_grid(style)
+    , m_grid(m_style)
 {
+}
+
+/// In the note; nowhere once it is gone.
+TextRange DrawnTable::range() const
+{
+    const PlacedBlock *placed = m_host.blocks().find(*this);
+    return placed ? placed->range : TextRange{-1, 0};
 }
 
 QSizeF DrawnTable::itemSize(qsizetype, qreal width) const
@@ -37,14 +47,13 @@ bool DrawnTable::select(TextRange part)
 
 std::optional<QRectF> DrawnTable::rectOf(TextRange part) const
 {
-    const auto place = m_editor.placeOf(*this, part);
-    return place ? std::optional(m_grid.textRect(place->cell, place->text).translated(-m_scrolled, 0)) : std::nullopt;
+    const auto place = TableText::placeOf(m_host, range(), part.shifted(range().location));
+    return place && m_grid.contains(place->cell) ? std::optional(m_grid.textRect(place->cell, place->text).translated(-scrolled(), 0)) : std::nullopt;
 }
 
-/// From outside, only words in cells can be replaced by others.
 bool DrawnTable::allowsEdit(TextRange range, const QString &text) const
 {
-    return m_editor.isWriting() || m_editor.keepsShape(*this, range, text);
+    return m_editor.writer().allowsInside(this->range(), range, text);
 }
 
 bool DrawnTable::enter(bool fromEnd)
@@ -55,8 +64,9 @@ bool DrawnTable::enter(bool fromEnd)
 
 bool DrawnTable::scrollTo(qreal left)
 {
-    const qreal wanted = std::round(std::clamp(left, 0.0, std::max(0.0, m_grid.size().width() - m_room)));
-    return std::exchange(m_scrolled, wanted) != wanted;
+    const qreal before = scrolled();
+    m_scrolled = std::round(std::clamp(left, 0.0, farthest()));
+    return m_scrolled != before;
 }
 
 void DrawnTable::paintOver(QPainter &painter, const LineLayout &layout, QPointF origin) const
@@ -66,16 +76,16 @@ void DrawnTable::paintOver(QPainter &painter, const LineLayout &layout, QPointF 
     painter.save();
     if (isWider)
         painter.setClipRect(room, Qt::IntersectClip);
-    const QPointF corner = room.topLeft() - QPointF(m_scrolled, 0);
+    const QPointF corner = room.topLeft() - QPointF(scrolled(), 0);
     painter.translate(corner);
     const QRectF area = painter.clipBoundingRect();
     m_grid.paintLines(painter, area);
     paintMarks(painter, area);
-    m_grid.paintText(painter, area, m_editor.highlights(*this));
+    m_grid.paintText(painter, area, TableText::highlights(m_host, range()));
     painter.restore();
     if (isWider) {
         const qreal part = room.width() / m_grid.size().width();
-        painter.fillRect(QRectF(room.left() + m_scrolled * part, room.bottom() - 3, room.width() * part, 3), m_style.marker);
+        LineDrawing::paintBar(painter, {room.left() + scrolled() * part, room.bottom() - 4, room.width() * part, 3}, m_style.marker, {true, true}, 1.5);
     }
 }
 
@@ -100,8 +110,8 @@ void DrawnTable::paintMarks(QPainter &painter, const QRectF &area) const
     painter.restore();
 }
 
-TableSource::TableSource(const EditorStyle &style, TableEditor &editor)
-    : m_style(style)
+TableSource::TableSource(EditorHost &host, TableEditor &editor)
+    : m_host(host)
     , m_editor(editor)
 {
 }
@@ -121,7 +131,7 @@ std::shared_ptr<DrawnBlock> TableSource::block(const DocumentStructure &structur
     const auto table = MarkdownTable::parse(text);
     if (!table)
         return {};
-    const auto block = before ? std::static_pointer_cast<DrawnTable>(before) : std::make_shared<DrawnTable>(m_style, m_editor);
+    const auto block = before ? std::static_pointer_cast<DrawnTable>(before) : std::make_shared<DrawnTable>(m_host, m_editor);
     if (block->table() != *table)
         block->grid().setTable(*table);
     return block;

@@ -3,12 +3,13 @@
 #include "ui/editor/DrawnBlock.h"
 #include "ui/editor/table/TableGrid.h"
 
+class EditorHost;
 class TableEditor;
 
 /// The lines of a table, drawn as its grid. Only the `TableEditor` writes in it.
 class DrawnTable : public DrawnBlock, public std::enable_shared_from_this<DrawnTable> {
 public:
-    DrawnTable(const EditorStyle &style, TableEditor &editor);
+    DrawnTable(EditorHost &host, TableEditor &editor);
 
     TableGrid &grid() { return m_grid; }
     const TableGrid &grid() const { return m_grid; }
@@ -22,7 +23,7 @@ public:
     void setMarks(const Marks &marks) { m_marks = marks; }
 
     /// How far a table that is wider than the text was scrolled.
-    qreal scrolled() const { return m_scrolled; }
+    qreal scrolled() const { return std::min(m_scrolled, farthest()); }
     /// Whether it moved.
     bool scrollTo(qreal left);
 
@@ -35,13 +36,17 @@ public:
     void paintOver(QPainter &painter, const LineLayout &layout, QPointF origin) const override;
 
 private:
+    qreal farthest() const { return std::max(0.0, m_grid.size().width() - m_room); }
     void paintMarks(QPainter &painter, const QRectF &area) const;
 
+    TextRange range() const;
+
+    EditorHost &m_host;
     const EditorStyle &m_style;
     TableEditor &m_editor;
     mutable TableGrid m_grid; ///< Fitted to the text's width when that is known.
     mutable qreal m_room = 0; ///< The width that can be seen of it.
-    qreal m_scrolled = 0;
+    qreal m_scrolled = 0; ///< As far as somebody wanted it, in a window that may be wider now.
     Marks m_marks;
     bool m_isSelected = false;
 };
@@ -49,13 +54,13 @@ private:
 /// The tables of a note, but for the one that is just being written as text.
 class TableSource : public DrawnBlockSource {
 public:
-    TableSource(const EditorStyle &style, TableEditor &editor);
+    TableSource(EditorHost &host, TableEditor &editor);
 
     LineSpan lines(const DocumentStructure &structure, qsizetype line) const override;
     std::shared_ptr<DrawnBlock> block(const DocumentStructure &structure, LineSpan lines, QStringView text,
                                       const std::shared_ptr<DrawnBlock> &before) override;
 
 private:
-    const EditorStyle &m_style;
+    EditorHost &m_host;
     TableEditor &m_editor;
 };

@@ -1,50 +1,37 @@
 #pragma once
 
 #include "core/markdown/TableOperation.h"
-#include "ui/editor/EditorHost.h"
-#include "ui/editor/table/DrawnTable.h"
+#include "ui/editor/table/OpenCell.h"
+#include "ui/editor/table/TableWriter.h"
 #include "ui/editor/table/TypedTable.h"
 #include "ui/text/TextTool.h"
 
-#include <QPointer>
-
 #include <functional>
-#include <memory>
 
-class CellSurface;
 class MarkdownSurface;
-class TableHandles;
 
-/// Writes in the tables of a note. One cell at a time is open: a text of its own over the grid, which goes into the note when it
-/// is left, saved, or changed from elsewhere. Until then the note only hears that something was written.
+/// What keys, mouse and menus do in the tables of a note, and on their way there and out again.
 class TableEditor : public QObject, public TextTool {
 public:
     using Cell = MarkdownTable::Cell;
     enum class Caret { Start, End, All };
-
     enum class Band { None, Row, Column }; ///< The row or the column of the open cell.
 
-    /// `edited`: somebody writes in a cell.
+    /// `edited`: somebody writes in a cell. The note will have it at the next `commit`.
     TableEditor(EditorHost &host, std::function<void()> edited);
-    ~TableEditor() override;
 
-    /// For the editor whose tables these are.
+    // For the editor whose tables these are.
     std::unique_ptr<DrawnBlockSource> source();
-
-    // The open cell.
-    bool open(DrawnTable &block, Cell cell, Caret caret);
-    /// Writes it into the note, and the grid shows its text again. The input stays where it is.
-    void close();
-    std::optional<Cell> cell() const { return m_block ? std::optional(m_cell) : std::nullopt; }
+    /// Puts into the note what the open cell holds.
+    void commit() { m_open.commit(); }
+    /// The text of the open cell; none, and nobody writes in a table.
     MarkdownSurface *cellText() const;
     /// Opens the cell that holds something, with that selected, but leaves the input where it is. False where there is no cell.
     bool select(TextRange found);
-    /// Puts into the note what the open cell holds. Whether that was news.
-    bool commit();
-    void undo(bool redoes);
-    bool canUndo(bool redoes) const;
 
-    // From there.
+    // From cell to cell, and out.
+    bool open(DrawnTable &table, Cell cell, Caret caret);
+    std::optional<Cell> cell() const { return m_open.isOpen() ? std::optional(m_open.cell()) : std::nullopt; }
     Cell lastCell() const;
     void goTo(Cell cell, Caret caret);
     /// To the next cell, or the one below; behind the last one, a row is added.
@@ -55,57 +42,44 @@ public:
     void leaveBelow();
     void selectTable();
 
-    // Its row and its column.
+    // In the open cell.
+    void undo(bool redoes);
+    bool canUndo(bool redoes) const;
     CommandState state(TableOperation operation) const;
     void perform(TableOperation operation);
     void markDeleted(Band deleted);
+    void cellChanged();
+    void cellLeft() { m_open.close(); }
 
     // For a table.
-    bool isWriting() const { return m_isWriting; }
-    bool keepsShape(const DrawnTable &block, TextRange range, const QString &text) const;
     bool isTyped(TextRange table) { return m_typed.claims(table); }
-    struct Place {
-        Cell cell;
-        TextRange text; ///< As people read it there.
-    };
-    /// The cell that holds a part of the table's text.
-    std::optional<Place> placeOf(const DrawnTable &block, TextRange part) const;
-    /// What was searched for, by cell. Nothing while nothing is.
-    TableGrid::Highlights highlights(const DrawnTable &block) const;
+    const TableWriter &writer() const { return m_writer; }
 
     // From the note.
     bool performCommand(const QString &command) override;
     std::optional<CommandState> commandState(const QString &command) const override;
     QWidget *widgetFor(const Click &click) override;
-    bool allowsChange(TextRange range, const QString &text) const override;
-    void textChanged() override;
+    bool allowsChange(TextRange range, const QString &text) const override { return m_writer.allowsBeside(range, text); }
+    void textChanged() override { m_open.follow(); }
     void selectionChanged() override;
     void focusChanged() override;
     void laidOut() override;
 
-    /// From the cell.
-    void cellChanged();
-
 private:
+    struct Spot {
+        DrawnTable *table = nullptr;
+        QPointF point; ///< In its grid.
+    };
+
     TextSurface &note() const { return m_host.surface(); }
-    TextRange range(const DrawnTable &block) const;
-
-    bool show(DrawnTable &block, Cell cell);
-    void load();
-    void settle();
-    void follow();
-    void place();
-    void scrollToCell();
-
-    bool write(const DrawnTable &block, const MarkdownTable &table);
-    bool replace(const TextReplacement &replacement, std::optional<TextRange> selection = {});
-    std::optional<TextRange> writtenRange();
+    DrawnTable *tableAt(qsizetype offset) const;
+    Spot spotAt(QPointF point) const;
+    bool eventFilter(QObject *watched, QEvent *event) override;
 
     bool enterVertically(bool down);
-    bool selectsBelow();
     void enterAt(qsizetype start, Cell cell);
-    void insertTable();
-    void finishTyped(qsizetype start);
+    bool selectsBelow();
+    void goInto(TextRange selection);
 
     QRectF band(Band band) const;
     void mark(const DrawnTable::Marks &marks);
@@ -114,11 +88,6 @@ private:
     EditorHost &m_host;
     std::function<void()> m_edited;
     TypedTable m_typed;
-    QPointer<CellSurface> m_surface; ///< A child of the note's surface, made for the first cell.
-    std::unique_ptr<TableHandles> m_handles;
-    std::shared_ptr<DrawnTable> m_block;    ///< That of the open cell.
-    std::shared_ptr<DrawnTable> m_settling; ///< Its columns are still as wide as when somebody wrote there.
-    Cell m_cell;
-    QString m_source; ///< What the note has for the open cell.
-    bool m_isWriting = false;
+    TableWriter m_writer;
+    OpenCell m_open;
 };

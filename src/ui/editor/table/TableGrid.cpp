@@ -103,9 +103,10 @@ QList<qreal> TableGrid::columnWidths(qreal available)
         width = std::max(std::ceil(width) + 24 + slack, narrowestColumn);
     const qreal all = std::accumulate(widths.begin(), widths.end(), 0.0);
     if (all > available) {
-        const qreal room = std::max(available - 24 * widths.size(), leastTextWidth);
+        // Narrower than three letters, nobody can read it: then the table is wider than the text, and scrolls.
+        const qreal room = std::max(available - 24 * widths.size(), leastTextWidth), readable = 3 * m_style.bodySize;
         for (qreal &width : widths)
-            width = std::floor(width / all * room + 24);
+            width = std::floor(24 + std::max(width / all * room, std::min(width - 24 - slack, readable)));
     }
     return widths;
 }

@@ -1,9 +1,11 @@
 #include "ui/editor/table/TableText.h"
 
-#include "ui/editor/table/CellLook.h"
 #include "ui/text/TextSurface.h"
 
-QList<TextRange> TableText::row(EditorHost &host, TextRange table, qsizetype row)
+namespace {
+
+/// The sources of a row's cells, in the note.
+QList<TextRange> sources(EditorHost &host, TextRange table, qsizetype row)
 {
     const DocumentStructure &structure = host.structure();
     const StructureLine &line = structure.lines[structure.lineIndex(table.location) + row + (row > 0)]; // past the rule
@@ -13,26 +15,45 @@ QList<TextRange> TableText::row(EditorHost &host, TextRange table, qsizetype row
     return cells;
 }
 
-std::optional<TableText::Place> TableText::cellWith(EditorHost &host, TextRange table, TextRange range)
-{
-    const DocumentStructure &structure = host.structure();
-    const qsizetype line = structure.lineIndex(range.location) - structure.lineIndex(table.location);
-    if (line < 0 || line == 1)
-        return {};
-    const qsizetype row = line - (line > 0);
-    const QList<TextRange> cells = TableText::row(host, table, row);
-    for (qsizetype column = 0; column < cells.size(); ++column) {
-        if (cells[column].contains(range))
-            return Place{{row, column}, cells[column]};
-    }
-    return {};
-}
-
-TextRange TableText::inCell(EditorHost &host, TextRange source, TextRange range)
+/// The part of a range that lies in a cell, as people read it there.
+TextRange inCell(EditorHost &host, TextRange source, TextRange range)
 {
     const TextRange part = range.intersection(source);
     const auto written = [&](qsizetype offset) {
         return CellLook::written(host.surface().store().view(TextRange::between(source.location, offset)).toString()).size();
     };
     return TextRange::between(written(part.location), written(part.end()));
+}
+
+} // namespace
+
+std::optional<TableText::Place> TableText::placeOf(EditorHost &host, TextRange table, TextRange range)
+{
+    const qsizetype line = host.structure().lineIndex(range.location) - host.structure().lineIndex(table.location);
+    if (!table.contains(range) || line == 1)
+        return {};
+    const qsizetype row = line - (line > 0);
+    const QList<TextRange> cells = sources(host, table, row);
+    for (qsizetype column = 0; column < cells.size(); ++column) {
+        if (cells[column].contains(range))
+            return Place{{row, column}, inCell(host, cells[column], range)};
+    }
+    return {};
+}
+
+TableGrid::Highlights TableText::highlights(EditorHost &host, TextRange table)
+{
+    QList<TextHighlight> all = host.surface().flow().highlights();
+    all.removeIf([table](const TextHighlight &highlight) { return !highlight.range.intersects(table); });
+    if (all.isEmpty())
+        return {};
+    return [&host, table, all](MarkdownTable::Cell cell) {
+        const TextRange source = sources(host, table, cell.row).value(cell.column);
+        QList<TextHighlight> marks;
+        for (const TextHighlight &highlight : all) {
+            if (highlight.range.intersects(source))
+                marks.append({inCell(host, source, highlight.range), highlight.background, highlight.text});
+        }
+        return marks;
+    };
 }

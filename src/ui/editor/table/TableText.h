@@ -1,22 +1,19 @@
 #pragma once
 
-#include "core/markdown/MarkdownTable.h"
 #include "ui/editor/EditorHost.h"
+#include "ui/editor/table/TableGrid.h"
 
-/// Where the cells of a table stand in the note's text. `table` is the place of the whole table.
+/// Between the note's text and the cells of a table that stands at `table` in it.
 namespace TableText {
-
-/// The sources of a row's cells.
-QList<TextRange> row(EditorHost &host, TextRange table, qsizetype row);
 
 struct Place {
     MarkdownTable::Cell cell;
-    TextRange source;
+    TextRange text; ///< As people read it there.
 };
-/// The cell that holds a range.
-std::optional<Place> cellWith(EditorHost &host, TextRange table, TextRange range);
+/// The cell that holds a range of the note.
+std::optional<Place> placeOf(EditorHost &host, TextRange table, TextRange range);
 
-/// A range of the note in what people read in the cell that stands at `source`.
-TextRange inCell(EditorHost &host, TextRange source, TextRange range);
+/// What was searched for and is marked in the note, by cell. Nothing while nothing is.
+TableGrid::Highlights highlights(EditorHost &host, TextRange table);
 
 } // namespace TableText
