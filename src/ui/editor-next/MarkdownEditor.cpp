@@ -71,7 +71,10 @@ void MarkdownEditor::replaceWholeText(const QString &text)
 
 void MarkdownEditor::setCaret(const CaretState &caret)
 {
-    m_caret = caret;
+    const TextRange before = std::exchange(m_caret, caret).selection;
+    // The word that was written is held against the dictionary when the caret leaves it.
+    if (m_style.checksSpelling && before != caret.selection && before.end() <= m_store.length())
+        restyle({before, caret.selection});
     if (!caret.isStillSelecting)
         showMarkupAtCaret();
     if (!caret.isComposing)

@@ -1,6 +1,7 @@
 #include "ui/editor-next/ParagraphStyler.h"
 
 #include "ui/editor/InlineStyling.h"
+#include "ui/editor/Spelling.h"
 #include "ui/editor-next/LineBlocks.h"
 
 #include <cmath>
@@ -213,6 +214,28 @@ private:
         cutAtMarkers(styled, spans);
         for (const InlineSpan &span : spans)
             styleInline(m_style, styled, m_line.start, span, m_font, {m_context.reveal.isRevealed(span), footnoteNumber(span)});
+        if (m_style.checksSpelling)
+            markMistakes(styled, spans);
+    }
+
+    /// Only prose is checked, and no word that is still being written.
+    void markMistakes(StyledParagraph &styled, const QList<InlineSpan> &spans) const
+    {
+        const TextRange caret = m_context.caret.selection;
+        for (const TextRange &word : Spelling::mistakes(QStringView(styled.text()).first(m_line.contentLength))) {
+            const TextRange place = word.shifted(m_line.start);
+            const bool isProse = std::none_of(spans.begin(), spans.end(), [&](const InlineSpan &span) {
+                using Span = InlineSpan::Kind;
+                const bool isText = span.kind == Span::Bold || span.kind == Span::Italic || span.kind == Span::Strike || span.kind == Span::Highlight;
+                return !isText && span.range.location < place.end() && place.location < span.range.end();
+            });
+            if (!isProse || (caret.isEmpty() && caret.location >= place.location && caret.location <= place.end()))
+                continue;
+            styled.restyle(word, [this](CharStyle &style) {
+                style.underline = style.wavy = true;
+                style.underlineColor = m_style.mistake;
+            });
+        }
     }
 
     QString footnoteNumber(const InlineSpan &span) const

@@ -1,6 +1,7 @@
 #include "ui/editor/EditorStyle.h"
 
 #include "base/InterfaceText.h"
+#include "ui/theme/WarningColor.h"
 #include "ui/text/TextMeasure.h"
 #include "ui/theme/EditorColors.h"
 
@@ -43,6 +44,8 @@ EditorStyle::EditorStyle(const EditorTheme &theme, Look look)
     , quoteBlockSpace(theme.quoteSpacing())
     , imageWidth(displayWidth(theme.imageSize))
     , maxTextWidth(theme.maxWidth)
+    , checksSpelling(theme.spellCheck)
+    , mistake(warningColor())
 {
     for (int level = 1; level <= 6; ++level) {
         const std::size_t i = headingIndex(level);

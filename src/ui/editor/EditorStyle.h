@@ -57,6 +57,8 @@ struct EditorStyle {
     qreal foldMarkerOffset = 12;
     std::optional<qreal> imageWidth; ///< Absent: as wide as the text.
     qreal maxTextWidth = 0;
+    bool checksSpelling = false;
+    QColor mistake; ///< Under a word that the dictionary doesn't have.
     QSizeF inset{48, 48};
 
     // Colours.

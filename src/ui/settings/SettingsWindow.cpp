@@ -136,6 +136,7 @@ QWidget *SettingsWindow::editorPage()
     form->addSlider(interfaceText(u"本文の幅"), AppSettings::maxTextWidth, 520, 1100, 20, points);
 
     form->addGroup(interfaceText(u"表示"));
+    form->addToggle(interfaceText(u"スペルチェック"), AppSettings::spellCheck);
     QList<SettingsForm::Choice> symbols, sizes;
     for (const Symbols choice : {Symbols::Hidden, Symbols::Editing, Symbols::Always})
         symbols.append({EditorThemeNames::storedName(choice), EditorThemeNames::label(choice)});

@@ -115,7 +115,7 @@ QTextCharFormat textFormat(const CharStyle &style, bool alone)
         format.setFontLetterSpacing(style.kern);
     }
     if (style.underline) {
-        format.setFontUnderline(true);
+        format.setUnderlineStyle(style.wavy ? QTextCharFormat::WaveUnderline : QTextCharFormat::SingleUnderline);
         if (style.underlineColor.isValid())
             format.setUnderlineColor(style.underlineColor);
     }

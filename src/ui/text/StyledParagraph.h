@@ -52,6 +52,7 @@ struct CharStyle {
     bool strike = false;
     /// A line never wraps between two characters of such a run, unless the run is longer than the line.
     bool unbroken = false;
+    bool wavy = false;     ///< The underline is a wave: something is wrong here.
     QColor underlineColor; ///< Invalid: the text's colour.
     qreal kern = 0;        ///< Room behind each character.
     std::shared_ptr<const TextAttachment> attachment;
