@@ -123,6 +123,25 @@ std::optional<QString> WikiLinks::rewrite(const QString &text, const QString &ol
     return LinkEdits::apply(edits, text);
 }
 
+bool WikiLinks::canMean(QStringView name)
+{
+    return std::ranges::none_of(name, [](QChar unit) { return u"#|]"_s.contains(unit); });
+}
+
+std::optional<QString> WikiLinks::madeMarkdown(const QString &text, const QString &oldKey, const QString &path)
+{
+    QList<TextReplacement> edits;
+    LinkEdits::forEachOutsideCode(text, regex(), u"[[", [&](const Pattern::Match &link) {
+        if (key(link.text(1)) != oldKey)
+            return;
+        const QString shown = link.text(3).isEmpty() ? name(link.text(1)) : link.text(3).toString();
+        const QStringView heading = link.text(2);
+        const QString target = heading.isEmpty() ? path : path + u'#' + LinkPath::encoded(heading.sliced(1));
+        edits.append({link.range(), u'[' + shown + u"]("_s + target + u')'});
+    });
+    return LinkEdits::apply(edits, text);
+}
+
 std::optional<QString> WikiLinks::movingMarkdownLinks(const QString &text, const QString &note, const Move &move)
 {
     if (!UnitPair::hasLink(text))

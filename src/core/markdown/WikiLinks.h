@@ -33,6 +33,12 @@ QSet<QString> linkKeys(QStringView text);
 /// The text after the note with this key got another name; nothing when it has no link to it.
 std::optional<QString> rewrite(const QString &text, const QString &oldKey, const QString &newName);
 
+/// Whether such a link can mean a note of this name. "C#" would be taken for the note "C" and a heading.
+bool canMean(QStringView name);
+/// The text with links to the note with this key made into Markdown links, for a new name that they can't mean. `path`: from
+/// the text's folder, as in a link.
+std::optional<QString> madeMarkdown(const QString &text, const QString &oldKey, const QString &path);
+
 /// What was moved, and where it is now.
 struct Move {
     QString from;

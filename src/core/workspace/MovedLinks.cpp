@@ -1,5 +1,6 @@
 #include "core/workspace/MovedLinks.h"
 
+#include "core/markdown/LinkPath.h"
 #include "core/notes/NotePaths.h"
 
 #include <QFileInfo>
@@ -113,8 +114,12 @@ std::optional<QString> MovedLinks::renamed(const QString &text, const QString &n
 {
     Edited edited(text);
     for (const Item &item : m_items) {
-        if (item.newName && note != item.move.to)
+        if (!item.newName || note == item.move.to)
+            continue;
+        if (WikiLinks::canMean(*item.newName))
             edited.take(WikiLinks::rewrite(edited.text(), item.oldKey, *item.newName));
+        else
+            edited.take(WikiLinks::madeMarkdown(edited.text(), item.oldKey, LinkPath::relative(folderOf(note), item.move.to)));
     }
     return edited.result();
 }
