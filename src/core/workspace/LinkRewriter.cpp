@@ -90,12 +90,14 @@ void LinkRewriter::takeTurn()
         m_turnTimer.start(20ms);
         return;
     }
-    for (auto records = MoveRecord::leftBehind(m_library.root()); !records.isEmpty();) {
-        const auto record = records.takeFirst();
-        const QList<FileMover::Moved> moves = record->moves(records);
-        const auto scope = record->linksFollow() ? MovedLinks::Scope::AllNotes : MovedLinks::Scope::MovedNotes;
-        if (!moves.isEmpty())
-            start(std::make_shared<Run>(Run{MovedLinks(moves, scope), moves, scope, record, true}));
+    const auto records = MoveRecord::leftBehind(m_library.root());
+    QList<QList<FileMover::Moved>> moves; // from the last one back: what moved may have moved again
+    for (auto record = records.rbegin(); record != records.rend(); ++record)
+        moves.prepend((*record)->moves(moves));
+    for (qsizetype i = 0; i < records.size(); ++i) {
+        const auto scope = records[i]->linksFollow() ? MovedLinks::Scope::AllNotes : MovedLinks::Scope::MovedNotes;
+        if (!moves[i].isEmpty())
+            start(std::make_shared<Run>(Run{MovedLinks(moves[i], scope), moves[i], scope, records[i], true}));
     }
 }
 

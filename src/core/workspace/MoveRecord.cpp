@@ -28,6 +28,18 @@ int writeLine(int file, const QJsonObject &line)
     return written == bytes.size() ? 0 : written < 0 ? errno : ENOSPC;
 }
 
+/// Where something went on to.
+QString placeAfter(const QList<QList<FileMover::Moved>> &later, const QString &path)
+{
+    for (const auto &moves : later) {
+        for (const FileMover::Moved &next : moves) {
+            if (NotePaths::isWithin(path, next.from))
+                return NotePaths::moved(path, next.from, next.to);
+        }
+    }
+    return path;
+}
+
 } // namespace
 
 MoveRecord::MoveRecord(const QString &path, FileDescriptor file)
@@ -86,19 +98,7 @@ int MoveRecord::add(const FileMover::Moved &move)
     return writeLine(*m_file, {{u"from"_s, move.from}, {u"to"_s, move.to}});
 }
 
-/// Where something went on to.
-QString MoveRecord::placeAfter(const QList<std::shared_ptr<MoveRecord>> &later, const QString &path)
-{
-    for (qsizetype i = 0; i < later.size(); ++i) {
-        for (const FileMover::Moved &next : later[i]->moves(later.sliced(i + 1))) {
-            if (NotePaths::isWithin(path, next.from))
-                return NotePaths::moved(path, next.from, next.to);
-        }
-    }
-    return path;
-}
-
-QList<FileMover::Moved> MoveRecord::moves(const QList<std::shared_ptr<MoveRecord>> &later) const
+QList<FileMover::Moved> MoveRecord::moves(const QList<QList<FileMover::Moved>> &later) const
 {
     QList<FileMover::Moved> moves;
     for (const FileMover::Moved &move : m_moves) {

@@ -23,8 +23,8 @@ public:
 
     /// Answers 0 or errno.
     int add(const FileMover::Moved &move);
-    /// Those that have really happened. `later`: records of what has moved since, perhaps again.
-    QList<FileMover::Moved> moves(const QList<std::shared_ptr<MoveRecord>> &later) const;
+    /// Those that have really happened. `later`: what later records answer, since it may have gone on.
+    QList<FileMover::Moved> moves(const QList<QList<FileMover::Moved>> &later) const;
     bool linksFollow() const { return m_linksFollow; }
     /// By the clock of the file system.
     FileTime begun() const { return m_begun; }
@@ -33,7 +33,6 @@ public:
 
 private:
     MoveRecord(const QString &path, FileDescriptor file);
-    static QString placeAfter(const QList<std::shared_ptr<MoveRecord>> &later, const QString &path);
 
     const QString m_path;
     FileDescriptor m_file;

@@ -2,6 +2,7 @@
 #include "base/Settings.h"
 #include "core/notes/NotePaths.h"
 #include "core/session/DocumentSession.h"
+#include "core/workspace/MoveRecord.h"
 #include "core/workspace/Workspace.h"
 #include "tests/core/session/MemoryEditor.h"
 
@@ -264,6 +265,28 @@ private slots:
         QCOMPARE(m_user.asked.size(), 1);
         QVERIFY(m_user.asked.first().startsWith(u"名前を変更できませんでした|"_s));
         QCOMPARE(read(u"b.md"_s), u"[[A-B]] [a](A-B.md)"_s);
+
+        // "[[C#]]" would mean another note.
+        write(u"e.md"_s, "[[a-b#節|名]] `[[A-B]]`");
+        operations().rename(path(u"A-B.md"_s), u"C#"_s);
+        finish();
+        QCOMPARE(read(u"b.md"_s), u"[A-B](C%23.md) [a](C%23.md)"_s);
+        QCOMPARE(read(u"e.md"_s), u"[名](C%23.md#節) `[[A-B]]`"_s);
+    }
+
+    void linksFollowWhatMovedOftenWhileTheyCouldNot()
+    {
+        open({{u"n40.md"_s, "# n\n"}, {u"b.md"_s, "[[n0]] [n](n0.md)"}});
+        for (int i = 0; i < 40; ++i) {
+            const auto record = MoveRecord::begin(m_workspace->root(), true);
+            QVERIFY(record);
+            (*record)->add({path(u"n%1.md"_s.arg(i)), path(u"n%1.md"_s.arg(i + 1))});
+            (*record)->keep();
+            QTest::qSleep(5); // they are told apart by their dates
+        }
+        m_workspace->refresh();
+        finish();
+        QCOMPARE(read(u"b.md"_s), u"[[n40]] [n](n40.md)"_s);
     }
 
     void unsavedTextSurvives()
