@@ -198,6 +198,13 @@ private slots:
         note.session->rewriteUnsavedAttachmentLinks(note.folder.path() + u"/a.png"_s, note.folder.path() + u"/b.png"_s);
         note.save();
         QCOMPARE(note.onDisk(), u"# Plan\n![](b.png)\nmore"_s);
+
+        note.editor->composition = u"か"_s;
+        note.session->changeUnsaved([](const QString &text) { return QString(text).replace(u"b.png"_s, u"c.png"_s); });
+        QCOMPARE(note.editor->markdownText(), u"# Plan\n![](b.png)\nmoreか"_s);
+        note.editor->composition.clear();
+        note.editor->typeAtEnd(u"可"_s);
+        QTRY_COMPARE(note.session->text(), u"# Plan\n![](c.png)\nmore可"_s);
     }
 
     void overwritesWhenTheUserSaysSo()
