@@ -1,3 +1,4 @@
+#include "base/FileWriter.h"
 #include "base/FolderListing.h"
 #include "core/markdown/LinkPath.h"
 #include "core/notes/NotePaths.h"
@@ -128,12 +129,21 @@ private:
             return;
         const QString typed = u"{%1}"_s.arg(m_random());
         session->editor().replaceCharacters({session->editor().displayedText().size(), 0}, typed);
+        if (m_kinds == 16 && chance(3)) { // somebody else writes into it, too, and nobody ever decides between the two
+            const QString other = u"{%1}"_s.arg(m_random());
+            const QByteArray before = read(session->file()).toUtf8();
+            if (FileWriter::write(session->file(), before + other.toUtf8(), {}, before))
+                tell(other);
+        }
         session->saveNow();
         session->finishSaving();
-        if (!session->isDirty() && !session->saveFailed() && !session->conflict()) {
-            std::puts(qPrintable(typed));
-            std::fflush(stdout);
-        }
+        if (session->conflict() || (!session->isDirty() && !session->saveFailed()))
+            tell(typed);
+    }
+    static void tell(const QString &word)
+    {
+        std::puts(qPrintable(word));
+        std::fflush(stdout);
     }
 
     std::mt19937_64 m_random;
