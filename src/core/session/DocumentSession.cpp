@@ -177,6 +177,7 @@ void DocumentSession::saveEnded(const NoteSave &save, const NoteSave::Result &re
     // What a save finds out counts for the file that it meant. If that was moved meanwhile, it is tried again there.
     const bool isElsewhere = save.file != m_file;
     m_copy = result.copy;
+    m_copy.follow(m_file);
     switch (result.outcome) {
     case NoteSave::Outcome::Written:
     case NoteSave::Outcome::AlreadyThere:
@@ -414,6 +415,7 @@ void DocumentSession::didMove(const QString &newFile)
     // The known version stays the old one: so the next look meets a text that came with the move.
     m_file = QDir::cleanPath(newFile);
     m_reference = FileReference::to(m_file);
+    m_copy.follow(m_file);
     const QString name = NotePaths::baseName(m_file);
     m_title.setNote(*m_editor, name);
     m_editor->setPlace(folderOf(m_file), m_showsFileNameTitle ? name : QString());

@@ -66,6 +66,13 @@ bool PreservedCopy::keep(const QString &note, const QString &text, Place place)
     return false;
 }
 
+void PreservedCopy::follow(const QString &note)
+{
+    const QString beside = folderOf(note) + u'/' + QFileInfo(m_file).fileName();
+    if (!m_file.isEmpty() && !QFileInfo::exists(m_file) && FileContents::read(beside) == m_written)
+        m_file = beside;
+}
+
 void PreservedCopy::remove()
 {
     if (!m_file.isEmpty() && FileContents::read(m_file) == m_written)

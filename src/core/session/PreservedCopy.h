@@ -15,6 +15,8 @@ public:
 
     /// Brings the copy up to date, or makes one. False when there is no place for the text; an older copy stays then.
     bool keep(const QString &note, const QString &text, Place place);
+    /// The note lies elsewhere now. When its folder was moved, the copy beside it has come along.
+    void follow(const QString &note);
     /// The text isn't needed any more.
     void remove();
 

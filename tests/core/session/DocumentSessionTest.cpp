@@ -286,6 +286,21 @@ private slots:
         QCOMPARE(note.onDisk(copy), u"(none)"_s);
     }
 
+    void copyComesAlongWithTheFolder()
+    {
+        OpenNote note(u"# Plan\n"_s, u"a/Plan.md"_s);
+        note.write(u"theirs"_s);
+        note.editor->typeAtEnd(u"mine"_s);
+        note.save();
+        QVERIFY(QDir(note.folder.path()).rename(u"a"_s, u"b"_s));
+        note.session->follow(note.folder.path() + u"/b/Plan.md"_s);
+        note.editor->typeAtEnd(u"!"_s);
+        note.save();
+        QCOMPARE(note.onDisk(u"b/Plan（この Mac の変更）.md"_s), u"# Plan\nmine!"_s);
+        note.session->resolveConflictUsingDisk();
+        QCOMPARE(QDir(note.folder.path() + u"/b"_s).entryList(QDir::Files), QStringList(u"Plan.md"_s));
+    }
+
     void keepsACopyUnderALongName()
     {
         const QString title = u"題"_s.repeated(80);
