@@ -3,10 +3,13 @@
 #include "base/FileError.h"
 #include "base/FileNames.h"
 
+#include <functional>
+
 /// Copies a file or a whole folder with its dates and attributes. Links stay links.
 namespace FolderCopy {
 
-/// The copy appears when it is complete. A target inside the source is refused. The result is the path of the copy.
-FileResult<QString> copy(const QString &from, const QString &to, NameTaken taken = NameTaken::Fail);
+/// The copy appears when it is complete. A target inside the source is refused. The result is the path of the copy. `isStopped`
+/// is asked before each file; the error is ECANCELED then.
+FileResult<QString> copy(const QString &from, const QString &to, NameTaken taken = NameTaken::Fail, std::function<bool()> isStopped = {});
 
 } // namespace FolderCopy

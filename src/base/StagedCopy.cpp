@@ -75,9 +75,10 @@ std::optional<FolderEntry::Kind> kindOf(const QString &path)
 
 } // namespace
 
-StagedCopy::StagedCopy(const QString &from, const QString &target)
+StagedCopy::StagedCopy(const QString &from, const QString &target, std::function<bool()> isStopped)
     : m_from(from)
     , m_target(target)
+    , m_isStopped(std::move(isStopped))
     , m_stage(target, TemporaryItem::Folder)
     , m_error(m_stage.error())
 {
@@ -102,6 +103,8 @@ QString StagedCopy::copyPath() const
 
 int StagedCopy::copyItem(const QString &from, FolderEntry::Kind kind, const QString &to)
 {
+    if (m_isStopped && m_isStopped())
+        return ECANCELED;
     switch (kind) {
     case FolderEntry::File:
         return copyFile(from, to);

@@ -6,11 +6,13 @@
 
 #include <QList>
 
+#include <functional>
+
 /// A copy of a file, link or folder that nobody sees before it is complete.
 class StagedCopy {
 public:
-    /// Copies `from` to a hidden place beside `target`.
-    StagedCopy(const QString &from, const QString &target);
+    /// Copies `from` to a hidden place beside `target`. `isStopped` is asked before each file; the error is ECANCELED then.
+    StagedCopy(const QString &from, const QString &target, std::function<bool()> isStopped = {});
 
     /// Makes the copy visible. Answers its path, or what went wrong up to here.
     FileResult<QString> settle(NameTaken taken);
@@ -32,6 +34,7 @@ private:
 
     QString m_from;
     QString m_target;
+    std::function<bool()> m_isStopped;
     TemporaryItem m_stage;
     QList<Copied> m_copied; ///< a folder after its contents
     int m_error = 0;

@@ -26,7 +26,9 @@ FileResult<ImportResult> ItemImporter::importItem(const QString &item, const QSt
     const TemporaryItem stage(target, TemporaryItem::Folder);
     if (stage.error() != 0)
         return FileError{stage.error(), folder};
-    const auto copy = FolderCopy::copy(*source, stage.path() + u'/' + name);
+    const auto copy = FolderCopy::copy(*source, stage.path() + u'/' + name, NameTaken::Fail, [&progress] { return progress.isStopped(); });
+    if (progress.isStopped())
+        return ImportResult();
     if (!copy)
         return copy.error();
     const ImportCleanup::Summary summary = ImportCleanup::clean(*copy, progress);
