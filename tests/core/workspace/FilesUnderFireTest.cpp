@@ -1,5 +1,6 @@
 #include "base/FileWriter.h"
 #include "base/FolderListing.h"
+#include "base/TemporaryItem.h"
 #include "core/markdown/LinkPath.h"
 #include "core/notes/NotePaths.h"
 #include "core/session/DocumentSession.h"
@@ -264,7 +265,8 @@ class FilesUnderFireTest : public QObject {
         QDirIterator files(m_home->path(), QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
         while (files.hasNext()) {
             const QString file = files.next();
-            if (NotePaths::isNote(file) || file.contains("/Trash/files/"_L1)) // which numbers names behind the extension
+            // Those in the trash are numbered behind the extension. What a killed save left is no version of anything.
+            if ((NotePaths::isNote(file) || file.contains("/Trash/files/"_L1)) && !TemporaryItem::isTemporaryName(files.fileName()))
                 texts.insert(file, read(file));
         }
         return texts;
