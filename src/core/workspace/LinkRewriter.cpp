@@ -220,11 +220,11 @@ void LinkRewriter::settle(DocumentSession &session, const std::shared_ptr<Run> &
     const auto rewritten = run->rewritten.constFind(file);
     const bool isKnown = run->known.contains(&session);
     if (!isKnown && rewritten != run->rewritten.cend() && rewritten->before == session.lastModified()) {
-        // It was opened before its file was rewritten. What was typed since then follows, and is saved over the new text.
+        // It was opened before its file was rewritten. What was typed since then follows, and is saved over the new text, unless
+        // somebody else has written that again.
         session.syncWithDisk(rewritten->text, rewritten->modified);
         session.changeUnsaved([run, file](const QString &text) { return run->links.followed(text, file); });
-        if (session.conflict() == DocumentSession::Conflict::ChangedElsewhere)
-            session.saveNow(true);
+        session.saveNow();
     } else if (ownsItsFile(session)) {
         change(session, renamed, *run);
     } else {
