@@ -1,6 +1,6 @@
 #include "core/notes/NoteIDs.h"
 
-#include "core/notes/NotePaths.h"
+#include "core/notes/MovedPaths.h"
 
 #include <QHash>
 #include <QMutex>
@@ -22,17 +22,17 @@ qint64 NoteIDs::id(const QString &path)
     return id;
 }
 
-void NoteIDs::carry(const QString &from, const QString &to)
+void NoteIDs::carry(const QList<FileMover::Moved> &items)
 {
-    if (from == to)
-        return;
+    const MovedPaths paths(items);
     const QMutexLocker locked(&lock);
     // The next note with the old name is another one, so the old name must not keep the id.
     QHash<QString, qint64> carried;
     ids.removeIf([&](const std::pair<const QString &, qint64 &> &note) {
-        const bool isCarried = NotePaths::isWithin(note.first, from);
+        const QString now = paths.now(note.first);
+        const bool isCarried = now != note.first && !now.isEmpty();
         if (isCarried)
-            carried.insert(NotePaths::moved(note.first, from, to), note.second);
+            carried.insert(now, note.second);
         return isCarried;
     });
     ids.insert(carried);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/FileMover.h"
+
 #include <QString>
 
 /// The number that stands for a note while the program runs, whatever its name or folder. Safe from every thread.
@@ -7,7 +9,7 @@ namespace NoteIDs {
 
 /// Positive, and never given to a second note.
 qint64 id(const QString &path);
-/// The note has moved: the new path takes its id along, the old one loses it.
-void carry(const QString &from, const QString &to);
+/// Notes or folders have moved: the new paths take the ids along, the old ones lose them.
+void carry(const QList<FileMover::Moved> &items);
 
 } // namespace NoteIDs

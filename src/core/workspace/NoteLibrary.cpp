@@ -3,6 +3,7 @@
 #include "base/FileDates.h"
 #include "base/FileNames.h"
 #include "core/notes/AttachmentFolders.h"
+#include "core/notes/MovedPaths.h"
 #include "core/notes/NoteIDs.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
@@ -109,21 +110,22 @@ private:
         facts->place(to, m_root);
         return NoteSummary(facts);
     }
-    /// Notes that are still listed where something has moved from.
-    void takeAlong(const FileMover::Moved &item)
+    /// Notes that are still listed where things have moved from, which were moved at once.
+    void takeAlong(QList<FileMover::Moved> items)
     {
-        const auto isLeft = [&item](const NoteSummary &note) { return NotePaths::isWithin(note->path, item.from); };
-        if (std::ranges::none_of(contents.notes, isLeft) || FileNames::isTaken(item.from))
+        if (std::ranges::none_of(contents.notes, [all = MovedPaths(items)](const NoteSummary &note) { return all.contains(note->path); }))
             return;
+        items.removeIf([](const FileMover::Moved &item) { return FileNames::isTaken(item.from); });
+        const MovedPaths paths(items);
         QSet<QString> known;
         for (const NoteSummary &note : std::as_const(contents.notes))
             known.insert(note->path);
         QList<NoteSummary> notes;
         for (const NoteSummary &note : std::as_const(contents.notes)) {
-            const QString place = NotePaths::moved(note->path, item.from, item.to);
-            if (!isLeft(note))
+            const QString place = paths.now(note->path);
+            if (place == note->path)
                 notes.append(note);
-            else if (!item.to.isEmpty() && !known.contains(place))
+            else if (!place.isEmpty() && !known.contains(place))
                 notes.append(moved(note, place));
         }
         contents.notes = notes;
@@ -131,8 +133,12 @@ private:
     void set(const QList<NoteSummary> &notes)
     {
         contents.notes = notes;
-        for (const Move &move : std::as_const(m_moves))
-            takeAlong(move.item);
+        for (auto move = m_moves.cbegin(); move != m_moves.cend();) {
+            QList<FileMover::Moved> items;
+            for (const int at = move->at; move != m_moves.cend() && move->at == at; ++move)
+                items.append(move->item);
+            takeAlong(items);
+        }
         if (!m_edits.isEmpty()) {
             for (NoteSummary &note : contents.notes) {
                 if (const auto edit = m_edits.constFind(note->path); edit != m_edits.cend())
@@ -261,10 +267,7 @@ void NoteLibrary::reloadFolders()
 
 void NoteLibrary::moved(const QList<FileMover::Moved> &items)
 {
-    for (const auto &[from, to] : items) {
-        if (!to.isEmpty())
-            NoteIDs::carry(from, to);
-    }
+    NoteIDs::carry(items);
     change([items, now = ++m_clock](Shelf &shelf) { shelf.move(items, now); });
     const auto &[from, to] = items.first();
     if (items.size() == 1 && NotePaths::isNote(to) && QFileInfo(to).isFile()) {

@@ -1,6 +1,7 @@
 #include "core/workspace/NoteList.h"
 
 #include "base/AppSettings.h"
+#include "core/notes/MovedPaths.h"
 #include "core/notes/NotePaths.h"
 #include "core/workspace/NoteLibrary.h"
 #include "core/workspace/Pins.h"
@@ -214,27 +215,29 @@ void NoteList::reduceSelection()
     selectNotes(shown);
 }
 
-void NoteList::moved(const QString &from, const QString &to)
+void NoteList::moved(const QList<FileMover::Moved> &items)
 {
+    const MovedPaths paths(items);
     if (m_place && m_place->kind == SidebarItem::Kind::Folder)
-        setPlace(SidebarItem::folder(NotePaths::moved(m_place->value, from, to)));
+        setPlace(SidebarItem::folder(paths.now(m_place->value)));
     QStringList several;
     for (const QString &note : std::as_const(m_selectedNotes))
-        several.append(NotePaths::moved(note, from, to));
-    const QString single = NotePaths::moved(m_selectedNote, from, to);
+        several.append(paths.now(note));
+    const QString single = paths.now(m_selectedNote);
     if (std::exchange(m_selectedNote, single) != single || several != m_selectedNotes) {
         m_selectedNotes = several;
         emit selectionChanged();
     }
 }
 
-void NoteList::left(const QString &path)
+void NoteList::left(const QList<FileMover::Moved> &items)
 {
-    if (m_place && m_place->kind == SidebarItem::Kind::Folder && NotePaths::isWithin(m_place->value, path))
+    const MovedPaths paths(items);
+    if (m_place && m_place->kind == SidebarItem::Kind::Folder && paths.contains(m_place->value))
         setPlace(SidebarItem{}); // the same notes, and the sidebar can show it
     QStringList several = m_selectedNotes;
-    several.removeIf([&path](const QString &note) { return NotePaths::isWithin(note, path); });
-    if (NotePaths::isWithin(m_selectedNote, path))
+    several.removeIf([&paths](const QString &note) { return paths.contains(note); });
+    if (paths.contains(m_selectedNote))
         selectNote({});
     selectNotes(several);
 }

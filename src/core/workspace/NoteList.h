@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/FileMover.h"
 #include "core/notes/ViewOptionsStore.h"
 #include "core/workspace/SharedValue.h"
 #include "core/workspace/VisibleList.h"
@@ -67,10 +68,10 @@ public:
     const QStringList &selectedNotes() const { return m_selectedNotes; }
     void selectNotes(const QStringList &paths);
 
-    /// A note or folder lies elsewhere now: the place and the selection go with it.
-    void moved(const QString &from, const QString &to);
-    /// A note or folder is gone from its place: nothing there is shown or selected any more.
-    void left(const QString &path);
+    /// Notes or folders lie elsewhere now: the place and the selection go with them.
+    void moved(const QList<FileMover::Moved> &items);
+    /// Notes or folders are gone from their places: nothing there is shown or selected any more.
+    void left(const QList<FileMover::Moved> &items);
     /// Another workspace was opened: everything starts with all its notes.
     void open(const QString &root);
     /// Reads again in which order places are shown.

@@ -194,16 +194,16 @@ void Workspace::follow(const QList<FileMover::Moved> &items)
     for (const auto &[from, to] : items) {
         m_openNotes.moved(from, to);
         m_pins.move(from, to);
-        m_list.moved(from, to);
     }
+    m_list.moved(items);
     m_library.moved(items);
 }
 
 void Workspace::left(const QList<FileMover::Moved> &items, std::shared_ptr<MoveRecord> record)
 {
+    m_list.left(items);
     for (const FileMover::Moved &item : items) {
         m_pins.move(item.from, {});
-        m_list.left(item.from);
         m_openNotes.left(item.from);
     }
     // A folder whose contents were merged into another one is gone without having moved.

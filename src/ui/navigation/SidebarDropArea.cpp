@@ -46,6 +46,8 @@ bool SidebarDropArea::eventFilter(QObject *, QEvent *event)
 {
     switch (event->type()) {
     case QEvent::DragEnter:
+        m_items = itemsOf(static_cast<const QDropEvent &>(*event));
+        [[fallthrough]];
     case QEvent::DragMove:
         dragOver(static_cast<QDropEvent &>(*event));
         return true;
@@ -53,9 +55,9 @@ bool SidebarDropArea::eventFilter(QObject *, QEvent *event)
         auto &dropped = static_cast<QDropEvent &>(*event);
         dragOver(dropped);
         const SidebarDrop::Target target = m_target;
+        const QStringList items = m_items;
         end();
-        if (dropped.isAccepted())
-            drop(itemsOf(dropped), target);
+        drop(items, target);
         return true;
     }
     case QEvent::DragLeave:
@@ -87,10 +89,9 @@ SidebarDrop::Place SidebarDropArea::placeAt(const QPoint &point) const
 void SidebarDropArea::dragOver(QDropEvent &event)
 {
     m_point = event.position().toPoint();
-    const QStringList items = itemsOf(event);
     // Only as a copy: who is told that something was moved away may delete it.
-    const bool isPossible = !items.isEmpty() && !m_workspace.root().isEmpty() && event.possibleActions() & Qt::CopyAction;
-    m_target = isPossible ? SidebarDrop::target(placeAt(m_point), items, m_workspace.root()) : SidebarDrop::Target();
+    const bool isPossible = !m_items.isEmpty() && !m_workspace.root().isEmpty() && event.possibleActions() & Qt::CopyAction;
+    m_target = isPossible ? SidebarDrop::target(placeAt(m_point), m_items, m_workspace.root()) : SidebarDrop::Target();
     event.setDropAction(Qt::CopyAction);
     event.setAccepted(m_target.kind != SidebarDrop::Target::None);
     m_clock.start();
@@ -157,6 +158,7 @@ void SidebarDropArea::wait()
 void SidebarDropArea::end()
 {
     m_clock.stop();
+    m_items.clear();
     m_target = {};
     m_waitingOver = QModelIndex();
     hide();

@@ -32,6 +32,7 @@ private:
 
     SidebarView &m_sidebar;
     Workspace &m_workspace;
+    QStringList m_items; ///< what is dragged; there may be thousands
     QPoint m_point;
     SidebarDrop::Target m_target;
     QTimer m_clock;

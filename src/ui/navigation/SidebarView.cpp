@@ -232,12 +232,13 @@ int SidebarView::depth(const QModelIndex &index) const
 
 QRect SidebarView::foldersRect() const
 {
-    QRect rect;
-    for (QModelIndex index = m_model.index(0, 0); index.isValid() && row(index).kind != SidebarRow::Kind::TagsHeader; index = indexBelow(index)) {
-        if (row(index).kind == SidebarRow::Kind::FoldersHeader || !rect.isNull())
-            rect |= visualRect(index);
-    }
-    return rect;
+    const auto header = [this](SidebarRow::Kind kind) {
+        int top = m_model.rowCount() - 1;
+        while (top >= 0 && m_model.row(m_model.index(top, 0)).kind != kind)
+            --top;
+        return m_model.index(top, 0);
+    };
+    return visualRect(header(SidebarRow::Kind::FoldersHeader)) | visualRect(indexAbove(header(SidebarRow::Kind::TagsHeader)));
 }
 
 QModelIndex SidebarView::lastShown() const

@@ -230,7 +230,7 @@ private slots:
     void idFollowsTheNote()
     {
         const qint64 id = NoteIDs::id(u"/a/無題のメモ.md"_s);
-        NoteIDs::carry(u"/a/無題のメモ.md"_s, u"/a/題.md"_s);
+        NoteIDs::carry({{u"/a/無題のメモ.md"_s, u"/a/題.md"_s}});
         QCOMPARE(NoteIDs::id(u"/a/題.md"_s), id);
         QVERIFY(NoteIDs::id(u"/a/無題のメモ.md"_s) != id);
     }
