@@ -2,6 +2,7 @@
 
 #include <QAbstractScrollArea>
 #include <QFocusEvent>
+#include <QKeyEvent>
 
 #include <utility>
 
@@ -36,6 +37,12 @@ void RowNameField::follow()
         finish({});
     else
         setGeometry(place);
+}
+
+void RowNameField::keyPressEvent(QKeyEvent *event)
+{
+    ListField::keyPressEvent(event);
+    event->accept(); // none of them is for the rows below
 }
 
 void RowNameField::focusOutEvent(QFocusEvent *event)

@@ -25,6 +25,7 @@ signals:
 
 protected:
     bool eventFilter(QObject *viewport, QEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
     void focusOutEvent(QFocusEvent *event) override;
     bool focusNextPrevChild(bool next) override;
 

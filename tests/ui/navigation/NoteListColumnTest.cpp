@@ -288,6 +288,7 @@ private slots:
         const auto field = [this] { return view().findChild<RowNameField *>(); };
         act(u"click b"_s);
         m_workspace->naming().editNote(path(u"b"_s));
+        QTest::keyClick(field(), Qt::Key_PageDown); // the rows don't hear it
         QTest::keyClicks(field(), u"B"_s);
         write(u"e"_s, 0, 3); // what comes meanwhile takes nothing from who types
         QTRY_COMPARE(rows(), u"今日 e a b 昨日 c d"_s);
