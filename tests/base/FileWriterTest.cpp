@@ -157,7 +157,7 @@ private slots:
         QSet<QByteArray> replacedHere;
         QElapsedTimer timer;
         timer.start();
-        while (timer.elapsed() < 500) {
+        while (timer.elapsed() < 500 || replacedHere.isEmpty()) {
             const QByteArray text = contents(file);
             if (FileWriter::write(file, "saved", {}, text))
                 replacedHere.insert(text);

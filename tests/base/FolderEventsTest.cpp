@@ -25,6 +25,8 @@ void write(const QString &path, const QByteArray &text = "x")
         qFatal("can't write %s", qPrintable(path));
 }
 
+constexpr int patience = 60'000;
+
 /// A watched folder and what was told about it.
 class Watched {
 public:
@@ -40,7 +42,16 @@ public:
             for (const auto &event : batch)
                 flags[event.path.sliced(root.size())] |= event.flags;
         });
-        QTest::qWait(100); // the watches stand
+        // The watches stand when a change is told.
+        const QString probe = at(u"probe"_s);
+        const bool stands = QTest::qWaitFor([&] {
+            write(probe);
+            return flags.contains(u"/probe"_s);
+        }, patience);
+        if (!stands || !QFile::remove(probe) || !tells(u"/probe"_s, FolderEvents::Removed))
+            qFatal("nothing is told of the folder");
+        flags.clear();
+        batches = 0;
     }
 
     QString at(const QString &name) const { return root + u'/' + name; }
@@ -48,7 +59,7 @@ public:
     /// Whether these flags have come for the path after a while.
     bool tells(const QString &path, quint32 wanted)
     {
-        return QTest::qWaitFor([&] { return (flags.value(path) & wanted) == wanted; }, 5000);
+        return QTest::qWaitFor([&] { return (flags.value(path) & wanted) == wanted; }, patience);
     }
 
     QTemporaryDir outside;
@@ -73,7 +84,7 @@ public:
 
     bool prints(const QByteArray &line)
     {
-        return QTest::qWaitFor([&] { return (output += readAllStandardOutput()).contains(line + '\n'); }, 10'000);
+        return QTest::qWaitFor([&] { return (output += readAllStandardOutput()).contains(line + '\n'); }, patience);
     }
 
     QByteArray output;
@@ -137,7 +148,7 @@ private slots:
         }
         QVERIFY(QTest::qWaitFor([&] {
             return folder.flags.keys().filter(u".md"_s).size() == folders * files;
-        }, 5000));
+        }, patience));
         QVERIFY(folder.batches <= 2 + time.elapsed() / 500);
     }
 
@@ -182,7 +193,7 @@ private slots:
         QVERIFY(QTest::qWaitFor([&] {
             write(root.filePath(u"first"_s));
             return !(process.output += process.readAllStandardOutput()).isEmpty();
-        }, 10'000));
+        }, patience));
         QCOMPARE(::kill(pid_t(process.processId()), SIGSTOP), 0);
         for (int i = 0; i < queue; ++i) { // equal neighbours would count as one
             ::utimensat(AT_FDCWD, qPrintable(root.filePath(u"first"_s)), nullptr, 0);

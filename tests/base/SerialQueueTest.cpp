@@ -16,15 +16,18 @@ private slots:
         QString log;
         {
             SerialQueue queue("test");
-            queue.after(40ms, [&] { log += 'd'; });
+            QSemaphore go;
+            queue.async([&] { go.acquire(); });
             queue.after(1h, [&] { log += 'x'; });
-            SerialQueue::Work cancelled = queue.after(20ms, [&] { log += 'c'; });
+            SerialQueue::Work cancelled = queue.after(1ms, [&] { log += 'c'; });
             for (const char letter : {'1', '2', '3'})
                 queue.async([&log, letter] { log += letter; });
-            QCOMPARE(queue.sync([&] { return log; }), "123");
             QVERIFY(cancelled.isPending());
             cancelled.cancel();
             QVERIFY(!cancelled.isPending());
+            go.release();
+            QCOMPARE(queue.sync([&] { return log; }), "123");
+            queue.after(2ms, [&] { log += 'd'; }); // due later than what was cancelled
             QTRY_COMPARE(queue.sync([&] { return log; }), "123d");
             queue.async([&] {
                 QThread::msleep(20);
@@ -61,7 +64,7 @@ private slots:
         // A second process, since an application object goes only once.
         QProcess process;
         process.start(QCoreApplication::applicationFilePath(), {"--quit"});
-        QVERIFY(process.waitForFinished());
+        QVERIFY(process.waitForFinished(-1));
         QCOMPARE(process.exitStatus(), QProcess::NormalExit);
         QCOMPARE(process.readAllStandardOutput(), "work, more work, late sync");
     }

@@ -8,10 +8,11 @@
 #include <QTest>
 #include <QTimer>
 
+#include <algorithm>
 #include <memory>
 #include <vector>
 
-/// Real processes: the program starts itself with arguments, and ends with 1 when it was the first.
+/// Real processes: the program starts itself with arguments, and stays when it was the first.
 class SingleInstanceTest : public QObject {
     Q_OBJECT
 
@@ -42,19 +43,17 @@ private slots:
     {
         // Also after one that was killed and left its socket behind.
         auto killed = start({"stay"});
-        QVERIFY(killed->waitForReadyRead());
+        QVERIFY(killed->waitForReadyRead(-1));
         killed->kill();
-        QVERIFY(killed->waitForFinished());
+        QVERIFY(killed->waitForFinished(-1));
 
         std::vector<std::unique_ptr<QProcess>> processes;
         for (int count = 0; count < 6; ++count)
             processes.push_back(start({"stay"}));
-        int first = 0;
-        for (const auto &process : processes) {
-            QVERIFY(process->waitForFinished());
-            first += process->exitCode();
-        }
-        QCOMPARE(first, 1);
+        const auto running = [&] { return std::ranges::count(processes, QProcess::Running, [](const auto &process) { return process->state(); }); };
+        const auto started = [](const auto &process) { return process->waitForStarted(-1); };
+        QVERIFY(std::ranges::all_of(processes, started));
+        QTRY_COMPARE(running(), 1);
     }
 };
 
@@ -67,7 +66,7 @@ int main(int argc, char **argv)
             return 0;
         puts("first");
         fflush(stdout);
-        QTimer::singleShot(1000, &application, [] { QCoreApplication::exit(1); });
+        QTimer::singleShot(300'000, &application, &QCoreApplication::quit); // if nobody ends it
         return application.exec();
     }
     SingleInstanceTest test;

@@ -21,7 +21,7 @@ namespace {
 template <typename Condition>
 bool waitFor(Condition condition)
 {
-    const QDeadlineTimer deadline(5000);
+    const QDeadlineTimer deadline(60'000);
     while (!condition() && !deadline.hasExpired())
         QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
     return condition();

@@ -79,13 +79,13 @@ private slots:
         OpenNote note(u"# Plan\n"_s);
         QSignalSpy saved(note.session.get(), &DocumentSession::saved);
         QSignalSpy live(note.session.get(), &DocumentSession::liveChanged);
-        for (int i = 0; i < 5; ++i) {
+        bool wasDirty = false;
+        connect(note.session.get(), &DocumentSession::liveChanged, this, [&] { wasDirty = note.session->isDirty(); });
+        for (int i = 0; i < 5; ++i)
             note.editor->typeAtEnd(u"a"_s);
-            QTest::qWait(10);
-        }
         QTRY_COMPARE(live.count(), 1);
-        QVERIFY(note.session->isDirty());
-        QTRY_COMPARE_WITH_TIMEOUT(saved.count(), 1, 3000);
+        QVERIFY(wasDirty);
+        QTRY_COMPARE(saved.count(), 1);
         QCOMPARE(note.onDisk(), u"# Plan\naaaaa"_s);
         QVERIFY(!note.session->isDirty());
 

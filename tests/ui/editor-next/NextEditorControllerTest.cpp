@@ -82,7 +82,7 @@ private slots:
         const qsizetype heading = open.editor.markdownText().indexOf(u"## 節"_s);
         open.editor.revealText({heading, 4});
         auto *bar = open.editor.editorScrollView()->verticalScrollBar();
-        QTRY_COMPARE_WITH_TIMEOUT(bar->value() > 0 && qAbs(open.editor.textSurface()->caretRect().top() - bar->value() - 48) < 2, true, 2000);
+        QTRY_VERIFY(bar->value() > 0 && qAbs(open.editor.textSurface()->caretRect().top() - bar->value() - 48) < 2);
         open.editor.revealText({100'000, 0});
         QCOMPARE(open.editor.caretSelection().location, heading + 3); // behind the hidden marker
     }

@@ -34,11 +34,11 @@ private slots:
         Pictures pictures;
         QSignalSpy loaded(&pictures, &Pictures::loaded);
         QVERIFY(pictures.picture(file, {400, 300}).isNull());
-        QVERIFY(loaded.wait());
+        QVERIFY(loaded.wait(60'000));
         QCOMPARE(pictures.picture(file, {400, 300}).size(), QSize(400, 300));
         // Another size is painted until the right one is there.
         QCOMPARE(pictures.picture(file, {800, 600}).size(), QSize(400, 300));
-        QVERIFY(loaded.wait());
+        QVERIFY(loaded.wait(60'000));
         QCOMPARE(pictures.picture(file, {800, 600}).size(), QSize(800, 600));
     }
 

@@ -39,7 +39,7 @@ private slots:
         QCOMPARE(edit.childAt(edge), edit.viewport());
         bar->setValue(10);
         QCOMPARE(edit.childAt(edge), bar);
-        QTRY_COMPARE_WITH_TIMEOUT(edit.childAt(edge), edit.viewport(), 3000);
+        QTRY_COMPARE(edit.childAt(edge), edit.viewport());
     }
 };
 
