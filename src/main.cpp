@@ -1,6 +1,7 @@
 #include "base/AppIdentity.h"
 #include "base/LargePages.h"
 #include "base/SingleInstance.h"
+#include "diagnostics/LiveCheck.h"
 #include "diagnostics/Modes.h"
 #include "diagnostics/PrivateHome.h"
 #include "tools/CommandLineTools.h"
@@ -62,5 +63,7 @@ int main(int argc, char **argv)
     SingleInstance instance;
     if (!instance.claim(arguments))
         return 0; // the running program has taken over
-    return Application(instance).run(arguments);
+    Application program(instance);
+    LiveCheck::startIfRequested(program);
+    return program.run(arguments);
 }

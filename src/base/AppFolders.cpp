@@ -1,5 +1,7 @@
 #include "base/AppFolders.h"
 
+#include "base/AppIdentity.h"
+
 #include <QDir>
 
 using namespace Qt::StringLiterals;
@@ -9,8 +11,9 @@ namespace {
 QString folder(const char *variable, const QString &inHome)
 {
     const QString base = qEnvironmentVariable(variable);
+    const QString name = AppIdentity::isTestBuild() ? u"/vantu-test"_s : u"/vantu"_s;
     // A relative path there is to be ignored, as the desktop's rules for these variables say.
-    return QDir::cleanPath((QDir::isAbsolutePath(base) ? base : QDir::homePath() + inHome) + u"/vantu"_s);
+    return QDir::cleanPath((QDir::isAbsolutePath(base) ? base : QDir::homePath() + inHome) + name);
 }
 
 } // namespace

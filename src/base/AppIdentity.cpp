@@ -68,6 +68,15 @@ void AppIdentity::migrateUserDefaults()
         AppSettings::identityMigrated.set(true);
 }
 
+bool AppIdentity::isTestBuild()
+{
+#ifdef VANTU_TEST_BUILD
+    return true;
+#else
+    return false;
+#endif
+}
+
 QString AppIdentity::preferredLanguage()
 {
     return u"ja"_s; // the one language that the interface has

@@ -21,6 +21,9 @@ QString cachesFolder();
 /// Takes over the settings of a former identity, once. Call it before anything reads settings.
 void migrateUserDefaults();
 
+/// A program that developers try things with: its settings, and so its workspace, are never the user's.
+bool isTestBuild();
+
 QString preferredLanguage();
 /// The environment variable "VANTU_" + name.
 std::optional<QString> environment(const QString &name);

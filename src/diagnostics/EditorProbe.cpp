@@ -1,7 +1,8 @@
 #include "diagnostics/EditorProbe.h"
 
 #include "base/AppSettings.h"
-#include "ui/editor-next/EditorTextView.h"
+#include "base/InterfaceText.h"
+#include "diagnostics/SelfTest.h"
 
 #include <QAbstractScrollArea>
 #include <QApplication>
@@ -10,10 +11,12 @@
 
 namespace {
 
-NoteEditorSetup setup(const QString &text, SyntaxReveal::Mode symbols, int &changes, const EditorProbe &probe)
+NoteEditorSetup setup(const QString &text, SyntaxReveal::Mode symbols, const QString &folder, int &changes, const EditorProbe &probe)
 {
     AppSettings::markdownSymbols.setForLaunch(EditorThemeNames::storedName(symbols));
     return {.text = text,
+            .folder = folder,
+            .titlePlaceholder = interfaceText(u"無題のメモ"),
             .events = {.textChanged = [&changes] { ++changes; },
                        .selectionChanged = [](qsizetype) {},
                        .viewportChanged = [](qsizetype, qsizetype) {},
@@ -25,8 +28,8 @@ NoteEditorSetup setup(const QString &text, SyntaxReveal::Mode symbols, int &chan
 
 } // namespace
 
-EditorProbe::EditorProbe(const QString &text, TextRange selection, SyntaxReveal::Mode symbols)
-    : m_editor(setup(text, symbols, m_changes, *this))
+EditorProbe::EditorProbe(const QString &text, TextRange selection, SyntaxReveal::Mode symbols, const QString &folder)
+    : m_editor(setup(text, symbols, folder, m_changes, *this))
 {
     QAbstractScrollArea *area = m_editor.editorScrollView();
     area->setAttribute(Qt::WA_DontShowOnScreen);
@@ -39,7 +42,7 @@ EditorProbe::EditorProbe(const QString &text, TextRange selection, SyntaxReveal:
 void EditorProbe::perform(const QString &command)
 {
     if (!Commands::send(command, &input()))
-        qFatal("The editor doesn't take the command %s", qPrintable(command));
+        throw SelfTest::Missing(QStringLiteral("The editor doesn't take the command ") + command);
 }
 
 void EditorProbe::type(const QString &text) { input().type(text); }
@@ -59,12 +62,14 @@ void EditorProbe::paste(const QString &text)
 
 void EditorProbe::clickCell(const QString &cell)
 {
-    const auto &blocks = static_cast<EditorTextView &>(view()).blocks();
-    const auto table = std::ranges::find_if(blocks.all(), [](const PlacedBlock &placed) { return dynamic_cast<DrawnTable *>(placed.block.get()); });
-    const QRectF frame = *DrawnBlocks::frame(view().flow(), *table);
-    const QRectF rect = static_cast<DrawnTable &>(*table->block).grid().rect({cell.section(u',', 0, 0).toInt(), cell.section(u',', 1).toInt()});
-    const QPointF point = frame.topLeft() + view().textOrigin() + rect.center();
-    clickAt(point);
+    const TableGrid::Cell place{cell.section(u',', 0, 0).toInt(), cell.section(u',', 1).toInt()};
+    for (const PlacedBlock &placed : context().blocks.all()) {
+        auto *table = dynamic_cast<DrawnTable *>(placed.block.get());
+        const auto frame = DrawnBlocks::frame(view().flow(), placed);
+        if (table && frame && table->grid().contains(place))
+            return clickAt(frame->topLeft() + view().textOrigin() + table->grid().rect(place).center());
+    }
+    throw SelfTest::Missing(QStringLiteral("No table with a cell ") + cell);
 }
 
 void EditorProbe::click(qsizetype offset)
@@ -89,15 +94,17 @@ void EditorProbe::clickAt(QPointF point)
 
 void EditorProbe::toggleFold(const QString &heading)
 {
-    m_editor.toggleFoldAtLine(text().indexOf(heading));
+    const qsizetype line = text().indexOf(heading);
+    if (line < 0)
+        throw SelfTest::Missing(QStringLiteral("No heading ") + heading);
+    m_editor.toggleFoldAtLine(line);
 }
 
 QList<TextRange> EditorProbe::foldedText() const
 {
-    const EditorContext &context = static_cast<EditorTextView *>(m_editor.textSurface())->context();
     QList<TextRange> folded;
-    for (qsizetype at = 0; at < context.store.length(); ++at) {
-        if (const auto hidden = context.folds.hiddenRange(at)) {
+    for (qsizetype at = 0; at < context().store.length(); ++at) {
+        if (const auto hidden = context().folds.hiddenRange(at)) {
             folded.append(*hidden);
             at = hidden->end();
         }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "diagnostics/EditingProbe.h"
+#include "ui/editor-next/EditorTextView.h"
 #include "ui/editor-next/NextEditorController.h"
 #include "ui/editor-next/SyntaxReveal.h"
 
@@ -9,7 +10,7 @@
 /// A whole editor in a window that nobody sees, driven the way keys, menus and the input method do.
 class EditorProbe : public EditingProbe {
 public:
-    EditorProbe(const QString &text, TextRange selection, SyntaxReveal::Mode symbols = SyntaxReveal::Mode::Hidden);
+    EditorProbe(const QString &text, TextRange selection, SyntaxReveal::Mode symbols = SyntaxReveal::Mode::Hidden, const QString &folder = {});
 
     void perform(const QString &command) override;
     void type(const QString &text) override;
@@ -29,7 +30,8 @@ public:
     QMap<qsizetype, qreal> lineTops();
 
     NextEditorController &editor() { return m_editor; }
-    TextSurface &view() { return *m_editor.textSurface(); }
+    EditorTextView &view() const { return static_cast<EditorTextView &>(*m_editor.textSurface()); }
+    const EditorContext &context() const { return view().context(); }
     /// Where the keys go: the note, or the open cell of a table.
     TextSurface &input();
     int changes() const { return m_changes; }

@@ -109,17 +109,31 @@ QString misplacedLine(EditorProbe &probe, SyntaxReveal::Mode symbols)
     return {};
 }
 
+void tryKeys(const SelfTest::KeyRow &row)
+{
+    const MarkedText before = MarkedText::from(row.text);
+    EditorProbe probe(before.text, before.selection.value_or(TextRange{before.text.size(), 0}), row.symbols);
+    const QString start = shown(probe);
+    int count = 0;
+    bool didSomething = false;
+    static const QRegularExpression key(uR"(\S*「[^」]*」|\S*\([^)]*\)|\S+)"_s);
+    for (auto keys = key.globalMatch(row.keys); keys.hasNext(); ++count) {
+        press(probe, keys.next().captured());
+        didSomething = didSomething || shown(probe) != start;
+    }
+    QCoreApplication::processEvents();
+    const QString end = shown(probe);
+    if (row.expected != SelfTest::nothing && (count > 1 || row.expected != start))
+        return SelfTest::same(row.name, end + misplacedLine(probe, row.symbols) + (didSomething || end != start ? QString() : u" どのキーも何もしなかった"_s), row.expected);
+    // What takes no letter either can't tell that a key rightly does nothing.
+    probe.type(u"x"_s);
+    SelfTest::report(row.name, !didSomething && end == start && shown(probe) != start, end);
+}
+
 } // namespace
 
 void SelfTest::keys(const QList<KeyRow> &rows)
 {
-    for (const KeyRow &row : rows) {
-        const MarkedText before = MarkedText::from(row.text);
-        EditorProbe probe(before.text, before.selection.value_or(TextRange{before.text.size(), 0}), row.symbols);
-        static const QRegularExpression key(uR"(\S*「[^」]*」|\S*\([^)]*\)|\S+)"_s);
-        for (auto keys = key.globalMatch(row.keys); keys.hasNext();)
-            press(probe, keys.next().captured());
-        QCoreApplication::processEvents();
-        same(row.name, shown(probe) + misplacedLine(probe, row.symbols), row.expected);
-    }
+    for (const KeyRow &row : rows)
+        check(row.name, [&row] { tryKeys(row); });
 }

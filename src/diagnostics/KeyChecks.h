@@ -1,5 +1,6 @@
 #pragma once
 
+#include "diagnostics/SelfTest.h"
 #include "ui/editor-next/SyntaxReveal.h"
 
 #include <QList>

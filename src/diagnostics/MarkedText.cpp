@@ -1,15 +1,18 @@
 #include "diagnostics/MarkedText.h"
 
-#include <QStringList>
-
 MarkedText MarkedText::from(const QString &marked)
 {
-    const QStringList parts = marked.split(u'‸');
-    if (parts.size() > 3)
-        qFatal("More than two marks: %s", qPrintable(marked));
-    MarkedText result{parts.join(QString()), {}};
-    if (parts.size() > 1)
-        result.selection = TextRange{parts[0].size(), parts.size() > 2 ? parts[1].size() : 0};
+    MarkedText result{marked, {}};
+    const auto takeMark = [&result] {
+        const qsizetype place = result.text.indexOf(u'‸');
+        if (place >= 0)
+            result.text.remove(place, 1);
+        return place;
+    };
+    if (const qsizetype start = takeMark(); start >= 0) {
+        const qsizetype end = takeMark();
+        result.selection = TextRange::between(start, std::max(start, end));
+    }
     return result;
 }
 

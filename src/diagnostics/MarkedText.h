@@ -6,7 +6,8 @@
 
 #include <optional>
 
-/// A text with its selection, written as one: "‸" is the caret, two of them enclose the selection.
+/// A text with its selection, written as one: "‸" is the caret, two of them enclose the selection. Any more are
+/// text, and so fail whatever check has them.
 struct MarkedText {
     QString text;
     std::optional<TextRange> selection; ///< nothing without a mark

@@ -6,6 +6,7 @@
 #include "core/markdown/LineTransforms.h"
 #include "core/markdown/MarkdownParser.h"
 #include "core/markdown/ReturnKey.h"
+#include "diagnostics/SelfTest.h"
 
 using namespace Qt::StringLiterals;
 
@@ -21,7 +22,7 @@ void RuleProbe::perform(const QString &command)
     if (const QString marker = EditingCommands::inlineMarker(command); !marker.isEmpty())
         return apply(InlineWrapping::toggleStyle(marker, m_selection, m_text, true));
     if (!EditingCommands::contains(command))
-        qFatal("No rule for the command %s", qPrintable(command));
+        throw SelfTest::Missing(u"No rule for the command "_s + command);
     apply(EditingCommands::run(command, m_selection, m_text, true));
 }
 

@@ -1,12 +1,13 @@
 #include "diagnostics/SelfTest.h"
 
-#include <cstdio>
+#include "tools/PrintLine.h"
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
 int failures = 0;
+QString latest; ///< The last check with a result.
 
 /// A text on one line, in quotes, with all that can't be seen written out.
 QString quoted(const QString &text)
@@ -28,26 +29,43 @@ QString quoted(const QString &text)
     return result + u'"';
 }
 
-void print(const QString &line)
-{
-    std::puts(line.toUtf8().constData());
-    std::fflush(stdout);
-}
-
 } // namespace
+
 
 void SelfTest::report(const QString &name, bool ok, const QString &got)
 {
+    latest = name;
     if (ok)
-        return print(u"PASS  "_s + name);
+        return printLine(u"PASS  "_s + name);
     ++failures;
-    print(u"FAIL  "_s + name + u"  got: "_s + quoted(got));
+    printLine(u"FAIL  "_s + name + u"  got: "_s + quoted(got));
+}
+
+void SelfTest::check(const QString &name, const std::function<void()> &body)
+{
+    try {
+        body();
+    } catch (const std::exception &missing) {
+        report(name, false, QString::fromUtf8(missing.what()));
+    }
 }
 
 int SelfTest::run(std::span<void (*const)()> sections)
 {
+    return run([sections] {
+        for (const auto section : sections) {
+            try {
+                section();
+            } catch (const std::exception &missing) {
+                report(u"「%1」の次の確認"_s.arg(latest), false, QString::fromUtf8(missing.what()));
+            }
+        }
+    });
+}
+
+int SelfTest::run(const std::function<void()> &checks)
+{
     failures = 0;
-    for (const auto section : sections)
-        section();
+    checks();
     return failures;
 }

@@ -22,7 +22,7 @@ void ShownNote::setMode(SyntaxReveal::Mode mode)
 bool ShownNote::shows(const QString &part, qsizetype behind)
 {
     const qsizetype offset = text.indexOf(part) + behind;
-    const TextFlow::PlacedLine line = *editor.flow().lineFor(offset);
+    const TextFlow::PlacedLine line = editor.flow().lineFor(offset).value();
     return !line->paragraph().styleAt(offset - line.range.location).hidden;
 }
 

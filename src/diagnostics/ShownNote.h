@@ -13,7 +13,7 @@ struct ShownNote {
     void moveTo(const QString &part, qsizetype behind = 0) { moveTo(text.indexOf(part) + behind); }
     void setMode(SyntaxReveal::Mode mode);
     /// The line that holds the first such text.
-    TextFlow::PlacedLine lineWith(const QString &part) { return *editor.flow().lineFor(text.indexOf(part)); }
+    TextFlow::PlacedLine lineWith(const QString &part) { return editor.flow().lineFor(text.indexOf(part)).value(); }
     /// Whether a character is drawn, counted from the first such text.
     bool shows(const QString &part, qsizetype behind = 0);
     QList<qreal> lineTops();

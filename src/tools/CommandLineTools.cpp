@@ -1,9 +1,9 @@
 #include "tools/CommandLineTools.h"
 
-#include "base/AppSettings.h"
 #include "tools/IndexBench.h"
 #include "tools/PaletteSheet.h"
 #include "tools/PerfTest.h"
+#include "tools/TitleSuggestion.h"
 
 #include <algorithm>
 
@@ -46,6 +46,7 @@ QHash<QString, CommandLineTools::Mode> &CommandLineTools::modes()
         {u"--palette-sheet"_s, PaletteSheet::run},
         {u"--indexbench"_s, IndexBench::run},
         {u"--perftest"_s, PerfTest::run},
+        {u"--suggest-title"_s, TitleSuggestion::run},
     };
     return modes;
 }
@@ -57,10 +58,6 @@ bool CommandLineTools::isRequested(const QStringList &arguments)
 
 std::optional<int> CommandLineTools::runIfRequested(const QStringList &arguments)
 {
-    // The self-tests' expected results hold for hidden markup, whatever the user has chosen.
-    if (arguments.contains(u"--selftest"_s) || arguments.contains(u"--selftest-next"_s))
-        AppSettings::markdownSymbols.setForLaunch(u"hidden"_s);
-
     for (const Flag &flag : flags()) {
         const std::optional<QStringList> given = operands(flag, arguments);
         if (!given)

@@ -9,6 +9,7 @@
 #include "core/notes/SearchText.h"
 #include "core/notes/TagNode.h"
 #include "tools/NoteListing.h"
+#include "tools/PrintLine.h"
 #include "tools/Stopwatch.h"
 
 #include <QDir>
@@ -17,7 +18,6 @@
 
 using namespace Qt::StringLiterals;
 using Stopwatch::milliseconds;
-using Stopwatch::printLine;
 
 namespace {
 

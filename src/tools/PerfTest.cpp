@@ -8,6 +8,7 @@
 #include "core/notes/SearchText.h"
 #include "core/notes/TagNode.h"
 #include "tools/NoteListing.h"
+#include "tools/PrintLine.h"
 #include "tools/Stopwatch.h"
 
 #include <QDir>
@@ -15,7 +16,6 @@
 #include <QTemporaryDir>
 
 using namespace Qt::StringLiterals;
-using Stopwatch::printLine;
 
 namespace {
 

@@ -1,11 +1,8 @@
 #pragma once
 
 #include <QElapsedTimer>
-#include <QString>
 
-#include <cstdio>
-
-/// How long a piece of work takes, and the lines that tell it.
+/// How long a piece of work takes.
 namespace Stopwatch {
 
 template <typename Work>
@@ -15,12 +12,6 @@ double milliseconds(Work work)
     timer.start();
     work();
     return double(timer.nsecsElapsed()) / 1e6;
-}
-
-inline void printLine(const QString &line)
-{
-    std::puts(line.toUtf8().constData());
-    std::fflush(stdout);
 }
 
 } // namespace Stopwatch

@@ -15,7 +15,7 @@ void Sections::blockCommands()
          u"コ‸ード\n\n```js\na\n```\n後"_s},
         {u"コードブロック: 下に囲みが無くても同じ"_s, u"前\n```\nコ‸ード"_s, {u"mdCodeBlock"}, u"前\nコ‸ード"_s},
         {u"コードブロック: 空の行では中にカーソルを置く"_s, u"# 題\n‸"_s, {u"mdCodeBlock"}, u"# 題\n```\n‸\n```"_s},
-        {u"題の行をコードブロックにしない"_s, u"# 題‸\n"_s, {u"mdCodeBlock"}, u"# 題‸\n"_s},
+        {u"題の行をコードブロックにしない"_s, u"# 題‸\n"_s, {u"mdCodeBlock"}, SelfTest::nothing},
         {u"区切り線: 本文の終わりでは空いた行をはさむ"_s, u"# 題\n本文"_s, {u"mdHorizontalRule"}, u"# 題\n本文\n\n---\n‸"_s},
         {u"区切り線: 空いた行に引く"_s, u"# 題\n\n"_s, {u"mdHorizontalRule"}, u"# 題\n\n---\n‸"_s},
         {u"区切り線: 区切り線の行では消す"_s, u"# 題\n\n-‸--\n後"_s, {u"mdHorizontalRule"}, u"# 題\n\n‸後"_s},
@@ -26,8 +26,8 @@ void Sections::blockCommands()
          u"# 題\n本[^3]文[^2]\n\n[^2]: 注の文\n[^3]: ‸"_s},
         {u"脚注: 数えられない番号は数に入れない"_s, u"# 題\n本文[^9223372036854775807][^99999999999999999999]"_s, {u"mdInsertFootnote"},
          u"# 題\n本文[^9223372036854775807][^99999999999999999999][^1]\n\n[^1]: ‸"_s},
-        {u"脚注: 題の行では何もしない"_s, u"# 題‸\n本文"_s, {u"mdInsertFootnote"}, u"# 題‸\n本文"_s},
-        {u"表や空いた行だけを選んだ太字は何もしない"_s, u"# 題\n‸| a |\n\n  | b |‸"_s, {u"mdBold"}, u"# 題\n‸| a |\n\n  | b |‸"_s},
-        {u"文字の中の記号とぶつかる太字は、行をそのまま残す"_s, u"# 題\n‸2**3‸"_s, {u"mdBold"}, u"# 題\n‸2**3‸"_s},
+        {u"脚注: 題の行では何もしない"_s, u"# 題‸\n本文"_s, {u"mdInsertFootnote"}, SelfTest::nothing},
+        {u"表や空いた行だけを選んだ太字は何もしない"_s, u"# 題\n‸| a |\n\n  | b |‸"_s, {u"mdBold"}, SelfTest::nothing},
+        {u"文字の中の記号とぶつかる太字は、行をそのまま残す"_s, u"# 題\n‸2**3‸"_s, {u"mdBold"}, SelfTest::nothing},
     });
 }

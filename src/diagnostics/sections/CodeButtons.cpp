@@ -34,8 +34,12 @@ QString shown(TextSurface &view, const QString &name)
 /// The opening fence after this language was chosen, and what the button says then.
 QString choose(TextSurface &view, const QString &language)
 {
-    view.findChild<QAbstractButton *>(u"codeLanguage"_s)->click();
+    auto *button = view.findChild<QAbstractButton *>(u"codeLanguage"_s);
+    if (button)
+        button->click();
     auto *menu = view.findChild<QMenu *>();
+    if (!menu)
+        throw SelfTest::Missing(u"The menu of languages"_s);
     for (QAction *action : menu->actions()) {
         if (action->text() == language)
             action->trigger();
@@ -64,8 +68,8 @@ void Sections::codeButtons()
          std::pair(0.0, view.flow().width()));
     same(u"コードブロックにマウスを乗せると、右上にコピーのボタンが出る"_s, shown(view, copy), u"24×24"_s);
     same(u"コードブロックにマウスを乗せると、コピーの隣に言語のボタンが出る"_s, shown(view, language), u"Swift"_s);
-    same(u"言語のボタンから切り替えると、開き囲みの言語名とボタンの表示が変わる"_s, choose(view, u"Python"_s), u"```python Python"_s);
-    same(u"言語を「指定なし」にすると、言語名が消えて「言語」に戻る"_s, choose(view, u"指定なし"_s), u"``` 言語"_s);
+    same(u"言語のボタンから切り替えると、開き囲みの言語名とボタンの表示が変わる"_s, [&] { return choose(view, u"Python"_s); }, u"```python Python"_s);
+    same(u"言語を「指定なし」にすると、言語名が消えて「言語」に戻る"_s, [&] { return choose(view, u"指定なし"_s); }, u"``` 言語"_s);
 
     const QString before = QApplication::clipboard()->text();
     view.findChild<QAbstractButton *>(copy)->click();

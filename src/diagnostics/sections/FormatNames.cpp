@@ -8,7 +8,7 @@ using namespace Qt::StringLiterals;
 QString formatNames(const QString &marked)
 {
     const MarkedText note = MarkedText::from(marked);
-    const FormatState state = FormatState::inspect(*note.selection, note.text, true);
+    const FormatState state = FormatState::inspect(note.selection.value(), note.text, true);
     QStringList names;
     switch (state.style.kind) {
     case FormatState::Style::Heading: names += u"heading%1"_s.arg(state.style.level); break;

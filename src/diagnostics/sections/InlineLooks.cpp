@@ -12,7 +12,7 @@ namespace {
 QString look(TextFlow &flow, const QString &part)
 {
     const qsizetype offset = flow.store().text().indexOf(part);
-    const TextFlow::PlacedLine line = *flow.lineFor(offset);
+    const TextFlow::PlacedLine line = flow.lineFor(offset).value();
     const CharStyle &style = line->paragraph().styleAt(offset - line.range.location);
     if (style.hidden)
         return u"hidden"_s;
@@ -56,10 +56,13 @@ const QList<LookRow> rows = {
 void Sections::inlineLooks()
 {
     for (const LookRow &row : rows) {
-        ShownNote note(u"# 題\n"_s + row.text + u'\n', SyntaxReveal::Mode::Hidden);
-        QStringList looks;
-        for (const QString &part : row.parts)
-            looks.append(look(note.editor.flow(), part));
+        const auto looks = [&row] {
+            ShownNote note(u"# 題\n"_s + row.text + u'\n', SyntaxReveal::Mode::Hidden);
+            QStringList looks;
+            for (const QString &part : row.parts)
+                looks.append(look(note.editor.flow(), part));
+            return looks;
+        };
         SelfTest::same(row.name, looks, row.looks);
     }
 

@@ -18,11 +18,11 @@ void Sections::listRules()
         {u"見出しの字の頭で改行: 見出しはそのまま、上に空の行を入れる"_s, u"# 題\n\n前\n\n## ‸見出し\n\n後\n"_s,
          {u"insertNewline", Step::typing(u"あ"_s)}, u"# 題\n\n前\n\n\n## あ‸見出し\n\n後\n"_s},
         {u"空の見出しで改行: 見出しをやめて本文にする"_s, u"# 題\n\n前\n\n## ‸\n\n後\n"_s, {u"insertNewline"}, u"# 題\n\n前\n\n‸\n\n後\n"_s},
-        {u"題の字の頭で改行: 何もしない（題を空にしない）"_s, u"# ‸題の文\n\n本文\n"_s, {u"insertNewline"}, u"# ‸題の文\n\n本文\n"_s},
+        {u"題の字の頭で改行: 何もしない（題を空にしない）"_s, u"# ‸題の文\n\n本文\n"_s, {u"insertNewline"}, SelfTest::nothing},
         {u"リスト字下げ戻し: 空白4つで ⇧Tab すると2空白ずつ1段だけ戻る"_s, u"# 題\n    - 項目"_s, {u"insertBacktab"}, u"# 題\n  - 項目‸"_s},
         {u"入れ子番号リスト: 空の2段目で Return すると1段浅くなり親の続き番号（2.）になる"_s, u"# 題\n1. 一\n\t1. "_s, {u"insertNewline"},
          u"# 題\n1. 一\n2. ‸"_s},
         {u"空の項目を戻すと、親のリストの後ろの番号も送る"_s, u"1. a\n   1. b\n   2. ‸\n2. c"_s, {u"insertNewline"}, u"1. a\n   1. b\n 2. ‸\n3. c"_s},
-        {u"変更なし操作: 字下げが無い行で ⇧Tab しても何も変わらない"_s, u"# 題\n‸本文"_s, {u"insertBacktab"}, u"# 題\n‸本文"_s},
+        {u"変更なし操作: 字下げが無い行で ⇧Tab しても何も変わらない"_s, u"# 題\n‸本文"_s, {u"insertBacktab"}, SelfTest::nothing},
     });
 }

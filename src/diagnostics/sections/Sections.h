@@ -35,6 +35,7 @@ void foreignNotes();
 void completions();
 void sidebarDrops();
 void namedFolders();
+void openedFolders();
 
 /// What needs the editor.
 void typingInNotes();
@@ -50,6 +51,17 @@ void linkEdits();
 void caretCompletions();
 void inlineLooks();
 void calloutLayout();
+void editorLook();
+void scrolling();
+void clicksInText();
+void footnotes();
+void codeBlocksInPlace();
+void frontMatterInPlace();
+void protectedMarkup();
+void specialSyntax();
+void foldedText();
+void windowParts();
+void wholeNotes();
 
 inline constexpr void (*ofRules[])() = {
     lineContinuation,
@@ -84,6 +96,15 @@ inline constexpr void (*ofRules[])() = {
     completions,
     sidebarDrops,
     namedFolders,
+    openedFolders,
+};
+
+/// All about callouts and footnotes.
+inline constexpr void (*ofCallouts[])() = {
+    callouts,
+    calloutLayout,
+    clicksInText,
+    footnotes,
 };
 
 inline constexpr void (*ofEditor[])() = {
@@ -100,6 +121,17 @@ inline constexpr void (*ofEditor[])() = {
     caretCompletions,
     inlineLooks,
     calloutLayout,
+    editorLook,
+    scrolling,
+    clicksInText,
+    footnotes,
+    codeBlocksInPlace,
+    frontMatterInPlace,
+    protectedMarkup,
+    specialSyntax,
+    foldedText,
+    windowParts,
+    wholeNotes,
 };
 
 } // namespace Sections

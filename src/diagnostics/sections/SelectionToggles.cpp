@@ -12,7 +12,7 @@ namespace {
 void staysInPlace(const QString &name, const QString &text, const QString &command, const QString &marker)
 {
     const MarkedText start = MarkedText::from(text);
-    RuleProbe probe(start.text, *start.selection);
+    RuleProbe probe(start.text, start.selection.value());
     const auto visible = [&] { return probe.text().sliced(probe.selection().location, probe.selection().length).remove(marker); };
     const QString selected = visible();
     QStringList texts;

@@ -31,7 +31,7 @@ public:
     TableDocument::Group table() const { return TableDocument::groups(text()).value(0); }
 
     void select(TextRange selection) { m_selection = selection; }
-    void moveTo(MarkdownTable::Cell cell) { m_selection = {table().textOf(cell)->end(), 0}; }
+    void moveTo(MarkdownTable::Cell cell) { m_selection = {table().textOf(cell).value().end(), 0}; }
     /// "row column" of the caret; nothing outside of tables.
     QString cell() const
     {
@@ -77,7 +77,7 @@ void tableModel()
     const QString wide = u"| 名前   | x   |\n| ------ | :-: |\n| りんご | 1   |"_s;
     same(u"全角の文字は幅2で数えてそろえる"_s, rewritten(u"| 名前 | x |\n|---|:-:|\n| りんご | 1 |"_s), wide);
     same(u"書き戻した表をもう一度読んでも同じ"_s, rewritten(wide), wide);
-    same(u"足りないセルは空で埋める"_s, MarkdownTable::parse(u"| a | b | c |\n| --- | --- | --- |\n| 1 |"_s)->rows.last(), QStringList{u"1"_s, u""_s, u""_s});
+    same(u"足りないセルは空で埋める"_s, MarkdownTable::parse(u"| a | b | c |\n| --- | --- | --- |\n| 1 |"_s).value().rows.last(), QStringList{u"1"_s, u""_s, u""_s});
     same(u"見出しより長い行があれば、列を足す"_s, rewritten(u"a | b\n--- | ---\n1 | 2 | 3"_s),
          u"| a   | b   |     |\n| --- | --- | --- |\n| 1   | 2   | 3   |"_s);
     for (const QString &text : {u"| a |\n| b |"_s, u"| a |\n| -:- |"_s, u"| a |\n| : |"_s, u"| a |"_s})

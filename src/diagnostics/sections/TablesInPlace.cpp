@@ -75,7 +75,7 @@ void shaping()
         {u"列を消して中央に揃える"_s, start, u"押す(1,0) mdTableDeleteColumn mdTableAlignCenter"_s, above + u"| 説明 |\n| :--: |\n| B    |\n| D    |"_s + below + u"（1,0）B‸"_s},
         {u"見出しの行の上には足せず、見出しは消せない"_s, start, u"押す(0,0) mdTableAddRowAbove mdTableDeleteRow"_s, note + u"（0,0）項目‸"_s},
         {u"表を挿入して、最初のセルに書く"_s, u"# 題\n本文‸"_s, u"mdInsertTable 「x」 ⇥"_s, u"# 題\n本文\n\n| x   |     |\n| --- | --- |\n|     |     |\n|     |     |\n（0,1）‸"_s},
-        {u"題の行には表を挿入しない"_s, u"# 題‸\n本文"_s, u"mdInsertTable"_s, u"# 題‸\n本文"_s},
+        {u"題の行には表を挿入しない"_s, u"# 題‸\n本文"_s, u"mdInsertTable"_s, SelfTest::nothing},
     });
 }
 
@@ -104,20 +104,20 @@ void edges()
         right(u"Return"_s, u"改行"_s, above + table + u"\n‸"_s + below),
         right(u"字を打つと後ろの新しい行に入る"_s, u"「追」"_s, above + table + u"\n追‸"_s + below),
         right(u"貼り付け（2行）"_s, u"貼る「X\nY」"_s, above + table + u"\nX\nY‸"_s + below),
-        right(u"前後の字を入れ替えない"_s, u"transpose"_s, above + table + u'‸' + below),
-        right(u"見出し・箇条書き・引用・行の移動は何もしない"_s, u"mdHeading2 mdBulletList mdQuote mdMoveLineUp mdMoveLineDown mdCodeBlock"_s, above + table + u'‸' + below),
+        right(u"前後の字を入れ替えない"_s, u"transpose"_s, SelfTest::nothing),
+        right(u"見出し・箇条書き・引用・行の移動は何もしない"_s, u"mdHeading2 mdBulletList mdQuote mdMoveLineUp mdMoveLineDown mdCodeBlock"_s, SelfTest::nothing),
         right(u"⇧← は表を丸ごと選ぶ"_s, u"⇧←"_s, above + u'‸' + table + u'‸' + below),
         right(u"⇧→ は下の行の頭から選ぶ"_s, u"⇧→"_s, above + table + u"\n‸\n‸下の本文\n"_s),
         left(u"⌃K"_s, u"deleteToEndOfLine"_s, gone), left(u"⌥⌦"_s, u"deleteWordForward"_s, gone),
         left(u"⌫ は上の空の行だけ消す"_s, u"⌫"_s, goneAbove), left(u"⌘⌫"_s, u"⌘⌫"_s, goneAbove),
         left(u"Return は前に行を作る"_s, u"改行"_s, above + u"\n‸"_s + table + below),
         left(u"貼り付け（2行）は前の行に入る"_s, u"貼る「X\nY」"_s, above + u"X\nY‸\n"_s + table + below),
-        left(u"見出し・箇条書き・行の移動は何もしない"_s, u"mdHeading2 mdBulletList mdMoveLineUp mdMoveLineDown"_s, above + u'‸' + table + below),
+        left(u"見出し・箇条書き・行の移動は何もしない"_s, u"mdHeading2 mdBulletList mdMoveLineUp mdMoveLineDown"_s, SelfTest::nothing),
         {u"表の手前までを選んで消しても、表の前の改行は残る"_s, u"# 見本\n\n上の‸本文\n\n‸"_s + table + below, u"⌫"_s, u"# 見本\n\n上の‸\n"_s + table + below},
         {u"同じ選択で字を打つと、表の前の行に入る"_s, u"# 見本\n\n上の‸本文\n\n‸"_s + table + below, u"「Z」"_s, u"# 見本\n\n上のZ‸\n"_s + table + below},
         {u"字のある行のすぐ下の表とはつながらない"_s, u"# 題\n上‸\n"_s + table + u"\n下"_s, u"⌦"_s, u"# 題\n上\n‸"_s + table + u"\n下"_s},
         {u"表のすぐ下の行の頭で ⌫ は表の右端へ移る"_s, u"# 題\n上\n"_s + table + u"\n‸下"_s, u"⌫"_s, u"# 題\n上\n"_s + table + u"‸\n下"_s},
-        {u"メモの最後の表の右端で ⇧→ はどこへも行かない"_s, u"# 題\n\n"_s + table + u'‸', u"⇧→ moveDownAndModifySelection"_s, u"# 題\n\n"_s + table + u'‸'},
+        {u"メモの最後の表の右端で ⇧→ はどこへも行かない"_s, u"# 題\n\n"_s + table + u'‸', u"⇧→ moveDownAndModifySelection"_s, SelfTest::nothing},
         {u"消した表は取り消しで戻る"_s, above + table + u'‸' + below, u"⌫ undo"_s, above + table + u'‸' + below},
     });
 }

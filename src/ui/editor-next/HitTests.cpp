@@ -85,7 +85,7 @@ std::optional<QString> HitTests::footnoteNumber(const EditorContext &context, Te
     if (!footnote)
         return {};
     const auto target = footnote.marks->target(*footnote.line->layout);
-    if (!target || !target->contains(footnote.point))
+    if (!target || !target->contains(footnote.point) || footnote.point.x() >= target->right()) // there, the text begins
         return {};
     const QString name = context.lines.structure().footnoteName(context.lines.lineIndex(footnote.line->range.location));
     return name.isEmpty() ? std::nullopt : std::optional(name);

@@ -28,7 +28,7 @@ std::function<void()> LinkClicks::clickAction(const Click &click)
         };
     }
     const auto footnote = !(click.modifiers & anyModifier) && click.count == 1 ? m_host.footnoteNumberAt(click.point) : std::nullopt;
-    if (!footnote)
+    if (!footnote || !m_host.structure().footnoteReferenceEnd(*footnote))
         return {};
     return [this, footnote] { LinkFollowing::goToReference(m_host, *footnote); };
 }

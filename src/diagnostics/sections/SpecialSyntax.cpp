@@ -1,0 +1,92 @@
+#include "diagnostics/EditorProbe.h"
+#include "diagnostics/SelfTest.h"
+#include "diagnostics/sections/Sections.h"
+
+#include <QMimeData>
+
+using namespace Qt::StringLiterals;
+using SelfTest::report;
+using SelfTest::same;
+
+namespace {
+
+using Mode = SyntaxReveal::Mode;
+
+CharStyle styleAt(EditorProbe &probe, const QString &part, qsizetype behind = 0)
+{
+    const qsizetype place = probe.text().indexOf(part) + behind;
+    const auto line = probe.view().flow().lineFor(place).value();
+    return line->paragraph().styleAt(place - line.range.location);
+}
+
+void looks()
+{
+    const QString address = u"<https://example.com>"_s;
+    EditorProbe probe(u"# 題\n> 外\n> > 内\n> - 項目\n> 1. 番号\n\\*打消\\* 字\n"_s + address + u" 字\n<span class=\"x\">字</span>\n文の ![説明](y.png) 中\n"_s, {1, 0});
+    const auto isHidden = [&probe](const QString &part, qsizetype behind) { return styleAt(probe, part, behind).hidden; };
+    const auto quote = [&probe](const QString &line) { return probe.context().lines.lineAt(probe.text().indexOf(line)).quote.value(); };
+
+    same(u"入れ子の引用: 「> >」を2段の引用として読み、記号を隠す"_s, [&] { return quote(u"> > 内"_s).depth == 2 && isHidden(u"> > 内"_s, 0) && isHidden(u"> > 内"_s, 2); }, true);
+    same(u"引用の中の箇条書き: 「> -」「> 1.」を引用の中の箇条書き・番号として読む"_s,
+         [&] { return quote(u"> - 項目"_s).list == QuoteNesting::List::Bullet && quote(u"> 1. 番号"_s).list == QuoteNesting::List::Ordered; }, true);
+    const QString escaped = u"\\*打消"_s;
+    same(u"打ち消しの「\\」: 「\\」を隠し、後ろの「*」は飾りにせずそのまま見せる"_s,
+         QList<bool>{isHidden(escaped, 0), isHidden(escaped, 4), isHidden(escaped, 1), isHidden(escaped, 5)}, QList<bool>{true, true, false, false});
+    same(u"<URL>: 「<」「>」を隠し、中の URL をリンクの見た目にする"_s,
+         QList<bool>{isHidden(address, 0), isHidden(address, address.size() - 1), isHidden(address, 1), styleAt(probe, address, 1).underline}, QList<bool>{true, true, false, true});
+    const QString tag = u"<span class="_s;
+    const QColor name = styleAt(probe, tag, 1).color, attribute = styleAt(probe, tag, 6).color, body = styleAt(probe, tag, 16).color;
+    report(u"本文の HTML: タグ名・属性名を本文と違う色にし、記号は隠さない"_s, !isHidden(tag, 0) && name != body && attribute != name && attribute != body, name.name());
+
+    const auto opened = [&] {
+        EditorProbe editing(probe.text(), {probe.text().indexOf(escaped) + 1, 0}, Mode::Editing);
+        return styleAt(editing, escaped).hidden;
+    };
+    same(u"打ち消しの「\\」: カーソルが入ると「\\」を出す"_s, opened, false);
+}
+
+/// Text that comes in at a place stands there as it is, and one step takes it back.
+QStringList faultsAt(const QString &note, qsizetype place, Mode mode)
+{
+    QStringList faults;
+    EditorProbe probe(note, {place, 0}, mode);
+    const auto expect = [&](const QString &step, const QString &added) {
+        if (probe.text() != QString(note).insert(place, added))
+            faults.append(u"%1 %2: %3"_s.arg(step).arg(place).arg(probe.text()));
+    };
+    probe.view().setMarkedText(u"へんかん"_s, {4, 0});
+    probe.type(u"変換"_s);
+    expect(u"変換"_s, u"変換"_s);
+    probe.perform(u"undo"_s);
+    expect(u"変換の取り消し"_s, {});
+    probe.view().setSelectedRange({place, 0});
+    const QString pasted = u"貼り\\*付け <i>字</i>"_s;
+    probe.paste(pasted);
+    expect(u"貼り付け"_s, pasted);
+    probe.perform(u"undo"_s);
+    expect(u"貼り付けの取り消し"_s, {});
+    return faults;
+}
+
+void writing()
+{
+    const QString note = u"# 題\n> > 重ねた引用\n> - 引用の箇条書き\n> [!TIP] ヒント\n> - 中の箇条書き\n\\*星\\* の文\n<https://example.com> の文\n<b>字</b> の文\n"
+                         "文中の ![説明](無い.png) 中\n本文\n"_s;
+    QStringList faults;
+    for (const Mode mode : {Mode::Hidden, Mode::Editing, Mode::Always}) {
+        for (const QString &place : {u"重ねた引用"_s, u"引用の箇条書き"_s, u"ヒント"_s, u"中の箇条書き"_s, u"星\\* の文"_s, u"example.com> の文"_s, u"</b> の文"_s, u"無い.png) 中"_s}) {
+            const qsizetype offset = note.indexOf(place);
+            faults += faultsAt(note, note.indexOf(u'\n', offset), mode) + faultsAt(note, offset, mode);
+        }
+    }
+    report(u"重ねた引用・コールアウトの箇条書き・打ち消し・<URL>・HTML・画像の記法の行で、変換・貼り付け・取り消しをしても本文が崩れない（3つの設定・行の途中と終わり）"_s,
+           faults.isEmpty(), faults.first(std::min(faults.size(), qsizetype(6))).join(u'\n'));
+}
+
+} // namespace
+
+void Sections::specialSyntax()
+{
+    looks();
+    writing();
+}

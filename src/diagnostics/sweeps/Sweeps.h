@@ -1,0 +1,26 @@
+#pragma once
+
+#include "ui/editor-next/SyntaxReveal.h"
+
+#include <QString>
+
+/// Long checks that go through whole notes in the editor, whatever is written in them: made ones for the self-test, anybody's
+/// real ones from the command line.
+namespace Sweeps {
+
+struct Note {
+    QString text;
+    QString name; ///< of the sweep, for its result
+    SyntaxReveal::Mode symbols = SyntaxReveal::Mode::Hidden;
+    QString heading; ///< Limits folding to headings that begin so; is folded while text is composed.
+};
+
+/// Folds every heading, and all together. Each time, all lines must stand where they belong, take clicks, and let the arrow
+/// keys pass.
+void fold(const Note &note);
+/// Composes text at the start, in the middle and at the end of every line: nothing may move but by what is written.
+void compose(const Note &note);
+/// Opens every note below a folder, enters its tables, types, and takes that back: no letter may change. How many faults.
+int open(const QString &folder);
+
+} // namespace Sweeps
