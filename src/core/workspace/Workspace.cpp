@@ -208,7 +208,7 @@ void Workspace::left(const QList<FileMover::Moved> &items, std::shared_ptr<MoveR
     }
     // A folder whose contents were merged into another one is gone without having moved.
     if (const auto place = m_list.place(); place && place->kind == SidebarItem::Kind::Folder && !QFileInfo::exists(place->value))
-        m_list.left(place->value);
+        m_list.left({{place->value, {}}});
     m_library.moved(items);
     m_openNotes.links().follow(items, MovedLinks::Scope::MovedNotes, std::move(record));
 }

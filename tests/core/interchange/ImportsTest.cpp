@@ -160,6 +160,12 @@ void ImportsTest::itemComesInWholeOrNotAtAll()
         QCOMPARE(result->created, QStringList(path(place)));
     }
     QVERIFY(!import(item + u"/within"_s));
+    write(path(u"from/原本/b.md"_s), "#よく 使う#");
+    QVERIFY(QFile::link(path(u"from/原本"_s), path(u"from/link"_s)));
+    QVERIFY(ItemImporter::importItem(path(u"from/link"_s), path(u"to"_s), *m_progress));
+    QCOMPARE(read(path(u"to/link/b.md"_s)), u"#よく_使う"_s);
+    QCOMPARE(read(path(u"from/原本/b.md"_s)), u"#よく 使う#"_s);
+    QVERIFY(QDir(path(u"from/原本"_s)).removeRecursively() && QFile::remove(path(u"from/link"_s)) && QDir(path(u"to/link"_s)).removeRecursively());
     m_progress->stop();
     const auto stopped = import(path(u"to"_s));
     QVERIFY(stopped && stopped->created.isEmpty());

@@ -301,6 +301,7 @@ private slots:
         notes().active()->finishSaving();
         QVERIFY(notes().active()->conflict());
         operations().move(paths({u"a/n.md"_s}), path(u"b"_s));
+        QTRY_VERIFY(QFile::exists(path(u"b/n.md"_s))); // nothing waits for the user's decision
         finish();
         QVERIFY(notes().active()->conflict());
         QCOMPARE(notes().active()->text(), u"# n\n![](../a/図.png)\nここで"_s);
@@ -309,6 +310,14 @@ private slots:
         finish();
         QVERIFY(!notes().active());
         QCOMPARE(read(u"b/n（この Mac の変更）.md"_s), u"# n\n![](../a/図.png)\nここで"_s);
+
+        // Typed while the note was being saved, and then the program ends.
+        notes().open(path(u"b/m.md"_s));
+        m_editor->typeAtEnd(u"一"_s);
+        operations().archive(paths({u"b/m.md"_s}));
+        m_editor->typeAtEnd(u"二"_s);
+        finish();
+        QCOMPARE(read(u"_Archive/b/m.md"_s), u"# m\n一二"_s);
     }
 };
 
