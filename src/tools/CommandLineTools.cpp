@@ -1,6 +1,7 @@
 #include "tools/CommandLineTools.h"
 
 #include "tools/IndexBench.h"
+#include "tools/NoteExport.h"
 #include "tools/PaletteSheet.h"
 #include "tools/PerfTest.h"
 #include "tools/TitleSuggestion.h"
@@ -47,6 +48,7 @@ QHash<QString, CommandLineTools::Mode> &CommandLineTools::modes()
         {u"--indexbench"_s, IndexBench::run},
         {u"--perftest"_s, PerfTest::run},
         {u"--suggest-title"_s, TitleSuggestion::run},
+        {u"--export-html"_s, NoteExport::html},
     };
     return modes;
 }

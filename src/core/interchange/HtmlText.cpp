@@ -102,3 +102,32 @@ QString HtmlText::decoded(QStringView html)
     }
     return done == 0 ? html.toString() : text % html.sliced(done);
 }
+
+QString HtmlText::escaped(QStringView text)
+{
+    QString html;
+    html.reserve(text.size());
+    for (const QChar unit : text) {
+        if (unit == u'&')
+            html += u"&amp;";
+        else if (unit == u'<')
+            html += u"&lt;";
+        else if (unit == u'>')
+            html += u"&gt;";
+        else if (unit == u'"')
+            html += u"&quot;";
+        else
+            html += unit;
+    }
+    return html;
+}
+
+QString HtmlText::withoutForbidden(QString text)
+{
+    text.removeIf([](QChar unit) {
+        const char16_t code = unit.unicode();
+        const bool isControl = (code < 0x20 && code != u'\t' && code != u'\n' && code != u'\r') || (code >= 0x7F && code < 0xA0);
+        return isControl || (code >= 0xFDD0 && code <= 0xFDEF) || code >= 0xFFFE;
+    });
+    return text;
+}

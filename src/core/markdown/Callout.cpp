@@ -1,5 +1,7 @@
 #include "core/markdown/Callout.h"
 
+#include "base/InterfaceText.h"
+
 #include <QHash>
 
 using namespace Qt::StringLiterals;
@@ -37,4 +39,16 @@ std::optional<CalloutKind> Callout::known(QStringView name)
     };
     const auto kind = kinds.constFind(name.toString().toLower());
     return kind == kinds.cend() ? std::nullopt : std::optional(*kind);
+}
+
+QString Callout::title(CalloutKind kind)
+{
+    switch (kind) {
+    case CalloutKind::Tip: return interfaceText(u"ヒント");
+    case CalloutKind::Important: return interfaceText(u"重要");
+    case CalloutKind::Warning: return interfaceText(u"警告");
+    case CalloutKind::Caution: return interfaceText(u"注意");
+    case CalloutKind::Note: break;
+    }
+    return interfaceText(u"補足");
 }

@@ -19,5 +19,7 @@ struct Marker {
 std::optional<Marker> marker(QStringView text, qsizetype start, qsizetype end);
 /// What a name stands for; nothing for a name of the user's own.
 std::optional<CalloutKind> known(QStringView name);
+/// The title of a callout that has none of its own.
+QString title(CalloutKind kind);
 
 } // namespace Callout

@@ -36,3 +36,11 @@ QString WebAddress::linkTarget(const QString &address)
     }
     return target;
 }
+
+bool WebAddress::runs(QStringView address)
+{
+    // Browsers skip blanks in a scheme.
+    QString scheme = address.first(std::max(address.indexOf(u':'), qsizetype(0))).toString().toLower();
+    scheme.removeIf([](QChar unit) { return unit.unicode() <= u' '; });
+    return scheme == u"javascript" || scheme == u"vbscript" || scheme == u"data";
+}

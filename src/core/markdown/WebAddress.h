@@ -9,5 +9,7 @@ namespace WebAddress {
 bool isWeb(QStringView text);
 /// The address so written that a Markdown link ends where it shall: without blanks, and with parentheses only in pairs.
 QString linkTarget(const QString &address);
+/// Whether the address is itself a program or a page ("javascript:"), which whoever follows it would run.
+bool runs(QStringView address);
 
 } // namespace WebAddress

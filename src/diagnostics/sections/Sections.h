@@ -36,6 +36,7 @@ void completions();
 void sidebarDrops();
 void namedFolders();
 void openedFolders();
+void exportedNotes();
 
 /// What needs the editor.
 void typingInNotes();
@@ -105,6 +106,7 @@ inline constexpr void (*ofCallouts[])() = {
     calloutLayout,
     clicksInText,
     footnotes,
+    exportedNotes,
 };
 
 inline constexpr void (*ofEditor[])() = {

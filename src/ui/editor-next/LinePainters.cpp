@@ -139,7 +139,7 @@ private:
         marks->symbol = EditorStyle::calloutSymbol(callout.kind);
         if (!showsMarker() && m_line.kind.marker >= m_line.contentLength) {
             const bool isBeingWritten = isActive() && m_context.reveal.isFocused();
-            marks->title = {callout.kind ? EditorStyle::calloutName(*callout.kind) : callout.name, m_style.boldBody,
+            marks->title = {callout.kind ? Callout::title(*callout.kind) : callout.name, m_style.boldBody,
                             isBeingWritten ? m_style.placeholder : colors.text, m_line.kind.marker};
         }
         return marks;

@@ -47,7 +47,7 @@ void CalloutMenu::show(QPointF point)
         {CalloutKind::Note, u"NOTE"_s}, {CalloutKind::Tip, u"TIP"_s}, {CalloutKind::Important, u"IMPORTANT"_s},
         {CalloutKind::Warning, u"WARNING"_s}, {CalloutKind::Caution, u"CAUTION"_s}};
     for (const auto &[kind, keyword] : kinds) {
-        QAction *action = add(EditorStyle::calloutName(kind), [this, callout, &keyword] { setKind(callout.marker, keyword); });
+        QAction *action = add(Callout::title(kind), [this, callout, &keyword] { setKind(callout.marker, keyword); });
         action->setIcon(SymbolIcon::icon(EditorStyle::calloutSymbol(kind), EditorStyle::calloutColors(kind).text));
         action->setCheckable(true);
         action->setChecked(callout.kind == kind);

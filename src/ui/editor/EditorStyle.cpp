@@ -113,18 +113,6 @@ QString EditorStyle::calloutSymbol(std::optional<CalloutKind> kind)
     return u"info.circle"_s;
 }
 
-QString EditorStyle::calloutName(CalloutKind kind)
-{
-    switch (kind) {
-    case CalloutKind::Tip: return interfaceText(u"ヒント");
-    case CalloutKind::Important: return interfaceText(u"重要");
-    case CalloutKind::Warning: return interfaceText(u"警告");
-    case CalloutKind::Caution: return interfaceText(u"注意");
-    case CalloutKind::Note: break;
-    }
-    return interfaceText(u"補足");
-}
-
 qreal EditorStyle::numberWidth(QStringView number) const
 {
     return std::accumulate(number.begin(), number.end(), 0.0, [this](qreal width, QChar unit) {

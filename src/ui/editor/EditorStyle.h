@@ -74,7 +74,6 @@ struct EditorStyle {
     qreal headingLineHeight(int level) const { return headingLineHeights[headingIndex(level)]; }
     /// A callout with a name of the user's own looks like a note.
     const Callout &callout(std::optional<CalloutKind> kind) const { return callouts[kind ? std::size_t(*kind) : 0]; }
-    static QString calloutName(CalloutKind kind);
     static QString calloutSymbol(std::optional<CalloutKind> kind);
     static Palette::Category calloutColors(CalloutKind kind);
     /// The width of a list number with what stands behind it, such as "10.".

@@ -1,0 +1,249 @@
+#include "core/interchange/HtmlBlocks.h"
+
+#include "base/Trim.h"
+#include "core/interchange/HtmlFootnotes.h"
+#include "core/interchange/HtmlInline.h"
+#include "core/interchange/HtmlList.h"
+#include "core/interchange/HtmlStylesheet.h"
+#include "core/interchange/HtmlText.h"
+#include "core/markdown/Callout.h"
+#include "core/markdown/CodeFence.h"
+#include "core/markdown/DocumentStructure.h"
+#include "core/markdown/ImageLine.h"
+#include "core/markdown/LinkPath.h"
+#include "core/markdown/MarkdownRegex.h"
+#include "core/markdown/MarkdownTable.h"
+#include "core/markdown/MarkdownText.h"
+
+#include <QStringBuilder>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+using HtmlText::escaped;
+
+/// Quotes within quotes beyond this are plain text.
+constexpr int deepest = 100;
+
+bool isBlank(QStringView line) { return Trim::blanks(line).isEmpty(); }
+
+bool isQuote(QStringView line) { return MarkdownRegex::quote().occursIn(line); }
+
+/// The first word behind a code fence, as written.
+QString codeLanguage(QStringView line)
+{
+    const QStringView info = Trim::blanks(line.sliced(DocumentStructure::fenceMarker(line, {0, line.size()})->end));
+    return info.first(std::ranges::find_if(info, [](QChar unit) { return unit.isSpace(); }) - info.begin()).toString();
+}
+
+/// Without the number signs that may close a heading.
+QStringView headingText(QStringView text)
+{
+    text = Trim::blanks(text);
+    qsizetype end = text.size();
+    while (end > 0 && text[end - 1] == u'#')
+        --end;
+    return end == 0 || Trim::isBlank(text[end - 1].unicode()) ? Trim::blanks(text.first(end)) : text;
+}
+
+/// What links to a heading name it by.
+QString slug(QStringView heading)
+{
+    static const Pattern blanks(uR"(\s+)");
+    static const Pattern others(uR"([^\p{L}\p{N}\-_]+)");
+    const QString words = blanks.replace(MarkdownText::plain(heading, false).toLower(), [](const auto &) { return u"-"_s; });
+    return others.replace(words, [](const auto &) { return QString(); });
+}
+
+QString imageHtml(const ImageLine::Token &token)
+{
+    if (ImageLine::isLocalPreviewFile(token.target)) {
+        const QString path = LinkPath::decoded(token.target).value_or(token.target);
+        const QString label = token.label.isEmpty() ? path.sliced(path.lastIndexOf(u'/') + 1) : token.label;
+        return u"<a" % HtmlInline::linkAttribute(token.target) % u'>' % escaped(label) % u"</a>";
+    }
+    const QString width = token.manualWidth ? u" width=\"" % QString::number(*token.manualWidth) % u'"' : QString();
+    return HtmlInline::image(token.target, token.label, width);
+}
+
+class Reader {
+public:
+    Reader(const QList<QStringView> &lines, HtmlFootnotes &footnotes, int depth)
+        : m_lines(lines), m_footnotes(footnotes), m_depth(depth)
+    {
+    }
+
+    QString html()
+    {
+        while (m_at < m_lines.size()) {
+            if (isBlank(line()))
+                ++m_at;
+            else
+                block();
+        }
+        return m_blocks.join(u'\n');
+    }
+
+private:
+    QStringView line() const { return m_lines[m_at]; }
+    QString inlineHtml(QStringView markdown) { return HtmlInline::html(markdown, &m_footnotes); }
+
+    void block()
+    {
+        if (const auto fence = CodeFence::opening(line()))
+            m_blocks += code(*fence);
+        else if (const auto heading = MarkdownRegex::heading().firstMatch(line()))
+            m_blocks += this->heading(*heading);
+        else if (MarkdownRegex::horizontalRule().occursIn(line()))
+            m_blocks += rule();
+        else if (const auto images = sizedImages())
+            m_blocks += imageLine(*images);
+        else if (m_depth < deepest && isQuote(line()))
+            m_blocks += quote();
+        else if (HtmlList::isItem(line()))
+            m_blocks += HtmlList::html(m_lines, m_at, m_footnotes);
+        else if (startsTable(m_at))
+            m_blocks += table();
+        else
+            m_blocks += paragraph();
+    }
+
+    /// Whether a paragraph ends before this line.
+    bool startsBlock(qsizetype at) const
+    {
+        const QStringView line = m_lines[at];
+        return CodeFence::opening(line) || MarkdownRegex::heading().occursIn(line) || MarkdownRegex::horizontalRule().occursIn(line)
+            || (m_depth < deepest && isQuote(line)) || HtmlList::isItem(line) || startsTable(at);
+    }
+
+    bool startsTable(qsizetype at) const
+    {
+        return m_lines[at].contains(u'|') && at + 1 < m_lines.size() && m_lines[at + 1].contains(u'-')
+            && MarkdownTable::parse(QString(m_lines[at] % u'\n' % m_lines[at + 1]));
+    }
+
+    QString code(const CodeFence &fence)
+    {
+        const QString language = codeLanguage(line());
+        QString code;
+        while (++m_at < m_lines.size() && !fence.isClosedBy(line()))
+            code += line() % u'\n';
+        m_at += m_at < m_lines.size();
+        code.chop(1);
+        return u"<pre><code" % (language.isEmpty() ? QString() : u" class=\"language-" % escaped(language) % u'"') % u'>'
+            % escaped(code) % u"</code></pre>";
+    }
+
+    QString heading(const Pattern::Match &marker)
+    {
+        const QStringView text = headingText(line().sliced(marker.range().end()));
+        const QString element = u'h' % QString::number(marker.group(1)->length);
+        ++m_at;
+        return u'<' % element % u" id=\"" % escaped(slug(text)) % u"\">" % inlineHtml(text) % u"</" % element % u'>';
+    }
+
+    QString rule()
+    {
+        ++m_at;
+        return u"<hr>"_s;
+    }
+
+    /// The images of a line that gives one a width.
+    std::optional<QList<ImageLine::Token>> sizedImages() const
+    {
+        if (!line().contains(u"<!-- vantu-width:"))
+            return {};
+        auto images = ImageLine::tokens(line());
+        const bool isSized = images && std::ranges::any_of(*images, [](const auto &image) { return image.manualWidth.has_value(); });
+        return isSized ? images : std::nullopt;
+    }
+
+    QString imageLine(const QList<ImageLine::Token> &images)
+    {
+        ++m_at;
+        QStringList shown;
+        for (const ImageLine::Token &image : images)
+            shown += imageHtml(image);
+        return u"<p>" % shown.join(u' ') % u"</p>";
+    }
+
+    QString quote()
+    {
+        QList<QStringView> inner;
+        for (; m_at < m_lines.size(); ++m_at) {
+            const auto marker = MarkdownRegex::quote().firstMatch(line());
+            if (!marker)
+                break;
+            inner += line().sliced(marker->range().end());
+        }
+        if (const auto marker = Callout::marker(inner.first(), 0, inner.first().size()))
+            return callout(*marker, inner);
+        return u"<blockquote>\n" % HtmlBlocks::html(inner, m_footnotes, m_depth + 1) % u"\n</blockquote>";
+    }
+
+    QString callout(const Callout::Marker &marker, const QList<QStringView> &lines)
+    {
+        const auto kind = Callout::known(marker.name);
+        const CalloutKind look = kind.value_or(CalloutKind::Note);
+        const QStringView title = Trim::blanks(lines.first().sliced(marker.length));
+        const QString shownTitle = !title.isEmpty() ? inlineHtml(title) : escaped(kind ? Callout::title(*kind) : marker.name);
+        const QString content = HtmlBlocks::html(lines.sliced(1), m_footnotes, m_depth + 1);
+        return u"<div class=\"callout callout-" % QString::number(int(look)) % u"\">\n<p class=\"callout-title\">"
+            % HtmlStylesheet::calloutIcon(look) % u"<span>" % shownTitle % u"</span></p>"
+            % (content.isEmpty() ? QString() : u'\n' % content) % u"\n</div>";
+    }
+
+    QString table()
+    {
+        QString source;
+        const qsizetype start = m_at;
+        for (; m_at < m_lines.size() && (m_at < start + 2 || line().contains(u'|')); ++m_at)
+            source += line() % u'\n';
+        const auto table = MarkdownTable::parse(source);
+        if (!table) // too large for a grid
+            return u"<pre>" % escaped(source) % u"</pre>";
+
+        QString html = u"<table><thead>" % row(*table, 0, u"th"_s) % u"</thead><tbody>";
+        for (qsizetype index = 1; index < table->rows.size(); ++index)
+            html += row(*table, index, u"td"_s);
+        return html % u"</tbody></table>";
+    }
+
+    QString row(const MarkdownTable &table, qsizetype index, const QString &element)
+    {
+        QString html = u"<tr>"_s;
+        for (qsizetype column = 0; column < table.aligns.size(); ++column) {
+            const MarkdownTable::Align align = table.aligns[column];
+            html += u'<' % element
+                % (align == MarkdownTable::Align::Center  ? u" style=\"text-align:center\""_s
+                   : align == MarkdownTable::Align::Right ? u" style=\"text-align:right\""_s
+                                                          : QString())
+                % u'>' % inlineHtml(table.rows[index][column]) % u"</" % element % u'>';
+        }
+        return html % u"</tr>";
+    }
+
+    QString paragraph()
+    {
+        QString text = Trim::blanks(line()).toString();
+        while (++m_at < m_lines.size() && !isBlank(line()) && !startsBlock(m_at))
+            text += u'\n' % Trim::blanks(line());
+        return u"<p>" % inlineHtml(text).replace(u'\n', u"<br>\n"_s) % u"</p>";
+    }
+
+    const QList<QStringView> &m_lines;
+    HtmlFootnotes &m_footnotes;
+    int m_depth;
+    qsizetype m_at = 0;
+    QStringList m_blocks;
+};
+
+} // namespace
+
+QString HtmlBlocks::html(const QList<QStringView> &lines, HtmlFootnotes &footnotes, int depth)
+{
+    return Reader(lines, footnotes, depth).html();
+}

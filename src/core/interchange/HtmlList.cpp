@@ -1,0 +1,124 @@
+#include "core/interchange/HtmlList.h"
+
+#include "base/Pattern.h"
+#include "base/Trim.h"
+#include "core/interchange/HtmlInline.h"
+
+#include <QStringBuilder>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int deepest = 100;
+
+const Pattern &itemPattern()
+{
+    static const Pattern pattern(uR"~(^([ \t]*)([-*+]|\d{1,9}[.)])[ \t]+(?:\[([ xX])\](?:[ \t]+|$))?)~");
+    return pattern;
+}
+
+struct Item {
+    qsizetype indent = 0;
+    bool isOrdered = false;
+    int number = 1;
+    bool isTask = false;
+    bool isChecked = false;
+    QList<QStringView> lines;
+};
+
+Item item(const Pattern::Match &match, QStringView line)
+{
+    const QStringView indent = match.text(1);
+    const QStringView marker = match.text(2);
+    Item item{.indent = indent.size() + 3 * indent.count(u'\t'), .isOrdered = marker.size() > 1, .lines = {line.sliced(match.range().end())}};
+    if (item.isOrdered)
+        item.number = marker.chopped(1).toInt();
+    item.isTask = match.group(3).has_value();
+    item.isChecked = item.isTask && match.text(3) != u" ";
+    return item;
+}
+
+/// All items up to the first line that neither is one nor goes on with one.
+QList<Item> items(const QList<QStringView> &lines, qsizetype &line)
+{
+    QList<Item> items;
+    for (; line < lines.size(); ++line) {
+        const QStringView text = lines[line];
+        if (const auto match = itemPattern().firstMatch(text))
+            items.append(item(*match, text));
+        else if (!text.isEmpty() && Trim::isSpaceOrTab(text.front().unicode()) && !Trim::blanks(text).isEmpty())
+            items.last().lines.append(Trim::blanks(text));
+        else
+            break;
+    }
+    return items;
+}
+
+class Writer {
+public:
+    Writer(QList<Item> items, HtmlFootnotes &footnotes)
+        : m_items(std::move(items)), m_footnotes(footnotes)
+    {
+    }
+
+    bool atEnd() const { return m_next == m_items.size(); }
+
+    /// The list that the next item begins, with those inside it.
+    QString list(int depth = 0)
+    {
+        const Item base = m_items[m_next];
+        const QString element = base.isOrdered ? u"ol"_s : u"ul"_s;
+        QString html = u'<' % element;
+        if (base.isOrdered && base.number != 1)
+            html += u" start=\"" % QString::number(base.number) % u'"';
+        html += u'>';
+        while (!atEnd()) {
+            const Item &next = m_items[m_next];
+            if (next.indent < base.indent || (next.indent == base.indent && next.isOrdered != base.isOrdered))
+                break;
+            ++m_next;
+            html += opening(next);
+            while (!atEnd() && m_items[m_next].indent > base.indent && depth < deepest)
+                html += list(depth + 1);
+            html += u"</li>";
+        }
+        return html % u"</" % element % u'>';
+    }
+
+private:
+    QString opening(const Item &item)
+    {
+        QStringList lines;
+        for (const QStringView line : item.lines)
+            lines += HtmlInline::html(line, &m_footnotes);
+        const QString text = lines.join(u"<br>"_s);
+        if (!item.isTask)
+            return u"<li>" % text;
+        return u"<li class=\"task\"><input type=\"checkbox\" disabled" % (item.isChecked ? u" checked"_s : QString()) % u"> " % text;
+    }
+
+    QList<Item> m_items;
+    qsizetype m_next = 0;
+    HtmlFootnotes &m_footnotes;
+};
+
+} // namespace
+
+bool HtmlList::isItem(QStringView line)
+{
+    const QStringView text = Trim::spacesAndTabs(line);
+    const bool mayBe = !text.isEmpty() && (QStringView(u"-*+").contains(text.front()) || text.front().isDigit());
+    return mayBe && itemPattern().occursIn(line);
+}
+
+QStringList HtmlList::html(const QList<QStringView> &lines, qsizetype &line, HtmlFootnotes &footnotes)
+{
+    Writer writer(items(lines, line), footnotes);
+    QStringList lists;
+    while (!writer.atEnd())
+        lists += writer.list();
+    return lists;
+}

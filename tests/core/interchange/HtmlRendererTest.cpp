@@ -1,0 +1,157 @@
+#include "core/interchange/HtmlRenderer.h"
+
+#include <QRandomGenerator>
+#include <QtTest>
+
+#include <gumbo.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// What a note can turn into; nothing else may ever stand in a page.
+const QSet<QByteArray> elements{
+    "html", "head", "meta", "title", "style", "body", "article", "h1", "h2", "h3", "h4", "h5", "h6", "p", "br", "hr", "a", "img",
+    "strong", "em", "del", "mark", "code", "pre", "span", "sup", "ul", "ol", "li", "input", "table", "thead", "tbody", "tr", "th",
+    "td", "blockquote", "div", "section", "svg", "path", "circle"};
+const QSet<QByteArray> attributes{
+    "lang", "charset", "name", "content", "id", "href", "src", "alt", "width", "height", "class", "start", "type", "disabled",
+    "checked", "style", "viewBox", "fill", "stroke", "stroke-width", "stroke-linecap", "stroke-linejoin", "aria-hidden", "d", "cx",
+    "cy", "r"};
+
+QByteArray tagName(const GumboElement &element)
+{
+    if (element.tag != GUMBO_TAG_UNKNOWN)
+        return gumbo_normalized_tagname(element.tag);
+    GumboStringPiece name = element.original_tag;
+    gumbo_tag_from_original_text(&name);
+    return QByteArray(name.data, qsizetype(name.length));
+}
+
+void findFaults(const GumboNode &node, QStringList &faults)
+{
+    if (node.type != GUMBO_NODE_ELEMENT)
+        return;
+    const GumboElement &element = node.v.element;
+    if (const QByteArray name = tagName(element); !elements.contains(name))
+        faults += u"element "_s + name;
+    for (unsigned index = 0; index < element.attributes.length; ++index) {
+        const auto &attribute = *static_cast<GumboAttribute *>(element.attributes.data[index]);
+        if (!attributes.contains(attribute.name))
+            faults += u"attribute "_s + attribute.name;
+        const bool isAddress = qstrcmp(attribute.name, "href") == 0 || qstrcmp(attribute.name, "src") == 0;
+        if (isAddress && QByteArray(attribute.value).trimmed().toLower().startsWith("javascript:"))
+            faults += u"address "_s + attribute.value;
+    }
+    for (unsigned index = 0; index < element.children.length; ++index)
+        findFaults(*static_cast<GumboNode *>(element.children.data[index]), faults);
+}
+
+/// What a browser would find wrong with a note's page.
+QString faults(const QString &markdown)
+{
+    const QByteArray page = HtmlRenderer::document(u"</title><script>"_s, markdown).toUtf8();
+    GumboOutput *output = gumbo_parse_with_options(&kGumboDefaultOptions, page.constData(), page.size());
+    QStringList faults;
+    findFaults(*output->root, faults);
+    if (output->errors.length > 0)
+        faults += u"%1 errors"_s.arg(output->errors.length);
+    gumbo_destroy_output(&kGumboDefaultOptions, output);
+    return faults.join(u", "_s);
+}
+
+} // namespace
+
+class HtmlRendererTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void renders_data();
+    void renders();
+    void isValidForAnyNote();
+    void staysQuick_data();
+    void staysQuick();
+};
+
+void HtmlRendererTest::renders_data()
+{
+    QTest::addColumn<QString>("markdown");
+    QTest::addColumn<QString>("html");
+    const std::tuple<const char *, QString, QString> rows[] = {
+        {"nothing", u""_s, u""_s},
+        {"a heading ends a paragraph", u"a\r\nb\n# C# #\n　\n#tag"_s,
+         u"<p>a<br>\nb</p>\n<h1 id=\"c\">C#</h1>\n<p><span class=\"tag\">#tag</span></p>"_s},
+        {"lists in lists", u"- a\n  b\n    1. c\n- [x] d\n3. e\n\n- f"_s,
+         u"<ul><li>a<br>b<ol><li>c</li></ol></li><li class=\"task\"><input type=\"checkbox\" disabled checked> d</li></ul>\n"
+          "<ol start=\"3\"><li>e</li></ol>\n<ul><li>f</li></ul>"_s},
+        {"a table", u"a\\|b | c\n:-:|--:\n`|` |\n| d"_s,
+         u"<table><thead><tr><th style=\"text-align:center\">a|b</th><th style=\"text-align:right\">c</th></tr></thead><tbody>"
+          "<tr><td style=\"text-align:center\">`</td><td style=\"text-align:right\">`</td></tr>"
+          "<tr><td style=\"text-align:center\">d</td><td style=\"text-align:right\"></td></tr></tbody></table>"_s},
+        {"code that shows code", u"````Text <\n```\n[^1]: <b>\n````\n[^1]\n\n[^1]: note\n\tmore"_s,
+         u"<pre><code class=\"language-Text\">```\n[^1]: &lt;b&gt;</code></pre>\n"
+          "<p><sup class=\"footnote-ref\"><a href=\"#fn-1\" id=\"fnref-1\">1</a></sup></p>\n"
+          "<section class=\"footnotes\">\n<ol>\n<li id=\"fn-1\">note<br>\nmore <a href=\"#fnref-1\" class=\"footnote-back\">↩︎</a></li>\n</ol>\n</section>"_s},
+        {"footnotes in the order of their use", u"`[^a]`[^b][^a][^b]\n\n[^c]: c\n[^a]: a\n[^b]: b\n[^a]: again"_s,
+         u"<p><code>[^a]</code><sup class=\"footnote-ref\"><a href=\"#fn-1\" id=\"fnref-1\">1</a></sup>"
+          "<sup class=\"footnote-ref\"><a href=\"#fn-2\" id=\"fnref-2\">2</a></sup><sup class=\"footnote-ref\"><a href=\"#fn-1\">1</a></sup></p>\n"
+          "<section class=\"footnotes\">\n<ol>\n<li id=\"fn-1\">b <a href=\"#fnref-1\" class=\"footnote-back\">↩︎</a></li>\n"
+          "<li id=\"fn-2\">a <a href=\"#fnref-2\" class=\"footnote-back\">↩︎</a></li>\n<li id=\"fn-3\">c</li>\n</ol>\n</section>"_s},
+        {"a quote in a quote", u"> a\n>> b\nc"_s, u"<blockquote>\n<p>a</p>\n<blockquote>\n<p>b</p>\n</blockquote>\n</blockquote>\n<p>c</p>"_s},
+        {"styles that overlap", u"***a*** ==b ~~c== d~~"_s,
+         u"<p><strong><em>a</em></strong> <mark>b <del>c</del></mark><del> d</del></p>"_s},
+        {"a picture as a link", u"[![a *b*](my__big__file.png \"t\")](https://example.com/a__b__)"_s,
+         u"<p><a href=\"https://example.com/a__b__\"><img src=\"my__big__file.png\" alt=\"a *b*\"></a></p>"_s},
+        {"a picture with a tag in its label", u"![図 #仕事](a.png)"_s, u"<p><img src=\"a.png\" alt=\"図 #仕事\"></p>"_s},
+        {"an address that would become an attribute", u"![x http://a/onerror=alert(1)//x](bad.png)"_s,
+         u"<p><img src=\"bad.png\" alt=\"x http://a/onerror=alert(1)//x\"></p>"_s},
+        {"addresses that run", u"[a](JavaScript:alert(1)) ![b](vbscript:c) [d](data:text/html,e)"_s,
+         u"<p>[a](JavaScript:alert(1)) ![b](vbscript:c) [d](data:text/html,e)</p>"_s},
+        {"bare addresses", u"見よhttps://a.jp/x_(y)_z, \"https://b.jp\" <https://c.jp> [see https://d.jp](e)"_s,
+         u"<p>見よ<a href=\"https://a.jp/x_(y)_z\">https://a.jp/x_(y)_z</a>, &quot;https://b.jp&quot; &lt;https://c.jp&gt; <a href=\"e\">see https://d.jp</a></p>"_s},
+        {"text that looks like HTML", u"a < b & c <script>\u0001`<i>`"_s, u"<p>a &lt; b &amp; c &lt;script&gt;<code>&lt;i&gt;</code></p>"_s},
+    };
+    for (const auto &[name, markdown, html] : rows)
+        QTest::newRow(name) << markdown << html;
+}
+
+void HtmlRendererTest::renders()
+{
+    QFETCH(QString, markdown);
+    QTEST(HtmlRenderer::body(markdown), "html");
+    QCOMPARE(faults(markdown), QString());
+}
+
+void HtmlRendererTest::isValidForAnyNote()
+{
+    static const QStringList pieces = u"*|**|***|_|__|~~|==|`|``|```|~~~|[|]|(|)|](|[[|]]|![|![[||||\\|<|>|\"|'|&|&lt;|#|# |## |- |1. |- [x] |"
+                                       "> |> [!tip] |[^a]|[^a]: |:-:|---|\n|\n|\n\n|    |\t| | |a|b|語|https://a.jp|javascript:|<script>|<!--|-->|"
+                                       "<!-- vantu-width: 9 -->|x.pdf|a.png|onerror=|\uFDD0\uFDE0|\u0000|\u0085|\U000E0001|👪"_s.split(u'|');
+    for (quint32 seed = 0; seed < 3'000; ++seed) {
+        QRandomGenerator random(seed);
+        QString note;
+        for (int count = random.bounded(2, 40); count > 0; --count)
+            note += pieces[random.bounded(pieces.size())];
+        const QString found = faults(note);
+        QVERIFY2(found.isEmpty(), qPrintable(u"seed %1: %2\n%3\n%4"_s.arg(seed).arg(found, note, HtmlRenderer::body(note))));
+    }
+}
+
+void HtmlRendererTest::staysQuick_data()
+{
+    QTest::addColumn<QString>("piece");
+    for (const char *piece : {"[", "![", "[[", "[^", ">", "> ", "*a ", "**", "`", "- \n ", "a|\n-|\n", "|", "https://(", "\\", " ", "  - a\n", "#", "_a"})
+        QTest::newRow(piece) << QString::fromUtf8(piece);
+}
+
+void HtmlRendererTest::staysQuick()
+{
+    QFETCH(QString, piece);
+    QElapsedTimer timer;
+    timer.start();
+    HtmlRenderer::body(piece.repeated(100'000));
+    QVERIFY2(timer.elapsed() < 10'000, qPrintable(QString::number(timer.elapsed())));
+}
+
+QTEST_GUILESS_MAIN(HtmlRendererTest)
+#include "HtmlRendererTest.moc"
