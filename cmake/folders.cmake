@@ -68,3 +68,12 @@ function(late_library user file source)
   target_link_libraries(${name} PRIVATE ${ARGN})
   add_dependencies(${user} ${name})
 endfunction()
+
+# late_program(USER NAME SOURCE DEPENDENCY...): what the library USER starts as a program of its own, from beside this one.
+function(late_program user name source)
+  add_executable(${name} ${source})
+  set_property(GLOBAL APPEND PROPERTY late_programs ${name})
+  target_include_directories(${name} PRIVATE ${CMAKE_SOURCE_DIR}/src)
+  target_link_libraries(${name} PRIVATE ${ARGN})
+  add_dependencies(${user} ${name})
+endfunction()

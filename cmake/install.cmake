@@ -5,7 +5,8 @@ if(CMAKE_INSTALL_PREFIX_INITIALIZED_TO_DEFAULT)
 endif()
 
 # What the program loads late lies beside it.
-install(TARGETS vantu vantu-sound RUNTIME DESTINATION lib/vantu)
+get_property(programs GLOBAL PROPERTY late_programs)
+install(TARGETS vantu ${programs} RUNTIME DESTINATION lib/vantu)
 get_property(late GLOBAL PROPERTY late_libraries)
 foreach(library ${late})
   get_property(folder TARGET ${library} PROPERTY late_folder)

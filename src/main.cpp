@@ -34,7 +34,8 @@ void tellOfDisplay(QtMsgType type, const QMessageLogContext &context, const QStr
         std::fputs("Vantu can't reach the display that DISPLAY or WAYLAND_DISPLAY names (QT_DEBUG_PLUGINS=1 tells more).\n", stderr);
         std::_Exit(1);
     }
-    if (!QByteArrayView(context.category).startsWith("qt.qpa."))
+    // Where nobody has logged in there is no folder for the session, and tools need none.
+    if (!QByteArrayView(context.category).startsWith("qt.qpa.") && !message.startsWith(QLatin1String("QStandardPaths: XDG_RUNTIME_DIR")))
         std::fprintf(stderr, "%s\n", qUtf8Printable(qFormatLogMessage(type, context, message)));
 }
 

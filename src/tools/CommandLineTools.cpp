@@ -49,6 +49,7 @@ QHash<QString, CommandLineTools::Mode> &CommandLineTools::modes()
         {u"--perftest"_s, PerfTest::run},
         {u"--suggest-title"_s, TitleSuggestion::run},
         {u"--export-html"_s, NoteExport::html},
+        {u"--export-pdf"_s, NoteExport::pdf},
     };
     return modes;
 }

@@ -2,9 +2,12 @@
 
 #include "base/FileContents.h"
 #include "base/FileWriter.h"
+#include "core/interchange/HtmlAddresses.h"
 #include "core/interchange/HtmlRenderer.h"
 #include "core/notes/NoteEncoding.h"
+#include "ui/print/PdfLayout.h"
 
+#include <QEventLoop>
 #include <QFileInfo>
 
 #include <cstdio>
@@ -25,10 +28,28 @@ std::optional<QString> page(const QFileInfo &note)
     return HtmlRenderer::document(note.completeBaseName(), *text);
 }
 
+int write(const QString &file, const QByteArray &data)
+{
+    return FileWriter::write(QFileInfo(file).absoluteFilePath(), data) ? 0 : 1;
+}
+
 } // namespace
 
 int NoteExport::html(const QStringList &operands)
 {
     const auto page = ::page(QFileInfo(operands[0]));
-    return page && FileWriter::write(QFileInfo(operands[1]).absoluteFilePath(), page->toUtf8()) ? 0 : 1;
+    return page ? write(operands[1], page->toUtf8()) : 1;
+}
+
+int NoteExport::pdf(const QStringList &operands)
+{
+    const QFileInfo note(operands[0]);
+    const auto page = ::page(note);
+    if (!page)
+        return 1;
+    QEventLoop loop;
+    PdfLayout::start(HtmlAddresses::absolute(*page, note.absolutePath()), &loop, [&](const std::optional<QByteArray> &pdf) {
+        loop.exit(pdf ? write(operands[1], *pdf) : 1);
+    });
+    return loop.exec();
 }

@@ -7,5 +7,7 @@ namespace NoteExport {
 
 /// "--export-html NOTE FILE"
 int html(const QStringList &operands);
+/// "--export-pdf NOTE FILE"
+int pdf(const QStringList &operands);
 
 } // namespace NoteExport

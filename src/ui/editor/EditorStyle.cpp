@@ -1,6 +1,5 @@
 #include "ui/editor/EditorStyle.h"
 
-#include "base/InterfaceText.h"
 #include "ui/theme/WarningColor.h"
 #include "ui/text/TextMeasure.h"
 #include "ui/theme/EditorColors.h"

@@ -1,0 +1,47 @@
+#include "ui/print/PdfLayout.h"
+
+#include "base/FileContents.h"
+
+#include <QCoreApplication>
+#include <QFile>
+#include <QProcess>
+#include <QTemporaryDir>
+#include <QTimer>
+
+#include <chrono>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+void PdfLayout::start(const QString &page, QObject *context, const std::function<void(const std::optional<QByteArray> &pdf)> &done)
+{
+    // Page and PDF, for the time that the layout takes.
+    const auto folder = std::make_shared<QTemporaryDir>();
+    const QString source = folder->filePath(u"page.html"_s);
+    const QString result = folder->filePath(u"page.pdf"_s);
+    QFile file(source);
+    const QByteArray html = page.toUtf8();
+    const bool isWritten = file.open(QIODevice::WriteOnly) && file.write(html) == html.size() && file.flush();
+
+    auto *engine = new QProcess(context);
+    const auto finish = [=](bool isDone) {
+        engine->disconnect();
+        engine->deleteLater();
+        done(isDone ? FileContents::read(result) : std::nullopt);
+        folder->remove();
+    };
+    QObject::connect(engine, &QProcess::finished, context,
+                     [=](int status, QProcess::ExitStatus exit) { finish(exit == QProcess::NormalExit && status == 0); });
+    QObject::connect(engine, &QProcess::errorOccurred, context, [=](QProcess::ProcessError error) {
+        if (error == QProcess::FailedToStart)
+            finish(false);
+    });
+    QTimer::singleShot(60s, engine, &QProcess::kill);
+    engine->setProgram(QCoreApplication::applicationDirPath() + "/vantu-paper"_L1);
+    engine->setArguments({source, result});
+    engine->setStandardErrorFile(QProcess::nullDevice());
+    if (isWritten)
+        engine->start();
+    else
+        QTimer::singleShot(0, engine, [=] { finish(false); });
+}
