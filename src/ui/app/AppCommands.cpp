@@ -3,6 +3,7 @@
 #include "base/AppSettings.h"
 #include "core/session/DocumentSession.h"
 #include "core/workspace/Workspace.h"
+#include "ui/app/ImportPanel.h"
 #include "ui/app/MainWindow.h"
 #include "ui/app/NoteCommands.h"
 #include "ui/navigation/NoteThumbnails.h"
@@ -62,6 +63,17 @@ void AppCommands::addLibraryCommands()
         m_workspace.naming().newFolder();
     });
     add(u"openFolder"_s, [this] { m_workspace.chooseFolder(false); });
+    const auto withFolder = [this](std::function<void()> run) {
+        return Command{std::move(run), [this] { return CommandState{!m_workspace.root().isEmpty()}; }};
+    };
+    m_commands[u"importItems"_s] = withFolder([this] {
+        const QStringList items = ImportPanel::choose(&m_window);
+        const QString folder = m_workspace.currentFolder();
+        if (!items.isEmpty())
+            m_workspace.imports().importItems(items, folder.isEmpty() ? m_workspace.root() : folder);
+    });
+    m_commands[u"importAppleNotes"_s] = withFolder([this] { m_workspace.imports().importAppleNotes(); });
+
     add(u"searchNotes"_s, [this] {
         if (m_window.columns() == ColumnLayout::Columns::EditorOnly)
             m_window.setColumns(ColumnLayout::Columns::ListAndEditor);

@@ -7,6 +7,7 @@
 #include "core/session/DocumentSession.h"
 #include "core/workspace/Workspace.h"
 #include "ui/app/LicenseWindow.h"
+#include "ui/app/NoteShareMenu.h"
 #include "ui/commands/Commands.h"
 #include "ui/editor/EditorView.h"
 #include "ui/navigation/TemplateMenu.h"
@@ -74,7 +75,10 @@ void fillFileMenu(QMenu *menu, Workspace &workspace)
         const DocumentSession *note = workspace.openNotes().active();
         return interfaceText(note && workspace.isPinned(note->file()) ? u"ピンを外す" : u"ピン留め");
     });
-    add(menu, {{"archive", u"アーカイブ"}, {"moveToTrash", u"メモを削除"}, {}, {"showSettings", u"設定…"}, {"quit", u"終了"}});
+    add(menu, {{"archive", u"アーカイブ"}, {"moveToTrash", u"メモを削除"}, {},
+               {"importItems", u"読み込む…"}, {"importAppleNotes", u"Appleのメモから読み込む…"}, {}});
+    addExports(*menu);
+    add(menu, {{}, {"showSettings", u"設定…"}, {"quit", u"終了"}});
 }
 
 void fillEditMenu(QMenu *menu)
@@ -168,7 +172,10 @@ void AppMenus::fill(QMenuBar &bar, Workspace &workspace)
 
 void AppMenus::fillForFile(QMenuBar &bar)
 {
-    add(bar.addMenu(interfaceText(u"ファイル")), {{"closeWindow", u"閉じる"}, {"save", u"保存"}, {}, {"quit", u"終了"}});
+    QMenu *file = bar.addMenu(interfaceText(u"ファイル"));
+    add(file, {{"closeWindow", u"閉じる"}, {"save", u"保存"}, {}});
+    addExports(*file);
+    add(file, {{}, {"quit", u"終了"}});
     fillEditMenu(bar.addMenu(interfaceText(u"編集")));
     fillFormatMenu(bar.addMenu(interfaceText(u"書式")));
 }

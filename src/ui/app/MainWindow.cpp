@@ -5,6 +5,7 @@
 #include "ui/app/AppMenus.h"
 #include "ui/app/EditorArea.h"
 #include "ui/app/EditorHeader.h"
+#include "ui/app/ImportSheet.h"
 #include "ui/app/WorkspaceChooser.h"
 #include "ui/inspector/InspectorPanel.h"
 #include "ui/navigation/NoteListColumn.h"
@@ -53,6 +54,10 @@ MainWindow::MainWindow(Workspace &workspace)
 {
     setMinimumSize(leastSize);
     AppMenus::fill(*menuBar(), workspace);
+    connect(&workspace.imports(), &Imports::progressChanged, this, [this] {
+        if (!m_importSheet)
+            m_importSheet = new ImportSheet(m_workspace.imports(), this);
+    });
 
     m_columns->setChildrenCollapsible(false);
     m_columns->addWidget(column(new SidebarView(workspace), ColumnLayout::sidebar));

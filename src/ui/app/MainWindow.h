@@ -4,6 +4,7 @@
 
 #include <QMainWindow>
 
+class ImportSheet;
 class QSplitter;
 class Workspace;
 class WorkspaceChooser;
@@ -53,4 +54,5 @@ private:
     int m_listWidth = ColumnLayout::noteList.ideal;
     int m_inspectorWidth = ColumnLayout::inspector.ideal;
     WorkspaceChooser *m_chooser = nullptr;
+    ImportSheet *m_importSheet = nullptr; ///< made for the first import
 };

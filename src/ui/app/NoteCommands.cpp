@@ -1,6 +1,7 @@
 #include "ui/app/NoteCommands.h"
 
 #include "core/session/DocumentSession.h"
+#include "ui/app/NoteExporter.h"
 
 using namespace Qt::StringLiterals;
 
@@ -15,6 +16,9 @@ const QHash<QString, NoteCommands::Run> &NoteCommands::all()
         {u"findNext"_s, find(FindAction::Next)},
         {u"findPrevious"_s, find(FindAction::Previous)},
         {u"findAndReplace"_s, find(FindAction::Replace)},
+        {u"exportHTML"_s, NoteExporter::exportHtml},
+        {u"exportPDF"_s, NoteExporter::exportPdf},
+        {u"print"_s, NoteExporter::print},
     };
     return commands;
 }

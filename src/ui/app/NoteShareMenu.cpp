@@ -4,6 +4,7 @@
 #include "base/InterfaceText.h"
 #include "core/session/DocumentSession.h"
 #include "ui/app/AlertDialog.h"
+#include "ui/commands/Commands.h"
 #include "ui/commands/MailProgram.h"
 #include "ui/theme/SymbolIcon.h"
 
@@ -53,4 +54,14 @@ void send(DocumentSession &note)
 void fillNoteShareMenu(QMenu &menu, DocumentSession &note)
 {
     menu.addAction(SymbolIcon::icon(u"paperplane"_s), interfaceText(u"送る"), &note, [&note] { send(note); })->setEnabled(MailProgram::canBeAsked());
+    menu.addSeparator();
+    addExports(menu);
+}
+
+void addExports(QMenu &menu)
+{
+    Commands::addAction(&menu, u"exportHTML"_s, interfaceText(u"HTMLとして書き出す…"));
+    Commands::addAction(&menu, u"exportPDF"_s, interfaceText(u"PDFとして書き出す…"));
+    menu.addSeparator();
+    Commands::addAction(&menu, u"print"_s, interfaceText(u"プリント…"));
 }

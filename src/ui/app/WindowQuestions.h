@@ -8,6 +8,7 @@
 /// Asks the user over the window, or by itself while that is hidden.
 class WindowQuestions : public WorkspaceQuestions {
 public:
+    explicit WindowQuestions(QWidget *window = nullptr) : m_window(window) {}
     void setWindow(QWidget *window) { m_window = window; }
 
     int ask(const Question &question) override;

@@ -1,0 +1,89 @@
+#include "ui/app/NoteExporter.h"
+
+#include "base/FileWriter.h"
+#include "base/InterfaceText.h"
+#include "core/interchange/HtmlAddresses.h"
+#include "core/interchange/HtmlRenderer.h"
+#include "core/session/DocumentSession.h"
+#include "ui/app/WindowQuestions.h"
+#include "ui/print/PaperPrinting.h"
+#include "ui/print/PdfLayout.h"
+
+#include <QApplication>
+#include <QFileDialog>
+#include <QFileInfo>
+#include <QPointer>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString failure = u"書き出せませんでした"_s;
+
+/// What a note says when its export begins.
+struct Page {
+    explicit Page(DocumentSession &note)
+    {
+        note.saveNow();
+        const QFileInfo file(note.file());
+        title = file.completeBaseName();
+        folder = file.absolutePath();
+        html = HtmlRenderer::document(title, note.editor().committedMarkdownText());
+    }
+
+    QString title;
+    QString folder;
+    QString html;
+};
+
+/// Beside the note unless the user wants otherwise; empty when the panel is cancelled.
+QString chooseFile(const Page &page, const QString &extension, const QString &mimeType)
+{
+    QFileDialog panel(QApplication::activeWindow());
+    panel.setAcceptMode(QFileDialog::AcceptSave);
+    panel.setMimeTypeFilters({mimeType});
+    panel.setDefaultSuffix(extension);
+    panel.setDirectory(page.folder);
+    panel.selectFile(page.title + u'.' + extension);
+    return panel.exec() && !panel.selectedFiles().isEmpty() ? panel.selectedFiles().first() : QString();
+}
+
+void write(const QString &file, const QByteArray &data, QWidget *window)
+{
+    if (const auto written = FileWriter::write(file, data); !written)
+        WindowQuestions(window).tell(failure, written.error());
+}
+
+/// Goes on once the note lies on paper, over the window that is active now.
+void layOut(const Page &page, std::function<void(const QByteArray &pdf, QWidget *window)> then)
+{
+    PdfLayout::start(HtmlAddresses::absolute(page.html, page.folder), qApp,
+                     [window = QPointer(QApplication::activeWindow()), then = std::move(then)](const std::optional<QByteArray> &pdf) {
+        if (pdf)
+            then(*pdf, window);
+        else
+            WindowQuestions(window).ask({.message = interfaceText(failure), .buttons = {interfaceText(u"OK")}});
+    });
+}
+
+} // namespace
+
+void NoteExporter::exportHtml(DocumentSession &note)
+{
+    const Page page(note);
+    if (const QString file = chooseFile(page, u"html"_s, u"text/html"_s); !file.isEmpty())
+        write(file, page.html.toUtf8(), QApplication::activeWindow());
+}
+
+void NoteExporter::exportPdf(DocumentSession &note)
+{
+    const Page page(note);
+    if (const QString file = chooseFile(page, u"pdf"_s, u"application/pdf"_s); !file.isEmpty())
+        layOut(page, [file](const QByteArray &pdf, QWidget *window) { write(file, pdf, window); });
+}
+
+void NoteExporter::print(DocumentSession &note)
+{
+    const Page page(note);
+    layOut(page, [title = page.title](const QByteArray &pdf, QWidget *window) { PaperPrinting::print(pdf, title, window); });
+}

@@ -1,0 +1,67 @@
+#include "tools/NoteExport.h"
+
+#include "base/FileContents.h"
+#include "ui/media/PdfFile.h"
+
+#include <QImage>
+#include <QTemporaryDir>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+
+class NoteExportTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void init()
+    {
+        QImage picture(100, 100, QImage::Format_RGB32);
+        picture.fill(Qt::red);
+        QVERIFY(picture.save(path(u"赤い 絵.png"_s)));
+        write(u"旅.2026.md"_s, "# \x97\xb7\n\n![](%E8%B5%A4%E3%81%84%20%E7%B5%B5.png)\n"); // Shift_JIS
+    }
+
+    void writesAPage()
+    {
+        QCOMPARE(NoteExport::html({path(u"旅.2026.md"_s), path(u"a.html"_s)}), 0);
+        const QString page = QString::fromUtf8(FileContents::read(path(u"a.html"_s)).value_or(QByteArray()));
+        QVERIFY2(page.contains(u"<title>旅.2026</title>"_s) && page.contains(u"<h1 id=\"旅\">旅</h1>"_s), qPrintable(page));
+    }
+
+    void writesAPdfWithItsPictures()
+    {
+        QCOMPARE(NoteExport::pdf({path(u"旅.2026.md"_s), path(u"a.pdf"_s)}), 0);
+        const auto pdf = PdfFile::open(path(u"a.pdf"_s));
+        QVERIFY(pdf);
+        QCOMPARE(pdf->pageCount(), 1);
+        const QImage page = pdf->image(0, pdf->pageSize(0).toSize());
+        // In the left margin's width from the edge, somewhere below the heading.
+        bool isRed = false;
+        for (int y = 0; y < page.height(); ++y)
+            isRed |= page.pixelColor(80, y) == QColor(Qt::red);
+        QVERIFY(isRed);
+    }
+
+    void tellsFailures()
+    {
+        for (const auto run : {NoteExport::html, NoteExport::pdf}) {
+            QCOMPARE(run({path(u"missing.md"_s), path(u"b"_s)}), 1);
+            QCOMPARE(run({path(u"赤い 絵.png"_s), path(u"b"_s)}), 1);
+            QCOMPARE(run({path(u"旅.2026.md"_s), path(u"missing/b"_s)}), 1);
+            QVERIFY(!QFile::exists(path(u"b"_s)));
+        }
+    }
+
+private:
+    QString path(const QString &name) const { return m_folder.filePath(name); }
+    void write(const QString &name, const QByteArray &data) const
+    {
+        QFile file(path(name));
+        QVERIFY(file.open(QIODevice::WriteOnly) && file.write(data) == data.size());
+    }
+
+    QTemporaryDir m_folder;
+};
+
+QTEST_MAIN(NoteExportTest)
+#include "NoteExportTest.moc"
