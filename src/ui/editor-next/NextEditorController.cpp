@@ -15,6 +15,11 @@ NextEditorController::NextEditorController(const NoteEditorSetup &setup)
     m_tables = tables.get();
     m_editor.blocks().addSource(m_tables->source());
     view->addTool(std::move(tables));
+    auto embeds = std::make_unique<Embeds>(*view, setup.folder);
+    m_embeds = embeds.get();
+    m_editor.blocks().addSource(m_embeds->source());
+    view->addTool(std::move(embeds));
+    m_embeds->measure(setup.text);
     m_editor.replaceWholeText(setup.text);
     textSurface()->setSelectedRange({0, 0});
 
@@ -29,7 +34,12 @@ NextEditorController::~NextEditorController() { deleteView(); }
 
 QString NextEditorController::markdownText() const { return m_editor.context().store.text(); }
 QString NextEditorController::committedMarkdownText() const { return m_editor.context().store.committedText(); }
-void NextEditorController::replaceWholeText(const QString &markdown) { m_editor.replaceWholeText(markdown); }
+
+void NextEditorController::replaceWholeText(const QString &markdown)
+{
+    m_embeds->measure(markdown);
+    m_editor.replaceWholeText(markdown);
+}
 
 void NextEditorController::selectFound(TextRange range)
 {
@@ -57,6 +67,7 @@ bool NextEditorController::isComposingText() const
 
 void NextEditorController::setPlace(const QString &folder, const QString &titlePlaceholder)
 {
+    m_embeds->setFolder(folder);
     EditorController::setPlace(folder, titlePlaceholder);
     m_editor.setTitlePlaceholder(titlePlaceholder);
 }

@@ -2,6 +2,7 @@
 
 #include "ui/editor-next/MarkdownEditor.h"
 #include "ui/editor/EditorController.h"
+#include "ui/editor/embeds/Embeds.h"
 #include "ui/editor/table/TableEditor.h"
 
 /// The editor of a session: the engine, the view that people type into, and what passes between them and the session.
@@ -41,5 +42,7 @@ protected:
 
 private:
     MarkdownEditor m_editor;
-    TableEditor *m_tables = nullptr; ///< A tool of the view.
+    // Tools of the view.
+    TableEditor *m_tables = nullptr;
+    Embeds *m_embeds = nullptr;
 };

@@ -2,7 +2,7 @@
 
 namespace {
 
-/// The room for an item; the block draws it.
+/// The room for an item, with half of each gap beside it: a caret stands in the middle. The block draws it.
 class ItemRoom : public TextAttachment {
 public:
     explicit ItemRoom(QSizeF size)
@@ -39,7 +39,8 @@ void DrawnBlock::replaceText(StyledParagraph &line, qsizetype contentLength, qre
         line.fill(place, QChar::ObjectReplacementCharacter);
         line.restyle(place, [&](CharStyle &style) {
             style.hidden = false;
-            style.attachment = std::make_shared<ItemRoom>(itemSize(i, width));
+            const int gaps = (i > 0) + (i + 1 < all.size());
+            style.attachment = std::make_shared<ItemRoom>(itemSize(i, width) + QSizeF(gaps * gap() / 2, 0));
         });
     }
 }
@@ -49,7 +50,8 @@ QList<QRectF> DrawnBlock::itemRects(const LineLayout &layout) const
     QList<QRectF> rects;
     for (const TextRange item : items()) {
         const LineLayout::VisualLine &line = layout.lines()[layout.lineIndex({item.location})];
-        rects.append({QPointF(layout.xOf({item.location}), line.bounds.top()), itemSize(rects.size(), layout.containerWidth())});
+        const qreal x = layout.xOf({item.location}) + (rects.isEmpty() ? 0 : gap() / 2);
+        rects.append({QPointF(x, line.bounds.top()), itemSize(rects.size(), layout.containerWidth())});
     }
     return rects;
 }

@@ -22,6 +22,8 @@ public:
     virtual QList<TextRange> items() const { return {{0, m_length}}; }
     /// How large an item is in a text of that width.
     virtual QSizeF itemSize(qsizetype item, qreal width) const = 0;
+    /// Between two items.
+    virtual qreal gap() const { return 0; }
     /// Height and spacing of its line, which come as those of body text.
     virtual void setSpacing(ParagraphStyle &) const {}
 

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "ui/editor/DrawnBlock.h"
+#include "ui/editor/embeds/EmbedLine.h"
+
+class EditorHost;
+
+/// A line of pictures, films and PDFs: side by side, equally high.
+class DrawnPictures : public DrawnBlock {
+public:
+    DrawnPictures(EditorHost &host, const QList<EmbedLine::Picture> &pictures);
+
+    const QList<EmbedLine::Picture> &pictures() const { return m_pictures; }
+
+    QList<TextRange> items() const override;
+    QSizeF itemSize(qsizetype item, qreal width) const override;
+    qreal gap() const override;
+    void setSpacing(ParagraphStyle &paragraph) const override;
+    bool select(TextRange part) override;
+    void paintOver(QPainter &painter, const LineLayout &layout, QPointF origin) const override;
+
+private:
+    void paint(QPainter &painter, const QRectF &rect, const EmbedLine::Picture &picture) const;
+
+    EditorHost &m_host;
+    const QList<EmbedLine::Picture> m_pictures;
+    TextRange m_selected;
+    /// For the width that was asked for last.
+    mutable qreal m_width = -1;
+    mutable std::optional<qreal> m_preferredWidth;
+    mutable QList<QSize> m_sizes;
+};

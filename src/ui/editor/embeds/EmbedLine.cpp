@@ -1,0 +1,108 @@
+#include "ui/editor/embeds/EmbedLine.h"
+
+#include "core/markdown/CharacterClasses.h"
+#include "core/markdown/FileExtensions.h"
+#include "core/markdown/ImageLine.h"
+#include "core/markdown/LinkPath.h"
+#include "core/markdown/MarkdownRegex.h"
+#include "core/notes/EmbeddedFile.h"
+#include "ui/media/MediaFacts.h"
+
+#include <QFileInfo>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+using CharacterClasses::skipBlanks;
+
+namespace {
+
+std::optional<QString> fileFor(const QString &target, bool isEmbed, const QString &folder)
+{
+    return isEmbed ? EmbeddedFile::find(target, folder) : LinkPath::resolve(target, folder);
+}
+
+/// A link or an embed that stands alone, of a file that has a card: no picture and no note.
+std::optional<EmbedLine::File> cardFile(QStringView line, const QString &folder)
+{
+    std::optional<EmbedLine::File> file;
+    MarkdownRegex::imageToken().forEach(line, [&](const Pattern::Match &match) {
+        const TextRange token = match.range();
+        const bool isWiki = match.group(1).has_value();
+        const bool isAlone = skipBlanks(line, 0) == token.location && skipBlanks(line, token.end()) == line.size();
+        const QString target = match.text(isWiki ? 1 : 4).toString();
+        if (!isAlone || (isWiki && line[token.location] != u'!') || target.contains(u"://"_s))
+            return false;
+        const QString extension = QFileInfo(LinkPath::decoded(target).value_or(target)).suffix().toLower();
+        if (extension.isEmpty() || extension == u"pdf" || markdownExtensions().contains(extension)
+            || imageExtensions().contains(extension) || videoExtensions().contains(extension))
+            return false;
+        const auto path = fileFor(target, isWiki, folder);
+        if (path && QFileInfo(*path).isFile())
+            file = EmbedLine::File{*path, isAudio(extension)};
+        return false;
+    });
+    return file;
+}
+
+std::optional<EmbedLine::WebPage> webPage(QStringView line)
+{
+    const auto match = MarkdownRegex::linkCardOnly().firstMatch(line);
+    return match ? std::optional(EmbedLine::WebPage{match->text(2).toString(), match->text(1).toString()}) : std::nullopt;
+}
+
+/// Pictures, of which some may be missing. Nothing when there is none to be seen, or a file can't be shown.
+QList<EmbedLine::Picture> pictures(QStringView line, const QString &folder)
+{
+    const auto tokens = ImageLine::tokens(line);
+    if (!tokens)
+        return {};
+    QList<EmbedLine::Picture> pictures;
+    bool showsAny = false;
+    for (const ImageLine::Token &token : *tokens) {
+        EmbedLine::Picture picture{.range = token.range, .name = QFileInfo(LinkPath::decoded(token.target).value_or(token.target)).fileName()};
+        if (token.manualWidth)
+            picture.width = *token.manualWidth;
+        const auto file = fileFor(token.target, token.isWiki, folder);
+        if (file && QFileInfo::exists(*file)) {
+            picture.size = MediaFacts::shared().size(*file).value_or(QSizeF());
+            if (MediaFacts::shared().isUnreadable(*file))
+                return {};
+            picture.file = *file;
+            showsAny = true;
+        }
+        pictures.append(picture);
+    }
+    return showsAny ? pictures : QList<EmbedLine::Picture>();
+}
+
+} // namespace
+
+EmbedLine::Content EmbedLine::read(QStringView line, const QString &folder)
+{
+    const qsizetype start = skipBlanks(line, 0);
+    if (start == line.size() || (line[start] != u'[' && line[start] != u'!'))
+        return {};
+    if (const auto page = webPage(line))
+        return *page;
+    if (const auto file = cardFile(line, folder))
+        return *file;
+    if (const QList<Picture> row = pictures(line, folder); !row.isEmpty())
+        return row;
+    return {};
+}
+
+QStringList EmbedLine::pictureFiles(QStringView text, const QString &folder)
+{
+    QStringList files;
+    for (const QStringView line : text.tokenize(u'\n')) {
+        const qsizetype start = skipBlanks(line, 0);
+        if (start == line.size() || (line[start] != u'[' && line[start] != u'!'))
+            continue;
+        for (const ImageLine::Token &token : ImageLine::tokens(line).value_or(QList<ImageLine::Token>())) {
+            if (const auto file = fileFor(token.target, token.isWiki, folder))
+                files.append(*file);
+        }
+    }
+    return files;
+}

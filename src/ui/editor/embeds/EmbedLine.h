@@ -1,0 +1,43 @@
+#pragma once
+
+#include "base/TextRange.h"
+
+#include <QList>
+#include <QSizeF>
+#include <QString>
+
+#include <optional>
+#include <variant>
+
+/// What a line shows that holds nothing but pictures, one file or one web page.
+namespace EmbedLine {
+
+struct Picture {
+    TextRange range; ///< In the line.
+    /// Of an image, a film or a PDF. Empty when it can't be found.
+    QString file;
+    QString name; ///< As the line has it.
+    QSizeF size;  ///< Its natural size; empty while it isn't known.
+    std::optional<qreal> width; ///< As the note fixes it.
+    friend bool operator==(const Picture &, const Picture &) = default;
+};
+struct File {
+    QString path;
+    bool isSound = false;
+    friend bool operator==(const File &, const File &) = default;
+};
+struct WebPage {
+    QString address;
+    QString title;
+    friend bool operator==(const WebPage &, const WebPage &) = default;
+};
+/// The first: text like any other.
+using Content = std::variant<std::monostate, QList<Picture>, File, WebPage>;
+
+/// Asks the disk what is there. Relative paths begin in `folder`.
+Content read(QStringView line, const QString &folder);
+
+/// The files of all pictures in a text, to look them up before it is shown.
+QStringList pictureFiles(QStringView text, const QString &folder);
+
+} // namespace EmbedLine

@@ -1,0 +1,93 @@
+#include "ui/editor/embeds/EmbedPainting.h"
+
+#include "ui/text/TextMeasure.h"
+#include "ui/theme/Fonts.h"
+#include "ui/theme/Palette.h"
+
+#include <QPainter>
+#include <QPainterPath>
+
+#include <cmath>
+
+namespace {
+
+QPainterPath rounded(const QRectF &rect, qreal radius)
+{
+    QPainterPath path;
+    path.addRoundedRect(rect, radius, radius);
+    return path;
+}
+
+} // namespace
+
+QSize EmbedPainting::devicePixels(const QPainter &painter, const QRectF &rect)
+{
+    const qreal scale = painter.device()->devicePixelRatioF();
+    return {qRound(rect.width() * scale), qRound(rect.height() * scale)};
+}
+
+void EmbedPainting::paintPicture(QPainter &painter, const QRectF &rect, const QImage &image)
+{
+    painter.save();
+    painter.setPen(Qt::NoPen);
+    if (image.isNull()) {
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setBrush(Palette::codeBackground());
+        painter.drawRoundedRect(rect, radius, radius);
+        return painter.restore();
+    }
+    // In device pixels, an image of the right size is copied as it is. Only its corners are cut from it, which takes longer.
+    const qreal scale = painter.device()->devicePixelRatioF();
+    painter.scale(1 / scale, 1 / scale);
+    const QSize size = devicePixels(painter, rect);
+    const QRect place(QPoint(qRound(rect.left() * scale), qRound(rect.top() * scale)), size);
+    const int corner = std::min({int(std::ceil(radius * scale)), size.width() / 2, size.height() / 2});
+    const bool isExact = image.size() == size;
+    const auto paint = [&] {
+        isExact ? painter.drawImage(place.topLeft(), image) : painter.drawImage(place, image);
+    };
+    painter.setRenderHint(QPainter::SmoothPixmapTransform, !isExact);
+    const QRegion all(place);
+    QRegion corners;
+    for (const int x : {place.left(), place.right() + 1 - corner}) {
+        for (const int y : {place.top(), place.bottom() + 1 - corner})
+            corners += QRect(x, y, corner, corner);
+    }
+    painter.save();
+    painter.setClipRegion(all - corners, Qt::IntersectClip);
+    paint();
+    painter.restore();
+    painter.setClipRegion(corners, Qt::IntersectClip);
+    painter.setRenderHint(QPainter::Antialiasing);
+    QBrush brush(image);
+    brush.setTransform(QTransform::fromTranslate(place.left(), place.top())
+                           .scale(qreal(size.width()) / image.width(), qreal(size.height()) / image.height()));
+    painter.setBrush(brush);
+    painter.drawRoundedRect(place, corner, corner);
+    painter.restore();
+}
+
+void EmbedPainting::paintBadge(QPainter &painter, const QRectF &rect, const QString &text)
+{
+    static const QFont font = Fonts::interface(11, QFont::DemiBold);
+    const qreal width = std::ceil(TextMeasure::width(text, font)), height = std::ceil(QFontMetricsF(font).height());
+    if (rect.width() < width + 32 || rect.height() < height + 24)
+        return;
+    const QRectF badge(rect.left() + 8, rect.bottom() - 16 - height, width + 16, height + 8);
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.fillPath(rounded(badge, 4), QColor(0, 0, 0, 153));
+    painter.setFont(font);
+    painter.setPen(Qt::white);
+    painter.drawText(badge, Qt::AlignCenter | Qt::TextSingleLine, text);
+    painter.restore();
+}
+
+void EmbedPainting::paintTint(QPainter &painter, const QRectF &rect, QColor color)
+{
+    color.setAlphaF(color.alphaF() * 0.5f);
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.fillPath(rounded(rect, radius), color);
+    painter.restore();
+}

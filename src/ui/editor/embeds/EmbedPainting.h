@@ -1,0 +1,23 @@
+#pragma once
+
+#include <QImage>
+#include <QString>
+
+class QPainter;
+class QRectF;
+
+/// What pictures and cards in a note have in common on the screen.
+namespace EmbedPainting {
+
+inline constexpr qreal radius = 8;
+
+/// How many device pixels a picture there has; made in that size, it is painted fastest.
+QSize devicePixels(const QPainter &painter, const QRectF &rect);
+/// With rounded corners. Without an image yet, its place is filled.
+void paintPicture(QPainter &painter, const QRectF &rect, const QImage &image);
+/// A few words in the lower left corner, where there is room.
+void paintBadge(QPainter &painter, const QRectF &rect, const QString &text);
+/// Over what is selected.
+void paintTint(QPainter &painter, const QRectF &rect, QColor color);
+
+} // namespace EmbedPainting

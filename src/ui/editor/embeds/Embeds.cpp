@@ -1,0 +1,88 @@
+#include "ui/editor/embeds/Embeds.h"
+
+#include "ui/editor/embeds/DrawnPictures.h"
+#include "ui/media/MediaFacts.h"
+#include "ui/media/Pictures.h"
+#include "ui/text/TextSurface.h"
+
+namespace {
+
+class EmbedSource : public DrawnBlockSource {
+public:
+    EmbedSource(EditorHost &host, const Embeds &embeds)
+        : m_host(host)
+        , m_embeds(embeds)
+    {
+    }
+
+    std::shared_ptr<DrawnBlock> block(const DocumentStructure &structure, LineSpan lines, QStringView text,
+                                      const std::shared_ptr<DrawnBlock> &before) override
+    {
+        if (structure.lines[lines.first].kind.type != StructureLineKind::Body)
+            return {};
+        const EmbedLine::Content content = EmbedLine::read(text, m_embeds.folder());
+        if (const auto *pictures = std::get_if<QList<EmbedLine::Picture>>(&content)) {
+            const auto old = std::dynamic_pointer_cast<DrawnPictures>(before);
+            return old && old->pictures() == *pictures ? old : std::make_shared<DrawnPictures>(m_host, *pictures);
+        }
+        return {};
+    }
+
+private:
+    EditorHost &m_host;
+    const Embeds &m_embeds;
+};
+
+} // namespace
+
+Embeds::Embeds(EditorHost &host, const QString &folder)
+    : m_host(host)
+    , m_folder(folder)
+{
+    connect(&MediaFacts::shared(), &MediaFacts::measured, this, &Embeds::fileMeasured);
+    connect(&Pictures::shared(), &Pictures::loaded, this, [this] { m_host.surface().update(); });
+}
+
+std::unique_ptr<DrawnBlockSource> Embeds::source() { return std::make_unique<EmbedSource>(m_host, *this); }
+
+void Embeds::setFolder(const QString &folder)
+{
+    if (std::exchange(m_folder, folder) != folder)
+        m_host.blocks().askAgain({0, m_host.surface().text().size()});
+}
+
+void Embeds::measure(QStringView text) const { MediaFacts::shared().measure(EmbedLine::pictureFiles(text, m_folder)); }
+
+/// Its line gets the right height, or shows as text after all.
+void Embeds::fileMeasured(const QString &file)
+{
+    QList<TextRange> lines;
+    for (const PlacedBlock &placed : m_host.blocks().all()) {
+        const auto *row = dynamic_cast<const DrawnPictures *>(placed.block.get());
+        if (row && std::ranges::count(row->pictures(), file, &EmbedLine::Picture::file) > 0)
+            lines.append(placed.range);
+    }
+    for (const TextRange line : std::as_const(lines))
+        m_host.blocks().askAgain(line);
+}
+
+/// Those of the next screen are made before somebody scrolls there, and those of the last one after them.
+void Embeds::preparePictures()
+{
+    TextSurface &surface = m_host.surface();
+    const QRectF seen = surface.visiblePart().translated(-surface.textOrigin());
+    const qreal scale = surface.devicePixelRatioF();
+    QList<Pictures::Wanted> below, above;
+    for (const PlacedBlock &placed : m_host.blocks().all()) {
+        const auto *row = dynamic_cast<const DrawnPictures *>(placed.block.get());
+        const auto frame = row ? surface.flow().frameFor(placed.range.location) : std::nullopt;
+        if (!frame || frame->bottom() < seen.top() - seen.height() || frame->top() > seen.bottom() + 2 * seen.height())
+            continue;
+        for (qsizetype i = 0; i < row->pictures().size(); ++i) {
+            const QSizeF size = row->itemSize(i, surface.flow().width()) * scale;
+            (frame->top() > seen.top() ? below : above).append({row->pictures()[i].file, QSize(qRound(size.width()), qRound(size.height()))});
+        }
+    }
+    std::ranges::reverse(above);
+    Pictures::shared().prepare(below + above);
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "ui/editor/EditorHost.h"
+#include "ui/editor/embeds/EmbedLine.h"
+#include "ui/text/TextTool.h"
+
+#include <QObject>
+
+/// Pictures, files and web pages that show in a note in place of the lines that name them.
+class Embeds : public QObject, public TextTool {
+    Q_OBJECT
+public:
+    /// `folder`: where relative links begin.
+    Embeds(EditorHost &host, const QString &folder);
+
+    std::unique_ptr<DrawnBlockSource> source();
+    const QString &folder() const { return m_folder; }
+    /// The note lies somewhere else now.
+    void setFolder(const QString &folder);
+    /// Looks up all pictures of a text that is about to be shown, so that they have their places from the beginning.
+    void measure(QStringView text) const;
+
+    void scrolled() override { preparePictures(); }
+    void laidOut() override { preparePictures(); }
+
+private:
+    void fileMeasured(const QString &file);
+    void preparePictures();
+
+    EditorHost &m_host;
+    QString m_folder;
+};
