@@ -65,12 +65,14 @@ void DrawnPictures::paintOver(QPainter &painter, const LineLayout &layout, QPoin
         const QRectF rect = LineDrawing::placedOnPixels(painter, rects[i].translated(origin));
         paint(painter, rect, m_pictures[i]);
         if (!m_selected.intersection(places[i]).isEmpty())
-            EmbedPainting::paintTint(painter, rect, m_host.editorStyle().selection);
+            EmbedPainting::paintTint(painter, rect, m_host);
     }
 }
 
 void DrawnPictures::paint(QPainter &painter, const QRectF &rect, const EmbedLine::Picture &picture) const
 {
+    if (picture.missing)
+        return EmbedPainting::paintMissing(painter, rect, *picture.missing);
     EmbedPainting::paintPicture(painter, rect, Pictures::shared().picture(picture.file, EmbedPainting::devicePixels(painter, rect)));
     const QString extension = QFileInfo(picture.file).suffix().toLower();
     if (extension == u"pdf") {

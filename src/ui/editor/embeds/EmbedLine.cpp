@@ -60,15 +60,14 @@ QList<EmbedLine::Picture> pictures(QStringView line, const QString &folder)
     QList<EmbedLine::Picture> pictures;
     bool showsAny = false;
     for (const ImageLine::Token &token : *tokens) {
-        EmbedLine::Picture picture{.range = token.range, .name = QFileInfo(LinkPath::decoded(token.target).value_or(token.target)).fileName()};
+        EmbedLine::Picture picture{.range = token.range, .file = fileFor(token.target, token.isWiki, folder).value_or(QString())};
         if (token.manualWidth)
             picture.width = *token.manualWidth;
-        const auto file = fileFor(token.target, token.isWiki, folder);
-        if (file && QFileInfo::exists(*file)) {
-            picture.size = MediaFacts::shared().size(*file).value_or(QSizeF());
-            if (MediaFacts::shared().isUnreadable(*file))
+        picture.missing = MissingFile::at(picture.file, QFileInfo(LinkPath::decoded(token.target).value_or(token.target)).fileName());
+        if (!picture.missing) {
+            picture.size = MediaFacts::shared().size(picture.file).value_or(QSizeF());
+            if (MediaFacts::shared().isUnreadable(picture.file))
                 return {};
-            picture.file = *file;
             showsAny = true;
         }
         pictures.append(picture);

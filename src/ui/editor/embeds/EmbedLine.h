@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/TextRange.h"
+#include "ui/editor/MissingFile.h"
 
 #include <QList>
 #include <QSizeF>
@@ -14,10 +15,9 @@ namespace EmbedLine {
 
 struct Picture {
     TextRange range; ///< In the line.
-    /// Of an image, a film or a PDF. Empty when it can't be found.
-    QString file;
-    QString name; ///< As the line has it.
-    QSizeF size;  ///< Its natural size; empty while it isn't known.
+    QString file; ///< An image, a film or a PDF.
+    std::optional<MissingFile> missing;
+    QSizeF size; ///< Its natural size; empty while it isn't known.
     std::optional<qreal> width; ///< As the note fixes it.
     friend bool operator==(const Picture &, const Picture &) = default;
 };

@@ -1,8 +1,13 @@
 #include "ui/editor/embeds/EmbedPainting.h"
 
+#include "ui/editor/EditorHost.h"
+#include "ui/editor/EditorStyle.h"
+#include "ui/editor/MissingFile.h"
 #include "ui/text/TextMeasure.h"
+#include "ui/text/TextSurface.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/Palette.h"
+#include "ui/theme/SymbolIcon.h"
 
 #include <QPainter>
 #include <QPainterPath>
@@ -83,8 +88,45 @@ void EmbedPainting::paintBadge(QPainter &painter, const QRectF &rect, const QStr
     painter.restore();
 }
 
-void EmbedPainting::paintTint(QPainter &painter, const QRectF &rect, QColor color)
+void EmbedPainting::paintMissing(QPainter &painter, const QRectF &rect, const MissingFile &missing)
 {
+    static const QFont font = Fonts::interface(11);
+    const QColor color = Palette::secondaryText();
+    const qreal line = QFontMetricsF(font).height(), width = rect.width() - 16;
+    const qreal icon = std::min(rect.height() * 0.25, 28.0);
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    QPen frame(Palette::rule());
+    frame.setDashPattern({4, 3});
+    painter.setPen(frame);
+    painter.setBrush(Palette::codeBackground());
+    painter.drawRoundedRect(rect.adjusted(0.5, 0.5, -0.5, -0.5), radius, radius);
+    qreal top = rect.center().y() - (icon + 6 + 2 * line) / 2;
+    SymbolIcon::paint(painter, QRectF(rect.center().x() - icon / 2, top, icon, icon), missing.symbol, color);
+    top += icon + 6;
+    painter.setFont(font);
+    painter.setPen(color);
+    for (const QString &text : {missing.problem(), missing.file()}) {
+        painter.drawText(QRectF(rect.left() + 8, top, width, line), Qt::AlignCenter | Qt::TextSingleLine,
+                         QFontMetricsF(font).elidedText(text, Qt::ElideMiddle, width));
+        top += line;
+    }
+    painter.restore();
+}
+
+void EmbedPainting::paintCard(QPainter &painter, const QRectF &rect)
+{
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Palette::rule());
+    painter.setBrush(Palette::text.faded(0.03f)());
+    painter.drawRoundedRect(rect.adjusted(0.5, 0.5, -0.5, -0.5), radius, radius);
+    painter.restore();
+}
+
+void EmbedPainting::paintTint(QPainter &painter, const QRectF &rect, EditorHost &host)
+{
+    QColor color = host.surface().isFocused() ? host.editorStyle().selection : Palette::tertiaryLabel();
     color.setAlphaF(color.alphaF() * 0.5f);
     painter.save();
     painter.setRenderHint(QPainter::Antialiasing);

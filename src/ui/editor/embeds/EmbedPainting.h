@@ -3,8 +3,10 @@
 #include <QImage>
 #include <QString>
 
+class EditorHost;
 class QPainter;
 class QRectF;
+struct MissingFile;
 
 /// What pictures and cards in a note have in common on the screen.
 namespace EmbedPainting {
@@ -17,7 +19,11 @@ QSize devicePixels(const QPainter &painter, const QRectF &rect);
 void paintPicture(QPainter &painter, const QRectF &rect, const QImage &image);
 /// A few words in the lower left corner, where there is room.
 void paintBadge(QPainter &painter, const QRectF &rect, const QString &text);
+/// A frame that says what should be there.
+void paintMissing(QPainter &painter, const QRectF &rect, const MissingFile &missing);
+/// The plate of a card.
+void paintCard(QPainter &painter, const QRectF &rect);
 /// Over what is selected.
-void paintTint(QPainter &painter, const QRectF &rect, QColor color);
+void paintTint(QPainter &painter, const QRectF &rect, EditorHost &host);
 
 } // namespace EmbedPainting

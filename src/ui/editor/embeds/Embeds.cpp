@@ -1,6 +1,9 @@
 #include "ui/editor/embeds/Embeds.h"
 
 #include "ui/editor/embeds/DrawnPictures.h"
+#include "ui/editor/embeds/FileCardBlock.h"
+#include "ui/editor/embeds/LinkCardBlock.h"
+#include "ui/media/LinkPreviews.h"
 #include "ui/media/MediaFacts.h"
 #include "ui/media/Pictures.h"
 #include "ui/text/TextSurface.h"
@@ -21,14 +24,24 @@ public:
         if (structure.lines[lines.first].kind.type != StructureLineKind::Body)
             return {};
         const EmbedLine::Content content = EmbedLine::read(text, m_embeds.folder());
-        if (const auto *pictures = std::get_if<QList<EmbedLine::Picture>>(&content)) {
-            const auto old = std::dynamic_pointer_cast<DrawnPictures>(before);
-            return old && old->pictures() == *pictures ? old : std::make_shared<DrawnPictures>(m_host, *pictures);
-        }
+        if (const auto *pictures = std::get_if<QList<EmbedLine::Picture>>(&content))
+            return drawn(before, *pictures, &DrawnPictures::pictures);
+        if (const auto *file = std::get_if<EmbedLine::File>(&content))
+            return drawn(before, *file, &FileCardBlock::file);
+        if (const auto *page = std::get_if<EmbedLine::WebPage>(&content))
+            return drawn(before, *page, &LinkCardBlock::page);
         return {};
     }
 
 private:
+    /// What shows the same as before goes on, with all that it holds.
+    template <typename Block, typename Content>
+    std::shared_ptr<DrawnBlock> drawn(const std::shared_ptr<DrawnBlock> &before, const Content &content, const Content &(Block::*shown)() const)
+    {
+        const auto old = std::dynamic_pointer_cast<Block>(before);
+        return old && (old.get()->*shown)() == content ? old : std::make_shared<Block>(m_host, content);
+    }
+
     EditorHost &m_host;
     const Embeds &m_embeds;
 };
@@ -41,6 +54,7 @@ Embeds::Embeds(EditorHost &host, const QString &folder)
 {
     connect(&MediaFacts::shared(), &MediaFacts::measured, this, &Embeds::fileMeasured);
     connect(&Pictures::shared(), &Pictures::loaded, this, [this] { m_host.surface().update(); });
+    connect(&LinkPreviews::shared(), &LinkPreviews::loaded, this, [this] { m_host.surface().update(); });
 }
 
 std::unique_ptr<DrawnBlockSource> Embeds::source() { return std::make_unique<EmbedSource>(m_host, *this); }
@@ -56,6 +70,7 @@ void Embeds::measure(QStringView text) const { MediaFacts::shared().measure(Embe
 /// Its line gets the right height, or shows as text after all.
 void Embeds::fileMeasured(const QString &file)
 {
+    m_host.surface().update(); // a badge or a card may tell more now
     QList<TextRange> lines;
     for (const PlacedBlock &placed : m_host.blocks().all()) {
         const auto *row = dynamic_cast<const DrawnPictures *>(placed.block.get());
@@ -64,6 +79,14 @@ void Embeds::fileMeasured(const QString &file)
     }
     for (const TextRange line : std::as_const(lines))
         m_host.blocks().askAgain(line);
+}
+
+void Embeds::hidden()
+{
+    for (const PlacedBlock &placed : m_host.blocks().all()) {
+        if (auto *card = dynamic_cast<FileCardBlock *>(placed.block.get()))
+            card->stopPlaying();
+    }
 }
 
 /// Those of the next screen are made before somebody scrolls there, and those of the last one after them.

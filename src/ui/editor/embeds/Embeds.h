@@ -22,6 +22,7 @@ public:
 
     void scrolled() override { preparePictures(); }
     void laidOut() override { preparePictures(); }
+    void hidden() override;
 
 private:
     void fileMeasured(const QString &file);

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <QString>
+
+#include <optional>
+
+/// What stands in place of a file that isn't there.
+struct MissingFile {
+    QString symbol;
+    QString text;
+    friend bool operator==(const MissingFile &, const MissingFile &) = default;
+
+    /// Nothing when the file exists. `path` is empty where nobody knows where it should be; then `name` tells what is missing.
+    static std::optional<MissingFile> at(const QString &path, const QString &name);
+    /// What is wrong, and with which file.
+    QString problem() const { return text.section(u'：', 0, 0); }
+    QString file() const { return text.section(u'：', 1); }
+};
