@@ -7,6 +7,7 @@
 
 #include <QMap>
 
+using namespace Qt::StringLiterals;
 using Kind = StructureLineKind;
 using LineBlocks::closedCodeBlock;
 
@@ -101,6 +102,57 @@ Opinion besideFootnote(const Place &at)
     for (const InlineSpan &span : at.syntax.spans) {
         if (span.kind == InlineSpan::Kind::Footnote && at.caret == (at.forward ? span.range.location : span.range.end()))
             return Delete{span.range};
+    }
+    return {};
+}
+
+/// The row of pictures that a line is drawn as.
+const PlacedBlock *rowIn(const EditorContext &context, const StructureLine *line)
+{
+    const PlacedBlock *placed = line ? context.reveal.drawnBlock(*line) : nullptr;
+    return placed && placed->block->isRow() ? placed : nullptr;
+}
+
+/// What stands behind a row up to `end` goes, and the row there goes on with it.
+Rule joinedRow(const PlacedBlock &row, qsizetype end)
+{
+    const qsizetype last = row.range.location + row.block->items().last().end();
+    return Replace{TextRange::between(last, end), u" "_s, last};
+}
+
+/// One picture of several goes by itself.
+Rule withoutItem(const PlacedBlock &row, qsizetype item)
+{
+    const QList<TextRange> items = row.block->items();
+    const bool isLast = item == items.size() - 1;
+    const qsizetype before = item > 0 ? items[item - 1].end() : 0;
+    const TextRange gone = isLast ? TextRange::between(before, row.block->length()) : TextRange::between(items[item].location, items[item + 1].location);
+    return Replace{gone.shifted(row.range.location), {}, row.range.location + before};
+}
+
+/// Rows of pictures meet where nothing is left between them.
+Opinion betweenRows(const Place &at)
+{
+    const PlacedBlock *row = rowIn(at.context, &at.line), *before = rowIn(at.context, at.previous), *behind = rowIn(at.context, at.next);
+    if (!row)
+        return at.atStart() && at.line.contentLength == 0 && before && behind ? Opinion(joinedRow(*before, at.next->start)) : Opinion();
+    if (at.atEnd() && behind)
+        return joinedRow(*row, at.next->start);
+    if (!at.atStart() || !at.previous)
+        return {};
+    if (at.previous->contentLength == 0 && at.index > 1)
+        before = rowIn(at.context, &at.context.lines.lines()[at.index - 2]);
+    return before ? Opinion(joinedRow(*before, at.line.start)) : Opinion();
+}
+
+Opinion inRow(const Place &at)
+{
+    const PlacedBlock *row = rowIn(at.context, &at.line);
+    const QList<TextRange> atoms = row ? row->block->atoms() : QList<TextRange>();
+    for (qsizetype i = 0; atoms.size() > 1 && i < atoms.size(); ++i) {
+        const TextRange atom = atoms[i].shifted(row->range.location);
+        if (at.caret == (at.forward ? atom.location : atom.end()))
+            return withoutItem(*row, i);
     }
     return {};
 }
@@ -348,7 +400,7 @@ Rule atCaret(const EditorContext &context, qsizetype caret, bool forward)
     if (caret < 0 || caret > length || caret == (forward ? length : 0))
         return Standard{};
     const Place at(context, caret, forward);
-    for (const auto rule : {atTitle, behindMarker, behindFold, joiningLines, besideFootnote, onBlock, besideBlock, intoCodeBlock, atFence}) {
+    for (const auto rule : {atTitle, behindMarker, behindFold, joiningLines, besideFootnote, betweenRows, inRow, onBlock, besideBlock, intoCodeBlock, atFence}) {
         if (const Opinion opinion = rule(at))
             return *opinion;
     }
@@ -471,7 +523,10 @@ std::optional<BlockEdge> blockEdge(const EditorContext &context, qsizetype caret
         return {};
     if (caret == placed->range.location)
         return BlockEdge::Start;
-    return caret == placed->range.end() ? std::optional(BlockEdge::End) : std::nullopt;
+    if (caret == placed->range.end())
+        return BlockEdge::End;
+    const bool isBetween = std::ranges::any_of(placed->block->atoms(), [&](TextRange atom) { return placed->range.location + atom.end() == caret; });
+    return isBetween ? std::optional(BlockEdge::Between) : std::nullopt;
 }
 
 } // namespace DeletionRules

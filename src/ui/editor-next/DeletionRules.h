@@ -55,8 +55,8 @@ std::optional<qsizetype> protectedLineStart(const EditorContext &context, qsizet
 /// Whether swapping the characters around the caret would break something.
 bool blocksTranspose(const EditorContext &context, qsizetype caret);
 
-/// The caret is at the edge of something that is drawn as one: typed text gets a line of its own.
-enum class BlockEdge { Start, End };
+/// The caret is at the edge of something that is drawn as one, or between two such things: typed text gets a line of its own.
+enum class BlockEdge { Start, Between, End };
 std::optional<BlockEdge> blockEdge(const EditorContext &context, qsizetype caret);
 
 } // namespace DeletionRules

@@ -309,6 +309,9 @@ void EditorTextView::insertFinished(const QString &text, std::optional<TextRange
     if (edge == BlockEdge::Start) {
         MarkdownSurface::insertFinished(text + u'\n', {});
         setSelectedRange({place.location + text.size(), 0});
+    } else if (edge == BlockEdge::Between) {
+        MarkdownSurface::insertFinished(u'\n' + text + u'\n', {});
+        setSelectedRange({place.location + 1 + text.size(), 0});
     } else if (!replaceWithMarkup(place, text)) {
         MarkdownSurface::insertFinished(edge == BlockEdge::End ? u'\n' + text : text, {});
     }
@@ -323,7 +326,8 @@ void EditorTextView::setMarkedText(const QString &text, TextRange selectedRange,
         const TextRange place = withoutWholeLines(this->selectedRange());
         const auto edge = place.isEmpty() ? DeletionRules::blockEdge(context(), place.location) : std::nullopt;
         if (edge)
-            m_madeRoomToCompose = changeText(place, u"\n"_s, TextRange{place.location + (edge == BlockEdge::End), 0});
+            m_madeRoomToCompose = changeText(place, edge == BlockEdge::Between ? u"\n\n"_s : u"\n"_s,
+                                             TextRange{place.location + (edge != BlockEdge::Start), 0});
         else
             m_madeRoomToCompose = place.isEmpty() && needsSpace(place.location) && changeText(place, u" "_s, TextRange{place.location + 1, 0});
         m_composesOverSelection = !place.isEmpty();

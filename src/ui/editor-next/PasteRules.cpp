@@ -25,6 +25,8 @@ Replace PasteRules::fitting(const EditorContext &context, TextRange replaced, co
     const auto edge = replaced.isEmpty() ? DeletionRules::blockEdge(context, replaced.location) : std::nullopt;
     if (edge == BlockEdge::Start)
         return {replaced, text + u'\n', replaced.location + text.size()};
+    if (edge == BlockEdge::Between)
+        return {replaced, u'\n' + text + u'\n', replaced.location + 1 + text.size()};
     if (edge == BlockEdge::End)
         return putting(u'\n' + text, replaced);
 

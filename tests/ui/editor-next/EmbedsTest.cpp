@@ -1,0 +1,124 @@
+#include "core/session/NoteEditorFactory.h"
+#include "ui/editor-next/NextEditorController.h"
+#include "ui/editor/embeds/DrawnPictures.h"
+#include "ui/text/TextSurface.h"
+
+#include <QAbstractScrollArea>
+#include <QImage>
+#include <QScrollBar>
+#include <QStandardPaths>
+#include <QTemporaryDir>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// A note beside two pictures and another file, in a window.
+struct Note {
+    explicit Note(const QString &text)
+    {
+        for (const auto &[name, size] : {std::pair(u"a.png"_s, QSize(100, 50)), {u"b.png"_s, QSize(50, 50)}}) {
+            QImage image(size, QImage::Format_RGB32);
+            image.fill(Qt::red);
+            image.save(folder.filePath(name));
+        }
+        write(u"c.zip"_s, "PK");
+        write(u"broken.png"_s, "no picture");
+        editor = std::make_unique<NextEditorController>(NoteEditorSetup{
+            .text = text,
+            .folder = folder.path(),
+            .events = {[] {}, [](qsizetype) {}, [](qsizetype, qsizetype) {}, [] {}, [] {}},
+        });
+        editor->editorScrollView()->resize(600, 400);
+        editor->editorScrollView()->show();
+        editor->focusEditor();
+        QCoreApplication::processEvents();
+    }
+
+    void write(const QString &name, const QByteArray &bytes) const
+    {
+        QFile file(folder.filePath(name));
+        QVERIFY(file.open(QFile::WriteOnly));
+        file.write(bytes);
+    }
+    EditorHost &host() const { return dynamic_cast<EditorHost &>(*editor->textSurface()); }
+    /// The sizes of what a line shows in place of its text.
+    QList<QSize> shown(qsizetype offset) const
+    {
+        const PlacedBlock *placed = host().blocks().at(offset);
+        QList<QSize> sizes;
+        for (qsizetype i = 0; placed && i < placed->block->items().size(); ++i)
+            sizes.append(placed->block->itemSize(i, 500).toSize());
+        return sizes;
+    }
+
+    QTemporaryDir folder;
+    std::unique_ptr<NextEditorController> editor;
+};
+
+} // namespace
+
+class EmbedsTest : public QObject {
+    Q_OBJECT
+private slots:
+    void initTestCase() { QStandardPaths::setTestModeEnabled(true); }
+
+    void linesShowWhatTheyName_data()
+    {
+        QTest::addColumn<QString>("line");
+        QTest::addColumn<QList<QSize>>("sizes");
+        const QSize picture(100, 50), square(50, 50);
+        QTest::newRow("one") << u"  ![](a.png)"_s << QList{picture};
+        QTest::newRow("beside each other, and one is missing") << u"![](a.png) ![[b.png]] ![](weg.png)"_s << QList{picture, square, picture};
+        QTest::newRow("a fixed width") << u"![](a.png) <!-- vantu-width: 40 -->"_s << QList{QSize(40, 20)};
+        QTest::newRow("all missing") << u"![](weg.png)"_s << QList<QSize>();
+        QTest::newRow("broken") << u"![](broken.png)"_s << QList<QSize>();
+        QTest::newRow("in a sentence") << u"da ![](a.png)"_s << QList<QSize>();
+        QTest::newRow("another file") << u"[Archiv](c.zip)"_s << QList{QSize(240, 64)};
+        QTest::newRow("a missing file") << u"[Archiv](weg.zip)"_s << QList<QSize>();
+        QTest::newRow("a web page") << u"[Seite](https://example.invalid/ \"preview\")"_s << QList{QSize(500, 80)};
+        QTest::newRow("a web link") << u"[Seite](https://example.invalid/)"_s << QList<QSize>();
+    }
+    void linesShowWhatTheyName()
+    {
+        QFETCH(QString, line);
+        QFETCH(QList<QSize>, sizes);
+        const Note note(u"# 題\n"_s + line + u"\n終"_s);
+        QTRY_COMPARE(note.shown(4), sizes);
+    }
+
+    void picturesAreDeletedAndWrittenBesideAsThings_data()
+    {
+        QTest::addColumn<QString>("before"); // with the caret
+        QTest::addColumn<QString>("step");
+        QTest::addColumn<QString>("after");
+        const auto row = [](const char *name, const QString &before, const QString &step, const QString &after) {
+            QTest::newRow(name) << before << step << after;
+        };
+        row("behind the second", u"x\n![](a.png) ![](b.png)‸\ny"_s, u"deleteBackward"_s, u"x\n![](a.png)‸\ny"_s);
+        row("before the first", u"x\n‸![](a.png) ![](b.png)\ny"_s, u"deleteForward"_s, u"x\n‸![](b.png)\ny"_s);
+        row("between, backward", u"x\n![](a.png)‸ ![](b.png)\ny"_s, u"deleteBackward"_s, u"x\n‸![](b.png)\ny"_s);
+        row("the only one", u"x\n![](a.png)‸\ny"_s, u"deleteBackward"_s, u"x\n‸y"_s);
+        row("rows join", u"![](a.png)\n‸![](b.png)"_s, u"deleteBackward"_s, u"![](a.png)‸ ![](b.png)"_s);
+        row("rows join over an empty line", u"![](a.png)\n‸\n![](b.png)"_s, u"deleteBackward"_s, u"![](a.png)‸ ![](b.png)"_s);
+        row("written between", u"![](a.png)‸ ![](b.png)"_s, u"字"_s, u"![](a.png)\n字‸\n ![](b.png)"_s);
+        row("written behind", u"![](a.png)‸"_s, u"字"_s, u"![](a.png)\n字‸"_s);
+        row("the caret passes one at a time", u"‸![](a.png) ![](b.png)"_s, u"moveRight"_s, u"![](a.png)‸ ![](b.png)"_s);
+    }
+    void picturesAreDeletedAndWrittenBesideAsThings()
+    {
+        QFETCH(QString, before);
+        QFETCH(QString, step);
+        const qsizetype caret = before.indexOf(u'‸');
+        const Note note(before.remove(caret, 1));
+        TextSurface &surface = *note.editor->textSurface();
+        surface.setSelectedRange({caret, 0});
+        if (!Commands::send(step, &surface))
+            surface.type(step);
+        QTEST(QString(surface.text()).insert(surface.selectedRange().location, u'‸'), "after");
+    }
+};
+
+QTEST_MAIN(EmbedsTest)
+#include "EmbedsTest.moc"
