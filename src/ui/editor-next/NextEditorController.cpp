@@ -1,6 +1,7 @@
 #include "ui/editor-next/NextEditorController.h"
 
 #include "ui/editor-next/EditorTextView.h"
+#include "ui/editor/embeds/EmbedClicks.h"
 
 NextEditorController::NextEditorController(const NoteEditorSetup &setup)
     : EditorController(setup)
@@ -15,10 +16,11 @@ NextEditorController::NextEditorController(const NoteEditorSetup &setup)
     m_tables = tables.get();
     m_editor.blocks().addSource(m_tables->source());
     view->addTool(std::move(tables));
-    auto embeds = std::make_unique<Embeds>(*view, setup.folder);
+    auto embeds = std::make_unique<Embeds>(*view);
     m_embeds = embeds.get();
     m_editor.blocks().addSource(m_embeds->source());
     view->addTool(std::move(embeds));
+    view->addTool(std::make_unique<EmbedClicks>(*view));
     m_embeds->measure(setup.text);
     m_editor.replaceWholeText(setup.text);
     textSurface()->setSelectedRange({0, 0});
@@ -67,8 +69,8 @@ bool NextEditorController::isComposingText() const
 
 void NextEditorController::setPlace(const QString &folder, const QString &titlePlaceholder)
 {
-    m_embeds->setFolder(folder);
     EditorController::setPlace(folder, titlePlaceholder);
+    m_embeds->noteMoved();
     m_editor.setTitlePlaceholder(titlePlaceholder);
 }
 

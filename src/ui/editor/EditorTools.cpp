@@ -4,6 +4,7 @@
 #include "ui/editor/CaretCompletion.h"
 #include "ui/editor/CodeBlockButtons.h"
 #include "ui/editor/DrawnBlockTool.h"
+#include "ui/editor/FilePaste.h"
 #include "ui/editor/FootnoteTips.h"
 #include "ui/editor/LinkClicks.h"
 #include "ui/editor/LinkCommands.h"
@@ -15,6 +16,7 @@ void addEditorTools(EditorHost &host)
     TextSurface &surface = host.surface();
     surface.addTool(std::make_unique<CaretCompletion>(host));
     surface.addTool(std::make_unique<DrawnBlockTool>(host));
+    surface.addTool(std::make_unique<FilePaste>(host));
     surface.addTool(std::make_unique<CodeBlockButtons>(host));
     surface.addTool(std::make_unique<FootnoteTips>(host));
     surface.addTool(std::make_unique<LinkClicks>(host));

@@ -208,7 +208,10 @@ void TextSurface::contextMenuEvent(QContextMenuEvent *event)
     takeInput();
     if (event->reason() == QContextMenuEvent::Mouse) {
         const qsizetype place = caretAt(position).offset;
-        if (place < m_selection.location || place > m_selection.end())
+        std::optional<TextRange> target;
+        if (offer([&](TextTool &tool) { return (target = tool.menuTarget(position)).has_value(); }))
+            setSelectedRange(*target);
+        else if (place < m_selection.location || place > m_selection.end())
             setSelectedRange({place, 0});
     } else {
         position = caretRect().bottomLeft().toPoint();

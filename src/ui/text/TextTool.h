@@ -46,6 +46,9 @@ public:
     /// What a paste or a drop puts in place of the selection. An empty text: the tool has seen to it already.
     virtual std::optional<QString> pasted(const QMimeData &, bool /*asPlainText*/) { return {}; }
 
+    /// What a menu for that place is about, where it is more than a place. It is selected first.
+    virtual std::optional<TextRange> menuTarget(QPointF) { return {}; }
+
     // Asked of every tool.
     /// Whether a change may happen.
     virtual bool allowsChange(TextRange, const QString &) const { return true; }

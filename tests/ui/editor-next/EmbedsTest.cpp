@@ -4,11 +4,14 @@
 #include "ui/text/TextSurface.h"
 
 #include <QAbstractScrollArea>
+#include <QFileInfo>
 #include <QImage>
-#include <QScrollBar>
+#include <QMenu>
+#include <QMimeData>
 #include <QStandardPaths>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QUrl>
 
 using namespace Qt::StringLiterals;
 
@@ -29,6 +32,8 @@ struct Note {
             .text = text,
             .folder = folder.path(),
             .events = {[] {}, [](qsizetype) {}, [](qsizetype, qsizetype) {}, [] {}, [] {}},
+            .sources = &sources,
+            .requests = &requests,
         });
         editor->editorScrollView()->resize(600, 400);
         editor->editorScrollView()->show();
@@ -54,6 +59,9 @@ struct Note {
     }
 
     QTemporaryDir folder;
+    EditorSources sources{.importFiles = [](const QStringList &files) { return u"![](%1)"_s.arg(QFileInfo(files.first()).fileName()); }};
+    EditorRequests requests{.previewFile = [this](const QString &file, const QStringList &) { previewed = QFileInfo(file).fileName(); }};
+    QString previewed;
     std::unique_ptr<NextEditorController> editor;
 };
 
@@ -117,6 +125,54 @@ private slots:
         if (!Commands::send(step, &surface))
             surface.type(step);
         QTEST(QString(surface.text()).insert(surface.selectedRange().location, u'‸'), "after");
+    }
+
+    void filesComeInOnLinesOfTheirOwn_data()
+    {
+        QTest::addColumn<QString>("before");
+        QTest::addColumn<QString>("after");
+        QTest::newRow("in a line") << u"ab‸cd"_s << u"ab\n![](b.png)\n‸cd"_s;
+        QTest::newRow("at its end") << u"ab‸\ncd"_s << u"ab\n![](b.png)\n‸cd"_s;
+        QTest::newRow("beside a picture") << u"![](a.png)‸"_s << u"![](a.png) ![](b.png)‸"_s;
+        QTest::newRow("before a picture") << u"‸![](a.png)"_s << u"![](b.png)‸ ![](a.png)"_s;
+    }
+    void filesComeInOnLinesOfTheirOwn()
+    {
+        QFETCH(QString, before);
+        const qsizetype caret = before.indexOf(u'‸');
+        const Note note(before.remove(caret, 1));
+        TextSurface &surface = *note.editor->textSurface();
+        surface.setSelectedRange({caret, 0});
+        QMimeData files;
+        files.setUrls({QUrl::fromLocalFile(note.folder.filePath(u"b.png"_s))});
+        QVERIFY(surface.canRead(files) && surface.readSelection(files));
+        QTEST(QString(surface.text()).insert(surface.selectedRange().location, u'‸'), "after");
+        Commands::send(u"undo"_s, &surface);
+        QCOMPARE(surface.text(), before);
+    }
+
+    void clicksSelectAndOpen()
+    {
+        const Note note(u"x\n![](a.png) ![](b.png)\n[Archiv](c.zip)"_s);
+        TextSurface &surface = *note.editor->textSurface();
+        const auto centre = [&](qsizetype offset, qsizetype item) {
+            const PlacedBlock *placed = note.host().blocks().at(offset);
+            const auto line = surface.flow().lineFor(placed->range.location);
+            return (placed->block->itemRects(*line->layout)[item].center() + QPointF(0, line->top) + surface.textOrigin()).toPoint();
+        };
+        const QPoint second = centre(2, 1);
+        QTest::mouseClick(&surface, Qt::LeftButton, {}, second);
+        QCOMPARE(surface.selectedRange(), (TextRange{12, 11}));
+        QTest::mouseDClick(&surface, Qt::LeftButton, {}, second);
+        QTest::mouseRelease(&surface, Qt::LeftButton, {}, second);
+        QCOMPARE(note.previewed, u"b.png"_s);
+        QTest::mouseClick(&surface, Qt::LeftButton, {}, centre(24, 0));
+        QCOMPARE(note.previewed, u"c.zip"_s);
+
+        const auto menu = surface.menuFor(second);
+        QCOMPARE(menu->actions().value(5)->text(), u"画像を削除"_s);
+        menu->actions().value(5)->trigger();
+        QCOMPARE(surface.text(), u"x\n![](a.png)\n[Archiv](c.zip)"_s);
     }
 };
 

@@ -12,9 +12,8 @@ namespace {
 
 class EmbedSource : public DrawnBlockSource {
 public:
-    EmbedSource(EditorHost &host, const Embeds &embeds)
+    explicit EmbedSource(EditorHost &host)
         : m_host(host)
-        , m_embeds(embeds)
     {
     }
 
@@ -23,7 +22,7 @@ public:
     {
         if (structure.lines[lines.first].kind.type != StructureLineKind::Body)
             return {};
-        const EmbedLine::Content content = EmbedLine::read(text, m_embeds.folder());
+        const EmbedLine::Content content = EmbedLine::read(text, m_host.surroundings().folder);
         if (const auto *pictures = std::get_if<QList<EmbedLine::Picture>>(&content))
             return drawn(before, *pictures, &DrawnPictures::pictures);
         if (const auto *file = std::get_if<EmbedLine::File>(&content))
@@ -43,29 +42,32 @@ private:
     }
 
     EditorHost &m_host;
-    const Embeds &m_embeds;
 };
 
 } // namespace
 
-Embeds::Embeds(EditorHost &host, const QString &folder)
+Embeds::Embeds(EditorHost &host)
     : m_host(host)
-    , m_folder(folder)
+    , m_folder(host.surroundings().folder)
 {
     connect(&MediaFacts::shared(), &MediaFacts::measured, this, &Embeds::fileMeasured);
     connect(&Pictures::shared(), &Pictures::loaded, this, [this] { m_host.surface().update(); });
     connect(&LinkPreviews::shared(), &LinkPreviews::loaded, this, [this] { m_host.surface().update(); });
 }
 
-std::unique_ptr<DrawnBlockSource> Embeds::source() { return std::make_unique<EmbedSource>(m_host, *this); }
+std::unique_ptr<DrawnBlockSource> Embeds::source() { return std::make_unique<EmbedSource>(m_host); }
 
-void Embeds::setFolder(const QString &folder)
+void Embeds::noteMoved()
 {
+    const QString folder = m_host.surroundings().folder;
     if (std::exchange(m_folder, folder) != folder)
         m_host.blocks().askAgain({0, m_host.surface().text().size()});
 }
 
-void Embeds::measure(QStringView text) const { MediaFacts::shared().measure(EmbedLine::pictureFiles(text, m_folder)); }
+void Embeds::measure(QStringView text) const
+{
+    MediaFacts::shared().measure(EmbedLine::pictureFiles(text, m_host.surroundings().folder));
+}
 
 /// Its line gets the right height, or shows as text after all.
 void Embeds::fileMeasured(const QString &file)

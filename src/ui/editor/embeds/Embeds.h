@@ -10,13 +10,11 @@
 class Embeds : public QObject, public TextTool {
     Q_OBJECT
 public:
-    /// `folder`: where relative links begin.
-    Embeds(EditorHost &host, const QString &folder);
+    explicit Embeds(EditorHost &host);
 
     std::unique_ptr<DrawnBlockSource> source();
-    const QString &folder() const { return m_folder; }
-    /// The note lies somewhere else now.
-    void setFolder(const QString &folder);
+    /// Relative links may lead somewhere else now.
+    void noteMoved();
     /// Looks up all pictures of a text that is about to be shown, so that they have their places from the beginning.
     void measure(QStringView text) const;
 
@@ -29,5 +27,5 @@ private:
     void preparePictures();
 
     EditorHost &m_host;
-    QString m_folder;
+    QString m_folder; ///< For which the blocks were made.
 };

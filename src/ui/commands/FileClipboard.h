@@ -1,0 +1,15 @@
+#pragma once
+
+#include <QStringList>
+
+/// Files on the clipboard, for other programs and for notes.
+namespace FileClipboard {
+
+/// The files themselves, in this order: a paste in a file manager copies them.
+void copyFiles(const QStringList &files);
+/// Where they lie, as text: one path a line.
+void copyPaths(const QStringList &files);
+/// A picture that other programs can paste. It is decoded when one of them asks for it.
+void copyPicture(const QString &file);
+
+} // namespace FileClipboard
