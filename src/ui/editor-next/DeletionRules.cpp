@@ -95,13 +95,14 @@ Opinion joiningLines(const Place &at)
     return text > at.next->start ? Opinion(Delete{TextRange::between(at.caret, text)}) : Opinion();
 }
 
-Opinion besideFootnote(const Place &at)
+/// A footnote's number, or what says that a picture is missing.
+Opinion besideMark(const Place &at)
 {
-    if (at.context.reveal.mode() == SyntaxReveal::Mode::Always)
+    if (at.context.reveal.drawnBlock(at.line))
         return {};
-    for (const InlineSpan &span : at.syntax.spans) {
-        if (span.kind == InlineSpan::Kind::Footnote && at.caret == (at.forward ? span.range.location : span.range.end()))
-            return Delete{span.range};
+    for (const TextRange mark : at.syntax.atoms) {
+        if (at.caret == (at.forward ? mark.location : mark.end()))
+            return Delete{mark};
     }
     return {};
 }
@@ -400,7 +401,7 @@ Rule atCaret(const EditorContext &context, qsizetype caret, bool forward)
     if (caret < 0 || caret > length || caret == (forward ? length : 0))
         return Standard{};
     const Place at(context, caret, forward);
-    for (const auto rule : {atTitle, behindMarker, behindFold, joiningLines, besideFootnote, betweenRows, inRow, onBlock, besideBlock, intoCodeBlock, atFence}) {
+    for (const auto rule : {atTitle, behindMarker, behindFold, joiningLines, besideMark, betweenRows, inRow, onBlock, besideBlock, intoCodeBlock, atFence}) {
         if (const Opinion opinion = rule(at))
             return *opinion;
     }

@@ -22,11 +22,11 @@ MarkdownEditor::MarkdownEditor(const EditorStyle &style, QObject *parent)
     , m_style(style)
     , m_lines(m_store)
     , m_blocks(m_store, m_lines.structure())
-    , m_reveal(m_store, m_lines, m_blocks)
+    , m_reveal(m_store, m_lines, m_blocks, m_missing)
     , m_codeColors(m_store, m_lines)
     , m_flow(m_store, *this)
     , m_folds(m_store, m_lines, m_caret)
-    , m_context{m_store, m_style, m_lines, m_blocks, m_reveal, m_folds, m_codeColors, m_caret, m_titlePlaceholder}
+    , m_context{m_store, m_style, m_lines, m_blocks, m_reveal, m_folds, m_codeColors, m_caret, m_missing, m_titlePlaceholder}
 {
     m_flow.setVisibleBand(0, 0); // nothing is seen yet
     m_blocks.addSource(std::make_unique<RuleSource>(m_style));
@@ -61,6 +61,12 @@ void MarkdownEditor::setTitlePlaceholder(const QString &text)
 {
     if (std::exchange(m_titlePlaceholder, text) != text && m_lines.titleLine())
         restyle({m_lines.titleLine()->line});
+}
+
+void MarkdownEditor::setFolder(const QString &folder)
+{
+    if (m_missing.setFolder(folder))
+        restyle({{0, m_store.length()}});
 }
 
 void MarkdownEditor::replaceWholeText(const QString &text)

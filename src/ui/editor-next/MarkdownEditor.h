@@ -37,6 +37,8 @@ public:
     void setSyntaxMode(SyntaxReveal::Mode mode);
     void setHasTitleLine(bool has);
     void setTitlePlaceholder(const QString &text);
+    /// Where relative links begin.
+    void setFolder(const QString &folder);
 
     /// Another version from outside: no undo leads back. Caret, folds and all else stay on the text that both have.
     void replaceWholeText(const QString &text);
@@ -71,6 +73,7 @@ private:
     TextStore m_store;
     LiveStructure m_lines;
     DrawnBlocks m_blocks;
+    MissingFiles m_missing;
     SyntaxReveal m_reveal;
     CodeColors m_codeColors;
     TextFlow m_flow;

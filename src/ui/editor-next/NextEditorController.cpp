@@ -10,6 +10,7 @@ NextEditorController::NextEditorController(const NoteEditorSetup &setup)
     m_editor.setSyntaxMode(EditorTheme::currentMarkdownSymbols());
     m_editor.setHasTitleLine(setup.hasTitleLine);
     m_editor.setTitlePlaceholder(setup.titlePlaceholder);
+    m_editor.setFolder(setup.folder);
     auto *view = new EditorTextView(m_editor);
     setView(view);
     auto tables = std::make_unique<TableEditor>(*view, [this] { m_events.textChanged(); });
@@ -70,6 +71,7 @@ bool NextEditorController::isComposingText() const
 void NextEditorController::setPlace(const QString &folder, const QString &titlePlaceholder)
 {
     EditorController::setPlace(folder, titlePlaceholder);
+    m_editor.setFolder(folder);
     m_embeds->noteMoved();
     m_editor.setTitlePlaceholder(titlePlaceholder);
 }

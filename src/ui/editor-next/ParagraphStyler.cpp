@@ -213,7 +213,7 @@ private:
         const QList<InlineSpan> spans = m_context.reveal.inlineSpans(m_line);
         cutAtMarkers(styled, spans);
         for (const InlineSpan &span : spans)
-            styleInline(m_style, styled, m_line.start, span, m_font, {m_context.reveal.isRevealed(span), footnoteNumber(span)});
+            styleInline(m_style, styled, m_line.start, span, m_font, {m_context.reveal.isRevealed(span), footnoteNumber(span), missingFile(span)});
         if (m_style.checksSpelling)
             markMistakes(styled, spans);
     }
@@ -236,6 +236,11 @@ private:
                 style.underlineColor = m_style.mistake;
             });
         }
+    }
+
+    std::optional<MissingFile> missingFile(const InlineSpan &span) const
+    {
+        return span.kind == InlineSpan::Kind::ImageText ? m_context.missing.at(*span.target) : std::nullopt;
     }
 
     QString footnoteNumber(const InlineSpan &span) const

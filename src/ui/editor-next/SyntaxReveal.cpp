@@ -43,10 +43,11 @@ constexpr qsizetype longestParagraph = 20'000;
 
 } // namespace
 
-SyntaxReveal::SyntaxReveal(const TextStore &store, const LiveStructure &lines, const DrawnBlocks &blocks)
+SyntaxReveal::SyntaxReveal(const TextStore &store, const LiveStructure &lines, const DrawnBlocks &blocks, const MissingFiles &missing)
     : m_store(store)
     , m_lines(lines)
     , m_blocks(blocks)
+    , m_missing(missing)
 {
 }
 
@@ -118,8 +119,8 @@ LineSyntax SyntaxReveal::syntax(const StructureLine &line, const QList<TextRange
 
     syntax.spans = inlineSpans(line);
     for (const InlineSpan &span : std::as_const(syntax.spans)) {
-        if (span.kind == Kind::Footnote) {
-            if (m_mode != Mode::Always)
+        if (span.kind == Kind::Footnote || span.kind == Kind::ImageText) {
+            if (m_mode != Mode::Always && (span.kind == Kind::Footnote || m_missing.at(*span.target)))
                 syntax.atoms.append(span.range);
         } else if (!isRevealed(span, revealed)) {
             for (const TextRange marker : {span.open, span.close}) {

@@ -3,6 +3,7 @@
 #include "core/markdown/InlineSpan.h"
 #include "ui/editor-next/LiveStructure.h"
 #include "ui/editor/DrawnBlocks.h"
+#include "ui/editor/MissingFiles.h"
 #include "ui/theme/EditorTheme.h"
 
 #include <QHash>
@@ -24,7 +25,7 @@ class SyntaxReveal {
 public:
     using Mode = EditorTheme::MarkdownSymbols;
 
-    SyntaxReveal(const TextStore &store, const LiveStructure &lines, const DrawnBlocks &blocks);
+    SyntaxReveal(const TextStore &store, const LiveStructure &lines, const DrawnBlocks &blocks, const MissingFiles &missing);
 
     Mode mode() const { return m_mode; }
     /// The inline spans that are opened up because the caret is in them.
@@ -74,6 +75,7 @@ private:
     const TextStore &m_store;
     const LiveStructure &m_lines;
     const DrawnBlocks &m_blocks;
+    const MissingFiles &m_missing;
     Mode m_mode = Mode::Editing;
     CaretState m_caret;
     QList<TextRange> m_revealedSpans;

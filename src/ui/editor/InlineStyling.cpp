@@ -2,6 +2,8 @@
 
 #include "core/markdown/CodeTokenizer.h"
 #include "core/markdown/InlineParser.h"
+#include "ui/editor/InlineIcons.h"
+#include "ui/media/FileSymbol.h"
 #include "ui/text/TextMeasure.h"
 
 #include <QHash>
@@ -98,8 +100,10 @@ public:
         case Kind::Html:
             tag();
             return;
-        case Kind::Image:
         case Kind::ImageText:
+            picture();
+            return;
+        case Kind::Image:
             return; // as written
         }
         for (const TextRange marker : {m_open, m_close}) {
@@ -157,6 +161,32 @@ private:
                     recolor(part->shifted(m_whole.location), m_style.codeColors[int(kind)]);
             }
             return true;
+        });
+    }
+
+    /// As it is written, with a symbol in front; of a missing one, only what is missing shows.
+    void picture()
+    {
+        if (m_whole.length < 3)
+            return;
+        const auto &missing = m_look.missing;
+        auto icon = missing ? InlineIcons::badge(missing->symbol, m_look.isRevealed ? missing->problem() : missing->text, m_base, m_style.secondary)
+                            : InlineIcons::symbol(fileSymbol(m_span.target.value_or(QString())), m_base, m_style.secondary);
+        if (missing && !m_look.isRevealed) {
+            m_paragraph.hide(m_whole);
+        } else {
+            recolor(m_whole, m_style.marker);
+            const qsizetype label = m_whole.location + 2;
+            const qsizetype end = m_paragraph.text().indexOf(u"](", label);
+            if (end > label && end < m_whole.end())
+                recolor(TextRange::between(label, end), m_style.secondary);
+        }
+        const TextRange first{m_whole.location, 1};
+        m_paragraph.fill(first, QChar::ObjectReplacementCharacter);
+        change(first, [&](CharStyle &style) {
+            style.hidden = false;
+            style.attachment = icon;
+            style.kern = missing && !m_look.isRevealed ? 0 : 2;
         });
     }
 

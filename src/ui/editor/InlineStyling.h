@@ -2,11 +2,13 @@
 
 #include "core/markdown/InlineSpan.h"
 #include "ui/editor/EditorStyle.h"
+#include "ui/editor/MissingFile.h"
 #include "ui/text/StyledParagraph.h"
 
 struct SpanLook {
     bool isRevealed = false; ///< Its markers show.
     QString footnote;        ///< The number in place of a reference; without one it stays as it is written.
+    std::optional<MissingFile> missing; ///< In place of a picture in running text.
 };
 
 /// Gives one span of a line its look and shows or hides its markers. `base` is the font of the line's text.

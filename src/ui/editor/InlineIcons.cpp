@@ -1,0 +1,88 @@
+#include "ui/editor/InlineIcons.h"
+
+#include "ui/text/TextMeasure.h"
+#include "ui/theme/SymbolIcon.h"
+
+#include <QPainter>
+
+#include <cmath>
+
+namespace {
+
+class Symbol : public TextAttachment {
+public:
+    Symbol(const QString &name, const QFont &font, const QColor &color)
+        : m_name(name)
+        , m_side(std::round(0.9 * font.pixelSize()))
+        , m_descent(0.4 * TextMeasure::heights(font).descent)
+        , m_color(color)
+    {
+    }
+    QSizeF size() const override { return {m_side, m_side}; }
+    qreal descent() const override { return m_descent; }
+    void paint(QPainter &painter, const QRectF &rect) const override { SymbolIcon::paint(painter, rect, m_name, m_color); }
+
+private:
+    const QString m_name;
+    const qreal m_side, m_descent;
+    const QColor m_color;
+};
+
+class Badge : public TextAttachment {
+public:
+    Badge(const QString &symbol, const QString &label, const QFont &font, const QColor &color)
+        : m_symbol(symbol)
+        , m_label(label)
+        , m_font(smaller(font))
+        , m_descent(TextMeasure::heights(font).descent)
+        , m_color(color)
+    {
+        const TextMeasure::FontHeights heights = TextMeasure::heights(m_font);
+        m_size = {std::ceil(inset + m_font.pixelSize() + gap + TextMeasure::width(label, m_font) + inset),
+                  std::ceil(heights.ascent + heights.descent) + 4};
+    }
+    QSizeF size() const override { return m_size; }
+    qreal descent() const override { return m_descent; }
+    void paint(QPainter &painter, const QRectF &rect) const override
+    {
+        const qreal side = m_font.pixelSize();
+        QColor plate = m_color;
+        plate.setAlphaF(0.12f);
+        painter.save();
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(plate);
+        painter.drawRoundedRect(rect, 4, 4);
+        SymbolIcon::paint(painter, QRectF(rect.left() + inset, rect.center().y() - side / 2, side, side), m_symbol, m_color);
+        painter.setFont(m_font);
+        painter.setPen(m_color);
+        painter.drawText(rect.adjusted(inset + side + gap, 0, 0, 0), Qt::AlignVCenter | Qt::TextSingleLine, m_label);
+        painter.restore();
+    }
+
+private:
+    static constexpr qreal inset = 6, gap = 4;
+    static QFont smaller(QFont font)
+    {
+        font.setPixelSize(std::max(1, int(std::lround(0.85 * font.pixelSize()))));
+        return font;
+    }
+
+    const QString m_symbol, m_label;
+    const QFont m_font;
+    const qreal m_descent;
+    const QColor m_color;
+    QSizeF m_size;
+};
+
+} // namespace
+
+std::shared_ptr<const TextAttachment> InlineIcons::symbol(const QString &name, const QFont &font, const QColor &color)
+{
+    return std::make_shared<Symbol>(name, font, color);
+}
+
+std::shared_ptr<const TextAttachment> InlineIcons::badge(const QString &symbol, const QString &label, const QFont &font, const QColor &color)
+{
+    return std::make_shared<Badge>(symbol, label, font, color);
+}

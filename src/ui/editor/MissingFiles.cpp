@@ -1,0 +1,18 @@
+#include "ui/editor/MissingFiles.h"
+
+#include "core/markdown/LinkPath.h"
+
+bool MissingFiles::setFolder(const QString &folder)
+{
+    m_known.clear();
+    return std::exchange(m_folder, folder) != folder;
+}
+
+std::optional<MissingFile> MissingFiles::at(const QString &target) const
+{
+    const auto known = m_known.constFind(target);
+    if (known != m_known.cend())
+        return *known;
+    const auto path = LinkPath::resolve(target, m_folder);
+    return *m_known.insert(target, path ? MissingFile::at(*path, {}) : std::nullopt);
+}
