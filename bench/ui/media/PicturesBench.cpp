@@ -1,6 +1,7 @@
 // Scrolls past 200 photographs of 12 megapixels and tells the longest frame, how many pictures came late, and the memory.
 //
 //   PicturesBench [pixels a frame]
+#include "bench/Photographs.h"
 #include "ui/media/MediaFacts.h"
 #include "ui/media/Pictures.h"
 
@@ -22,27 +23,6 @@ constexpr int photographs = 200;
 constexpr QSize shown(720, 540), screen(900, 1000);
 constexpr int rowHeight = shown.height() + 20;
 
-/// As hard to read as a real one: no two pixels are alike.
-void writePhotograph(const QString &file)
-{
-    QImage image(4000, 3000, QImage::Format_RGB32);
-    for (int y = 0; y < image.height(); ++y)
-        for (int x = 0; x < image.width(); ++x)
-            image.setPixel(x, y, qRgb(x * y / 97 & 255, (x + y) & 255, (x ^ y) * 13 & 127));
-    image.save(file, nullptr, 85);
-}
-
-long residentMegabytes(const char *key)
-{
-    QFile status(u"/proc/self/status"_s);
-    if (!status.open(QIODevice::ReadOnly))
-        return 0;
-    for (const QByteArray &line : status.readAll().split('\n'))
-        if (line.startsWith(key))
-            return line.simplified().split(' ').value(1).toLong() / 1024;
-    return 0;
-}
-
 } // namespace
 
 int main(int argc, char **argv)
@@ -50,12 +30,7 @@ int main(int argc, char **argv)
     QGuiApplication application(argc, argv);
     const int step = argc > 1 ? QByteArray(argv[1]).toInt() : 40;
     const QTemporaryDir folder;
-    QStringList files{folder.filePath(u"0.jpg"_s)};
-    writePhotograph(files[0]);
-    for (int i = 1; i < photographs; ++i) {
-        files.append(folder.filePath(u"%1.jpg"_s.arg(i)));
-        QFile::copy(files[0], files[i]);
-    }
+    const QStringList files = writePhotographs(folder.path(), photographs);
     const long before = residentMegabytes("VmRSS");
 
     QElapsedTimer timer;
