@@ -22,6 +22,7 @@ struct KeyRow {
     QString expected;
     SyntaxReveal::Mode symbols = SyntaxReveal::Mode::Hidden;
 };
-void keys(const QList<KeyRow> &rows);
+/// `folder`: where the notes lie.
+void keys(const QList<KeyRow> &rows, const QString &folder = {});
 
 } // namespace SelfTest

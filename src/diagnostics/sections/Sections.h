@@ -45,6 +45,7 @@ void caretAndDeletion();
 void titleLine();
 void blocksInPlace();
 void tablesInPlace();
+void embedsInPlace();
 void codeFences();
 void codeButtons();
 void linkClicks();
@@ -116,6 +117,7 @@ inline constexpr void (*ofEditor[])() = {
     titleLine,
     blocksInPlace,
     tablesInPlace,
+    embedsInPlace,
     codeFences,
     codeButtons,
     linkClicks,

@@ -158,6 +158,9 @@ Opinion inRow(const Place &at)
     return {};
 }
 
+/// Deleting forward doesn't join a block with a text.
+Rule passing(const PlacedBlock &block, qsizetype target) { return block.block->keepsCaret() ? Rule(Nothing{}) : Move{target}; }
+
 /// What is drawn as one goes as one, with its lines.
 Opinion onBlock(const Place &at)
 {
@@ -168,7 +171,7 @@ Opinion onBlock(const Place &at)
     if (at.caret == (at.forward ? block.location : block.end()))
         return Delete{TextRange::between(block.location, at.context.lines.lineAt(block.end()).end())};
     if (at.forward && at.next && at.next->contentLength > 0)
-        return Move{at.next->start};
+        return passing(*placed, at.next->start);
     if (!at.forward && at.previous && at.previous->contentLength > 0)
         return Move{at.previous->contentEnd()};
     return {};
@@ -178,8 +181,8 @@ Opinion besideBlock(const Place &at)
 {
     if (at.line.contentLength == 0)
         return {};
-    if (at.atEnd() && at.next && at.context.reveal.drawnBlock(*at.next))
-        return Move{at.next->start};
+    if (const PlacedBlock *next = at.atEnd() && at.next ? at.context.reveal.drawnBlock(*at.next) : nullptr)
+        return passing(*next, at.next->start);
     if (at.atStart() && at.previous && at.context.reveal.drawnBlock(*at.previous))
         return Move{at.previous->contentEnd()};
     return {};

@@ -24,6 +24,8 @@ public:
     virtual QSizeF itemSize(qsizetype item, qreal width) const = 0;
     /// Between two items.
     virtual qreal gap() const { return 0; }
+    /// Whether deleting forward between it and a text does nothing. Beside others, the caret goes on.
+    virtual bool keepsCaret() const { return false; }
     /// Whether its items can stand in one line with those of another such block.
     virtual bool isRow() const { return false; }
     /// Height and spacing of its line, which come as those of body text.

@@ -96,37 +96,6 @@ private slots:
         QTRY_COMPARE(note.shown(4), sizes);
     }
 
-    void picturesAreDeletedAndWrittenBesideAsThings_data()
-    {
-        QTest::addColumn<QString>("before"); // with the caret
-        QTest::addColumn<QString>("step");
-        QTest::addColumn<QString>("after");
-        const auto row = [](const char *name, const QString &before, const QString &step, const QString &after) {
-            QTest::newRow(name) << before << step << after;
-        };
-        row("behind the second", u"x\n![](a.png) ![](b.png)‸\ny"_s, u"deleteBackward"_s, u"x\n![](a.png)‸\ny"_s);
-        row("before the first", u"x\n‸![](a.png) ![](b.png)\ny"_s, u"deleteForward"_s, u"x\n‸![](b.png)\ny"_s);
-        row("between, backward", u"x\n![](a.png)‸ ![](b.png)\ny"_s, u"deleteBackward"_s, u"x\n‸![](b.png)\ny"_s);
-        row("the only one", u"x\n![](a.png)‸\ny"_s, u"deleteBackward"_s, u"x\n‸y"_s);
-        row("rows join", u"![](a.png)\n‸![](b.png)"_s, u"deleteBackward"_s, u"![](a.png)‸ ![](b.png)"_s);
-        row("rows join over an empty line", u"![](a.png)\n‸\n![](b.png)"_s, u"deleteBackward"_s, u"![](a.png)‸ ![](b.png)"_s);
-        row("written between", u"![](a.png)‸ ![](b.png)"_s, u"字"_s, u"![](a.png)\n字‸\n ![](b.png)"_s);
-        row("written behind", u"![](a.png)‸"_s, u"字"_s, u"![](a.png)\n字‸"_s);
-        row("the caret passes one at a time", u"‸![](a.png) ![](b.png)"_s, u"moveRight"_s, u"![](a.png)‸ ![](b.png)"_s);
-    }
-    void picturesAreDeletedAndWrittenBesideAsThings()
-    {
-        QFETCH(QString, before);
-        QFETCH(QString, step);
-        const qsizetype caret = before.indexOf(u'‸');
-        const Note note(before.remove(caret, 1));
-        TextSurface &surface = *note.editor->textSurface();
-        surface.setSelectedRange({caret, 0});
-        if (!Commands::send(step, &surface))
-            surface.type(step);
-        QTEST(QString(surface.text()).insert(surface.selectedRange().location, u'‸'), "after");
-    }
-
     void filesComeInOnLinesOfTheirOwn_data()
     {
         QTest::addColumn<QString>("before");

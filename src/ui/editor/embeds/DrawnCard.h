@@ -14,6 +14,7 @@ public:
     }
 
     QSizeF itemSize(qsizetype item, qreal width) const override;
+    bool keepsCaret() const override { return true; }
     void setSpacing(ParagraphStyle &paragraph) const override;
     bool select(TextRange part) override;
     void paintOver(QPainter &painter, const LineLayout &layout, QPointF origin) const override;

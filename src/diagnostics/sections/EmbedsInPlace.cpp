@@ -1,0 +1,56 @@
+#include "diagnostics/KeyChecks.h"
+#include "diagnostics/ScratchFiles.h"
+#include "diagnostics/sections/Sections.h"
+
+#include <QImage>
+#include <QTemporaryDir>
+
+using namespace Qt::StringLiterals;
+
+/// Pictures, files and web pages are things to the caret and to all keys.
+void Sections::embedsInPlace()
+{
+    const QTemporaryDir folder;
+    for (const auto &[name, size] : {std::pair(u"a.png"_s, QSize(400, 200)), {u"b.png"_s, QSize(200, 300)}}) {
+        QImage picture(size, QImage::Format_RGB32);
+        picture.fill(Qt::darkCyan);
+        picture.save(folder.filePath(name));
+    }
+    ScratchFiles::write(folder.filePath(u"doc.pdf"_s), "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj 2 0 obj<</Type/Pages/Count 1/Kids[3 0 R]>>endobj "
+                                                       "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 400]>>endobj trailer<</Root 1 0 R>>\n%%EOF");
+    ScratchFiles::write(folder.filePath(u"z.zip"_s), "zip");
+    SelfTest::keys({
+        {u"画像の行を → で通る（左 → 右 → 次の行）"_s, u"# 題\n本文‸\n![](a.png)\n次"_s, u"→ → →"_s, u"# 題\n本文\n![](a.png)\n‸次"_s},
+        {u"並べた画像を → で1枚ずつ通る"_s, u"# 題\n本文‸\n![](a.png) ![](b.png)  ![](a.png) \n次"_s, u"→ → →"_s, u"# 題\n本文\n![](a.png) ![](b.png)‸  ![](a.png) \n次"_s},
+        {u"並べた画像を ← で1枚ずつ通る"_s, u"# 題\n本文\n![](a.png) ![](b.png)  ![](a.png) \n‸次"_s, u"← ← ←"_s, u"# 題\n本文\n![](a.png)‸ ![](b.png)  ![](a.png) \n次"_s},
+        {u"画像の行を ↓ ↑ で通る"_s, u"# 題\n‸本文\n![](a.png)\n次"_s, u"↓ ↓ ↑ ↑"_s, u"# 題\n‸本文\n![](a.png)\n次"_s},
+        {u"画像の右で ⌫（1枚だけの行は行ごと消える）"_s, u"# 題\n本文\n![](a.png)‸\n次"_s, u"⌫"_s, u"# 題\n本文\n‸次"_s},
+        {u"画像の左で ⌦（行ごと消える）"_s, u"# 題\n本文\n‸![](a.png)\n次"_s, u"⌦"_s, u"# 題\n本文\n‸次"_s},
+        {u"並べた画像のまん中で ⌫（左の1枚だけ消える）"_s, u"# 題\n![](a.png) ![](b.png)‸ ![](a.png)\n次"_s, u"⌫"_s, u"# 題\n![](a.png)‸ ![](a.png)\n次"_s},
+        {u"並べた画像の最後で ⌫"_s, u"# 題\n![](a.png) ![](b.png)‸\n次"_s, u"⌫"_s, u"# 題\n![](a.png)‸\n次"_s},
+        {u"並べた画像の頭で ⌦（右の1枚だけ消える）"_s, u"# 題\n‸![](a.png) ![](b.png)\n次"_s, u"⌦"_s, u"# 題\n‸![](b.png)\n次"_s},
+        {u"並べた画像のまん中で ⌦"_s, u"# 題\n![](a.png)‸ ![](b.png) ![](a.png)\n次"_s, u"⌦"_s, u"# 題\n![](a.png)‸ ![](a.png)\n次"_s},
+        {u"画像の行の頭で ⌫（上も画像: つなげて横に並べる）"_s, u"# 題\n![](a.png)\n‸![](b.png)\n次"_s, u"⌫"_s, u"# 題\n![](a.png)‸ ![](b.png)\n次"_s},
+        {u"画像の行の終わりで ⌦（下も画像: つなげて横に並べる）"_s, u"# 題\n![](a.png)‸\n![](b.png)\n次"_s, u"⌦"_s, u"# 題\n![](a.png)‸ ![](b.png)\n次"_s},
+        {u"画像の間の空の行の頭で ⌫（1回で横に並べる）"_s, u"# 題\n![](a.png)\n‸\n![](b.png)\n次"_s, u"⌫"_s, u"# 題\n![](a.png)‸ ![](b.png)\n次"_s},
+        {u"空の行をはさんだ下の画像の頭で ⌫（1回で横に並べる）"_s, u"# 題\n![](a.png)\n\n‸![](b.png)\n次"_s, u"⌫"_s, u"# 題\n![](a.png)‸ ![](b.png)\n次"_s},
+        {u"画像の行の頭で ⌫（上が文章: つなげず、カーソルだけ動く）"_s, u"# 題\n本文\n‸![](a.png)\n次"_s, u"⌫"_s, u"# 題\n本文‸\n![](a.png)\n次"_s},
+        {u"画像の次の行の頭で ⌫（文章: カーソルだけ動く）"_s, u"# 題\n![](a.png)\n‸次の行"_s, u"⌫"_s, u"# 題\n![](a.png)‸\n次の行"_s},
+        {u"画像の次の空の行の頭で ⌫（空の行だけ消える）"_s, u"# 題\n![](a.png)\n‸\n次の行"_s, u"⌫"_s, u"# 題\n![](a.png)‸\n次の行"_s},
+        {u"画像の上の行の終わりで ⌦（つなげない）"_s, u"# 題\n本文‸\n![](a.png)\n次"_s, u"⌦"_s, u"# 題\n本文‸\n![](a.png)\n次"_s},
+        {u"画像の行の終わりで ⌦（下が文章: 何もしない）"_s, u"# 題\n![](a.png)‸\n次の行"_s, u"⌦"_s, u"# 題\n![](a.png)‸\n次の行"_s},
+        {u"画像の右で打つ（次の行に入る）"_s, u"# 題\n![](a.png)‸\n次"_s, u"「a」 「b」"_s, u"# 題\n![](a.png)\nab‸\n次"_s},
+        {u"画像の左で打つ（前の行に入る）"_s, u"# 題\n‸![](a.png)\n次"_s, u"「a」 「b」"_s, u"# 題\nab‸\n![](a.png)\n次"_s},
+        {u"並べた画像の間で打つ（文字だけの行をはさんで分ける）"_s, u"# 題\n![](a.png)‸ ![](b.png)\n次"_s, u"「a」"_s, u"# 題\n![](a.png)\na‸\n ![](b.png)\n次"_s},
+        {u"並べた画像の間で変換を始める"_s, u"# 題\n![](a.png)‸ ![](b.png)\n次"_s, u"変換「かな」"_s, u"# 題\n![](a.png)\nかな‸\n ![](b.png)\n次"_s},
+        {u"画像をまたいで ⇧→ を3回"_s, u"# 題\n本文‸\n![](a.png)\n次"_s, u"⇧→ ⇧→ ⇧→"_s, u"# 題\n本文‸\n![](a.png)\n‸次"_s},
+        {u"PDF の行の右で ⌫"_s, u"# 題\n本文\n[[doc.pdf]]‸\n次"_s, u"⌫"_s, u"# 題\n本文\n‸次"_s},
+        {u"カードを → で通る"_s, u"# 題\n本文‸\n[サイト](https://example.com/page \"preview\")\n次"_s, u"→ → →"_s, u"# 題\n本文\n[サイト](https://example.com/page \"preview\")\n‸次"_s},
+        {u"カードの右で ⌫（行ごと消える）"_s, u"# 題\n本文\n[サイト](https://example.com/page \"preview\")‸\n次"_s, u"⌫"_s, u"# 題\n本文\n‸次"_s},
+        {u"カードの頭で ⌫（上に文字: カーソルだけ動く）"_s, u"# 題\n本文\n‸[サイト](https://example.com/page \"preview\")\n次"_s, u"⌫"_s, u"# 題\n本文‸\n[サイト](https://example.com/page \"preview\")\n次"_s},
+        {u"カードの右で ⌦（下に文字: 何もしない）"_s, u"# 題\n本文\n[サイト](https://example.com/page \"preview\")‸\n次"_s, u"⌦"_s, u"# 題\n本文\n[サイト](https://example.com/page \"preview\")‸\n次"_s},
+        {u"カードの右で打つ（次の行に入る）"_s, u"# 題\n[サイト](https://example.com/page \"preview\")‸\n次"_s, u"「a」"_s, u"# 題\n[サイト](https://example.com/page \"preview\")\na‸\n次"_s},
+        {u"ファイルのカードの右で ⌫"_s, u"# 題\n本文\n[表](z.zip)‸\n次"_s, u"⌫"_s, u"# 題\n本文\n‸次"_s},
+        {u"見つからない画像の行は、しるしとしてまとめて消える"_s, u"# 題\n![](none.png)‸\n次"_s, u"⌫"_s, u"# 題\n‸\n次"_s},
+    }, folder.path());
+}
