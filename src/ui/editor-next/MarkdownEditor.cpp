@@ -69,6 +69,12 @@ void MarkdownEditor::setFolder(const QString &folder)
         restyle({{0, m_store.length()}});
 }
 
+void MarkdownEditor::lookForFiles()
+{
+    if (m_missing.lookAgain())
+        restyle({{0, m_store.length()}});
+}
+
 void MarkdownEditor::replaceWholeText(const QString &text)
 {
     m_store.changeTo(text);

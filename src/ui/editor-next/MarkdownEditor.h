@@ -39,6 +39,8 @@ public:
     void setTitlePlaceholder(const QString &text);
     /// Where relative links begin.
     void setFolder(const QString &folder);
+    /// Files that the note names may have come or gone.
+    void lookForFiles();
 
     /// Another version from outside: no undo leads back. Caret, folds and all else stay on the text that both have.
     void replaceWholeText(const QString &text);

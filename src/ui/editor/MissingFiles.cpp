@@ -8,6 +8,14 @@ bool MissingFiles::setFolder(const QString &folder)
     return std::exchange(m_folder, folder) != folder;
 }
 
+bool MissingFiles::lookAgain()
+{
+    const auto before = std::exchange(m_known, {});
+    for (auto known = before.cbegin(); known != before.cend(); ++known)
+        at(known.key());
+    return m_known != before;
+}
+
 std::optional<MissingFile> MissingFiles::at(const QString &target) const
 {
     const auto known = m_known.constFind(target);

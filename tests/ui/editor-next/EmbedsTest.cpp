@@ -8,6 +8,7 @@
 #include <QImage>
 #include <QMenu>
 #include <QMimeData>
+#include <QScrollBar>
 #include <QStandardPaths>
 #include <QTemporaryDir>
 #include <QTest>
@@ -94,6 +95,29 @@ private slots:
         QFETCH(QList<QSize>, sizes);
         const Note note(u"# 題\n"_s + line + u"\n終"_s);
         QTRY_COMPARE(note.shown(4), sizes);
+    }
+
+    /// Somebody reads on while the pictures above get another size.
+    void whatIsReadStaysWhereItIs()
+    {
+        const Note note(u"# 題\n![](a.png)\n![](neu.png)\n"_s + u"行\n"_s.repeated(80));
+        TextSurface &surface = *note.editor->textSurface();
+        QScrollBar *bar = note.editor->editorScrollView()->verticalScrollBar();
+        bar->setValue(900);
+        const qsizetype line = surface.caretAt(QPointF(60, 1000)).offset;
+        const auto place = [&] { return surface.flow().caretRect({line}).top() - bar->value(); };
+        const qreal before = place();
+        const qreal height = surface.flow().height();
+
+        QImage taller(100, 300, QImage::Format_RGB32);
+        taller.fill(Qt::blue);
+        taller.save(note.folder.filePath(u"a.png"_s));
+        taller.save(note.folder.filePath(u"neu.png"_s));
+        surface.dropInput();
+        surface.takeInput();
+        QTRY_VERIFY(surface.flow().height() > height + 450);
+        QCoreApplication::processEvents();
+        QCOMPARE(place(), before);
     }
 
     void filesComeInOnLinesOfTheirOwn_data()

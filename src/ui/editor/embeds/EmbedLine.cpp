@@ -77,10 +77,15 @@ QList<EmbedLine::Picture> pictures(QStringView line, const QString &folder)
 
 } // namespace
 
-EmbedLine::Content EmbedLine::read(QStringView line, const QString &folder)
+bool EmbedLine::mayShowMore(QStringView line)
 {
     const qsizetype start = skipBlanks(line, 0);
-    if (start == line.size() || (line[start] != u'[' && line[start] != u'!'))
+    return start < line.size() && (line[start] == u'[' || line[start] == u'!');
+}
+
+EmbedLine::Content EmbedLine::read(QStringView line, const QString &folder)
+{
+    if (!mayShowMore(line))
         return {};
     if (const auto page = webPage(line))
         return *page;
@@ -95,8 +100,7 @@ QStringList EmbedLine::pictureFiles(QStringView text, const QString &folder)
 {
     QStringList files;
     for (const QStringView line : text.tokenize(u'\n')) {
-        const qsizetype start = skipBlanks(line, 0);
-        if (start == line.size() || (line[start] != u'[' && line[start] != u'!'))
+        if (!mayShowMore(line))
             continue;
         for (const ImageLine::Token &token : ImageLine::tokens(line).value_or(QList<ImageLine::Token>())) {
             if (const auto file = fileFor(token.target, token.isWiki, folder))

@@ -34,6 +34,8 @@ struct WebPage {
 /// The first: text like any other.
 using Content = std::variant<std::monostate, QList<Picture>, File, WebPage>;
 
+/// Whether a line begins like one that shows more than text.
+bool mayShowMore(QStringView line);
 /// Asks the disk what is there. Relative paths begin in `folder`.
 Content read(QStringView line, const QString &folder);
 

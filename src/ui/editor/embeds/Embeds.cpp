@@ -83,6 +83,20 @@ void Embeds::fileMeasured(const QString &file)
         m_host.blocks().askAgain(line);
 }
 
+/// Whoever comes back may have put a file there meanwhile, or taken one away.
+void Embeds::focusChanged()
+{
+    if (!m_host.surface().isFocused())
+        return;
+    QList<TextRange> changed;
+    for (const StructureLine &line : m_host.structure().lines) {
+        if (line.kind.type == StructureLineKind::Body && EmbedLine::mayShowMore(QStringView(m_host.surface().text()).sliced(line.start, line.contentLength)))
+            changed.append(line.contentRange());
+    }
+    for (const TextRange line : std::as_const(changed))
+        m_host.blocks().askAgain(line);
+}
+
 void Embeds::hidden()
 {
     for (const PlacedBlock &placed : m_host.blocks().all()) {

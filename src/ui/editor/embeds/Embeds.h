@@ -21,6 +21,7 @@ public:
     void scrolled() override { preparePictures(); }
     void laidOut() override { preparePictures(); }
     void hidden() override;
+    void focusChanged() override;
 
 private:
     void fileMeasured(const QString &file);
