@@ -18,6 +18,6 @@ struct EditorContext {
     const HeadingFolds &folds;
     const CodeColors &codeColors;
     const CaretState &caret;
-    const MissingFiles &missing;
+    const QString &folder; ///< Relative links begin there.
     const QString &titlePlaceholder;
 };

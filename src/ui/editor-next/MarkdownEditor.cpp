@@ -4,6 +4,7 @@
 #include "ui/editor-next/LinePainters.h"
 #include "ui/editor-next/ParagraphStyler.h"
 #include "ui/editor-next/RuleBlock.h"
+#include "ui/media/LinkedFiles.h"
 
 #include <QTimerEvent>
 
@@ -22,15 +23,16 @@ MarkdownEditor::MarkdownEditor(const EditorStyle &style, QObject *parent)
     , m_style(style)
     , m_lines(m_store)
     , m_blocks(m_store, m_lines.structure())
-    , m_reveal(m_store, m_lines, m_blocks, m_missing)
+    , m_reveal(m_store, m_lines, m_blocks, m_folder)
     , m_codeColors(m_store, m_lines)
     , m_flow(m_store, *this)
     , m_folds(m_store, m_lines, m_caret)
-    , m_context{m_store, m_style, m_lines, m_blocks, m_reveal, m_folds, m_codeColors, m_caret, m_missing, m_titlePlaceholder}
+    , m_context{m_store, m_style, m_lines, m_blocks, m_reveal, m_folds, m_codeColors, m_caret, m_folder, m_titlePlaceholder}
 {
     m_flow.setVisibleBand(0, 0); // nothing is seen yet
     m_blocks.addSource(std::make_unique<RuleSource>(m_style));
     connect(&m_store, &TextStore::edited, this, &MarkdownEditor::storeEdited);
+    connect(&LinkedFiles::shared(), &LinkedFiles::found, this, &MarkdownEditor::fileFound);
     connect(&m_blocks, &DrawnBlocks::looksChanged, this, &MarkdownEditor::restyle);
     // Where something looks otherwise, there may be lines to lay out.
     connect(&m_flow, &TextFlow::damaged, this, &MarkdownEditor::scheduleLayout);
@@ -65,14 +67,20 @@ void MarkdownEditor::setTitlePlaceholder(const QString &text)
 
 void MarkdownEditor::setFolder(const QString &folder)
 {
-    if (m_missing.setFolder(folder))
+    if (std::exchange(m_folder, folder) != folder)
         restyle({{0, m_store.length()}});
 }
 
-void MarkdownEditor::lookForFiles()
+/// Or it is known now that it is missing. Its lines show that.
+void MarkdownEditor::fileFound(const QString &target)
 {
-    if (m_missing.lookAgain())
-        restyle({{0, m_store.length()}});
+    const QString &text = m_store.text();
+    QList<TextRange> places;
+    for (qsizetype at = text.indexOf(target); at >= 0 && !target.isEmpty(); at = text.indexOf(target, at + target.size()))
+        places.append({at, target.size()});
+    restyle(places);
+    for (const TextRange place : std::as_const(places))
+        m_blocks.askAgain(place);
 }
 
 void MarkdownEditor::replaceWholeText(const QString &text)

@@ -39,8 +39,6 @@ public:
     void setTitlePlaceholder(const QString &text);
     /// Where relative links begin.
     void setFolder(const QString &folder);
-    /// Files that the note names may have come or gone.
-    void lookForFiles();
 
     /// Another version from outside: no undo leads back. Caret, folds and all else stay on the text that both have.
     void replaceWholeText(const QString &text);
@@ -66,6 +64,7 @@ private:
     void linesRenewed(const DocumentStructure &before, const TextEdit &edit);
     void restyleTitle(const std::optional<TitleLine::Location> &before, const TextEdit &edit);
     void restyle(const QList<TextRange> &ranges);
+    void fileFound(const QString &target);
     void scheduleLayout();
     void timerEvent(QTimerEvent *event) override;
 
@@ -75,7 +74,7 @@ private:
     TextStore m_store;
     LiveStructure m_lines;
     DrawnBlocks m_blocks;
-    MissingFiles m_missing;
+    QString m_folder;
     SyntaxReveal m_reveal;
     CodeColors m_codeColors;
     TextFlow m_flow;

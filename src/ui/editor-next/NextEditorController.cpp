@@ -26,7 +26,6 @@ NextEditorController::NextEditorController(const NoteEditorSetup &setup)
     m_editor.replaceWholeText(setup.text);
     textSurface()->setSelectedRange({0, 0});
 
-    connect(view, &TextSurface::focusChanged, &m_editor, &MarkdownEditor::lookForFiles);
     connect(&m_editor, &MarkdownEditor::textChanged, this, [this] { m_events.textChanged(); });
     connect(&m_editor, &MarkdownEditor::caretChanged, this, [this] { m_events.selectionChanged(caretSelection().location); });
     connect(&m_editor.folds(), &HeadingFolds::changed, this, [this] { m_events.foldsChanged(); });

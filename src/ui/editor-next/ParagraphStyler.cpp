@@ -240,7 +240,8 @@ private:
 
     std::optional<MissingFile> missingFile(const InlineSpan &span) const
     {
-        return span.kind == InlineSpan::Kind::ImageText ? m_context.missing.at(*span.target) : std::nullopt;
+        const bool namesFile = span.kind == InlineSpan::Kind::ImageText || span.kind == InlineSpan::Kind::Link;
+        return namesFile && span.target ? MissingFile::behind(*span.target, m_context.folder) : std::nullopt;
     }
 
     QString footnoteNumber(const InlineSpan &span) const

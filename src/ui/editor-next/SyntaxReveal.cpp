@@ -1,6 +1,7 @@
 #include "ui/editor-next/SyntaxReveal.h"
 
 #include "core/markdown/InlineAnalyzer.h"
+#include "ui/editor/MissingFile.h"
 
 #include <algorithm>
 #include <utility>
@@ -43,11 +44,11 @@ constexpr qsizetype longestParagraph = 20'000;
 
 } // namespace
 
-SyntaxReveal::SyntaxReveal(const TextStore &store, const LiveStructure &lines, const DrawnBlocks &blocks, const MissingFiles &missing)
+SyntaxReveal::SyntaxReveal(const TextStore &store, const LiveStructure &lines, const DrawnBlocks &blocks, const QString &folder)
     : m_store(store)
     , m_lines(lines)
     , m_blocks(blocks)
-    , m_missing(missing)
+    , m_folder(folder)
 {
 }
 
@@ -120,7 +121,7 @@ LineSyntax SyntaxReveal::syntax(const StructureLine &line, const QList<TextRange
     syntax.spans = inlineSpans(line);
     for (const InlineSpan &span : std::as_const(syntax.spans)) {
         if (span.kind == Kind::Footnote || span.kind == Kind::ImageText) {
-            if (m_mode != Mode::Always && (span.kind == Kind::Footnote || m_missing.at(*span.target)))
+            if (m_mode != Mode::Always && (span.kind == Kind::Footnote || MissingFile::behind(*span.target, m_folder)))
                 syntax.atoms.append(span.range);
         } else if (!isRevealed(span, revealed)) {
             for (const TextRange marker : {span.open, span.close}) {

@@ -3,7 +3,6 @@
 #include "core/markdown/InlineSpan.h"
 #include "ui/editor-next/LiveStructure.h"
 #include "ui/editor/DrawnBlocks.h"
-#include "ui/editor/MissingFiles.h"
 #include "ui/theme/EditorTheme.h"
 
 #include <QHash>
@@ -25,7 +24,7 @@ class SyntaxReveal {
 public:
     using Mode = EditorTheme::MarkdownSymbols;
 
-    SyntaxReveal(const TextStore &store, const LiveStructure &lines, const DrawnBlocks &blocks, const MissingFiles &missing);
+    SyntaxReveal(const TextStore &store, const LiveStructure &lines, const DrawnBlocks &blocks, const QString &folder);
 
     Mode mode() const { return m_mode; }
     /// The inline spans that are opened up because the caret is in them.
@@ -75,7 +74,7 @@ private:
     const TextStore &m_store;
     const LiveStructure &m_lines;
     const DrawnBlocks &m_blocks;
-    const MissingFiles &m_missing;
+    const QString &m_folder; ///< Of the note.
     Mode m_mode = Mode::Editing;
     CaretState m_caret;
     QList<TextRange> m_revealedSpans;

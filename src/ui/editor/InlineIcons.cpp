@@ -30,21 +30,27 @@ private:
 
 class Badge : public TextAttachment {
 public:
-    Badge(const QString &symbol, const QString &label, const QFont &font, const QColor &color)
+    Badge(const QString &symbol, const QString &label, const QFont &font, const QColor &color, const InlineIcons::Suffix &suffix)
         : m_symbol(symbol)
         , m_label(label)
         , m_font(smaller(font))
+        , m_suffixFont(font)
+        , m_suffix(suffix)
         , m_descent(TextMeasure::heights(font).descent)
         , m_color(color)
     {
         const TextMeasure::FontHeights heights = TextMeasure::heights(m_font);
-        m_size = {std::ceil(inset + m_font.pixelSize() + gap + TextMeasure::width(label, m_font) + inset),
-                  std::ceil(heights.ascent + heights.descent) + 4};
+        m_plate = {std::ceil(inset + m_font.pixelSize() + gap + TextMeasure::width(label, m_font) + inset),
+                   std::ceil(heights.ascent + heights.descent) + 4};
     }
-    QSizeF size() const override { return m_size; }
-    qreal descent() const override { return m_descent; }
-    void paint(QPainter &painter, const QRectF &rect) const override
+    QSizeF size() const override
     {
+        return {m_plate.width() + (m_suffix.text.isEmpty() ? 0 : std::ceil(gap + TextMeasure::width(m_suffix.text, m_suffixFont))), m_plate.height()};
+    }
+    qreal descent() const override { return m_descent; }
+    void paint(QPainter &painter, const QRectF &room) const override
+    {
+        const QRectF rect(room.topLeft(), m_plate);
         const qreal side = m_font.pixelSize();
         QColor plate = m_color;
         plate.setAlphaF(0.12f);
@@ -57,6 +63,9 @@ public:
         painter.setFont(m_font);
         painter.setPen(m_color);
         painter.drawText(rect.adjusted(inset + side + gap, 0, 0, 0), Qt::AlignVCenter | Qt::TextSingleLine, m_label);
+        painter.setFont(m_suffixFont);
+        painter.setPen(m_suffix.color);
+        painter.drawText(QPointF(rect.right() + gap, rect.bottom() - m_descent), m_suffix.text);
         painter.restore();
     }
 
@@ -69,10 +78,11 @@ private:
     }
 
     const QString m_symbol, m_label;
-    const QFont m_font;
+    const QFont m_font, m_suffixFont;
+    const InlineIcons::Suffix m_suffix;
     const qreal m_descent;
     const QColor m_color;
-    QSizeF m_size;
+    QSizeF m_plate;
 };
 
 } // namespace
@@ -82,7 +92,8 @@ std::shared_ptr<const TextAttachment> InlineIcons::symbol(const QString &name, c
     return std::make_shared<Symbol>(name, font, color);
 }
 
-std::shared_ptr<const TextAttachment> InlineIcons::badge(const QString &symbol, const QString &label, const QFont &font, const QColor &color)
+std::shared_ptr<const TextAttachment> InlineIcons::badge(const QString &symbol, const QString &label, const QFont &font, const QColor &color,
+                                                         const Suffix &suffix)
 {
-    return std::make_shared<Badge>(symbol, label, font, color);
+    return std::make_shared<Badge>(symbol, label, font, color, suffix);
 }

@@ -10,6 +10,7 @@
 
 #include <cmath>
 
+using namespace Qt::StringLiterals;
 using Kind = InlineSpan::Kind;
 
 namespace {
@@ -76,6 +77,10 @@ public:
             });
             break;
         case Kind::Link:
+            if (m_look.missing && !m_open.isEmpty())
+                return missingLink();
+            link(m_content);
+            break;
         case Kind::WikiLink:
         case Kind::AngleLink:
             link(m_content);
@@ -164,6 +169,31 @@ private:
         });
     }
 
+    void put(const std::shared_ptr<const TextAttachment> &icon, qsizetype place, qreal space)
+    {
+        m_paragraph.fill({place, 1}, QChar::ObjectReplacementCharacter);
+        change({place, 1}, [&](CharStyle &style) {
+            style.hidden = false;
+            style.attachment = icon;
+            style.kern = space;
+        });
+    }
+
+    /// What is wrong stands in place of the opening marker; where that shows, too, before it.
+    void missingLink()
+    {
+        recolor(m_content, m_style.secondary);
+        for (const TextRange marker : {m_open, m_close}) {
+            if (m_look.isRevealed)
+                recolor(marker, m_style.marker);
+            else if (!marker.isEmpty())
+                m_paragraph.hide(marker);
+        }
+        const QString marker = m_look.isRevealed ? u"["_s : QString();
+        put(InlineIcons::badge(m_look.missing->symbol, m_look.missing->problem(), m_base, m_style.secondary, {marker, m_style.marker}),
+            m_open.location, m_look.isRevealed ? 0 : 4);
+    }
+
     /// As it is written, with a symbol in front; of a missing one, only what is missing shows.
     void picture()
     {
@@ -181,13 +211,7 @@ private:
             if (end > label && end < m_whole.end())
                 recolor(TextRange::between(label, end), m_style.secondary);
         }
-        const TextRange first{m_whole.location, 1};
-        m_paragraph.fill(first, QChar::ObjectReplacementCharacter);
-        change(first, [&](CharStyle &style) {
-            style.hidden = false;
-            style.attachment = icon;
-            style.kern = missing && !m_look.isRevealed ? 0 : 2;
-        });
+        put(icon, m_whole.location, missing && !m_look.isRevealed ? 0 : 2);
     }
 
     /// A raised number in place of the reference.

@@ -2,11 +2,21 @@
 
 #include "base/InterfaceText.h"
 #include "ui/media/FileSymbol.h"
+#include "ui/media/LinkedFiles.h"
 
 #include <QFileInfo>
 #include <QHash>
 
 using namespace Qt::StringLiterals;
+
+std::optional<MissingFile> MissingFile::behind(const QString &target, const QString &folder)
+{
+    const auto file = LinkedFiles::shared().find(target, LinkedFiles::Kind::Link, folder);
+    // Links to notes may leave out the ending.
+    if (!file || file->path.isEmpty() || file->exists || (QFileInfo(file->path).suffix().isEmpty() && QFileInfo::exists(file->path + u".md"_s)))
+        return {};
+    return at(file->path, {});
+}
 
 std::optional<MissingFile> MissingFile::at(const QString &path, const QString &name)
 {

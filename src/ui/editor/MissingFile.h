@@ -10,6 +10,8 @@ struct MissingFile {
     QString text;
     friend bool operator==(const MissingFile &, const MissingFile &) = default;
 
+    /// Of a link or a picture in a note that lies in `folder`. Nothing when the file is there, or isn't looked for yet.
+    static std::optional<MissingFile> behind(const QString &target, const QString &folder);
     /// Nothing when the file exists. `path` is empty where nobody knows where it should be; then `name` tells what is missing.
     static std::optional<MissingFile> at(const QString &path, const QString &name);
     /// What is wrong, and with which file.

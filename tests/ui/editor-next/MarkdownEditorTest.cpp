@@ -108,7 +108,7 @@ private slots:
         row("callout head", "> [!TIP] a‸\n> b", "a\nb", "[!TIP] a\nb", "[!TIP] a\nb");
         row("footnote", "a[^1]\n[^1]: b‸", "a\nb", "a\n[^1]: b", "a[^1]\n[^1]: b");
         row("tables are text", "|a|b|\n|-|-|‸", "|a|b|\n|-|-|", "|a|b|\n|-|-|", "|a|b|\n|-|-|");
-        row("so are images", "![a](b.png)‸", "![a](b.png)", "![a](b.png)", "![a](b.png)");
+        row("images have a symbol in front", "![a](b.png)‸", "\uFFFC[a](b.png)", "\uFFFC[a](b.png)", "\uFFFC[a](b.png)");
     }
 
     void showsMarkupNearTheCaretOnly()

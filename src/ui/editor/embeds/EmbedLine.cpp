@@ -5,7 +5,7 @@
 #include "core/markdown/ImageLine.h"
 #include "core/markdown/LinkPath.h"
 #include "core/markdown/MarkdownRegex.h"
-#include "core/notes/EmbeddedFile.h"
+#include "ui/media/LinkedFiles.h"
 #include "ui/media/MediaFacts.h"
 
 #include <QFileInfo>
@@ -17,9 +17,9 @@ using CharacterClasses::skipBlanks;
 
 namespace {
 
-std::optional<QString> fileFor(const QString &target, bool isEmbed, const QString &folder)
+std::optional<LinkedFiles::File> fileFor(const QString &target, bool isEmbed, const QString &folder)
 {
-    return isEmbed ? EmbeddedFile::find(target, folder) : LinkPath::resolve(target, folder);
+    return LinkedFiles::shared().find(target, isEmbed ? LinkedFiles::Kind::Embed : LinkedFiles::Kind::Link, folder);
 }
 
 /// A link or an embed that stands alone, of a file that has a card: no picture and no note.
@@ -37,9 +37,9 @@ std::optional<EmbedLine::File> cardFile(QStringView line, const QString &folder)
         if (extension.isEmpty() || extension == u"pdf" || markdownExtensions().contains(extension)
             || imageExtensions().contains(extension) || videoExtensions().contains(extension))
             return false;
-        const auto path = fileFor(target, isWiki, folder);
-        if (path && QFileInfo(*path).isFile())
-            file = EmbedLine::File{*path, isAudio(extension)};
+        const auto found = fileFor(target, isWiki, folder);
+        if (found && QFileInfo(found->path).isFile())
+            file = EmbedLine::File{found->path, isAudio(extension)};
         return false;
     });
     return file;
@@ -60,7 +60,10 @@ QList<EmbedLine::Picture> pictures(QStringView line, const QString &folder)
     QList<EmbedLine::Picture> pictures;
     bool showsAny = false;
     for (const ImageLine::Token &token : *tokens) {
-        EmbedLine::Picture picture{.range = token.range, .file = fileFor(token.target, token.isWiki, folder).value_or(QString())};
+        const auto file = fileFor(token.target, token.isWiki, folder);
+        if (!file)
+            return {};
+        EmbedLine::Picture picture{.range = token.range, .file = file->path};
         if (token.manualWidth)
             picture.width = *token.manualWidth;
         picture.missing = MissingFile::at(picture.file, QFileInfo(LinkPath::decoded(token.target).value_or(token.target)).fileName());
@@ -104,7 +107,7 @@ QStringList EmbedLine::pictureFiles(QStringView text, const QString &folder)
             continue;
         for (const ImageLine::Token &token : ImageLine::tokens(line).value_or(QList<ImageLine::Token>())) {
             if (const auto file = fileFor(token.target, token.isWiki, folder))
-                files.append(*file);
+                files.append(file->path);
         }
     }
     return files;

@@ -4,6 +4,7 @@
 #include "ui/editor/embeds/FileCardBlock.h"
 #include "ui/editor/embeds/LinkCardBlock.h"
 #include "ui/media/LinkPreviews.h"
+#include "ui/media/LinkedFiles.h"
 #include "ui/media/MediaFacts.h"
 #include "ui/media/Pictures.h"
 #include "ui/text/TextSurface.h"
@@ -88,6 +89,7 @@ void Embeds::focusChanged()
 {
     if (!m_host.surface().isFocused())
         return;
+    LinkedFiles::shared().lookAgain();
     QList<TextRange> changed;
     for (const StructureLine &line : m_host.structure().lines) {
         if (line.kind.type == StructureLineKind::Body && EmbedLine::mayShowMore(QStringView(m_host.surface().text()).sliced(line.start, line.contentLength)))

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <QHash>
+#include <QObject>
+#include <QThreadPool>
+
+#include <memory>
+#include <optional>
+
+/// Finds the files that links and embeds in notes name.
+///
+/// Nobody waits for a search: one that takes long goes on in the background, and `found` tells of it. For the main thread.
+class LinkedFiles : public QObject {
+    Q_OBJECT
+public:
+    static LinkedFiles &shared();
+    explicit LinkedFiles(QObject *parent = nullptr);
+    ~LinkedFiles() override;
+
+    enum class Kind { Link, Embed };
+    struct File {
+        QString path; ///< Also where a missing one should be; empty when nobody can tell.
+        bool exists = false;
+        friend bool operator==(const File &, const File &) = default;
+    };
+    /// Nothing while it is looked for. `folder`: of the note.
+    std::optional<File> find(const QString &target, Kind kind, const QString &folder);
+    /// Missing files may have come meanwhile.
+    void lookAgain();
+
+signals:
+    /// The answer for this target is another one now.
+    void found(const QString &target);
+
+private:
+    struct Question {
+        QString target;
+        Kind kind = Kind::Link;
+        QString folder;
+        friend bool operator==(const Question &, const Question &) = default;
+        friend size_t qHash(const Question &question, size_t seed = 0)
+        {
+            return qHashMulti(seed, question.target, int(question.kind), question.folder);
+        }
+    };
+    struct Search;
+    static File search(const Question &question);
+    std::shared_ptr<Search> start(const Question &question);
+    void take(Search &search);
+
+    QHash<Question, File> m_known;
+    QHash<Question, std::shared_ptr<Search>> m_running;
+    QThreadPool m_threads; // last: its threads end before the rest goes
+};
