@@ -1,12 +1,12 @@
 #pragma once
 
-#include <QByteArray>
+#include "core/notes/AttachmentStore.h"
+
 #include <QList>
 #include <QString>
 #include <QStringList>
 
 #include <functional>
-#include <optional>
 
 /// What the editor of a note asks of the notes around it. Every session has one; the workspace fills it, editors read it.
 /// A source that nobody filled is empty: test it before the call.
@@ -22,7 +22,10 @@ struct EditorSources {
     std::function<QList<Heading>(const QString &noteName)> headings;
     std::function<QStringList()> tagNames;
 
-    /// Takes files into the attachments; the answer is the Markdown that shows them. Nothing when that failed.
-    std::function<std::optional<QString>(const QStringList &files)> importFiles;
-    std::function<std::optional<QString>(const QByteArray &image, const QString &extension)> importImage;
+    /// Where files go that come into the note. Taking them in may last: do it in another thread.
+    struct Attachments {
+        AttachmentStore store;
+        QString note;
+    };
+    std::function<Attachments()> attachments;
 };

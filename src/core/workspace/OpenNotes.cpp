@@ -131,12 +131,7 @@ void OpenNotes::fill(EditorSources &sources, const DocumentSession &session)
         const NoteSummary *const note = NoteNames::target(link, m_around.library.notes(), session.file());
         return note ? NoteNames::headings(text((*note)->path)) : QList<EditorSources::Heading>();
     };
-    sources.importFiles = [this, &session](const QStringList &files) {
-        return attachments(session.file()).importFiles(files, session.file());
-    };
-    sources.importImage = [this, &session](const QByteArray &image, const QString &extension) {
-        return attachments(session.file()).importImage(image, extension, session.file());
-    };
+    sources.attachments = [this, &session] { return EditorSources::Attachments{attachments(session.file()), session.file()}; };
 }
 
 /// What a note says now, whether it is open or not.

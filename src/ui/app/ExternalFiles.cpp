@@ -13,10 +13,8 @@ namespace {
 /// What is put into the text lies beside the file.
 void fill(EditorSources &sources, const DocumentSession &session)
 {
-    const auto store = [&session] { return AttachmentStore(QFileInfo(session.file()).path() + u"/_Attachments"_s); };
-    sources.importFiles = [&session, store](const QStringList &files) { return store().importFiles(files, session.file()); };
-    sources.importImage = [&session, store](const QByteArray &image, const QString &extension) {
-        return store().importImage(image, extension, session.file());
+    sources.attachments = [&session] {
+        return EditorSources::Attachments{AttachmentStore(QFileInfo(session.file()).path() + u"/_Attachments"_s), session.file()};
     };
 }
 

@@ -4,14 +4,13 @@
 #include "ui/editor/EditorHost.h"
 #include "ui/text/TextSurface.h"
 
-EditResult insertedBlock(EditorHost &host, const QString &markdown)
+EditResult insertedBlock(EditorHost &host, TextRange range, const QString &markdown)
 {
-    const TextRange selection = host.surface().selectedRange();
-    const PlacedBlock *placed = selection.isEmpty() ? host.blocks().at(selection.location) : nullptr;
+    const PlacedBlock *placed = range.isEmpty() ? host.blocks().at(range.location) : nullptr;
     if (placed && placed->block->isRow() && ImageLine::tokens(markdown)) {
-        const qsizetype place = selection.location - placed->range.location;
+        const qsizetype place = range.location - placed->range.location;
         if (place == 0)
-            return {{{selection, markdown + u' '}}, {selection.location + markdown.size(), 0}};
+            return {{{range, markdown + u' '}}, {range.location + markdown.size(), 0}};
         for (const TextRange item : placed->block->items()) {
             // What follows the last item, such as blanks, counts as its end.
             if (item.end() == place || (place == placed->block->length() && item == placed->block->items().last())) {
@@ -21,12 +20,12 @@ EditResult insertedBlock(EditorHost &host, const QString &markdown)
         }
     }
     const QString &text = host.surface().text();
-    const StructureLine &first = host.lineAt(selection.location), &last = host.lineAt(selection.end());
+    const StructureLine &first = host.lineAt(range.location), &last = host.lineAt(range.end());
     QString inserted = markdown;
-    if (selection.location > first.start)
+    if (range.location > first.start)
         inserted.prepend(u'\n');
-    const bool endsLine = selection.end() >= last.contentEnd() && selection.end() < text.size();
+    const bool endsLine = range.end() >= last.contentEnd() && range.end() < text.size();
     if (!endsLine)
         inserted += u'\n';
-    return {{{selection, inserted}}, {selection.location + inserted.size() + endsLine, 0}};
+    return {{{range, inserted}}, {range.location + inserted.size() + endsLine, 0}};
 }

@@ -1,13 +1,16 @@
 #include "ui/editor/FilePaste.h"
 
 #include "base/InterfaceText.h"
+#include "base/SerialQueue.h"
 #include "ui/editor/BlockInsertion.h"
+#include "ui/media/Patience.h"
 #include "ui/text/TextSurface.h"
 
 #include <QBuffer>
 #include <QFileDialog>
 #include <QImage>
 #include <QMimeData>
+#include <QSemaphore>
 #include <QUrl>
 
 using namespace Qt::StringLiterals;
@@ -15,7 +18,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 const QString attachFile = u"mdAttachFile"_s;
-const QString png = u"image/png"_s;
+const QString pngType = u"image/png"_s;
 
 QStringList localFiles(const QMimeData &data)
 {
@@ -28,56 +31,91 @@ QStringList localFiles(const QMimeData &data)
 }
 
 /// A picture as such, not one that comes along with a text.
-bool isPicture(const QMimeData &data) { return !data.hasFormat(u"text/plain"_s) && (data.hasFormat(png) || data.hasImage()); }
+bool isPicture(const QMimeData &data) { return !data.hasFormat(u"text/plain"_s) && (data.hasFormat(pngType) || data.hasImage()); }
 
-QByteArray pngData(const QMimeData &data)
+QByteArray pngData(const QImage &image)
 {
-    if (data.hasFormat(png))
-        return data.data(png);
     QByteArray bytes;
     QBuffer buffer(&bytes);
-    qvariant_cast<QImage>(data.imageData()).save(&buffer, "PNG");
+    image.save(&buffer, "PNG");
     return bytes;
 }
 
 } // namespace
 
+/// Files on their way into the note.
+struct FilePaste::Import {
+    TextRange place;
+    QMetaObject::Connection moves; ///< The place, with the text.
+    std::optional<QString> markdown;
+    QSemaphore done;
+    bool isFinished = false;
+};
+
 bool FilePaste::canPaste(const QMimeData &data) const
 {
-    const EditorSources &sources = *m_host.surroundings().sources;
-    return (sources.importFiles && !localFiles(data).isEmpty()) || (sources.importImage && isPicture(data));
+    return m_host.surroundings().sources->attachments && (!localFiles(data).isEmpty() || isPicture(data));
 }
 
 std::optional<QString> FilePaste::pasted(const QMimeData &data, bool)
 {
-    const EditorSources &sources = *m_host.surroundings().sources;
-    const QStringList files = localFiles(data);
-    if (!files.isEmpty() && sources.importFiles && insert(sources.importFiles(files)))
-        return QString();
-    if (!isPicture(data) || !sources.importImage)
+    if (!canPaste(data))
         return {};
-    const QByteArray picture = pngData(data);
-    return !picture.isEmpty() && insert(sources.importImage(picture, u"png"_s)) ? std::optional(QString()) : std::nullopt;
+    const EditorSources::Attachments to = m_host.surroundings().sources->attachments();
+    if (const QStringList files = localFiles(data); !files.isEmpty() && import([to, files] { return to.store.importFiles(files, to.note); }))
+        return QString();
+    if (!isPicture(data))
+        return {};
+    const QByteArray png = data.data(pngType);
+    const QImage image = png.isEmpty() ? qvariant_cast<QImage>(data.imageData()) : QImage();
+    const bool isTaken = import([to, png, image] { return to.store.importImage(png.isEmpty() ? pngData(image) : png, u"png"_s, to.note); });
+    return isTaken ? std::optional(QString()) : std::nullopt;
 }
 
-bool FilePaste::insert(const std::optional<QString> &markdown)
+bool FilePaste::import(Work work)
 {
-    if (!markdown || markdown->isEmpty())
-        return false;
-    m_host.apply(insertedBlock(m_host, *markdown));
-    return true;
+    static SerialQueue queue(u"attachments"_s);
+    TextSurface &surface = m_host.surface();
+    const auto import = std::make_shared<Import>();
+    import->place = surface.selectedRange();
+    import->moves = QObject::connect(&surface.store(), &TextStore::moved, &surface, [held = std::weak_ptr(import)](const TextEdit &edit) {
+        if (const auto import = held.lock())
+            import->place = TextRange::between(edit.moved(import->place.location), edit.moved(import->place.end()));
+    });
+    queue.async([import, work = std::move(work)] {
+        import->markdown = work();
+        import->done.release();
+    }, &surface, [this, import] { finish(*import); });
+    if (!Patience::wait(import->done))
+        return true;
+    finish(*import);
+    return import->markdown.has_value();
+}
+
+void FilePaste::finish(Import &import)
+{
+    QObject::disconnect(import.moves);
+    if (std::exchange(import.isFinished, true) || !import.markdown)
+        return;
+    m_host.surface().unmarkText();
+    const EditResult result = insertedBlock(m_host, import.place, *import.markdown);
+    // Whoever went on writing elsewhere stays there.
+    if (m_host.surface().selectedRange() == import.place)
+        m_host.apply(result);
+    else
+        m_host.surface().changeText(result.edit->range, result.edit->text);
 }
 
 std::optional<CommandState> FilePaste::commandState(const QString &command) const
 {
-    return command == attachFile ? std::optional(CommandState{.enabled = bool(m_host.surroundings().sources->importFiles)}) : std::nullopt;
+    return command == attachFile ? std::optional(CommandState{.enabled = bool(m_host.surroundings().sources->attachments)}) : std::nullopt;
 }
 
 bool FilePaste::performCommand(const QString &command)
 {
     if (command != attachFile)
         return false;
-    if (m_host.surroundings().sources->importFiles)
+    if (m_host.surroundings().sources->attachments)
         chooseFiles();
     return true;
 }
@@ -91,8 +129,9 @@ void FilePaste::chooseFiles()
     panel->setLabelText(QFileDialog::Accept, interfaceText(u"添付"));
     // The note may be gone by the time somebody has chosen.
     QObject::connect(panel, &QFileDialog::filesSelected, &surface, [this](const QStringList &files) {
-        if (insert(m_host.surroundings().sources->importFiles(files)))
-            m_host.surface().takeInput();
+        m_host.surface().takeInput();
+        const EditorSources::Attachments to = m_host.surroundings().sources->attachments();
+        import([to, files] { return to.store.importFiles(files, to.note); });
     });
     panel->open();
 }

@@ -3,7 +3,11 @@
 #include "ui/editor/EditorHost.h"
 #include "ui/text/TextTool.h"
 
-/// Files and pictures that are pasted, dropped or chosen go into the attachments, and show in the note.
+#include <functional>
+#include <optional>
+
+/// Files and pictures that are pasted, dropped or chosen go into the attachments, and show in the note. A large film is
+/// copied in the background; the note can be written on meanwhile.
 class FilePaste : public TextTool {
 public:
     explicit FilePaste(EditorHost &host)
@@ -17,7 +21,11 @@ public:
     std::optional<QString> pasted(const QMimeData &data, bool asPlainText) override;
 
 private:
-    bool insert(const std::optional<QString> &markdown);
+    using Work = std::function<std::optional<QString>()>;
+    struct Import;
+    /// Puts the Markdown that the work answers in place of the selection, now or when it is done. Whether that can still be.
+    bool import(Work work);
+    void finish(Import &import);
     void chooseFiles();
 
     EditorHost &m_host;

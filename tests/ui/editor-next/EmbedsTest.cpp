@@ -3,6 +3,7 @@
 #include "ui/editor/embeds/DrawnPictures.h"
 #include "ui/text/TextSurface.h"
 
+#include <QAbstractButton>
 #include <QAbstractScrollArea>
 #include <QFileInfo>
 #include <QImage>
@@ -28,6 +29,7 @@ struct Note {
             image.save(folder.filePath(name));
         }
         write(u"c.zip"_s, "PK");
+        write(u"ton.wav"_s, "RIFF");
         write(u"broken.png"_s, "no picture");
         editor = std::make_unique<NextEditorController>(NoteEditorSetup{
             .text = text,
@@ -60,7 +62,9 @@ struct Note {
     }
 
     QTemporaryDir folder;
-    EditorSources sources{.importFiles = [](const QStringList &files) { return u"![](%1)"_s.arg(QFileInfo(files.first()).fileName()); }};
+    EditorSources sources{.attachments = [this] {
+        return EditorSources::Attachments{AttachmentStore(folder.path()), folder.filePath(u"note.md"_s)};
+    }};
     EditorRequests requests{.previewFile = [this](const QString &file, const QStringList &) { previewed = QFileInfo(file).fileName(); }};
     QString previewed;
     std::unique_ptr<NextEditorController> editor;
@@ -142,6 +146,20 @@ private slots:
         QTEST(QString(surface.text()).insert(surface.selectedRange().location, u'‸'), "after");
         Commands::send(u"undo"_s, &surface);
         QCOMPARE(surface.text(), before);
+    }
+
+    void recordingsHaveAButton()
+    {
+        const Note note(u"x\n![](ton.wav)\ny"_s);
+        TextSurface &surface = *note.editor->textSurface();
+        QTRY_COMPARE(surface.findChildren<QAbstractButton *>(u"play"_s).size(), 1);
+        auto *button = surface.findChild<QAbstractButton *>(u"play"_s);
+        const auto card = DrawnBlocks::frame(surface.flow(), *note.host().blocks().at(2));
+        QVERIFY(card->translated(surface.textOrigin()).contains(button->geometry()));
+        QVERIFY(button->isVisible());
+        surface.setSelectedRange({2, 0});
+        Commands::send(u"deleteForward"_s, &surface);
+        QTRY_VERIFY(surface.findChildren<QAbstractButton *>(u"play"_s).isEmpty());
     }
 
     void clicksSelectAndOpen()
