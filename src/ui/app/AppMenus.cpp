@@ -141,7 +141,7 @@ void fillFormatMenu(QMenu *menu)
          {"mdCalloutCaution", u"注意"}});
     add(menu, {{"mdCodeBlock", u"コードブロック"}, {"mdHorizontalRule", u"区切り線"}, {"mdInsertTable", u"表を挿入"}});
     fillTableMenu(*menu->addMenu(interfaceText(u"表")), *menu);
-    add(menu, {{"mdInsertFootnote", u"脚注を挿入"}, {},
+    add(menu, {{"mdInsertFootnote", u"脚注を挿入"}, {"mdAttachFile", u"ファイルを添付…"}, {},
                {"toggleFoldAtCaret", u"見出しを折りたたむ／広げる"}, {"foldAll", u"すべての見出しを折りたたむ"}, {"unfoldAll", u"すべての見出しを広げる"}});
 }
 
