@@ -107,6 +107,8 @@ private slots:
         const Note note(u"# 題\n![](a.png)\n![](neu.png)\n"_s + u"行\n"_s.repeated(80));
         TextSurface &surface = *note.editor->textSurface();
         QScrollBar *bar = note.editor->editorScrollView()->verticalScrollBar();
+        QTRY_COMPARE(note.shown(4), QList{QSize(100, 50)});
+        QCoreApplication::processEvents();
         bar->setValue(900);
         const qsizetype line = surface.caretAt(QPointF(60, 1000)).offset;
         const auto place = [&] { return surface.flow().caretRect({line}).top() - bar->value(); };
@@ -139,11 +141,13 @@ private slots:
         const qsizetype caret = before.indexOf(u'‸');
         const Note note(before.remove(caret, 1));
         TextSurface &surface = *note.editor->textSurface();
+        QTRY_COMPARE(note.host().blocks().all().size(), before.count(u'!'));
         surface.setSelectedRange({caret, 0});
         QMimeData files;
         files.setUrls({QUrl::fromLocalFile(note.folder.filePath(u"b.png"_s))});
         QVERIFY(surface.canRead(files) && surface.readSelection(files));
-        QTEST(QString(surface.text()).insert(surface.selectedRange().location, u'‸'), "after");
+        QFETCH(QString, after);
+        QTRY_COMPARE(QString(surface.text()).insert(surface.selectedRange().location, u'‸'), after);
         Commands::send(u"undo"_s, &surface);
         QCOMPARE(surface.text(), before);
     }
@@ -171,6 +175,8 @@ private slots:
             const auto line = surface.flow().lineFor(placed->range.location);
             return (placed->block->itemRects(*line->layout)[item].center() + QPointF(0, line->top) + surface.textOrigin()).toPoint();
         };
+        QTRY_VERIFY(note.host().blocks().all().size() == 2 && note.shown(2) == (QList{QSize(100, 50), QSize(50, 50)}));
+        QCoreApplication::processEvents();
         const QPoint second = centre(2, 1);
         QTest::mouseClick(&surface, Qt::LeftButton, {}, second);
         QCOMPARE(surface.selectedRange(), (TextRange{12, 11}));
