@@ -390,6 +390,15 @@ std::optional<TextAttributes> EditorTextView::typingAttributes(TextRange range) 
     return context().folds.typingAttributes(range.location);
 }
 
+/// Nothing behind a picture that is selected: it shows that, and has round corners.
+QList<QRectF> EditorTextView::selectionRects(const QRectF &area) const
+{
+    const PlacedBlock *placed = blocks().at(selectedRange().location);
+    if (placed && placed->range.contains(selectedRange()) && placed->block->showsSelection())
+        return {};
+    return MarkdownSurface::selectionRects(area);
+}
+
 // Mouse
 
 /// A whole line is its text: an item stays an item, a heading a heading, when something else is written there.

@@ -45,6 +45,7 @@ protected:
     void deleteText(TextRange range) override;
     TextRange selectionRange(TextRange proposed, SelectionGranularity granularity) const override;
     std::optional<TextAttributes> typingAttributes(TextRange range) const override;
+    QList<QRectF> selectionRects(const QRectF &area) const override;
 
 private:
     std::optional<QRectF> rectInBlock(TextRange range) const;

@@ -35,6 +35,8 @@ public:
     virtual bool opensAtCaret() const { return false; }
     /// This part of it is selected from now on. Whether it looks otherwise.
     virtual bool select(TextRange) { return false; }
+    /// Whether it shows by itself what of it is selected.
+    virtual bool showsSelection() const { return false; }
     /// Where a part of its text is seen, from the corner of what it draws. Nothing: only all of it.
     virtual std::optional<QRectF> rectOf(TextRange) const { return {}; }
     /// Whether an edit leaves it whole, or may turn it into something else.

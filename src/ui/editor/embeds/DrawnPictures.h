@@ -19,6 +19,7 @@ public:
     bool keepsCaret() const override { return true; }
     void setSpacing(ParagraphStyle &paragraph) const override;
     bool select(TextRange part) override;
+    bool showsSelection() const override { return true; }
     void paintOver(QPainter &painter, const LineLayout &layout, QPointF origin) const override;
 
 private:
