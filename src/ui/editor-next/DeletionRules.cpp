@@ -108,7 +108,7 @@ Opinion besideMark(const Place &at)
 }
 
 /// The row of pictures that a line is drawn as.
-const PlacedBlock *rowIn(const EditorContext &context, const StructureLine *line)
+const PlacedBlock *rowIn(const EditorContext &context, const std::optional<StructureLine> &line)
 {
     const PlacedBlock *placed = line ? context.reveal.drawnBlock(*line) : nullptr;
     return placed && placed->block->isRow() ? placed : nullptr;
@@ -134,7 +134,7 @@ Rule withoutItem(const PlacedBlock &row, qsizetype item)
 /// Rows of pictures meet where nothing is left between them.
 Opinion betweenRows(const Place &at)
 {
-    const PlacedBlock *row = rowIn(at.context, &at.line), *before = rowIn(at.context, at.previous), *behind = rowIn(at.context, at.next);
+    const PlacedBlock *row = rowIn(at.context, at.line), *before = rowIn(at.context, at.previous), *behind = rowIn(at.context, at.next);
     if (!row)
         return at.atStart() && at.line.contentLength == 0 && before && behind ? Opinion(joinedRow(*before, at.next->start)) : Opinion();
     if (at.atEnd() && behind)
@@ -142,13 +142,13 @@ Opinion betweenRows(const Place &at)
     if (!at.atStart() || !at.previous)
         return {};
     if (at.previous->contentLength == 0 && at.index > 1)
-        before = rowIn(at.context, &at.context.lines.lines()[at.index - 2]);
+        before = rowIn(at.context, at.context.lines.lines()[at.index - 2]);
     return before ? Opinion(joinedRow(*before, at.line.start)) : Opinion();
 }
 
 Opinion inRow(const Place &at)
 {
-    const PlacedBlock *row = rowIn(at.context, &at.line);
+    const PlacedBlock *row = rowIn(at.context, at.line);
     const QList<TextRange> atoms = row ? row->block->atoms() : QList<TextRange>();
     for (qsizetype i = 0; atoms.size() > 1 && i < atoms.size(); ++i) {
         const TextRange atom = atoms[i].shifted(row->range.location);

@@ -17,6 +17,12 @@ using CharacterClasses::skipBlanks;
 
 namespace {
 
+bool beginsLikeLink(QStringView line)
+{
+    const qsizetype start = skipBlanks(line, 0);
+    return start < line.size() && (line[start] == u'[' || line[start] == u'!');
+}
+
 std::optional<LinkedFiles::File> fileFor(const QString &target, bool isEmbed, const QString &folder)
 {
     return LinkedFiles::shared().find(target, isEmbed ? LinkedFiles::Kind::Embed : LinkedFiles::Kind::Link, folder);
@@ -80,15 +86,15 @@ QList<EmbedLine::Picture> pictures(QStringView line, const QString &folder)
 
 } // namespace
 
-bool EmbedLine::mayShowMore(QStringView line)
+bool EmbedLine::mayShowMore(const StructureLine &line, QStringView text)
 {
-    const qsizetype start = skipBlanks(line, 0);
-    return start < line.size() && (line[start] == u'[' || line[start] == u'!');
+    const auto kind = line.kind.type;
+    return (kind == StructureLineKind::Body || kind == StructureLineKind::ImageRow) && beginsLikeLink(text.sliced(line.start, line.contentLength));
 }
 
 EmbedLine::Content EmbedLine::read(QStringView line, const QString &folder)
 {
-    if (!mayShowMore(line))
+    if (!beginsLikeLink(line))
         return {};
     if (const auto page = webPage(line))
         return *page;
@@ -103,7 +109,7 @@ QStringList EmbedLine::pictureFiles(QStringView text, const QString &folder)
 {
     QStringList files;
     for (const QStringView line : text.tokenize(u'\n')) {
-        if (!mayShowMore(line))
+        if (!beginsLikeLink(line))
             continue;
         for (const ImageLine::Token &token : ImageLine::tokens(line).value_or(QList<ImageLine::Token>())) {
             if (const auto file = fileFor(token.target, token.isWiki, folder))

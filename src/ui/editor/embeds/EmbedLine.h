@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/TextRange.h"
+#include "core/markdown/StructureLine.h"
 #include "ui/editor/MissingFile.h"
 
 #include <QList>
@@ -34,8 +34,8 @@ struct WebPage {
 /// The first: text like any other.
 using Content = std::variant<std::monostate, QList<Picture>, File, WebPage>;
 
-/// Whether a line begins like one that shows more than text.
-bool mayShowMore(QStringView line);
+/// Whether a line of a text is one that can show more than that.
+bool mayShowMore(const StructureLine &line, QStringView text);
 /// Asks the disk what is there. Relative paths begin in `folder`.
 Content read(QStringView line, const QString &folder);
 

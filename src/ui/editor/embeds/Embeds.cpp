@@ -21,7 +21,7 @@ public:
     std::shared_ptr<DrawnBlock> block(const DocumentStructure &structure, LineSpan lines, QStringView text,
                                       const std::shared_ptr<DrawnBlock> &before) override
     {
-        if (structure.lines[lines.first].kind.type != StructureLineKind::Body)
+        if (!EmbedLine::mayShowMore(structure.lines[lines.first], m_host.surface().text()))
             return {};
         const EmbedLine::Content content = EmbedLine::read(text, m_host.surroundings().folder);
         if (const auto *pictures = std::get_if<QList<EmbedLine::Picture>>(&content))
@@ -92,7 +92,7 @@ void Embeds::focusChanged()
     LinkedFiles::shared().lookAgain();
     QList<TextRange> changed;
     for (const StructureLine &line : m_host.structure().lines) {
-        if (line.kind.type == StructureLineKind::Body && EmbedLine::mayShowMore(QStringView(m_host.surface().text()).sliced(line.start, line.contentLength)))
+        if (EmbedLine::mayShowMore(line, m_host.surface().text()))
             changed.append(line.contentRange());
     }
     for (const TextRange line : std::as_const(changed))
