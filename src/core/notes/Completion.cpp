@@ -65,11 +65,11 @@ std::optional<Completion> tag(QStringView before)
 
 std::optional<Completion> Completion::at(QStringView line, qsizetype caret)
 {
-    if (isInCode(line, caret))
-        return {};
     const QStringView before = line.first(caret);
-    const auto completion = link(before);
-    return completion ? completion : tag(before);
+    auto completion = link(before);
+    if (!completion)
+        completion = tag(before);
+    return completion && !isInCode(line, caret) ? completion : std::nullopt;
 }
 
 CompletionNames::CompletionNames(const QStringList &names) : m_names(names)

@@ -87,13 +87,17 @@ void Workspace::openWikiLink(const QString &link)
     const qsizetype mark = link.indexOf(u'#');
     const QString target = link.first(mark < 0 ? link.size() : mark);
     const QString heading = mark < 0 ? QString() : link.sliced(mark + 1).trimmed();
-    const QString name = WikiLinks::name(target);
-    if (m_root.isEmpty() || name.isEmpty())
+    // A file can't have every name: a note that was made for such a link is found by the one that it got.
+    const QString name = WikiLinks::name(target), fileName = FileNamer::sanitize(name);
+    if (m_root.isEmpty() || fileName.isEmpty())
         return;
     const QString from = m_openNotes.active() ? m_openNotes.active()->file() : QString();
-    if (const NoteSummary *const note = NoteNames::target(target, m_library.notes(), from)) {
+    const NoteSummary *note = NoteNames::target(target, m_library.notes(), from);
+    if (!note && fileName != name)
+        note = NoteNames::target(fileName, m_library.notes(), from);
+    if (note) {
         openAt((*note)->path, heading);
-    } else if (const auto made = createNote(m_root, name, u"# "_s + name + u"\n\n"_s, u"メモを作成できませんでした"_s)) {
+    } else if (const auto made = createNote(m_root, fileName, u"# "_s + name + u"\n\n"_s, u"メモを作成できませんでした"_s)) {
         m_openNotes.open(*made);
     }
 }

@@ -7,6 +7,19 @@
 
 #include <algorithm>
 
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Whether what stands behind a mere address would belong to it.
+bool goesOn(const QString &text, TextRange address)
+{
+    const QChar next = text.size() > address.end() ? text[address.end()] : u' ';
+    return next < u'\x80' && (next.isLetterOrNumber() || u"/-_?#=&%~+"_s.contains(next));
+}
+
+} // namespace
+
 PageTitles::PageTitles(TextSurface &surface)
     : m_surface(surface)
 {
@@ -16,7 +29,7 @@ PageTitles::PageTitles(TextSurface &surface)
 
 void PageTitles::ask(TextRange range, const WebLink &link)
 {
-    m_awaited.append({range, m_surface.store().view(range).toString(), link, {}});
+    m_awaited.append({range, m_surface.store().view(range).toString(), goesOn(m_surface.text(), range), link, {}});
     LinkPreviews::shared().fetch(link.address, [self = QPointer(this), address = link.address](const std::optional<LinkPreview> &preview) {
         if (!self)
             return;
@@ -60,7 +73,8 @@ void PageTitles::write()
         const Awaited awaited = *next;
         m_awaited.erase(next);
         const auto titled = WebLinks::written(awaited.link.form, awaited.title, awaited.link.address);
-        const bool isThere = awaited.range.end() <= m_surface.text().size() && m_surface.store().view(awaited.range) == awaited.written;
+        const bool isThere = awaited.range.end() <= m_surface.text().size() && m_surface.store().view(awaited.range) == awaited.written
+            && goesOn(m_surface.text(), awaited.range) == awaited.goesOn;
         if (!titled || !isThere)
             continue;
         m_surface.breakUndoCoalescing();

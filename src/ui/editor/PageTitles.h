@@ -20,6 +20,7 @@ private:
     struct Awaited {
         TextRange range; ///< Moves with the text.
         QString written;
+        bool goesOn; ///< Letters follow that aren't the address's.
         WebLink link;
         QString title; ///< Empty until it comes.
     };

@@ -270,6 +270,12 @@ private slots:
         QCOMPARE(follow(u" #節"_s), u"資料/c.md"_s);
         QCOMPARE(follow(u"sub/Ideas.MD#y"_s), u"Ideas 2.md"_s);
         QCOMPARE(read(u"Ideas 2.md"_s), u"# Ideas\n\n"_s);
+        for (int i = 0; i < 2; ++i) { // no hidden file, and not another one each time
+            QCOMPARE(follow(u".x:y"_s), u"x-y.md"_s);
+            QTRY_VERIFY(m_workspace->library().note(path(u"x-y.md"_s)));
+            open(u"資料/d.md"_s);
+        }
+        QCOMPARE(follow(u"..."_s), u"資料/d.md"_s);
         m_workspace->list().setSearchText(u"x"_s);
         notes().active()->requests().showTag(u"ProjectX"_s);
         QCOMPARE(m_workspace->list().place(), SidebarItem::tag(u"projectx"_s));
