@@ -3,11 +3,13 @@
 #include "core/session/DocumentSession.h"
 #include "ui/editor-next/EditorTextView.h"
 #include "ui/editor-next/NextEditorController.h"
+#include "ui/editor/EditorTools.h"
 #include "ui/editor/table/TableEditor.h"
 #include "ui/text/TextScrollArea.h"
 #include "ui/text/TextSurface.h"
 
 #include <QFile>
+#include <QMimeData>
 #include <QScrollBar>
 #include <QTemporaryDir>
 #include <QTest>
@@ -186,6 +188,41 @@ void measureBig(const QString &path)
     std::printf("  memory %.0f MB, at most %.0f\n", memory("VmRSS") - before, memory("VmHWM") - before);
 }
 
+/// Among ten thousand notes; and a megabyte of a web page that is pasted.
+void measureLinks()
+{
+    Opened note(LongTexts::formatted());
+    auto &view = static_cast<EditorTextView &>(*note.area.surface());
+    QStringList names;
+    for (int i = 0; i < 10'000; ++i)
+        names.append(u"会議の記録 %1 と覚え書き"_s.arg(i));
+    EditorSources sources;
+    sources.noteNames = [&names] { return names; };
+    view.setSurroundings({{}, &sources});
+    addEditorTools(view);
+    view.setSelectedRange({view.text().size(), 0});
+    view.type(u"\n[["_s);
+    std::printf("links\n  the list of 10,000 notes           %7.2f ms (at most 16)\n", Stopwatch::milliseconds([] { QApplication::processEvents(); }));
+    QList<double> letters;
+    for (const QChar letter : u"会議の記録 1234"_s) {
+        letters.append(Stopwatch::milliseconds([&] {
+            view.type(letter);
+            QApplication::processEvents();
+        }));
+    }
+    std::printf("  a letter of a name                 %7.2f ms, at most %.2f ms (16)\n", summary(letters).median, summary(letters).longest);
+
+    QMimeData page;
+    QByteArray html;
+    while (html.size() < 1'000'000)
+        html += u"<h2>見出し</h2><p>本文の<b>太字</b>と<a href='https://example.org/x'>リンク</a>。</p><ul><li>x<ul><li>y</li></ul></li></ul>"_s.toUtf8();
+    page.setData(u"text/html"_s, html);
+    std::printf("  1 MB of HTML pasted                %7.2f ms\n", Stopwatch::milliseconds([&] {
+        view.readSelection(page);
+        QApplication::processEvents();
+    }));
+}
+
 } // namespace
 
 /// With a number: only a note of so many megabytes, dense with formatting. With a path: only that note (which it types in).
@@ -203,6 +240,7 @@ int main(int argc, char **argv)
         measureBig(path);
         return 0;
     }
+    measureLinks();
     measureTables();
     measure("long note", LongTexts::plain(), LongTexts::plain(880'000));
     measure("note dense with formatting", LongTexts::formatted(), LongTexts::formatted(880'000));

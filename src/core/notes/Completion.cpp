@@ -72,21 +72,25 @@ std::optional<Completion> Completion::at(QStringView line, qsizetype caret)
     return completion && !isInCode(line, caret) ? completion : std::nullopt;
 }
 
-CompletionNames::CompletionNames(const QStringList &names) : m_names(names)
-{
-    std::ranges::transform(names, std::back_inserter(m_folded), SearchText::fold);
-}
+CompletionNames::CompletionNames(const QStringList &names) : m_names(names) {}
 
 QStringList CompletionNames::matching(QStringView typed) const
 {
+    if (typed.isEmpty())
+        return m_names.first(std::min(mostCandidates, m_names.size()));
+    if (m_folded.isEmpty())
+        m_folded = SearchText::fold(m_names.join(u'\n'));
     const QString folded = SearchText::fold(typed);
     QStringList beginning;
     QStringList holding;
-    for (qsizetype i = 0; i < m_names.size() && beginning.size() < mostCandidates; ++i) {
-        if (m_folded[i].startsWith(folded))
-            beginning.append(m_names[i]);
-        else if (holding.size() < mostCandidates && m_folded[i].contains(folded))
-            holding.append(m_names[i]);
+    auto name = m_names.begin();
+    for (const QStringView line : QStringView(m_folded).tokenize(u'\n')) {
+        if (line.startsWith(folded))
+            beginning.append(*name);
+        else if (holding.size() < mostCandidates && line.contains(folded))
+            holding.append(*name);
+        if (++name == m_names.end() || beginning.size() == mostCandidates)
+            break;
     }
     return (beginning + holding).first(std::min(mostCandidates, beginning.size() + holding.size()));
 }

@@ -21,7 +21,7 @@ struct Completion {
     friend bool operator==(const Completion &, const Completion &) = default;
 };
 
-/// Names to complete with. Made once for a list, it answers every key at once.
+/// Names to complete with, each on one line. Made once for a list, it answers every key at once.
 class CompletionNames {
 public:
     CompletionNames() = default;
@@ -35,5 +35,5 @@ public:
 
 private:
     QStringList m_names;
-    QStringList m_folded;
+    mutable QString m_folded; ///< A line for each; made with the first letter, since the list alone takes its time, too.
 };

@@ -68,7 +68,7 @@ QStringList NoteNames::forLinks(const QList<NoteSummary> &notes)
     QSet<QString> seen;
     for (const NoteFacts *note : latest) {
         const QString name = NotePaths::baseName(note->path);
-        if (std::ranges::any_of(name, [](QChar unit) { return u"[]|#"_s.contains(unit); }))
+        if (std::ranges::any_of(name, [](QChar unit) { return u"[]|#\n"_s.contains(unit); }))
             continue; // a link would end there
         const qsizetype before = seen.size();
         seen.insert(name.toLower());
