@@ -72,10 +72,20 @@ void EditorProbe::clickCell(const QString &cell)
     throw SelfTest::Missing(QStringLiteral("No table with a cell ") + cell);
 }
 
-void EditorProbe::click(qsizetype offset)
+QPointF EditorProbe::middleOf(qsizetype offset)
 {
     const QRectF left = view().flow().caretRect({offset}), right = view().flow().caretRect({offset + 1, true});
-    clickAt(QPointF((left.x() + right.x()) / 2, left.center().y()) + view().textOrigin());
+    return QPointF((left.x() + right.x()) / 2, left.center().y()) + view().textOrigin();
+}
+
+void EditorProbe::click(qsizetype offset) { clickAt(middleOf(offset)); }
+
+Qt::CursorShape EditorProbe::pointerOver(qsizetype offset)
+{
+    const QPointF point = middleOf(offset);
+    QMouseEvent move(QEvent::MouseMove, point, view().mapToGlobal(point), Qt::NoButton, Qt::NoButton, {});
+    QApplication::sendEvent(&view(), &move);
+    return view().cursor().shape();
 }
 
 void EditorProbe::clickAt(QPointF point)

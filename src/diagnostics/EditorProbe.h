@@ -23,6 +23,8 @@ public:
     /// A click on the character there.
     void click(qsizetype offset);
     void clickAt(QPointF point);
+    /// What the mouse's pointer looks like there.
+    Qt::CursorShape pointerOver(qsizetype offset);
     /// Folds the heading that begins with this text, or opens it.
     void toggleFold(const QString &heading);
     QList<TextRange> foldedText() const;
@@ -41,6 +43,8 @@ public:
     EditorRequests requests;
 
 private:
+    QPointF middleOf(qsizetype offset);
+
     int m_changes = 0; ///< That the session was told of.
     quint64 m_clickTime = 10'000;
     NextEditorController m_editor;

@@ -59,6 +59,7 @@ void clicks()
     same(u"ふつうの字を押しても、何も開かない（カーソルが入る）"_s, std::pair(onText, probe.selection().location < 7), std::pair(QStringList(), true));
     const qsizetype label = probe.text().indexOf(u"表示名"_s);
     same(u"カーソルがリンクの中にあるときは、押しても開かない"_s, click(u"表示名"_s, 2, label + 1), QStringList());
+    same(u"リンクの上では指の形になる"_s, probe.pointerOver(probe.text().indexOf(u"タグ"_s)), Qt::PointingHandCursor);
     click(u"[^1]"_s, 1);
     same(u"脚注の番号を押すと、脚注へ移る"_s, probe.selection().location, probe.text().size());
 }

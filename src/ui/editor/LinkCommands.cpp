@@ -64,7 +64,7 @@ void LinkCommands::edit(TextRange range, const QString &label, const QString &ad
     const QString original = surface.store().view(range).toString();
     m_form = new LinkForm(surface.window(), label, address, original);
     QObject::connect(m_form, &LinkForm::applied, &m_titles, [this, range, original](const QString &markdown) { replace(range, original, markdown); });
-    QObject::connect(m_form, &LinkForm::closed, &m_titles, [this] { m_host.surface().takeInput(); });
+    QObject::connect(m_form, &LinkForm::left, &m_titles, [this] { m_host.surface().takeInput(); });
     const QRectF place = surface.flow().caretRect({range.location}).translated(surface.textOrigin());
     m_form->showAt({surface.mapTo(surface.window(), place.topLeft().toPoint()), place.size().toSize()});
 }
@@ -77,8 +77,10 @@ void LinkCommands::replace(TextRange range, const QString &original, const QStri
 
 void LinkCommands::hidden()
 {
-    if (m_form)
+    if (m_form) {
+        m_form->disconnect(&m_titles);
         m_form->close();
+    }
 }
 
 // The menu

@@ -18,16 +18,16 @@ LinkForm::LinkForm(QWidget *window, const QString &label, const QString &address
     : QWidget(window)
     , m_label(new QLineEdit(label))
     , m_address(new QLineEdit(address))
+    , m_cancel(new QPushButton(interfaceText(u"キャンセル")))
     , m_apply(new QPushButton(interfaceText(u"適用")))
     , m_original(original)
 {
     m_label->setPlaceholderText(interfaceText(u"リンクの表示名"));
     m_address->setPlaceholderText(QStringLiteral("https://"));
-    auto *cancel = new QPushButton(interfaceText(u"キャンセル"));
     auto *buttons = new QHBoxLayout;
     buttons->setSpacing(8);
     buttons->addStretch();
-    buttons->addWidget(cancel);
+    buttons->addWidget(m_cancel);
     buttons->addWidget(m_apply);
     auto *layout = new QFormLayout(this);
     layout->setContentsMargins(16, 16, 16, 16);
@@ -42,7 +42,7 @@ LinkForm::LinkForm(QWidget *window, const QString &label, const QString &address
     connect(m_address, &QLineEdit::textChanged, this, showState);
     showState();
     connect(m_apply, &QPushButton::clicked, this, &LinkForm::apply);
-    connect(cancel, &QPushButton::clicked, this, &LinkForm::close);
+    connect(m_cancel, &QPushButton::clicked, this, &LinkForm::close);
     // Who goes on elsewhere in the window is done with it; another window in front, such as an input method's, is no reason.
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) {
         if (now && now->window() == this->window() && !isAncestorOf(now))
@@ -68,8 +68,10 @@ void LinkForm::close()
 {
     if (std::exchange(m_isClosed, true))
         return;
+    const bool hadKeyboard = isAncestorOf(QApplication::focusWidget());
     hide();
-    emit closed();
+    if (hadKeyboard)
+        emit left();
     deleteLater();
 }
 
@@ -89,6 +91,16 @@ void LinkForm::keyPressEvent(QKeyEvent *event)
         close();
     else if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
         apply();
+}
+
+/// Tab goes round in it: what was written would be lost elsewhere.
+bool LinkForm::focusNextPrevChild(bool next)
+{
+    QList<QWidget *> stops{m_label, m_address, m_cancel, m_apply};
+    stops.removeIf([](const QWidget *stop) { return !stop->isEnabled(); });
+    const qsizetype now = stops.indexOf(QApplication::focusWidget());
+    stops[(now + (next ? 1 : -1) + stops.size()) % stops.size()]->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    return true;
 }
 
 void LinkForm::mousePressEvent(QMouseEvent *event) { event->accept(); }

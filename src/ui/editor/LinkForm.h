@@ -18,13 +18,14 @@ public:
 
 signals:
     void applied(const QString &markdown);
-    /// In any case, and last.
-    void closed();
+    /// It had the keyboard, which is free now.
+    void left();
 
 protected:
     void paintEvent(QPaintEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
+    bool focusNextPrevChild(bool next) override;
 
 private:
     std::optional<QString> link() const;
@@ -32,6 +33,7 @@ private:
 
     QLineEdit *m_label;
     QLineEdit *m_address;
+    QPushButton *m_cancel;
     QPushButton *m_apply;
     const QString m_original;
     bool m_isClosed = false;
