@@ -23,16 +23,16 @@ struct Row {
 void press(EditorProbe &probe, const QString &step)
 {
     static const QHash<QString, QKeyCombination> keys = {{u"Return"_s, Qt::Key_Return}, {u"Tab"_s, Qt::Key_Tab},
-                                                 {u"Esc"_s, Qt::Key_Escape}, {u"↓"_s, Qt::Key_Down}, {u"↑"_s, Qt::Key_Up},
+                                                 {u"Esc"_s, Qt::Key_Escape}, {u"↓"_s, Qt::Key_Down}, {u"↑"_s, Qt::Key_Up}, {u"End"_s, Qt::Key_End},
                                                          {u"⌃N"_s, Qt::CTRL | Qt::Key_N}, {u"⌃P"_s, Qt::CTRL | Qt::Key_P}};
     if (const auto key = keys.constFind(step); key != keys.cend()) {
         QKeyEvent event(QEvent::KeyPress, key->key(), key->keyboardModifiers());
-        QApplication::sendEvent(&probe.view(), &event);
+        QApplication::sendEvent(&probe.input(), &event);
     } else if (step == u"undo") {
         probe.perform(step);
     } else if (step.startsWith(u"変換:")) {
         const QString text = step.sliced(3);
-        probe.view().setMarkedText(text, {0, 0}); // some input methods leave the caret there
+        probe.input().setMarkedText(text, {0, 0}); // some input methods leave the caret there
     } else {
         probe.type(step);
     }
@@ -98,4 +98,13 @@ void Sections::caretCompletions()
         SelfTest::same(u"候補: "_s + row.check, last + u'\n' + MarkedText::marked(probe.text(), probe.selection()),
                        row.offered + u'\n' + row.expected);
     }
+
+    EditorProbe table(u"| 表 |\n| --- |\n| 本文 |\n"_s, {0, 0});
+    table.sources.tagNames = [] { return QStringList{u"仕事"_s}; };
+    table.clickCell(u"1,0"_s);
+    for (const QString &step : {u"End"_s, u" #"_s, u"仕"_s, u"Return"_s}) {
+        press(table, step);
+        QCoreApplication::processEvents();
+    }
+    SelfTest::same(u"候補: 表のセルでも出て、Return で決まる"_s, table.input().text(), u"本文 #仕事"_s);
 }

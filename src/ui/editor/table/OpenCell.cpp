@@ -1,6 +1,7 @@
 #include "ui/editor/table/OpenCell.h"
 
 #include "base/Trim.h"
+#include "ui/editor/CaretCompletion.h"
 #include "ui/editor/table/CellSurface.h"
 #include "ui/editor/table/TableHandles.h"
 
@@ -23,6 +24,8 @@ TextRange OpenCell::tableRange() const
 void OpenCell::makeSurface()
 {
     m_surface = new CellSurface(m_host.editorStyle(), &note());
+    m_surface->setSurroundings(m_host.surroundings());
+    m_surface->addTool(std::make_unique<CaretCompletion>(*m_surface));
     m_handles = std::make_unique<TableHandles>(note());
     emit surfaceMade();
 }
