@@ -1,6 +1,7 @@
 #include "core/markdown/WebLinks.h"
 
 #include "base/Lines.h"
+#include "base/Trim.h"
 #include "core/markdown/InlineAnalyzer.h"
 #include "core/markdown/InlineParser.h"
 #include "core/markdown/MarkdownRegex.h"
@@ -17,7 +18,7 @@ using Form = WebLink::Form;
 
 namespace {
 
-bool isNewline(QChar unit) { return (unit >= u'\n' && unit <= u'\r') || unit == u'\x85' || unit == u'\u2028' || unit == u'\u2029'; }
+bool isNewline(QChar unit) { return Trim::isNewline(unit.unicode()); }
 
 std::optional<WebLink> link(const InlineSpan &span, QStringView text)
 {

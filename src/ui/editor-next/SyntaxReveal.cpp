@@ -163,7 +163,7 @@ QList<InlineSpan> SyntaxReveal::Paragraph::placedSpans() const
     return placed;
 }
 
-/// The plain lines around a line, if there are several.
+/// The plain lines around a line, if there are several; of very many, those that are near.
 std::optional<TextRange> SyntaxReveal::plainLinesAround(qsizetype index) const
 {
     const StructureLine line = m_lines.lines()[index];
@@ -171,12 +171,14 @@ std::optional<TextRange> SyntaxReveal::plainLinesAround(qsizetype index) const
         return {};
     TextRange range = line.contentRange();
     for (const int step : {-1, 1}) {
+        TextRange side = line.contentRange();
         int distance = step;
-        for (auto next = m_lines.lineBeside(index, distance); next && isBody(*next) && range.length <= longestParagraph;
+        for (auto next = m_lines.lineBeside(index, distance); next && isBody(*next) && side.length <= longestParagraph;
              next = m_lines.lineBeside(index, distance += step))
-            range = range.united(next->contentRange());
+            side = side.united(next->contentRange());
+        range = range.united(side);
     }
-    return range == line.contentRange() || range.length > longestParagraph ? std::nullopt : std::optional(range);
+    return range == line.contentRange() ? std::nullopt : std::optional(range);
 }
 
 /// The paragraph around a plain line, if it has emphasis across line ends.
@@ -189,7 +191,8 @@ const SyntaxReveal::Paragraph *SyntaxReveal::paragraphAt(qsizetype lineStart) co
     if (m_plainText.contains(lineStart))
         return nullptr;
     const auto range = plainLinesAround(m_lines.lineIndex(lineStart));
-    const QList<InlineSpan> spans = range ? InlineAnalyzer::acrossLines(m_store.view(*range), {0, range->length}) : QList<InlineSpan>();
+    const bool isRead = range && range->length <= longestParagraph;
+    const QList<InlineSpan> spans = isRead ? InlineAnalyzer::acrossLines(m_store.view(*range), {0, range->length}) : QList<InlineSpan>();
     if (!spans.isEmpty())
         return &*m_paragraphs.insert(below, {*range, spans});
     m_plainText = range.value_or(TextRange{lineStart, 1});

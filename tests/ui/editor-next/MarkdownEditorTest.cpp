@@ -1,3 +1,4 @@
+#include "tests/core/markdown/LinearTime.h"
 #include "ui/editor-next/MarkdownEditor.h"
 
 #include <QImage>
@@ -277,6 +278,14 @@ private slots:
         note.type(u"d"_s.repeated(40));
         note.replace({note.editor.store().text().indexOf(u"b**"), 0}, u"\n\n"_s); // the first is none any more
         QCOMPARE(note.shown().count(u"**"_s), 2);
+    }
+
+    void aParagraphOfManyLinesCostsLinearTime()
+    {
+        QVERIFY(costsLinearTime([] {
+            Writing note(u"文\n"_s.repeated(30'000) + u"‸"_s);
+            note.type(u"a"_s);
+        }));
     }
 
     void composedTextIsToldOnceItIsKept()

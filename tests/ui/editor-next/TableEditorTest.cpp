@@ -175,6 +175,31 @@ private slots:
         QVERIFY(note.editor.markdownText().endsWith(u"| Ex  |\n"_s));
     }
 
+    /// What is put into the note costs no more in a long one.
+    void leavingACellLaysOutTheTableOnly()
+    {
+        Note note(sample + u"文\n"_s.repeated(50'000));
+        note.open({1, 0});
+        QTest::keyClicks(&note.cell(), u"x"_s);
+        note.editor.flushPendingEdits();
+        QVERIFY(note.editor.markdownText().contains(u"| Ax "_s));
+        QVERIFY(note.view().flow().ensureSome(0));
+    }
+
+    void theCellStaysInItsRow()
+    {
+        Note note(sample);
+        note.open({1, 0});
+        QTest::keyClicks(&note.cell(), u"x"_s);
+        note.editor.flushPendingEdits();
+        note.editor.replaceWholeText(note.editor.markdownText().replace(u"| Ax "_s, u"| 新 | 行 |\n| Ax "_s));
+        QCoreApplication::processEvents();
+        QTest::keyClicks(&note.cell(), u"y"_s);
+        QVERIFY(note.cell().geometry().contains(note.middleOf({2, 0})));
+        note.editor.flushPendingEdits();
+        QCOMPARE(note.table().table().rows.sliced(1), (QList<QStringList>{{u"新"_s, u"行"_s}, {u"Axy"_s, u"B"_s}, {u"C"_s, u"D"_s}}));
+    }
+
     void anotherProgramTakesTheTableAway()
     {
         Note note(sample);

@@ -47,6 +47,7 @@ bool OpenCell::open(DrawnTable &table, Cell cell)
         note().setSelectedRange({range.location, 0});
     m_table = kept;
     m_cell = cell;
+    m_rows = m_table->table().rows;
     load();
     if (!m_table) // folded away
         return false;
@@ -126,6 +127,19 @@ bool OpenCell::commit()
     return isDone;
 }
 
+/// Where rows came or went above, the cell stays in its own: what is typed next belongs there.
+void OpenCell::goAlong()
+{
+    const QList<QStringList> &rows = m_table->table().rows;
+    const QList<QStringList> before = std::exchange(m_rows, rows);
+    const QStringList &own = before[m_cell.row];
+    const qsizetype row = m_cell.row + rows.size() - before.size();
+    if (row > 0 && rows.value(m_cell.row) != own && rows.value(row) == own) {
+        m_cell.row = row;
+        m_host.blocks().redraw(*m_table);
+    }
+}
+
 void OpenCell::follow()
 {
     if (!m_table)
@@ -136,6 +150,7 @@ void OpenCell::follow()
             note().takeInput();
         return settle();
     }
+    goAlong();
     const MarkdownTable &table = m_table->table();
     const Cell cell{std::min(m_cell.row, table.rows.size() - 1), std::min(m_cell.column, table.aligns.size() - 1)};
     if (std::exchange(m_cell, cell) != cell || CellLook::written(table.rows[cell.row][cell.column]) != CellLook::written(m_source)) {

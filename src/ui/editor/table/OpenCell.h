@@ -53,6 +53,7 @@ signals:
 private:
     TextSurface &note() const { return m_host.surface(); }
     void makeSurface();
+    void goAlong();
     void release(std::shared_ptr<DrawnTable> &table);
 
     EditorHost &m_host;
@@ -63,4 +64,5 @@ private:
     std::shared_ptr<DrawnTable> m_left; ///< Its columns are still as wide as when somebody wrote there.
     Cell m_cell;
     QString m_source; ///< What the note has for the cell.
+    QList<QStringList> m_rows; ///< Of the table, as last seen.
 };

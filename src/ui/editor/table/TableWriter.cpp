@@ -52,7 +52,8 @@ bool TableWriter::replace(const TextReplacement &replacement, std::optional<Text
     const bool isDone = note().changeText(edit.range, edit.text, selection);
     note().breakUndoCoalescing();
     m_isWriting = false;
-    note().flow().ensureAll(); // a click below may have brought this about, and is to hit what it was aimed at
+    // A click below may have brought this about, and is to hit what it was aimed at.
+    note().flow().ensure({replacement.range.location, replacement.text.size()});
     return isDone;
 }
 
