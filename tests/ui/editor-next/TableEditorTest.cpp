@@ -132,6 +132,26 @@ private slots:
         Settings::shared().remove(u"editor.fontSize"_s);
     }
 
+    void theOpenCellLooksLikeTheOthers()
+    {
+        Note note(sample);
+        note.open({1, 0});
+        const auto left = [&] { return note.cell().caretRect().left(); };
+        const qreal before = left(), height = note.cell().caretRect().height();
+        Settings::shared().set(u"editor.fontSize"_s, 28);
+        QCoreApplication::processEvents();
+        QCOMPARE_GT(note.cell().caretRect().height(), height + 10);
+        QCOMPARE(note.cell().height(), qRound(note.table().grid().row(1).height()));
+        Settings::shared().remove(u"editor.fontSize"_s);
+        QCoreApplication::processEvents();
+        QCOMPARE(left(), before);
+        note.editor.tables().perform(TableOperation::AlignRight);
+        QCOMPARE_GT(left(), before + 50);
+        note.editor.tables().undo(false);
+        QCoreApplication::processEvents();
+        QCOMPARE(left(), before);
+    }
+
     /// One place has the input, and with it the caret.
     void thereIsOneCaret()
     {

@@ -13,6 +13,8 @@ struct CellLook {
     bool isHeader = false;
     MarkdownTable::Align align = MarkdownTable::Align::None;
 
+    friend bool operator==(const CellLook &, const CellLook &) = default;
+
     /// What people read and write for a cell's source: without the backslashes that only keep it in the table.
     static QString written(const QString &source);
 

@@ -22,15 +22,16 @@ CellSurface::CellSurface(const EditorStyle &style, QWidget *parent)
     connect(&m_cellStore, &TextStore::moved, this, [this] { m_structure = DocumentStructure(text()); });
 }
 
-void CellSurface::load(const QString &text, const CellLook &look)
+void CellSurface::setLook(const CellLook &look)
 {
+    if (std::exchange(m_edition, look.style->edition) == look.style->edition && m_look == look)
+        return;
     applyStyle();
     Colors colors = this->colors();
     colors.background = QColor(); // that of a header shows through
     setColors(colors);
     m_look = look;
     setTextMargins(look.padding());
-    store().setText(text);
     flow().invalidateAll();
 }
 

@@ -23,8 +23,8 @@ class CellSurface : private CellText, public MarkdownSurface {
 public:
     CellSurface(const EditorStyle &style, QWidget *parent);
 
-    /// Shows another cell's text.
-    void load(const QString &text, const CellLook &look);
+    /// The one of the cell that it stands for, which may change while somebody writes.
+    void setLook(const CellLook &look);
     /// What is written without what is being composed, as a table holds it.
     QString source() const;
     qreal neededHeight();
@@ -44,4 +44,7 @@ public:
 protected:
     bool insertPasted(const QString &text) override;
     void contextMenuEvent(QContextMenuEvent *event) override;
+
+private:
+    int m_edition = -1; ///< Of the style that it was last given.
 };

@@ -59,7 +59,7 @@ bool OpenCell::open(DrawnTable &table, Cell cell)
 void OpenCell::load()
 {
     m_source = m_table->table().rows[m_cell.row][m_cell.column];
-    m_surface->load(CellLook::written(m_source), m_table->grid().look(m_cell));
+    m_surface->store().setText(CellLook::written(m_source));
     m_surface->setSelectedRange({m_surface->text().size(), 0});
     m_table->grid().open(m_cell, 0);
     m_host.blocks().redraw(*m_table);
@@ -163,6 +163,8 @@ void OpenCell::follow()
 
 void OpenCell::place()
 {
+    if (m_table)
+        m_surface->setLook(m_table->grid().look(m_cell));
     for (bool moves = true; moves && m_table;) {
         const PlacedBlock *placed = m_host.blocks().find(*m_table);
         const auto frame = placed ? DrawnBlocks::frame(note().flow(), *placed) : std::nullopt;
