@@ -18,6 +18,16 @@ bool hasMarker(const QString &text, bool isQuote)
     return first.kind.marker > 0 && (!isQuote || first.kind.type == StructureLineKind::Quote);
 }
 
+/// Whether a text begins with a table or a code block, which only are some with lines of their own.
+bool beginsBlock(const QString &text)
+{
+    const qsizetype firstEnd = text.indexOf(u'\n');
+    if (firstEnd < 0)
+        return false;
+    const StructureLine first = DocumentStructure(QStringView(text).left(text.indexOf(u'\n', firstEnd + 1))).lines.first();
+    return first.table || first.codeBlock;
+}
+
 } // namespace
 
 Replace PasteRules::fitting(const EditorContext &context, TextRange replaced, const QString &text)
@@ -34,14 +44,17 @@ Replace PasteRules::fitting(const EditorContext &context, TextRange replaced, co
     const qsizetype start = SelectionRules::textStart(context, line);
     if (context.lines.isTitle(line))
         return putting(replaced.location == start && text.startsWith(u"# "_s) ? text.sliced(2) : text, replaced);
-    // Items can stand in a quote.
-    if (line.codeBlock || !hasMarker(text, line.kind.type == StructureLineKind::Quote && replaced.location == start))
+    const bool isInQuote = line.kind.type == StructureLineKind::Quote && replaced.location == start; // where items can stand
+    const bool isBlock = !isInQuote && beginsBlock(text);
+    if (line.codeBlock || !(isBlock || hasMarker(text, isInQuote)))
         return putting(text, replaced);
     const bool isWhole = text.endsWith(u'\n');
+    const bool isAtEnd = replaced.end() == context.lines.lineAt(replaced.end()).contentEnd();
+    if (isBlock && !isWhole && !isAtEnd)
+        return fitting(context, replaced, text + u'\n');
     if (replaced.location > start) {
         if (!text.contains(u'\n'))
             return putting(text, replaced);
-        const bool isAtEnd = replaced.end() == context.lines.lineAt(replaced.end()).contentEnd();
         return putting(u'\n' + (isWhole && isAtEnd ? text.chopped(1) : text), replaced);
     }
     if (isWhole && replaced.isEmpty())
