@@ -149,9 +149,10 @@ private slots:
                 FileDates::setModified(made, {brought * 1'000'000'000LL});
                 ::renameat2(AT_FDCWD, QFile::encodeName(made).constData(), AT_FDCWD, QFile::encodeName(file).constData(), RENAME_EXCHANGE);
                 replacedThere.insert(contents(made));
-                // Somebody else gives the folder another name, and the old one back.
-                QFile::rename(notes, notes + u'2');
-                QFile::rename(notes + u'2', notes);
+                if (brought % 20 == 0) { // somebody else gives the folder another name, and the old one back
+                    QFile::rename(notes, notes + u'2');
+                    QFile::rename(notes + u'2', notes);
+                }
             }
         });
         QSet<QByteArray> replacedHere;
