@@ -62,9 +62,10 @@ int main(int argc, char **argv)
         return *status;
 
     SingleInstance instance;
-    if (!instance.claim(arguments))
+    const QStringList files = QApplication::arguments(); // without those that Qt took for itself
+    if (!instance.claim(files))
         return 0; // the running program has taken over
     Application program(instance);
     LiveCheck::startIfRequested(program);
-    return program.run(arguments);
+    return program.run(files);
 }

@@ -41,6 +41,8 @@ const QList<SelfTest::KeyRow> rows = {
     {u"空のタイトルで ⌦（文字のある行はつなげない）"_s, u"# ‸\n本文"_s, u"⌦"_s, SelfTest::nothing},
     {u"空のタイトルで ⌦（下の空の行は詰める）"_s, u"# ‸\n\n本文"_s, u"⌦"_s, u"# ‸\n本文"_s},
     {u"タイトルを全部消す（記号は残る）"_s, u"# 題‸\n本文"_s, u"⌫ ⌫"_s, u"# ‸\n本文"_s},
+    {u"空のタイトルに「# 」から打つ（記号を二重にしない）"_s, u"# ‸\n本文"_s, u"「#」 「 」 「題」"_s, u"# 題‸\n本文"_s},
+    {u"タイトルの中の「# 」は文字のまま"_s, u"# C‸\n本文"_s, u"「#」 「 」 「題」"_s, u"# C# 題‸\n本文"_s},
     {u"空白の無い記号だけのタイトルに打つ（タグになる）"_s, u"#‸\n本文"_s, u"「あ」"_s, u"#あ‸\n本文"_s},
     {u"空のタイトルから ↓ ↑ で戻る"_s, u"# ‸\n本文"_s, u"↓ ↑"_s, u"# ‸\n本文"_s},
     {u"タイトルで ⌘←・⌘→"_s, u"# 題‸名\n本文"_s, u"moveToLeftEndOfLine moveToRightEndOfLine moveToLeftEndOfLine"_s, u"# ‸題名\n本文"_s},

@@ -136,15 +136,15 @@ bool Application::openFiles(const QStringList &arguments, const QString &folder)
 {
     int opened = 0, outside = 0;
     for (const QString &argument : arguments.mid(1)) {
-        const QString file = QDir::cleanPath(QDir(folder).absoluteFilePath(argument));
-        if (argument.startsWith(u'-') || !QFileInfo(file).isFile())
+        if (argument.startsWith(u'-'))
             continue;
+        const QString file = QDir::cleanPath(QDir(folder).absoluteFilePath(argument));
         ++opened;
         if (const auto note = m_workspace.listed(file)) {
             m_workspace.openNotes().open(*note);
         } else {
-            ++outside;
-            QTimer::singleShot(0, &m_files, [this, file] { m_files.show(file); }); // over the main window
+            outside += QFileInfo(file).isFile(); // a wrong name is told of over the main window
+            QTimer::singleShot(0, &m_files, [this, file] { m_files.show(file); });
         }
     }
     return opened > 0 && opened == outside;

@@ -3,6 +3,7 @@
 #include "base/InterfaceText.h"
 #include "ui/app/AlertDialog.h"
 
+#include <QDir>
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QStandardPaths>
@@ -37,7 +38,8 @@ std::optional<QString> WindowQuestions::chooseFolder(const QString &message, con
     QFileDialog panel(parent(), message);
     panel.setFileMode(QFileDialog::Directory);
     panel.setOption(QFileDialog::ShowDirsOnly);
-    panel.setDirectory(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
+    const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    panel.setDirectory(QFileInfo::exists(documents) ? documents : QDir::homePath());
     panel.setLabelText(QFileDialog::Accept, acceptButton);
     if (!panel.exec() || panel.selectedFiles().isEmpty())
         return {};

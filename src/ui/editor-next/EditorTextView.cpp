@@ -272,9 +272,20 @@ bool EditorTextView::needsSpace(qsizetype place) const
     return line.contentLength - composed == 1 && place == line.start + 1 && text()[line.start] == u'>';
 }
 
+/// Who writes Markdown begins a title with its marker, which the line has already.
+bool EditorTextView::repeatsTitleMarker(qsizetype place) const
+{
+    const StructureLine &line = context().lines.lineAt(place);
+    return context().lines.isTitle(line) && place == SelectionRules::textStart(context(), line) + 1 && text()[place - 1] == u'#';
+}
+
 void EditorTextView::insertText(const QString &text, std::optional<TextRange> replacementRange)
 {
     const qsizetype place = markedRange().value_or(replacementRange.value_or(selectedRange())).location;
+    if (text == u" " && !replacementRange && selectedRange().isEmpty() && repeatsTitleMarker(place)) {
+        changeText({place - 1, 1}, {}, TextRange{place - 1, 0});
+        return;
+    }
     const QChar first = text.isEmpty() ? QChar() : text.front();
     const bool isWord = !text.isEmpty() && first != u'\n' && first != u' ' && first != u'\t';
     MarkdownSurface::insertText(isWord && needsSpace(place) ? u' ' + text : text, replacementRange);

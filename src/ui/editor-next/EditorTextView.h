@@ -59,6 +59,7 @@ private:
     bool deletesSingly(bool forward);
     bool deleteToLineStart(qsizetype lineStart);
     bool needsSpace(qsizetype place) const;
+    bool repeatsTitleMarker(qsizetype place) const;
     void addMissingFootnote();
     void giveUpComposing();
 

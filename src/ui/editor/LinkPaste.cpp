@@ -27,6 +27,9 @@ LinkPaste::LinkPaste(EditorHost &host)
 {
 }
 
+/// Some programs offer what was copied as a page only.
+bool LinkPaste::canPaste(const QMimeData &data) const { return data.hasHtml() && !hasFiles(data); }
+
 std::optional<QString> LinkPaste::pasted(const QMimeData &data, bool asPlainText)
 {
     const TextRange selection = m_host.surface().selectedRange();

@@ -10,6 +10,7 @@ class LinkPaste : public TextTool {
 public:
     explicit LinkPaste(EditorHost &host);
 
+    bool canPaste(const QMimeData &data) const override;
     std::optional<QString> pasted(const QMimeData &data, bool asPlainText) override;
 
 private:

@@ -11,6 +11,8 @@
 #include <QKeyEvent>
 #include <QToolTip>
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -93,6 +95,12 @@ void OutlineModel::setCurrent(std::optional<qsizetype> heading)
     }
 }
 
+QModelIndex OutlineModel::current() const
+{
+    const auto entry = std::ranges::find_if(m_entries, [this](const OutlineEntry &entry) { return entry.item.id == m_current; });
+    return entry == m_entries.end() ? QModelIndex() : index(int(entry - m_entries.begin()));
+}
+
 QVariant OutlineModel::data(const QModelIndex &index, int role) const
 {
     if (!index.isValid() || (role != Qt::DisplayRole && role != Qt::AccessibleTextRole))
@@ -149,7 +157,11 @@ void OutlineList::showItems()
 
 void OutlineList::showCurrent()
 {
+    const QModelIndex before = m_model->current();
     m_model->setCurrent(m_session ? m_session->outline().currentHeading() : std::nullopt);
+    // Nobody is led away from the headings they are looking through.
+    if (const QModelIndex now = m_model->current(); now != before && !m_list->underMouse())
+        m_list->scrollTo(now);
 }
 
 void OutlineList::choose(const QModelIndex &index)

@@ -46,6 +46,8 @@ public:
     void setCurrent(std::optional<qsizetype> heading);
     const OutlineEntry &entry(int row) const { return m_entries[row]; }
     bool isCurrent(int row) const { return m_current == m_entries[row].item.id; }
+    /// Invalid while none is, or while it is folded away.
+    QModelIndex current() const;
     int depth(int row) const { return m_entries[row].item.level - m_leastLevel; }
 
     int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : int(m_entries.size()); }

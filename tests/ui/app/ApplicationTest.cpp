@@ -250,6 +250,13 @@ private slots:
         QVERIFY(made.open(QIODevice::ReadOnly));
         QCOMPARE(made.readAll(), "no title\nmore");
         QVERIFY(!QFile::exists(m_folder->filePath(u"README.md"_s)));
+        bool isTold = false; // that a name was wrong
+        QTimer reader;
+        connect(&reader, &QTimer::timeout, &reader, [&isTold] { isTold |= alert() && alert()->close(); });
+        reader.start(10);
+        emit m_instance->startedAgain({u"vantu"_s, u"REDME.md"_s}, elsewhere.path());
+        QTRY_VERIFY(isTold);
+        QVERIFY(windows().isEmpty());
     }
 };
 

@@ -91,6 +91,22 @@ private slots:
         QVERIFY2(facts.contains(u"計画.md"_s) && facts.contains(u"約 1 分"_s), qPrintable(facts.join(u'|')));
     }
 
+    void outlineFollowsTheText()
+    {
+        QString text = u"# 本\n"_s;
+        for (int chapter = 1; chapter <= 90; ++chapter)
+            text += u"## %1\n"_s.arg(chapter);
+        write(u"本.md"_s, text);
+        m_workspace->openNotes().open(m_folder.filePath(u"本.md"_s));
+        choose(u"目次"_s);
+        QTRY_VERIFY(rows().endsWith(u"|90"_s));
+        NoteOutline &outline = m_workspace->openNotes().active()->outline();
+        outline.viewportChanged(text.size() - 6, text.size());
+        const auto *list = m_panel->findChild<PanelList *>();
+        QVERIFY(outline.currentHeading());
+        QVERIFY(list->viewport()->rect().contains(list->visualRect(list->model()->index(90, 0)).center()));
+    }
+
     void readingTakesItsTime()
     {
         QCOMPARE(NoteInfoPanel::readingMinutes(0), std::nullopt);
