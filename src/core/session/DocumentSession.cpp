@@ -381,7 +381,7 @@ void DocumentSession::resolveConflictUsingDisk()
 void DocumentSession::changeUnsaved(const std::function<std::optional<QString>(const QString &)> &change)
 {
     if (m_editor->isComposingText()) { // what is being composed would stay in the text, and come once more
-        QTimer::singleShot(1s, this, [this, change] { changeUnsaved(change); });
+        QTimer::singleShot(100ms, this, [this, change] { changeUnsaved(change); });
         return;
     }
     m_editor->flushPendingEdits();
