@@ -127,7 +127,7 @@ int Application::run(const QStringList &arguments)
     running = this;
     std::atexit([] {
         if (running)
-            running->workspace().openNotes().rescueAll();
+            running->rescueAll();
     });
     return QApplication::exec();
 }
@@ -163,9 +163,14 @@ int Application::saveWithoutAsking()
 {
     if (saveEverything().isEmpty())
         return 0;
+    rescueAll();
+    return 1;
+}
+
+void Application::rescueAll()
+{
     m_workspace.openNotes().rescueAll();
     m_files.rescueAll();
-    return 1;
 }
 
 void Application::quit()

@@ -32,6 +32,8 @@ private:
     QStringList saveEverything();
     /// The same when nobody can answer: what can't be saved goes where there is room. Answers the exit status.
     int saveWithoutAsking();
+    /// Brings every unsaved text to the disk, wherever there is room.
+    void rescueAll();
     void end(int status = 0);
 
     WindowQuestions m_questions;

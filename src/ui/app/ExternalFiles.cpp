@@ -67,6 +67,7 @@ QStringList ExternalFiles::saveOrPreserveAll()
 void ExternalFiles::rescueAll()
 {
     for (const ExternalFileWindow *window : std::as_const(m_windows)) {
+        const QSignalBlocker nobodyHears(window->session()); // there may be no display any more
         window->session().saveNow();
         window->session().preserveUnsaved(PreservedCopy::Place::Anywhere);
     }
