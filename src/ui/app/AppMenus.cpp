@@ -91,20 +91,28 @@ void fillEditMenu(QMenu *menu)
          {"searchNotes", u"メモを検索"}});
 }
 
+void addInspector(QMenu *menu, const Setting<bool> &isShown)
+{
+    addRetitled(menu, u"toggleOutline"_s, [&isShown] { return interfaceText(isShown.value() ? u"右サイドバーを隠す" : u"右サイドバーを表示"); });
+}
+
+void addMarkdownSymbols(QMenu *menu)
+{
+    add(menu->addMenu(interfaceText(u"Markdownの記号")),
+        {{"hideMarkdownSymbols", u"表示しない"}, {"showMarkdownSymbolsAtCaret", u"カーソルのある所だけ"}, {"showMarkdownSymbols", u"常に表示"}});
+}
+
 void fillViewMenu(QMenu *menu)
 {
     add(menu, {{"toggleSidebar", u"サイドバーを表示／隠す"}});
-    addRetitled(menu, u"toggleOutline"_s, [] {
-        return interfaceText(AppSettings::showsInspector.value() ? u"右サイドバーを隠す" : u"右サイドバーを表示");
-    });
+    addInspector(menu, AppSettings::showsInspector);
     add(menu, {{}});
     add(menu->addMenu(interfaceText(u"並べ替え")),
         {{"sortByTitle", u"タイトル"}, {"sortByModified", u"更新日"}, {"sortByCreated", u"作成日"}});
     add(menu->addMenu(interfaceText(u"順序")), {{"sortAscending", u"昇順"}, {"sortDescending", u"降順"}});
     add(menu, {{"toggleSubfolders", u"サブフォルダのメモを表示"}, {"toggleDateGroups", u"日付で分ける"},
                {"toggleAttachments", u"添付ファイルを表示"}, {}});
-    add(menu->addMenu(interfaceText(u"Markdownの記号")),
-        {{"hideMarkdownSymbols", u"表示しない"}, {"showMarkdownSymbolsAtCaret", u"カーソルのある所だけ"}, {"showMarkdownSymbols", u"常に表示"}});
+    addMarkdownSymbols(menu);
     add(menu, {{}, {"showEditorOnly", u"エディタのみ表示"}, {"showListAndEditor", u"一覧とエディタを表示"}, {"showAllColumns", u"すべて表示"},
                {}, {"goBack", u"戻る"}, {"goForward", u"進む"}});
 }
@@ -175,7 +183,11 @@ void AppMenus::fillForFile(QMenuBar &bar)
     QMenu *file = bar.addMenu(interfaceText(u"ファイル"));
     add(file, {{"closeWindow", u"閉じる"}, {"save", u"保存"}, {}});
     addExports(*file);
-    add(file, {{}, {"quit", u"終了"}});
+    add(file, {{}, {"showSettings", u"設定…"}, {"quit", u"終了"}});
     fillEditMenu(bar.addMenu(interfaceText(u"編集")));
+    QMenu *view = bar.addMenu(interfaceText(u"表示"));
+    addInspector(view, AppSettings::fileWindowShowsInspector);
+    addMarkdownSymbols(view);
     fillFormatMenu(bar.addMenu(interfaceText(u"書式")));
+    fillHelpMenu(bar.addMenu(interfaceText(u"ヘルプ")));
 }

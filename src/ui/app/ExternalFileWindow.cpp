@@ -7,6 +7,7 @@
 #include "ui/app/ColumnLayout.h"
 #include "ui/app/NoteCommands.h"
 #include "ui/app/NoteView.h"
+#include "ui/format/FormatToolbar.h"
 #include "ui/inspector/InspectorPanel.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/SymbolIcon.h"
@@ -73,6 +74,9 @@ QWidget *ExternalFileWindow::makeHeader()
     auto *layout = new QHBoxLayout(header);
     layout->setContentsMargins(16, 8, 12, 8);
     layout->addWidget(new ThemedLabel(QFileInfo(m_session->file()).dir().dirName(), Fonts::interface(12)), 1);
+    auto *formats = new FormatToolbar;
+    formats->setSession(m_session.get());
+    layout->addWidget(formats);
     auto *inspector = new QToolButton;
     inspector->setIcon(SymbolIcon::icon(u"sidebar.right"_s));
     inspector->setIconSize({20, 20});

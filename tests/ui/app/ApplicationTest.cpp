@@ -1,9 +1,10 @@
-#include "base/Settings.h"
+#include "base/AppSettings.h"
 #include "base/SingleInstance.h"
 #include "core/session/DocumentSession.h"
 #include "ui/app/AlertDialog.h"
 #include "ui/app/Application.h"
 #include "ui/app/ExternalFileWindow.h"
+#include "ui/inspector/InspectorPanel.h"
 
 #include <QLineEdit>
 #include <QPushButton>
@@ -245,6 +246,9 @@ private slots:
         emit m_instance->startedAgain({u"vantu"_s, file, link}, elsewhere.path());
         QTRY_COMPARE(windows().size(), 1); // one file, one window
         type(windows().first()->session(), u"more"_s);
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_0, Qt::ControlModifier | Qt::AltModifier);
+        QVERIFY(windows().first()->findChild<InspectorPanel *>());
+        AppSettings::fileWindowShowsInspector.reset();
         windows().first()->close();
         QTRY_VERIFY(windows().isEmpty());
         QVERIFY(made.open(QIODevice::ReadOnly));
