@@ -9,6 +9,7 @@
 #include "ui/theme/SymbolIcon.h"
 
 #include <QAbstractButton>
+#include <QKeyEvent>
 
 using namespace Qt::StringLiterals;
 
@@ -96,6 +97,32 @@ FormatButtons::FormatButtons(const EditorView &editor) : m_editor(editor)
               {{interfaceText(u"メモへのリンク"), {}, u"mdWikiLink"_s}, true},
               {{interfaceText(u"脚注を挿入"), u"textformat.superscript"_s, u"mdInsertFootnote"_s}, true}});
     refresh();
+    setFocusPolicy(Qt::StrongFocus); // the menu's arrow keys come here
+    setFocusProxy(m_buttons.first().first);
+}
+
+qsizetype FormatButtons::focusedPlace() const
+{
+    return std::find_if(m_buttons.begin(), m_buttons.end(), [](const auto &entry) { return entry.first->hasFocus(); }) - m_buttons.begin();
+}
+
+/// Arrow keys go from button to button, and behind the last one back to the menu.
+bool FormatButtons::focusNextPrevChild(bool next)
+{
+    const qsizetype place = focusedPlace() + (next ? 1 : -1);
+    if (place < 0 || place >= m_buttons.size())
+        return QWidget::focusNextPrevChild(next);
+    m_buttons[place].first->setFocus();
+    return true;
+}
+
+void FormatButtons::keyPressEvent(QKeyEvent *event)
+{
+    const qsizetype place = focusedPlace();
+    if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && place < m_buttons.size())
+        m_buttons[place].first->click(); // the menu would only close
+    else
+        QWidget::keyPressEvent(event);
 }
 
 void FormatButtons::addGroup(const QRect &place, const QList<Entry> &entries)
@@ -106,10 +133,12 @@ void FormatButtons::addGroup(const QRect &place, const QList<Entry> &entries)
         const Entry &entry = entries[i];
         auto *button = new Button(entry.item, group);
         button->setGeometry(qRound(qreal(i) * width), 0, qRound(width), place.height());
-        connect(button, &QAbstractButton::clicked, this, [this, command = entry.item.command, closes = entry.closes] {
+        connect(button, &QAbstractButton::clicked, this, [this, button, command = entry.item.command, closes = entry.closes] {
             emit chosen(command, closes);
-            if (!closes)
-                refresh();
+            if (closes)
+                return;
+            refresh();
+            button->setFocus(); // the text has taken it
         });
         m_buttons.append({button, entry.isActive});
     }

@@ -27,6 +27,10 @@ class FormatButtons : public QWidget {
 public:
     explicit FormatButtons(const EditorView &editor);
 
+protected:
+    bool focusNextPrevChild(bool next) override;
+    void keyPressEvent(QKeyEvent *event) override;
+
 signals:
     /// `closes`: the menu has done its work.
     void chosen(const QString &command, bool closes);
@@ -41,6 +45,8 @@ private:
 
     void addGroup(const QRect &place, const QList<Entry> &entries);
     void refresh();
+    /// Behind the last one when none has the keyboard.
+    qsizetype focusedPlace() const;
 
     const EditorView &m_editor;
     QList<std::pair<Button *, std::function<bool(const FormatState &)>>> m_buttons;

@@ -64,6 +64,19 @@ private slots:
         }
         QCOMPARE(editor->markdownText(), u"# t\n\n***word***"_s);
     }
+
+    void keysReachTheButtons()
+    {
+        const auto editor = edit(u"# t\n\nword"_s, 5);
+        editor->textSurface()->setSelectedRange({5, 4});
+        FormatMenu menu(*editor, nullptr);
+        menu.popup({});
+        QTest::keyClick(&menu, Qt::Key_Up); // the last row
+        for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Right, Qt::Key_Space})
+            QTest::keyClick(QApplication::focusWidget(), key);
+        QVERIFY(menu.isVisible());
+        QCOMPARE(editor->markdownText(), u"# t\n\n***word***"_s);
+    }
 };
 
 QTEST_MAIN(FormatMenuTest)
