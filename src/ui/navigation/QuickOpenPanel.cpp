@@ -166,6 +166,7 @@ void QuickOpenPanel::ask(const QuickOpen::ParsedQuery &query, QuickOpen::Candida
         m_message->setText(m_field->text().isEmpty() ? interfaceText(u"メモがありません") : interfaceText(u"一致するメモがありません"));
         m_message->setVisible(results.isEmpty());
         m_list->setVisible(!results.isEmpty());
+        describeRow();
         if (m_opensFirst)
             confirm();
     }));
@@ -175,6 +176,13 @@ void QuickOpenPanel::step(int direction)
 {
     const int row = std::clamp(m_list->currentIndex().row() + direction, 0, std::max(0, m_results->rowCount() - 1));
     m_list->setCurrentIndex(m_results->index(row));
+    describeRow();
+}
+
+void QuickOpenPanel::describeRow()
+{
+    const QModelIndex row = m_list->currentIndex();
+    m_field->setAccessibleDescription(row.isValid() ? row.data(Qt::AccessibleTextRole).toString() : m_message->text());
 }
 
 void QuickOpenPanel::confirm()

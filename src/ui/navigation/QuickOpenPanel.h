@@ -37,6 +37,8 @@ private:
     void search();
     void ask(const QuickOpen::ParsedQuery &query, QuickOpen::Candidates::Depth depth);
     void step(int direction);
+    /// The keyboard stays in the field: that is where a screen reader hears of the chosen row.
+    void describeRow();
     void confirm();
     void open(const QModelIndex &index);
     /// Closes, and gives the keyboard back to the window below.

@@ -87,6 +87,7 @@ private slots:
         QTRY_COMPARE(rows(), *static_cast<QString *>(QTest::qData("rows", QMetaType::QString)));
         for (int step = 0; step < steps; ++step)
             QTest::keyClick(field, Qt::Key_Down);
+        QVERIFY(field->accessibleDescription().startsWith(opened)); // what a screen reader says
         QTest::keyClick(field, Qt::Key_Return);
         QVERIFY(!panel());
         QCOMPARE(m_workspace->openNotes().active()->file(), m_folder.filePath(opened + u".md"_s));
