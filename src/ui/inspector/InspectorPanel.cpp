@@ -63,17 +63,18 @@ InspectorPanel::InspectorPanel(Workspace *workspace, const Setting<QString> &mod
     layout->addLayout(top);
     layout->addWidget(m_panels, 1);
 
-    const QString stored = mode.value();
     addMode(Outline);
     if (workspace)
         addMode(Backlinks);
     addMode(Info);
-    for (const Mode mode : {Backlinks, Info}) {
-        if (stored == names(mode).stored && (workspace || mode != Backlinks))
-            m_mode = mode;
-    }
-    m_picker->choose(m_mode);
-    connect(m_picker, &SegmentedPicker::chosen, this, [this](int mode) { choose(Mode(mode)); });
+    readMode();
+    connect(m_picker, &SegmentedPicker::chosen, this, [this](int mode) { m_storedMode.set(names(mode).stored); });
+    connect(&Settings::shared(), &Settings::changed, this, [this](const QString &key) {
+        if (key != m_storedMode.key)
+            return;
+        readMode();
+        showMode();
+    });
 }
 
 InspectorPanel::InspectorPanel(Workspace &workspace, QWidget *parent) : InspectorPanel(&workspace, AppSettings::inspectorMode, parent)
@@ -90,11 +91,11 @@ InspectorPanel::InspectorPanel(DocumentSession &file, QWidget *parent) : Inspect
 
 void InspectorPanel::addMode(Mode mode) { m_picker->addChoice(mode, names(mode).symbol, names(mode).title); }
 
-void InspectorPanel::choose(Mode mode)
+void InspectorPanel::readMode()
 {
-    m_mode = mode;
-    m_storedMode.set(names(mode).stored);
-    showMode();
+    const QString stored = m_storedMode.value();
+    m_mode = stored == names(Info).stored ? Info : m_workspace && stored == names(Backlinks).stored ? Backlinks : Outline;
+    m_picker->choose(m_mode);
 }
 
 void InspectorPanel::showSession(DocumentSession *session)

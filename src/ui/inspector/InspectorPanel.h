@@ -31,7 +31,7 @@ private:
 
     InspectorPanel(Workspace *workspace, const Setting<QString> &mode, QWidget *parent);
     void addMode(Mode mode);
-    void choose(Mode mode);
+    void readMode();
     void showSession(DocumentSession *session);
     void showMode();
     QString folder() const;
