@@ -84,6 +84,14 @@ void SettingsWindow::addPage(const QString &name, const QString &title, const QS
     m_pages->addTab(page, SymbolIcon::icon(symbol), title);
 }
 
+/// Rows come and go.
+bool SettingsWindow::event(QEvent *event)
+{
+    if (event->type() == QEvent::LayoutRequest)
+        fitPage();
+    return QDialog::event(event);
+}
+
 void SettingsWindow::fitPage()
 {
     for (int page = 0; page < m_pages->count(); ++page)

@@ -12,6 +12,9 @@ class SettingsWindow : public QDialog {
 public:
     SettingsWindow(Workspace &workspace, QWidget *parent);
 
+protected:
+    bool event(QEvent *event) override;
+
 private:
     void addPage(const QString &name, const QString &title, const QString &symbol, QWidget *page);
     QWidget *generalPage();

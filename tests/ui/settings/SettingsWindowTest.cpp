@@ -59,6 +59,20 @@ private slots:
         QCOMPARE(AppSettings::appearance.value(), u"dark"_s);
         AppSettings::appearance.reset();
     }
+
+    /// The row that brings back the usual folder comes and goes.
+    void isAsHighAsItsPage()
+    {
+        AppSettings::settingsPage.set(u"files"_s);
+        Workspace workspace(m_nobody);
+        SettingsWindow window(workspace, nullptr);
+        window.show();
+        const int height = window.height();
+        AppSettings::attachmentsFolder.set(u"a"_s);
+        QTRY_VERIFY(window.height() > height);
+        AppSettings::attachmentsFolder.reset();
+        QTRY_COMPARE(window.height(), height);
+    }
 };
 
 QTEST_MAIN(SettingsWindowTest)
