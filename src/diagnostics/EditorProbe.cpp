@@ -11,11 +11,12 @@
 
 namespace {
 
-NoteEditorSetup setup(const QString &text, SyntaxReveal::Mode symbols, const QString &folder, int &changes, const EditorProbe &probe)
+NoteEditorSetup setup(const QString &text, SyntaxReveal::Mode symbols, const QString &folder, bool hasTitleLine, int &changes, const EditorProbe &probe)
 {
     AppSettings::markdownSymbols.setForLaunch(EditorThemeNames::storedName(symbols));
     return {.text = text,
             .folder = folder,
+            .hasTitleLine = hasTitleLine,
             .titlePlaceholder = interfaceText(u"無題のメモ"),
             .events = {.textChanged = [&changes] { ++changes; },
                        .selectionChanged = [](qsizetype) {},
@@ -28,8 +29,8 @@ NoteEditorSetup setup(const QString &text, SyntaxReveal::Mode symbols, const QSt
 
 } // namespace
 
-EditorProbe::EditorProbe(const QString &text, TextRange selection, SyntaxReveal::Mode symbols, const QString &folder)
-    : m_editor(setup(text, symbols, folder, m_changes, *this))
+EditorProbe::EditorProbe(const QString &text, TextRange selection, SyntaxReveal::Mode symbols, const QString &folder, bool hasTitleLine)
+    : m_editor(setup(text, symbols, folder, hasTitleLine, m_changes, *this))
 {
     QAbstractScrollArea *area = m_editor.editorScrollView();
     area->setAttribute(Qt::WA_DontShowOnScreen);

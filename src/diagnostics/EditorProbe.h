@@ -10,7 +10,8 @@
 /// A whole editor in a window that nobody sees, driven the way keys, menus and the input method do.
 class EditorProbe : public EditingProbe {
 public:
-    EditorProbe(const QString &text, TextRange selection, SyntaxReveal::Mode symbols = SyntaxReveal::Mode::Hidden, const QString &folder = {});
+    EditorProbe(const QString &text, TextRange selection, SyntaxReveal::Mode symbols = SyntaxReveal::Mode::Hidden, const QString &folder = {},
+                bool hasTitleLine = true);
 
     void perform(const QString &command) override;
     void type(const QString &text) override;

@@ -96,11 +96,11 @@ QString shown(EditorProbe &probe)
 }
 
 /// The first line that stands elsewhere than in the same note opened anew.
-QString misplacedLine(EditorProbe &probe, SyntaxReveal::Mode symbols, const QString &folder)
+QString misplacedLine(EditorProbe &probe, const SelfTest::KeyRow &row, const QString &folder)
 {
     if (probe.editor().isComposingText() || probe.editor().tables().cell() || !probe.foldedText().isEmpty())
         return {};
-    EditorProbe reopened(probe.text(), probe.selection(), symbols, folder);
+    EditorProbe reopened(probe.text(), probe.selection(), row.symbols, folder, row.hasTitleLine);
     const QMap<qsizetype, qreal> tops = probe.lineTops(), expected = reopened.lineTops();
     for (auto line = expected.begin(); line != expected.end(); ++line) {
         if (std::abs(tops.value(line.key(), -1000) - line.value()) >= 0.5)
@@ -112,7 +112,7 @@ QString misplacedLine(EditorProbe &probe, SyntaxReveal::Mode symbols, const QStr
 void tryKeys(const SelfTest::KeyRow &row, const QString &folder)
 {
     const MarkedText before = MarkedText::from(row.text);
-    EditorProbe probe(before.text, before.selection.value_or(TextRange{before.text.size(), 0}), row.symbols, folder);
+    EditorProbe probe(before.text, before.selection.value_or(TextRange{before.text.size(), 0}), row.symbols, folder, row.hasTitleLine);
     const QString start = shown(probe);
     int count = 0;
     bool didSomething = false;
@@ -124,7 +124,7 @@ void tryKeys(const SelfTest::KeyRow &row, const QString &folder)
     QCoreApplication::processEvents();
     const QString end = shown(probe);
     if (row.expected != SelfTest::nothing && (count > 1 || row.expected != start))
-        return SelfTest::same(row.name, end + misplacedLine(probe, row.symbols, folder) + (didSomething || end != start ? QString() : u" どのキーも何もしなかった"_s), row.expected);
+        return SelfTest::same(row.name, end + misplacedLine(probe, row, folder) + (didSomething || end != start ? QString() : u" どのキーも何もしなかった"_s), row.expected);
     // What takes no letter either can't tell that a key rightly does nothing.
     probe.type(u"x"_s);
     SelfTest::report(row.name, !didSomething && end == start && shown(probe) != start, end);

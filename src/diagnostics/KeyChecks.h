@@ -21,6 +21,7 @@ struct KeyRow {
     QString keys;
     QString expected;
     SyntaxReveal::Mode symbols = SyntaxReveal::Mode::Hidden;
+    bool hasTitleLine = true; ///< files from outside have none
 };
 /// `folder`: where the notes lie.
 void keys(const QList<KeyRow> &rows, const QString &folder = {});

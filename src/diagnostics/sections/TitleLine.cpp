@@ -77,6 +77,13 @@ const QList<SelfTest::KeyRow> rows = {
     {u"「常に表示」: 本文で ⌘A・⌫"_s, u"# 題\n本‸文"_s, u"⌘A ⌫"_s, u"# ‸"_s, Mode::Always},
     {u"「カーソルのある所だけ」: 本文から ↑ でタイトルへ入って ⌘←・⌫"_s, u"# 題名\n本‸文"_s, u"↑ moveToLeftEndOfLine ⌫"_s, u"# ‸題名\n本文"_s, Mode::Editing},
     {u"「カーソルのある所だけ」: タイトルの終わりから ← で頭まで"_s, u"# 題‸\n本文"_s, u"← ← ←"_s, u"# ‸題\n本文"_s, Mode::Editing},
+    {u"外のファイル: 空の見出し1の頭で ⌫ を押すと本文に戻る"_s, u"# ‸\n本文"_s, u"⌫"_s, u"‸\n本文"_s, Mode::Hidden, false},
+    {u"外のファイル: 空の見出し1で Return を押すと本文に戻る"_s, u"# ‸\n本文"_s, u"改行"_s, u"‸\n本文"_s, Mode::Hidden, false},
+    {u"外のファイル: 見出し1を書式で本文に変えられる"_s, u"# 見‸出し\n本文"_s, u"mdBodyText"_s, u"見‸出し\n本文"_s, Mode::Hidden, false},
+    {u"外のファイル: 見出し1のすぐ下でも、ふつうに ⌫ で消せる"_s, u"# 見出し\n‸\n本文"_s, u"⌫ ⌫"_s, u"# 見出‸\n本文"_s, Mode::Hidden, false},
+    {u"外のファイル: 見出し1も、次の同じレベルの見出しまで折りたためる"_s, u"# ‸見出し\n中身\n## 小見出し\n中身\n# 次"_s, u"たたむ(# 見出し)"_s,
+     u"# ‸見出し\n⟦中身\n## 小見出し\n中身\n⟧# 次"_s, Mode::Hidden, false},
+    {u"外のファイル: 全選択して消すと空になる"_s, u"# 見出し\n‸本文\n"_s, u"⌘A ⌫"_s, u"‸"_s, Mode::Hidden, false},
 };
 
 QString copied(const QString &marked)

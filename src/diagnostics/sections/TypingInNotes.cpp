@@ -169,6 +169,9 @@ void Sections::typingInNotes()
 {
     lists();
     formats();
+    EditorProbe probe(u"# 題\n本文"_s, {4, 0});
+    probe.perform(u"mdBold"_s);
+    SelfTest::report(u"何も選ばずに太字を押すと、書式バーに「太字」が付いた状態として伝わる"_s, probe.editor().formatState().bold, probe.text());
     markers();
     halfSelectedMarkup();
     blockEdges();
