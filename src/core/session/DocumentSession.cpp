@@ -149,7 +149,9 @@ void DocumentSession::saveNow(bool overwrite)
     m_editor->flushPendingEdits();
     stopTimers();
     if (m_saver.isRunning()) {
-        m_isAskedAgain = true; // what that save meets, nobody has seen yet: it can't be meant by `overwrite`
+        m_isAskedAgain = true;
+        // What that save meets, nobody has seen yet: it can't be meant by `overwrite`. But a file that is gone can be.
+        m_bringsBack |= overwrite && m_conflict == Conflict::Missing;
         return;
     }
     const QString text = this->text();
@@ -165,7 +167,7 @@ void DocumentSession::saveNow(bool overwrite)
                    .text = text,
                    .knownText = m_diskText,
                    .overwrite = overwrite,
-                   .replaced = overwrite ? FileContents::read(m_file) : std::nullopt,
+                   .replaced = overwrite && m_conflict != Conflict::Missing ? FileContents::read(m_file) : std::nullopt,
                    .copy = m_copy,
                    .isKnownMissing = m_conflict == Conflict::Missing,
                    .hasFailed = m_saveFailed});
@@ -197,8 +199,9 @@ void DocumentSession::saveEnded(const NoteSave &save, const NoteSave::Result &re
             failed(result.error);
         break;
     }
+    const bool bringsBack = std::exchange(m_bringsBack, false) && m_conflict == Conflict::Missing;
     if (std::exchange(m_isAskedAgain, false) || isElsewhere)
-        saveNow();
+        saveNow(bringsBack);
     if (m_saver.isRunning())
         return;
     emit savingChanged();

@@ -179,6 +179,7 @@ private:
     bool m_followsTitle = true;
 
     bool m_isAskedAgain = false; ///< to save, while a save was running
+    bool m_bringsBack = false;   ///< then, too: to make a missing file anew
     quint64 m_edits = 0;
     quint64 m_savingEdits = 0;
     QList<std::function<void()>> m_afterSaving;

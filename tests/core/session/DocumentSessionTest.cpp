@@ -219,6 +219,17 @@ private slots:
         QCOMPARE(note.onDisk(), u"# Plan\nmine"_s);
         QVERIFY(!note.session->conflict());
 
+        // Who decides while the text still goes into a copy is heard, too.
+        note.editor->typeAtEnd(u","_s);
+        QDir(note.folder.path() + u"/folder"_s).removeRecursively();
+        const auto decide = connect(note.session.get(), &DocumentSession::savingChanged, this, [&note, isDecided = false]() mutable {
+            if (note.session->conflict() && !std::exchange(isDecided, true))
+                note.session->saveNow(true);
+        });
+        note.save();
+        disconnect(decide);
+        QCOMPARE(note.onDisk(), u"# Plan\nmine,"_s);
+
         // A drive that was away for a while needs nobody's decision.
         const QString away = note.folder.path() + u"/away"_s;
         QVERIFY(QFile::rename(note.path, away));
@@ -229,12 +240,12 @@ private slots:
         note.session->reloadIfChangedOnDisk();
         note.session->finishSaving();
         QVERIFY(!note.session->conflict());
-        QCOMPARE(note.onDisk(), u"# Plan\nmine!"_s);
+        QCOMPARE(note.onDisk(), u"# Plan\nmine,!"_s);
 
         // Also when the text is the one that was saved last.
         note.write(u"theirs"_s);
         note.save(true);
-        QCOMPARE(note.onDisk(), u"# Plan\nmine!"_s);
+        QCOMPARE(note.onDisk(), u"# Plan\nmine,!"_s);
     }
 
     void followsItsFile()
