@@ -381,18 +381,26 @@ void DocumentSession::resolveConflictUsingDisk()
     nothingToSave();
 }
 
-void DocumentSession::changeUnsaved(const std::function<std::optional<QString>(const QString &)> &change)
+void DocumentSession::changeUnsaved(const Change &change)
 {
-    if (m_editor->isComposingText()) { // what is being composed would stay in the text, and come once more
-        QTimer::singleShot(100ms, this, [this, change] { changeUnsaved(change); });
-        return;
-    }
     m_editor->flushPendingEdits();
     if (!hasUnsavedText())
         return;
     // The file was changed alike: when it is met again, it holds no news.
     m_diskText = change(m_diskText).value_or(m_diskText);
     m_savedText = change(m_savedText).value_or(m_savedText);
+    changeText(change);
+}
+
+void DocumentSession::changeText(const Change &change)
+{
+    if (m_editor->isComposingText()) { // what is being composed would stay in the text, and come once more
+        QTimer::singleShot(1s, this, [this, change] {
+            changeText(change);
+            saveNow(); // the text may have been saved without it
+        });
+        return;
+    }
     if (const auto changed = change(m_editor->markdownText())) {
         ++m_edits;
         m_editor->replaceWholeText(*changed);

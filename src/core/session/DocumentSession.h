@@ -90,9 +90,10 @@ public:
     void syncWithDisk(const QString &diskText, std::optional<FileTime> modified = {});
     /// The user's choice to give up the text here for the file's.
     void resolveConflictUsingDisk();
-    /// After the program changed something in the note's file: the same change for a text that isn't there yet. `change`
-    /// answers nothing when it finds nothing to change.
-    void changeUnsaved(const std::function<std::optional<QString>(const QString &text)> &change);
+    /// Answers nothing when it finds nothing to change.
+    using Change = std::function<std::optional<QString>(const QString &text)>;
+    /// After the program changed something in the note's file: the same change for a text that isn't there yet.
+    void changeUnsaved(const Change &change);
     /// The same after an attachment was renamed or moved.
     void rewriteUnsavedAttachmentLinks(const QString &from, const QString &to);
 
@@ -148,6 +149,7 @@ private:
     void fileMissing();
     void nothingToSave();
     void stopTimers();
+    void changeText(const Change &change);
     void takeDiskText(const QString &text, std::optional<FileTime> modified, const std::optional<FileVersion> &version);
     void adoptFollowing();
 

@@ -200,11 +200,12 @@ private slots:
         QCOMPARE(note.onDisk(), u"# Plan\n![](b.png)\nmore"_s);
 
         note.editor->composition = u"か"_s;
+        note.write(u"# Plan\n![](c.png)\nmore"_s);
         note.session->changeUnsaved([](const QString &text) { return QString(text).replace(u"b.png"_s, u"c.png"_s); });
         QCOMPARE(note.editor->markdownText(), u"# Plan\n![](b.png)\nmoreか"_s);
         note.editor->composition.clear();
         note.editor->typeAtEnd(u"可"_s);
-        QTRY_COMPARE(note.session->text(), u"# Plan\n![](c.png)\nmore可"_s);
+        QTRY_COMPARE(note.onDisk(), u"# Plan\n![](c.png)\nmore可"_s);
     }
 
     void overwritesWhenTheUserSaysSo()
