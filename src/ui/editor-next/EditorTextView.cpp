@@ -175,6 +175,16 @@ TextRange EditorTextView::withoutWholeLines(TextRange range, bool selectsRest)
     return isDone ? rest : range;
 }
 
+/// Where something goes in place of the selection. Text can't stand among pictures: one that it replaces goes first, and leaves
+/// a place beside the others.
+TextRange EditorTextView::placeForText()
+{
+    const TextRange range = withoutWholeLines(selectedRange());
+    const PlacedBlock *row = hasMarkedText() || range.isEmpty() ? nullptr : context().reveal.drawnBlock(context().lines.lineAt(range.location));
+    const bool isPart = row && row->block->isRow() && row->range.contains(range) && row->range != range;
+    return isPart && changeText(range, {}, TextRange{range.location, 0}) ? selectedRange() : range;
+}
+
 /// Where hidden markup has to go or stay along with the text. False where nothing of it is concerned.
 bool EditorTextView::replaceWithMarkup(TextRange range, const QString &text)
 {
@@ -315,7 +325,7 @@ void EditorTextView::insertFinished(const QString &text, std::optional<TextRange
     if (hasMarkedText() || replacementRange.value_or(selectedRange()) != selectedRange())
         return MarkdownSurface::insertFinished(text, replacementRange);
     store().beginUndoGroup();
-    const TextRange place = withoutWholeLines(selectedRange());
+    const TextRange place = placeForText();
     const auto edge = place.isEmpty() && !text.isEmpty() && !text.startsWith(u'\n') ? DeletionRules::blockEdge(context(), place.location) : std::nullopt;
     if (edge == BlockEdge::Start) {
         MarkdownSurface::insertFinished(text + u'\n', {});
@@ -334,7 +344,7 @@ void EditorTextView::setMarkedText(const QString &text, TextRange selectedRange,
     if (text.isEmpty() && hasMarkedText())
         return giveUpComposing();
     if (!text.isEmpty() && !hasMarkedText()) {
-        const TextRange place = withoutWholeLines(this->selectedRange());
+        const TextRange place = placeForText();
         const auto edge = place.isEmpty() ? DeletionRules::blockEdge(context(), place.location) : std::nullopt;
         if (edge)
             m_madeRoomToCompose = changeText(place, edge == BlockEdge::Between ? u"\n\n"_s : u"\n"_s,
@@ -384,7 +394,7 @@ bool EditorTextView::insertPasted(const QString &pasted)
         return false;
     breakUndoCoalescing();
     store().beginUndoGroup();
-    const TextRange replaced = withoutWholeLines(selectedRange());
+    const TextRange replaced = placeForText();
     bool isDone = replaceWithMarkup(replaced, pasted);
     if (!isDone) {
         const DeletionRules::Replace fitting = PasteRules::fitting(context(), replaced, pasted);

@@ -152,6 +152,41 @@ private slots:
         QCOMPARE(surface.text(), before);
     }
 
+    /// The others go on being shown.
+    void textThatReplacesAPictureGetsALineOfItsOwn_data()
+    {
+        QTest::addColumn<TextRange>("selected");
+        QTest::addColumn<QString>("after");
+        QTest::newRow("the first") << TextRange{2, 10} << u"x\n字‸\n ![](b.png) ![](a.png)\ny"_s;
+        QTest::newRow("one between others") << TextRange{12, 11} << u"x\n![](a.png)\n字‸\n ![](a.png)\ny"_s;
+        QTest::newRow("the last") << TextRange{23, 11} << u"x\n![](a.png) ![](b.png)\n字‸\ny"_s;
+        QTest::newRow("all") << TextRange{2, 32} << u"x\n字‸\ny"_s;
+    }
+    void textThatReplacesAPictureGetsALineOfItsOwn()
+    {
+        QFETCH(TextRange, selected);
+        QFETCH(QString, after);
+        const QString before = u"x\n![](a.png) ![](b.png) ![](a.png)\ny"_s;
+        const Note note(before);
+        TextSurface &surface = *note.editor->textSurface();
+        QMimeData pasted;
+        pasted.setText(u"字"_s);
+        const QList<std::function<void()>> ways{
+            [&] { surface.insertText(u"字"_s); },
+            [&] { surface.readSelection(pasted); },
+            [&] { surface.setMarkedText(u"じ"_s, {1, 0}); surface.insertText(u"字"_s); },
+        };
+        for (const auto &write : ways) {
+            QTRY_COMPARE(note.shown(2).size(), 3);
+            surface.setSelectedRange(selected);
+            write();
+            QCOMPARE(QString(surface.text()).insert(surface.selectedRange().location, u'‸'), after);
+            for (int i = 0; i < 3 && surface.text() != before; ++i)
+                Commands::send(u"undo"_s, &surface);
+            QCOMPARE(surface.text(), before);
+        }
+    }
+
     void recordingsHaveAButton()
     {
         const Note note(u"x\n![](ton.wav)\ny"_s);
