@@ -48,11 +48,16 @@ std::unique_ptr<QMimeData> TextSurface::writeSelection() const
 
 bool TextSurface::canRead(const QMimeData &data) const
 {
+    // The program that owns the clipboard may hang: each question to it waits for seconds, so there is one.
+    if (data.formats().isEmpty())
+        return false;
     return data.hasFormat(plainText) || std::ranges::any_of(m_tools, [&data](const auto &tool) { return tool->canPaste(data); });
 }
 
 bool TextSurface::readSelection(const QMimeData &data, bool asPlainText)
 {
+    if (data.formats().isEmpty())
+        return false;
     std::optional<QString> text;
     if (offer([&](TextTool &tool) { return (text = tool.pasted(data, asPlainText)).has_value(); }))
         return text->isEmpty() || insertPasted(*text);

@@ -342,6 +342,20 @@ private slots:
         QTest::mouseRelease(bench.surface, Qt::LeftButton, {}, below);
     }
 
+    /// The owner of a clipboard can hang, and each question to it takes seconds then.
+    void asksASilentClipboardOnce()
+    {
+        struct Silent : QMimeData {
+            mutable int questions = 0;
+            QStringList formats() const override { return ++questions, QStringList(); }
+            bool hasFormat(const QString &) const override { return ++questions, false; }
+        } data;
+        Bench bench(u"text"_s);
+        QVERIFY(!bench.surface->canRead(data));
+        QCOMPARE(data.questions, 1);
+        QVERIFY(!bench.surface->readSelection(data));
+        QCOMPARE(data.questions, 2);
+    }
     void clipboardHoldsPlainTextOnly()
     {
         Bench bench(u"a‸bc‸d"_s);
