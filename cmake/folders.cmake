@@ -1,8 +1,8 @@
 # folder_library(NAME FOLDER DEPENDENCY...): the library of one folder, and the tests of the folder of the same name.
 #
 # src/core/notes/*.cpp      the library "notes"
-# tests/core/notes/*Test.cpp  one Qt Test program each
-# tests/core/notes/*Slow.cpp  the same, left out of quick runs (label "slow")
+# tests/core/notes/*Test.cpp  one Qt Test program each, run by ctest where `runs_tests` is set
+# tests/core/notes/*Slow.cpp  the same, for the release build (label "slow")
 # bench/core/notes/*.cpp    one benchmark program each, built on request (target "benchmarks")
 add_custom_target(benchmarks)
 
@@ -44,16 +44,22 @@ function(folder_test library source)
   add_executable(${program} ${source})
   target_include_directories(${program} PRIVATE ${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/tests/qt)
   target_link_libraries(${program} PRIVATE ${library} Qt6::Test)
-  set(test ${program})
-  if(VANTU_SANITIZE)
-    set(test sanitized.${program})
+  # What takes long counts on the speed of the release build.
+  if(program MATCHES "Slow$" AND VANTU_SANITIZE)
+    set(runs_tests OFF)
+  elseif(program MATCHES "Slow$")
+    set(runs_tests ON)
   endif()
-  add_test(NAME ${test} COMMAND ${program})
+  if(NOT runs_tests)
+    set_target_properties(${program} PROPERTIES EXCLUDE_FROM_ALL ON)
+    return()
+  endif()
+  add_test(NAME ${program} COMMAND ${program})
   # Tests never see the user's settings and caches, nor need a display.
-  set_tests_properties(${test} PROPERTIES TIMEOUT 300 ENVIRONMENT
+  set_tests_properties(${program} PROPERTIES TIMEOUT 300 ENVIRONMENT
     "QT_QPA_PLATFORM=offscreen;HOME=${CMAKE_BINARY_DIR}/home/${program};XDG_CONFIG_HOME=${CMAKE_BINARY_DIR}/home/${program}/config;XDG_CACHE_HOME=${CMAKE_BINARY_DIR}/home/${program}/cache;XDG_DATA_HOME=${CMAKE_BINARY_DIR}/home/${program}/data;ASAN_OPTIONS=detect_leaks=0;UBSAN_OPTIONS=print_stacktrace=1")
   if(program MATCHES "Slow$")
-    set_tests_properties(${test} PROPERTIES LABELS slow TIMEOUT 900)
+    set_tests_properties(${program} PROPERTIES LABELS slow TIMEOUT 900)
   endif()
 endfunction()
 

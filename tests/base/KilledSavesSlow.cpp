@@ -36,11 +36,7 @@ private slots:
             return ChildProcess::ask([&] { return QByteArray(FileWriter::write(file, QByteArray(20'000, letter)) ? "saved" : "failed"); });
         };
         QCOMPARE(saveElsewhere('a'), "saved");
-#ifdef __SANITIZE_ADDRESS__
-        constexpr int kills = 50; // such processes start ten times slower
-#else
         constexpr int kills = 1000;
-#endif
         QSet<QByteArray> versions;
         int leftovers = 0;
         for (int kill = 0; kill < kills; ++kill) {
