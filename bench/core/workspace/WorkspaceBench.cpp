@@ -4,6 +4,7 @@
 #include "core/session/DocumentSession.h"
 #include "core/notes/Completion.h"
 #include "core/workspace/NoteNames.h"
+#include "core/workspace/QuickOpen.h"
 #include "core/workspace/Workspace.h"
 #include "diagnostics/MemoryEditor.h"
 
@@ -62,9 +63,30 @@ private:
         CompletionNames names;
         measure("begin a link", [&] { names = CompletionNames(NoteNames::forLinks(workspace.library().notes())); }, [] { return true; });
         measure("  a letter of it", [&] { names.matching(u"ん"); }, [] { return true; });
+        quickOpen(workspace.library().notes());
         m_linked = workspace.library().notes().last()->path;
         measure("another program writes 1000 notes", [&] { rewrite(); }, [&] { return workspace.library().tagCount(u"同期"_s) == 1000; });
         rename(workspace);
+    }
+
+    /// What happens in the background at each letter.
+    static void quickOpen(const QList<NoteSummary> &notes)
+    {
+        using Depth = QuickOpen::Candidates::Depth;
+        QElapsedTimer timer;
+        const auto tell = [&timer](const char *what) { std::printf("%-40s %8.1f ms\n", what, double(timer.nsecsElapsed()) / 1e6); };
+        timer.start();
+        const QuickOpen::Candidates candidates(notes);
+        tell("quick open: opened");
+        for (const QString &word : {u"会"_s, u"会議"_s, u"温泉たまご"_s}) {
+            const QuickOpen::ParsedQuery query = QuickOpen::parseQuery(word);
+            timer.restart();
+            candidates.filter(query, 20, Depth::Names);
+            tell("  a letter, by titles");
+            timer.restart();
+            candidates.filter(query, 20, Depth::Texts);
+            tell("  the same in all texts");
+        }
     }
 
     /// A new title for the note that the other program's thousand link to.

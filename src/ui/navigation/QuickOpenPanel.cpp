@@ -68,10 +68,9 @@ QuickOpenPanel::QuickOpenPanel(Workspace &workspace, QWidget *host)
     , m_candidates(std::make_shared<std::optional<QuickOpen::Candidates>>())
 {
     setAttribute(Qt::WA_DeleteOnClose);
-    setAttribute(Qt::WA_TranslucentBackground);
     setWindowTitle(interfaceText(u"メモを素早く開く…"));
     setFixedSize(panelSize);
-    QPainterPath outline; // where nothing composes windows, the corners would be black
+    QPainterPath outline; // cut out, not see-through: where nothing composes windows, that would be black
     outline.addRoundedRect(rect(), cornerRadius, cornerRadius);
     setMask(QRegion(outline.toFillPolygon().toPolygon()));
     move(placeOver(host->window()->frameGeometry()));
@@ -229,7 +228,8 @@ void QuickOpenPanel::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
-    ControlPainting::box(painter, rect(), cornerRadius, Palette::paper(), Palette::rule());
+    painter.fillRect(rect(), Palette::paper());
+    ControlPainting::box(painter, rect(), cornerRadius, {}, Palette::rule());
     SymbolIcon::paint(painter, QRectF(16, 14, 18, 18), u"magnifyingglass"_s, Palette::secondaryText());
     painter.fillRect(1, dividerTop, width() - 2, 1, Palette::rule());
 }
