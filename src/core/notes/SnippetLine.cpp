@@ -30,6 +30,9 @@ std::optional<SnippetLine::Heading> SnippetLine::heading(QStringView line)
 
 bool SnippetLine::isRule(QStringView line)
 {
+    static const Pattern belowTableHead(uR"(^\|[|:\-\s]*-[|:\-\s]*$)");
+    if (line.startsWith(u'|'))
+        return belowTableHead.occursIn(line);
     return (line.startsWith(u'-') || line.startsWith(u'*') || line.startsWith(u'_'))
         && MarkdownRegex::horizontalRule().occursIn(line);
 }
@@ -51,6 +54,10 @@ QString SnippetLine::withoutMarkers(QStringView line)
         text = removing(callout, text);
     if (!text.isEmpty() && (u"-*+>"_s.contains(text[0]) || text[0].isDigit()))
         text = removing(marker, text);
+    if (text.startsWith(u'|')) { // a table's row: its cells, apart from each other
+        static const Pattern bar(uR"(\s*(?<!\\)\|\s*)");
+        text = bar.replace(text, [](const Pattern::Match &) { return u"  "_s; });
+    }
     if (text.contains("[^"_L1))
         text = removing(footnote, text);
     return Trim::blanks(text).toString();

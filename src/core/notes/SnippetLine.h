@@ -13,9 +13,10 @@ struct Heading {
 };
 
 std::optional<Heading> heading(QStringView line);
+/// A line across, or the one below a table's head.
 bool isRule(QStringView line);
 QString withoutTags(QStringView line);
-/// Without the marker of a callout, a list item, a task or a quote, and without footnote marks.
+/// Without the marker of a callout, a list item, a task or a quote, without footnote marks, and without a table's bars.
 QString withoutMarkers(QStringView line);
 /// Without inline markup.
 QString plain(QStringView line);
