@@ -161,7 +161,7 @@ void EditorTextView::moveToLine(Motion motion)
 /// is left to be deleted.
 TextRange EditorTextView::withoutWholeLines(TextRange range, bool selectsRest)
 {
-    if (const TextRange apart = blocks().withoutLineEnds(range); !hasMarkedText() && apart != range) {
+    if (const TextRange apart = hasMarkedText() ? range : blocks().withoutLineEnds(withoutPictures(range)); apart != range) {
         if (selectsRest)
             setSelectedRange(apart);
         range = apart;
@@ -175,14 +175,34 @@ TextRange EditorTextView::withoutWholeLines(TextRange range, bool selectsRest)
     return isDone ? rest : range;
 }
 
-/// Where something goes in place of the selection. Text can't stand among pictures: one that it replaces goes first, and leaves
-/// a place beside the others.
+/// Where a range ends among pictures, those in it go by themselves: what is left of their line joins no text.
+TextRange EditorTextView::withoutPictures(TextRange range)
+{
+    const auto rowAt = [this](qsizetype offset) {
+        const PlacedBlock *placed = context().reveal.drawnBlock(context().lines.lineAt(offset));
+        return placed && placed->block->isRow() ? placed->range : TextRange{offset, 0};
+    };
+    const TextRange last = rowAt(range.end());
+    const bool beginsInLine = range.location > context().lines.lineAt(range.location).start;
+    if (beginsInLine && range.location < last.location && range.end() > last.location && range.end() < last.end()
+        && changeText(TextRange::between(last.location, range.end()), {}))
+        range = TextRange::between(range.location, last.location - 1);
+    const TextRange first = rowAt(range.location);
+    const bool endsInLine = range.end() < context().lines.lineAt(range.end()).contentEnd();
+    if (endsInLine && range.location > first.location && range.location < first.end() && range.end() > first.end()
+        && changeText(TextRange::between(range.location, first.end()), {}))
+        range = TextRange::between(range.location + 1, range.end() - (first.end() - range.location));
+    return range;
+}
+
+/// Where something goes in place of the selection. Text can't stand among pictures or beside them: what it replaces there goes
+/// first, and leaves a place with a line of its own.
 TextRange EditorTextView::placeForText()
 {
     const TextRange range = withoutWholeLines(selectedRange());
-    const PlacedBlock *row = hasMarkedText() || range.isEmpty() ? nullptr : context().reveal.drawnBlock(context().lines.lineAt(range.location));
-    const bool isPart = row && row->block->isRow() && row->range.contains(range) && row->range != range;
-    return isPart && changeText(range, {}, TextRange{range.location, 0}) ? selectedRange() : range;
+    const PlacedBlock *placed = hasMarkedText() || range.isEmpty() ? nullptr : context().reveal.drawnBlock(context().lines.lineAt(range.location));
+    const bool staysThere = placed && (range.location > placed->range.location || range.end() < placed->range.end());
+    return staysThere && changeText(range, {}, TextRange{range.location, 0}) ? selectedRange() : range;
 }
 
 /// Where hidden markup has to go or stay along with the text. False where nothing of it is concerned.

@@ -54,6 +54,7 @@ private:
     void moveSeen(Motion motion, bool extends);
     void moveToLine(Motion motion);
     TextRange withoutWholeLines(TextRange range, bool selectsRest = true);
+    TextRange withoutPictures(TextRange range);
     TextRange placeForText();
     bool replaceWithMarkup(TextRange range, const QString &text);
     bool applyDeletionRule(bool forward);

@@ -157,16 +157,19 @@ private slots:
     {
         QTest::addColumn<TextRange>("selected");
         QTest::addColumn<QString>("after");
-        QTest::newRow("the first") << TextRange{2, 10} << u"x\n字‸\n ![](b.png) ![](a.png)\ny"_s;
-        QTest::newRow("one between others") << TextRange{12, 11} << u"x\n![](a.png)\n字‸\n ![](a.png)\ny"_s;
-        QTest::newRow("the last") << TextRange{23, 11} << u"x\n![](a.png) ![](b.png)\n字‸\ny"_s;
-        QTest::newRow("all") << TextRange{2, 32} << u"x\n字‸\ny"_s;
+        QTest::newRow("the first") << TextRange{2, 10} << u"x\n字‸\n ![](b.png) ![](a.png)\nyz"_s;
+        QTest::newRow("one between others") << TextRange{12, 11} << u"x\n![](a.png)\n字‸\n ![](a.png)\nyz"_s;
+        QTest::newRow("the last") << TextRange{23, 11} << u"x\n![](a.png) ![](b.png)\n字‸\nyz"_s;
+        QTest::newRow("with the text before") << TextRange{1, 11} << u"x字‸\n ![](b.png) ![](a.png)\nyz"_s;
+        QTest::newRow("with some text behind") << TextRange{23, 13} << u"x\n![](a.png) ![](b.png)\n字‸z"_s;
+        QTest::newRow("with all text behind") << TextRange{23, 14} << u"x\n![](a.png) ![](b.png)\n字‸"_s;
+        QTest::newRow("all") << TextRange{2, 32} << u"x\n字‸\nyz"_s;
     }
     void textThatReplacesAPictureGetsALineOfItsOwn()
     {
         QFETCH(TextRange, selected);
         QFETCH(QString, after);
-        const QString before = u"x\n![](a.png) ![](b.png) ![](a.png)\ny"_s;
+        const QString before = u"x\n![](a.png) ![](b.png) ![](a.png)\nyz"_s;
         const Note note(before);
         TextSurface &surface = *note.editor->textSurface();
         QMimeData pasted;
