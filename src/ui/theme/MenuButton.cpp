@@ -20,6 +20,9 @@ MenuButton::MenuButton(const QString &symbol, const QString &title, const std::f
     connect(menu, &QMenu::aboutToShow, menu, [menu, fill] {
         menu->clear();
         fill(*menu);
+        // The menu stays, and keys that the menu bar has as well would be ambiguous: neither item would answer to them.
+        for (QAction *item : menu->actions())
+            item->setShortcut({});
     });
     setMenu(menu);
 }

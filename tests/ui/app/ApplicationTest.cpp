@@ -7,8 +7,10 @@
 #include "ui/inspector/InspectorPanel.h"
 
 #include <QLineEdit>
+#include <QMenu>
 #include <QPushButton>
 #include <QTemporaryDir>
+#include <QToolButton>
 #include <QtTest>
 
 #include <csignal>
@@ -148,6 +150,24 @@ private slots:
             m_program->window().setColumns(ColumnLayout::Columns::All);
             m_program->quit();
         });
+    }
+
+    /// Two items with the same keys: neither would answer to them.
+    void buttonsTakeNoKeysFromTheMenus()
+    {
+        open(u"a.md"_s);
+        for (QToolButton *button : m_program->window().findChildren<QToolButton *>()) {
+            if (button->menu())
+                emit button->menu()->aboutToShow();
+        }
+        QSet<QKeySequence> taken;
+        for (const QAction *item : m_program->window().findChildren<QAction *>()) {
+            for (const QKeySequence &keys : item->shortcuts()) {
+                QVERIFY2(!taken.contains(keys), qPrintable(item->text()));
+                taken.insert(keys);
+            }
+        }
+        QVERIFY(!taken.isEmpty());
     }
 
     void strayKeysDecideNoConflict()
