@@ -47,7 +47,10 @@ bool SidebarDropArea::eventFilter(QObject *, QEvent *event)
     switch (event->type()) {
     case QEvent::DragEnter:
         m_items = itemsOf(static_cast<const QDropEvent &>(*event));
-        [[fallthrough]];
+        dragOver(static_cast<QDropEvent &>(*event));
+        // Qt tells only those who accept this of the places that follow, and the first may be the only wrong one.
+        event->setAccepted(!m_items.isEmpty());
+        return true;
     case QEvent::DragMove:
         dragOver(static_cast<QDropEvent &>(*event));
         return true;

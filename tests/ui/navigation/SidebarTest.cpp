@@ -339,10 +339,14 @@ private slots:
             urls.append(QUrl::fromLocalFile(item));
         }
         data.setUrls(urls);
-        const QPoint point = m_view->visualRect(this->row(row)).center();
-        QDragEnterEvent enter(point, Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton, {});
+        // In over a row that takes nothing, as often happens on the way.
+        QDragEnterEvent enter(m_view->visualRect(this->row(u"ピン留め"_s)).center(), Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton, {});
         QCoreApplication::sendEvent(m_view->viewport(), &enter);
-        QCOMPARE(enter.isAccepted(), !moved.isEmpty());
+        const QPoint point = m_view->visualRect(this->row(row)).center();
+        QDragMoveEvent move(point, Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton, {});
+        move.ignore();
+        QCoreApplication::sendEvent(m_view->viewport(), &move);
+        QCOMPARE(move.isAccepted(), !moved.isEmpty());
         if (moved.isEmpty())
             return;
         QDropEvent drop(point, Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton, {});
