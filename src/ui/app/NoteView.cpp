@@ -8,6 +8,7 @@
 #include "ui/theme/Rule.h"
 
 #include <QAbstractScrollArea>
+#include <QApplication>
 #include <QPainter>
 #include <QScrollBar>
 #include <QStackedWidget>
@@ -81,7 +82,11 @@ void NoteView::showEditor()
         editor->textSurface()->setAccessibleName(interfaceText(u"本文"));
         m_editors->addWidget(view);
     }
+    const QWidget *const shown = m_editors->currentWidget();
+    const bool isWriting = shown && shown->isAncestorOf(QApplication::focusWidget());
     m_editors->setCurrentWidget(view);
+    if (isWriting) // who followed a link goes on writing there
+        editor->focusEditor();
     editor->scrollToTopIfFirstShown();
     QTimer::singleShot(0, view, [editor] { editor->scrollToTopIfFirstShown(); }); // it has its size then
 }

@@ -282,6 +282,21 @@ private slots:
         QTRY_VERIFY(isTold);
         QVERIFY(windows().isEmpty());
     }
+
+    /// A click on a link in the text leads to a note, where one writes on.
+    void writesOnInTheNoteThatALinkOpens()
+    {
+        write(u"a.md"_s, "# a\n");
+        write(u"b.md"_s, "# b\n");
+        m_program->window().show();
+        m_program->window().activateWindow();
+        DocumentSession &first = open(u"a.md"_s);
+        QTRY_VERIFY((first.editor().focusEditor(), QApplication::focusWidget()));
+        DocumentSession &other = open(u"b.md"_s);
+        other.editor().placeCaretAt(other.editor().displayedText().size());
+        QTest::keyClicks(QApplication::focusWidget(), u"more"_s);
+        QVERIFY2(other.text().endsWith(u"more"_s), qPrintable(other.text()));
+    }
 };
 
 QTEST_MAIN(ApplicationTest)
