@@ -244,6 +244,33 @@ EditResult splitAt(qsizetype caret, const Span &span, QStringView line)
     return {TextReplacement{TextRange::between(close, open), closer % left % right % opener}, {firstEnd + left.size(), 0}};
 }
 
+/// The selected text with a style, or without it.
+EditResult restyled(std::vector<SelectedLine> lines, quint8 layer, bool isOn, QStringView text)
+{
+    const TextRange replaced = lines.front().body.united(lines.back().body);
+    QString output;
+    qsizetype copied = replaced.location;
+    TextRange after;
+    for (SelectedLine &line : lines) {
+        for (size_t index = line.first; index < line.end; ++index) {
+            quint8 &layers = line.content.units[index].layers;
+            layers = isOn ? layers | layer : layers & ~layer;
+        }
+        output += text.sliced(copied, line.body.location - copied);
+        const InlineLine::Written body = written(line, text);
+        const qsizetype start = replaced.location + output.size();
+        if (&line == &lines.front())
+            after.location = start + body.startOf[line.first];
+        if (&line == &lines.back())
+            after.length = std::max<qsizetype>(0, start + body.endOf[line.end - 1] - after.location);
+        output += body.text;
+        copied = line.body.end();
+    }
+    if (output == text.sliced(replaced.location, replaced.length))
+        return {{}, after};
+    return {TextReplacement{replaced, output}, after};
+}
+
 } // namespace
 
 void InlineFormatting::CodePositions::add(TextRange range)
@@ -286,34 +313,20 @@ std::optional<EditResult> InlineFormatting::toggle(const QString &marker, TextRa
     const auto layer = layerOf(marker);
     if (!layer)
         return {};
-    std::vector<SelectedLine> lines = selectedLines(
+    const std::vector<SelectedLine> lines = selectedLines(
         selection, text, [&code](qsizetype start) { return code.contains(start); }, *layer == InlineLine::Code, hasTitle);
     if (lines.empty())
         return {};
     const bool removes = allSelectedCharacters(lines, [layer](const InlineLine::Unit &unit) { return unit.layers & *layer; });
 
-    const TextRange replaced = lines.front().body.united(lines.back().body);
-    QString output;
-    qsizetype copied = replaced.location;
-    TextRange after;
-    for (SelectedLine &line : lines) {
-        for (size_t index = line.first; index < line.end; ++index) {
-            quint8 &layers = line.content.units[index].layers;
-            layers = removes ? layers & ~*layer : layers | *layer;
-        }
-        output += text.sliced(copied, line.body.location - copied);
-        const InlineLine::Written body = written(line, text);
-        const qsizetype start = replaced.location + output.size();
-        if (&line == &lines.front())
-            after.location = start + body.startOf[line.first];
-        if (&line == &lines.back())
-            after.length = std::max<qsizetype>(0, start + body.endOf[line.end - 1] - after.location);
-        output += body.text;
-        copied = line.body.end();
-    }
-    if (output == text.sliced(replaced.location, replaced.length))
-        return EditResult{{}, after};
-    return EditResult{TextReplacement{replaced, output}, after};
+    const EditResult result = restyled(lines, *layer, !removes, text);
+    // Some lines refuse a style that Markdown can't write there. They have no say in whether the others lose it.
+    const bool isOn = std::any_of(lines.begin(), lines.end(), [layer](const SelectedLine &line) {
+        const auto &units = line.content.units;
+        return std::any_of(units.begin() + std::ptrdiff_t(line.first), units.begin() + std::ptrdiff_t(line.end),
+                           [layer](const InlineLine::Unit &unit) { return unit.layers & *layer; });
+    });
+    return !removes && isOn && !result.edit ? restyled(lines, *layer, false, text) : result;
 }
 
 std::optional<EditResult> InlineFormatting::toggleAtCaret(const QString &marker, qsizetype caret, QStringView text)

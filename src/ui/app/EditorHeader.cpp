@@ -9,11 +9,10 @@
 #include "ui/format/FormatToolbar.h"
 #include "ui/theme/MenuButton.h"
 #include "ui/theme/Palette.h"
-#include "ui/theme/SymbolIcon.h"
+#include "ui/theme/HeaderButton.h"
 
 #include <QHBoxLayout>
 #include <QPainter>
-#include <QToolButton>
 
 using namespace Qt::StringLiterals;
 
@@ -30,13 +29,7 @@ EditorHeader::EditorHeader(Workspace &workspace, QWidget *parent) : QWidget(pare
     follow();
     layout->addWidget(formats);
     layout->addStretch();
-    auto *inspector = new QToolButton;
-    inspector->setIcon(SymbolIcon::icon(u"sidebar.right"_s));
-    inspector->setIconSize({20, 20});
-    inspector->setAutoRaise(true);
-    inspector->setFocusPolicy(Qt::NoFocus);
-    inspector->setAccessibleName(interfaceText(u"右サイドバー"));
-    inspector->setToolTip(interfaceText(u"右サイドバー（⌥⌘0）"));
+    QToolButton *inspector = headerButton(u"sidebar.right"_s, interfaceText(u"右サイドバー"), interfaceText(u"右サイドバー（⌥⌘0）"));
     connect(inspector, &QToolButton::clicked, this, [this] { Commands::send(u"toggleOutline"_s, this); });
     layout->addWidget(inspector);
 

@@ -10,7 +10,7 @@
 #include "ui/format/FormatToolbar.h"
 #include "ui/inspector/InspectorPanel.h"
 #include "ui/theme/Fonts.h"
-#include "ui/theme/SymbolIcon.h"
+#include "ui/theme/HeaderButton.h"
 #include "ui/theme/ThemedLabel.h"
 
 #include <QCloseEvent>
@@ -19,7 +19,6 @@
 #include <QMenuBar>
 #include <QScreen>
 #include <QSplitter>
-#include <QToolButton>
 
 using namespace Qt::StringLiterals;
 
@@ -77,13 +76,7 @@ QWidget *ExternalFileWindow::makeHeader()
     auto *formats = new FormatToolbar;
     formats->setSession(m_session.get());
     layout->addWidget(formats);
-    auto *inspector = new QToolButton;
-    inspector->setIcon(SymbolIcon::icon(u"sidebar.right"_s));
-    inspector->setIconSize({20, 20});
-    inspector->setAutoRaise(true);
-    inspector->setFocusPolicy(Qt::NoFocus);
-    inspector->setAccessibleName(interfaceText(u"右サイドバー"));
-    inspector->setToolTip(interfaceText(u"右サイドバー"));
+    QToolButton *inspector = headerButton(u"sidebar.right"_s, interfaceText(u"右サイドバー"), interfaceText(u"右サイドバー"));
     connect(inspector, &QToolButton::clicked, this, [this] { performCommand(u"toggleOutline"_s); });
     layout->addWidget(inspector);
     return header;

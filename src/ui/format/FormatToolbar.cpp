@@ -7,32 +7,16 @@
 #include "ui/format/FormatButtons.h"
 #include "ui/format/FormatMenu.h"
 #include "ui/text/TextSurface.h"
-#include "ui/theme/SymbolIcon.h"
+#include "ui/theme/HeaderButton.h"
 
 #include <QHBoxLayout>
 #include <QToolButton>
 
 using namespace Qt::StringLiterals;
 
-namespace {
-
-QToolButton *makeButton(const QString &symbol, const QString &title, const QString &help)
-{
-    auto *button = new QToolButton;
-    button->setIcon(SymbolIcon::icon(symbol));
-    button->setIconSize({20, 20});
-    button->setAutoRaise(true);
-    button->setFocusPolicy(Qt::NoFocus); // the text keeps its selection
-    button->setAccessibleName(title);
-    button->setToolTip(help);
-    return button;
-}
-
-} // namespace
-
 FormatToolbar::FormatToolbar(QWidget *parent)
     : QWidget(parent)
-    , m_menu(makeButton(u"textformat.size"_s, interfaceText(u"書式"), interfaceText(u"書式（スタイル・文字の飾り・リスト・引用・区切り線・リンク）")))
+    , m_menu(headerButton(u"textformat.size"_s, interfaceText(u"書式"), interfaceText(u"書式（スタイル・文字の飾り・リスト・引用・区切り線・リンク）")))
 {
     auto *layout = new QHBoxLayout(this);
     layout->setContentsMargins({});
@@ -42,7 +26,7 @@ FormatToolbar::FormatToolbar(QWidget *parent)
     for (const FormatItem &item : {FormatItem{interfaceText(u"チェックリスト"), u"checkmark.square"_s, u"mdTaskList"_s},
                                    FormatItem{interfaceText(u"表"), u"tablecells"_s, u"mdInsertTable"_s},
                                    FormatItem{interfaceText(u"添付"), u"paperclip"_s, u"mdAttachFile"_s}}) {
-        QToolButton *button = makeButton(item.symbol, item.title, item.help());
+        QToolButton *button = headerButton(item.symbol, item.title, item.help());
         connect(button, &QToolButton::clicked, this, [this, command = item.command] {
             if (const EditorView *editor = this->editor())
                 FormatItem::send(command, *editor->textSurface());

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "ui/theme/SymbolIcon.h"
+
+#include <QToolButton>
+
+/// A button above the text. The text keeps the keyboard and its selection.
+inline QToolButton *headerButton(const QString &symbol, const QString &title, const QString &help)
+{
+    auto *button = new QToolButton;
+    button->setIcon(SymbolIcon::icon(symbol));
+    button->setIconSize({20, 20});
+    button->setAutoRaise(true);
+    button->setFocusPolicy(Qt::NoFocus);
+    button->setAccessibleName(title);
+    button->setToolTip(help);
+    return button;
+}
