@@ -1,5 +1,6 @@
 #include "ui/editor/table/CellSurface.h"
 
+#include "base/InterfaceText.h"
 #include "core/markdown/TableCellText.h"
 #include "ui/editor/EditorStyle.h"
 
@@ -18,6 +19,7 @@ CellSurface::CellSurface(const EditorStyle &style, QWidget *parent)
     : CellText(style)
     , MarkdownSurface(m_cellStore, m_cellFlow, parent)
 {
+    setAccessibleName(interfaceText(u"表のセル"));
     hide();
     connect(&m_cellStore, &TextStore::moved, this, [this] { m_structure = DocumentStructure(text()); });
 }
