@@ -60,6 +60,10 @@ int main(int argc, char **argv)
     AppStyle::install(application);
     if (const std::optional<int> status = CommandLineTools::runIfRequested())
         return *status;
+    if (home) { // no window opens with settings that vanish
+        std::fputs("What shall be checked is missing or can't be read.\n", stderr);
+        return 1;
+    }
 
     SingleInstance instance;
     const QStringList files = QApplication::arguments(); // without those that Qt took for itself
