@@ -34,8 +34,10 @@ Workspace::Workspace(WorkspaceQuestions &questions, QObject *parent)
     connect(&m_openNotes, &OpenNotes::activeChanged, this, &Workspace::markSearchHits);
     connect(&m_openNotes, &OpenNotes::noteMoved, this, [this](const QString &from, const QString &to) { follow({{from, to}}); });
     connect(&m_library, &NoteLibrary::loadingChanged, this, [this] {
-        if (!m_library.isLoading())
-            m_openNotes.links().resume();
+        if (m_library.isLoading())
+            return;
+        m_openNotes.links().resume();
+        m_attachments.refresh(); // the notes come first
     });
     connect(&Settings::shared(), &Settings::changed, this, [this](const QString &key) {
         if (key == AppSettings::attachmentsFolder.key)
@@ -93,6 +95,7 @@ bool Workspace::openFolder(const QString &folder, bool force)
     watch(); // before anything is read, so that no change is missed
     m_pins.open(m_root);
     m_library.open(m_root);
+    m_attachments.open(m_root);
     m_list.open(m_root);
     emit rootChanged();
     emit recentFoldersChanged();
@@ -170,6 +173,8 @@ void Workspace::handle(const QList<FolderEvents::Event> &events)
                           reloadShared();
                       if (changes.settings)
                           m_sharedSettings.reload();
+                      if (changes.attachments)
+                          m_attachments.refresh();
                       m_openNotes.followMovedFiles();
                       m_library.reread(changes.notes);
                       m_openNotes.reloadChanged(changes.notes);
@@ -197,6 +202,7 @@ void Workspace::follow(const QList<FileMover::Moved> &items)
     }
     m_list.moved(items);
     m_library.moved(items);
+    m_attachments.moved(items);
 }
 
 void Workspace::left(const QList<FileMover::Moved> &items, std::shared_ptr<MoveRecord> record)
@@ -210,6 +216,7 @@ void Workspace::left(const QList<FileMover::Moved> &items, std::shared_ptr<MoveR
     if (const auto place = m_list.place(); place && place->kind == SidebarItem::Kind::Folder && !QFileInfo::exists(place->value))
         m_list.left({{place->value, {}}});
     m_library.moved(items);
+    m_attachments.moved(items);
     m_openNotes.links().follow(items, MovedLinks::Scope::MovedNotes, std::move(record));
 }
 
@@ -227,8 +234,10 @@ void Workspace::refresh()
     m_openNotes.followMovedFiles();
     m_openNotes.reloadChanged();
     m_library.refresh();
-    if (!m_library.isLoading())
-        m_openNotes.links().resume();
+    if (m_library.isLoading())
+        return;
+    m_openNotes.links().resume();
+    m_attachments.refresh();
 }
 
 void Workspace::becameActive()

@@ -4,6 +4,7 @@
 #include "base/Settings.h"
 #include "base/UndoManager.h"
 #include "core/notes/SharedSettings.h"
+#include "core/workspace/Attachments.h"
 #include "core/workspace/FileOperations.h"
 #include "core/workspace/Imports.h"
 #include "core/workspace/ItemNaming.h"
@@ -27,6 +28,7 @@ public:
     ~Workspace() override;
 
     NoteLibrary &library() { return m_library; }
+    Attachments &attachments() { return m_attachments; }
     NoteList &list() { return m_list; }
     OpenNotes &openNotes() { return m_openNotes; }
     Pins &pins() { return m_pins; }
@@ -119,6 +121,7 @@ private:
     SerialQueue m_files{QStringLiteral("Workspace")};
     std::unique_ptr<FolderEvents> m_events;
     NoteLibrary m_library;
+    Attachments m_attachments{m_library};
     Pins m_pins{m_files};
     NoteList m_list{m_library, m_pins, m_files};
     OpenNotes m_openNotes{{m_questions, m_library, m_list, m_pins, m_files}};

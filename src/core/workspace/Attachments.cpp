@@ -1,0 +1,82 @@
+#include "core/workspace/Attachments.h"
+
+#include "core/notes/AttachmentFolders.h"
+#include "core/notes/MovedPaths.h"
+#include "core/notes/NotePaths.h"
+#include "core/notes/SystemFolders.h"
+#include "core/workspace/NoteLibrary.h"
+
+Attachments::Attachments(const NoteLibrary &library, QObject *parent)
+    : QObject(parent)
+    , m_library(library)
+{
+}
+
+QList<NoteSummary> Attachments::notesUsing(const QString &name) const
+{
+    const QString key = AttachmentFile::key(name);
+    QList<NoteSummary> users;
+    for (const NoteSummary &note : m_library.notes()) {
+        if (note->attachmentNames.contains(key) && !SystemFolders::contains(SystemFolders::trash, note->relativePath))
+            users.append(note);
+    }
+    return users;
+}
+
+bool Attachments::isEveryUseKnown() const { return !m_library.isLoading() && m_library.unreadable().isEmpty(); }
+
+void Attachments::open(const QString &root)
+{
+    m_root = root;
+    ++m_scans; // what is still being read belongs to the old folder
+    take({});
+}
+
+Attachments::Found Attachments::scan(const QString &root, const QStringList &folders)
+{
+    const QString trash = SystemFolders::path(root, SystemFolders::trash);
+    QStringList trashedFolders;
+    for (const QString &folder : folders)
+        trashedFolders.append(trash + folder.sliced(root.size()));
+    return {AttachmentFile::scan(root, folders), AttachmentFile::scanTrash(trash, trashedFolders)};
+}
+
+void Attachments::refresh()
+{
+    if (m_root.isEmpty())
+        return;
+    m_scan.cancel();
+    m_scan = m_queue.async([root = m_root, folders = AttachmentFolders::all(m_root)] { return scan(root, folders); }, this,
+                           [this, number = ++m_scans](const Found &found) {
+                               if (number == m_scans)
+                                   take(found);
+                           });
+}
+
+void Attachments::moved(const QList<FileMover::Moved> &items)
+{
+    const MovedPaths paths(items);
+    const QString trash = SystemFolders::path(m_root, SystemFolders::trash);
+    Found found;
+    for (const QList<AttachmentFile> &list : {m_found.files, m_found.trashed}) {
+        for (AttachmentFile file : list) {
+            file.path = paths.now(file.path);
+            if (file.path.isEmpty())
+                continue;
+            file.name = file.path.sliced(file.path.lastIndexOf(u'/') + 1);
+            (NotePaths::isWithin(file.path, trash) ? found.trashed : found.files).append(file);
+        }
+    }
+    if (found != m_found)
+        emit filesMoved(items);
+    take(found);
+    refresh();
+}
+
+void Attachments::take(const Found &found)
+{
+    if (found == m_found)
+        return;
+    m_found = found;
+    emit changed();
+}

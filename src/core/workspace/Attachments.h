@@ -1,0 +1,55 @@
+#pragma once
+
+#include "base/FileMover.h"
+#include "base/SerialQueue.h"
+#include "core/notes/AttachmentFile.h"
+#include "core/notes/NoteSummary.h"
+
+#include <QObject>
+
+class NoteLibrary;
+
+/// The files that belong to the notes of the open folder, and which notes use them.
+class Attachments : public QObject {
+    Q_OBJECT
+public:
+    /// `library` lives longer.
+    explicit Attachments(const NoteLibrary &library, QObject *parent = nullptr);
+
+    const QList<AttachmentFile> &files() const { return m_found.files; }
+    /// Those in the folder's own trash.
+    const QList<AttachmentFile> &trashed() const { return m_found.trashed; }
+
+    /// The notes outside the trash that refer to a file of this name, also in what was only just typed.
+    QList<NoteSummary> notesUsing(const QString &name) const;
+    /// While some note isn't read, or can't be, nobody can say that a file isn't used.
+    bool isEveryUseKnown() const;
+
+    // What the workspace tells.
+    void open(const QString &root);
+    /// Looks through the folder again.
+    void refresh();
+    /// Files or folders lie elsewhere now, or nowhere: the lists follow at once.
+    void moved(const QList<FileMover::Moved> &items);
+
+signals:
+    void changed();
+    /// Comes before `changed`.
+    void filesMoved(const QList<FileMover::Moved> &items);
+
+private:
+    struct Found {
+        QList<AttachmentFile> files;
+        QList<AttachmentFile> trashed;
+        friend bool operator==(const Found &, const Found &) = default;
+    };
+    static Found scan(const QString &root, const QStringList &folders);
+    void take(const Found &found);
+
+    const NoteLibrary &m_library;
+    QString m_root;
+    Found m_found;
+    int m_scans = 0;
+    SerialQueue::Work m_scan;
+    SerialQueue m_queue{QStringLiteral("Attachments")};
+};

@@ -1,0 +1,125 @@
+#include "ui/attachments/GalleryModel.h"
+
+#include "core/notes/MovedPaths.h"
+#include "core/workspace/Workspace.h"
+
+#include <QFileInfo>
+#include <QSet>
+
+#include <algorithm>
+
+GalleryModel::GalleryModel(Workspace &workspace, QObject *parent)
+    : QObject(parent)
+    , m_workspace(workspace)
+{
+    const Attachments &attachments = workspace.attachments();
+    connect(&attachments, &Attachments::filesMoved, this, [this](const QList<FileMover::Moved> &items) {
+        const MovedPaths paths(items);
+        QStringList selection;
+        for (const QString &path : std::as_const(m_selection))
+            selection.append(paths.now(path));
+        selection.removeAll(QString());
+        select(selection);
+    });
+    connect(&attachments, &Attachments::changed, this, &GalleryModel::update);
+    connect(&workspace.library(), &NoteLibrary::notesChanged, this, &GalleryModel::update);
+    connect(&workspace.library(), &NoteLibrary::loadingChanged, this, &GalleryModel::update);
+    connect(&workspace.list(), &NoteList::searchApplied, this, &GalleryModel::update);
+    connect(&workspace.list(), &NoteList::optionsChanged, this, &GalleryModel::update); // also with another place
+    update();
+}
+
+bool GalleryModel::isOpen() const
+{
+    const auto &place = m_workspace.list().place();
+    return place && place->kind == SidebarItem::Kind::Files;
+}
+
+void GalleryModel::update()
+{
+    if (!isOpen())
+        return;
+    m_work.cancel();
+    const Attachments &attachments = m_workspace.attachments();
+    const AttachmentSource source{.files = attachments.files(),
+                                  .trashed = attachments.trashed(),
+                                  .notes = attachments.isEveryUseKnown() ? std::optional(m_workspace.library().notes()) : std::nullopt,
+                                  .order = m_workspace.list().order(),
+                                  .query = SearchText::parse(m_workspace.list().searchText())};
+    m_work = m_queue.async([source] { return AttachmentLists::make(source); }, this,
+                           [this, number = ++m_updates, terms = source.query.include](const AttachmentLists &lists) {
+                               if (number == m_updates)
+                                   take(lists, terms);
+                           });
+    findUsers();
+}
+
+void GalleryModel::take(const AttachmentLists &lists, const QStringList &terms)
+{
+    const bool isNews = std::exchange(m_isLoading, false) || lists != m_lists || terms != m_terms;
+    m_lists = lists;
+    m_terms = terms;
+    if (!isNews)
+        return;
+    emit listsChanged();
+    findUsers();
+}
+
+void GalleryModel::setFilter(AttachmentFilter filter)
+{
+    if (std::exchange(m_filter, filter) == filter)
+        return;
+    emit filterChanged();
+    QStringList left;
+    for (const AttachmentFile &file : selectedFiles())
+        left.append(file.path);
+    select(left);
+}
+
+void GalleryModel::select(const QStringList &paths)
+{
+    if (paths == m_selection)
+        return;
+    m_selection = paths;
+    emit selectionChanged();
+    findUsers();
+}
+
+QList<AttachmentFile> GalleryModel::selectedFiles() const
+{
+    const QSet<QString> selected(m_selection.begin(), m_selection.end());
+    QList<AttachmentFile> found;
+    if (selected.isEmpty())
+        return found;
+    for (const ListedAttachment &listed : files()) {
+        if (selected.contains(listed.file.path))
+            found.append(listed.file);
+    }
+    return found;
+}
+
+std::optional<AttachmentFile> GalleryModel::selectedFile() const
+{
+    const QList<AttachmentFile> selected = selectedFiles();
+    return selected.size() == 1 ? std::optional(selected.first()) : std::nullopt;
+}
+
+qint64 GalleryModel::selectedBytes() const
+{
+    qint64 bytes = 0;
+    for (const AttachmentFile &file : selectedFiles())
+        bytes += QFileInfo(file.path).size();
+    return bytes;
+}
+
+void GalleryModel::findUsers()
+{
+    const auto file = selectedFile();
+    const QList<NoteSummary> users = file ? m_workspace.attachments().notesUsing(file->name) : QList<NoteSummary>();
+    const bool isEveryUseKnown = m_workspace.attachments().isEveryUseKnown();
+    if (users == m_users && isEveryUseKnown == m_isEveryUseKnown)
+        return;
+    m_users = users;
+    m_isEveryUseKnown = isEveryUseKnown;
+    emit usersChanged();
+}
