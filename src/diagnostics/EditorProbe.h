@@ -1,9 +1,10 @@
 #pragma once
 
 #include "diagnostics/EditingProbe.h"
+#include "ui/editor-next/EditorController.h"
 #include "ui/editor-next/EditorTextView.h"
-#include "ui/editor-next/NextEditorController.h"
 #include "ui/editor-next/SyntaxReveal.h"
+#include "ui/editor/table/TableEditor.h"
 
 #include <QMap>
 
@@ -32,7 +33,7 @@ public:
     /// Where each line that isn't left out begins, and its height in the container.
     QMap<qsizetype, qreal> lineTops();
 
-    NextEditorController &editor() { return m_editor; }
+    EditorController &editor() { return m_editor; }
     EditorTextView &view() const { return static_cast<EditorTextView &>(*m_editor.textSurface()); }
     const EditorContext &context() const { return view().context(); }
     /// Where the keys go: the note, or the open cell of a table.
@@ -48,5 +49,5 @@ private:
 
     int m_changes = 0; ///< That the session was told of.
     quint64 m_clickTime = 10'000;
-    NextEditorController m_editor;
+    EditorController m_editor;
 };

@@ -1,8 +1,8 @@
 #include "bench/LongTexts.h"
 #include "bench/TypingTimes.h"
 #include "core/session/DocumentSession.h"
+#include "ui/editor-next/EditorController.h"
 #include "ui/editor-next/EditorTextView.h"
-#include "ui/editor-next/NextEditorController.h"
 #include "ui/editor/EditorTools.h"
 #include "ui/editor/table/TableEditor.h"
 #include "ui/text/TextScrollArea.h"
@@ -160,9 +160,9 @@ void measureBig(const QString &path)
     std::unique_ptr<DocumentSession> session;
     TextSurface *surface = nullptr;
     const auto show = [&] {
-        auto opened = DocumentSession::open(path, true, [](const NoteEditorSetup &setup) { return std::make_unique<NextEditorController>(setup); });
+        auto opened = DocumentSession::open(path, true, [](const NoteEditorSetup &setup) { return std::make_unique<EditorController>(setup); });
         session = std::move(*opened);
-        auto &editor = static_cast<NextEditorController &>(session->editor());
+        auto &editor = static_cast<EditorController &>(session->editor());
         editor.editorScrollView()->resize(viewSize);
         editor.editorScrollView()->show();
         editor.focusEditor();

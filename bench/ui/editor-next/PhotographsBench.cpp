@@ -3,7 +3,7 @@
 //   PhotographsBench [pixels a frame]
 #include "bench/Photographs.h"
 #include "bench/TimedEvents.h"
-#include "ui/editor-next/NextEditorController.h"
+#include "ui/editor-next/EditorController.h"
 #include "ui/text/TextScrollArea.h"
 
 #include <QApplication>
@@ -27,7 +27,7 @@ int main(int argc, char **argv)
 
     QElapsedTimer clock;
     clock.start();
-    NextEditorController editor({
+    EditorController editor({
         .text = text,
         .folder = folder.path(),
         .events = {[] {}, [](qsizetype) {}, [](qsizetype, qsizetype) {}, [] {}, [] {}},

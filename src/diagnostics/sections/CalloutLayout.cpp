@@ -1,7 +1,7 @@
 #include "diagnostics/SelfTest.h"
 #include "diagnostics/ShownNote.h"
 #include "diagnostics/sections/Sections.h"
-#include "ui/editor-next/HitTests.h"
+#include "ui/editor/HitTests.h"
 #include "ui/editor/LineMarks.h"
 #include "ui/text/TextSurface.h"
 
@@ -70,7 +70,7 @@ void Sections::calloutLayout()
     if (first) {
         const QPointF icon = first->icon(*head.layout).center() + QPointF(0, head.top);
         SelfTest::same(u"コールアウトの印の上を押すと、種類を選ぶ所になる"_s,
-                       HitTests::calloutIcon(note.editor.context(), note.editor.flow(), icon).value_or(-1), 0);
+                       HitTests::calloutIcon(note.editor.lines().structure(), note.editor.flow(), icon).value_or(-1), 0);
     }
     QStringList raised;
     for (const StyledParagraph::Run &run : note.lineWith(u"本文"_s)->paragraph().runs()) {

@@ -3,7 +3,7 @@
 #include "diagnostics/SelfTest.h"
 #include "diagnostics/sections/Sections.h"
 #include "ui/editor-next/EditorTextView.h"
-#include "ui/editor-next/HitTests.h"
+#include "ui/editor/HitTests.h"
 
 #include <QAbstractButton>
 #include <QApplication>
@@ -63,7 +63,7 @@ void Sections::codeButtons()
     hover(view, u"let value"_s);
     const QString copy = u"codeCopy"_s, language = u"codeLanguage"_s;
     const qsizetype code = view.text().indexOf(u"let value"_s);
-    const auto hit = HitTests::codeBlock(static_cast<EditorTextView &>(view).context(), view.flow(), {40, view.flow().caretRect({code}).center().y()});
+    const auto hit = HitTests::codeBlock(static_cast<EditorTextView &>(view).structure(), view.flow(), {40, view.flow().caretRect({code}).center().y()});
     same(u"コードブロックの背景の左右は本文の端にそろう"_s, hit ? std::pair(hit->box.left(), hit->box.right()) : std::pair(-1.0, -1.0),
          std::pair(0.0, view.flow().width()));
     same(u"コードブロックにマウスを乗せると、右上にコピーのボタンが出る"_s, shown(view, copy), u"24×24"_s);

@@ -2,8 +2,6 @@
 
 #include "core/markdown/FootnoteEditing.h"
 #include "ui/editor-next/DeletionRules.h"
-#include "ui/editor-next/HitTests.h"
-#include "ui/editor-next/LineMarkClicks.h"
 #include "ui/editor-next/PasteRules.h"
 #include "ui/editor-next/SelectionRules.h"
 
@@ -37,7 +35,6 @@ EditorTextView::EditorTextView(MarkdownEditor &editor, QWidget *parent)
     connect(&m_editor.folds(), &HeadingFolds::caretPushedOut, this, [this](qsizetype place) { setSelectedRange({place, 0}); });
     connect(&m_editor, &MarkdownEditor::styleChanged, this, &EditorTextView::applyStyle);
     applyStyle();
-    addTool(std::make_unique<LineMarkClicks>(*this));
 }
 
 void EditorTextView::tellCaret()
@@ -53,29 +50,12 @@ bool EditorTextView::isFolded(TextRange lines) const
         || std::ranges::any_of(context().folds.foldedHeadings(), [lines](qsizetype heading) { return lines.contains(heading); });
 }
 
-std::optional<InlineSpan> EditorTextView::linkAt(qsizetype offset) const { return HitTests::inlineTarget(context(), offset); }
-
-std::optional<InlineSpan> EditorTextView::linkUnder(QPointF point) const
+void EditorTextView::toggleFold(qsizetype heading)
 {
-    const auto character = HitTests::characterIndex(flow(), point - textOrigin());
-    return character ? linkAt(*character) : std::nullopt;
+    m_editor.folds().setFolded(!context().folds.isFolded(context().lines.lineAt(heading)), heading);
 }
 
-std::optional<int> EditorTextView::calloutIconAt(QPointF point) const
-{
-    return HitTests::calloutIcon(context(), flow(), point - textOrigin());
-}
-
-std::optional<QString> EditorTextView::footnoteNumberAt(QPointF point) const
-{
-    return HitTests::footnoteNumber(context(), flow(), point - textOrigin());
-}
-
-std::optional<EditorHost::CodeBlock> EditorTextView::codeBlockAt(QPointF point) const
-{
-    const auto hit = HitTests::codeBlock(context(), flow(), point - textOrigin());
-    return hit ? std::optional(CodeBlock{hit->range, hit->box.translated(textOrigin())}) : std::nullopt;
-}
+std::optional<InlineSpan> EditorTextView::linkAt(qsizetype offset) const { return context().reveal.linkAt(offset); }
 
 /// Where a drawn block shows a part of its text.
 std::optional<QRectF> EditorTextView::rectInBlock(TextRange range) const

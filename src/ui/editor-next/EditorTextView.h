@@ -20,11 +20,8 @@ public:
     bool hasTitleLine() const override { return context().lines.hasTitleLine(); }
     bool isFolded(TextRange lines) const override;
     void unfold(qsizetype offset) override { m_editor.folds().unfold(offset); }
+    void toggleFold(qsizetype heading) override;
     std::optional<InlineSpan> linkAt(qsizetype offset) const override;
-    std::optional<InlineSpan> linkUnder(QPointF point) const override;
-    std::optional<int> calloutIconAt(QPointF point) const override;
-    std::optional<QString> footnoteNumberAt(QPointF point) const override;
-    std::optional<CodeBlock> codeBlockAt(QPointF point) const override;
 
     QList<QRectF> textRects(TextRange range) const override;
     void scrollRangeToVisible(TextRange range) override;

@@ -353,3 +353,28 @@ bool SyntaxReveal::setMode(Mode mode)
     caretMoved(m_caret);
     return true;
 }
+
+std::optional<InlineSpan> SyntaxReveal::linkAt(qsizetype offset) const
+{
+    if (offset < 0 || offset >= m_store.length())
+        return {};
+    const StructureLine &line = m_lines.lineAt(offset);
+    if (line.codeBlock || line.table || m_blocks.at(line.start))
+        return {};
+    const auto takes = [&](const InlineSpan &span) {
+        switch (span.kind) {
+        case InlineSpan::Kind::Link: case InlineSpan::Kind::AngleLink: // what shows of it
+            return TextRange::between(span.open.end(), span.close.location).contains(offset);
+        case InlineSpan::Kind::WikiLink: case InlineSpan::Kind::Tag: case InlineSpan::Kind::PlainLink: case InlineSpan::Kind::Autolink:
+            return span.range.contains(offset);
+        case InlineSpan::Kind::Footnote:
+            return span.range.contains(offset) && m_mode != Mode::Always
+                && m_lines.structure().footnoteNumbers.contains(span.target.value_or(QString()));
+        default:
+            return false;
+        }
+    };
+    const QList<InlineSpan> spans = inlineSpans(line);
+    const auto span = std::ranges::find_if(spans, takes);
+    return span == spans.end() ? std::nullopt : std::optional(*span);
+}

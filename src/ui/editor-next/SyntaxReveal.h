@@ -45,6 +45,8 @@ public:
     /// The block that the line is drawn as; none while it shows as text.
     const PlacedBlock *drawnBlock(const StructureLine &line) const;
     bool showsFence(qsizetype line) const;
+    /// The span at an offset that a click opens.
+    std::optional<InlineSpan> linkAt(qsizetype offset) const;
     /// "[!note]" in the first line of a callout.
     std::optional<TextRange> calloutMarker(const StructureLine &line) const;
 

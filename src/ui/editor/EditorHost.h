@@ -28,15 +28,17 @@ public:
     virtual bool isFolded(TextRange) const { return false; }
     /// Opens the folds that hide an offset.
     virtual void unfold(qsizetype) { }
+    /// Folds what is below the heading that begins there, or opens it again.
+    virtual void toggleFold(qsizetype) { }
 
     /// The link, tag or other span at an offset that a click opens.
     virtual std::optional<InlineSpan> linkAt(qsizetype offset) const = 0;
     /// The one that is drawn at a point.
-    virtual std::optional<InlineSpan> linkUnder(QPointF) const { return {}; }
+    virtual std::optional<InlineSpan> linkUnder(QPointF point) const = 0;
     /// The callout whose icon is there, as an index into the structure's callouts.
-    virtual std::optional<int> calloutIconAt(QPointF) const { return {}; }
+    virtual std::optional<int> calloutIconAt(QPointF point) const = 0;
     /// The name of the footnote whose number is there, beside its definition.
-    virtual std::optional<QString> footnoteNumberAt(QPointF) const { return {}; }
+    virtual std::optional<QString> footnoteNumberAt(QPointF point) const = 0;
     struct CodeBlock {
         TextRange range; ///< With its fences.
         QRectF box;

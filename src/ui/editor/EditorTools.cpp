@@ -6,6 +6,7 @@
 #include "ui/editor/DrawnBlockTool.h"
 #include "ui/editor/FilePaste.h"
 #include "ui/editor/FootnoteTips.h"
+#include "ui/editor/LineMarkClicks.h"
 #include "ui/editor/LinkClicks.h"
 #include "ui/editor/LinkCommands.h"
 #include "ui/editor/LinkPaste.h"
@@ -14,6 +15,7 @@
 void addEditorTools(EditorHost &host)
 {
     TextSurface &surface = host.surface();
+    surface.addTool(std::make_unique<LineMarkClicks>(host));
     surface.addTool(std::make_unique<CaretCompletion>(host));
     surface.addTool(std::make_unique<DrawnBlockTool>(host));
     surface.addTool(std::make_unique<FilePaste>(host));

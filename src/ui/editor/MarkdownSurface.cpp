@@ -9,6 +9,7 @@
 #include "core/markdown/MarkdownParser.h"
 #include "core/markdown/ReturnKey.h"
 #include "ui/editor/EditorStyle.h"
+#include "ui/editor/HitTests.h"
 
 using namespace Qt::StringLiterals;
 
@@ -47,6 +48,30 @@ FormatState MarkdownSurface::formatState() const
 {
     const FormatState written = writtenFormats();
     return m_waiting.isAt(selectedRange()) ? m_waiting.appliedTo(written) : written;
+}
+
+// What lies under the mouse
+
+std::optional<InlineSpan> MarkdownSurface::linkUnder(QPointF point) const
+{
+    const auto character = HitTests::characterIndex(flow(), point - textOrigin());
+    return character ? linkAt(*character) : std::nullopt;
+}
+
+std::optional<int> MarkdownSurface::calloutIconAt(QPointF point) const
+{
+    return HitTests::calloutIcon(structure(), flow(), point - textOrigin());
+}
+
+std::optional<QString> MarkdownSurface::footnoteNumberAt(QPointF point) const
+{
+    return HitTests::footnoteNumber(structure(), flow(), point - textOrigin());
+}
+
+std::optional<EditorHost::CodeBlock> MarkdownSurface::codeBlockAt(QPointF point) const
+{
+    const auto hit = HitTests::codeBlock(structure(), flow(), point - textOrigin());
+    return hit ? std::optional(CodeBlock{hit->range, hit->box.translated(textOrigin())}) : std::nullopt;
 }
 
 // Commands

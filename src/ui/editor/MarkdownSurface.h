@@ -19,6 +19,10 @@ public:
     TextSurface &surface() override { return *this; }
     const NoteSurroundings &surroundings() const override { return m_surroundings; }
     void setSurroundings(const NoteSurroundings &surroundings) { m_surroundings = surroundings; }
+    std::optional<InlineSpan> linkUnder(QPointF point) const override;
+    std::optional<int> calloutIconAt(QPointF point) const override;
+    std::optional<QString> footnoteNumberAt(QPointF point) const override;
+    std::optional<CodeBlock> codeBlockAt(QPointF point) const override;
     /// The formats in force at the selection, those included that wait for the next letter.
     FormatState formatState() const;
     /// The result of an editing command, as one undo step.

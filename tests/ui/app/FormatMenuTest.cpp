@@ -1,4 +1,4 @@
-#include "ui/editor-next/NextEditorController.h"
+#include "ui/editor-next/EditorController.h"
 #include "ui/format/FormatButtons.h"
 #include "ui/format/FormatMenu.h"
 #include "ui/text/TextSurface.h"
@@ -12,11 +12,11 @@ using namespace Qt::StringLiterals;
 class FormatMenuTest : public QObject {
     Q_OBJECT
 
-    std::unique_ptr<NextEditorController> edit(const QString &text, qsizetype caret)
+    std::unique_ptr<EditorController> edit(const QString &text, qsizetype caret)
     {
         NoteEditorSetup setup{.text = text};
         setup.events = {[] {}, [](qsizetype) {}, [](qsizetype, qsizetype) {}, [] {}, [] {}};
-        auto editor = std::make_unique<NextEditorController>(setup);
+        auto editor = std::make_unique<EditorController>(setup);
         editor->placeCaretAt(caret);
         return editor;
     }

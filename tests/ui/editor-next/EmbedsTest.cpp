@@ -1,5 +1,6 @@
 #include "core/session/NoteEditorFactory.h"
-#include "ui/editor-next/NextEditorController.h"
+#include "ui/editor-next/EditorController.h"
+#include "ui/editor/EditorHost.h"
 #include "ui/editor/embeds/DrawnPictures.h"
 #include "ui/text/TextSurface.h"
 
@@ -31,7 +32,7 @@ struct Note {
         write(u"c.zip"_s, "PK");
         write(u"ton.wav"_s, "RIFF");
         write(u"broken.png"_s, "no picture");
-        editor = std::make_unique<NextEditorController>(NoteEditorSetup{
+        editor = std::make_unique<EditorController>(NoteEditorSetup{
             .text = text,
             .folder = folder.path(),
             .events = {[] {}, [](qsizetype) {}, [](qsizetype, qsizetype) {}, [] {}, [] {}},
@@ -67,7 +68,7 @@ struct Note {
     }};
     EditorRequests requests{.previewFile = [this](const QString &file, const QStringList &) { previewed = QFileInfo(file).fileName(); }};
     QString previewed;
-    std::unique_ptr<NextEditorController> editor;
+    std::unique_ptr<EditorController> editor;
 };
 
 } // namespace

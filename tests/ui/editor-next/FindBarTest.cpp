@@ -1,4 +1,4 @@
-#include "ui/editor-next/NextEditorController.h"
+#include "ui/editor-next/EditorController.h"
 #include "ui/editor/FindBar.h"
 #include "ui/editor/FindField.h"
 #include "ui/text/TextScrollArea.h"
@@ -50,7 +50,7 @@ struct Searched {
         return texts;
     }
 
-    NextEditorController editor;
+    EditorController editor;
 };
 
 } // namespace

@@ -1,7 +1,7 @@
-#include "ui/editor-next/HitTests.h"
-#include "ui/editor/LineMarks.h"
 #include "ui/editor-next/MarkdownEditor.h"
+#include "ui/editor/HitTests.h"
 #include "ui/editor/LineDrawing.h"
+#include "ui/editor/LineMarks.h"
 
 #include <QTest>
 
@@ -36,19 +36,19 @@ struct Note {
         const EditorContext &context = editor.context();
         TextFlow &flow = editor.flow();
         QStringList found;
-        if (const auto task = HitTests::taskLine(context, flow, point))
+        if (const auto task = HitTests::taskLine(context.lines.structure(), flow, point))
             found.append(u"task %1"_s.arg(task->start));
         if (const auto heading = HitTests::foldToggle(flow, point))
             found.append(u"fold %1"_s.arg(*heading));
-        if (const auto callout = HitTests::calloutIcon(context, flow, point))
+        if (const auto callout = HitTests::calloutIcon(context.lines.structure(), flow, point))
             found.append(u"callout %1"_s.arg(*callout));
-        if (const auto name = HitTests::footnoteNumber(context, flow, point))
+        if (const auto name = HitTests::footnoteNumber(context.lines.structure(), flow, point))
             found.append(u"footnote "_s + *name);
-        if (const auto block = HitTests::codeBlock(context, flow, point))
+        if (const auto block = HitTests::codeBlock(context.lines.structure(), flow, point))
             found.append(u"code "_s + text.mid(block->range.location, block->range.length));
         if (const auto character = HitTests::characterIndex(flow, point))
             found.append(u"character "_s + text.mid(*character, 1));
-        const auto link = HitTests::inlineTarget(context, HitTests::characterIndex(flow, point).value_or(-1));
+        const auto link = context.reveal.linkAt(HitTests::characterIndex(flow, point).value_or(-1));
         if (link)
             found.append(u"link "_s + link->target.value_or(QString()));
         return found.join(u", "_s);

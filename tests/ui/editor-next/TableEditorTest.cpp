@@ -1,6 +1,7 @@
 #include "base/Settings.h"
-#include "ui/editor-next/NextEditorController.h"
+#include "ui/editor-next/EditorController.h"
 #include "ui/editor/MarkdownSurface.h"
+#include "ui/editor/table/TableEditor.h"
 #include "ui/editor/table/TableMenu.h"
 #include "ui/text/TextScrollArea.h"
 
@@ -45,7 +46,7 @@ struct Note {
     }
 
     int changes = 0;
-    NextEditorController editor;
+    EditorController editor;
 };
 
 const QString sample = u"# 題\n\n上の文\n\n| 項目 | 説明 |\n| --- | --- |\n| A | B |\n| C | D |\n\n下の文\n"_s;

@@ -34,7 +34,6 @@ public:
     const DocumentStructure &structure() const override { return m_structure; }
     DrawnBlocks &blocks() const override { return m_noBlocks; }
     std::optional<InlineSpan> linkAt(qsizetype) const override { return {}; }
-    std::optional<CodeBlock> codeBlockAt(QPointF) const override { return {}; }
 
     void insertText(const QString &text, std::optional<TextRange> replacementRange = {}) override;
 

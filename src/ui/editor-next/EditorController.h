@@ -1,25 +1,34 @@
 #pragma once
 
 #include "core/session/NoteEditorFactory.h"
+#include "ui/editor-next/MarkdownEditor.h"
 #include "ui/editor/EditorView.h"
 #include "ui/editor/NoteSurroundings.h"
-#include "ui/theme/EditorTheme.h"
 
 #include <QObject>
 #include <QPointer>
 #include <QPropertyAnimation>
 
+class EditorTextView;
+class Embeds;
 class FindBar;
 class MarkdownSurface;
+class TableEditor;
 class TextScrollArea;
-struct EditorStyle;
 
-/// What a session and a window have of an editor, whichever it is: the note in its scroll area, the ways to bring a place into
-/// sight, the report of what is being read, the find bar. An editor derives from it for its text and its folds.
+/// What a session and a window have of an editor: the engine, the view that people type into with all its tools, the ways to
+/// bring a place into sight, the report of what is being read, the find bar.
 class EditorController : public QObject, public EditorView {
     Q_OBJECT
 public:
     explicit EditorController(const NoteEditorSetup &setup);
+    ~EditorController() override;
+
+    QString markdownText() const override { return m_editor.context().store.text(); }
+    QString committedMarkdownText() const override { return m_editor.context().store.committedText(); }
+    QString displayedText() const override { return markdownText(); }
+    void replaceWholeText(const QString &markdown) override;
+    void flushPendingEdits() override;
 
     QAbstractScrollArea *editorScrollView() const override;
     TextSurface *textSurface() const override;
@@ -36,38 +45,45 @@ public:
     void focusEditor() override;
     void scrollToTopIfFirstShown() override;
     void placeCaretAt(qsizetype offset) override;
+
+    void toggleFoldAtCaret() override;
+    void toggleFoldAtLine(qsizetype lineStart) override;
+    QSet<qsizetype> foldedHeadings() const override { return m_editor.context().folds.foldedHeadings(); }
+    void foldAll() override;
+    void unfoldAll() override;
+
+    void setSearchTerms(const QStringList &terms, const QSet<QString> &matchingAttachments) override;
+    bool revealAttachment(const QSet<QString> &names) override;
     void find(FindAction action) override;
     void flash(TextRange range) override;
 
-protected:
-    /// Once, before anything else is asked of it: the view belongs to the scroll area from then on.
-    void setView(MarkdownSurface *view);
-    /// It stands on the editor's engine, and has to go before that. Whoever shows it may have taken it along already.
-    void deleteView();
-
-    /// At the beginning, and whenever the user has chosen otherwise.
-    virtual void setStyle(const EditorStyle &style) = 0;
-    virtual void setSyntaxMode(EditorTheme::MarkdownSymbols mode) = 0;
-
-    /// Changes what is folded, with the caret's line staying where it is on the screen.
-    void changeFolds(const std::function<void()> &change);
-
-    bool eventFilter(QObject *watched, QEvent *event) override;
-
-    const NoteEditorEvents m_events;
+    TableEditor &tables() { return *m_tables; }
 
 private:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+    void addTools();
+    void connectAll();
+    /// Changes what is folded, with the caret's line staying where it is on the screen.
+    void changeFolds(const std::function<void()> &change);
     void reloadTheme();
+    /// What has the input: the note, or a table's open cell.
+    MarkdownSurface &writtenText() const;
     bool isInText(TextRange range) const;
     qreal caretLineTop() const;
     int positionAtTop(qsizetype offset) const;
     void scheduleViewportReport();
     void reportViewport();
 
+    const NoteEditorEvents m_events;
     NoteSurroundings m_surroundings;
     EditorTheme m_theme;
+    MarkdownEditor m_editor;
+    // Whoever shows the view may take it along when he goes.
     QPointer<TextScrollArea> m_area;
-    QPointer<MarkdownSurface> m_view;
+    QPointer<EditorTextView> m_view;
+    // Tools of the view.
+    TableEditor *m_tables = nullptr;
+    Embeds *m_embeds = nullptr;
     FindBar *m_findBar = nullptr; ///< In the area, once it was asked for.
     QPropertyAnimation m_scrolling;
     TextRange m_revealed; ///< Shown when the scrolling ends.

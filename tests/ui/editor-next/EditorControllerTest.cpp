@@ -1,4 +1,4 @@
-#include "ui/editor-next/NextEditorController.h"
+#include "ui/editor-next/EditorController.h"
 #include "ui/text/TextScrollArea.h"
 #include "ui/text/TextSurface.h"
 
@@ -29,12 +29,12 @@ struct OpenEditor {
     int shown = 0;
     qsizetype toldCaret = -1;
     qsizetype toldTop = -1;
-    NextEditorController editor;
+    EditorController editor;
 };
 
 } // namespace
 
-class NextEditorControllerTest : public QObject {
+class EditorControllerTest : public QObject {
     Q_OBJECT
 private slots:
     void typingReachesTheSession()
@@ -104,5 +104,5 @@ private slots:
     }
 };
 
-QTEST_MAIN(NextEditorControllerTest)
-#include "NextEditorControllerTest.moc"
+QTEST_MAIN(EditorControllerTest)
+#include "EditorControllerTest.moc"

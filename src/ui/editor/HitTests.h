@@ -1,8 +1,6 @@
 #pragma once
 
 #include "core/markdown/DocumentStructure.h"
-#include "core/markdown/InlineSpan.h"
-#include "ui/editor-next/EditorContext.h"
 #include "ui/text/TextFlow.h"
 
 /// What lies under a point, drawn things included. Points are in container coordinates.
@@ -11,21 +9,18 @@ namespace HitTests {
 /// The character drawn there, or the footnote reference whose number is.
 std::optional<qsizetype> characterIndex(TextFlow &flow, QPointF point);
 /// The task whose checkbox is there.
-std::optional<StructureLine> taskLine(const EditorContext &context, TextFlow &flow, QPointF point);
+std::optional<StructureLine> taskLine(const DocumentStructure &structure, TextFlow &flow, QPointF point);
 /// The start of the heading whose fold mark is there.
 std::optional<qsizetype> foldToggle(TextFlow &flow, QPointF point);
 /// The callout whose icon is there, as an index into the structure's callouts.
-std::optional<int> calloutIcon(const EditorContext &context, TextFlow &flow, QPointF point);
+std::optional<int> calloutIcon(const DocumentStructure &structure, TextFlow &flow, QPointF point);
 /// The name of the footnote whose number is there, at its definition.
-std::optional<QString> footnoteNumber(const EditorContext &context, TextFlow &flow, QPointF point);
+std::optional<QString> footnoteNumber(const DocumentStructure &structure, TextFlow &flow, QPointF point);
 
 struct CodeBlockHit {
     TextRange range;
     QRectF box;
 };
-std::optional<CodeBlockHit> codeBlock(const EditorContext &context, TextFlow &flow, QPointF point);
-
-/// The span at an offset that a click opens.
-std::optional<InlineSpan> inlineTarget(const EditorContext &context, qsizetype offset);
+std::optional<CodeBlockHit> codeBlock(const DocumentStructure &structure, TextFlow &flow, QPointF point);
 
 } // namespace HitTests

@@ -1,4 +1,4 @@
-#include "ui/editor-next/HitTests.h"
+#include "ui/editor/HitTests.h"
 
 #include "ui/editor/LineMarks.h"
 #include "ui/text/TextMeasure.h"
@@ -54,12 +54,12 @@ std::optional<qsizetype> HitTests::characterIndex(TextFlow &flow, QPointF point)
     return reference ? std::optional(line->range.location + *reference) : flow.characterAt(point);
 }
 
-std::optional<StructureLine> HitTests::taskLine(const EditorContext &context, TextFlow &flow, QPointF point)
+std::optional<StructureLine> HitTests::taskLine(const DocumentStructure &structure, TextFlow &flow, QPointF point)
 {
     const Marked<TaskMark> task(flow, point);
     if (!task || !task.marks->target(*task.line->layout).contains(task.point))
         return {};
-    return context.lines.lineAt(task.line->range.location);
+    return structure.lines[structure.lineIndex(task.line->range.location)];
 }
 
 std::optional<qsizetype> HitTests::foldToggle(TextFlow &flow, QPointF point)
@@ -70,16 +70,16 @@ std::optional<qsizetype> HitTests::foldToggle(TextFlow &flow, QPointF point)
     return heading.line->range.location;
 }
 
-std::optional<int> HitTests::calloutIcon(const EditorContext &context, TextFlow &flow, QPointF point)
+std::optional<int> HitTests::calloutIcon(const DocumentStructure &structure, TextFlow &flow, QPointF point)
 {
     const Marked<CalloutMarks> callout(flow, point);
     if (!callout || callout.marks->symbol.isEmpty())
         return {};
     const QRectF icon = callout.marks->icon(*callout.line->layout).adjusted(-4, -4, 4, 4);
-    return icon.contains(callout.point) ? context.lines.lineAt(callout.line->range.location).callout : std::nullopt;
+    return icon.contains(callout.point) ? structure.lines[structure.lineIndex(callout.line->range.location)].callout : std::nullopt;
 }
 
-std::optional<QString> HitTests::footnoteNumber(const EditorContext &context, TextFlow &flow, QPointF point)
+std::optional<QString> HitTests::footnoteNumber(const DocumentStructure &structure, TextFlow &flow, QPointF point)
 {
     const Marked<FootnoteNumber> footnote(flow, point);
     if (!footnote)
@@ -87,17 +87,16 @@ std::optional<QString> HitTests::footnoteNumber(const EditorContext &context, Te
     const auto target = footnote.marks->target(*footnote.line->layout);
     if (!target || !target->contains(footnote.point) || footnote.point.x() >= target->right()) // there, the text begins
         return {};
-    const QString name = context.lines.structure().footnoteName(context.lines.lineIndex(footnote.line->range.location));
+    const QString name = structure.footnoteName(structure.lineIndex(footnote.line->range.location));
     return name.isEmpty() ? std::nullopt : std::optional(name);
 }
 
-std::optional<HitTests::CodeBlockHit> HitTests::codeBlock(const EditorContext &context, TextFlow &flow, QPointF point)
+std::optional<HitTests::CodeBlockHit> HitTests::codeBlock(const DocumentStructure &structure, TextFlow &flow, QPointF point)
 {
     const Marked<CodeBox> line(flow, point);
     if (!line)
         return {};
-    const DocumentStructure &structure = context.lines.structure();
-    const qsizetype index = context.lines.lineIndex(line.line->range.location);
+    const qsizetype index = structure.lineIndex(line.line->range.location);
     const auto &front = structure.frontMatterLines;
     const auto block = structure.codeBlockLines(index);
     if (!block || (front && index >= front->first && index <= front->last))
@@ -114,29 +113,4 @@ std::optional<HitTests::CodeBlockHit> HitTests::codeBlock(const EditorContext &c
         return {};
     const QRectF box = top->united(*bottom);
     return box.contains(point) ? std::optional(CodeBlockHit{TextRange::between(first.start, last.contentEnd()), box}) : std::nullopt;
-}
-
-std::optional<InlineSpan> HitTests::inlineTarget(const EditorContext &context, qsizetype offset)
-{
-    if (offset < 0 || offset >= context.store.length())
-        return {};
-    const StructureLine &line = context.lines.lineAt(offset);
-    if (line.codeBlock || line.table || context.blocks.at(line.start))
-        return {};
-    const auto takes = [&](const InlineSpan &span) {
-        switch (span.kind) {
-        case InlineSpan::Kind::Link: case InlineSpan::Kind::AngleLink: // what shows of it
-            return TextRange::between(span.open.end(), span.close.location).contains(offset);
-        case InlineSpan::Kind::WikiLink: case InlineSpan::Kind::Tag: case InlineSpan::Kind::PlainLink: case InlineSpan::Kind::Autolink:
-            return span.range.contains(offset);
-        case InlineSpan::Kind::Footnote:
-            return span.range.contains(offset) && context.reveal.mode() != SyntaxReveal::Mode::Always
-                && context.lines.structure().footnoteNumbers.contains(span.target.value_or(QString()));
-        default:
-            return false;
-        }
-    };
-    const QList<InlineSpan> spans = context.reveal.inlineSpans(line);
-    const auto span = std::ranges::find_if(spans, takes);
-    return span == spans.end() ? std::nullopt : std::optional(*span);
 }

@@ -1,11 +1,14 @@
-#include "ui/editor/EditorController.h"
+#include "ui/editor-next/EditorController.h"
 
 #include "base/Settings.h"
-#include "ui/editor/EditorStyle.h"
+#include "ui/editor-next/EditorTextView.h"
 #include "ui/editor/EditorTools.h"
 #include "ui/editor/FindBar.h"
 #include "ui/editor/FindFlash.h"
-#include "ui/editor/MarkdownSurface.h"
+#include "ui/editor/embeds/EmbedClicks.h"
+#include "ui/editor/embeds/Embeds.h"
+#include "ui/editor/table/CellSurface.h"
+#include "ui/editor/table/TableEditor.h"
 #include "ui/text/TextScrollArea.h"
 #include "ui/theme/KnobScroller.h"
 
@@ -18,7 +21,9 @@ EditorController::EditorController(const NoteEditorSetup &setup)
     : m_events(setup.events)
     , m_surroundings{.folder = setup.folder}
     , m_theme(EditorTheme::current())
+    , m_editor(EditorStyle(m_theme))
     , m_area(new TextScrollArea)
+    , m_view(new EditorTextView(m_editor))
 {
     if (setup.sources)
         m_surroundings.sources = setup.sources;
@@ -30,18 +35,30 @@ EditorController::EditorController(const NoteEditorSetup &setup)
     m_scrolling.setDuration(250);
     m_scrolling.setEasingCurve(QEasingCurve::InOutQuad);
     m_area->installEventFilter(this);
+    m_area->setSurface(m_view);
+
+    m_editor.setSyntaxMode(EditorTheme::currentMarkdownSymbols());
+    m_editor.setHasTitleLine(setup.hasTitleLine);
+    setPlace(setup.folder, setup.titlePlaceholder);
+    addTools();
+    replaceWholeText(setup.text);
+    m_view->setSelectedRange({0, 0});
+    connectAll();
+    scheduleViewportReport();
 }
 
-void EditorController::setView(MarkdownSurface *view)
+/// The view stands on the engine, and has to go before it.
+EditorController::~EditorController() { delete m_area; }
+
+void EditorController::connectAll()
 {
-    m_view = view;
-    m_area->setSurface(view);
-    view->setSurroundings(m_surroundings);
-    addEditorTools(*view);
-    connect(&view->flow(), &TextFlow::heightChanged, this, &EditorController::scheduleViewportReport);
+    connect(&m_editor, &MarkdownEditor::textChanged, this, [this] { m_events.textChanged(); });
+    connect(&m_editor, &MarkdownEditor::caretChanged, this, [this] { m_events.selectionChanged(caretSelection().location); });
+    connect(&m_editor.folds(), &HeadingFolds::changed, this, [this] { m_events.foldsChanged(); });
+    connect(&m_editor.flow(), &TextFlow::heightChanged, this, &EditorController::scheduleViewportReport);
     connect(m_area->verticalScrollBar(), &QScrollBar::valueChanged, this, &EditorController::scheduleViewportReport);
     connect(&Settings::shared(), &Settings::changed, this, &EditorController::reloadTheme);
-    connect(&Appearance::shared(), &Appearance::changed, this, [this] { setStyle(EditorStyle(m_theme)); });
+    connect(&Appearance::shared(), &Appearance::changed, this, [this] { m_editor.setStyle(EditorStyle(m_theme)); });
     connect(&m_scrolling, &QPropertyAnimation::finished, this, [this] {
         if (!isInText(m_revealed))
             return;
@@ -51,14 +68,26 @@ void EditorController::setView(MarkdownSurface *view)
     });
 }
 
-void EditorController::deleteView() { delete m_area; }
+void EditorController::addTools()
+{
+    addEditorTools(*m_view);
+    auto tables = std::make_unique<TableEditor>(*m_view, [this] { m_events.textChanged(); });
+    m_tables = tables.get();
+    m_view->blocks().addSource(m_tables->source());
+    m_view->addTool(std::move(tables));
+    auto embeds = std::make_unique<Embeds>(*m_view);
+    m_embeds = embeds.get();
+    m_view->blocks().addSource(m_embeds->source());
+    m_view->addTool(std::move(embeds));
+    m_view->addTool(std::make_unique<EmbedClicks>(*m_view));
+}
 
 void EditorController::reloadTheme()
 {
-    setSyntaxMode(EditorTheme::currentMarkdownSymbols());
+    m_editor.setSyntaxMode(EditorTheme::currentMarkdownSymbols());
     const EditorTheme theme = EditorTheme::current();
     if (std::exchange(m_theme, theme) != theme)
-        setStyle(EditorStyle(m_theme));
+        m_editor.setStyle(EditorStyle(m_theme));
 }
 
 /// Of the area alone, which may be half gone already.
@@ -73,23 +102,45 @@ bool EditorController::eventFilter(QObject *watched, QEvent *event)
 
 // The text
 
+void EditorController::flushPendingEdits() { m_tables->commit(); }
 QAbstractScrollArea *EditorController::editorScrollView() const { return m_area; }
 TextSurface *EditorController::textSurface() const { return m_view; }
-void EditorController::selectFound(TextRange range) { m_view->setSelectedRange(range); }
-FormatState EditorController::formatState() const { return m_view->formatState(); }
-bool EditorController::isComposingText() const { return m_view->hasMarkedText(); }
+FormatState EditorController::formatState() const { return writtenText().formatState(); }
+bool EditorController::isComposingText() const { return m_view->hasMarkedText() || writtenText().hasMarkedText(); }
 TextRange EditorController::caretSelection() const { return m_view->selectedRange(); }
 bool EditorController::isInWindow() const { return m_area && m_area->isVisible(); }
+
+MarkdownSurface &EditorController::writtenText() const
+{
+    MarkdownSurface *cell = m_tables->cellText();
+    return cell ? *cell : *m_view;
+}
+
+void EditorController::replaceWholeText(const QString &markdown)
+{
+    m_embeds->measure(markdown);
+    m_editor.replaceWholeText(markdown);
+}
+
+void EditorController::selectFound(TextRange range)
+{
+    if (!m_tables->select(range))
+        m_view->setSelectedRange(range);
+}
 
 void EditorController::replaceCharacters(TextRange range, const QString &text, std::optional<TextRange> selection)
 {
     m_view->changeText(range, text, selection);
 }
 
-void EditorController::setPlace(const QString &folder, const QString &)
+void EditorController::setPlace(const QString &folder, const QString &titlePlaceholder)
 {
     m_surroundings.folder = folder;
     m_view->setSurroundings(m_surroundings);
+    m_editor.setFolder(folder);
+    if (m_embeds)
+        m_embeds->noteMoved();
+    m_editor.setTitlePlaceholder(titlePlaceholder);
 }
 
 bool EditorController::isInText(TextRange range) const
@@ -99,7 +150,7 @@ bool EditorController::isInText(TextRange range) const
 
 // Going to places
 
-void EditorController::focusEditor() { m_view->takeInput(); }
+void EditorController::focusEditor() { writtenText().takeInput(); }
 
 void EditorController::placeCaretAt(qsizetype offset)
 {
@@ -150,6 +201,8 @@ void EditorController::scrollToTopIfFirstShown()
     m_area->verticalScrollBar()->setValue(0);
 }
 
+// Folds
+
 qreal EditorController::caretLineTop() const
 {
     TextFlow &flow = m_view->flow();
@@ -169,12 +222,31 @@ void EditorController::changeFolds(const std::function<void()> &change)
         m_view->scrollRangeToVisible(caretSelection());
 }
 
+void EditorController::toggleFoldAtLine(qsizetype lineStart)
+{
+    if (lineStart >= 0 && lineStart < m_editor.context().store.length())
+        changeFolds([&] { m_view->toggleFold(lineStart); });
+}
+
+void EditorController::toggleFoldAtCaret()
+{
+    changeFolds([this] { m_editor.folds().toggleAbove(caretSelection().location); });
+}
+
+void EditorController::foldAll() { changeFolds([this] { m_editor.folds().foldAll(); }); }
+void EditorController::unfoldAll() { changeFolds([this] { m_editor.folds().unfoldAll(); }); }
+
+// Searching
+
 void EditorController::find(FindAction action)
 {
     if (!m_findBar)
         m_findBar = new FindBar(*this);
     m_findBar->perform(action);
 }
+
+void EditorController::setSearchTerms(const QStringList &, const QSet<QString> &) {}
+bool EditorController::revealAttachment(const QSet<QString> &) { return false; }
 
 // What is being read
 

@@ -1,15 +1,13 @@
 #pragma once
 
-#include "core/markdown/DocumentStructure.h"
+#include "ui/editor/EditorHost.h"
 #include "ui/text/TextTool.h"
-
-class EditorTextView;
 
 /// The marks beside the text that a click works on: a heading's fold mark, a task's checkbox.
 class LineMarkClicks : public TextTool {
 public:
-    explicit LineMarkClicks(EditorTextView &view)
-        : m_view(view)
+    explicit LineMarkClicks(EditorHost &host)
+        : m_host(host)
     {
     }
 
@@ -19,5 +17,5 @@ public:
 private:
     void toggleTask(const StructureLine &line);
 
-    EditorTextView &m_view;
+    EditorHost &m_host;
 };
