@@ -3,6 +3,7 @@
 #include "base/AppSettings.h"
 #include "core/notes/MovedPaths.h"
 #include "core/notes/NotePaths.h"
+#include "core/notes/OCRStore.h"
 #include "core/workspace/NoteLibrary.h"
 #include "core/workspace/Pins.h"
 
@@ -55,6 +56,10 @@ NoteList::NoteList(const NoteLibrary &library, const Pins &pins, SerialQueue &fi
     });
     connect(&library, &NoteLibrary::notesChanged, this, &NoteList::update);
     connect(&pins, &Pins::changed, this, &NoteList::update);
+    connect(&OCRStore::shared(), &OCRStore::progressed, this, [this] {
+        if (!m_searchText.isEmpty())
+            update();
+    });
     connect(&Settings::shared(), &Settings::changed, this, &NoteList::readOptions);
 }
 
@@ -252,6 +257,7 @@ void NoteList::update()
                             .order = order(),
                             .query = SearchText::parse(m_searchText),
                             .tokens = m_searchTokens,
+                            .recognised = OCRStore::shared().texts(),
                             .includesSubfolders = m_includesSubfolders,
                             .groupsByDate = m_groupsByDate,
                             .isPinnedExpanded = m_isPinnedExpanded};

@@ -72,7 +72,7 @@ bool passesSearch(NoteSummary &note, const ListSource &source)
     if (note.matches(terms)) {
         if (const auto snippet = note.hitSnippet(terms))
             note.snippet = *snippet;
-    } else if (const auto hit = source.recognisedText ? source.recognisedText(note, terms) : std::nullopt) {
+    } else if (const auto hit = source.recognised.match(note, terms)) {
         note.snippet = interfaceText(hit->isPdf ? u"PDFの中の文字: " : u"画像の中の文字: ") + hit->excerpt;
     } else {
         return false;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/notes/NoteSummary.h"
+#include "core/notes/RecognisedTexts.h"
 #include "core/notes/SearchText.h"
 #include "core/notes/SearchToken.h"
 #include "core/notes/SidebarItem.h"
@@ -10,7 +11,6 @@
 #include <QList>
 #include <QSet>
 
-#include <functional>
 #include <limits>
 #include <optional>
 
@@ -36,12 +36,6 @@ struct NoteListItem {
     friend bool operator==(const NoteListItem &, const NoteListItem &) = default;
 };
 
-/// A hit in what text recognition read in a note's pictures and PDFs.
-struct RecognisedHit {
-    bool isPdf = false;
-    QString excerpt;
-};
-
 /// All that decides what the note list shows.
 struct ListSource {
     QList<NoteSummary> notes;
@@ -51,8 +45,7 @@ struct ListSource {
     ViewOptions order;
     SearchText::Query query;
     QList<SearchToken> tokens;
-    /// Asked for notes whose own text doesn't have the terms. May be absent.
-    std::function<std::optional<RecognisedHit>(const NoteSummary &, const QStringList &terms)> recognisedText;
+    RecognisedTexts recognised; ///< looked through for notes whose own text doesn't have the terms
     bool includesSubfolders = true;
     bool groupsByDate = true;
     bool isPinnedExpanded = true;

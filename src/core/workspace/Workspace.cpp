@@ -6,6 +6,7 @@
 #include "core/notes/AttachmentFolders.h"
 #include "core/interchange/WelcomeNotes.h"
 #include "core/notes/NotePaths.h"
+#include "core/notes/OCRStore.h"
 #include "core/session/DocumentSession.h"
 #include "core/workspace/FolderChanges.h"
 #include "core/workspace/RecentFolders.h"
@@ -32,6 +33,7 @@ Workspace::Workspace(WorkspaceQuestions &questions, QObject *parent)
     connect(&m_pins, &Pins::changed, this, &Workspace::pinsChanged);
     connect(&m_list, &NoteList::searchApplied, this, &Workspace::markSearchHits);
     connect(&m_openNotes, &OpenNotes::activeChanged, this, &Workspace::markSearchHits);
+    connect(&OCRStore::shared(), &OCRStore::progressed, this, &Workspace::markSearchHits);
     connect(&m_openNotes, &OpenNotes::noteMoved, this, [this](const QString &from, const QString &to) { follow({{from, to}}); });
     connect(&m_library, &NoteLibrary::loadingChanged, this, [this] {
         if (m_library.isLoading())
@@ -250,8 +252,12 @@ void Workspace::becameActive()
 
 void Workspace::markSearchHits()
 {
-    if (const DocumentSession *session = m_openNotes.active())
-        session->editor().setSearchTerms(SearchText::parse(m_list.searchText()).include, {});
+    const DocumentSession *session = m_openNotes.active();
+    if (!session)
+        return;
+    NoteEditorHandle &editor = session->editor();
+    const QStringList terms = SearchText::parse(m_list.searchText()).include;
+    editor.setSearchTerms(terms, terms.isEmpty() ? QSet<QString>() : OCRStore::shared().texts().matchingNames(terms, AttachmentRef::names(editor.displayedText())));
 }
 
 void Workspace::revealSearchHit()

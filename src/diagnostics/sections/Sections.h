@@ -23,6 +23,7 @@ void themeColours();
 void noteFiles();
 void indexCache();
 void noteSearch();
+void wordsInPictures();
 void quickOpen();
 void noteLinks();
 void noteListTexts();
@@ -86,6 +87,7 @@ inline constexpr void (*ofRules[])() = {
     noteFiles,
     indexCache,
     noteSearch,
+    wordsInPictures,
     quickOpen,
     noteLinks,
     noteListTexts,

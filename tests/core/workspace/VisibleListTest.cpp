@@ -142,9 +142,7 @@ private slots:
         ListSource asked = source({SidebarItem::Kind::AllNotes});
         asked.query = SearchText::parse(text);
         asked.tokens = tokens;
-        asked.recognisedText = [](const NoteSummary &note, const QStringList &terms) {
-            return note->attachment && terms == QStringList{u"領収書"_s} ? std::optional(RecognisedHit{false, u"領収書 100円"_s}) : std::nullopt;
-        };
+        asked.recognised.insert(u"/w/図.png"_s, RecognisedTexts::Text(u"領収書 100円"_s));
         const VisibleList list = VisibleList::make(asked);
         QTEST(rows(list), "expected");
         if (text == u"領収書"_s) {
