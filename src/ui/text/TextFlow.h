@@ -18,6 +18,10 @@ public:
     virtual ~FlowClient() = default;
     /// Whether the line takes part at all; asked again after an edit of the line or `TextFlow::invalidate`.
     virtual bool includes(TextRange) { return true; }
+    /// The line, or all those that stand side by side with it: whole lines that follow each other, the same for each of them.
+    /// They count as one line from then on, with one paragraph, whose `cells` say where each stands. Asked again as `includes` is;
+    /// when lines part or join that weren't edited, `invalidate` them.
+    virtual TextRange row(TextRange line) { return line; }
     /// The line as it is shown: the same number of units. Asked again whenever the line is laid out anew.
     virtual StyledParagraph paragraph(TextRange line) = 0;
 };
