@@ -118,7 +118,9 @@ private:
     void textMoved(const TextEdit &edit);
     /// `asks` the client whether lines that are left out still are; otherwise they are found out when they are laid out.
     void markStale(TextRange range, bool asks);
-    void layOut(const LineIndex::Place &place, bool keeps);
+    void regroup(LineIndex::Place &place);
+    void layOut(LineIndex::Place &place, bool keeps);
+    LineIndex::Place laidOut(qsizetype offset, bool keeps);
     bool isNearBand(qreal top, qreal height) const;
     void damage(qreal top, qreal bottom);
     PlacedLine placed(const LineIndex::Place &place) const;
