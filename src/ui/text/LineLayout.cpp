@@ -305,11 +305,18 @@ QList<TextRange> LineLayout::unbrokenRanges(const QList<Span> &spans)
     return ranges;
 }
 
+/// Where the text has to end.
+qreal LineLayout::rightEdge() const
+{
+    const qreal indent = m_paragraph.style.tailIndent;
+    return indent > 0 ? indent : m_containerWidth + indent;
+}
+
 void LineLayout::breakLines(const QList<Span> &spans)
 {
     const QList<TextRange> unbroken = unbrokenRanges(spans);
     const ParagraphStyle &style = m_paragraph.style;
-    const qreal right = style.tailIndent > 0 ? style.tailIndent : m_containerWidth + style.tailIndent;
+    const qreal right = rightEdge();
     m_layout.beginLayout();
     while (true) {
         QTextLine line = m_layout.createLine();
@@ -381,7 +388,7 @@ void LineLayout::placeLines()
         VisualLine visual;
         TextRange display;
         qreal width = 0;
-        qreal x = style.firstLineIndent + style.alignment * std::max(0.0, m_containerWidth - style.firstLineIndent);
+        qreal x = style.firstLineIndent + style.alignment * std::max(0.0, rightEdge() - style.firstLineIndent);
         if (m_layout.lineCount() > 0) {
             const QTextLine line = m_layout.lineAt(int(i));
             display = {line.textStart(), line.textLength()};

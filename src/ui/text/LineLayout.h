@@ -111,6 +111,7 @@ private:
     QList<QTextLayout::FormatRange> formats(const QString &shown, const QList<Span> &spans);
     QTextOption option(const QString &shown) const;
     static QList<TextRange> unbrokenRanges(const QList<Span> &spans);
+    qreal rightEdge() const;
     void breakLines(const QList<Span> &spans);
     void placeLines();
     Heights naturalHeights(TextRange display) const;

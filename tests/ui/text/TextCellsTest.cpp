@@ -16,7 +16,7 @@ constexpr int columns = 3;
 constexpr qreal columnWidth = 100;
 
 /// Each "|" begins a cell and is hidden. Three cells make a row, be they lines of their own or parts of one line. Five
-/// full-width letters fill a line in a cell; lines are 20 high, with 5 above and below.
+/// full-width letters fill a line in a cell; lines are 20 high, with 5 above and below. The last column stands on the right.
 class GridClient : public FlowClient {
 public:
     TextStore store;
@@ -44,7 +44,8 @@ public:
         paragraph.style.lineHeight = 20;
         paragraph.style.spaceBefore = paragraph.style.spaceAfter = 5;
         for (qsizetype i = text.indexOf(u'|'); i >= 0; i = text.indexOf(u'|', i + 1)) {
-            paragraph.cells.append({i, paragraph.cells.size() * columnWidth, columnWidth, 10});
+            const qsizetype column = paragraph.cells.size();
+            paragraph.cells.append({i, column * columnWidth, columnWidth, 10, column + 1 == columns ? 1.0 : 0.0});
             paragraph.hide({i, 1});
         }
         return paragraph;
@@ -97,8 +98,8 @@ private slots:
         Grid grid(text);
         QCOMPARE(grid.flow.height(), 30 + 50 + 30 + 30.0);
         for (const auto &[letter, place] : std::initializer_list<std::pair<QChar, QPointF>>{
-                 {u'上', {0, 5}}, {u'あ', {10, 35}}, {u'か', {10, 55}}, {u'さ', {110, 35}}, {u'し', {126, 35}}, {u'た', {210, 35}},
-                 {u'な', {10, 85}}, {u'ぬ', {210, 85}}, {u'下', {0, 115}}}) {
+                 {u'上', {0, 5}}, {u'あ', {10, 35}}, {u'か', {10, 55}}, {u'さ', {110, 35}}, {u'し', {126, 35}}, {u'た', {274, 35}},
+                 {u'な', {10, 85}}, {u'ぬ', {274, 85}}, {u'下', {0, 115}}}) {
             QCOMPARE(grid.place(letter), place);
             QCOMPARE(grid.flow.textRects({grid.at(letter), 1}), (QList<QRectF>{{place, QSizeF(16, 20)}}));
             QCOMPARE(grid.flow.characterAt(place + QPointF(8, 10)), std::optional(grid.at(letter)));
@@ -114,7 +115,7 @@ private slots:
         const auto up = [&](QChar from, qreal x) { return grid.letter(grid.flow.above({grid.at(from)}, x)); };
         QCOMPARE((QStringList{down(u'上', 110), down(u'あ', 10), down(u'か', 10), down(u'さ', 110), down(u'ぬ', 0), down(u'下', 0)}),
                  (QStringList{u"‸さ"_s, u"‸か"_s, u"‸な"_s, u"‸に"_s, u"‸下"_s, u"none"_s}));
-        QCOMPARE((QStringList{up(u'下', 10), up(u'な', 10), up(u'に', 110), up(u'か', 10), up(u'た', 210)}),
+        QCOMPARE((QStringList{up(u'下', 10), up(u'な', 10), up(u'に', 110), up(u'か', 10), up(u'た', 274)}),
                  (QStringList{u"‸な"_s, u"‸か"_s, u"‸さ"_s, u"‸あ"_s, u"上‸"_s}));
         QCOMPARE(grid.client.store.view(grid.flow.visualLine({grid.at(u'し')})), u"|さし"_s);
 
@@ -150,7 +151,7 @@ private slots:
         grid.flow.invalidateAll();
         grid.flow.ensureAll();
         QCOMPARE(grid.flow.height(), 140.0);
-        QCOMPARE(grid.place(u'ぬ'), QPointF(210, 85));
+        QCOMPARE(grid.place(u'ぬ'), QPointF(274, 85));
     }
 
     void highlightsFollowTheirCell()
@@ -167,8 +168,8 @@ private slots:
             const QImage part = image.copy(area);
             return part != QImage(part.size(), part.format()) && std::any_of(part.bits(), part.bits() + part.sizeInBytes(), [](uchar value) { return value < 100; });
         };
-        QVERIFY(hasInk({210, 35, 16, 20}));
-        QVERIFY(!hasInk({226, 30, 74, 50}));
+        QVERIFY(hasInk({274, 35, 16, 20}));
+        QVERIFY(!hasInk({200, 30, 74, 50}));
     }
 
     /// Keys, input methods and screen readers find the cell through the surface.
@@ -199,16 +200,18 @@ private slots:
         QInputMethodEvent composing(u"ち"_s, {});
         QApplication::sendEvent(surface, &composing);
         const QRectF caret = surface->inputMethodQuery(Qt::ImCursorRectangle).toRectF();
-        QVERIFY(QRectF(240, 30, 10, 30).contains(caret));
+        QVERIFY(QRectF(285, 30, 10, 30).contains(caret));
         QAccessibleInterface *reader = QAccessible::queryAccessibleInterface(surface);
         const QRect letter = reader->textInterface()->characterRect(int(grid.at(u'ち')));
-        QCOMPARE(letter.translated(-surface->mapToGlobal(QPoint())), QRect(226, 35, 16, 20));
+        QCOMPARE(letter.translated(-surface->mapToGlobal(QPoint())), QRect(274, 35, 16, 20));
 
-        // An empty cell has its own start and end.
-        grid.client.store.setText(u"|あ\n|\n|う"_s);
-        surface->setSelectedRange({4, 0});
-        run({u"moveToEndOfLine"_s});
-        QCOMPARE(surface->caretRect().topLeft(), QPointF(110, 5));
+        // An empty cell has its own start and end, where its text will be.
+        grid.client.store.setText(u"|あ\n|\n|"_s);
+        for (const auto &[offset, x] : {std::pair(4, 110), {6, 290}}) {
+            surface->setSelectedRange({offset, 0});
+            run({u"moveToEndOfLine"_s});
+            QCOMPARE(surface->caretRect().topLeft(), QPointF(x, 5));
+        }
     }
 };
 
