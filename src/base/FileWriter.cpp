@@ -86,7 +86,8 @@ int writeInPlace(TemporaryItem &whole, const QString &target, const QByteArray &
     // What there is no room for must not begin.
     if (::fallocate(*file, FALLOC_FL_KEEP_SIZE, 0, std::max<qint64>(1, data.size())) != 0 && errno != EOPNOTSUPP && errno != ENOSYS)
         return errno;
-    const auto spare = whole.settle(target, NameTaken::Number);
+    // Never under the file's own name, which may be free by now: who brings a new file takes that.
+    const auto spare = whole.settle(FileNames::numbered(target, 2), NameTaken::Number);
     if (!spare)
         return spare.error().code;
     int error = replaced && FileContents::read(*file) != replaced ? ESTALE : 0;
@@ -98,7 +99,7 @@ int writeInPlace(TemporaryItem &whole, const QString &target, const QByteArray &
         if (!isSameFile(*file, target))
             error = ESTALE; // another one took its place meanwhile
     }
-    QFile::remove(*spare);
+    TemporaryItem::removeOnly(*spare, data);
     return error;
 }
 

@@ -33,6 +33,9 @@ public:
     /// Gives the item its name, or another one when something has it. Answers its path.
     FileResult<QString> settle(const QString &target, NameTaken taken);
 
+    /// Removes a file that holds just this. Anything else stays, also when it comes in the last moment.
+    static bool removeOnly(const QString &file, const QByteArray &contents);
+
     static bool isTemporaryName(QStringView name);
     static void removeLeftovers(const QString &folder);
 

@@ -1,6 +1,7 @@
 #include "base/FileDates.h"
 #include "base/FileWriter.h"
 #include "tests/base/ChildProcess.h"
+#include "tests/base/SystemCalls.h"
 
 #include <QDir>
 #include <QElapsedTimer>
@@ -149,10 +150,9 @@ private slots:
                 FileDates::setModified(made, {brought * 1'000'000'000LL});
                 ::renameat2(AT_FDCWD, QFile::encodeName(made).constData(), AT_FDCWD, QFile::encodeName(file).constData(), RENAME_EXCHANGE);
                 replacedThere.insert(contents(made));
-                if (brought % 20 == 0) { // somebody else gives the folder another name, and the old one back
-                    QFile::rename(notes, notes + u'2');
-                    QFile::rename(notes + u'2', notes);
-                }
+                // Somebody else gives the folder another name, and the old one back.
+                QFile::rename(notes, notes + u'2');
+                QFile::rename(notes + u'2', notes);
             }
         });
         QSet<QByteArray> replacedHere;
@@ -172,6 +172,55 @@ private slots:
         for (int version = 1; version <= brought; ++version)
             QVERIFY2(found.contains("version " + QByteArray::number(version)), qPrintable(u"%1 of %2"_s.arg(version).arg(brought)));
         QVERIFY(!replacedHere.isEmpty());
+    }
+
+    /// Two changes from outside between any system calls of a save.
+    void aSaveIsSafeAtEveryMoment()
+    {
+        const auto find = [](const QString &folder) {
+            QSet<QByteArray> found;
+            for (const QString &name : QDir(folder).entryList(QDir::Files))
+                found.insert(contents(folder + u'/' + name));
+            return found;
+        };
+        for (int kind = 0; kind < 2 * 3 * 3; ++kind) {
+            int moments = 0;
+            for (int first = 1, second = 1; first <= moments || moments == 0; second < moments ? ++second : second = ++first) {
+                const QTemporaryDir folder(quickFolder());
+                const QString file = folder.filePath(u"note.md"_s);
+                QFile::remove(file);
+                QVERIFY(FileWriter::create(file, "old"));
+                if (kind % 2 == 1)
+                    QCOMPARE(::link(QFile::encodeName(file).constData(), QFile::encodeName(folder.path() + u".linked"_s).constData()), 0);
+                QSet<QByteArray> written;
+                QSet<QByteArray> replaced;
+                const auto act = [&](int way, const QByteArray &text) {
+                    replaced.insert(contents(file));
+                    if (way != 1) // else in place
+                        QFile::remove(file);
+                    QFile other(file);
+                    if (way == 2 || !other.open(QIODevice::WriteOnly))
+                        return;
+                    other.write(text);
+                    written.insert(text);
+                };
+                int calls = 0;
+                SystemCalls::before = [&] {
+                    ++calls;
+                    if (calls == first)
+                        act(kind / 2 % 3, "one");
+                    if (calls == second)
+                        act(kind / 6, "two");
+                };
+                if (FileWriter::write(file, "saved", {}, "old"))
+                    written.insert("saved");
+                SystemCalls::before = nullptr;
+                moments = std::max(moments, calls);
+                QFile::remove(folder.path() + u".linked"_s);
+                const QString place = u"kind %1, calls %2 and %3 of %4"_s.arg(kind).arg(first).arg(second).arg(calls);
+                QVERIFY2((find(folder.path()) + replaced).contains(written), qPrintable(place));
+            }
+        }
     }
 
     /// A program that watches the folder may write the file at once, within one tick of the file system's clock.

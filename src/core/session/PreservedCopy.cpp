@@ -3,6 +3,7 @@
 #include "base/FileContents.h"
 #include "base/FileNames.h"
 #include "base/FileWriter.h"
+#include "base/TemporaryItem.h"
 #include "core/notes/NotePaths.h"
 
 #include <QDebug>
@@ -75,7 +76,7 @@ void PreservedCopy::follow(const QString &note)
 
 void PreservedCopy::remove()
 {
-    if (!m_file.isEmpty() && FileContents::read(m_file) == m_written)
-        QFile::remove(m_file);
+    if (!m_file.isEmpty())
+        TemporaryItem::removeOnly(m_file, m_written);
     *this = {};
 }

@@ -2,6 +2,7 @@
 
 #include "base/AppSettings.h"
 #include "base/FileMover.h"
+#include "base/TemporaryItem.h"
 #include "base/Trim.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/AttachmentStore.h"
@@ -232,12 +233,9 @@ bool OpenNotes::discardIfUntouched(DocumentSession &session)
 
     session.cancelPendingSave();
     const QString file = session.file();
-    const auto note = NoteFile::read(file);
-    if (!note || note->text != session.diskText())
-        return false; // somebody else has written into it
-    if (QFile unwanted(file); !unwanted.remove()) {
-        qWarning().noquote() << u"空の新規メモを消せません: "_s + unwanted.errorString();
-        return false;
+    if (!TemporaryItem::removeOnly(file, session.diskText().toUtf8())) {
+        qWarning().noquote() << u"空の新規メモを消せません: "_s + file;
+        return false; // somebody else may have written into it
     }
     if (m_active == &session)
         setActive(nullptr);

@@ -3,6 +3,7 @@
 #include "base/FileDates.h"
 #include "core/session/DocumentSession.h"
 #include "tests/base/ChildProcess.h"
+#include "tests/base/SystemCalls.h"
 #include "tests/core/session/MemoryEditor.h"
 
 #include <QCoreApplication>
@@ -13,6 +14,7 @@
 #include <csignal>
 #include <cstdio>
 #include <fcntl.h>
+#include <mutex>
 #include <random>
 #include <sys/resource.h>
 #include <sys/wait.h>
@@ -31,7 +33,7 @@ public:
     {
         std::signal(SIGXFSZ, SIG_IGN);
         qputenv("HOME", QFile::encodeName(m_home.path() + u"/home"_s)); // where copies go when the note's folder is gone
-        m_isRacing = chance(2);
+        m_isRacing = chance(4);
         QDir().mkpath(folder());
         m_file = folder() + u"/メモ.md"_s;
         writeFromOutside(newWord());
@@ -161,11 +163,20 @@ private:
         if (!m_session)
             return;
         note(u"save"_s);
-        m_session->saveNow();
-        if (m_isRacing)
+        if (m_isRacing) {
+            m_session->saveNow();
             return;
-        const Words saved = words(m_editor->committedMarkdownText());
-        m_session->finishSaving();
+        }
+        Words saved;
+        underFire([&] {
+            std::unique_lock typing(m_turn); // the save has begun, and waits
+            m_session->saveNow();
+            saved = words(m_editor->committedMarkdownText());
+            if (chance(4))
+                type();
+            typing.unlock();
+            m_session->finishSaving();
+        });
         if (!m_isFull && m_session->conflict())
             m_promised = saved; // in the copy
     }
@@ -202,7 +213,8 @@ private:
             return;
         if (!m_editor->composition.isEmpty())
             m_editor->typeAtEnd(std::exchange(m_editor->composition, {}));
-        const bool isSafe = m_session->saveOrPreserve();
+        bool isSafe = false;
+        underFire([&] { isSafe = m_session->saveOrPreserve(); });
         note(u"close: %1"_s.arg(isSafe));
         if (isSafe)
             m_session.reset();
@@ -215,7 +227,7 @@ private:
             return;
         note(u"look"_s);
         QCoreApplication::processEvents();
-        m_session->reloadIfChangedOnDisk();
+        underFire([&] { m_session->reloadIfChangedOnDisk(); });
     }
     void moveByWorkspace()
     {
@@ -256,6 +268,34 @@ private:
     }
 
     // Others.
+    /// While the session works, others act between its system calls.
+    void underFire(const std::function<void()> &work)
+    {
+        if (!m_isRacing) {
+            SystemCalls::before = [this] {
+                const std::lock_guard turn(m_turn);
+                if (chance(12))
+                    actFromOutside();
+                if (chance(12) && m_lostByKill.isEmpty())
+                    m_lostByKill = lostByKill();
+            };
+        }
+        work();
+        SystemCalls::before = nullptr;
+    }
+    void actFromOutside()
+    {
+        note(u"meanwhile:"_s);
+        switch (m_random() % 8) {
+        case 0: case 1: case 2: return changeFromOutside();
+        case 3: return touch();
+        case 4: return moveFromOutside();
+        case 5: return chance(2) ? removeFromOutside() : loseFolder();
+        case 6: return link();
+        case 7: return chance(4) ? limitFiles(true) : void();
+        }
+    }
+
     QString freeFile() { return m_home.path() + u"/notes/%1メモ %2.md"_s.arg(chance(2) ? u"folder/"_s : QString()).arg(++m_lastName); }
 
     /// Replaces the file with a text, and forgets the words that only the replaced one had: as a sync program does it, which
@@ -367,6 +407,10 @@ private:
             return;
         if (m_session)
             m_session->finishSaving();
+        limitFiles(full);
+    }
+    void limitFiles(bool full)
+    {
         note(full ? u"the disk is full"_s : u"the disk has room"_s);
         rlimit limit;
         ::getrlimit(RLIMIT_FSIZE, &limit);
@@ -375,8 +419,18 @@ private:
         m_isFull = full;
     }
 
+    /// What there would be no trace of, were the program killed now.
+    QString lostByKill()
+    {
+        const Words lost = m_wanted - (words(editorText()) - m_promised) - wordsOnDisk({u"*.md"_s, u".~vantu-*"_s});
+        if (!lost.isEmpty())
+            note(u"a kill loses it"_s);
+        return QStringList(lost.values()).join(u' ');
+    }
     QString check()
     {
+        if (!m_lostByKill.isEmpty())
+            return u"lost by a kill: "_s + m_lostByKill;
         QString lost = missingWords();
         if (!lost.isEmpty() && m_session) {
             // A save that meets a new version in the last moment holds it in its hands until it has put it back.
@@ -389,10 +443,10 @@ private:
     {
         return QStringList((m_wanted - words(editorText()) - wordsOnDisk()).values()).join(u' ');
     }
-    Words wordsOnDisk() const
+    Words wordsOnDisk(const QStringList &names = {u"*.md"_s}) const
     {
         Words there;
-        QDirIterator files(m_home.path(), {u"*.md"_s}, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
+        QDirIterator files(m_home.path(), names, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
         while (files.hasNext())
             there += words(read(files.next()));
         return there;
@@ -419,6 +473,7 @@ private:
     }
 
     std::mt19937_64 m_random;
+    std::recursive_mutex m_turn; ///< of the user and of a save that is under fire
     QTemporaryDir m_home;
     QString m_file; ///< where the note lies, as far as the outside knows
     QString m_away;
@@ -427,6 +482,7 @@ private:
     MemoryEditor *m_editor = nullptr;
     Words m_wanted;
     Words m_promised; ///< in the editor when it was last saved
+    QString m_lostByKill;
     bool m_isRacing = false; ///< saves go on while other things happen
     bool m_isFull = false;
     int m_lastWord = 0;

@@ -1,0 +1,68 @@
+#pragma once
+
+#include <functional>
+
+#include <cstdarg>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+/// Lets a test act between the system calls by which the program works with files, so that what two programs do to one file at
+/// the same moment can be repeated. For one source file of a test.
+namespace SystemCalls {
+
+/// Called before each of them, in the thread that makes it. What it does to files itself doesn't call it again.
+inline std::function<void()> before;
+
+inline void announce()
+{
+    static thread_local bool isInside = false;
+    if (!before || isInside)
+        return;
+    isInside = true;
+    before();
+    isInside = false;
+}
+
+} // namespace SystemCalls
+
+// They take the place of the system library's.
+extern "C" {
+
+int open(const char *path, int flags, ...)
+{
+    va_list rest;
+    va_start(rest, flags);
+    const mode_t mode = flags & O_CREAT ? va_arg(rest, mode_t) : 0;
+    va_end(rest);
+    SystemCalls::announce();
+    return int(::syscall(SYS_openat, AT_FDCWD, path, flags, mode));
+}
+int renameat2(int fromFolder, const char *from, int toFolder, const char *to, unsigned flags) noexcept
+{
+    SystemCalls::announce();
+    return int(::syscall(SYS_renameat2, fromFolder, from, toFolder, to, flags));
+}
+int stat(const char *path, struct stat *status) noexcept
+{
+    SystemCalls::announce();
+    return ::fstatat(AT_FDCWD, path, status, 0);
+}
+int statx(int folder, const char *path, int flags, unsigned mask, struct statx *status) noexcept
+{
+    SystemCalls::announce();
+    return int(::syscall(SYS_statx, folder, path, flags, mask, status));
+}
+int unlink(const char *path) noexcept
+{
+    SystemCalls::announce();
+    return int(::syscall(SYS_unlinkat, AT_FDCWD, path, 0));
+}
+int fsync(int file)
+{
+    SystemCalls::announce();
+    return int(::syscall(SYS_fsync, file));
+}
+
+} // extern "C"
