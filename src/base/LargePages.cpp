@@ -12,8 +12,10 @@ constexpr size_t pageSize = 2 << 20;
 constexpr size_t threadMemory = 64 << 20;
 /// So much of it can be written to from the start. It uses nothing before it is touched.
 constexpr int step = 32 << 20;
-/// Pieces up to here stand among the others: a picture of the largest usual window too.
-constexpr int largestPiece = 32 << 20;
+/// Larger pieces are the system's again as soon as they are free: a long note's text is copied often, and seldom for long.
+constexpr int largestPiece = 1 << 20;
+/// Every stretch keeps what was freed in it. Threads that seldom allocate at once can share theirs.
+constexpr int stretches = 2;
 
 bool isPrepared = false;
 
@@ -38,9 +40,9 @@ void LargePages::prepare()
     isPrepared = ::mallopt(M_TOP_PAD, step) == 1;
     // Setting one of them fixes the others, which would have grown with use.
     ::mallopt(M_MMAP_THRESHOLD, largestPiece);
-    ::mallopt(M_TRIM_THRESHOLD, 2 * largestPiece);
-    constexpr size_t grown = largestPiece - pageSize;
-    advise(tryPiece(grown) + pageSize, grown);
+    ::mallopt(M_TRIM_THRESHOLD, step + step / 4);
+    ::mallopt(M_ARENA_MAX, stretches);
+    advise(tryPiece(largestPiece / 2) + pageSize, step - pageSize);
 }
 
 void LargePages::useInThread()

@@ -11,11 +11,17 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+/// So many letters more than needed are kept with a text rather than copying it.
+constexpr qsizetype spare = 1 << 18;
+
 std::optional<QString> utf8(QByteArrayView bytes)
 {
     if (!bytes.isValidUtf8())
         return {};
-    return QString::fromUtf8(bytes); // leaves a leading mark out
+    QString text = QString::fromUtf8(bytes); // leaves a leading mark out
+    if (text.capacity() - text.size() > spare)
+        text.squeeze(); // it had room for as many letters as there are bytes
+    return text;
 }
 
 std::optional<QString> utf16(QByteArrayView bytes)

@@ -264,6 +264,7 @@ StructureSection::StructureSection(const StructureScan &scan, qsizetype start, S
     // Behind a last terminator stands an empty line.
     if (offset == all.size() && (lines.isEmpty() || lines.last().length > lines.last().contentLength))
         lines.append({.start = offset - start, .kind = {.type = Kind::Blank}});
+    lines.squeeze(); // a long note has thousands of sections
 
     const QStringView text = all.sliced(start, offset - start);
     if (start == 0)

@@ -383,14 +383,13 @@ void NoteIndexer::scan(const Scan &scan, QObject *context, const Callbacks &call
     });
 }
 
-void NoteIndexer::adopt(const QString &path, const QString &text, FileTime modified, const QString &root)
+void NoteIndexer::adopt(const NoteSummary &note, const QString &root)
 {
-    m_index->queue.async([index = m_index.get(), path, text, modified, root] {
+    m_index->queue.async([index = m_index.get(), note, root] {
         // Should somebody else have written since, the file's date is another one, and the next look at it reads it again.
-        const auto created = FileDates::created(path);
-        if (!created)
+        if (!QFileInfo::exists(note->path))
             return;
-        index->put(NoteSummary::make(path, text, modified, created, root));
+        index->put(note);
         index->scheduleSave(root);
     });
 }

@@ -51,8 +51,8 @@ public:
     Q_DISABLE_COPY_MOVE(NoteIndexer)
 
     void scan(const Scan &scan, QObject *context, const Callbacks &callbacks);
-    /// The program has just written this text into the note, which got this date by that.
-    void adopt(const QString &path, const QString &text, FileTime modified, const QString &root);
+    /// The program has just written the note, and knows what it says.
+    void adopt(const NoteSummary &note, const QString &root);
     /// Reads these notes again. `onDone` gets all notes when something changed, else nothing.
     /// `Reread::Always` is for files that the program rewrote and gave their old date back.
     void update(const QSet<QString> &paths, const QString &root, Reread reread, QObject *context,

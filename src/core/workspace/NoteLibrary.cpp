@@ -43,13 +43,23 @@ public:
         const bool isKnown = position != contents.positions.cend(); // a new note may not be read yet
         const auto created = isKnown ? contents.notes.at(*position)->created : FileDates::created(file);
         const NoteSummary note = NoteSummary::make(file, text, now, created, m_root);
-        m_edits.insert(file, {note, {}});
+        m_edits.insert(file, {note, text, {}});
         if (!isKnown)
             return;
         const NoteSummary old = std::exchange(contents.notes[*position], note);
         m_isDerived = !SystemFolders::contains(SystemFolders::templates, note->relativePath) && note->tags == old->tags
             && note->linkKeys == old->linkKeys && note->attachment == old->attachment && note->openTaskCount == old->openTaskCount;
         hasNews = true;
+    }
+    /// What there is to know of a note that was written. A long text is read once, not for the list and the index each.
+    NoteSummary written(const QString &file, const QString &text, FileTime modified) const
+    {
+        const auto edit = m_edits.constFind(file);
+        if (edit == m_edits.cend() || edit->text != text)
+            return NoteSummary::make(file, text, modified, FileDates::created(file), m_root);
+        auto facts = std::make_shared<NoteFacts>(edit->note.facts());
+        facts->modified = modified;
+        return NoteSummary(facts);
     }
     void finishEdit(const QString &file, int now)
     {
@@ -66,7 +76,7 @@ public:
             QString place = file;
             for (const auto &[from, to] : items)
                 place = NotePaths::moved(place, from, to);
-            edits.insert(place, place == file ? edit : Edit{moved(edit.note, place), edit.finishedAt});
+            edits.insert(place, place == file ? edit : Edit{moved(edit.note, place), edit.text, edit.finishedAt});
         }
         m_edits = edits;
         set(contents.notes);
@@ -97,6 +107,7 @@ public:
 private:
     struct Edit {
         NoteSummary note;
+        QString text; ///< the editor has the same
         std::optional<int> finishedAt; ///< what was read before doesn't know of it yet
     };
     struct Move {
@@ -285,8 +296,9 @@ void NoteLibrary::edited(const QString &file, const QString &text)
 
 void NoteLibrary::saved(const QString &file, const QString &text, FileTime modified)
 {
-    if (!m_root.isEmpty() && file.startsWith(m_root + u'/'))
-        m_indexer.adopt(file, text, modified, m_root);
+    if (m_root.isEmpty() || !file.startsWith(m_root + u'/'))
+        return;
+    m_queue.async([this, shelf = m_shelf, file, text, modified, root = m_root] { m_indexer.adopt(shelf->written(file, text, modified), root); });
 }
 
 void NoteLibrary::finishedEditing(const QString &file)

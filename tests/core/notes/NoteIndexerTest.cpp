@@ -98,7 +98,7 @@ private slots:
         const FileTime saved = *FileDates::modified(note);
         write(u"メモ1.md"_s, "# よそから来た題\n");
         QVERIFY(FileDates::setModified(note, {saved.nanoseconds + 1}));
-        indexer.adopt(note, u"# 保存した題\n"_s, saved, root());
+        indexer.adopt(NoteSummary::make(note, u"# 保存した題\n"_s, saved, {}, root()), root());
         QCOMPARE(title(indexer.loadAndWait(root()), note), u"保存した題"_s);
         indexer.updateAndWait({note}, root());
         QCOMPARE(title(indexer.loadAndWait(root()), note), u"よそから来た題"_s);
