@@ -71,11 +71,13 @@ Block placedBlock(const Sections &sections, int number, int StructureLines::Plac
 
 } // namespace
 
-DocumentStructure::DocumentStructure(QStringView text, qsizetype frontMatterEnd, std::optional<qsizetype> editingClosingFence)
+DocumentStructure::DocumentStructure(QStringView text, qsizetype frontMatterEnd, std::optional<qsizetype> editingClosingFence,
+                                     Dialect dialect)
     : m_editingClosingFence(editingClosingFence)
     , m_frontMatterEnd(frontMatterEnd)
+    , m_dialect(dialect)
 {
-    const StructureScan scan(text, frontMatterEnd, editingClosingFence);
+    const StructureScan scan(text, frontMatterEnd, editingClosingFence, dialect);
     Section::State state;
     qsizetype offset = 0;
     do {
@@ -118,7 +120,7 @@ DocumentStructure DocumentStructure::updated(QStringView text, TextRange editedR
     result.lines = {};
     for (const auto &placed : old.first(first))
         result.lines.append(placed.section);
-    const StructureScan scan(text, frontMatterEnd, editingClosingFence);
+    const StructureScan scan(text, frontMatterEnd, editingClosingFence, m_dialect);
     Section::State state = old[first].section->before;
     qsizetype offset = old[first].start;
     do {

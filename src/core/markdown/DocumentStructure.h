@@ -17,7 +17,7 @@ struct DocumentStructure {
     /// `frontMatterEnd`: that of `TitleLine`. `editingClosingFence`: the start of a line that closes the code block being
     /// edited although text stands behind its fence.
     explicit DocumentStructure(QStringView text = {}, qsizetype frontMatterEnd = 0,
-                               std::optional<qsizetype> editingClosingFence = {});
+                               std::optional<qsizetype> editingClosingFence = {}, Dialect dialect = Dialect::Full);
 
     /// The structure after an edit, equal to a fresh one, but only the lines that the edit can touch are read again.
     /// `text` is the whole new text, `editedRange` what changed in it, `changeInLength` by how much the text grew.
@@ -30,6 +30,7 @@ struct DocumentStructure {
     CalloutBlock callout(int number) const;
     /// In lower case; empty when the fence names none.
     QString codeLanguage(int block) const;
+    Dialect dialect() const { return m_dialect; }
     /// Empty for any other line than a definition.
     QString footnoteName(qsizetype line) const;
     /// The lines of the first definitions.
@@ -69,4 +70,5 @@ private:
 
     std::optional<qsizetype> m_editingClosingFence;
     qsizetype m_frontMatterEnd = 0;
+    Dialect m_dialect = Dialect::Full;
 };

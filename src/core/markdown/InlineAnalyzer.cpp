@@ -24,9 +24,10 @@ TextRange lastUnits(TextRange range, qsizetype count) { return {range.end() - co
 /// One line. Each construct is looked for in turn; what was found first forbids what would cut it.
 class LineScan {
 public:
-    LineScan(QStringView line, qsizetype offset)
+    LineScan(QStringView line, qsizetype offset, Dialect dialect)
         : m_line(line)
         , m_offset(offset)
+        , m_isClassic(dialect == Dialect::Classic)
     {
     }
 
@@ -41,11 +42,11 @@ public:
         }
         if (m_has['`'])
             scan(MarkdownRegex::codeSpan(), [this](const Match &match) { codeSpan(match); });
-        if (m_has['\\'])
+        if (m_has['\\'] && !m_isClassic)
             scan(InlineSyntax::escapeRegex(), [this](const Match &match) { escape(match); });
         if (m_has['['])
             links();
-        if (m_has['<']) {
+        if (m_has['<'] && !m_isClassic) {
             scan(InlineSyntax::angleLinkRegex(), [this](const Match &match) { opaque(Kind::AngleLink, match, 1); });
             scan(InlineSyntax::htmlTagRegex(), [this](const Match &match) { opaque(Kind::Html, match, 0); });
         }
@@ -114,7 +115,7 @@ private:
 
     void links()
     {
-        if (m_line.contains(u"[^"))
+        if (m_line.contains(u"[^") && !m_isClassic)
             scan(DocumentStructure::footnoteReference(), [this](const Match &match) {
                 if (isRefused(match.range()))
                     return;
@@ -146,14 +147,15 @@ private:
         if (isRefused(range))
             return;
         const TextRange label = *match.group(2);
-        if (match.text(1).isEmpty() && !label.isEmpty()) {
+        const bool isLink = match.text(1).isEmpty() || m_isClassic;
+        if (isLink && !label.isEmpty()) {
             const TextRange open = TextRange::between(range.location, label.location);
             const TextRange close = TextRange::between(label.end(), range.end());
             add(Kind::Link, range, open, close).target = match.text(3).toString();
             m_protected << open << close;
             return;
         }
-        add(label.isEmpty() && match.text(1).isEmpty() ? Kind::PlainLink : Kind::ImageText, range, 0).target = match.text(3).toString();
+        add(label.isEmpty() && isLink ? Kind::PlainLink : Kind::ImageText, range, 0).target = match.text(3).toString();
         m_protected.append(range);
     }
 
@@ -219,6 +221,7 @@ private:
 
     QStringView m_line;
     qsizetype m_offset;
+    bool m_isClassic;
     std::array<bool, 128> m_has{};
     QList<TextRange> m_protected;
     QList<TextRange> m_escaped;
@@ -240,11 +243,11 @@ bool isTaken(const QList<InlineSpan> &existing, TextRange marker)
 
 } // namespace
 
-QList<InlineSpan> InlineAnalyzer::spans(QStringView text, TextRange range, bool underscoreEmphasis)
+QList<InlineSpan> InlineAnalyzer::spans(QStringView text, TextRange range, bool underscoreEmphasis, Dialect dialect)
 {
     if (range.isEmpty() || range.end() > text.size())
         return {};
-    return LineScan(text.sliced(range.location, range.length), range.location).run(underscoreEmphasis);
+    return LineScan(text.sliced(range.location, range.length), range.location, dialect).run(underscoreEmphasis);
 }
 
 QList<InlineSpan> InlineAnalyzer::acrossLines(QStringView text, TextRange paragraph)

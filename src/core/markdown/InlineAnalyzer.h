@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/markdown/Dialect.h"
 #include "core/markdown/InlineSpan.h"
 
 #include <QList>
@@ -8,7 +9,7 @@
 namespace InlineAnalyzer {
 
 /// The spans of one line's content, in the order of their precedence. Underscores make no emphasis in titles.
-QList<InlineSpan> spans(QStringView text, TextRange range, bool underscoreEmphasis);
+QList<InlineSpan> spans(QStringView text, TextRange range, bool underscoreEmphasis, Dialect dialect = Dialect::Full);
 
 /// Bold, struck out and highlighted text that runs over line ends of a paragraph, whole.
 QList<InlineSpan> acrossLines(QStringView text, TextRange paragraph);

@@ -120,8 +120,8 @@ LineKind classifyOutsideFence(QStringView line, bool allowBareHeading)
         return *item;
     if (const auto item = ordered(line, indent))
         return *item;
-    if (const qsizetype margin = skipMargin(line); unitAt(line, margin) == u'>')
-        return {.type = LineKind::Quote, .markerLength = margin + 1 + isSpaceOrTab(unitAt(line, margin + 1))};
+    if (const qsizetype marker = MarkdownParser::quoteMarker(line))
+        return {.type = LineKind::Quote, .markerLength = marker};
     if (line[indent] == u'|')
         return {.type = LineKind::Table};
     return {};
@@ -226,6 +226,12 @@ void MarkdownParser::forEachLine(QStringView text, const std::function<bool(cons
             return;
         offset = bounds.end;
     }
+}
+
+qsizetype MarkdownParser::quoteMarker(QStringView line)
+{
+    const qsizetype margin = skipMargin(line);
+    return unitAt(line, margin) == u'>' ? margin + 1 + isSpaceOrTab(unitAt(line, margin + 1)) : 0;
 }
 
 int MarkdownParser::level(QStringView indent)

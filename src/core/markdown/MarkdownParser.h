@@ -27,6 +27,9 @@ struct Visited {
 /// Calls `visit` for each line in order until it answers false.
 void forEachLine(QStringView text, const std::function<bool(const Visited &)> &visit);
 
+/// How long the marker is that makes a line a quote; 0 for any other line.
+qsizetype quoteMarker(QStringView line);
+
 /// The nesting of a list item: each tab is a level, and so are two other characters.
 int level(QStringView indent);
 

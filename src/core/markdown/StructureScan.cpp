@@ -123,7 +123,7 @@ bool isImageRow(QStringView line)
 }
 
 /// A line outside of code blocks that isn't a fence. `quote` gets the nesting of a quote line.
-Kind classify(QStringView line, bool sawText, std::optional<QuoteNesting> &quote)
+Kind classify(QStringView line, bool sawText, Dialect dialect, std::optional<QuoteNesting> &quote)
 {
     if (line.isEmpty())
         return {.type = Kind::Blank};
@@ -135,7 +135,10 @@ Kind classify(QStringView line, bool sawText, std::optional<QuoteNesting> &quote
         return *kind;
     if (isHorizontalRule(line))
         return {.type = Kind::Rule};
-    if (const auto parsed = QuoteNesting::parse(line, {0, line.size()})) {
+    if (dialect == Dialect::Classic) {
+        if (const qsizetype marker = MarkdownParser::quoteMarker(line))
+            return {.type = Kind::Quote, .marker = marker};
+    } else if (const auto parsed = QuoteNesting::parse(line, {0, line.size()})) {
         quote = parsed->nesting;
         return {.type = Kind::Quote, .marker = parsed->marker};
     }
@@ -144,7 +147,7 @@ Kind classify(QStringView line, bool sawText, std::optional<QuoteNesting> &quote
         return *kind;
     if (const auto kind = ordered(line, indent))
         return *kind;
-    if (const auto kind = footnote(line))
+    if (const auto kind = footnote(line); kind && dialect == Dialect::Full)
         return *kind;
     if (first == u'|')
         return {.type = isTableRule(line) ? Kind::TableRule : Kind::TableRow};
@@ -185,10 +188,12 @@ qsizetype footnoteNameEnd(QStringView line)
     return end > 2 && line.sliced(end).startsWith(u"]:") ? end : -1;
 }
 
-StructureScan::StructureScan(QStringView text, qsizetype frontMatterEnd, std::optional<qsizetype> editingClosingFence)
+StructureScan::StructureScan(QStringView text, qsizetype frontMatterEnd, std::optional<qsizetype> editingClosingFence,
+                             Dialect dialect)
     : m_text(text)
-    , m_frontMatterEnd(frontMatterEnd)
+    , m_frontMatterEnd(dialect == Dialect::Full ? frontMatterEnd : 0)
     , m_editingClosingFence(editingClosingFence)
+    , m_dialect(dialect)
 {
 }
 
@@ -216,7 +221,7 @@ StructureLine StructureScan::line(qsizetype start, State &state) const
         state.fenceCount = fence->count;
         line.kind.type = Kind::Fence;
     } else if (!fence || !content.startsWith(u'`')) {
-        line.kind = classify(content, state.sawText, line.quote);
+        line.kind = classify(content, state.sawText, m_dialect, line.quote);
         if (line.kind.type == Kind::Body && state.afterQuote && Trim::blanks(content) == u">") {
             line.kind = {.type = Kind::Quote, .marker = content.size()};
             line.quote = QuoteNesting{.markersLength = content.size()};

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/markdown/Dialect.h"
 #include "core/markdown/StructureLine.h"
 
 #include <QStringView>
@@ -21,10 +22,11 @@ public:
     };
 
     /// See `DocumentStructure`.
-    StructureScan(QStringView text, qsizetype frontMatterEnd, std::optional<qsizetype> editingClosingFence);
+    StructureScan(QStringView text, qsizetype frontMatterEnd, std::optional<qsizetype> editingClosingFence, Dialect dialect);
 
     QStringView text() const { return m_text; }
     qsizetype frontMatterEnd() const { return m_frontMatterEnd; }
+    Dialect dialect() const { return m_dialect; }
     /// The line that starts there. `state` becomes the one behind it. A fence that opens a block has no number yet.
     StructureLine line(qsizetype start, State &state) const;
 
@@ -32,6 +34,7 @@ private:
     QStringView m_text;
     qsizetype m_frontMatterEnd;
     std::optional<qsizetype> m_editingClosingFence;
+    Dialect m_dialect;
 };
 
 /// Where the name ends in a footnote's definition ("[^name]: text"); -1 for any other line.

@@ -5,7 +5,6 @@
 #include "core/notes/AttachmentLinks.h"
 #include "core/notes/NoteFile.h"
 #include "core/notes/NotePaths.h"
-#include "core/session/EditorEngine.h"
 #include "core/session/TitleInText.h"
 
 #include <QDir>
@@ -79,27 +78,15 @@ DocumentSession::~DocumentSession()
 void DocumentSession::makeEditor(const QString &text)
 {
     const QString name = NotePaths::baseName(m_file);
-    m_usesNextEditor = EditorEngine::usesNext();
-    const auto previous = std::move(m_editor);
     m_editor = m_factory({.text = text,
                           .folder = folderOf(m_file),
                           .hasTitleLine = m_showsFileNameTitle,
                           .titlePlaceholder = m_showsFileNameTitle ? name : QString(),
-                          .usesNext = m_usesNextEditor,
                           .events = editorEvents(),
                           .sources = &m_sources,
                           .requests = &m_requests});
     m_title.setNote(*m_editor, name);
     m_outline.setEditor(*m_editor);
-}
-
-void DocumentSession::syncEditorEngine()
-{
-    if (m_usesNextEditor == EditorEngine::usesNext() || m_editor->isComposingText())
-        return;
-    m_editor->flushPendingEdits();
-    makeEditor(m_editor->markdownText());
-    emit editorChanged();
 }
 
 NoteEditorEvents DocumentSession::editorEvents()

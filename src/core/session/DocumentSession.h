@@ -45,8 +45,6 @@ public:
     /// The note as it would be saved, without what an input method is still composing.
     QString text() const;
     NoteEditorHandle &editor() const { return *m_editor; }
-    /// Makes another editor if the settings ask for the other kind. Call it when the editor is about to be shown.
-    void syncEditorEngine();
     NoteOutline &outline() { return m_outline; }
     /// Filled by whoever opened the session.
     EditorSources &sources() { return m_sources; }
@@ -118,8 +116,6 @@ public:
 
 signals:
     void fileChanged();
-    /// `editor()` is another one now.
-    void editorChanged();
     void dirtyChanged();
     void savingChanged();
     void saveFailedChanged();
@@ -163,7 +159,6 @@ private:
     const NoteEditorFactory m_factory;
     EditorSources m_sources;
     EditorRequests m_requests;
-    bool m_usesNextEditor = true;
     std::unique_ptr<NoteEditorHandle> m_editor;
     NoteOutline m_outline;
     NoteTitle m_title;

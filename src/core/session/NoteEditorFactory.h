@@ -23,7 +23,6 @@ struct NoteEditorSetup {
     QString folder;           ///< where relative links and pictures begin
     bool hasTitleLine = true; ///< the first heading of level 1 is the note's title
     QString titlePlaceholder;
-    bool usesNext = true;     ///< which of the two editors is wanted
     NoteEditorEvents events;
     const EditorSources *sources = nullptr;   ///< lives longer than the editor
     const EditorRequests *requests = nullptr; ///< the same

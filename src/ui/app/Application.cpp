@@ -6,6 +6,7 @@
 #include "base/SingleInstance.h"
 #include "core/notes/NotePaths.h"
 #include "ui/app/TerminationSignals.h"
+#include "ui/editor-classic/ClassicManner.h"
 #include "ui/editor-next/EditorController.h"
 #include "ui/editor-next/MarkdownEditor.h"
 #include "ui/editor/EditorStyle.h"
@@ -112,7 +113,7 @@ Application::~Application()
 Workspace &Application::restoredWorkspace()
 {
     OpenNotes &notes = m_workspace.openNotes();
-    notes.editorFactory = [](const NoteEditorSetup &setup) { return std::make_unique<EditorController>(setup); };
+    notes.editorFactory = [](const NoteEditorSetup &setup) { return std::make_unique<EditorController>(setup, chosenManner); };
     notes.requests.openAddress = [](const QUrl &address) { QDesktopServices::openUrl(address); };
     notes.requests.previewFile = [](const QString &file, const QStringList &) { QDesktopServices::openUrl(QUrl::fromLocalFile(file)); };
     m_workspace.restore();

@@ -60,20 +60,10 @@ NoteView::NoteView(QWidget *parent) : QWidget(parent), m_editors(new QStackedWid
 
 void NoteView::setSession(DocumentSession *session)
 {
-    m_session = session;
     m_status->setSession(session);
     if (!session)
         return;
-    connect(session, &DocumentSession::editorChanged, this, &NoteView::showEditor, Qt::UniqueConnection);
-    showEditor();
-}
-
-void NoteView::showEditor()
-{
-    if (!m_session)
-        return;
-    m_session->syncEditorEngine();
-    auto *editor = dynamic_cast<EditorView *>(&m_session->editor());
+    auto *editor = dynamic_cast<EditorView *>(&session->editor());
     Q_ASSERT(editor);
     QAbstractScrollArea *view = editor->editorScrollView();
     if (m_editors->currentWidget() == view)

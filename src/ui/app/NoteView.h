@@ -1,6 +1,5 @@
 #pragma once
 
-#include <QPointer>
 #include <QWidget>
 
 class DocumentSession;
@@ -18,9 +17,6 @@ public:
     StatusBar &status() const { return *m_status; }
 
 private:
-    void showEditor();
-
-    QPointer<DocumentSession> m_session;
     /// Editors of closed notes leave it by themselves.
     QStackedWidget *m_editors;
     StatusBar *m_status;

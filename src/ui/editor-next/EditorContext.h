@@ -8,8 +8,11 @@
 #include "ui/editor-next/SyntaxReveal.h"
 #include "ui/editor/DrawnBlocks.h"
 
+struct EditorManner;
+
 /// All that the editor's rules and painters may read. It belongs to a `MarkdownEditor`, and lives as long.
 struct EditorContext {
+    const EditorManner &manner;
     const TextStore &store;
     const EditorStyle &style;
     const LiveStructure &lines;

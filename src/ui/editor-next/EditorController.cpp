@@ -17,9 +17,10 @@
 
 #include <cmath>
 
-EditorController::EditorController(const NoteEditorSetup &setup)
+EditorController::EditorController(const NoteEditorSetup &setup, Manner manner)
     : m_events(setup.events)
     , m_surroundings{.folder = setup.folder}
+    , m_manner(manner)
     , m_theme(EditorTheme::current())
     , m_editor(EditorStyle(m_theme))
     , m_area(new TextScrollArea)
@@ -37,6 +38,7 @@ EditorController::EditorController(const NoteEditorSetup &setup)
     m_area->installEventFilter(this);
     m_area->setSurface(m_view);
 
+    m_editor.setManner(m_manner());
     m_editor.setSyntaxMode(EditorTheme::currentMarkdownSymbols());
     m_editor.setHasTitleLine(setup.hasTitleLine);
     setPlace(setup.folder, setup.titlePlaceholder);
@@ -57,7 +59,7 @@ void EditorController::connectAll()
     connect(&m_editor.folds(), &HeadingFolds::changed, this, [this] { m_events.foldsChanged(); });
     connect(&m_editor.flow(), &TextFlow::heightChanged, this, &EditorController::scheduleViewportReport);
     connect(m_area->verticalScrollBar(), &QScrollBar::valueChanged, this, &EditorController::scheduleViewportReport);
-    connect(&Settings::shared(), &Settings::changed, this, &EditorController::reloadTheme);
+    connect(&Settings::shared(), &Settings::changed, this, &EditorController::reloadSettings);
     connect(&Appearance::shared(), &Appearance::changed, this, [this] { m_editor.setStyle(EditorStyle(m_theme)); });
     connect(&m_scrolling, &QPropertyAnimation::finished, this, [this] {
         if (!isInText(m_revealed))
@@ -82,8 +84,9 @@ void EditorController::addTools()
     m_view->addTool(std::make_unique<EmbedClicks>(*m_view));
 }
 
-void EditorController::reloadTheme()
+void EditorController::reloadSettings()
 {
+    m_editor.setManner(m_manner());
     m_editor.setSyntaxMode(EditorTheme::currentMarkdownSymbols());
     const EditorTheme theme = EditorTheme::current();
     if (std::exchange(m_theme, theme) != theme)

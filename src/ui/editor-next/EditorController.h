@@ -21,7 +21,10 @@ class TextScrollArea;
 class EditorController : public QObject, public EditorView {
     Q_OBJECT
 public:
-    explicit EditorController(const NoteEditorSetup &setup);
+    /// Asked again whenever the settings change.
+    using Manner = const EditorManner &(*)();
+
+    explicit EditorController(const NoteEditorSetup &setup, Manner manner = EditorManner::next);
     ~EditorController() override;
 
     QString markdownText() const override { return m_editor.context().store.text(); }
@@ -65,7 +68,7 @@ private:
     void connectAll();
     /// Changes what is folded, with the caret's line staying where it is on the screen.
     void changeFolds(const std::function<void()> &change);
-    void reloadTheme();
+    void reloadSettings();
     /// What has the input: the note, or a table's open cell.
     MarkdownSurface &writtenText() const;
     bool isInText(TextRange range) const;
@@ -76,6 +79,7 @@ private:
 
     const NoteEditorEvents m_events;
     NoteSurroundings m_surroundings;
+    const Manner m_manner;
     EditorTheme m_theme;
     MarkdownEditor m_editor;
     // Whoever shows the view may take it along when he goes.

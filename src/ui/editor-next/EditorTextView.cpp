@@ -211,7 +211,7 @@ bool EditorTextView::applyDeletionRule(bool forward)
 {
     if (hasMarkedText() || !selectedRange().isEmpty())
         return false;
-    const DeletionRules::Rule rule = DeletionRules::atCaret(context(), selectedRange().location, forward);
+    const DeletionRules::Rule rule = context().manner.deletion(context(), selectedRange().location, forward);
     if (const auto *deletion = std::get_if<DeletionRules::Delete>(&rule)) {
         MarkdownSurface::deleteText(deletion->range);
     } else if (const auto *replacement = std::get_if<DeletionRules::Replace>(&rule)) {
@@ -307,7 +307,7 @@ void EditorTextView::insertText(const QString &text, std::optional<TextRange> re
 void EditorTextView::addMissingFootnote()
 {
     const qsizetype caret = selectedRange().location;
-    if (hasMarkedText() || !selectedRange().isEmpty())
+    if (hasMarkedText() || !selectedRange().isEmpty() || context().manner.dialect == Dialect::Classic)
         return;
     const LiveStructure &lines = context().lines;
     const StructureLine &line = lines.lineAt(std::max<qsizetype>(0, caret - 1));

@@ -35,6 +35,11 @@ void LiveStructure::setHasTitleLine(bool has)
     ++m_generation;
 }
 
+void LiveStructure::setDialect(Dialect dialect)
+{
+    renew(DocumentStructure(m_store.text(), m_frontMatterEnd, openFence(), dialect));
+}
+
 void LiveStructure::findTitle()
 {
     m_title = m_hasTitleLine ? TitleLine::locate(m_store.text(), m_frontMatterEnd) : std::nullopt;

@@ -30,6 +30,7 @@ public:
 
     // For the editor that owns it.
     void setHasTitleLine(bool has);
+    void setDialect(Dialect dialect);
     /// The text was changed; `caret` is the one from before.
     void textEdited(const TextEdit &edit, const CaretState &caret);
     /// True when lines are read otherwise now.

@@ -1,7 +1,6 @@
 #include "ui/editor-next/MarkdownEditor.h"
 
 #include "ui/editor-next/LineBlocks.h"
-#include "ui/editor-next/LinePainters.h"
 #include "ui/editor-next/ParagraphStyler.h"
 #include "ui/editor-next/RuleBlock.h"
 #include "ui/media/LinkedFiles.h"
@@ -23,11 +22,11 @@ MarkdownEditor::MarkdownEditor(const EditorStyle &style, QObject *parent)
     , m_style(style)
     , m_lines(m_store)
     , m_blocks(m_store, m_lines.structure())
-    , m_reveal(m_store, m_lines, m_blocks, m_folder)
+    , m_reveal(m_manner, m_store, m_lines, m_blocks, m_folder)
     , m_codeColors(m_store, m_lines)
     , m_flow(m_store, *this)
     , m_folds(m_store, m_lines, m_caret)
-    , m_context{m_store, m_style, m_lines, m_blocks, m_reveal, m_folds, m_codeColors, m_caret, m_folder, m_titlePlaceholder}
+    , m_context{m_manner, m_store, m_style, m_lines, m_blocks, m_reveal, m_folds, m_codeColors, m_caret, m_folder, m_titlePlaceholder}
 {
     m_flow.setVisibleBand(0, 0); // nothing is seen yet
     m_blocks.addSource(std::make_unique<RuleSource>(m_style));
@@ -39,6 +38,18 @@ MarkdownEditor::MarkdownEditor(const EditorStyle &style, QObject *parent)
 }
 
 MarkdownEditor::~MarkdownEditor() = default;
+
+void MarkdownEditor::setManner(const EditorManner &manner)
+{
+    if (std::exchange(m_manner, manner) == manner)
+        return;
+    const DocumentStructure before = m_lines.structure();
+    m_lines.setDialect(manner.dialect);
+    linesRenewed(before, {});
+    m_blocks.askAgain({0, m_store.length()});
+    restyle({{0, m_store.length()}});
+    showMarkupAtCaret();
+}
 
 void MarkdownEditor::setStyle(const EditorStyle &style)
 {
@@ -132,10 +143,10 @@ bool MarkdownEditor::includes(TextRange line)
 StyledParagraph MarkdownEditor::paragraph(TextRange range)
 {
     const qsizetype line = m_lines.lineIndex(range.location);
-    StyledParagraph paragraph = styledLine(m_context, line, m_flow.width());
+    StyledParagraph paragraph = m_manner.styledLine(m_context, line, m_flow.width());
     if (!m_flow.isMeasuring()) {
         colorCode(m_context, line, paragraph);
-        paragraph.painter = linePainter(m_context, line, paragraph);
+        paragraph.painter = m_manner.linePainter(m_context, line, paragraph);
     }
     return paragraph;
 }

@@ -3,6 +3,7 @@
 #include "ui/editor-next/CaretState.h"
 #include "ui/editor-next/CodeColors.h"
 #include "ui/editor-next/EditorContext.h"
+#include "ui/editor-next/EditorManner.h"
 #include "ui/editor/EditorStyle.h"
 #include "ui/editor-next/HeadingFolds.h"
 #include "ui/editor-next/LiveStructure.h"
@@ -33,6 +34,7 @@ public:
     const CaretState &caret() const { return m_caret; }
     const EditorStyle &style() const { return m_style; }
 
+    void setManner(const EditorManner &manner);
     void setStyle(const EditorStyle &style);
     void setSyntaxMode(SyntaxReveal::Mode mode);
     void setHasTitleLine(bool has);
@@ -68,6 +70,7 @@ private:
     void scheduleLayout();
     void timerEvent(QTimerEvent *event) override;
 
+    EditorManner m_manner = EditorManner::next();
     EditorStyle m_style;
     CaretState m_caret;
     QString m_titlePlaceholder;

@@ -1,6 +1,7 @@
 #include "ui/editor-next/SyntaxReveal.h"
 
 #include "core/markdown/InlineAnalyzer.h"
+#include "ui/editor-next/EditorManner.h"
 #include "ui/editor/MissingFile.h"
 
 #include <algorithm>
@@ -44,8 +45,10 @@ constexpr qsizetype longestParagraph = 20'000;
 
 } // namespace
 
-SyntaxReveal::SyntaxReveal(const TextStore &store, const LiveStructure &lines, const DrawnBlocks &blocks, const QString &folder)
-    : m_store(store)
+SyntaxReveal::SyntaxReveal(const EditorManner &manner, const TextStore &store, const LiveStructure &lines, const DrawnBlocks &blocks,
+                           const QString &folder)
+    : m_manner(manner)
+    , m_store(store)
     , m_lines(lines)
     , m_blocks(blocks)
     , m_folder(folder)
@@ -75,7 +78,7 @@ bool SyntaxReveal::isRevealed(const InlineSpan &span, const QList<TextRange> &re
 
 bool SyntaxReveal::showsFence(qsizetype line) const
 {
-    return m_mode == Mode::Always || m_shownFences.contains(m_lines.lines()[line].start);
+    return !m_manner.hidesFences || m_mode == Mode::Always || m_shownFences.contains(m_lines.lines()[line].start);
 }
 
 std::optional<TextRange> SyntaxReveal::calloutMarker(const StructureLine &line) const
@@ -142,7 +145,7 @@ QList<InlineSpan> SyntaxReveal::inlineSpans(const StructureLine &line) const
         return *known;
     const qsizetype prefix = prefixLength(line);
     const TextRange content{line.start + prefix, std::max<qsizetype>(0, line.contentLength - prefix)};
-    QList<InlineSpan> spans = InlineAnalyzer::spans(m_store.text(), content, !m_lines.isTitle(line));
+    QList<InlineSpan> spans = InlineAnalyzer::spans(m_store.text(), content, !m_lines.isTitle(line), m_manner.dialect);
     if (isBody(line)) {
         if (const Paragraph *paragraph = paragraphAt(line.start))
             spans += InlineAnalyzer::cutToLine(paragraph->placedSpans(), content, spans);

@@ -8,6 +8,8 @@
 #include <QHash>
 #include <QSet>
 
+struct EditorManner;
+
 /// Which characters of a line are markup, as they count for the caret. Ranges in the text.
 struct LineSyntax {
     /// The marker at the line's start, as far as it is hidden or drawn otherwise.
@@ -24,7 +26,7 @@ class SyntaxReveal {
 public:
     using Mode = EditorTheme::MarkdownSymbols;
 
-    SyntaxReveal(const TextStore &store, const LiveStructure &lines, const DrawnBlocks &blocks, const QString &folder);
+    SyntaxReveal(const EditorManner &manner, const TextStore &store, const LiveStructure &lines, const DrawnBlocks &blocks, const QString &folder);
 
     Mode mode() const { return m_mode; }
     /// The inline spans that are opened up because the caret is in them.
@@ -73,6 +75,7 @@ private:
     std::optional<TextRange> plainLinesAround(qsizetype line) const;
     const Paragraph *paragraphAt(qsizetype lineStart) const;
 
+    const EditorManner &m_manner;
     const TextStore &m_store;
     const LiveStructure &m_lines;
     const DrawnBlocks &m_blocks;

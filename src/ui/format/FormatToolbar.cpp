@@ -39,11 +39,7 @@ FormatToolbar::FormatToolbar(QWidget *parent)
 
 void FormatToolbar::setSession(DocumentSession *session)
 {
-    if (m_session)
-        disconnect(m_session, nullptr, this, nullptr);
     m_session = session;
-    if (session)
-        connect(session, &DocumentSession::editorChanged, this, &FormatToolbar::update);
     update();
 }
 

@@ -41,10 +41,10 @@ QString shortForm(const StructureLine &line)
     return text;
 }
 
-QString shortForm(const QString &text)
+QString shortForm(const QString &text, Dialect dialect = Dialect::Full)
 {
     QStringList lines;
-    for (const StructureLine &line : structureOf(text).lines)
+    for (const StructureLine &line : DocumentStructure(text, TitleLine::frontMatterEnd(text), {}, dialect).lines)
         lines.append(shortForm(line));
     return lines.join(u' ');
 }
@@ -120,6 +120,12 @@ private slots:
         QCOMPARE(notes.footnoteName(8), u"b"_s);
     }
 
+    void theClassicDialectKnowsLess()
+    {
+        const QString text = u"---\na: b\n---\n> [!TIP] a\n > > b\n[^a]: c\n- d"_s;
+        QCOMPARE(shortForm(text, Dialect::Classic), u"rule body rule quote/2 quote/3 body bullet/2"_s);
+    }
+
     /// Whatever an edit does, the lines that are taken over are those that a fresh reading gives.
     void editsEqualAFreshReading()
     {
@@ -141,7 +147,8 @@ private slots:
             const QString &row = rows[random.bounded(rows.size())];
             for (int count = round % 16 ? 0 : 500; count > 0; --count)
                 text += random.bounded(60) ? row : rows[random.bounded(rows.size())];
-            DocumentStructure structure = structureOf(text);
+            const Dialect dialect = round % 5 ? Dialect::Full : Dialect::Classic;
+            DocumentStructure structure(text, TitleLine::frontMatterEnd(text), {}, dialect);
             std::optional<qsizetype> closingFence;
             QList<MarkdownLine> lines = MarkdownParser::lines(text);
             for (int step = 0; step < 20; ++step) {
@@ -161,7 +168,7 @@ private slots:
                 const qsizetype frontMatterEnd = TitleLine::frontMatterEnd(text);
                 structure = structure.updated(text, edited, change, frontMatterEnd, closingFence);
                 lines = MarkdownParser::lines(text, lines, edited, change);
-                if (structure != DocumentStructure(text, frontMatterEnd, closingFence) || lines != MarkdownParser::lines(text))
+                if (structure != DocumentStructure(text, frontMatterEnd, closingFence, dialect) || lines != MarkdownParser::lines(text))
                     QFAIL(qPrintable(u"%1 with %2 units at %3 replaced by %4"_s.arg(QDebug::toString(before)).arg(removed).arg(start).arg(QDebug::toString(inserted))));
             }
         }

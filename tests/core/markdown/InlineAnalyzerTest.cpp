@@ -78,6 +78,12 @@ private slots:
         QTEST(described(text, InlineAnalyzer::spans(text, {0, text.size()}, true)), "expected");
     }
 
+    void theClassicDialectKnowsLess()
+    {
+        const QString text = u"\\*a\\* <b> [^1] ![c](d) **e**"_s;
+        QCOMPARE(described(text, InlineAnalyzer::spans(text, {0, text.size()}, true, Dialect::Classic)), u"link[![|c|](d)]d bold[**|e|**]"_s);
+    }
+
     void titlesHaveNoUnderscoreEmphasis()
     {
         const QString text = u"# _a_ __b__ ***c***"_s;

@@ -349,22 +349,6 @@ private slots:
         QCOMPARE(left.session->text(), u"# 牛乳を買う\n\n卵も"_s);
     }
 
-    void changesItsEditor()
-    {
-        OpenNote note(u"# Plan\n"_s);
-        note.editor->typeAtEnd(u"\uE001a"_s);
-        const MemoryEditor *const first = note.editor;
-        note.session->syncEditorEngine();
-        QCOMPARE(note.editor, first);
-        Settings::shared().setForLaunch(u"dev.nextEditor"_s, false);
-        note.session->syncEditorEngine();
-        Settings::shared().setForLaunch(u"dev.nextEditor"_s, QJsonValue::Undefined);
-        QVERIFY(note.editor != first);
-        note.editor->typeAtEnd(u"b"_s);
-        note.save();
-        QCOMPARE(note.onDisk(), u"# Plan\n\uE001ab"_s);
-    }
-
     void keepsTheOutline()
     {
         OpenNote note(u"# Plan\n## Café\ntext\n### c\n## b\n"_s);

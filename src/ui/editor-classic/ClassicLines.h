@@ -1,0 +1,11 @@
+#pragma once
+
+#include "ui/editor-next/EditorContext.h"
+#include "ui/text/StyledParagraph.h"
+
+/// How the older editor shows lines, where that isn't what the other one does.
+namespace ClassicLines {
+
+StyledParagraph styled(const EditorContext &context, qsizetype line, qreal width);
+
+} // namespace ClassicLines

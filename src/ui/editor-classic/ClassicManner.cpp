@@ -1,0 +1,19 @@
+#include "ui/editor-classic/ClassicManner.h"
+
+#include "core/session/EditorEngine.h"
+#include "ui/editor-classic/ClassicLines.h"
+#include "ui/editor-next/LinePainters.h"
+
+const EditorManner &classicManner()
+{
+    static const EditorManner manner{
+        .dialect = Dialect::Classic,
+        .hidesFences = false,
+        .styledLine = ClassicLines::styled,
+        .linePainter = linePainter,
+        .deletion = DeletionRules::atCaret,
+    };
+    return manner;
+}
+
+const EditorManner &chosenManner() { return EditorEngine::usesNext() ? EditorManner::next() : classicManner(); }

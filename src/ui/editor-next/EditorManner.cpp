@@ -1,0 +1,14 @@
+#include "ui/editor-next/EditorManner.h"
+
+#include "ui/editor-next/LinePainters.h"
+#include "ui/editor-next/ParagraphStyler.h"
+
+const EditorManner &EditorManner::next()
+{
+    static const EditorManner manner{
+        .styledLine = ::styledLine,
+        .linePainter = ::linePainter,
+        .deletion = DeletionRules::atCaret,
+    };
+    return manner;
+}

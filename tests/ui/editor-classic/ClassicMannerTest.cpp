@@ -1,0 +1,58 @@
+#include "base/Settings.h"
+#include "ui/editor-classic/ClassicManner.h"
+#include "ui/editor-next/EditorController.h"
+#include "ui/text/TextSurface.h"
+
+#include <QAbstractScrollArea>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+
+class ClassicMannerTest : public QObject {
+    Q_OBJECT
+private slots:
+    void cleanup() { choose(true); }
+
+    /// Changed in the middle of writing: text, caret, folds and undo stay, and lines show what each editor knows.
+    void takesOverAnOpenNote()
+    {
+        const QString text = u"# 題\n> [!TIP] ヒント\n\n## 節\n中\n\n## 続き\n**太い** 字"_s;
+        EditorController editor({.text = text,
+                                 .events = {[] {}, [](qsizetype) {}, [](qsizetype, qsizetype) {}, [] {}, [] {}}},
+                                chosenManner);
+        editor.editorScrollView()->resize(600, 400);
+        editor.editorScrollView()->show();
+        TextSurface &surface = *editor.textSurface();
+        const auto line = [&](const QString &part) {
+            const StyledParagraph paragraph = surface.flow().lineFor(editor.markdownText().indexOf(part))->layout->paragraph();
+            QString shown;
+            for (const StyledParagraph::Run &run : paragraph.runs())
+                shown += run.style.hidden ? QString() : paragraph.text().sliced(run.range.location, run.range.length);
+            return shown.trimmed();
+        };
+        editor.toggleFoldAtLine(text.indexOf(u"## 節"_s));
+        editor.placeCaretAt(text.size());
+        surface.type(u"あ"_s);
+        QCOMPARE(line(u"> [!TIP]"_s), u"ヒント"_s);
+
+        choose(false);
+        QCOMPARE(editor.markdownText(), text + u"あ"_s);
+        QCOMPARE(editor.caretSelection(), (TextRange{text.size() + 1, 0}));
+        QCOMPARE(editor.foldedHeadings(), QSet<qsizetype>{text.indexOf(u"## 節"_s)});
+        QCOMPARE(line(u"> [!TIP]"_s), u"[!TIP] ヒント"_s);
+        QCOMPARE(line(u"**太い**"_s), u"太い 字あ"_s);
+        surface.type(u"い"_s);
+
+        choose(true);
+        QCOMPARE(line(u"> [!TIP]"_s), u"ヒント"_s);
+        while (surface.store().canUndo())
+            surface.undo();
+        QCOMPARE(editor.markdownText(), text);
+    }
+
+private:
+    static void choose(bool next) { Settings::shared().setForLaunch(u"dev.nextEditor"_s, next ? QJsonValue(QJsonValue::Undefined) : false); }
+};
+
+QTEST_MAIN(ClassicMannerTest)
+#include "ClassicMannerTest.moc"
