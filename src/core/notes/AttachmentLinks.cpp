@@ -74,6 +74,22 @@ std::optional<QString> AttachmentLinks::moving(const QString &text, const QStrin
         if (path != written && (isUsual || !leadsTo || leadsTo->file != linked->file))
             edits.append({linked->range, path});
     });
+    LinkEdits::forEachOutsideCode(text, MarkdownRegex::imageToken(), u"![[", [&](const Pattern::Match &embed) {
+        const QStringView name = embed.text(1); // empty for links without "[["
+        if (name.isEmpty() || !embed.text(0).startsWith(u'!'))
+            return;
+        const auto file = EmbeddedFile::find(name.toString(), fromFolder);
+        if (!file || (!movedAlong.isEmpty() && NotePaths::isWithin(*file, movedAlong)))
+            return;
+        const auto leadsTo = EmbeddedFile::find(name.toString(), toFolder);
+        if (leadsTo == file || (leadsTo && follow == DeadLinks))
+            return;
+        // Such a name has no way to say "not here": it becomes a path.
+        const QString path = QDir(toFolder).relativeFilePath(*file);
+        if (std::ranges::none_of(path, [](QChar unit) { return unit == u'|' || unit == u']' || unit == u'\n'; }))
+            edits.append({*embed.group(1), path});
+    });
+    std::ranges::sort(edits, {}, [](const TextReplacement &edit) { return edit.range.location; });
     return LinkEdits::apply(edits, text);
 }
 
@@ -123,10 +139,12 @@ std::optional<QString> AttachmentLinks::renaming(const QString &text, const QStr
     LinkEdits::forEachOutsideCode(text, MarkdownRegex::imageToken(), u"[[", [&](const Pattern::Match &reference) {
         const QStringView written = reference.text(1); // empty for links without "[["
         for (const QStringView name : {written, LinkPath::path(written)}) {
-            if (composedLower(Trim::spacesAndTabs(name)) != oldName)
+            const QStringView wanted = Trim::spacesAndTabs(name);
+            const QStringView folder = wanted.first(wanted.lastIndexOf(u'/') + 1);
+            if (folder.isEmpty() ? composedLower(wanted) != oldName : composedLower(QDir::cleanPath(noteFolder + u'/' + wanted)) != composedLower(from))
                 continue;
-            if (!EmbeddedFile::find(Trim::spacesAndTabs(name).toString(), noteFolder)) // else it means another file
-                edits.append({{reference.group(1)->location, name.size()}, fileName(to)});
+            if (!EmbeddedFile::find(wanted.toString(), noteFolder)) // else it means another file
+                edits.append({{reference.group(1)->location, name.size()}, (staysInFolder ? folder.toString() : QString()) + fileName(to)});
             return;
         }
     });

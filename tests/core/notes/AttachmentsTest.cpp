@@ -46,6 +46,8 @@ private slots:
         const auto row = [](const char *name, const QString &text, const QString &moved) { QTest::newRow(name) << text << moved; };
         row("picture", u"![](pic.png)"_s, u"![](../pic.png)"_s);
         row("part of a file", u"[a](Other.md#part) [b](a%20b.pdf?x#page=2)"_s, u"[a](../Other.md#part) [b](../a%20b.pdf?x#page=2)"_s);
+        row("embed", u"![[pic.png|300]] ![[far.png]] ![[gone.png]] [[Other]] ![](pic.png)"_s,
+            u"![[../pic.png|300]] ![[far.png]] ![[gone.png]] [[Other]] ![](../pic.png)"_s);
         row("code", u"`[a](pic.png)`\n```\n[a](pic.png)\n```"_s, QString());
         row("others", u"[a](gone.png) [b](#a) [c](/pic.png) [d](mailto:a@b) [e](https://a.b/pic.png)"_s, QString());
     }
@@ -54,6 +56,7 @@ private slots:
         QFETCH(QString, text);
         QFETCH(QString, moved);
         make(u"pic.png"_s);
+        make(u"_Attachments/far.png"_s);
         make(u"Other.md"_s);
         make(u"a b.pdf"_s);
         QCOMPARE(AttachmentLinks::moving(text, m_folder.path(), path(u"sub"_s)).value_or(QString()), moved);
@@ -77,6 +80,13 @@ private slots:
         make(u"img/A.png"_s);
         make(u"img/b c.png"_s);
         QCOMPARE(AttachmentLinks::renaming(text, m_folder.path(), path(u"img/a.png"_s), path(u"img/b c.png"_s)).value_or(QString()), renamed);
+    }
+
+    void aPathInAnEmbedFollowsItsFile()
+    {
+        make(u"img/new.png"_s);
+        QCOMPARE(AttachmentLinks::renaming(u"![[img/old.png]] ![[other/old.png]]"_s, m_folder.path(), path(u"img/old.png"_s), path(u"img/new.png"_s)),
+                 u"![[img/new.png]] ![[other/old.png]]"_s);
     }
 
     void importsWhatIsDropped()
