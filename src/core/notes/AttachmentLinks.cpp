@@ -141,7 +141,7 @@ std::optional<QString> AttachmentLinks::renaming(const QString &text, const QStr
         for (const QStringView name : {written, LinkPath::path(written)}) {
             const QStringView wanted = Trim::spacesAndTabs(name);
             const QStringView folder = wanted.first(wanted.lastIndexOf(u'/') + 1);
-            if (folder.isEmpty() ? composedLower(wanted) != oldName : composedLower(QDir::cleanPath(noteFolder + u'/' + wanted)) != composedLower(from))
+            if (folder.isEmpty() ? composedLower(wanted) != oldName : composedLower(QDir::cleanPath(noteFolder + u'/' + wanted.toString())) != composedLower(from))
                 continue;
             if (!EmbeddedFile::find(wanted.toString(), noteFolder)) // else it means another file
                 edits.append({{reference.group(1)->location, name.size()}, (staysInFolder ? folder.toString() : QString()) + fileName(to)});
