@@ -5,6 +5,7 @@
 #include "base/Settings.h"
 #include "base/SingleInstance.h"
 #include "core/notes/NotePaths.h"
+#include "ui/app/NoteExporter.h"
 #include "ui/app/TerminationSignals.h"
 #include "ui/editor-classic/ClassicManner.h"
 #include "ui/editor-next/EditorController.h"
@@ -197,5 +198,6 @@ void Application::quit()
 /// Not `QApplication::quit`, which would close every window first, and each would ask.
 void Application::end(int status)
 {
+    NoteExporter::finish();
     QApplication::exit(status);
 }

@@ -54,10 +54,10 @@ void write(const QString &file, const QByteArray &data, QWidget *window)
         WindowQuestions(window).tell(failure, written.error());
 }
 
-/// Goes on once the note lies on paper, over the window that is active now.
-void layOut(const Page &page, std::function<void(const QByteArray &pdf, QWidget *window)> then)
+/// Goes on once the note lies on paper, over the window that is active now, if `context` is still there.
+void layOut(const Page &page, QObject *context, std::function<void(const QByteArray &pdf, QWidget *window)> then)
 {
-    PdfLayout::start(HtmlAddresses::absolute(page.html, page.folder), qApp,
+    PdfLayout::start(HtmlAddresses::absolute(page.html, page.folder), context,
                      [window = QPointer(QApplication::activeWindow()), then = std::move(then)](const std::optional<QByteArray> &pdf) {
         if (pdf)
             then(*pdf, window);
@@ -79,11 +79,14 @@ void NoteExporter::exportPdf(DocumentSession &note)
 {
     const Page page(note);
     if (const QString file = chooseFile(page, u"pdf"_s, u"application/pdf"_s); !file.isEmpty())
-        layOut(page, [file](const QByteArray &pdf, QWidget *window) { write(file, pdf, window); });
+        layOut(page, qApp, [file](const QByteArray &pdf, QWidget *window) { write(file, pdf, window); });
 }
 
 void NoteExporter::print(DocumentSession &note)
 {
     const Page page(note);
-    layOut(page, [title = page.title](const QByteArray &pdf, QWidget *window) { PaperPrinting::print(pdf, title, window); });
+    QWidget *const window = QApplication::activeWindow(); // nobody prints when it has gone
+    layOut(page, window ? static_cast<QObject *>(window) : qApp, [title = page.title](const QByteArray &pdf, QWidget *window) { PaperPrinting::print(pdf, title, window); });
 }
+
+void NoteExporter::finish() { PdfLayout::finish(*qApp); }

@@ -8,5 +8,7 @@ namespace NoteExporter {
 void exportHtml(DocumentSession &note);
 void exportPdf(DocumentSession &note);
 void print(DocumentSession &note);
+/// Waits until the files are there that were asked for.
+void finish();
 
 } // namespace NoteExporter

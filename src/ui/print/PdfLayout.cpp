@@ -13,6 +13,13 @@
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
 
+namespace {
+
+const QString engineName = u"PdfLayout"_s;
+constexpr std::chrono::milliseconds longest = 60s;
+
+} // namespace
+
 void PdfLayout::start(const QString &page, QObject *context, const std::function<void(const std::optional<QByteArray> &pdf)> &done)
 {
     // Page and PDF, for the time that the layout takes.
@@ -24,6 +31,7 @@ void PdfLayout::start(const QString &page, QObject *context, const std::function
     const bool isWritten = file.open(QIODevice::WriteOnly) && file.write(html) == html.size() && file.flush();
 
     auto *engine = new QProcess(context);
+    engine->setObjectName(engineName);
     const auto finish = [=](bool isDone) {
         engine->disconnect();
         engine->deleteLater();
@@ -36,7 +44,7 @@ void PdfLayout::start(const QString &page, QObject *context, const std::function
         if (error == QProcess::FailedToStart)
             finish(false);
     });
-    QTimer::singleShot(60s, engine, &QProcess::kill);
+    QTimer::singleShot(longest, engine, &QProcess::kill);
     engine->setProgram(QCoreApplication::applicationDirPath() + "/vantu-paper"_L1);
     engine->setArguments({source, result});
     engine->setStandardErrorFile(QProcess::nullDevice());
@@ -44,4 +52,10 @@ void PdfLayout::start(const QString &page, QObject *context, const std::function
         engine->start();
     else
         QTimer::singleShot(0, engine, [=] { finish(false); });
+}
+
+void PdfLayout::finish(const QObject &context)
+{
+    for (QProcess *engine : context.findChildren<QProcess *>(engineName, Qt::FindDirectChildrenOnly))
+        engine->waitForFinished(int(longest.count()));
 }
