@@ -22,6 +22,7 @@ inline const Setting<QString> fileWindowFrame{u"window.externalFile.frame"_s, {}
 inline const Setting<bool> fileWindowShowsInspector{u"externalFile.showInspector"_s, false};
 inline const Setting<QString> fileWindowInspectorMode{u"externalFile.inspectorMode"_s, u"outline"_s};
 
+inline const Setting<QString> previewFrame{u"window.attachmentPreview.frame"_s, {}};
 inline const Setting<QString> settingsPage{u"settings.tab"_s, u"general"_s};
 
 // The text of notes.

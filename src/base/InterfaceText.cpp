@@ -23,10 +23,12 @@ QString keyNames(QStringView signs)
 QString interfaceText(QStringView key)
 {
     // The spaces around a Latin name go with it: what takes its place is Japanese.
-    static const Pattern foreign(u"[⌃⌥⇧⌘]+⌫?|(?<![A-Za-z]) ?(?:(Finder)|(Mac))(?![A-Za-z]) ?"_s);
+    static const Pattern foreign(u"[⌃⌥⇧⌘]+⌫?|(?<![A-Za-z]) ?(?:(Finder)|(Mac))(?![A-Za-z]) ?|(プレビュー)(?=で開く)"_s);
     return foreign.replace(key, [](const Pattern::Match &match) {
         if (match.group(1))
             return u"ファイルマネージャー"_s;
+        if (match.group(3))
+            return u"標準のアプリ"_s;
         return match.group(2) ? u"コンピュータ"_s : keyNames(match.text());
     });
 }

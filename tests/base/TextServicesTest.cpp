@@ -131,6 +131,7 @@ private slots:
             {u"この Mac の内容で上書きする"_s, u"このコンピュータの内容で上書きする"_s},
             {u" 件のメモを Mac のゴミ箱に移動します。"_s, u" 件のメモをコンピュータのゴミ箱に移動します。"_s},
             {u"このMacの「書類」フォルダ"_s, u"このコンピュータの「書類」フォルダ"_s},
+            {u"プレビューで開く"_s, u"標準のアプリで開く"_s},
             {u"Machine、macOS、Finders"_s, u"Machine、macOS、Finders"_s},
         };
         for (const auto &[key, shown] : cases)

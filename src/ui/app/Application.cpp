@@ -7,6 +7,7 @@
 #include "core/notes/NotePaths.h"
 #include "ui/app/NoteExporter.h"
 #include "ui/app/TerminationSignals.h"
+#include "ui/attachments/AttachmentPreview.h"
 #include "ui/editor-classic/ClassicManner.h"
 #include "ui/editor-next/EditorController.h"
 #include "ui/editor-next/MarkdownEditor.h"
@@ -116,7 +117,12 @@ Workspace &Application::restoredWorkspace()
     OpenNotes &notes = m_workspace.openNotes();
     notes.editorFactory = [](const NoteEditorSetup &setup) { return std::make_unique<EditorController>(setup, chosenManner); };
     notes.requests.openAddress = [](const QUrl &address) { QDesktopServices::openUrl(address); };
-    notes.requests.previewFile = [](const QString &file, const QStringList &) { QDesktopServices::openUrl(QUrl::fromLocalFile(file)); };
+    notes.requests.previewFile = [](const QString &file, const QStringList &searchTerms) {
+        if (AttachmentPreview::opensHere(file))
+            AttachmentPreview::show(file, searchTerms);
+        else
+            QDesktopServices::openUrl(QUrl::fromLocalFile(file));
+    };
     m_workspace.restore();
     return m_workspace;
 }

@@ -15,6 +15,7 @@ public:
     virtual int pageCount() const = 0;
     /// In points, as the page is displayed. Pages count from 0.
     virtual QSizeF pageSize(int page) const = 0;
-    /// The page on white.
-    virtual QImage image(int page, const QSize &pixels) const = 0;
+    /// The page on white. With `part`, only what this covers of it when the whole page has so many pixels.
+    virtual QImage image(int page, const QSize &pixels, const QRect &part) const = 0;
+    QImage image(int page, const QSize &pixels) const { return image(page, pixels, QRect({}, pixels)); }
 };

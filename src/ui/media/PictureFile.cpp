@@ -32,7 +32,7 @@ public:
         m_isTurned = m_reader.transformation() & QImageIOHandler::TransformationRotate90;
     }
 
-    /// Upright; empty for what is no picture.
+    /// Upright; empty for what is no picture, and for a few formats that don't tell in advance.
     QSize pixels()
     {
         if (!m_file.isOpen() || !m_reader.canRead())
@@ -54,6 +54,14 @@ private:
     QImageReader m_reader;
     bool m_isTurned = false;
 };
+
+std::optional<QSize> sizeOf(Reader &reader)
+{
+    QSize pixels = reader.pixels();
+    if (pixels.isEmpty() && reader.file().isOpen())
+        pixels = reader.read().size();
+    return pixels.isEmpty() ? std::nullopt : std::optional(pixels);
+}
 
 /// "photo@2x.png" has two pixels to a point.
 int scaleInName(const QString &file)
@@ -91,14 +99,19 @@ QImage readyToPaint(QImage image)
 
 } // namespace
 
+std::optional<QSize> PictureFile::pixels(const QString &file)
+{
+    Reader reader(file);
+    return sizeOf(reader);
+}
+
 std::optional<QSizeF> PictureFile::size(const QString &file)
 {
     Reader reader(file);
-    QSize pixels = reader.pixels();
-    if (pixels.isEmpty() && reader.file().isOpen())
-        pixels = reader.read().size(); // a few formats don't tell in advance
-    if (pixels.isEmpty())
+    const std::optional<QSize> known = sizeOf(reader);
+    if (!known)
         return {};
+    const QSize pixels = *known;
     reader.file().seek(0);
     const QSizeF density = pictureDensity(reader.file()).value_or(QSizeF(72, 72));
     const QSizeF size(72 * pixels.width() / density.width(), 72 * pixels.height() / density.height());

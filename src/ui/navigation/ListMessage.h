@@ -1,8 +1,9 @@
 #pragma once
 
 #include <QTimer>
-#include <QVariantAnimation>
 #include <QWidget>
+
+class BusySign;
 
 /// Says why a list shows nothing, in its middle. Lets clicks through.
 class ListMessage : public QWidget {
@@ -17,9 +18,13 @@ public:
 
 protected:
     void paintEvent(QPaintEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
 
 private:
+    QRect room() const;
+    void placeSign();
+
     QString m_text;
     QTimer m_appearing;
-    QVariantAnimation m_turning;
+    BusySign *m_sign;
 };

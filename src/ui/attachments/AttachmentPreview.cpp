@@ -1,0 +1,68 @@
+#include "ui/attachments/AttachmentPreview.h"
+
+#include "core/markdown/FileExtensions.h"
+#include "ui/attachments/PreviewWindow.h"
+
+#include <QApplication>
+#include <QFileInfo>
+#include <QPointer>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QPointer<PreviewWindow> &window()
+{
+    static QPointer<PreviewWindow> window;
+    return window;
+}
+
+/// In the middle of the window that asks for it.
+void place(QWidget &preview)
+{
+    const QWidget *asking = QApplication::activeWindow();
+    if (asking && !preview.isMaximized())
+        preview.move(asking->frameGeometry().center() - QRect({}, preview.frameSize()).center());
+}
+
+PreviewWindow &madeWindow()
+{
+    if (!window()) {
+        window() = new PreviewWindow({});
+        place(*window());
+        QObject::connect(qApp, &QCoreApplication::aboutToQuit, window(), [] { delete window(); });
+    }
+    return *window();
+}
+
+} // namespace
+
+bool AttachmentPreview::opensHere(const QString &file)
+{
+    const QString extension = QFileInfo(file).suffix().toLower();
+    return extension == "pdf"_L1 || imageExtensions().contains(extension);
+}
+
+void AttachmentPreview::show(const QString &file, const QStringList &searchTerms, const QStringList &among)
+{
+    PreviewWindow &preview = madeWindow();
+    preview.showFile(file, searchTerms, among);
+    preview.setWindowState(preview.windowState() & ~Qt::WindowMinimized);
+    preview.show();
+    preview.raise();
+    preview.activateWindow();
+}
+
+void AttachmentPreview::follow(const QString &file)
+{
+    if (isOpen() && window()->file() != file)
+        window()->showFile(file, window()->searchTerms(), window()->among());
+}
+
+bool AttachmentPreview::isOpen() { return window() && window()->isVisible(); }
+
+void AttachmentPreview::close()
+{
+    if (window())
+        window()->close();
+}

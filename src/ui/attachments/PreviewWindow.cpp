@@ -1,0 +1,180 @@
+#include "ui/attachments/PreviewWindow.h"
+
+#include "base/AppSettings.h"
+#include "base/InterfaceText.h"
+#include "ui/attachments/PagesView.h"
+#include "ui/commands/Commands.h"
+#include "ui/theme/BusySign.h"
+#include "ui/theme/HeaderButton.h"
+#include "ui/theme/Rule.h"
+#include "ui/theme/ThemedLabel.h"
+
+#include <QDesktopServices>
+#include <QFileInfo>
+#include <QHBoxLayout>
+#include <QKeyEvent>
+#include <QPushButton>
+#include <QScreen>
+#include <QUrl>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr QSize firstSize{880, 720}, leastSize{480, 360};
+constexpr int titleBar = 32;
+
+} // namespace
+
+PreviewWindow::PreviewWindow(FindHits findHits)
+    : m_findHits(std::move(findHits))
+    , m_pages(new PagesView)
+    , m_busy(new BusySign)
+    , m_status(new ThemedLabel({}, Fonts::interface(12)))
+    , m_counter(new ThemedLabel({}, Fonts::interface(12), Palette::text))
+    , m_steps(makeSteps())
+{
+    auto *open = new QPushButton(SymbolIcon::icon(u"arrow.up.forward.square"_s), interfaceText(u"プレビューで開く"));
+    open->setFont(Fonts::interface(12));
+    connect(open, &QPushButton::clicked, this, [this] { QDesktopServices::openUrl(QUrl::fromLocalFile(m_file)); });
+
+    auto *bar = new QHBoxLayout;
+    bar->setContentsMargins(16, 8, 16, 8);
+    bar->setSpacing(8);
+    for (QWidget *part : {static_cast<QWidget *>(m_busy), static_cast<QWidget *>(m_status), static_cast<QWidget *>(m_counter), m_steps})
+        bar->addWidget(part);
+    bar->addStretch();
+    bar->addWidget(open);
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    layout->addLayout(bar);
+    layout->addWidget(new Rule);
+    layout->addWidget(m_pages, 1);
+    m_pages->setFocus();
+
+    setMinimumSize(leastSize);
+    if (!restoreGeometry(QByteArray::fromBase64(AppSettings::previewFrame.value().toLatin1())))
+        resize(firstSize.boundedTo(screen()->availableSize() - QSize(0, titleBar)));
+}
+
+QWidget *PreviewWindow::makeSteps()
+{
+    auto *steps = new QWidget;
+    auto *layout = new QHBoxLayout(steps);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    QToolButton *previous = headerButton(u"chevron.up"_s, interfaceText(u"前の候補"), interfaceText(u"前の候補（⇧⌘G）"));
+    QToolButton *next = headerButton(u"chevron.down"_s, interfaceText(u"次の候補"), interfaceText(u"次の候補（⌘G）"));
+    connect(previous, &QToolButton::clicked, this, [this] { step(-1); });
+    connect(next, &QToolButton::clicked, this, [this] { step(1); });
+    layout->addWidget(previous);
+    layout->addWidget(next);
+    return steps;
+}
+
+void PreviewWindow::showFile(const QString &file, const QStringList &searchTerms, const QStringList &among)
+{
+    m_file = file;
+    m_terms = searchTerms;
+    m_among = among;
+    setWindowTitle(QFileInfo(file).fileName());
+    m_pages->showFile(file);
+    findHits();
+}
+
+void PreviewWindow::findHits()
+{
+    m_hits.clear();
+    m_current = 0;
+    m_search.reset();
+    if (!m_terms.isEmpty() && m_findHits) {
+        m_search = std::make_unique<QObject>();
+        m_findHits(m_file, m_terms, m_search.get(), [this](const QList<HitBox> &hits) {
+            m_search.release()->deleteLater();
+            m_hits = hits;
+            m_pages->setHits(hits);
+            if (!hits.isEmpty())
+                m_pages->goToHit(0);
+            showStatus();
+        });
+    }
+    showStatus();
+}
+
+QString PreviewWindow::status() const
+{
+    if (m_search)
+        return interfaceText(u"探しています…");
+    if (!m_hits.isEmpty())
+        return u"%1 / %2"_s.arg(m_current + 1).arg(m_hits.size());
+    return m_terms.isEmpty() ? QString() : interfaceText(u"該当箇所なし");
+}
+
+void PreviewWindow::showStatus()
+{
+    const bool hasHits = !m_hits.isEmpty();
+    m_busy->setVisible(m_search != nullptr);
+    m_status->setText(status());
+    m_counter->setText(status());
+    m_status->setVisible(!hasHits);
+    m_counter->setVisible(hasHits);
+    m_steps->setVisible(hasHits);
+}
+
+void PreviewWindow::step(int direction)
+{
+    if (m_hits.isEmpty())
+        return;
+    const int count = int(m_hits.size());
+    m_current = (m_current + direction + count) % count;
+    m_pages->goToHit(m_current);
+    showStatus();
+}
+
+void PreviewWindow::stepFile(int direction)
+{
+    const qsizetype next = m_among.indexOf(m_file) + direction;
+    if (next >= 0 && next < m_among.size())
+        showFile(m_among.at(next), m_terms, m_among);
+}
+
+void PreviewWindow::keyPressEvent(QKeyEvent *event)
+{
+    const Qt::KeyboardModifiers modifiers = event->modifiers() & ~Qt::KeypadModifier;
+    const bool isPlain = modifiers == Qt::NoModifier, isShifted = modifiers == Qt::ShiftModifier;
+    const QString command = CommandKeys::command(*event, KeyScope::Menu);
+    switch (event->key()) {
+    case Qt::Key_Escape:
+    case Qt::Key_Space:
+        // The key that opened the window may still be held.
+        if (isPlain && !event->isAutoRepeat())
+            close();
+        return;
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        if (isPlain || isShifted)
+            step(isShifted ? -1 : 1);
+        return;
+    case Qt::Key_Left:
+    case Qt::Key_Right:
+        if (isPlain)
+            stepFile(event->key() == Qt::Key_Left ? -1 : 1);
+        return;
+    }
+    if (command == u"findNext" || command == u"findPrevious")
+        step(command == u"findNext" ? 1 : -1);
+    else if (command == u"closeWindow" || command == u"quit")
+        Commands::send(command);
+    else
+        QWidget::keyPressEvent(event);
+}
+
+void PreviewWindow::closeEvent(QCloseEvent *event)
+{
+    m_search.reset();
+    AppSettings::previewFrame.set(QString::fromLatin1(saveGeometry().toBase64()));
+    QWidget::closeEvent(event);
+}
+
+void PreviewWindow::paintEvent(QPaintEvent *) { QPainter(this).fillRect(rect(), Palette::paper()); }
