@@ -1,6 +1,7 @@
 #include "ui/attachments/AttachmentPreview.h"
 
 #include "core/markdown/FileExtensions.h"
+#include "core/notes/OCRStore.h"
 #include "ui/attachments/PreviewWindow.h"
 
 #include <QApplication>
@@ -28,7 +29,9 @@ void place(QWidget &preview)
 PreviewWindow &madeWindow()
 {
     if (!window()) {
-        window() = new PreviewWindow({});
+        window() = new PreviewWindow([](const QString &file, const QStringList &terms, QObject *context, const auto &then) {
+            OCRStore::shared().findHits(file, terms, context, then);
+        });
         place(*window());
         QObject::connect(qApp, &QCoreApplication::aboutToQuit, window(), [] { delete window(); });
     }
