@@ -67,7 +67,7 @@ std::optional<PageImages::Task> PageImages::task(const View &view) const
         return whole(view.size);
     if (!kept || kept->whole.whole.isEmpty())
         return whole(limited(view.size, coarsePage));
-    const auto shows = [&](const Drawn &drawn) { return drawn.whole == view.size && drawn.part.contains(view.seen); };
+    const auto shows = [&](const Image &image) { return image.whole == view.size && image.part.contains(view.seen); };
     if (view.seen.isEmpty() || shows(kept->whole) || shows(kept->part))
         return {};
     // With some room around it, for whoever scrolls on.
@@ -109,7 +109,7 @@ void PageImages::take(const Task &task, const QImage &image)
         *kept = {{task.whole, task.part, image}, {}};
     else
         kept->part = {task.whole, task.part, image};
-    const int cost = kilobytes(kept->whole.image) + kilobytes(kept->part.image);
+    const int cost = kilobytes(kept->whole.pixels) + kilobytes(kept->part.pixels);
     m_kept.insert(task.page, kept.release(), cost);
 }
 
@@ -117,12 +117,9 @@ QList<PageImages::Image> PageImages::images(int page) const
 {
     QList<Image> images;
     const Kept *kept = m_kept.object(page);
-    for (const Drawn *drawn : {kept ? &kept->whole : nullptr, kept ? &kept->part : nullptr}) {
-        if (!drawn || drawn->image.isNull())
-            continue;
-        const double width = drawn->whole.width(), height = drawn->whole.height();
-        const QRectF part = drawn->part;
-        images.append({{part.x() / width, part.y() / height, part.width() / width, part.height() / height}, drawn->image});
+    for (const Image *image : {kept ? &kept->whole : nullptr, kept ? &kept->part : nullptr}) {
+        if (image && !image->pixels.isNull())
+            images.append(*image);
     }
     return images;
 }

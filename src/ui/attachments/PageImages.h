@@ -34,10 +34,11 @@ public:
     void want(const QList<View> &views);
 
     struct Image {
-        QRectF place; ///< on the page, whose width and height are 1
-        QImage image;
+        QSize whole; ///< the size of the page in this image
+        QRect part;  ///< what the image covers of it
+        QImage pixels; ///< null when the page can't be drawn
     };
-    /// What there is of a page; later ones are to be painted over earlier ones.
+    /// What there is of a page, the sharpest last.
     QList<Image> images(int page) const;
 
 signals:
@@ -50,13 +51,8 @@ private:
         QSize whole;
         QRect part;
     };
-    struct Drawn {
-        QSize whole;
-        QRect part;
-        QImage image; ///< null when the page can't be drawn
-    };
     struct Kept {
-        Drawn whole, part;
+        Image whole, part;
     };
     /// Nothing when the view has all that it needs.
     std::optional<Task> task(const View &view) const;

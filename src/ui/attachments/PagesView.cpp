@@ -188,12 +188,19 @@ void PagesView::paintPage(QPainter &painter, int page) const
         painter.fillRect(rect.adjusted(-1, -1, 1, 1), Palette::rule());
         painter.fillRect(rect, Qt::white);
     }
-    for (const PageImages::Image &image : m_images.images(page)) {
-        const QRectF &place = image.place;
-        painter.drawImage(QRectF(rect.x() + place.x() * rect.width(), rect.y() + place.y() * rect.height(), place.width() * rect.width(),
-                                 place.height() * rect.height()),
-                          image.image);
+    const QList<PageImages::Image> images = m_images.images(page);
+    const auto place = [&rect](const PageImages::Image &image) {
+        const qreal across = rect.width() / image.whole.width(), down = rect.height() / image.whole.height();
+        return QRectF(rect.x() + image.part.x() * across, rect.y() + image.part.y() * down, image.part.width() * across, image.part.height() * down);
+    };
+    // What is sharp needs nothing below it: enlarging takes long.
+    QRegion open = m_layout.pages.at(page) & visible();
+    for (auto image = images.rbegin(); image != images.rend() && !open.isEmpty(); ++image) {
+        painter.setClipRegion(open);
+        painter.drawImage(place(*image), image->pixels);
+        open -= place(*image).toRect();
     }
+    painter.setClipping(false);
 }
 
 void PagesView::paintHits(QPainter &painter, int page) const
