@@ -3,6 +3,7 @@
 #include "base/AppSettings.h"
 #include "base/InterfaceText.h"
 #include "ui/attachments/PagesView.h"
+#include "ui/attachments/SoundControls.h"
 #include "ui/commands/Commands.h"
 #include "ui/theme/BusySign.h"
 #include "ui/theme/HeaderButton.h"
@@ -29,6 +30,7 @@ constexpr int titleBar = 32;
 PreviewWindow::PreviewWindow(FindHits findHits)
     : m_findHits(std::move(findHits))
     , m_pages(new PagesView)
+    , m_sound(new SoundControls)
     , m_busy(new BusySign)
     , m_status(new ThemedLabel({}, Fonts::interface(12)))
     , m_counter(new ThemedLabel({}, Fonts::interface(12), Palette::text))
@@ -41,7 +43,7 @@ PreviewWindow::PreviewWindow(FindHits findHits)
     auto *bar = new QHBoxLayout;
     bar->setContentsMargins(16, 8, 16, 8);
     bar->setSpacing(8);
-    for (QWidget *part : {static_cast<QWidget *>(m_busy), static_cast<QWidget *>(m_status), static_cast<QWidget *>(m_counter), m_steps})
+    for (QWidget *part : std::initializer_list<QWidget *>{m_sound, m_busy, m_status, m_counter, m_steps})
         bar->addWidget(part);
     bar->addStretch();
     bar->addWidget(open);
@@ -80,6 +82,7 @@ void PreviewWindow::showFile(const QString &file, const QStringList &searchTerms
     m_among = among;
     setWindowTitle(QFileInfo(file).fileName());
     m_pages->showFile(file);
+    m_sound->setFile(file);
     findHits();
 }
 
@@ -173,6 +176,7 @@ void PreviewWindow::keyPressEvent(QKeyEvent *event)
 void PreviewWindow::closeEvent(QCloseEvent *event)
 {
     m_search.reset();
+    m_sound->stop();
     AppSettings::previewFrame.set(QString::fromLatin1(saveGeometry().toBase64()));
     QWidget::closeEvent(event);
 }
