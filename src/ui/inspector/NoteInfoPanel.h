@@ -1,17 +1,15 @@
 #pragma once
 
+#include "ui/inspector/FactPanel.h"
+
 #include <QPointer>
-#include <QScrollArea>
 
 #include <optional>
 
 class DocumentSession;
-class QLabel;
-class QVBoxLayout;
-class ThemedLabel;
 
 /// How long an open note is, its dates, and the file that it lies in.
-class NoteInfoPanel : public QScrollArea {
+class NoteInfoPanel : public FactPanel {
     Q_OBJECT
 public:
     explicit NoteInfoPanel(QWidget *parent = nullptr);
@@ -23,14 +21,7 @@ public:
     static std::optional<int> readingMinutes(qsizetype characters);
 
 private:
-    /// A line with what it tells at its right end; hidden while there is nothing to tell.
-    struct Row {
-        QWidget *line;
-        ThemedLabel *value;
-        void tell(const QString &text) const;
-    };
-    static Row addRow(QVBoxLayout &group, const QString &label);
-    void addFile(QVBoxLayout &group);
+    void addFile();
     void update();
 
     QPointer<DocumentSession> m_session;

@@ -98,7 +98,6 @@ NoteListColumn::NoteListColumn(Workspace &workspace, QWidget *parent)
     column->addLayout(search);
     column->addWidget(m_notes, 1);
     column->addWidget(new UnreadableNotes(workspace.library()));
-    setFocusProxy(m_notes);
 
     connectSearch();
     connectList();
@@ -109,6 +108,14 @@ NoteListColumn::NoteListColumn(Workspace &workspace, QWidget *parent)
 NoteListColumn::~NoteListColumn()
 {
     m_search->disconnect(this); // it loses the focus when the rest of this is gone
+}
+
+void NoteListColumn::setFileList(QWidget *files)
+{
+    m_files = files;
+    auto *column = static_cast<QVBoxLayout *>(layout());
+    column->insertWidget(column->indexOf(m_notes) + 1, files, 1);
+    showPlace();
 }
 
 void NoteListColumn::connectSearch()
@@ -182,6 +189,11 @@ void NoteListColumn::showPlace()
     m_notes->setAccessibleName(title);
     m_search->setPrompt(place ? interfaceText(u"%1から検索").arg(title) : interfaceText(u"検索"));
     m_options->setVisible(!place || place->kind != SidebarItem::Kind::Files);
+    const bool showsFiles = m_files && place && place->kind == SidebarItem::Kind::Files;
+    m_notes->setHidden(showsFiles);
+    if (m_files)
+        m_files->setVisible(showsFiles);
+    setFocusProxy(showsFiles ? m_files : m_notes);
     m_notes->setHomeFolder(homeFolder(place, m_workspace.root()));
     showMessage();
 }
@@ -230,7 +242,7 @@ void NoteListColumn::showSelection()
 void NoteListColumn::showMessage()
 {
     const NoteList &list = m_workspace.list();
-    if (m_workspace.root().isEmpty() || list.displayed().noteCount() > 0)
+    if (m_workspace.root().isEmpty() || list.displayed().noteCount() > 0 || m_notes->isHidden())
         m_message->say({});
     else if (m_workspace.library().isLoading())
         m_message->say(interfaceText(u"メモを読み込み中…"), true);
@@ -276,7 +288,7 @@ void NoteListColumn::showNaming()
     });
 }
 
-void NoteListColumn::focusList() { m_notes->setFocus(Qt::OtherFocusReason); }
+void NoteListColumn::focusList() { focusProxy()->setFocus(Qt::OtherFocusReason); }
 
 void NoteListColumn::focusEditor()
 {
@@ -298,6 +310,6 @@ void NoteListColumn::paintEvent(QPaintEvent *)
     QPainter painter(this);
     painter.fillRect(rect(), Palette::listBackground());
     // Rows that are scrolled away go below something.
-    if (m_notes->verticalScrollBar()->value() > 0)
+    if (m_notes->isVisible() && m_notes->verticalScrollBar()->value() > 0)
         painter.fillRect(0, m_notes->y() - 1, width(), 1, Palette::rule());
 }

@@ -25,6 +25,8 @@ public:
     explicit NoteListColumn(Workspace &workspace, QWidget *parent = nullptr);
     ~NoteListColumn() override;
 
+    /// What stands in the place of the notes while the files are shown.
+    void setFileList(QWidget *files);
     /// Puts the keyboard into the list.
     void focusList();
 
@@ -51,6 +53,7 @@ private:
     QToolButton *m_options;
     SearchField *m_search;
     NoteListView *m_notes;
+    QWidget *m_files = nullptr;
     ListMessage *m_message;
     SuggestionPanel *m_suggestions;
     QList<SearchToken> m_offered; ///< in the rows of the suggestions

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <QScrollArea>
+
+class QLabel;
+class QPushButton;
+class QVBoxLayout;
+class ThemedLabel;
+
+/// Facts about a file, one a line, in groups below each other.
+class FactPanel : public QScrollArea {
+    Q_OBJECT
+public:
+    explicit FactPanel(QWidget *parent = nullptr);
+
+    static QString bytesText(qint64 bytes);
+
+protected:
+    /// A line with what it tells at its right end; hidden while there is nothing to tell.
+    struct Row {
+        QWidget *line;
+        ThemedLabel *value;
+        void tell(const QString &text) const;
+    };
+    QVBoxLayout *addGroup();
+    static Row addRow(QVBoxLayout &group, const QString &label);
+    /// A text that people can select and copy.
+    static QLabel *addText(QVBoxLayout &group, const QFont &font, QPalette::ColorRole colour);
+    static QPushButton *smallButton(const QString &symbol, const QString &title);
+
+private:
+    QVBoxLayout *m_groups;
+};
