@@ -22,14 +22,15 @@ int finish(int failures, const QString &passed, const QString &failed)
     return failures == 0 ? 0 : 1;
 }
 
+/// The rules, and the classic editor.
 int checkRules(const QStringList &)
 {
-    return finish(SelfTest::run(Sections::ofRules), u"ALL PASSED"_s, u"%1 FAILED"_s);
+    return finish(SelfTest::run(Sections::ofRules) + SelfTest::run(Sections::ofEditor), u"ALL PASSED"_s, u"%1 FAILED"_s);
 }
 
 int checkEditor(const QStringList &)
 {
-    return finish(SelfTest::run(Sections::ofEditor), u"新しいエディタの確認: すべて通りました"_s, u"新しいエディタの確認: %1 件が通りませんでした"_s);
+    return finish(SelfTest::run(Sections::ofEditor) + SelfTest::run(Sections::ofNewerMarkup), u"新しいエディタの確認: すべて通りました"_s, u"新しいエディタの確認: %1 件が通りませんでした"_s);
 }
 
 int checkCallouts(const QStringList &) { return SelfTest::run(Sections::ofCallouts) == 0 ? 0 : 1; }

@@ -79,13 +79,19 @@ struct ClosingFence {
 
 } // namespace
 
+void Sections::frontMatterFences()
+{
+    const ClosingFence fence{u"---"_s, u"---\nkey: value\n"_s, u"---\n"_s, true};
+    fence.check(false);
+    fence.check(true);
+}
+
 void Sections::codeBlocksInPlace()
 {
     keysAtFences();
-    for (const ClosingFence &block : {ClosingFence{u"---"_s, u"---\nkey: value\n"_s, u"---\n"_s, true}, {u"```"_s, u"# 題\n```\ncode\n"_s, u"```\n次のコード\n```\n"_s}}) {
-        block.check(false);
-        block.check(true);
-    }
+    const ClosingFence fence{u"```"_s, u"# 題\n```\ncode\n"_s, u"```\n次のコード\n```\n"_s};
+    fence.check(false);
+    fence.check(true);
 
     EditorProbe language(u"# 題\n```\nlet value = 42\n```\n"_s, {7, 0});
     language.type(u"swift"_s);

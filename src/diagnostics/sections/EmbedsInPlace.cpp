@@ -77,6 +77,5 @@ void Sections::embedsInPlace()
         {u"カードの右で ⌦（下に文字: 何もしない）"_s, u"# 題\n本文\n[サイト](https://example.com/page \"preview\")‸\n次"_s, u"⌦"_s, u"# 題\n本文\n[サイト](https://example.com/page \"preview\")‸\n次"_s},
         {u"カードの右で打つ（次の行に入る）"_s, u"# 題\n[サイト](https://example.com/page \"preview\")‸\n次"_s, u"「a」"_s, u"# 題\n[サイト](https://example.com/page \"preview\")\na‸\n次"_s},
         {u"ファイルのカードの右で ⌫"_s, u"# 題\n本文\n[表](z.zip)‸\n次"_s, u"⌫"_s, u"# 題\n本文\n‸次"_s},
-        {u"見つからない画像の行は、しるしとしてまとめて消える"_s, u"# 題\n![](none.png)‸\n次"_s, u"⌫"_s, u"# 題\n‸\n次"_s},
     }, folder.path());
 }

@@ -1,5 +1,6 @@
 #include "core/markdown/TitleLine.h"
 #include "diagnostics/EditorProbe.h"
+#include "diagnostics/KeyChecks.h"
 #include "diagnostics/SelfTest.h"
 #include "diagnostics/sections/Sections.h"
 
@@ -56,4 +57,7 @@ void Sections::frontMatterInPlace()
 {
     properties();
     dividers();
+    SelfTest::keys({
+        {u"前書きの後ろのタイトル: 字の頭で ←・⌫"_s, u"---\ntags: a\n---\n# ‸題\n本文"_s, u"← ⌫"_s, u"---\ntags: a\n--‸\n# 題\n本文"_s},
+    });
 }

@@ -4,7 +4,6 @@
 #include "diagnostics/sections/Sections.h"
 #include "ui/editor-next/EditorTextView.h"
 
-#include <QMenu>
 #include <QTemporaryDir>
 #include <QUrl>
 
@@ -31,19 +30,9 @@ struct Asked {
     }
 };
 
-void choose(TextSurface &view, const QString &title)
-{
-    auto *menu = view.findChild<QMenu *>();
-    for (QAction *action : menu->actions()) {
-        if (action->text() == title)
-            action->trigger();
-    }
-    menu->close();
-}
-
 void clicks()
 {
-    EditorProbe probe(u"# 題\n本文 [表示名](https://example.com/page) と https://example.org/x と [[メモ名#見出し]] と #タグ の行\n次の行[^1]\n\n[^1]: 脚注"_s, {});
+    EditorProbe probe(u"# 題\n本文 [表示名](https://example.com/page) と https://example.org/x と [[メモ名#見出し]] と #タグ の行\n次の行"_s, {});
     Asked asked(probe);
     const auto click = [&](const QString &on, qsizetype behind, std::optional<qsizetype> caret = {}) {
         probe.view().setSelectedRange({caret.value_or(probe.text().size()), 0});
@@ -60,8 +49,6 @@ void clicks()
     const qsizetype label = probe.text().indexOf(u"表示名"_s);
     same(u"カーソルがリンクの中にあるときは、押しても開かない"_s, click(u"表示名"_s, 2, label + 1), QStringList());
     same(u"リンクの上では指の形になる"_s, probe.pointerOver(probe.text().indexOf(u"タグ"_s)), Qt::PointingHandCursor);
-    click(u"[^1]"_s, 1);
-    same(u"脚注の番号を押すと、脚注へ移る"_s, probe.selection().location, probe.text().size());
 }
 
 void files()
@@ -82,34 +69,10 @@ void files()
     same(u"このメモの見出しへのリンクは、そこへ移る"_s, probe.selection().location, text.size());
 }
 
-void calloutIcons()
-{
-    EditorProbe probe(u"# 題\n\n> [!tip] 見出し\n> 本文\n\n次"_s, {});
-    const auto iconMenu = [&] {
-        const QPointF point = probe.view().textOrigin() + probe.view().flow().caretRect({probe.text().indexOf(u"見出し"_s)}).center();
-        for (qreal x = point.x(); x > 0; x -= 4) {
-            if (const auto action = dynamic_cast<EditorHost &>(probe.view()).calloutIconAt({x, point.y()})) {
-                probe.clickAt({x, point.y()});
-                break;
-            }
-        }
-        QString titles;
-        for (const QAction *action : probe.view().findChild<QMenu *>()->actions())
-            titles += action->isSeparator() ? u"— "_s : (action->isChecked() ? u"✓"_s : QString()) + action->text() + u' ';
-        return titles;
-    };
-    same(u"コールアウトのアイコンを押すと、種類のメニューが出る"_s, iconMenu(), u"補足 ✓ヒント 重要 警告 注意 — コールアウトを解除 "_s);
-    probe.view().setSelectedRange({probe.text().indexOf(u"次"_s), 0});
-    choose(probe.view(), u"重要"_s);
-    same(u"種類を選ぶと、名前だけが変わり、カーソルは文字についていく"_s, probe.text().left(24) + probe.text().mid(probe.selection().location),
-         u"# 題\n\n> [!IMPORTANT] 見出し\n次"_s);
-}
-
 } // namespace
 
 void Sections::linkClicks()
 {
     clicks();
     files();
-    calloutIcons();
 }

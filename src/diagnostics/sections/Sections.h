@@ -57,9 +57,11 @@ void calloutLayout();
 void editorLook();
 void scrolling();
 void clicksInText();
+void calloutClicks();
 void footnotes();
 void codeBlocksInPlace();
 void frontMatterInPlace();
+void frontMatterFences();
 void protectedMarkup();
 void specialSyntax();
 void foldedText();
@@ -107,11 +109,12 @@ inline constexpr void (*ofRules[])() = {
 inline constexpr void (*ofCallouts[])() = {
     callouts,
     calloutLayout,
-    clicksInText,
+    calloutClicks,
     footnotes,
     exportedNotes,
 };
 
+/// The rules of both editors.
 inline constexpr void (*ofEditor[])() = {
     typingInNotes,
     listIndents,
@@ -126,18 +129,24 @@ inline constexpr void (*ofEditor[])() = {
     linkEdits,
     caretCompletions,
     inlineLooks,
-    calloutLayout,
     editorLook,
     scrolling,
     clicksInText,
-    footnotes,
     codeBlocksInPlace,
-    frontMatterInPlace,
     protectedMarkup,
-    specialSyntax,
     foldedText,
     windowParts,
     wholeNotes,
+};
+
+/// What only the newer one reads: the classic editor shows it as other text.
+inline constexpr void (*ofNewerMarkup[])() = {
+    calloutLayout,
+    calloutClicks,
+    footnotes,
+    frontMatterInPlace,
+    frontMatterFences,
+    specialSyntax,
 };
 
 } // namespace Sections

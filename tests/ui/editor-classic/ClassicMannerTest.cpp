@@ -1,6 +1,8 @@
 #include "base/Settings.h"
 #include "ui/editor-classic/ClassicManner.h"
 #include "ui/editor-next/EditorController.h"
+#include "ui/editor/MarkdownSurface.h"
+#include "ui/editor/table/TableEditor.h"
 #include "ui/text/TextSurface.h"
 
 #include <QAbstractScrollArea>
@@ -48,6 +50,27 @@ private slots:
         while (surface.store().canUndo())
             surface.undo();
         QCOMPARE(editor.markdownText(), text);
+    }
+
+    void keepsTheOpenCell()
+    {
+        EditorController editor({.text = u"|a|b|\n|-|-|\n|c|d|\n"_s,
+                                 .events = {[] {}, [](qsizetype) {}, [](qsizetype, qsizetype) {}, [] {}, [] {}}},
+                                chosenManner);
+        editor.editorScrollView()->resize(600, 400);
+        editor.editorScrollView()->show();
+        QVERIFY(editor.tables().select({13, 1}));
+        editor.focusEditor();
+        TextSurface &cell = *editor.tables().cellText();
+        cell.setSelectedRange({1, 0});
+        cell.type(u"x"_s);
+        cell.setMarkedText(u"かな"_s, {2, 0});
+        choose(false);
+        QCOMPARE(editor.tables().cellText(), &cell);
+        QVERIFY(editor.isComposingText());
+        cell.insertText(u"仮名"_s);
+        editor.flushPendingEdits();
+        QVERIFY2(editor.markdownText().contains(u"| cx仮名 |"_s), qPrintable(editor.markdownText()));
     }
 
 private:
