@@ -37,55 +37,59 @@ AttachmentStore AttachmentStore::of(const QString &root)
     return AttachmentStore(!QFileInfo::exists(usual) && QFileInfo::exists(older) ? older : usual);
 }
 
-bool AttachmentStore::makeFolder() const
+std::optional<FileError> AttachmentStore::makeFolder() const
 {
     std::error_code error;
     std::filesystem::create_directories(QFile::encodeName(m_folder).toStdString(), error);
-    if (error)
-        qWarning().noquote() << u"添付フォルダを作成できません: "_s + FileError{error.value(), m_folder}.text();
-    return !error;
-}
-
-std::optional<QString> AttachmentStore::copy(const QString &file) const
-{
-    if (!makeFolder())
+    if (!error)
         return {};
-    const auto copy = FolderCopy::copy(file, m_folder + u'/' + QFileInfo(file).fileName(), NameTaken::Number);
-    if (copy)
-        return *copy;
-    qWarning().noquote() << u"添付ファイルのコピーに失敗: "_s + copy.error().text();
-    return {};
+    const FileError reason{error.value(), m_folder};
+    qWarning().noquote() << u"添付フォルダを作成できません: "_s + reason.text();
+    return reason;
 }
 
-std::optional<QString> AttachmentStore::importFiles(const QStringList &files, const QString &note) const
+FileResult<QString> AttachmentStore::copy(const QString &file) const
+{
+    if (const auto error = makeFolder())
+        return *error;
+    const auto copy = FolderCopy::copy(file, m_folder + u'/' + QFileInfo(file).fileName(), NameTaken::Number);
+    if (!copy)
+        qWarning().noquote() << u"添付ファイルのコピーに失敗: "_s + copy.error().text();
+    return copy;
+}
+
+AttachmentStore::Imported AttachmentStore::importFiles(const QStringList &files, const QString &note) const
 {
     const QString noteFolder = QFileInfo(note).path();
     QStringList lines;
+    std::optional<FileError> error;
     for (const QString &given : files) {
         const QString file = QDir::cleanPath(given);
         if (NotePaths::isNote(file)) {
             lines.append(link(NotePaths::baseName(file), LinkPath::relative(noteFolder, file)));
             continue;
         }
-        const auto place = file.startsWith(m_folder + u'/') ? std::optional(file) : copy(file);
-        if (!place)
+        const FileResult<QString> place = file.startsWith(m_folder + u'/') ? file : copy(file);
+        if (!place) {
+            error = place.error();
             continue;
+        }
         const QString target = LinkPath::relative(noteFolder, *place);
         const bool isImage = imageExtensions().contains(QFileInfo(file).suffix().toLower());
         lines.append(isImage ? u"![]("_s + target + u')' : link(QFileInfo(file).fileName(), target));
     }
-    return lines.isEmpty() ? std::nullopt : std::optional(lines.join(u'\n'));
+    return {lines.join(u'\n'), error};
 }
 
-std::optional<QString> AttachmentStore::importImage(const QByteArray &data, const QString &extension, const QString &note) const
+AttachmentStore::Imported AttachmentStore::importImage(const QByteArray &data, const QString &extension, const QString &note) const
 {
-    if (!makeFolder())
-        return {};
+    if (const auto error = makeFolder())
+        return {{}, error};
     const QString name = u"image-"_s + QDateTime::currentDateTime().toString(u"yyyyMMdd-HHmmss"_s) + u'.' + extension;
     const auto created = FileWriter::create(m_folder + u'/' + name, data, NameTaken::Number);
     if (!created) {
         qWarning().noquote() << u"添付画像の保存に失敗: "_s + created.error().text();
-        return {};
+        return {{}, created.error()};
     }
-    return u"![]("_s + LinkPath::relative(QFileInfo(note).path(), created->file) + u')';
+    return {u"![]("_s + LinkPath::relative(QFileInfo(note).path(), created->file) + u')', {}};
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/FileError.h"
+
 #include <QByteArray>
 #include <QString>
 #include <QStringList>
@@ -15,13 +17,17 @@ public:
 
     const QString &folder() const { return m_folder; }
 
-    /// A line for each file that could be taken. Notes, and files that lie in the folder already, stay where they are.
-    std::optional<QString> importFiles(const QStringList &files, const QString &note) const;
-    std::optional<QString> importImage(const QByteArray &data, const QString &extension, const QString &note) const;
+    struct Imported {
+        QString markdown;               ///< A line for each file that could be taken.
+        std::optional<FileError> error; ///< Why the last one of the others couldn't.
+    };
+    /// Notes, and files that lie in the folder already, stay where they are.
+    Imported importFiles(const QStringList &files, const QString &note) const;
+    Imported importImage(const QByteArray &data, const QString &extension, const QString &note) const;
 
 private:
-    bool makeFolder() const;
-    std::optional<QString> copy(const QString &file) const;
+    std::optional<FileError> makeFolder() const;
+    FileResult<QString> copy(const QString &file) const;
 
     QString m_folder;
 };

@@ -6,6 +6,7 @@
 #include <functional>
 
 class QUrl;
+struct FileError;
 
 /// What the editor of a note asks of the program around it when somebody follows what is written there. Every session
 /// has one; whoever opened the session fills it. A request that nobody filled can't be met: test it before the call.
@@ -20,4 +21,6 @@ struct EditorRequests {
     std::function<void(const QUrl &address)> openAddress;
     /// Shows a file that is no note. `searchTerms` are to be marked in it.
     std::function<void(const QString &file, const QStringList &searchTerms)> previewFile;
+    /// Says that a file or a picture couldn't be put into the note.
+    std::function<void(const FileError &error)> tellNotAttached;
 };

@@ -123,6 +123,7 @@ Workspace &Application::restoredWorkspace()
         else
             QDesktopServices::openUrl(QUrl::fromLocalFile(file));
     };
+    notes.requests.tellNotAttached = [this](const FileError &error) { m_questions.tell(u"取り込めませんでした"_s, error); };
     m_workspace.restore();
     return m_workspace;
 }

@@ -47,7 +47,7 @@ QByteArray pngData(const QImage &image)
 struct FilePaste::Import {
     TextRange place;
     QMetaObject::Connection moves; ///< The place, with the text.
-    std::optional<QString> markdown;
+    AttachmentStore::Imported imported;
     QSemaphore done;
     bool isFinished = false;
 };
@@ -62,17 +62,19 @@ std::optional<QString> FilePaste::pasted(const QMimeData &data, bool)
     if (!canPaste(data))
         return {};
     const EditorSources::Attachments to = m_host.surroundings().sources->attachments();
-    if (const QStringList files = localFiles(data); !files.isEmpty() && import([to, files] { return to.store.importFiles(files, to.note); }))
+    if (const QStringList files = localFiles(data); !files.isEmpty()) {
+        import([to, files] { return to.store.importFiles(files, to.note); });
         return QString();
-    if (!isPicture(data))
-        return {};
+    }
     const QByteArray png = data.data(pngType);
     const QImage image = png.isEmpty() ? qvariant_cast<QImage>(data.imageData()) : QImage();
-    const bool isTaken = import([to, png, image] { return to.store.importImage(png.isEmpty() ? pngData(image) : png, u"png"_s, to.note); });
-    return isTaken ? std::optional(QString()) : std::nullopt;
+    if (png.isEmpty() && image.isNull())
+        return {};
+    import([to, png, image] { return to.store.importImage(png.isEmpty() ? pngData(image) : png, u"png"_s, to.note); });
+    return QString();
 }
 
-bool FilePaste::import(Work work)
+void FilePaste::import(Work work)
 {
     static SerialQueue queue(u"attachments"_s);
     TextSurface &surface = m_host.surface();
@@ -83,22 +85,26 @@ bool FilePaste::import(Work work)
             import->place = TextRange::between(edit.moved(import->place.location), edit.moved(import->place.end()));
     });
     queue.async([import, work = std::move(work)] {
-        import->markdown = work();
+        import->imported = work();
         import->done.release();
     }, &surface, [this, import] { finish(*import); });
-    if (!Patience::wait(import->done))
-        return true;
-    finish(*import);
-    return import->markdown.has_value();
+    if (Patience::wait(import->done))
+        finish(*import);
 }
 
 void FilePaste::finish(Import &import)
 {
     QObject::disconnect(import.moves);
-    if (std::exchange(import.isFinished, true) || !import.markdown)
+    if (std::exchange(import.isFinished, true))
+        return;
+    const auto &[markdown, error] = import.imported;
+    const auto &tell = m_host.surroundings().requests->tellNotAttached;
+    if (error && tell) // not in the middle of a drop
+        QMetaObject::invokeMethod(&m_host.surface(), [tell, error = *error] { tell(error); }, Qt::QueuedConnection);
+    if (markdown.isEmpty())
         return;
     m_host.surface().unmarkText();
-    const EditResult result = insertedBlock(m_host, import.place, *import.markdown);
+    const EditResult result = insertedBlock(m_host, import.place, markdown);
     // Whoever went on writing elsewhere stays there.
     if (m_host.surface().selectedRange() == import.place)
         m_host.apply(result);

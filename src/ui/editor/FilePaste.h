@@ -21,10 +21,10 @@ public:
     std::optional<QString> pasted(const QMimeData &data, bool asPlainText) override;
 
 private:
-    using Work = std::function<std::optional<QString>()>;
+    using Work = std::function<AttachmentStore::Imported()>;
     struct Import;
-    /// Puts the Markdown that the work answers in place of the selection, now or when it is done. Whether that can still be.
-    bool import(Work work);
+    /// Puts what the work brings in place of the selection, now or when it is done, and says what couldn't be had.
+    void import(Work work);
     void finish(Import &import);
     void chooseFiles();
 
