@@ -6,7 +6,6 @@
 #include "ui/theme/Palette.h"
 
 #include <QPainter>
-#include <QPainterPath>
 #include <QTextLayout>
 #include <QUrl>
 
@@ -23,26 +22,29 @@ QSize devicePixels(const QPainter &painter, const QSizeF &size)
     return (size * painter.device()->devicePixelRatioF()).toSize();
 }
 
-/// As many lines as fit; the last one ends with an ellipsis when there is more.
-void drawText(QPainter &painter, const QRectF &rect, const QString &text, const QFont &font, const QColor &colour)
+/// In the middle of the box; what doesn't fit into the last line ends with an ellipsis.
+void drawText(QPainter &painter, const QRectF &box, const QString &text, int mostLines)
 {
-    painter.setFont(font);
-    painter.setPen(colour);
-    const QFontMetricsF metrics(font);
-    const int lines = std::max(1, int(rect.height() / metrics.height()));
-    QTextLayout layout(text, font);
+    const QFontMetricsF metrics(painter.font());
+    QTextLayout layout(text, painter.font());
+    QTextOption option;
+    option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+    layout.setTextOption(option);
+    QStringList lines;
     layout.beginLayout();
-    for (int i = 0; i < lines; ++i) {
-        QTextLine line = layout.createLine();
-        if (!line.isValid())
-            break;
-        line.setLineWidth(rect.width());
-        const bool isLast = i == lines - 1;
-        const QString part = isLast ? metrics.elidedText(text.sliced(line.textStart()), Qt::ElideRight, rect.width())
-                                    : text.sliced(line.textStart(), line.textLength());
-        painter.drawText(QPointF(rect.x(), rect.y() + i * metrics.height() + metrics.ascent()), part);
+    for (QTextLine line = layout.createLine(); line.isValid() && lines.size() < mostLines; line = layout.createLine()) {
+        line.setLineWidth(box.width());
+        const bool isLast = lines.size() == mostLines - 1;
+        lines.append(isLast ? metrics.elidedText(text.sliced(line.textStart()), Qt::ElideRight, box.width())
+                            : text.sliced(line.textStart(), line.textLength()));
     }
     layout.endLayout();
+    const qreal height = std::min(metrics.height(), box.height() / std::max<qsizetype>(lines.size(), 1));
+    QRectF place(box.left(), box.center().y() - height * lines.size() / 2, box.width(), height);
+    for (const QString &line : std::as_const(lines)) {
+        painter.drawText(place, Qt::AlignVCenter | Qt::TextSingleLine | Qt::TextDontClip, line);
+        place.translate(0, height);
+    }
 }
 
 /// Covers the whole right end of the card. Answers its left edge, or the card's right one while there is no picture.
@@ -58,13 +60,11 @@ qreal paintPicture(QPainter &painter, const QRectF &card, const QString &file)
         return area.left();
     QRectF place({}, QSizeF(image.size()).scaled(area.size(), Qt::KeepAspectRatioByExpanding));
     place.moveCenter(area.center());
-    QPainterPath shape;
-    shape.addRoundedRect(area, radius, radius);
-    painter.save();
-    painter.setClipPath(shape, Qt::IntersectClip);
-    painter.setRenderHint(QPainter::SmoothPixmapTransform);
-    painter.drawImage(place, image);
-    painter.restore();
+    QBrush brush(image); // a clip would leave the corners rough
+    brush.setTransform(QTransform::fromTranslate(place.left(), place.top()).scale(place.width() / image.width(), place.height() / image.height()));
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(brush);
+    painter.drawRoundedRect(area, radius, radius);
     return area.left();
 }
 
@@ -74,25 +74,23 @@ void LinkCard::paint(QPainter &painter, const QRectF &card, const QString &addre
 {
     const LinkPreview preview = LinkPreviews::shared().preview(address).value_or(LinkPreview());
     painter.save();
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(Palette::rule());
-    painter.setBrush(Palette::text.faded(0.03f)());
-    painter.drawRoundedRect(card, radius, radius);
-
+    painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
     const qreal right = paintPicture(painter, card, preview.image) - margin;
     const auto room = [&](qreal left) { return std::max(40.0, right - left); };
     const qreal left = card.left() + margin;
-    QRectF line(left, card.bottom() - 32, 16, 16);
-    const qreal height = std::min(40.0, line.top() - card.top() - margin);
-    drawText(painter, QRectF(left, card.top() + margin, room(left), height), preview.title.isEmpty() ? title : preview.title,
-             Fonts::interface(14, QFont::DemiBold), Palette::text());
+    painter.setFont(Fonts::interface(14, QFont::DemiBold));
+    painter.setPen(Palette::text());
+    drawText(painter, QRectF(left, card.top() + 8, room(left), 34), preview.title.isEmpty() ? title : preview.title, 2);
 
+    QRectF line(left, card.bottom() - 32, 16, 16);
     if (!preview.icon.isEmpty()) {
         painter.drawImage(line, Pictures::shared().picture(preview.icon, devicePixels(painter, line.size())));
         line.moveLeft(left + 24);
     }
     line.setWidth(room(line.left()));
     const QString host = QUrl(address).host();
-    drawText(painter, line, host.isEmpty() ? address : host, Fonts::interface(12), Palette::secondaryText());
+    painter.setFont(Fonts::interface(12));
+    painter.setPen(Palette::secondaryText());
+    drawText(painter, line, host.isEmpty() ? address : host, 1);
     painter.restore();
 }

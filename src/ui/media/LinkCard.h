@@ -5,7 +5,7 @@
 class QPainter;
 class QRectF;
 
-/// How a web address looks as a card: the page's title, its site and its picture.
+/// What a card says of a web address: the page's title, its site and its picture.
 namespace LinkCard {
 
 /// Paints what is known of the address and never asks the web. `title` stands for a page whose own title isn't known.

@@ -93,8 +93,10 @@ void LinkPreviews::fetch(const QString &address, const Then &then)
     }
     QMetaObject::invokeMethod(m_web, [this, address, url, file = file(address)] {
         QDir().mkpath(m_folder);
-        auto *fetch = new PageFetch(static_cast<QNetworkAccessManager &>(*m_web), url, m_limit, [=, this](const auto &page) {
-            const auto preview = page ? std::optional(keep(*page, address, file)) : std::nullopt;
+        auto *fetch = new PageFetch(static_cast<QNetworkAccessManager &>(*m_web), url, m_limit, [=, this](const auto &page, bool isComplete) {
+            std::optional<LinkPreview> preview;
+            if (page)
+                preview = isComplete ? keep(*page, address, file) : LinkPreview{.title = page->title};
             QMetaObject::invokeMethod(this, [=, this] { finish(address, preview); }, Qt::QueuedConnection);
         });
         fetch->setParent(m_web);

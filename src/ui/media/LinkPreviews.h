@@ -34,11 +34,11 @@ public:
 
     using Then = std::function<void(const std::optional<LinkPreview> &)>;
     /// Asks the web unless the preview is known. `then` is called once: at once when the answer is known, or later; with
-    /// nothing when there is no preview.
+    /// nothing when there is no preview. Pictures may come after it.
     void fetch(const QString &address, const Then &then = {});
 
 signals:
-    /// A preview came from the web.
+    /// More of a preview came from the web.
     void loaded(const QString &address);
 
 private:

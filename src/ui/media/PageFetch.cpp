@@ -91,6 +91,8 @@ void PageFetch::takePage(QNetworkReply &reply, const QByteArray &html)
     m_page = Page{.title = head.title};
     getPicture(head.image, &Page::image);
     getPicture(head.icon, &Page::icon);
+    if (m_running > 1)
+        m_then(m_page, false);
 }
 
 void PageFetch::getPicture(const QUrl &address, QImage Page::*picture)
@@ -107,6 +109,6 @@ void PageFetch::finishWhenDone()
 {
     if (m_running > 0)
         return;
-    m_then(m_page);
+    m_then(m_page, true);
     deleteLater();
 }

@@ -22,8 +22,8 @@ public:
         QString title;
         QImage image, icon; ///< 480 pixels at most; null when the page has none
     };
-    /// Gets nothing when the page can't be had.
-    using Then = std::function<void(const std::optional<Page> &)>;
+    /// Gets the page as soon as its title is known, and again with its pictures; nothing when it can't be had.
+    using Then = std::function<void(const std::optional<Page> &, bool isComplete)>;
 
     /// Whether the address may be asked at all.
     static bool isWebAddress(const QUrl &address);

@@ -4,6 +4,7 @@
 #include <QFile>
 #include <QImage>
 #include <QBuffer>
+#include <QElapsedTimer>
 #include <QSignalSpy>
 #include <QTcpServer>
 #include <QTcpSocket>
@@ -98,20 +99,17 @@ private slots:
         const QTemporaryDir folder;
         const QString address = site.address(u"/a"_s);
         QStringList order;
-        LinkPreview preview;
+        std::optional<LinkPreview> preview;
         {
             LinkPreviews previews(folder.path());
             QVERIFY(!previews.preview(address));
             connect(&previews, &LinkPreviews::loaded, this, [&] { order.append(u"loaded"_s); });
             for (const QString &name : {u"1"_s, u"2"_s})
-                previews.fetch(address, [&order, &preview, name](const auto &found) {
-                    order.append(name);
-                    preview = found.value_or(LinkPreview());
-                });
-            QTRY_COMPARE(order, (QStringList{u"loaded"_s, u"1"_s, u"2"_s}));
-            QCOMPARE(preview.title, u"日本"_s);
-            QCOMPARE(QImage(preview.image).size(), QSize(480, 252));
-            QCOMPARE(QImage(preview.icon).size(), QSize(32, 32));
+                previews.fetch(address, [&order, name](const auto &found) { order.append(name + found.value_or(LinkPreview()).title); });
+            QTRY_COMPARE(order, (QStringList{u"loaded"_s, u"1日本"_s, u"2日本"_s, u"loaded"_s}));
+            preview = previews.preview(address);
+            QCOMPARE(QImage(preview->image).size(), QSize(480, 252));
+            QCOMPARE(QImage(preview->icon).size(), QSize(32, 32));
             QCOMPARE(site.asked.count("/a"), 1);
         }
         QCOMPARE(LinkPreviews(folder.path()).preview(address), preview);
@@ -146,11 +144,18 @@ private slots:
         const QTemporaryDir folder;
         site.answers["/there"] = Site::page("<title>a</title><meta property=og:image content=/hangs><link rel=icon href='file:///usr/share/pixmaps/debian-logo.png'>");
         site.answers["/here"] = Site::redirect(site.address(u"/there"_s));
-        LinkPreviews previews(folder.path(), 1500ms);
-        std::optional<LinkPreview> preview;
-        previews.fetch(site.address(u"/here"_s), [&](const auto &found) { preview = found; });
-        QTRY_VERIFY(preview);
-        QCOMPARE(*preview, (LinkPreview{.title = u"a"_s}));
+        const QString address = site.address(u"/here"_s);
+        {
+            LinkPreviews previews(folder.path(), 1500ms);
+            const QSignalSpy loaded(&previews, &LinkPreviews::loaded);
+            QElapsedTimer timer;
+            timer.start();
+            previews.fetch(address);
+            QTRY_COMPARE(previews.preview(address), LinkPreview{.title = u"a"_s});
+            QVERIFY(timer.elapsed() < 1400);
+            QTRY_COMPARE(loaded.size(), 2);
+        }
+        QCOMPARE(LinkPreviews(folder.path()).preview(address), LinkPreview{.title = u"a"_s});
     }
 
     void sizesAreLimited()
@@ -165,8 +170,8 @@ private slots:
         previews.fetch(site.address(u"/a"_s), [&](const auto &found) { preview = found; });
         QTRY_VERIFY(preview);
         QCOMPARE(preview->title, u"a"_s);
-        QVERIFY(preview->image.isEmpty());
-        QVERIFY(!preview->icon.isEmpty());
+        QTRY_VERIFY(!previews.preview(site.address(u"/a"_s))->icon.isEmpty());
+        QVERIFY(previews.preview(site.address(u"/a"_s))->image.isEmpty());
     }
 };
 

@@ -1,5 +1,6 @@
 #include "ui/editor/embeds/LinkCardBlock.h"
 
+#include "ui/editor/embeds/EmbedPainting.h"
 #include "ui/media/LinkCard.h"
 #include "ui/media/LinkPreviews.h"
 
@@ -12,5 +13,6 @@ LinkCardBlock::LinkCardBlock(EditorHost &host, const EmbedLine::WebPage &page)
 void LinkCardBlock::paint(QPainter &painter, const QRectF &rect) const
 {
     LinkPreviews::shared().fetch(m_page.address); // somebody sees it now
+    EmbedPainting::paintCard(painter, rect);
     LinkCard::paint(painter, rect, m_page.address, m_page.title);
 }
