@@ -37,7 +37,7 @@ std::optional<LinkedFiles::File> LinkedFiles::find(const QString &target, Kind k
 {
     const Question question{target, kind, folder};
     const auto known = m_known.constFind(question);
-    if (known != m_known.constEnd() && (!known->exists || QFileInfo::exists(known->path)))
+    if (known != m_known.constEnd() && known->exists == QFileInfo::exists(known->path))
         return *known;
     const auto search = start(question);
     if (!Patience::wait(search->done)) {

@@ -15,7 +15,7 @@ struct MediaFacts::Measurement {
     ShownFile::Facts facts; ///< there when `done` is released
     QSemaphore done;
     bool isTaken = false;
-    bool isAwaited = false; ///< somebody got no answer yet
+    bool isAwaited = false; ///< somebody got no answer yet, or another one
 };
 
 MediaFacts &MediaFacts::shared()
@@ -135,7 +135,8 @@ void MediaFacts::take(Measurement &measurement)
         return;
     measurement.isTaken = true;
     m_known.insert(measurement.file, {measurement.version, measurement.facts});
+    // Whoever asks may only be painting, in a place that was made for the file as it was.
     if (!measurement.facts.size.isEmpty())
-        m_memo.remember(measurement.file, measurement.version, measurement.facts.size);
+        measurement.isAwaited |= m_memo.remember(measurement.file, measurement.version, measurement.facts.size);
     m_running.remove(measurement.file); // may be the last to hold it
 }

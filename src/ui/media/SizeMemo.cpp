@@ -46,11 +46,13 @@ std::optional<QSizeF> SizeMemo::size(const QString &file, const ShownFile::Versi
     return found->size;
 }
 
-void SizeMemo::remember(const QString &file, const ShownFile::Version &version, const QSizeF &size)
+bool SizeMemo::remember(const QString &file, const ShownFile::Version &version, const QSizeF &size)
 {
-    entries().insert(file, {size, seconds(version.modified), double(version.bytes)});
+    const QSizeF before = entries().value(file, {size}).size;
+    m_entries.insert(file, {size, seconds(version.modified), double(version.bytes)});
     if (!m_writeTimer.isActive())
         m_writeTimer.start();
+    return before != size;
 }
 
 SizeMemo::Entries &SizeMemo::entries()

@@ -16,8 +16,8 @@ public:
     ~SizeMemo();
 
     std::optional<QSizeF> size(const QString &file, const ShownFile::Version &version);
-    /// Written a little later, together with others.
-    void remember(const QString &file, const ShownFile::Version &version, const QSizeF &size);
+    /// Written a little later, together with others. Whether the file had another size before.
+    bool remember(const QString &file, const ShownFile::Version &version, const QSizeF &size);
 
 private:
     struct Entry {

@@ -9,6 +9,8 @@
 #include "ui/media/Pictures.h"
 #include "ui/text/TextSurface.h"
 
+#include <QGuiApplication>
+
 namespace {
 
 class EmbedSource : public DrawnBlockSource {
@@ -54,6 +56,10 @@ Embeds::Embeds(EditorHost &host)
     connect(&MediaFacts::shared(), &MediaFacts::measured, this, &Embeds::fileMeasured);
     connect(&Pictures::shared(), &Pictures::loaded, this, [this] { m_host.surface().update(); });
     connect(&LinkPreviews::shared(), &LinkPreviews::loaded, this, [this] { m_host.surface().update(); });
+    connect(qApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState state) {
+        if (state == Qt::ApplicationActive && m_host.surface().isVisible())
+            lookAgain();
+    });
 }
 
 std::unique_ptr<DrawnBlockSource> Embeds::source() { return std::make_unique<EmbedSource>(m_host); }
@@ -84,11 +90,15 @@ void Embeds::fileMeasured(const QString &file)
         m_host.blocks().askAgain(line);
 }
 
-/// Whoever comes back may have put a file there meanwhile, or taken one away.
 void Embeds::focusChanged()
 {
-    if (!m_host.surface().isFocused())
-        return;
+    if (m_host.surface().isFocused())
+        lookAgain();
+}
+
+/// Whoever comes back may have put a file there meanwhile, or taken one away.
+void Embeds::lookAgain()
+{
     LinkedFiles::shared().lookAgain();
     QList<TextRange> changed;
     for (const StructureLine &line : m_host.structure().lines) {

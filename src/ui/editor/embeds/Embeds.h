@@ -24,6 +24,7 @@ public:
     void focusChanged() override;
 
 private:
+    void lookAgain();
     void fileMeasured(const QString &file);
     void preparePictures();
 
