@@ -1,6 +1,7 @@
 #include "ui/editor-next/EditorTextView.h"
 
 #include "core/markdown/FootnoteEditing.h"
+#include "ui/editor/BlockInsertion.h"
 #include "ui/editor-next/DeletionRules.h"
 #include "ui/editor-next/PasteRules.h"
 #include "ui/editor-next/SelectionRules.h"
@@ -378,6 +379,8 @@ std::unique_ptr<QMimeData> EditorTextView::writeSelection() const
     std::unique_ptr<QMimeData> data = MarkdownSurface::writeSelection();
     if (data)
         data->setText(store().view(SelectionRules::withMarkers(context(), selectedRange())).toString());
+    if (data && selectsWithinBlock())
+        data->setData(drawnBlockType, "1");
     return data;
 }
 
@@ -411,13 +414,17 @@ std::optional<TextAttributes> EditorTextView::typingAttributes(TextRange range) 
     return context().folds.typingAttributes(range.location);
 }
 
+/// Whether nothing but pictures or a card is selected.
+bool EditorTextView::selectsWithinBlock() const
+{
+    const PlacedBlock *placed = blocks().at(selectedRange().location);
+    return placed && placed->range.contains(selectedRange()) && placed->block->showsSelection();
+}
+
 /// Nothing behind a picture that is selected: it shows that, and has round corners.
 QList<QRectF> EditorTextView::selectionRects(const QRectF &area) const
 {
-    const PlacedBlock *placed = blocks().at(selectedRange().location);
-    if (placed && placed->range.contains(selectedRange()) && placed->block->showsSelection())
-        return {};
-    return MarkdownSurface::selectionRects(area);
+    return selectsWithinBlock() ? QList<QRectF>() : MarkdownSurface::selectionRects(area);
 }
 
 // Mouse

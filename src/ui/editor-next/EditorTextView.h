@@ -53,6 +53,7 @@ private:
     TextRange withoutWholeLines(TextRange range, bool selectsRest = true);
     TextRange withoutPictures(TextRange range);
     TextRange placeForText();
+    bool selectsWithinBlock() const;
     bool replaceWithMarkup(TextRange range, const QString &text);
     bool applyDeletionRule(bool forward);
     bool deletesSingly(bool forward);

@@ -6,9 +6,13 @@
 
 EditResult insertedBlock(EditorHost &host, TextRange range, const QString &markdown)
 {
-    const PlacedBlock *placed = range.isEmpty() ? host.blocks().at(range.location) : nullptr;
-    if (placed && placed->block->isRow() && ImageLine::tokens(markdown)) {
-        const qsizetype place = range.location - placed->range.location;
+    const PlacedBlock *placed = host.blocks().at(range.location);
+    const qsizetype place = placed ? range.location - placed->range.location : 0;
+    if (placed && placed->block->isRow() && place + range.length <= placed->block->length() && ImageLine::tokens(markdown)) {
+        if (!range.isEmpty()) {
+            const QString picture = place == 0 ? markdown : u' ' + markdown;
+            return {{{range, picture}}, {range.location + picture.size(), 0}};
+        }
         if (place == 0)
             return {{{range, markdown + u' '}}, {range.location + markdown.size(), 0}};
         for (const TextRange item : placed->block->items()) {

@@ -1,6 +1,9 @@
 #include "ui/editor/DrawnBlockTool.h"
 
+#include "ui/editor/BlockInsertion.h"
 #include "ui/text/TextSurface.h"
+
+#include <QMimeData>
 
 using namespace Qt::StringLiterals;
 
@@ -13,6 +16,15 @@ bool DrawnBlockTool::performCommand(const QString &command)
     const PlacedBlock *placed = m_host.blocks().at(selection.location);
     return placed && selection.location == (forward ? placed->range.location : placed->range.end())
         && DrawnBlocks::frame(m_host.surface().flow(), *placed) && placed->block->enter(!forward);
+}
+
+std::optional<QString> DrawnBlockTool::pasted(const QMimeData &data, bool asPlainText)
+{
+    const TextRange selection = m_host.surface().selectedRange();
+    if (asPlainText || !data.hasFormat(drawnBlockType) || m_host.isInCode(selection.location))
+        return {};
+    m_host.apply(insertedBlock(m_host, selection, data.text().trimmed()));
+    return QString();
 }
 
 bool DrawnBlockTool::allowsChange(TextRange range, const QString &text) const

@@ -3,7 +3,8 @@
 #include "ui/editor/EditorHost.h"
 #include "ui/text/TextTool.h"
 
-/// What drawn blocks need of the view: the caret goes into them, their widgets follow the text, and no edit tears one apart.
+/// What drawn blocks need of the view: the caret goes into them, their widgets follow the text, no edit tears one apart,
+/// and a copy of one is drawn again, wherever it is put.
 class DrawnBlockTool : public TextTool {
 public:
     explicit DrawnBlockTool(EditorHost &host)
@@ -12,6 +13,7 @@ public:
     }
 
     bool performCommand(const QString &command) override;
+    std::optional<QString> pasted(const QMimeData &data, bool asPlainText) override;
     bool allowsChange(TextRange range, const QString &text) const override;
     void laidOut() override;
 

@@ -66,8 +66,12 @@ struct Note {
     EditorSources sources{.attachments = [this] {
         return EditorSources::Attachments{AttachmentStore(folder.path()), folder.filePath(u"note.md"_s)};
     }};
-    EditorRequests requests{.previewFile = [this](const QString &file, const QStringList &) { previewed = QFileInfo(file).fileName(); }};
+    EditorRequests requests{
+        .previewFile = [this](const QString &file, const QStringList &) { previewed = QFileInfo(file).fileName(); },
+        .tellNotAttached = [this](const FileError &error) { untaken = error.code; },
+    };
     QString previewed;
+    int untaken = 0;
     std::unique_ptr<EditorController> editor;
 };
 
@@ -151,6 +155,66 @@ private slots:
         QTRY_COMPARE(QString(surface.text()).insert(surface.selectedRange().location, u'‸'), after);
         Commands::send(u"undo"_s, &surface);
         QCOMPARE(surface.text(), before);
+    }
+
+    void copiesAreDrawnAgain_data()
+    {
+        QTest::addColumn<TextRange>("copied");
+        QTest::addColumn<TextRange>("replaced");
+        QTest::addColumn<QString>("after");
+        QTest::newRow("a picture in a text") << TextRange{10, 11} << TextRange{24, 0} << u"![](a.png) ![](b.png)\nxy\n![](b.png)\n‸z\n[c](c.zip)"_s;
+        QTest::newRow("a card in a text") << TextRange{26, 10} << TextRange{24, 1} << u"![](a.png) ![](b.png)\nxy\n[c](c.zip)\n‸[c](c.zip)"_s;
+        QTest::newRow("a picture beside others") << TextRange{0, 10} << TextRange{21, 0} << u"![](a.png) ![](b.png) ![](a.png)‸\nxyz\n[c](c.zip)"_s;
+        QTest::newRow("a picture for another") << TextRange{10, 11} << TextRange{0, 10} << u"![](b.png)‸ ![](b.png)\nxyz\n[c](c.zip)"_s;
+        QTest::newRow("text") << TextRange{22, 2} << TextRange{24, 0} << u"![](a.png) ![](b.png)\nxyxy‸z\n[c](c.zip)"_s;
+    }
+    void copiesAreDrawnAgain()
+    {
+        const QString before = u"![](a.png) ![](b.png)\nxyz\n[c](c.zip)"_s;
+        const Note note(before);
+        TextSurface &surface = *note.editor->textSurface();
+        QTRY_VERIFY(note.host().blocks().all().size() == 2 && note.shown(0).size() == 2);
+        QFETCH(TextRange, copied);
+        QFETCH(TextRange, replaced);
+        surface.setSelectedRange(copied);
+        const auto data = surface.writeSelection();
+        surface.setSelectedRange(replaced);
+        QVERIFY(surface.readSelection(*data));
+        QTEST(QString(surface.text()).insert(surface.selectedRange().location, u'‸'), "after");
+        Commands::send(u"undo"_s, &surface);
+        QCOMPARE(surface.text(), before);
+    }
+
+    /// Nobody has to leave the window for it.
+    void whatComesOrChangesIsShown()
+    {
+        const Note note(u"x\n![](a.png)\n![](neu.png)\n"_s);
+        TextSurface &surface = *note.editor->textSurface();
+        QTRY_COMPARE(note.shown(2), QList{QSize(100, 50)});
+        QImage image(80, 160, QImage::Format_RGB32);
+        image.fill(Qt::blue);
+        image.save(note.folder.filePath(u"a.png"_s));
+        surface.update();
+        QTRY_COMPARE(note.shown(2), QList{QSize(80, 160)});
+
+        const QTemporaryDir elsewhere;
+        image.save(elsewhere.filePath(u"neu.png"_s));
+        QMimeData files;
+        files.setUrls({QUrl::fromLocalFile(elsewhere.filePath(u"neu.png"_s))});
+        surface.setSelectedRange({surface.text().size(), 0});
+        QVERIFY(surface.readSelection(files));
+        QTRY_COMPARE(note.host().blocks().all().size(), 3);
+    }
+
+    void whatCantBeTakenIsTold()
+    {
+        const Note note(u"x"_s);
+        QMimeData files;
+        files.setUrls({QUrl::fromLocalFile(u"/weg.png"_s), QUrl::fromLocalFile(note.folder.filePath(u"a.png"_s))});
+        files.setText(u"weg.png"_s);
+        QVERIFY(note.editor->textSurface()->readSelection(files));
+        QTRY_COMPARE(note.untaken, ENOENT);
+        QCOMPARE(note.editor->textSurface()->text(), u"![](a.png)\nx"_s);
     }
 
     /// The others go on being shown.
