@@ -46,6 +46,11 @@ void FileClipboard::copyFiles(const QStringList &files)
         addresses.append(QUrl::fromLocalFile(file));
     auto *data = new QMimeData;
     data->setUrls(addresses);
+    // Some file managers only take what says that it is to be copied.
+    QByteArray copied = "copy";
+    for (const QUrl &address : std::as_const(addresses))
+        copied += '\n' + address.toEncoded();
+    data->setData(u"x-special/gnome-copied-files"_s, copied);
     QGuiApplication::clipboard()->setMimeData(data);
 }
 
