@@ -139,16 +139,16 @@ private:
         QSize size = this->size().toSize().scaled(box, Qt::KeepAspectRatio).expandedTo({1, 1});
         if (turn % 180)
             size.transpose();
-        SwsContext *scaler = sws_getContext(frame.width, frame.height, AVPixelFormat(frame.format), size.width(), size.height(),
-                                            AV_PIX_FMT_BGRA, SWS_AREA, nullptr, nullptr, nullptr);
+        const std::unique_ptr<SwsContext, decltype(&sws_freeContext)> scaler(
+            sws_getContext(frame.width, frame.height, AVPixelFormat(frame.format), size.width(), size.height(), AV_PIX_FMT_BGRA, SWS_AREA,
+                           nullptr, nullptr, nullptr), sws_freeContext);
         // The scaler writes whole blocks, also beyond the end of a line.
         QImage image((size.width() + 31) / 32 * 32, size.height() + 1, QImage::Format_RGB32);
         if (!scaler || image.isNull())
             return {};
         uint8_t *const lines[] = {image.bits()};
         const int lengths[] = {int(image.bytesPerLine())};
-        sws_scale(scaler, frame.data, frame.linesize, 0, frame.height, lines, lengths);
-        sws_freeContext(scaler);
+        sws_scale(scaler.get(), frame.data, frame.linesize, 0, frame.height, lines, lengths);
         image = image.copy({{}, size});
         return turn ? image.transformed(QTransform().rotate(turn)) : image;
     }
