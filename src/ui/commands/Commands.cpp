@@ -1,8 +1,9 @@
 #include "ui/commands/Commands.h"
 
+#include "ui/commands/CopiedData.h"
+
 #include <QAction>
 #include <QApplication>
-#include <QClipboard>
 #include <QLineEdit>
 #include <QMenu>
 #include <QMimeData>
@@ -18,7 +19,7 @@ CommandTarget *applicationTarget = nullptr;
 
 bool clipboardHasText()
 {
-    const QMimeData *data = QApplication::clipboard()->mimeData();
+    const QMimeData *data = copiedData();
     return data && data->hasFormat(u"text/plain"_s);
 }
 

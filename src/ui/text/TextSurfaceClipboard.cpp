@@ -1,6 +1,8 @@
 // What leaves and enters the surface as data: clipboard, dragged text, the context menu.
 #include "ui/text/TextSurface.h"
 
+#include "ui/commands/CopiedData.h"
+
 #include <QApplication>
 #include <QClipboard>
 #include <QContextMenuEvent>
@@ -26,7 +28,7 @@ std::optional<CommandState> TextSurface::commandState(const QString &command) co
     if (command == u"copy" || command == u"cut" || command == u"delete")
         return CommandState{!m_selection.isEmpty()};
     if (command == u"paste" || command == u"pasteAsPlainText") {
-        const QMimeData *data = QApplication::clipboard()->mimeData();
+        const QMimeData *data = copiedData();
         return CommandState{data && canRead(*data)};
     }
     return CommandState{};
@@ -48,16 +50,11 @@ std::unique_ptr<QMimeData> TextSurface::writeSelection() const
 
 bool TextSurface::canRead(const QMimeData &data) const
 {
-    // The program that owns the clipboard may hang: each question to it waits for seconds, so there is one.
-    if (data.formats().isEmpty())
-        return false;
     return data.hasFormat(plainText) || std::ranges::any_of(m_tools, [&data](const auto &tool) { return tool->canPaste(data); });
 }
 
 bool TextSurface::readSelection(const QMimeData &data, bool asPlainText)
 {
-    if (data.formats().isEmpty())
-        return false;
     std::optional<QString> text;
     if (offer([&](TextTool &tool) { return (text = tool.pasted(data, asPlainText)).has_value(); }))
         return text->isEmpty() || insertPasted(*text);
@@ -92,14 +89,14 @@ void TextSurface::cut()
 void TextSurface::paste()
 {
     unmarkText();
-    if (const QMimeData *data = QApplication::clipboard()->mimeData())
+    if (const QMimeData *data = copiedData())
         readSelection(*data);
 }
 
 void TextSurface::pasteAsPlainText()
 {
     unmarkText();
-    const QMimeData *data = QApplication::clipboard()->mimeData();
+    const QMimeData *data = copiedData();
     if (!data || !data->hasFormat(plainText))
         return;
     QMimeData plain;

@@ -1,6 +1,7 @@
 // Clicking, selecting and scrolling with the mouse.
 #include "base/Characters.h"
 #include "base/Lines.h"
+#include "ui/commands/CopiedData.h"
 #include "ui/text/TextScrollArea.h"
 #include "ui/text/TextSurface.h"
 
@@ -14,7 +15,7 @@ void TextSurface::mousePressEvent(QMouseEvent *event)
     if (passOn(*event))
         return;
     if (event->button() == Qt::MiddleButton && QApplication::clipboard()->supportsSelection()) {
-        const QMimeData *data = QApplication::clipboard()->mimeData(QClipboard::Selection);
+        const QMimeData *data = copiedData(QClipboard::Selection);
         unmarkText();
         takeInput();
         if (data && canRead(*data)) {
