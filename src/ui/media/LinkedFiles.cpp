@@ -86,6 +86,7 @@ void LinkedFiles::take(Search &search)
     const bool isNews = search.isAwaited || (known != m_known.constEnd() && *known != search.file);
     m_known.insert(search.question, search.file);
     const auto kept = m_running.take(search.question); // may be the last to hold it
+    // Later: who asks just now may be laying out the very line that has to be laid out again.
     if (isNews)
-        emit found(search.question.target);
+        QMetaObject::invokeMethod(this, [this, target = search.question.target] { emit found(target); }, Qt::QueuedConnection);
 }
