@@ -68,8 +68,10 @@ void EditorProbe::clickCell(const QString &cell)
     for (const PlacedBlock &placed : context().blocks.all()) {
         auto *table = dynamic_cast<DrawnTable *>(placed.block.get());
         const auto frame = DrawnBlocks::frame(view().flow(), placed);
-        if (table && frame && table->grid().contains(place))
-            return clickAt(frame->topLeft() + view().textOrigin() + table->grid().rect(place).center());
+        if (table && frame && table->grid().contains(place)) {
+            const QRectF cell = table->grid().rect(place);
+            return clickAt(frame->topLeft() + view().textOrigin() + QPointF(cell.right() - 4, cell.center().y()));
+        }
     }
     throw SelfTest::Missing(QStringLiteral("No table with a cell ") + cell);
 }

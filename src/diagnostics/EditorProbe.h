@@ -20,7 +20,7 @@ public:
     TextRange selection() const override { return m_editor.caretSelection(); }
 
     void paste(const QString &text);
-    /// A cell of the first table, as "row,column".
+    /// Behind the text in a cell of the first table, as "row,column".
     void clickCell(const QString &cell);
     /// A click on the character there.
     void click(qsizetype offset);

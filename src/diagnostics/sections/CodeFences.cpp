@@ -49,9 +49,9 @@ void Sections::codeFences()
     const qreal padding = style.codeBottomPadding;
     const auto *box = dynamic_cast<const CodeBox *>(fence.painter());
     report(u"囲み: 閉じる囲みの行の下側に箱の余白を足し、上下の空きをそろえる"_s,
-           box && std::abs(fence->height() - style.codeBlockSpace.after - (style.codeLineHeight + padding)) < 1
+           box && std::abs(fence->height() - style.boxSpace.after - (style.codeLineHeight + padding)) < 1
                && std::abs(box->box(*fence.layout).bottom() - (height + padding)) < 0.5,
-           u"%1 - %2 / pad %3"_s.arg(fence->height()).arg(style.codeBlockSpace.after).arg(padding));
+           u"%1 - %2 / pad %3"_s.arg(fence->height()).arg(style.boxSpace.after).arg(padding));
 
     const qreal before = note.lineWith(below).top;
     note.moveTo(closing, 3);

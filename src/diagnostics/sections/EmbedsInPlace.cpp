@@ -1,3 +1,4 @@
+#include "core/session/EditorEngine.h"
 #include "diagnostics/KeyChecks.h"
 #include "diagnostics/ScratchFiles.h"
 #include "diagnostics/sections/Sections.h"
@@ -76,6 +77,7 @@ void Sections::embedsInPlace()
         {u"カードの頭で ⌫（上に文字: カーソルだけ動く）"_s, u"# 題\n本文\n‸[サイト](https://example.com/page \"preview\")\n次"_s, u"⌫"_s, u"# 題\n本文‸\n[サイト](https://example.com/page \"preview\")\n次"_s},
         {u"カードの右で ⌦（下に文字: 何もしない）"_s, u"# 題\n本文\n[サイト](https://example.com/page \"preview\")‸\n次"_s, u"⌦"_s, u"# 題\n本文\n[サイト](https://example.com/page \"preview\")‸\n次"_s},
         {u"カードの右で打つ（次の行に入る）"_s, u"# 題\n[サイト](https://example.com/page \"preview\")‸\n次"_s, u"「a」"_s, u"# 題\n[サイト](https://example.com/page \"preview\")\na‸\n次"_s},
-        {u"ファイルのカードの右で ⌫"_s, u"# 題\n本文\n[表](z.zip)‸\n次"_s, u"⌫"_s, u"# 題\n本文\n‸次"_s},
+        {u"ファイルのカードの右で ⌫（今のエディタでは、カードではなくリンク）"_s, u"# 題\n本文\n[表](z.zip)‸\n次"_s, u"⌫"_s,
+         EditorEngine::usesNext() ? u"# 題\n本文\n‸次"_s : u"# 題\n本文\n‸\n次"_s},
     }, folder.path());
 }

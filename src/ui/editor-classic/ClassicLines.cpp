@@ -6,6 +6,9 @@
 
 namespace {
 
+/// Below a folded heading, where its text is left out.
+constexpr qreal foldSpace = 12;
+
 /// Small and grey, with links that can still be told.
 void dimProperties(const EditorStyle &style, StyledParagraph &paragraph, qsizetype contentLength)
 {
@@ -22,11 +25,24 @@ void dimProperties(const EditorStyle &style, StyledParagraph &paragraph, qsizety
 
 } // namespace
 
+EditorStyle ClassicLines::style(const EditorTheme &theme)
+{
+    EditorStyle style(theme);
+    style.codeIndent = theme.codeParagraphStyle().headIndent;
+    style.codeTailIndent = 0;
+    style.codeOverhang = 4;
+    style.codeBottomPadding = 0; // the last line is a fence
+    style.narrowestColumn = 2 * style.bodySize + 40;
+    return style;
+}
+
 StyledParagraph ClassicLines::styled(const EditorContext &context, qsizetype index, qreal width)
 {
     StyledParagraph paragraph = styledLine(context, index, width);
     const StructureLine line = context.lines.lines()[index];
     if (line.start < context.lines.frontMatterEnd() && !context.reveal.drawnBlock(line))
         dimProperties(context.style, paragraph, line.contentLength);
+    if (context.folds.isFolded(line))
+        paragraph.style.spaceAfter += foldSpace;
     return paragraph;
 }

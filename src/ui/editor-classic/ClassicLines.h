@@ -6,6 +6,7 @@
 /// How the older editor shows lines, where that isn't what the other one does.
 namespace ClassicLines {
 
+EditorStyle style(const EditorTheme &theme);
 StyledParagraph styled(const EditorContext &context, qsizetype line, qreal width);
 
 } // namespace ClassicLines

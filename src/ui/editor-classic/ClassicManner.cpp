@@ -9,6 +9,9 @@ const EditorManner &classicManner()
     static const EditorManner manner{
         .dialect = Dialect::Classic,
         .hidesFences = false,
+        .opensRules = false,
+        .marksMissingFiles = false,
+        .style = ClassicLines::style,
         .styledLine = ClassicLines::styled,
         .linePainter = linePainter,
         .deletion = DeletionRules::atCaret,

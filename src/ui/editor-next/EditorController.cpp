@@ -22,7 +22,7 @@ EditorController::EditorController(const NoteEditorSetup &setup, Manner manner)
     , m_surroundings{.folder = setup.folder}
     , m_manner(manner)
     , m_theme(EditorTheme::current())
-    , m_editor(EditorStyle(m_theme))
+    , m_editor(m_manner().style(m_theme))
     , m_area(new TextScrollArea)
     , m_view(new EditorTextView(m_editor))
 {
@@ -60,7 +60,7 @@ void EditorController::connectAll()
     connect(&m_editor.flow(), &TextFlow::heightChanged, this, &EditorController::scheduleViewportReport);
     connect(m_area->verticalScrollBar(), &QScrollBar::valueChanged, this, &EditorController::scheduleViewportReport);
     connect(&Settings::shared(), &Settings::changed, this, &EditorController::reloadSettings);
-    connect(&Appearance::shared(), &Appearance::changed, this, [this] { m_editor.setStyle(EditorStyle(m_theme)); });
+    connect(&Appearance::shared(), &Appearance::changed, this, [this] { m_editor.setStyle(m_manner().style(m_theme)); });
     connect(&m_scrolling, &QPropertyAnimation::finished, this, [this] {
         if (!isInText(m_revealed))
             return;
@@ -86,11 +86,13 @@ void EditorController::addTools()
 
 void EditorController::reloadSettings()
 {
-    m_editor.setManner(m_manner());
-    m_editor.setSyntaxMode(EditorTheme::currentMarkdownSymbols());
+    const EditorManner &manner = m_manner();
     const EditorTheme theme = EditorTheme::current();
-    if (std::exchange(m_theme, theme) != theme)
-        m_editor.setStyle(EditorStyle(m_theme));
+    const bool isOtherManner = m_editor.context().manner != manner;
+    m_editor.setManner(manner);
+    m_editor.setSyntaxMode(EditorTheme::currentMarkdownSymbols());
+    if (std::exchange(m_theme, theme) != theme || isOtherManner)
+        m_editor.setStyle(manner.style(m_theme));
 }
 
 /// Of the area alone, which may be half gone already.

@@ -6,6 +6,7 @@
 const EditorManner &EditorManner::next()
 {
     static const EditorManner manner{
+        .style = [](const EditorTheme &theme) { return EditorStyle(theme); },
         .styledLine = ::styledLine,
         .linePainter = ::linePainter,
         .deletion = DeletionRules::atCaret,

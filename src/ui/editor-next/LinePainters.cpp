@@ -165,6 +165,7 @@ private:
         box->isFirst = edges.first;
         box->isLast = edges.last;
         box->bottomPadding = edges.last ? m_style.codeBottomPadding : 0;
+        box->overhang = m_style.codeOverhang;
         box->color = m_style.codeBackground;
         return box;
     }

@@ -2,6 +2,7 @@
 
 #include "ui/editor/InlineStyling.h"
 #include "ui/editor/Spelling.h"
+#include "ui/editor-next/EditorManner.h"
 #include "ui/editor-next/LineBlocks.h"
 
 #include <cmath>
@@ -154,8 +155,8 @@ private:
         m_font = m_style.code;
         m_paragraph.lineHeight = m_style.codeLineHeight;
         m_paragraph.spaceAfter = 0;
-        m_paragraph.tailIndent = -unit();
-        indent(unit(), unit());
+        m_paragraph.tailIndent = -m_style.codeTailIndent;
+        indent(m_style.codeIndent, m_style.codeIndent);
         if (m_line.kind.type != Kind::Fence)
             return;
         m_color = m_style.marker;
@@ -176,7 +177,7 @@ private:
                 m_paragraph.spaceAfter = m_style.listBlockSpaceAfter;
             return;
         }
-        const EditorTheme::Spacing space = isQuote ? m_style.quoteBlockSpace : m_style.codeBlockSpace;
+        const EditorTheme::Spacing space = isQuote ? m_style.quoteBlockSpace : m_style.boxSpace;
         if (edges.first)
             m_paragraph.spaceBefore = space.before;
         if (edges.last)
@@ -240,7 +241,7 @@ private:
 
     std::optional<MissingFile> missingFile(const InlineSpan &span) const
     {
-        const bool namesFile = span.kind == InlineSpan::Kind::ImageText || span.kind == InlineSpan::Kind::Link;
+        const bool namesFile = m_context.manner.marksMissingFiles && (span.kind == InlineSpan::Kind::ImageText || span.kind == InlineSpan::Kind::Link);
         return namesFile && span.target ? MissingFile::behind(*span.target, m_context.folder) : std::nullopt;
     }
 

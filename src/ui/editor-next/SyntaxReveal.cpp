@@ -57,15 +57,11 @@ SyntaxReveal::SyntaxReveal(const EditorManner &manner, const TextStore &store, c
 
 // What shows
 
-bool SyntaxReveal::showsLineMarker(const StructureLine &line) const
-{
-    return m_mode == Mode::Always || (m_mode == Mode::Editing && m_caret.isFocused && m_activeLine == line.start);
-}
-
 const PlacedBlock *SyntaxReveal::drawnBlock(const StructureLine &line) const
 {
     const PlacedBlock *placed = m_blocks.at(line.start);
-    return placed && !(placed->block->opensAtCaret() && showsLineMarker(line)) ? placed : nullptr;
+    const auto isText = [&] { return m_manner.opensRules ? showsLineMarker(line) : isOpen(line); };
+    return placed && !(placed->block->opensAtCaret() && isText()) ? placed : nullptr;
 }
 
 bool SyntaxReveal::isRevealed(const InlineSpan &span, const QList<TextRange> &revealed) const

@@ -43,7 +43,7 @@ public:
     bool isRevealed(const InlineSpan &span) const { return isRevealed(span, m_revealedSpans); }
     bool isRevealed(const InlineSpan &span, const QList<TextRange> &revealed) const;
     /// Whether the marker of a heading, a footnote or a callout shows as text.
-    bool showsLineMarker(const StructureLine &line) const;
+    bool showsLineMarker(const StructureLine &line) const { return m_mode == Mode::Always || isOpen(line); }
     /// The block that the line is drawn as; none while it shows as text.
     const PlacedBlock *drawnBlock(const StructureLine &line) const;
     bool showsFence(qsizetype line) const;
@@ -59,6 +59,9 @@ public:
     QList<TextRange> caretMoved(const CaretState &caret);
 
 private:
+    /// Its markup shows because the caret is there.
+    bool isOpen(const StructureLine &line) const { return m_mode != Mode::Hidden && m_caret.isFocused && m_activeLine == line.start; }
+
     /// A run of plain lines with emphasis that goes on from one to the next.
     struct Paragraph {
         TextRange range;

@@ -58,10 +58,11 @@ EditorStyle::EditorStyle(const EditorTheme &theme, Look look)
     spaceWidth = TextMeasure::width(u"n n"_s, body) - TextMeasure::width(u"nn"_s, body);
     // Boxes end as far from the ink of the text around them as lines do from each other.
     const auto line = theme.bodyLineMetrics();
-    const qreal below = gap(line.height - line.inkBottom) + bodySpaceAfter;
-    tableBlockSpace = {gap(line.inkTop - 0.5), below};
-    codeBlockSpace = {gap(line.inkTop), below};
+    const ParagraphStyle box = theme.blockParagraphStyle(line.height);
+    boxSpace = {box.spaceBefore, box.spaceAfter};
+    tableBlockSpace = {gap(line.inkTop - 0.5), box.spaceAfter};
     const auto letters = TextMeasure::heights(code);
+    codeIndent = codeTailIndent = indentUnit;
     codeBottomPadding = std::max(0.0, std::round(codeLineHeight - 2 * letters.descent - letters.capHeight));
 
     const auto take = [look](std::initializer_list<std::pair<QColor *, ThemedColor>> colors) {

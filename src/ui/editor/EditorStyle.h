@@ -51,9 +51,13 @@ struct EditorStyle {
     qreal listBlockSpaceAfter = 0;
     EditorTheme::Spacing tableBlockSpace{};
     EditorTheme::Spacing quoteBlockSpace{};
-    EditorTheme::Spacing codeBlockSpace{};
+    EditorTheme::Spacing boxSpace{}; ///< Of code, pictures and cards.
     /// From the edge of a code block's last line to that of its box: as much as there is above the first line.
     qreal codeBottomPadding = 0;
+    /// Of code, from the edges of the text.
+    qreal codeIndent = 0, codeTailIndent = 0;
+    qreal codeOverhang = 0; ///< How far its box goes beyond the text on either side.
+    qreal narrowestColumn = 180; ///< Of a table.
     qreal foldMarkerOffset = 12;
     std::optional<qreal> imageWidth; ///< Absent: as wide as the text.
     qreal maxTextWidth = 0;
@@ -82,6 +86,14 @@ struct EditorStyle {
     qreal footnoteIndent(int number) const;
     /// Room around the text in a view of that width: the column is centred, no wider than `maxTextWidth`.
     QMarginsF margins(qreal viewWidth, std::optional<qreal> vertical = {}) const;
+
+    /// For a line that is as high as the box it shows.
+    static void spaceBox(ParagraphStyle &paragraph, EditorTheme::Spacing space)
+    {
+        paragraph.lineHeight.reset();
+        paragraph.spaceBefore = space.before;
+        paragraph.spaceAfter = space.after;
+    }
 
     static std::size_t headingIndex(int level) { return std::size_t(std::clamp(level, 1, 6) - 1); }
 };

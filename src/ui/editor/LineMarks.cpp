@@ -151,7 +151,7 @@ QRectF CodeBox::box(const LineLayout &layout) const
 {
     const qreal top = isFirst ? layout.lines().first().bounds.top() : 0;
     const qreal bottom = isLast ? LineDrawing::lastFilledLine(layout).bounds.bottom() + bottomPadding : layout.height();
-    return {0, top, layout.containerWidth(), std::max(bottom - top, 0.0)};
+    return {-overhang, top, layout.containerWidth() + 2 * overhang, std::max(bottom - top, 0.0)};
 }
 
 void CodeBox::paintBehind(QPainter &painter, const LineLayout &layout, QPointF origin) const

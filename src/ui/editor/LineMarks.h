@@ -130,6 +130,7 @@ public:
     bool isFirst = false;
     bool isLast = false;
     qreal bottomPadding = 0;
+    qreal overhang = 0; ///< beyond the text, on either side
     QColor color;
 
     QRectF box(const LineLayout &layout) const;

@@ -1,5 +1,7 @@
 #include "ui/editor/embeds/DrawnCard.h"
 
+#include "ui/editor/EditorHost.h"
+#include "ui/editor/EditorStyle.h"
 #include "ui/editor/LineDrawing.h"
 #include "ui/editor/embeds/EmbedPainting.h"
 
@@ -7,7 +9,7 @@
 
 QSizeF DrawnCard::itemSize(qsizetype, qreal width) const { return {std::min(m_size.width(), width), m_size.height()}; }
 
-void DrawnCard::setSpacing(ParagraphStyle &paragraph) const { paragraph.lineHeight.reset(); }
+void DrawnCard::setSpacing(ParagraphStyle &paragraph) const { EditorStyle::spaceBox(paragraph, m_host.editorStyle().boxSpace); }
 
 bool DrawnCard::select(TextRange part)
 {

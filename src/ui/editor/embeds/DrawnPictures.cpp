@@ -50,7 +50,7 @@ QSizeF DrawnPictures::itemSize(qsizetype item, qreal width) const
 
 qreal DrawnPictures::gap() const { return PictureRow::gap; }
 
-void DrawnPictures::setSpacing(ParagraphStyle &paragraph) const { paragraph.lineHeight.reset(); }
+void DrawnPictures::setSpacing(ParagraphStyle &paragraph) const { EditorStyle::spaceBox(paragraph, m_host.editorStyle().boxSpace); }
 
 bool DrawnPictures::select(TextRange part)
 {

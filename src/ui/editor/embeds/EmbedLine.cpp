@@ -84,6 +84,16 @@ QList<EmbedLine::Picture> pictures(QStringView line, const QString &folder)
     return showsAny ? pictures : QList<EmbedLine::Picture>();
 }
 
+/// Without a width of their own; nothing when one is missing.
+QList<EmbedLine::Picture> inUsualSize(QList<EmbedLine::Picture> pictures)
+{
+    if (std::ranges::any_of(pictures, [](const EmbedLine::Picture &picture) { return picture.missing.has_value(); }))
+        return {};
+    for (EmbedLine::Picture &picture : pictures)
+        picture.width.reset();
+    return pictures;
+}
+
 } // namespace
 
 bool EmbedLine::mayShowMore(const StructureLine &line, QStringView text)
@@ -92,17 +102,18 @@ bool EmbedLine::mayShowMore(const StructureLine &line, QStringView text)
     return (kind == StructureLineKind::Body || kind == StructureLineKind::ImageRow) && beginsLikeLink(text.sliced(line.start, line.contentLength));
 }
 
-EmbedLine::Content EmbedLine::read(QStringView line, const QString &folder)
+EmbedLine::Content EmbedLine::read(QStringView line, const QString &folder, Dialect dialect)
 {
     if (!beginsLikeLink(line))
         return {};
     if (const auto page = webPage(line))
         return *page;
-    if (const auto file = cardFile(line, folder))
+    QList<Picture> row = pictures(line, folder);
+    if (dialect == Dialect::Classic)
+        row = inUsualSize(row);
+    else if (const auto file = cardFile(line, folder))
         return *file;
-    if (const QList<Picture> row = pictures(line, folder); !row.isEmpty())
-        return row;
-    return {};
+    return row.isEmpty() ? Content() : row;
 }
 
 QStringList EmbedLine::pictureFiles(QStringView text, const QString &folder)

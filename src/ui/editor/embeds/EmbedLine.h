@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/markdown/Dialect.h"
 #include "core/markdown/StructureLine.h"
 #include "ui/editor/MissingFile.h"
 
@@ -37,7 +38,7 @@ using Content = std::variant<std::monostate, QList<Picture>, File, WebPage>;
 /// Whether a line of a text is one that can show more than that.
 bool mayShowMore(const StructureLine &line, QStringView text);
 /// Asks the disk what is there. Relative paths begin in `folder`.
-Content read(QStringView line, const QString &folder);
+Content read(QStringView line, const QString &folder, Dialect dialect);
 
 /// The files of all pictures in a text, to look them up before it is shown.
 QStringList pictureFiles(QStringView text, const QString &folder);

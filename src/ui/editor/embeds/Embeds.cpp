@@ -25,7 +25,7 @@ public:
     {
         if (!EmbedLine::mayShowMore(structure.lines[lines.first], m_host.surface().text()))
             return {};
-        const EmbedLine::Content content = EmbedLine::read(text, m_host.surroundings().folder);
+        const EmbedLine::Content content = EmbedLine::read(text, m_host.surroundings().folder, structure.dialect());
         if (const auto *pictures = std::get_if<QList<EmbedLine::Picture>>(&content))
             return drawn(before, *pictures, &DrawnPictures::pictures);
         if (const auto *file = std::get_if<EmbedLine::File>(&content))

@@ -32,12 +32,7 @@ QSizeF DrawnTable::itemSize(qsizetype, qreal width) const
     return {m_room, size.height()};
 }
 
-void DrawnTable::setSpacing(ParagraphStyle &paragraph) const
-{
-    paragraph.lineHeight.reset();
-    paragraph.spaceBefore = m_style.tableBlockSpace.before;
-    paragraph.spaceAfter = m_style.tableBlockSpace.after;
-}
+void DrawnTable::setSpacing(ParagraphStyle &paragraph) const { EditorStyle::spaceBox(paragraph, m_style.tableBlockSpace); }
 
 bool DrawnTable::select(TextRange part)
 {
