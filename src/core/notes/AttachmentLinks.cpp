@@ -52,10 +52,31 @@ bool means(QStringView path, const QString &folder, const QString &goneFile)
     return composedLower(file) == composedLower(goneFile) && !FileNames::isTaken(file);
 }
 
+struct Target {
+    TextRange range;
+    QString written;
+    bool isLive;
+};
+
+/// What all links and embeds of a text lead to, in an order that doesn't depend on where they lead.
+QList<Target> targets(const QString &text, const QString &folder)
+{
+    QList<Target> targets;
+    LinkEdits::forEachOutsideCode(text, MarkdownRegex::link(), u"](", [&](const Pattern::Match &link) {
+        const QString written = link.text(3).toString();
+        targets.append({*link.group(3), written, isRelativePath(written) && existing(link, folder)});
+    });
+    LinkEdits::forEachOutsideCode(text, MarkdownRegex::imageToken(), u"![[", [&](const Pattern::Match &embed) {
+        const QString written = embed.text(1).toString(); // empty for links without "[["
+        if (!written.isEmpty())
+            targets.append({*embed.group(1), written, EmbeddedFile::find(written, folder).has_value()});
+    });
+    return targets;
+}
+
 } // namespace
 
-std::optional<QString> AttachmentLinks::moving(const QString &text, const QString &fromFolder, const QString &toFolder, const QString &movedAlong,
-                                               Follow follow)
+std::optional<QString> AttachmentLinks::moving(const QString &text, const QString &fromFolder, const QString &toFolder, const QString &movedAlong)
 {
     QList<TextReplacement> edits;
     if (fromFolder == toFolder)
@@ -65,8 +86,6 @@ std::optional<QString> AttachmentLinks::moving(const QString &text, const QStrin
         if (!linked || (!movedAlong.isEmpty() && NotePaths::isWithin(linked->file, movedAlong)))
             return;
         const auto leadsTo = existing(link, toFolder);
-        if (leadsTo && follow == DeadLinks)
-            return;
         const QStringView written = QStringView(text).sliced(linked->range.location, linked->range.length);
         const QString path = LinkPath::relative(toFolder, linked->file);
         // What somebody wrote in a way of his own stays as long as it leads there.
@@ -82,7 +101,7 @@ std::optional<QString> AttachmentLinks::moving(const QString &text, const QStrin
         if (!file || (!movedAlong.isEmpty() && NotePaths::isWithin(*file, movedAlong)))
             return;
         const auto leadsTo = EmbeddedFile::find(name.toString(), toFolder);
-        if (leadsTo == file || (leadsTo && follow == DeadLinks))
+        if (leadsTo == file)
             return;
         // Such a name has no way to say "not here": it becomes a path.
         const QString path = QDir(toFolder).relativeFilePath(*file);
@@ -150,4 +169,17 @@ std::optional<QString> AttachmentLinks::renaming(const QString &text, const QStr
     });
     std::ranges::sort(edits, {}, [](const TextReplacement &edit) { return edit.range.location; });
     return LinkEdits::apply(edits, text);
+}
+
+QString AttachmentLinks::keepingLive(const QString &changed, const QString &before, const QString &folder)
+{
+    const QList<Target> old = targets(before, folder);
+    const QList<Target> now = targets(changed, folder);
+    QList<TextReplacement> edits;
+    for (qsizetype i = 0; i < std::min(old.size(), now.size()); ++i) {
+        if (old[i].isLive && old[i].written != now[i].written)
+            edits.append({now[i].range, old[i].written});
+    }
+    std::ranges::sort(edits, {}, [](const TextReplacement &edit) { return edit.range.location; });
+    return LinkEdits::apply(edits, changed).value_or(changed);
 }

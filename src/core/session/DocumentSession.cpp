@@ -379,6 +379,19 @@ void DocumentSession::changeUnsaved(const Change &change)
     changeText(change);
 }
 
+void DocumentSession::takeRewritten(const QString &diskText, FileTime modified, const Change &change)
+{
+    m_editor->flushPendingEdits();
+    if (!hasUnsavedText()) {
+        syncWithDisk(diskText, modified);
+        return;
+    }
+    m_diskText = diskText;
+    m_savedText = shownText(diskText, m_file, m_showsFileNameTitle);
+    setLastModified(modified);
+    changeText(change);
+}
+
 void DocumentSession::changeText(const Change &change)
 {
     if (m_editor->isComposingText()) { // what is being composed would stay in the text, and come once more

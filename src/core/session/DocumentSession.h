@@ -55,6 +55,8 @@ public:
     /// The last save failed; it is tried again every few seconds.
     bool saveFailed() const { return m_saveFailed; }
     std::optional<Conflict> conflict() const { return m_conflict; }
+    /// Where the text is kept meanwhile; empty when it isn't.
+    const QString &copy() const { return m_copy.file(); }
     /// What the file held when it was last read or written here.
     const QString &diskText() const { return m_diskText; }
     /// The file's date then.
@@ -92,6 +94,8 @@ public:
     using Change = std::function<std::optional<QString>(const QString &text)>;
     /// After the program changed something in the note's file: the same change for a text that isn't there yet.
     void changeUnsaved(const Change &change);
+    /// The program itself rewrote what the file held when it was last read here. What isn't saved yet changes alike.
+    void takeRewritten(const QString &diskText, FileTime modified, const Change &change);
     /// The same after an attachment was renamed or moved.
     void rewriteUnsavedAttachmentLinks(const QString &from, const QString &to);
 

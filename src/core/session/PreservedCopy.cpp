@@ -23,6 +23,7 @@ QString nameFor(const QString &note)
     return FileNames::fitted(NotePaths::baseName(note), u"（この Mac の変更）."_s + (extension.isEmpty() ? u"md"_s : extension));
 }
 
+/// The note's own first: there the text's links lead where they shall.
 QStringList foldersFor(const QString &note, PreservedCopy::Place place)
 {
     const QString own = folderOf(note);
@@ -41,15 +42,12 @@ QStringList foldersFor(const QString &note, PreservedCopy::Place place)
 bool PreservedCopy::keep(const QString &note, const QString &text, Place place)
 {
     const QByteArray bytes = text.toUtf8();
-    if (!m_file.isEmpty() && (place == Place::Anywhere || folderOf(m_file) == folderOf(note))) {
-        if (bytes == m_written && FileContents::read(m_file) == bytes)
+    QStringList folders = foldersFor(note, place);
+    if (place == Place::Anywhere && !m_file.isEmpty())
+        folders.insert(1, folderOf(m_file));
+    for (const QString &folder : folders) {
+        if (!m_file.isEmpty() && folder == folderOf(m_file) && update(bytes))
             return true;
-        if (FileWriter::write(m_file, bytes, {}, m_written)) {
-            m_written = bytes;
-            return true;
-        }
-    }
-    for (const QString &folder : foldersFor(note, place)) {
         if (!QFileInfo::exists(folder))
             continue;
         const auto created = FileWriter::create(folder + u'/' + nameFor(note), bytes, NameTaken::Number);
@@ -67,11 +65,29 @@ bool PreservedCopy::keep(const QString &note, const QString &text, Place place)
     return false;
 }
 
+bool PreservedCopy::update(const QByteArray &bytes)
+{
+    const bool isThere = (bytes == m_written && FileContents::read(m_file) == bytes) || FileWriter::write(m_file, bytes, {}, m_written);
+    if (isThere)
+        m_written = bytes;
+    return isThere;
+}
+
 void PreservedCopy::follow(const QString &note)
 {
     const QString beside = folderOf(note) + u'/' + QFileInfo(m_file).fileName();
     if (!m_file.isEmpty() && !QFileInfo::exists(m_file) && FileContents::read(beside) == m_written)
         m_file = beside;
+}
+
+QStringList PreservedCopy::allOf(const QString &note)
+{
+    const QString stem = NotePaths::baseName(nameFor(note));
+    QStringList copies = QDir(folderOf(note)).entryList(QDir::Files);
+    copies.removeIf([&stem](const QString &name) { return !name.startsWith(stem); });
+    for (QString &copy : copies)
+        copy.prepend(folderOf(note) + u'/');
+    return copies;
 }
 
 void PreservedCopy::remove()

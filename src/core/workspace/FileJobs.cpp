@@ -150,8 +150,6 @@ void FileJobs::end(const std::shared_ptr<Running> &job)
         if (moved.isEmpty() && job->step == m_latest)
             m_workspace.forgetFileCommands(); // nothing to undo
     }
-    if (job->job.whenMoved && !moved.isEmpty())
-        job->job.whenMoved(moved);
     m_jobs.removeOne(job);
     if (moved.isEmpty())
         m_workspace.openNotes().links().follow({}, {}, {});
@@ -166,7 +164,7 @@ void FileJobs::tellEverybody(const Running &job)
         return;
     const Moved last = moved.last();
     if (!job.job.leaves) {
-        m_workspace.moved(moved, job.record);
+        m_workspace.moved(moved, job.record, job.job.title);
         if (folderOf(last.from) != folderOf(last.to) && QFileInfo(last.to).isDir())
             emit folderMoved(last.to);
         return;

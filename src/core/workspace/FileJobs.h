@@ -37,7 +37,7 @@ public:
         /// The items leave their place: their notes are closed and lose their pins. Undoing brings both back.
         bool leaves = false;
         std::function<void()> whenClosed = {}; ///< the files are still there
-        std::function<void(const QList<FileMover::Moved> &)> whenMoved = {};
+        QString title = {}; ///< for a note that gets another name: what its first heading says from now on
     };
 
     /// Both live longer.

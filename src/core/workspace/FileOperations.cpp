@@ -25,15 +25,6 @@ namespace {
 QString fileName(const QString &path) { return path.sliced(path.lastIndexOf(u'/') + 1); }
 QString folderOf(const QString &path) { return path.first(path.lastIndexOf(u'/')); }
 
-/// The text with another title in its first heading; nothing without such a heading, or when it says so already.
-std::optional<QString> withTitle(const QString &text, const QString &title)
-{
-    const auto heading = FileNamer::firstHeading1(text);
-    if (!heading || heading->title == title)
-        return {};
-    return QString(text).replace(heading->range.location, heading->range.length, u"# "_s + title);
-}
-
 /// Files in the trash that are no notes.
 int countTrashedFiles(const QString &trash)
 {
@@ -120,25 +111,34 @@ void FileOperations::rename(const QString &item, const QString &name, const QStr
     else
         m_workspace.forgetFileCommands();
     if (!isFolder && NotePaths::isNote(item))
-        job.whenMoved = [this, title = title.isEmpty() ? name : title](const QList<Moved> &moved) { setTitle(moved.first().to, title); };
+        job.title = title.isEmpty() ? name : title;
     m_jobs.start(job);
 }
 
 void FileOperations::setTitle(const QString &note, const QString &title)
 {
-    const auto change = [title](const QString &text) { return withTitle(text, title); };
-    const QList<DocumentSession *> open = m_workspace.openNotes().all();
-    const auto session = std::ranges::find(open, note, &DocumentSession::file);
-    if (session != open.end()) {
-        NoteRewrite::openNote(**session, change, [] {});
+    const auto change = [title](const QString &text) { return NoteRewrite::withTitle(text, title); };
+    const auto session = [this, note]() -> DocumentSession * {
+        const QList<DocumentSession *> open = m_workspace.openNotes().all();
+        const auto found = std::ranges::find(open, note, &DocumentSession::file);
+        return found == open.end() ? nullptr : *found;
+    };
+    if (DocumentSession *const open = session()) {
+        NoteRewrite::openNote(*open, change, [] {});
         return;
     }
     const auto work = [note, change] {
         const auto written = NoteRewrite::closedNote(note, [change](const QString &text, bool) { return change(text); });
         if (!written)
             qWarning().noquote() << u"メモの見出しを書き換えられません: "_s + note + u' ' + written.error().text();
+        return written ? *written : std::nullopt;
     };
-    m_queue.async(work, this, [this, note] { m_workspace.library().reread({note}, NoteIndexer::Reread::Always); });
+    m_queue.async(work, this, [this, note, session, change](const std::optional<NoteRewrite::Written> &written) {
+        m_workspace.library().reread({note}, NoteIndexer::Reread::Always);
+        DocumentSession *const opened = written ? session() : nullptr;
+        if (opened && NoteRewrite::takeIn(*opened, *written, change))
+            opened->saveNow();
+    });
 }
 
 // The archive and the trash.

@@ -1,5 +1,6 @@
 #include "core/workspace/LinkRewriter.h"
 
+#include "base/FileContents.h"
 #include "base/FileDates.h"
 #include "core/notes/AttachmentFolders.h"
 #include "core/notes/NoteFolderWalk.h"
@@ -30,10 +31,27 @@ bool mayPass(const FileError &error) { return error.code == ENOSPC || error.code
 
 /// What a moved note says may have followed already, when the work was begun by somebody who didn't finish it: then its file is
 /// younger than the move.
-AttachmentLinks::Follow linksLeft(const QString &note, const MoveRecord &record)
+MovedLinks::Follow linksLeft(const QString &note, const MoveRecord &record)
 {
     QFile file(note);
-    return file.open(QIODevice::ReadOnly) && FileDates::born(file.handle()) < record.begun() ? AttachmentLinks::AllLinks : AttachmentLinks::DeadLinks;
+    return file.open(QIODevice::ReadOnly) && FileDates::born(file.handle()) < record.begun() ? MovedLinks::Follow::AllLinks : MovedLinks::Follow::DeadLinks;
+}
+
+/// The moves, and with them those of copies that hold what couldn't be saved when the program ended. Such a copy was made where
+/// the note lay by then, perhaps of a text that hadn't followed yet.
+QList<FileMover::Moved> withCopies(QList<FileMover::Moved> moves, const MoveRecord &record)
+{
+    for (const auto &[from, to] : QList(moves)) {
+        const QString folder = QFileInfo(from).path();
+        if (!NotePaths::isNote(to) || folder == QFileInfo(to).path())
+            continue;
+        for (const QString &copy : PreservedCopy::allOf(to)) {
+            const FileDescriptor file = FileContents::open(copy);
+            if (file && FileDates::born(*file) >= record.begun())
+                moves.append({folder + u'/' + QFileInfo(copy).fileName(), copy});
+        }
+    }
+    return moves;
 }
 
 } // namespace
@@ -96,8 +114,9 @@ void LinkRewriter::takeTurn()
         moves.prepend((*record)->moves(moves));
     for (qsizetype i = 0; i < records.size(); ++i) {
         const auto scope = records[i]->linksFollow() ? MovedLinks::Scope::AllNotes : MovedLinks::Scope::MovedNotes;
-        if (!moves[i].isEmpty())
-            start(std::make_shared<Run>(Run{MovedLinks(moves[i], scope), moves[i], scope, records[i], true}));
+        const auto known = withCopies(moves[i], *records[i]);
+        if (!known.isEmpty())
+            start(std::make_shared<Run>(Run{MovedLinks(known, scope), known, scope, records[i], true}));
     }
 }
 
@@ -106,25 +125,47 @@ bool LinkRewriter::isSaving() const
     return std::ranges::any_of(m_savings, [](const auto &saving) { return !saving.expired(); });
 }
 
-void LinkRewriter::change(DocumentSession &session, const std::function<std::optional<QString>(const QString &)> &change, const Run &run)
+std::shared_ptr<void> LinkRewriter::saving(const Run &run)
 {
     m_savings.removeIf([](const auto &saving) { return saving.expired(); });
-    // It also ends when the note is closed before.
-    const std::shared_ptr<void> saving(nullptr, [this, self = QPointer(this), record = run.record](void *) {
+    const std::shared_ptr<void> saving(nullptr, [self = QPointer(this), record = run.record](void *) {
         if (self)
-            QMetaObject::invokeMethod(this, &LinkRewriter::next, Qt::QueuedConnection);
+            QMetaObject::invokeMethod(self, &LinkRewriter::next, Qt::QueuedConnection);
     });
     m_savings.append(saving);
-    NoteRewrite::openNote(session, change, [saving] {});
+    return saving;
 }
 
-void LinkRewriter::follow(const QList<FileMover::Moved> &moves, MovedLinks::Scope scope, std::shared_ptr<MoveRecord> record)
+void LinkRewriter::change(DocumentSession &session, const std::function<std::optional<QString>(const QString &)> &change,
+                          const std::shared_ptr<Run> &run)
+{
+    // The saving also ends when the note is closed before.
+    NoteRewrite::openNote(session, change, [this, &session, run, saving = saving(*run)] {
+        if (!ownsItsFile(session)) // somebody else has written it: nobody follows there but us
+            followClosed(session.file(), run, saving);
+    });
+}
+
+void LinkRewriter::followClosed(const QString &file, const std::shared_ptr<Run> &run, const std::shared_ptr<void> &saving)
+{
+    const auto work = [file, run] { rewrite(file, *run, MovedLinks::Follow::DeadLinks); };
+    m_queue.async(work, this, [this, file, saving] { m_library.reread({file}, NoteIndexer::Reread::Always); });
+}
+
+void LinkRewriter::save(DocumentSession &session, const Run &run)
+{
+    session.saveNow();
+    session.afterSaving([saving = saving(run)] {});
+}
+
+void LinkRewriter::follow(const QList<FileMover::Moved> &moves, MovedLinks::Scope scope, std::shared_ptr<MoveRecord> record,
+                          const QString &title)
 {
     m_isMoving = false;
     QList<FileMover::Moved> known = moves;
     known.removeIf([](const FileMover::Moved &move) { return move.to.isEmpty(); }); // gone for good
     if (!known.isEmpty())
-        start(std::make_shared<Run>(Run{MovedLinks(known, scope), known, scope, std::move(record)}));
+        start(std::make_shared<Run>(Run{MovedLinks(known, scope, title), known, scope, std::move(record)}));
     next();
 }
 
@@ -138,14 +179,18 @@ void LinkRewriter::start(const std::shared_ptr<Run> &run)
     m_runs.append(run);
     for (DocumentSession *session : m_openNotes()) {
         const QString file = session->file();
-        const auto left = run->isResumed ? linksLeft(file, *run->record) : AttachmentLinks::AllLinks;
+        const auto left = run->isResumed ? linksLeft(file, *run->record) : MovedLinks::Follow::AllLinks;
         const auto change = [links = run->links, file, left](const QString &text) { return links.followed(text, file, left); };
         run->known.append(session);
         if (ownsItsFile(*session)) {
             run->ownedFiles.insert(file);
-            this->change(*session, change, *run);
+            this->change(*session, change, run);
         } else {
             session->changeUnsaved(change);
+            if (session->conflict()) {
+                run->ownedFiles.insert(session->copy());
+                save(*session, *run); // into the copy
+            }
         }
     }
     const auto work = [run, changed = m_changed, root = m_library.root(), library = m_library.contents()] {
@@ -153,7 +198,7 @@ void LinkRewriter::start(const std::shared_ptr<Run> &run)
         const QStringList files = concerned(*run, *changed, root, library);
         // Most of the time goes by while the disk takes in each file.
         const auto rewritten = QtConcurrent::blockingMapped<QList<std::optional<NoteRewrite::Written>>>(files, [&run](const QString &file) {
-            return rewrite(file, *run);
+            return rewrite(file, *run, run->isResumed ? linksLeft(file, *run->record) : MovedLinks::Follow::AllLinks);
         });
         for (qsizetype i = 0; i < files.size(); ++i) {
             if (rewritten[i]) {
@@ -187,11 +232,10 @@ QStringList LinkRewriter::concerned(const Run &run, const QSet<QString> &changed
     return files.values();
 }
 
-std::optional<NoteRewrite::Written> LinkRewriter::rewrite(const QString &file, const Run &run)
+std::optional<NoteRewrite::Written> LinkRewriter::rewrite(const QString &file, const Run &run, MovedLinks::Follow links)
 {
-    const auto links = run.isResumed ? linksLeft(file, *run.record) : AttachmentLinks::AllLinks;
     const auto written = NoteRewrite::closedNote(file, [&](const QString &text, bool isRepeated) {
-        return run.links.followed(text, file, isRepeated ? AttachmentLinks::DeadLinks : links);
+        return run.links.followed(text, file, isRepeated ? MovedLinks::Follow::DeadLinks : links);
     });
     if (written)
         return *written;
@@ -219,14 +263,13 @@ void LinkRewriter::settle(DocumentSession &session, const std::shared_ptr<Run> &
     const auto renamed = [run, file](const QString &text) { return run->links.renamed(text, file); };
     const auto rewritten = run->rewritten.constFind(file);
     const bool isKnown = run->known.contains(&session);
-    if (!isKnown && rewritten != run->rewritten.cend() && rewritten->before == session.lastModified()) {
-        // It was opened before its file was rewritten. What was typed since then follows, and is saved over the new text, unless
-        // somebody else has written that again.
-        session.syncWithDisk(rewritten->text, rewritten->modified);
-        session.changeUnsaved([run, file](const QString &text) { return run->links.followed(text, file); });
-        session.saveNow();
+    const auto followed = [run, file](const QString &text) {
+        return run->links.followed(text, file, run->isResumed ? MovedLinks::Follow::DeadLinks : MovedLinks::Follow::AllLinks);
+    };
+    if (!isKnown && rewritten != run->rewritten.cend() && NoteRewrite::takeIn(session, *rewritten, followed)) {
+        save(session, *run);
     } else if (ownsItsFile(session)) {
-        change(session, renamed, *run);
+        change(session, renamed, run);
     } else {
         session.changeUnsaved(renamed);
     }
@@ -242,6 +285,7 @@ void LinkRewriter::finish()
         }
         for (DocumentSession *session : m_openNotes())
             session->finishSaving();
+        m_queue.wait(); // for files that turned out to be somebody else's
         m_savings.clear(); // one that still waits for somebody's input method has to do without
         next();
         if (!m_waiting.isEmpty() && !m_turn) {

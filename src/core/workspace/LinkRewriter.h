@@ -34,7 +34,7 @@ public:
     /// called.
     void whenReady(std::function<void()> move);
     /// The items have moved already, and open notes know it. `record` tells of them until all is done; it may be missing.
-    void follow(const QList<FileMover::Moved> &moves, MovedLinks::Scope scope, std::shared_ptr<MoveRecord> record);
+    void follow(const QList<FileMover::Moved> &moves, MovedLinks::Scope scope, std::shared_ptr<MoveRecord> record, const QString &title = {});
     /// Finishes what was left undone in this workspace: the disk was full, or the program ended.
     void resume();
     /// Waits until all links are rewritten, those in open notes included.
@@ -46,14 +46,19 @@ private:
     void next();
     void takeTurn();
     bool isSaving() const;
-    /// Changes an open note; the record stays until that is saved.
-    void change(DocumentSession &session, const std::function<std::optional<QString>(const QString &text)> &change, const Run &run);
+    /// As long as somebody holds this, an open note is being saved: the record stays, and nothing else is moved.
+    std::shared_ptr<void> saving(const Run &run);
+    void save(DocumentSession &session, const Run &run);
+    void followClosed(const QString &file, const std::shared_ptr<Run> &run, const std::shared_ptr<void> &saving);
+    /// Changes an open note, and saves it.
+    void change(DocumentSession &session, const std::function<std::optional<QString>(const QString &text)> &change,
+                const std::shared_ptr<Run> &run);
     void start(const std::shared_ptr<Run> &run);
     void end(const std::shared_ptr<Run> &run);
     /// For links by name, which are known by now, and for notes that were opened meanwhile.
     void settle(DocumentSession &session, const std::shared_ptr<Run> &run);
     static QStringList concerned(const Run &run, const QSet<QString> &changed, const QString &root, const LibraryContents &library);
-    static std::optional<NoteRewrite::Written> rewrite(const QString &file, const Run &run);
+    static std::optional<NoteRewrite::Written> rewrite(const QString &file, const Run &run, MovedLinks::Follow links);
 
     NoteLibrary &m_library;
     const std::function<QList<DocumentSession *>()> m_openNotes;

@@ -1,7 +1,9 @@
 #include "core/workspace/MovedLinks.h"
 
 #include "core/markdown/LinkPath.h"
+#include "core/notes/AttachmentLinks.h"
 #include "core/notes/NotePaths.h"
+#include "core/workspace/NoteRewrite.h"
 
 #include <QFileInfo>
 #include <QMultiHash>
@@ -34,8 +36,9 @@ private:
 
 } // namespace
 
-MovedLinks::MovedLinks(const QList<FileMover::Moved> &moves, Scope scope)
+MovedLinks::MovedLinks(const QList<FileMover::Moved> &moves, Scope scope, const QString &title)
     : m_scope(scope)
+    , m_title(title)
 {
     for (const FileMover::Moved &move : moves) {
         const bool isFolder = QFileInfo(move.to).isDir();
@@ -78,7 +81,7 @@ bool MovedLinks::concern(const QString &note, const QStringList &linkKeys) const
     return itemWith(note) || (m_scope == Scope::AllNotes && std::ranges::any_of(m_items, mayBeLinked));
 }
 
-std::optional<QString> MovedLinks::followed(const QString &text, const QString &note, AttachmentLinks::Follow follow) const
+std::optional<QString> MovedLinks::followed(const QString &text, const QString &note, Follow follow) const
 {
     // First the links follow their targets as if the note still lay where it was, then they follow the note.
     const Item *const own = itemWith(note);
@@ -90,24 +93,24 @@ std::optional<QString> MovedLinks::followed(const QString &text, const QString &
             const auto &[from, to, isFolder] = item.move;
             if (!isFolder && !item.isAttachment && !linkKeys.contains(item.oldKey))
                 continue;
-            // A text that may have followed already was written for where the note lies now.
-            const bool mayHaveFollowed = follow == AttachmentLinks::DeadLinks;
             const bool movedAlong = &item == own && isFolder;
-            if (mayHaveFollowed && movedAlong)
-                continue;
-            const QString place = mayHaveFollowed || movedAlong ? note : former;
+            const QString place = movedAlong ? note : former;
             if (item.isAttachment)
                 edited.take(AttachmentLinks::renaming(edited.text(), folderOf(place), from, to));
             else
                 edited.take(WikiLinks::movingMarkdownLinks(edited.text(), place, item.move));
             if (isFolder)
-                edited.take(AttachmentLinks::followingFolder(edited.text(), folderOf(movedAlong ? former : place), folderOf(place), from, to));
+                edited.take(AttachmentLinks::followingFolder(edited.text(), folderOf(former), folderOf(place), from, to));
         }
-        edited.take(renamed(edited.text(), note));
     }
     if (own && folderOf(former) != folderOf(note))
-        edited.take(AttachmentLinks::moving(edited.text(), folderOf(former), folderOf(note), own->move.from, follow));
-    return edited.result();
+        edited.take(AttachmentLinks::moving(edited.text(), folderOf(former), folderOf(note), own->move.from));
+    if (follow == Follow::DeadLinks)
+        edited.take(AttachmentLinks::keepingLive(edited.text(), text, folderOf(note)));
+    edited.take(renamed(edited.text(), note));
+    if (own && !m_title.isEmpty())
+        edited.take(NoteRewrite::withTitle(edited.text(), m_title));
+    return edited.text() == text ? std::nullopt : edited.result();
 }
 
 std::optional<QString> MovedLinks::renamed(const QString &text, const QString &note) const

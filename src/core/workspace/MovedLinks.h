@@ -2,7 +2,6 @@
 
 #include "base/FileMover.h"
 #include "core/markdown/WikiLinks.h"
-#include "core/notes/AttachmentLinks.h"
 #include "core/notes/NoteSummary.h"
 
 #include <QSet>
@@ -16,16 +15,21 @@ public:
         AllNotes,   ///< links to the items follow, and so do the links in moved notes
         MovedNotes, ///< the items left their place: what others say about them stays
     };
-    MovedLinks(const QList<FileMover::Moved> &moves, Scope scope);
+    /// `title`: what the first heading of a renamed note says from now on.
+    MovedLinks(const QList<FileMover::Moved> &moves, Scope scope, const QString &title = {});
 
     /// Finds out which links by name follow, from all notes of the workspace.
     void setNotes(const QList<NoteSummary> &notes);
 
     /// Whether links of this note may have to follow. `linkKeys` is what its summary says.
     bool concern(const QString &note, const QStringList &linkKeys) const;
+    enum class Follow {
+        AllLinks,
+        DeadLinks, ///< those that lead nowhere now, for texts that may have followed already
+    };
     /// The text of a note, as it was before the move, for the place where the note lies now; nothing when it stays as it is.
     /// Asked again about its own answer it could be wrong, unless only `DeadLinks` follow.
-    std::optional<QString> followed(const QString &text, const QString &note, AttachmentLinks::Follow follow = AttachmentLinks::AllLinks) const;
+    std::optional<QString> followed(const QString &text, const QString &note, Follow follow = Follow::AllLinks) const;
     /// Only for links by name, which can be asked again.
     std::optional<QString> renamed(const QString &text, const QString &note) const;
 
@@ -41,4 +45,5 @@ private:
 
     QList<Item> m_items;
     Scope m_scope;
+    QString m_title;
 };

@@ -3,6 +3,7 @@
 #include "base/FileContents.h"
 #include "base/FileDates.h"
 #include "base/FileWriter.h"
+#include "core/markdown/FileNamer.h"
 #include "core/notes/NoteEncoding.h"
 #include "core/session/DocumentSession.h"
 
@@ -11,6 +12,7 @@
 
 #include <cerrno>
 
+using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
 
 namespace {
@@ -47,6 +49,22 @@ FileResult<std::optional<NoteRewrite::Written>> NoteRewrite::closedNote(const QS
         if (date.error().code != ESTALE || attempt == patience)
             return date.error();
     }
+}
+
+std::optional<QString> NoteRewrite::withTitle(const QString &text, const QString &title)
+{
+    const auto heading = FileNamer::firstHeading1(text);
+    if (!heading || heading->title == title)
+        return {};
+    return QString(text).replace(heading->range.location, heading->range.length, u"# "_s + title);
+}
+
+bool NoteRewrite::takeIn(DocumentSession &session, const Written &written, const std::function<std::optional<QString>(const QString &)> &change)
+{
+    if (session.lastModified() != written.before)
+        return false;
+    session.takeRewritten(written.text, written.modified, change);
+    return true;
 }
 
 void NoteRewrite::openNote(DocumentSession &session, const std::function<std::optional<QString>(const QString &)> &change,

@@ -14,6 +14,9 @@ class DocumentSession;
 /// moment that nobody sees: no index, and no other program, may take the new text for the old one.
 namespace NoteRewrite {
 
+/// The text with another title in its first heading; nothing without such a heading, or when it says so already.
+std::optional<QString> withTitle(const QString &text, const QString &title);
+
 /// The new text; nothing when it stays as it is. `isRepeated`: somebody else wrote the note meanwhile, perhaps alike.
 using Change = std::function<std::optional<QString>(const QString &text, bool isRepeated)>;
 
@@ -24,6 +27,10 @@ struct Written {
 };
 /// Nothing when the note stays as it is. Waits for the disk.
 FileResult<std::optional<Written>> closedNote(const QString &file, const Change &change);
+
+/// For a note that was opened before its file was rewritten. What was typed since then changes alike, and can be saved over the
+/// new text. False when it isn't so, or somebody else has written the file again.
+bool takeIn(DocumentSession &session, const Written &written, const std::function<std::optional<QString>(const QString &text)> &change);
 
 /// The same in a note's editor; the session saves it. Waits until nothing is being composed. `then` is called after the save.
 void openNote(DocumentSession &session, const std::function<std::optional<QString>(const QString &text)> &change, const std::function<void()> &then);

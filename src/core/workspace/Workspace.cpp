@@ -190,10 +190,10 @@ QStringList Workspace::saveOrPreserveAll()
     return m_openNotes.saveOrPreserveAll();
 }
 
-void Workspace::moved(const QList<FileMover::Moved> &items, std::shared_ptr<MoveRecord> record)
+void Workspace::moved(const QList<FileMover::Moved> &items, std::shared_ptr<MoveRecord> record, const QString &title)
 {
     follow(items);
-    m_openNotes.links().follow(items, MovedLinks::Scope::AllNotes, std::move(record));
+    m_openNotes.links().follow(items, MovedLinks::Scope::AllNotes, std::move(record), title);
 }
 
 void Workspace::follow(const QList<FileMover::Moved> &items)

@@ -298,7 +298,7 @@ private slots:
         QCOMPARE(note.onDisk(copy), u"(none)"_s);
     }
 
-    void copyComesAlongWithTheFolder()
+    void copyGoesWithTheNote()
     {
         OpenNote note(u"# Plan\n"_s, u"a/Plan.md"_s);
         note.write(u"theirs"_s);
@@ -309,8 +309,16 @@ private slots:
         note.editor->typeAtEnd(u"!"_s);
         note.save();
         QCOMPARE(note.onDisk(u"b/Plan（この Mac の変更）.md"_s), u"# Plan\nmine!"_s);
+
+        // Also when the note goes alone: beside it the copy's links lead where they shall.
+        const QDir root(note.folder.path());
+        QVERIFY(root.mkdir(u"c"_s) && QFile::rename(root.filePath(u"b/Plan.md"_s), root.filePath(u"c/Plan.md"_s)));
+        note.session->didMove(root.filePath(u"c/Plan.md"_s));
+        note.save();
+        QCOMPARE(note.onDisk(u"c/Plan（この Mac の変更）.md"_s), u"# Plan\nmine!"_s);
+        QCOMPARE(QDir(root.filePath(u"b"_s)).entryList(QDir::Files), QStringList());
         note.session->resolveConflictUsingDisk();
-        QCOMPARE(QDir(note.folder.path() + u"/b"_s).entryList(QDir::Files), QStringList(u"Plan.md"_s));
+        QCOMPARE(QDir(root.filePath(u"c"_s)).entryList(QDir::Files), QStringList(u"Plan.md"_s));
     }
 
     void keepsACopyUnderALongName()

@@ -4,7 +4,7 @@
 #include <QLoggingCategory>
 #include <QTest>
 
-/// VANTU_SEED repeats one run, VANTU_RUNS asks for more of them.
+/// VANTU_SEED repeats one run, VANTU_RUNS asks for more of them; more than five minutes need a higher QTEST_FUNCTION_TIMEOUT.
 class NoteSafetyTest : public QObject {
     Q_OBJECT
 
