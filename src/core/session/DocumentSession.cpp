@@ -142,8 +142,8 @@ void DocumentSession::saveNow(bool overwrite)
         return;
     }
     const QString text = this->text();
-    // Somebody who overwrites means the file, whatever was saved here before.
-    if (!overwrite && text == m_savedText) {
+    // Somebody who overwrites means the file, whatever was saved here before; and a save that broke off may have damaged it.
+    if (!overwrite && !m_saveFailed && text == m_savedText) {
         nothingToSave();
         return;
     }
@@ -217,6 +217,8 @@ void DocumentSession::written(const NoteSave &save, const NoteSave::Result &resu
         setDirty(false);
     if (result.outcome == NoteSave::Outcome::Written)
         emit saved();
+    else
+        emit broughtBack();
 }
 
 void DocumentSession::failed(const FileError &error)

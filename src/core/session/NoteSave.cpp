@@ -31,10 +31,10 @@ Check check(const NoteSave &save)
         return {Result{FileDates::modified(save.file) ? Outcome::ChangedElsewhere : Outcome::Missing}};
     // As the editor shows them: a title line that another computer added is no change either.
     const auto shown = [&save](const QString &text) { return shownText(text, save.file, save.hasTitleLine); };
-    if (shown(*text) == shown(save.knownText))
-        return {{}, *contents};
     if (shown(*text) == save.text)
         return {Result{Outcome::AlreadyThere, date}};
+    if (shown(*text) == shown(save.knownText))
+        return {{}, *contents};
     return {Result{Outcome::ChangedElsewhere}};
 }
 
@@ -80,10 +80,10 @@ NoteSave::Result NoteSave::run() const
     Result result = overwrite ? ::overwrite(*this) : save(*this);
     result.copy = copy;
     const bool mayTakeLong = result.outcome == Outcome::ChangedElsewhere || (result.outcome == Outcome::Missing && isKnownMissing)
-        || (result.outcome == Outcome::Failed && hasFailed);
-    if (mayTakeLong)
-        result.copy.keep(file, text, PreservedCopy::Place::Anywhere);
-    else if (result.modified)
+        || (result.outcome == Outcome::Failed && hasFailed) || !copy.file().isEmpty();
+    if (result.modified)
         result.copy.remove();
+    else if (mayTakeLong)
+        result.copy.keep(file, text, PreservedCopy::Place::Anywhere);
     return result;
 }

@@ -292,6 +292,11 @@ private slots:
         QCOMPARE(note.onDisk(copy), before + u"mine"_s);
 
         QVERIFY(QFile::remove(note.path));
+        note.write(u"half of"_s); // what a save left that broke off
+        note.editor->setText(before);
+        note.save();
+        QCOMPARE(note.onDisk(copy), before);
+        note.editor->typeAtEnd(u"mine"_s);
         note.write(before);
         note.save();
         QCOMPARE(note.onDisk(), before + u"mine"_s);

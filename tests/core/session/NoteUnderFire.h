@@ -44,12 +44,15 @@ public:
     /// What was lost; empty when all is well.
     QString run(int steps)
     {
-        for (int step = 0; step < steps; ++step) {
+        QString lost;
+        for (int step = 0; step < steps && lost.isEmpty(); ++step) {
             act();
-            if (const QString lost = check(); !lost.isEmpty())
-                return lost;
+            lost = check();
         }
-        return settle();
+        if (lost.isEmpty())
+            lost = settle();
+        limitFiles(false); // a report is written into a file, too
+        return lost;
     }
     QString history() const { return m_history.join(u'\n'); }
 
