@@ -179,7 +179,7 @@ void FileJobs::tellEverybody(const Running &job)
     if (!isBack)
         return;
     m_workspace.pins().set(pinned, true);
-    if (QFileInfo(last.to).isFile())
+    if (NotePaths::isNote(last.to) && QFileInfo(last.to).isFile())
         m_workspace.openNotes().open(last.to);
 }
 

@@ -3,6 +3,7 @@
 #include "base/FileTrash.h"
 #include "base/FolderListing.h"
 #include "base/InterfaceText.h"
+#include "base/Neighbour.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/NoteFolderWalk.h"
 #include "core/notes/NoteMover.h"
@@ -299,13 +300,10 @@ std::function<void()> FileOperations::openingNoteAfter(const QStringList &notes)
     const VisibleList &list = m_workspace.list().displayed();
     const QList<NoteSummary> shown = list.pinned + list.others;
     const auto goes = [&notes](const NoteSummary &note) { return notes.contains(note->path); };
-    QString next;
-    if (const auto last = std::find_if(shown.rbegin(), shown.rend(), goes); last != shown.rend()) {
-        if (last != shown.rbegin())
-            next = (*std::prev(last))->path;
-        else if (const auto before = std::find_if_not(last, shown.rend(), goes); before != shown.rend())
-            next = (*before)->path;
-    }
+    if (std::ranges::none_of(shown, goes))
+        return {}; // the list doesn't change
+    const NoteSummary *const neighbour = neighbourOf(shown, goes);
+    const QString next = neighbour ? (*neighbour)->path : QString();
     return [this, next] {
         if (next.isEmpty())
             m_workspace.list().selectNote({});

@@ -45,6 +45,13 @@ public:
     void trashFolder(const QString &folder);
     void emptyTrash();
 
+    /// Files that belong to notes, into the workspace's trash; asks first when notes use them, or may. `whenAgreed` is called
+    /// before they go, if they do.
+    void trashAttachments(const QStringList &files, std::function<void()> whenAgreed = {});
+    /// From there to the desktop's trash, after a question.
+    void discardAttachments(const QStringList &files, std::function<void()> whenAgreed = {});
+    void emptyAttachmentTrash();
+
     enum class Undo { Possible, Never };
     /// `name` has no extension: notes and other files keep theirs. `title` is what the first heading of a note says from now on,
     /// when that isn't the name. Only folders get their old name back by undoing.

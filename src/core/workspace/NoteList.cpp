@@ -91,6 +91,14 @@ void NoteList::showTag(const QString &tag)
     setPlace(SidebarItem::tag(tag.toLower()));
 }
 
+void NoteList::searchAllNotes(const QString &text)
+{
+    setPlace(SidebarItem{});
+    showSearch();
+    setSearchTokens({});
+    setSearchText(text);
+}
+
 void NoteList::setSearchText(const QString &text)
 {
     if (text == m_searchText)

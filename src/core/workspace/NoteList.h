@@ -40,6 +40,8 @@ public:
     void setSearchTokens(const QList<SearchToken> &tokens);
     /// Whether the search field is open.
     bool isSearching() const { return m_isSearching; }
+    /// Searches all notes for a text, as if somebody had typed it.
+    void searchAllNotes(const QString &text);
     /// Opens the search field and asks it to take the focus.
     void showSearch();
     void closeSearch();

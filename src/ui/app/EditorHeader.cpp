@@ -7,6 +7,7 @@
 #include "ui/app/NoteShareMenu.h"
 #include "ui/commands/Commands.h"
 #include "ui/format/FormatToolbar.h"
+#include "ui/navigation/ListOptionsMenu.h"
 #include "ui/theme/MenuButton.h"
 #include "ui/theme/Palette.h"
 #include "ui/theme/HeaderButton.h"
@@ -21,13 +22,16 @@ EditorHeader::EditorHeader(Workspace &workspace, QWidget *parent) : QWidget(pare
     setFixedHeight(48);
     auto *layout = new QHBoxLayout(this);
     layout->setContentsMargins(12, 4, 12, 0); // on one line with the title of the list
-    layout->addWidget(new NewNoteButton(workspace));
+    QWidgetList ofNotes;
+    ofNotes.append(new NewNoteButton(workspace));
+    layout->addWidget(ofNotes.last());
     layout->addSpacing(12);
     auto *formats = new FormatToolbar;
     const auto follow = [formats, &notes = workspace.openNotes()] { formats->setSession(notes.active()); };
     connect(&workspace.openNotes(), &OpenNotes::activeChanged, formats, follow);
     follow();
     layout->addWidget(formats);
+    ofNotes.append(formats);
     layout->addStretch();
     QToolButton *inspector = headerButton(u"sidebar.right"_s, interfaceText(u"右サイドバー"), interfaceText(u"右サイドバー（⌥⌘0）"));
     connect(inspector, &QToolButton::clicked, this, [this] { Commands::send(u"toggleOutline"_s, this); });
@@ -41,10 +45,23 @@ EditorHeader::EditorHeader(Workspace &workspace, QWidget *parent) : QWidget(pare
         connect(&notes, &OpenNotes::activeChanged, button, enable);
         enable();
         layout->addWidget(button);
+        ofNotes.append(button);
     };
     addMenu(u"square.and.arrow.up"_s, interfaceText(u"共有"), interfaceText(u"共有・書き出し"), &fillNoteShareMenu);
     const QString actions = interfaceText(u"メモの操作");
     addMenu(u"ellipsis"_s, actions, actions, [&workspace](QMenu &menu, DocumentSession &note) { fillNoteActionsMenu(menu, workspace, note); });
+
+    NoteList &list = workspace.list();
+    auto *ofFiles = new MenuButton(u"ellipsis"_s, interfaceText(u"並び順と表示"), [&list](QMenu &menu) { fillListOptionsMenu(menu, list); });
+    layout->addWidget(ofFiles);
+    const auto showPlace = [ofNotes, ofFiles, &list] {
+        const bool showsFiles = list.place() && list.place()->kind == SidebarItem::Kind::Files;
+        for (QWidget *button : ofNotes)
+            button->setVisible(!showsFiles);
+        ofFiles->setVisible(showsFiles);
+    };
+    connect(&list, &NoteList::placeChanged, this, showPlace);
+    showPlace();
 }
 
 void EditorHeader::paintEvent(QPaintEvent *)

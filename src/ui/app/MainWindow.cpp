@@ -7,6 +7,7 @@
 #include "ui/app/EditorHeader.h"
 #include "ui/app/ImportSheet.h"
 #include "ui/app/WorkspaceChooser.h"
+#include "ui/attachments/Gallery.h"
 #include "ui/inspector/InspectorPanel.h"
 #include "ui/navigation/NoteListColumn.h"
 #include "ui/navigation/SidebarView.h"
@@ -16,6 +17,7 @@
 #include <QMenuBar>
 #include <QScreen>
 #include <QSplitter>
+#include <QStackedWidget>
 #include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
@@ -33,14 +35,26 @@ QWidget *column(QWidget *content, ColumnLayout::Width width)
     return content;
 }
 
-QWidget *editorColumn(Workspace &workspace)
+/// The open note, or all files in its place.
+QWidget *editorColumn(Workspace &workspace, GalleryModel &gallery)
 {
+    auto *content = new QStackedWidget;
+    content->addWidget(new EditorArea(workspace));
+    const auto showPlace = [content, &workspace, &gallery] {
+        if (gallery.isOpen() && content->count() == 1)
+            content->addWidget(new Gallery(workspace, gallery));
+        content->setCurrentIndex(gallery.isOpen() ? 1 : 0);
+    };
+    QObject::connect(&workspace.list(), &NoteList::placeChanged, content, showPlace);
+    showPlace();
+
+
     auto *column = new QWidget;
     auto *layout = new QVBoxLayout(column);
     layout->setContentsMargins({});
     layout->setSpacing(0);
     layout->addWidget(new EditorHeader(workspace));
-    layout->addWidget(new EditorArea(workspace), 1);
+    layout->addWidget(content, 1);
     return column;
 }
 
@@ -48,9 +62,10 @@ QWidget *editorColumn(Workspace &workspace)
 
 MainWindow::MainWindow(Workspace &workspace)
     : m_workspace(workspace)
+    , m_gallery(workspace)
     , m_layout(ColumnLayout::named(AppSettings::columnLayout.value()))
     , m_columns(new QSplitter)
-    , m_editor(editorColumn(workspace))
+    , m_editor(editorColumn(workspace, m_gallery))
 {
     setMinimumSize(leastSize);
     AppMenus::fill(*menuBar(), workspace);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ui/app/ColumnLayout.h"
+#include "ui/attachments/GalleryModel.h"
 
 #include <QMainWindow>
 
@@ -46,6 +47,7 @@ private:
     void updateChooser();
 
     Workspace &m_workspace;
+    GalleryModel m_gallery;
     ColumnLayout m_layout;
     QSplitter *m_columns;
     QWidget *m_editor;

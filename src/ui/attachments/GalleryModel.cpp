@@ -1,5 +1,6 @@
 #include "ui/attachments/GalleryModel.h"
 
+#include "base/Neighbour.h"
 #include "core/notes/MovedPaths.h"
 #include "core/workspace/Workspace.h"
 
@@ -47,21 +48,22 @@ void GalleryModel::update()
                                   .order = m_workspace.list().order(),
                                   .query = SearchText::parse(m_workspace.list().searchText())};
     m_work = m_queue.async([source] { return AttachmentLists::make(source); }, this,
-                           [this, number = ++m_updates, terms = source.query.include](const AttachmentLists &lists) {
+                           [this, number = ++m_updates, question = Question{source.query, source.order}](const AttachmentLists &lists) {
                                if (number == m_updates)
-                                   take(lists, terms);
+                                   take(lists, question);
                            });
     findUsers();
 }
 
-void GalleryModel::take(const AttachmentLists &lists, const QStringList &terms)
+void GalleryModel::take(const AttachmentLists &lists, const Question &question)
 {
-    const bool isNews = std::exchange(m_isLoading, false) || lists != m_lists || terms != m_terms;
-    m_lists = lists;
-    m_terms = terms;
-    if (!isNews)
+    const bool isOtherSearch = question != m_question;
+    if (!std::exchange(m_isLoading, false) && !isOtherSearch && lists == m_lists)
         return;
-    emit listsChanged();
+    m_lists = lists;
+    m_question = question;
+    emit listsChanged(isOtherSearch);
+    reduceSelection();
     findUsers();
 }
 
@@ -70,10 +72,17 @@ void GalleryModel::setFilter(AttachmentFilter filter)
     if (std::exchange(m_filter, filter) == filter)
         return;
     emit filterChanged();
-    QStringList left;
+    reduceSelection();
+}
+
+/// Nothing may happen to files that nobody sees selected.
+void GalleryModel::reduceSelection()
+{
+    QStringList listed;
     for (const AttachmentFile &file : selectedFiles())
-        left.append(file.path);
-    select(left);
+        listed.append(file.path);
+    if (listed.size() != m_selection.size())
+        select(listed);
 }
 
 void GalleryModel::select(const QStringList &paths)
@@ -102,6 +111,13 @@ std::optional<AttachmentFile> GalleryModel::selectedFile() const
 {
     const QList<AttachmentFile> selected = selectedFiles();
     return selected.size() == 1 ? std::optional(selected.first()) : std::nullopt;
+}
+
+QString GalleryModel::fileAfterSelection() const
+{
+    const QSet<QString> selected(m_selection.begin(), m_selection.end());
+    const ListedAttachment *const next = neighbourOf(files(), [&selected](const ListedAttachment &listed) { return selected.contains(listed.file.path); });
+    return next ? next->file.path : QString();
 }
 
 qint64 GalleryModel::selectedBytes() const

@@ -34,17 +34,19 @@ public:
     /// Those under the chosen filter, in order.
     const QList<ListedAttachment> &files() const { return m_lists.under(m_filter); }
     /// The folded terms that the files were searched for.
-    const QStringList &searchTerms() const { return m_terms; }
+    const QStringList &searchTerms() const { return m_question.query.include; }
     /// Before the first lists are made.
     bool isLoading() const { return m_isLoading; }
 
-    /// The paths of the selected files, in the order of the list.
+    /// The paths of the selected files. What isn't listed any more is never among them.
     const QStringList &selection() const { return m_selection; }
+    /// In the order of the list.
     void select(const QStringList &paths);
-    /// The selected files as far as the filter lists them.
     QList<AttachmentFile> selectedFiles() const;
     /// When exactly one is selected.
     std::optional<AttachmentFile> selectedFile() const;
+    /// The one to select when these are gone: the next, else the one before; empty without any.
+    QString fileAfterSelection() const;
     /// What they take on the disk together. Looks at each file.
     qint64 selectedBytes() const;
     /// The notes that use the only selected file. `Workspace::attachments` says whether all uses are known.
@@ -52,21 +54,29 @@ public:
 
 signals:
     void filterChanged();
-    /// The files under any of the filters, and with them the counts.
-    void listsChanged();
+    /// The files under any of the filters, and with them the counts. `isOtherSearch`: they answer another search, or stand in
+    /// another order.
+    void listsChanged(bool isOtherSearch);
     void selectionChanged();
     /// Other notes use the selected file, or it is known now whether any does.
     void usersChanged();
 
 private:
+    /// What the lists answer.
+    struct Question {
+        SearchText::Query query;
+        ViewOptions order;
+        friend bool operator==(const Question &, const Question &) = default;
+    };
     void update();
-    void take(const AttachmentLists &lists, const QStringList &terms);
+    void take(const AttachmentLists &lists, const Question &question);
+    void reduceSelection();
     void findUsers();
 
     Workspace &m_workspace;
     AttachmentFilter m_filter = AttachmentFilter::All;
     AttachmentLists m_lists;
-    QStringList m_terms;
+    Question m_question;
     bool m_isLoading = true;
     QStringList m_selection;
     QList<NoteSummary> m_users;

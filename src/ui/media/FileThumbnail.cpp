@@ -4,6 +4,7 @@
 #include "ui/media/FileSymbol.h"
 #include "ui/media/MediaFacts.h"
 #include "ui/media/Pictures.h"
+#include "ui/theme/ControlPainting.h"
 #include "ui/theme/SymbolIcon.h"
 
 #include <QFileInfo>
@@ -18,6 +19,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int iconSize = 128;
+constexpr qreal radius = 8;
 
 /// The desktop's icon for files with this extension, else a symbol of ours.
 QImage typeIcon(const QString &extension)
@@ -34,15 +36,27 @@ QImage typeIcon(const QString &extension)
     return image;
 }
 
+/// Twice the box: a photograph that fills it is larger than the box one way.
+QSize pictureSize(int side) { return {2 * side, 2 * side}; }
+
+FileThumbnail::Kind kindOf(const QString &file)
+{
+    return imageExtensions().contains(QFileInfo(file).suffix().toLower()) ? FileThumbnail::Kind::Photo : FileThumbnail::Kind::Document;
+}
+
 } // namespace
 
 FileThumbnail FileThumbnail::of(const QString &file, int side)
 {
-    // Twice the box: a photograph that fills it is larger than the box one way.
-    const QImage image = Pictures::shared().picture(file, QSize(2 * side, 2 * side));
+    const QImage image = Pictures::shared().picture(file, pictureSize(side));
     if (image.isNull() && MediaFacts::shared().isUnreadable(file))
         return icon(file);
-    return {image, imageExtensions().contains(QFileInfo(file).suffix().toLower()) ? Kind::Photo : Kind::Document};
+    return {image, kindOf(file)};
+}
+
+FileThumbnail FileThumbnail::kept(const QString &file, int side)
+{
+    return {Pictures::shared().kept(file, pictureSize(side)), kindOf(file)};
 }
 
 FileThumbnail FileThumbnail::icon(const QString &name)
@@ -60,7 +74,7 @@ FileThumbnail FileThumbnail::icon(const QString &name)
     return {icons[extension], Kind::Icon};
 }
 
-void FileThumbnail::paint(QPainter &painter, const QRectF &box) const
+void FileThumbnail::paint(QPainter &painter, const QRectF &box, qreal radius) const
 {
     if (image.isNull())
         return;
@@ -69,8 +83,23 @@ void FileThumbnail::paint(QPainter &painter, const QRectF &box) const
     QRectF place({}, QSizeF(image.size()).scaled(room, kind == Kind::Photo ? Qt::KeepAspectRatioByExpanding : Qt::KeepAspectRatio));
     place.moveCenter(box.center());
     painter.save();
-    painter.setClipRect(box, Qt::IntersectClip);
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
-    painter.drawImage(place, image);
+    if (kind == Kind::Photo) {
+        // As a brush it takes the box's shape, which costs much less than cutting it out.
+        QBrush photo(image);
+        photo.setTransform(QTransform::fromTranslate(place.x(), place.y()).scale(place.width() / image.width(), place.height() / image.height()));
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(photo);
+        painter.drawRoundedRect(box, radius, radius);
+    } else {
+        painter.drawImage(place, image);
+    }
     painter.restore();
+}
+
+void FileThumbnail::paintFramed(QPainter &painter, const QRectF &box, ThemedColor frame, qreal width) const
+{
+    ControlPainting::box(painter, box, radius, Palette::codeBackground());
+    paint(painter, box, radius);
+    ControlPainting::box(painter, box, radius, {}, frame(), width);
 }

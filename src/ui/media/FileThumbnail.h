@@ -1,5 +1,7 @@
 #pragma once
 
+#include "ui/theme/Palette.h"
+
 #include <QImage>
 #include <QString>
 
@@ -16,9 +18,13 @@ struct FileThumbnail {
 
     /// `side`: of the box that it is for, in device pixels.
     static FileThumbnail of(const QString &file, int side);
+    /// The same without asking for a picture that isn't there yet.
+    static FileThumbnail kept(const QString &file, int side);
     /// The icon for a file of this name, which needn't exist.
     static FileThumbnail icon(const QString &name);
 
-    /// Photographs fill the box and are cut; everything else has some room around it.
-    void paint(QPainter &painter, const QRectF &box) const;
+    /// Photographs fill the box, whose corners may be round, and are cut; everything else has some room around it.
+    void paint(QPainter &painter, const QRectF &box, qreal radius = 0) const;
+    /// The same in a box with round corners, as lists show it.
+    void paintFramed(QPainter &painter, const QRectF &box, ThemedColor frame = Palette::rule, qreal width = 1) const;
 };

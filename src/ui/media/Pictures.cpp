@@ -79,6 +79,11 @@ QImage Pictures::picture(const QString &file, const QSize &pixels)
             return made->image;
     }
     work->isAwaited = true;
+    return kept(file, pixels);
+}
+
+QImage Pictures::kept(const QString &file, const QSize &pixels) const
+{
     const Kept *kept = m_kept.object(file);
     if (!kept)
         return {};

@@ -27,6 +27,8 @@ public:
     /// tells when the right one is there; scale what you get to the place that it has. Null for good when the file has
     /// no picture: `MediaFacts::isUnreadable` says so then.
     QImage picture(const QString &file, const QSize &pixels);
+    /// The same without asking for more: for a file that only passes by.
+    QImage kept(const QString &file, const QSize &pixels) const;
 
     struct Wanted {
         QString file;

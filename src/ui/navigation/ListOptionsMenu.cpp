@@ -3,6 +3,7 @@
 #include "base/InterfaceText.h"
 #include "core/workspace/NoteList.h"
 #include "ui/navigation/NoteThumbnails.h"
+#include "ui/navigation/TileSize.h"
 
 #include <QActionGroup>
 #include <QMenu>
@@ -40,6 +41,12 @@ void fillListOptionsMenu(QMenu &menu, NoteList &list)
     directions->addAction(addChoice(menu, interfaceText(u"昇順"), order.ascending, [&list](bool) { list.setSortAscending(true); }));
     directions->addAction(addChoice(menu, interfaceText(u"降順"), !order.ascending, [&list](bool) { list.setSortAscending(false); }));
     menu.addSeparator();
+    if (list.place() && list.place()->kind == SidebarItem::Kind::Files) {
+        QActionGroup *sizes = addGroup(menu, interfaceText(u"サムネイルの大きさ"));
+        for (const TileSize size : TileSizes::all)
+            sizes->addAction(addChoice(menu, TileSizes::label(size), size == TileSizes::chosen(), [size](bool) { TileSizes::choose(size); }));
+        return;
+    }
     addChoice(menu, interfaceText(u"サブフォルダのメモを表示"), list.includesSubfolders(), [&list](bool on) { list.setIncludesSubfolders(on); });
     addChoice(menu, interfaceText(u"日付で分ける"), list.groupsByDate(), [&list](bool on) { list.setGroupsByDate(on); })
         ->setEnabled(order.key != SortKey::Title);

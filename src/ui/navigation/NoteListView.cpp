@@ -5,6 +5,7 @@
 #include "ui/navigation/FileDrag.h"
 #include "ui/navigation/NoteThumbnails.h"
 #include "ui/navigation/RowMenu.h"
+#include "ui/navigation/RowSelection.h"
 #include "ui/theme/KnobScroller.h"
 
 #include <QKeyEvent>
@@ -258,18 +259,11 @@ void NoteListView::scrollContentsBy(int dx, int dy)
 
 QStringList NoteListView::selectedNotes() const
 {
-    QList<int> rows;
-    for (const QItemSelectionRange &range : selectionModel()->selection()) {
-        for (int row = range.top(); row <= range.bottom(); ++row) {
-            if (m_model.isNote(row))
-                rows.append(row);
-        }
-    }
-    std::sort(rows.begin(), rows.end());
     QStringList paths;
-    paths.reserve(rows.size());
-    for (const int row : std::as_const(rows))
-        paths.append(m_model.item(row).note->path);
+    for (const int row : RowSelection::rows(selectionModel()->selection())) {
+        if (m_model.isNote(row))
+            paths.append(m_model.item(row).note->path);
+    }
     return paths;
 }
 
@@ -282,20 +276,12 @@ void NoteListView::setSelectedNotes(const QStringList &paths)
         if (const int row = m_model.row(path); row >= 0)
             rows.append(row);
     }
-    std::sort(rows.begin(), rows.end());
-    QItemSelection selection;
-    for (const int row : std::as_const(rows)) {
-        if (!selection.isEmpty() && selection.last().bottom() == row - 1)
-            selection.last() = QItemSelectionRange(selection.last().topLeft(), m_model.index(row));
-        else
-            selection.append(QItemSelectionRange(m_model.index(row)));
-    }
     const QScopedValueRollback selecting(m_isSelecting, true);
     if (rows.isEmpty()) // keys start anew, at the first or the last note
         selectionModel()->clearCurrentIndex();
     if (rows.size() != selectedNotes().size()
         || !std::all_of(rows.begin(), rows.end(), [this](int row) { return isSelected(row); }))
-        selectionModel()->select(selection, QItemSelectionModel::ClearAndSelect);
+        selectionModel()->select(RowSelection::of(m_model, rows), QItemSelectionModel::ClearAndSelect);
     if (rows.size() == 1) {
         selectionModel()->setCurrentIndex(m_model.index(rows.first()), QItemSelectionModel::NoUpdate);
         if (std::exchange(m_mustReveal, false))

@@ -10,7 +10,6 @@
 
 #include <QFontMetricsF>
 #include <QPainter>
-#include <QPainterPath>
 
 #include <cmath>
 
@@ -81,21 +80,6 @@ void paintSelection(QPainter &painter, const QRectF &row, const NoteRowPainter::
     painter.restore();
 }
 
-/// Photos fill the box, all else stands in it whole.
-void paintThumbnail(QPainter &painter, const QRectF &box, const FileThumbnail &thumbnail)
-{
-    painter.save();
-    QPainterPath shape;
-    shape.addRoundedRect(box, 8, 8);
-    painter.setClipPath(shape, Qt::IntersectClip);
-    painter.fillRect(box, Palette::codeBackground());
-    thumbnail.paint(painter, box);
-    painter.restore();
-    painter.setPen(Palette::rule());
-    painter.setBrush(Qt::NoBrush);
-    painter.drawRoundedRect(box.adjusted(0.5, 0.5, -0.5, -0.5), 7.5, 7.5);
-}
-
 void paintNote(QPainter &painter, const QRect &row, const NoteListItem &item, const NoteRowPainter::Look &look)
 {
     if (look.selected)
@@ -112,7 +96,7 @@ void paintNote(QPainter &painter, const QRect &row, const NoteListItem &item, co
     if (look.thumbnail) {
         const int side = NoteRowPainter::thumbnailSide;
         const QRectF box(content.right() - side, row.y() + (row.height() - side) / 2, side, side);
-        paintThumbnail(painter, box, *look.thumbnail);
+        look.thumbnail->paintFramed(painter, box);
         content.setRight(box.left() - thumbnailGap);
     }
 

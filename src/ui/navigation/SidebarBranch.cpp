@@ -55,7 +55,8 @@ QList<SidebarBranch> SidebarBranch::of(Workspace &workspace)
 
     SidebarBranch all = place(Kind::AllNotes, library.activeCount());
     all.children = {place(Kind::Unfiled, library.unfiledCount()), place(Kind::Pinned, pinnedCount(workspace)),
-                    place(Kind::Tasks, library.taskCount()), place(Kind::Templates, int(library.templates().size()))};
+                    place(Kind::Tasks, library.taskCount()), place(Kind::Files, int(workspace.attachments().files().size())),
+                    place(Kind::Templates, int(library.templates().size()))};
     QList<SidebarBranch> branches{all};
     branches.append(place(Kind::Archive, library.folderCount(SystemFolders::path(workspace.root(), SystemFolders::archive), true)));
     branches.append(place(Kind::Trash, library.folderCount(SystemFolders::path(workspace.root(), SystemFolders::trash), true)));

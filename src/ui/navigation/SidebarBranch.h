@@ -13,7 +13,7 @@ struct SidebarRow {
     Kind kind = Kind::Place;
     SidebarItem place; ///< what the row selects; a header selects nothing
     QString title;
-    int count = 0; ///< of notes; 0 shows nothing
+    int count = 0; ///< of notes or files; 0 shows nothing
 
     bool isHeader() const { return kind != Kind::Place; }
     /// Whether both are the same row, whatever it shows by now.

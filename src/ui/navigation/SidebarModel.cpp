@@ -181,7 +181,7 @@ QVariant SidebarModel::data(const QModelIndex &index, int role) const
     if (role == Qt::DisplayRole)
         return shown.title;
     if (role == Qt::AccessibleDescriptionRole && shown.count > 0)
-        return interfaceText(u"%1 件のメモ").arg(shown.count);
+        return interfaceText(shown.place.kind == SidebarItem::Kind::Files ? u"%1 件のファイル" : u"%1 件のメモ").arg(shown.count);
     return {};
 }
 

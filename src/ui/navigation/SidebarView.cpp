@@ -74,6 +74,7 @@ SidebarView::SidebarView(Workspace &workspace, QWidget *parent) : QTreeView(pare
     connect(&workspace.library(), &NoteLibrary::foldersChanged, &m_update, update);
     connect(&workspace.library(), &NoteLibrary::tagsChanged, &m_update, update);
     connect(&workspace.library(), &NoteLibrary::countsChanged, &m_update, update);
+    connect(&workspace.attachments(), &Attachments::changed, &m_update, update);
     NoteList &list = workspace.list();
     connect(&list, &NoteList::optionsChanged, this, [this, &list, counted = list.includesSubfolders()]() mutable {
         const bool counts = list.includesSubfolders();
