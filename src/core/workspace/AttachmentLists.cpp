@@ -13,53 +13,30 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// One character occurs in almost everything that was recognised.
-constexpr qsizetype leastRecognised = 2;
-
-class Search {
-public:
-    explicit Search(const AttachmentSource &source) : m_source(source) {}
-
-    bool accepts(const AttachmentFile &file) const
-    {
-        const SearchText::Query &query = m_source.query;
-        if (query.isEmpty())
-            return true;
-        const QString name = SearchText::fold(file.name);
-        const auto occurs = [&](const QString &term) { return name.contains(term) || (m_source.isRecognised && m_source.isRecognised(file.name, term)); };
-        return std::ranges::all_of(query.include, occurs) && std::ranges::none_of(query.exclude, occurs);
-    }
-    bool isRecognisedHit(const AttachmentFile &file) const
-    {
-        return m_source.isRecognised && std::ranges::any_of(m_source.query.include, [&](const QString &term) {
-            return term.size() >= leastRecognised && m_source.isRecognised(file.name, term);
-        });
-    }
-
-private:
-    const AttachmentSource &m_source;
-};
-
-template <typename Value> void sort(std::vector<std::pair<Value, AttachmentFile>> &files, bool ascending)
+bool passesSearch(const AttachmentFile &file, const AttachmentSource &source)
 {
-    std::stable_sort(files.begin(), files.end(), [ascending](const auto &left, const auto &right) {
-        return ascending ? left.first < right.first : right.first < left.first;
-    });
+    if (source.query.isEmpty())
+        return true;
+    const QString name = SearchText::fold(file.name);
+    const auto occurs = [&](const QString &term) { return name.contains(term) || source.recognised.contains(file.name, term); };
+    return std::ranges::all_of(source.query.include, occurs) && std::ranges::none_of(source.query.exclude, occurs);
 }
 
+/// Files with the same value keep their order.
 template <typename ValueOf> QList<ListedAttachment> listBy(ValueOf valueOf, const QList<AttachmentFile> &files, const AttachmentSource &source)
 {
-    const Search search(source);
-    std::vector<std::pair<std::invoke_result_t<ValueOf, const AttachmentFile &>, AttachmentFile>> found;
+    std::vector<std::pair<std::invoke_result_t<ValueOf, const AttachmentFile &>, const AttachmentFile *>> found;
     for (const AttachmentFile &file : files) {
-        if (search.accepts(file))
-            found.emplace_back(valueOf(file), file);
+        if (passesSearch(file, source))
+            found.emplace_back(valueOf(file), &file);
     }
-    sort(found, source.order.ascending);
+    std::stable_sort(found.begin(), found.end(), [ascending = source.order.ascending](const auto &left, const auto &right) {
+        return ascending ? left.first < right.first : right.first < left.first;
+    });
     QList<ListedAttachment> list;
     list.reserve(qsizetype(found.size()));
     for (const auto &[value, file] : found)
-        list.append({file, search.isRecognisedHit(file)});
+        list.append({*file, source.recognised.matches(file->name, source.query.include)});
     return list;
 }
 
@@ -119,7 +96,7 @@ AttachmentLists AttachmentLists::make(const AttachmentSource &source)
     const QSet<QString> used = source.notes ? usedNames(*source.notes) : QSet<QString>();
     for (const ListedAttachment &attachment : std::as_const(under(AttachmentFilter::All))) {
         under(AttachmentFilters::type(attachment.file.name)).append(attachment);
-        if (source.notes && !used.contains(AttachmentFile::key(attachment.file.name)))
+        if (source.notes && !used.contains(RecognisedTexts::key(attachment.file.name)))
             under(AttachmentFilter::Unused).append(attachment);
     }
     return lists;

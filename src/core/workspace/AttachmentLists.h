@@ -2,11 +2,11 @@
 
 #include "core/notes/AttachmentFile.h"
 #include "core/notes/NoteSummary.h"
+#include "core/notes/RecognisedTexts.h"
 #include "core/notes/SearchText.h"
 #include "core/notes/ViewOptions.h"
 
 #include <array>
-#include <functional>
 #include <optional>
 
 /// Which attachments somebody wants to see: all, those of one type, or those that nobody needs.
@@ -39,8 +39,7 @@ struct AttachmentSource {
     std::optional<QList<NoteSummary>> notes;
     ViewOptions order;
     SearchText::Query query;
-    /// Whether a folded term occurs in what text recognition read in a file. May be absent.
-    std::function<bool(const QString &name, const QString &term)> isRecognised;
+    RecognisedTexts recognised;
 };
 
 /// The attachments under each filter, searched and in order. A copy costs next to nothing.

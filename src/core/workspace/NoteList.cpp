@@ -77,7 +77,7 @@ void NoteList::setPlace(const std::optional<SidebarItem> &place)
     if (place == m_place)
         return;
     m_place = place;
-    if (place && place->kind == SidebarItem::Kind::Files)
+    if (isAboutFiles())
         setSearchTokens({}); // they ask for properties of notes
     m_isSwitchingPlace = true;
     emit placeChanged();

@@ -30,6 +30,8 @@ public:
     // The place.
     const std::optional<SidebarItem> &place() const { return m_place; }
     void setPlace(const std::optional<SidebarItem> &place);
+    /// Whether that is the place of the attachments, which has no notes.
+    bool isAboutFiles() const { return m_place && m_place->kind == SidebarItem::Kind::Files; }
     /// Ends the search and shows the notes with a tag, given in any case.
     void showTag(const QString &tag);
 

@@ -62,6 +62,8 @@ OpenNotes::Sessions::iterator OpenNotes::find(const QString &path)
 void OpenNotes::open(const QString &path, bool recordHistory)
 {
     const QString file = QDir::cleanPath(path);
+    if (m_around.list.isAboutFiles())
+        m_around.list.setPlace(SidebarItem{}); // there nobody would see the note
     if (m_active && m_active->file() == file)
         return;
     std::unique_ptr<DocumentSession> session;

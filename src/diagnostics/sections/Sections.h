@@ -28,6 +28,7 @@ void quickOpen();
 void noteLinks();
 void noteListTexts();
 void workspaceLists();
+void attachedFiles();
 void newNotes();
 void tableCells();
 void savedNotes();
@@ -94,6 +95,7 @@ inline constexpr void (*ofRules[])() = {
     noteLinks,
     noteListTexts,
     workspaceLists,
+    attachedFiles,
     newNotes,
     tableCells,
     savedNotes,

@@ -3,10 +3,9 @@
 #include "core/workspace/Workspace.h"
 #include "diagnostics/ScratchFiles.h"
 #include "diagnostics/SelfTest.h"
+#include "diagnostics/WaitFor.h"
 #include "diagnostics/sections/Sections.h"
 
-#include <QCoreApplication>
-#include <QDeadlineTimer>
 #include <QDir>
 #include <QTemporaryDir>
 
@@ -16,16 +15,6 @@ using SelfTest::report;
 using SelfTest::same;
 
 namespace {
-
-/// Lets the program run until the condition holds. Whether it did in time.
-template <typename Condition>
-bool waitFor(Condition condition)
-{
-    const QDeadlineTimer deadline(60'000);
-    while (!condition() && !deadline.hasExpired())
-        QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
-    return condition();
-}
 
 QStringList names(const QList<FileNode> &folders)
 {

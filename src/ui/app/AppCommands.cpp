@@ -99,9 +99,10 @@ void AppCommands::addLibraryCommands()
 void AppCommands::addNoteCommands()
 {
     OpenNotes &notes = m_workspace.openNotes();
-    const auto withNote = [&notes](std::function<void(DocumentSession &)> run) {
-        return Command{[&notes, run = std::move(run)] { run(*notes.active()); },
-                       [&notes] { return CommandState{notes.active() != nullptr}; }};
+    // Nothing may happen to a note that nobody sees.
+    const auto isShown = [&notes, &list = m_workspace.list()] { return CommandState{notes.active() && !list.isAboutFiles()}; };
+    const auto withNote = [&notes, isShown](std::function<void(DocumentSession &)> run) {
+        return Command{[&notes, run = std::move(run)] { run(*notes.active()); }, isShown};
     };
     m_commands[u"save"_s] = {[&] { notes.saveAll(); }};
     m_commands[u"togglePin"_s] = withNote([this](DocumentSession &note) { m_workspace.togglePin(note.file()); });

@@ -172,8 +172,11 @@ void AppMenus::fill(QMenuBar &bar, Workspace &workspace)
 
     QMenu *format = bar.addMenu(interfaceText(u"書式"));
     fillFormatMenu(format);
-    const auto enable = [format, &workspace] { format->menuAction()->setEnabled(workspace.openNotes().active() != nullptr); };
+    const auto enable = [format, &workspace] {
+        format->menuAction()->setEnabled(workspace.openNotes().active() && !workspace.list().isAboutFiles());
+    };
     QObject::connect(&workspace.openNotes(), &OpenNotes::activeChanged, format, enable);
+    QObject::connect(&workspace.list(), &NoteList::placeChanged, format, enable);
     enable();
     fillHelpMenu(bar.addMenu(interfaceText(u"ヘルプ")));
 }

@@ -55,10 +55,9 @@ EditorHeader::EditorHeader(Workspace &workspace, QWidget *parent) : QWidget(pare
     auto *ofFiles = new MenuButton(u"ellipsis"_s, interfaceText(u"並び順と表示"), [&list](QMenu &menu) { fillListOptionsMenu(menu, list); });
     layout->addWidget(ofFiles);
     const auto showPlace = [ofNotes, ofFiles, &list] {
-        const bool showsFiles = list.place() && list.place()->kind == SidebarItem::Kind::Files;
         for (QWidget *button : ofNotes)
-            button->setVisible(!showsFiles);
-        ofFiles->setVisible(showsFiles);
+            button->setVisible(!list.isAboutFiles());
+        ofFiles->setVisible(list.isAboutFiles());
     };
     connect(&list, &NoteList::placeChanged, this, showPlace);
     showPlace();

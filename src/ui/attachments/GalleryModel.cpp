@@ -2,6 +2,7 @@
 
 #include "base/Neighbour.h"
 #include "core/notes/MovedPaths.h"
+#include "core/notes/OCRStore.h"
 #include "core/workspace/Workspace.h"
 
 #include <QFileInfo>
@@ -27,14 +28,14 @@ GalleryModel::GalleryModel(Workspace &workspace, QObject *parent)
     connect(&workspace.library(), &NoteLibrary::loadingChanged, this, &GalleryModel::update);
     connect(&workspace.list(), &NoteList::searchApplied, this, &GalleryModel::update);
     connect(&workspace.list(), &NoteList::optionsChanged, this, &GalleryModel::update); // also with another place
+    connect(&OCRStore::shared(), &OCRStore::progressed, this, [this] {
+        if (!m_question.query.isEmpty())
+            update();
+    });
     update();
 }
 
-bool GalleryModel::isOpen() const
-{
-    const auto &place = m_workspace.list().place();
-    return place && place->kind == SidebarItem::Kind::Files;
-}
+bool GalleryModel::isOpen() const { return m_workspace.list().isAboutFiles(); }
 
 void GalleryModel::update()
 {
@@ -46,7 +47,8 @@ void GalleryModel::update()
                                   .trashed = attachments.trashed(),
                                   .notes = attachments.isEveryUseKnown() ? std::optional(m_workspace.library().notes()) : std::nullopt,
                                   .order = m_workspace.list().order(),
-                                  .query = SearchText::parse(m_workspace.list().searchText())};
+                                  .query = SearchText::parse(m_workspace.list().searchText()),
+                                  .recognised = OCRStore::shared().texts()};
     m_work = m_queue.async([source] { return AttachmentLists::make(source); }, this,
                            [this, number = ++m_updates, question = Question{source.query, source.order}](const AttachmentLists &lists) {
                                if (number == m_updates)

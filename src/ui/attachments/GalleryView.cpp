@@ -239,10 +239,12 @@ void GalleryView::mousePressEvent(QMouseEvent *event)
     const auto focused = focusedRow();
     if ((event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier)) == Qt::ShiftModifier && index.isValid() && focused) {
         // What was selected besides stays selected, and the next one counts from the same file.
-        const auto [first, last] = std::minmax(*focused, index.row());
-        selectionModel()->select(QItemSelection(m_items.index(first), m_items.index(last)), QItemSelectionModel::Select);
+        const QItemSelection between(m_items.index(std::min(*focused, index.row())), m_items.index(std::max(*focused, index.row())));
+        selectionModel()->select(between, QItemSelectionModel::Select);
         return;
     }
+    if (!index.isValid() && !event->modifiers())
+        clearSelection();
     QListView::mousePressEvent(event);
 }
 

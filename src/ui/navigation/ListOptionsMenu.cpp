@@ -41,7 +41,7 @@ void fillListOptionsMenu(QMenu &menu, NoteList &list)
     directions->addAction(addChoice(menu, interfaceText(u"昇順"), order.ascending, [&list](bool) { list.setSortAscending(true); }));
     directions->addAction(addChoice(menu, interfaceText(u"降順"), !order.ascending, [&list](bool) { list.setSortAscending(false); }));
     menu.addSeparator();
-    if (list.place() && list.place()->kind == SidebarItem::Kind::Files) {
+    if (list.isAboutFiles()) {
         QActionGroup *sizes = addGroup(menu, interfaceText(u"サムネイルの大きさ"));
         for (const TileSize size : TileSizes::all)
             sizes->addAction(addChoice(menu, TileSizes::label(size), size == TileSizes::chosen(), [size](bool) { TileSizes::choose(size); }));

@@ -55,6 +55,9 @@ QToolButton *makeOptionsButton(NoteList &list)
     auto *button = new MenuButton(u"ellipsis"_s, interfaceText(u"並び順と表示"), [&list](QMenu &menu) { fillListOptionsMenu(menu, list); });
     button->setIconSize({18, 18});
     button->setFixedSize(28, 28);
+    QSizePolicy policy = button->sizePolicy();
+    policy.setRetainSizeWhenHidden(true); // all below it stays where it is
+    button->setSizePolicy(policy);
     return button;
 }
 
@@ -188,8 +191,8 @@ void NoteListColumn::showPlace()
     m_title->setText(title);
     m_notes->setAccessibleName(title);
     m_search->setPrompt(place ? interfaceText(u"%1から検索").arg(title) : interfaceText(u"検索"));
-    m_options->setVisible(!place || place->kind != SidebarItem::Kind::Files);
-    const bool showsFiles = m_files && place && place->kind == SidebarItem::Kind::Files;
+    m_options->setVisible(!m_workspace.list().isAboutFiles());
+    const bool showsFiles = m_files && m_workspace.list().isAboutFiles();
     m_notes->setHidden(showsFiles);
     if (m_files)
         m_files->setVisible(showsFiles);

@@ -1,0 +1,215 @@
+#include "base/Settings.h"
+#include "core/workspace/Workspace.h"
+#include "tests/core/session/MemoryEditor.h"
+#include "ui/attachments/Gallery.h"
+#include "ui/attachments/GalleryModel.h"
+#include "ui/attachments/GalleryView.h"
+
+#include <QClipboard>
+#include <QDir>
+#include <QMenu>
+#include <QMimeData>
+#include <QPushButton>
+#include <QTemporaryDir>
+#include <QtTest>
+
+using namespace Qt::StringLiterals;
+
+/// Says yes, and remembers what was asked.
+class Agreeing : public NoQuestions {
+public:
+    int ask(const Question &question) override
+    {
+        asked.append(question.message + u'|' + question.detail);
+        return 0;
+    }
+    void ask(const Question &question, std::function<void(int)> then) override { then(ask(question)); }
+    QStringList asked;
+};
+
+/// The gallery as people use it: ten files "0" to "9" in rows of four.
+class GalleryTest : public QObject {
+    Q_OBJECT
+
+    std::unique_ptr<QTemporaryDir> m_folder;
+    Agreeing m_user;
+    MemoryEditor *m_editor = nullptr;
+    std::unique_ptr<Workspace> m_workspace;
+    std::unique_ptr<GalleryModel> m_model;
+    std::unique_ptr<Gallery> m_gallery;
+
+    GalleryView &view() const { return *m_gallery->findChild<GalleryView *>(); }
+    QString path(const QString &name) const { return m_folder->filePath(u"_Attachments/"_s + name + u".zip"_s); }
+    void write(const QString &name, const QByteArray &text) const
+    {
+        QDir().mkpath(QFileInfo(m_folder->filePath(name)).path());
+        QFile file(m_folder->filePath(name));
+        QVERIFY(file.open(QIODevice::WriteOnly));
+        file.write(text);
+    }
+    /// "034": what is selected.
+    QString selected() const
+    {
+        QString names;
+        for (const AttachmentFile &file : m_model->selectedFiles())
+            names += QFileInfo(file.name).completeBaseName();
+        return names;
+    }
+    QString listed() const
+    {
+        QString names;
+        for (const ListedAttachment &listed : m_model->files())
+            names += QFileInfo(listed.file.name).completeBaseName();
+        return names;
+    }
+    QPoint tile(int row) const { return view().visualRect(view().model()->index(row, 0)).center(); }
+    void click(int row, Qt::KeyboardModifiers modifiers = {}) const { QTest::mouseClick(view().viewport(), Qt::LeftButton, modifiers, tile(row)); }
+    void key(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) const { QTest::keyClick(&view(), key, modifiers); }
+    /// Opens the menu of a tile and chooses an item; answers all of them.
+    QString menu(int row, const QString &choice = {}) const
+    {
+        QContextMenuEvent event(QContextMenuEvent::Mouse, tile(row), view().viewport()->mapToGlobal(tile(row)));
+        QCoreApplication::sendEvent(view().viewport(), &event);
+        QMenu *const menu = view().findChild<QMenu *>();
+        QStringList titles;
+        QAction *chosen = nullptr;
+        for (QAction *action : menu->actions()) {
+            titles.append(action->isSeparator() ? u"-"_s : action->text());
+            chosen = action->text() == choice ? action : chosen;
+        }
+        if (chosen)
+            chosen->trigger();
+        delete menu;
+        return titles.join(u' ');
+    }
+
+private slots:
+    void init()
+    {
+        m_folder = std::make_unique<QTemporaryDir>();
+        for (int number = 0; number < 10; ++number)
+            write(u"_Attachments/%1.zip"_s.arg(number), "x");
+        write(u"メモ.md"_s, "# メモ\n[図](_Attachments/2.zip)\n");
+        m_user.asked.clear();
+        m_workspace = std::make_unique<Workspace>(m_user);
+        m_workspace->openNotes().editorFactory = MemoryEditor::factory(m_editor);
+        m_model = std::make_unique<GalleryModel>(*m_workspace);
+        m_gallery = std::make_unique<Gallery>(*m_workspace, *m_model);
+        QVERIFY(m_workspace->openFolder(m_folder->path()));
+        m_workspace->list().setPlace(SidebarItem{SidebarItem::Kind::Files, {}});
+        m_workspace->list().setSortKey(SortKey::Title);
+        m_gallery->resize(800, 700);
+        m_gallery->show();
+        QTRY_COMPARE(listed(), u"0123456789"_s);
+    }
+    void cleanup()
+    {
+        m_gallery.reset();
+        m_model.reset();
+        m_workspace->saveOrPreserveAll();
+        m_workspace.reset();
+    }
+
+    void mouse()
+    {
+        QTest::mousePress(view().viewport(), Qt::LeftButton, {}, tile(2));
+        QCOMPARE(selected(), u"2"_s); // before the button goes up
+        QTest::mouseRelease(view().viewport(), Qt::LeftButton, {}, tile(2));
+        click(8, Qt::ControlModifier);
+        QCOMPARE(selected(), u"28"_s);
+        click(2, Qt::ControlModifier);
+        click(2, Qt::ControlModifier);
+        click(5, Qt::ShiftModifier);
+        QCOMPARE(selected(), u"23458"_s);
+        click(1, Qt::ShiftModifier);
+        QCOMPARE(selected(), u"123458"_s);
+        QTest::mousePress(view().viewport(), Qt::LeftButton, {}, tile(4));
+        QCOMPARE(selected(), u"123458"_s); // all of them may be dragged
+        QTest::mouseRelease(view().viewport(), Qt::LeftButton, {}, tile(4));
+        QCOMPARE(selected(), u"4"_s);
+
+        QTest::mousePress(view().viewport(), Qt::LeftButton, {}, QPoint(5, 5));
+        QVERIFY(selected().isEmpty());
+        QTest::mouseMove(view().viewport(), tile(1));
+        QTest::mouseMove(view().viewport(), tile(5));
+        QCOMPARE(selected(), u"0145"_s);
+        QTest::mouseRelease(view().viewport(), Qt::LeftButton, {}, tile(5));
+
+        QSignalSpy opened(&view(), &GalleryView::openRequested);
+        QTest::mouseDClick(view().viewport(), Qt::LeftButton, {}, tile(3));
+        QCOMPARE(opened.value(0).value(0).toString(), path(u"3"_s));
+        QCOMPARE(selected(), u"3"_s);
+    }
+
+    void keys()
+    {
+        key(Qt::Key_Return);
+        key(Qt::Key_Down);
+        QCOMPARE(selected(), u"0"_s); // the first key selects the first file
+        for (const Qt::Key step : {Qt::Key_Left, Qt::Key_Up, Qt::Key_Right, Qt::Key_Down})
+            key(step);
+        QCOMPARE(selected(), u"5"_s);
+        key(Qt::Key_Right);
+        key(Qt::Key_Down);
+        QCOMPARE(selected(), u"9"_s); // the last row is short
+        key(Qt::Key_Down);
+        QCOMPARE(selected(), u"9"_s);
+        key(Qt::Key_Up, Qt::ShiftModifier);
+        QCOMPARE(selected(), u"56789"_s);
+        view().performCommand(u"selectAll"_s);
+        QCOMPARE(selected(), u"0123456789"_s);
+        key(Qt::Key_Home);
+        view().performCommand(u"copy"_s);
+        QCOMPARE(QGuiApplication::clipboard()->mimeData()->urls(), QList{QUrl::fromLocalFile(path(u"0"_s))});
+    }
+
+    void removeAndUndo()
+    {
+        click(3);
+        click(4, Qt::ControlModifier);
+        key(Qt::Key_Backspace, Qt::ControlModifier);
+        QTRY_COMPARE(listed(), u"01256789"_s);
+        QCOMPARE(selected(), u"5"_s);
+        QVERIFY(m_user.asked.isEmpty());
+        m_workspace->undoManager().undo();
+        QTRY_COMPARE(listed(), u"0123456789"_s);
+        QVERIFY(!m_workspace->openNotes().active()); // a file that came back is no note
+        m_workspace->undoManager().redo();
+        QTRY_COMPARE(listed(), u"01256789"_s);
+
+        menu(2, u"削除"_s);
+        QCOMPARE(m_user.asked, QStringList(u"このファイルを削除してもよろしいですか？|1 件のメモで使われています。"_s));
+        QTRY_COMPARE(listed(), u"0156789"_s);
+        m_model->setFilter(AttachmentFilter::Trash);
+        QCOMPARE(listed(), u"234"_s);
+        QVERIFY(!view().commandState(u"copy"_s)->enabled);
+        click(0);
+        QCOMPARE(menu(0, u"戻す"_s), u"クイックルック ファイルマネージャーで表示 - 戻す 完全に削除…"_s);
+        QTRY_COMPARE(listed(), u"34"_s);
+        QVERIFY(QFileInfo::exists(path(u"2"_s)));
+        m_user.asked.clear();
+        m_gallery->findChild<QPushButton *>()->click();
+        QCOMPARE(m_user.asked, QStringList(u"添付ファイルのゴミ箱を空にしますか？|ゴミ箱の 2 件のファイルをコンピュータのゴミ箱に移動します。"_s));
+        QTRY_VERIFY(listed().isEmpty());
+    }
+
+    void menus()
+    {
+        click(5);
+        QCOMPARE(menu(2, u"パス名をコピー"_s),
+                 u"クイックルック 別のアプリで開く ファイルマネージャーで表示 コピー パス名をコピー 名前を変更… - このファイルを使っているメモを探す - 削除"_s);
+        QCOMPARE(selected(), u"2"_s);
+        QCOMPARE(QGuiApplication::clipboard()->text(), path(u"2"_s));
+        menu(2, u"このファイルを使っているメモを探す"_s);
+        QTRY_COMPARE(m_workspace->list().displayed().noteCount(), 1);
+        m_workspace->list().setPlace(SidebarItem{SidebarItem::Kind::Files, {}});
+        m_workspace->list().closeSearch();
+        QTRY_COMPARE(listed(), u"0123456789"_s);
+        click(2);
+        click(4, Qt::ControlModifier);
+        QCOMPARE(menu(4), u"クイックルック ファイルマネージャーで表示 2 件をコピー 2 件のパス名をコピー - 2 件を削除"_s);
+    }
+};
+
+QTEST_MAIN(GalleryTest)
+#include "GalleryTest.moc"
