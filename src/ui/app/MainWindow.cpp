@@ -7,6 +7,8 @@
 #include "ui/app/EditorHeader.h"
 #include "ui/app/ImportSheet.h"
 #include "ui/app/WorkspaceChooser.h"
+#include "ui/attachments/FileInspector.h"
+#include "ui/attachments/FilterList.h"
 #include "ui/attachments/Gallery.h"
 #include "ui/inspector/InspectorPanel.h"
 #include "ui/navigation/NoteListColumn.h"
@@ -35,26 +37,29 @@ QWidget *column(QWidget *content, ColumnLayout::Width width)
     return content;
 }
 
-/// The open note, or all files in its place.
+/// What belongs to the open note, or in its place what belongs to all files, which is made when it is shown first.
+QWidget *noteOrFiles(QWidget *ofNote, NoteList &list, const std::function<QWidget *()> &makeOfFiles)
+{
+    auto *pages = new QStackedWidget;
+    pages->addWidget(ofNote);
+    const auto showPlace = [pages, &list, makeOfFiles] {
+        if (list.isAboutFiles() && pages->count() == 1)
+            pages->addWidget(makeOfFiles());
+        pages->setCurrentIndex(list.isAboutFiles() ? 1 : 0);
+    };
+    QObject::connect(&list, &NoteList::placeChanged, pages, showPlace);
+    showPlace();
+    return pages;
+}
+
 QWidget *editorColumn(Workspace &workspace, GalleryModel &gallery)
 {
-    auto *content = new QStackedWidget;
-    content->addWidget(new EditorArea(workspace));
-    const auto showPlace = [content, &workspace, &gallery] {
-        if (gallery.isOpen() && content->count() == 1)
-            content->addWidget(new Gallery(workspace, gallery));
-        content->setCurrentIndex(gallery.isOpen() ? 1 : 0);
-    };
-    QObject::connect(&workspace.list(), &NoteList::placeChanged, content, showPlace);
-    showPlace();
-
-
     auto *column = new QWidget;
     auto *layout = new QVBoxLayout(column);
     layout->setContentsMargins({});
     layout->setSpacing(0);
     layout->addWidget(new EditorHeader(workspace));
-    layout->addWidget(content, 1);
+    layout->addWidget(noteOrFiles(new EditorArea(workspace), workspace.list(), [&] { return new Gallery(workspace, gallery); }), 1);
     return column;
 }
 
@@ -76,7 +81,9 @@ MainWindow::MainWindow(Workspace &workspace)
 
     m_columns->setChildrenCollapsible(false);
     m_columns->addWidget(column(new SidebarView(workspace), ColumnLayout::sidebar));
-    m_columns->addWidget(column(new NoteListColumn(workspace), ColumnLayout::noteList));
+    auto *list = new NoteListColumn(workspace);
+    list->setFileList(new FilterList(m_gallery));
+    m_columns->addWidget(column(list, ColumnLayout::noteList));
     m_columns->addWidget(m_editor);
     m_columns->setStretchFactor(2, 1); // the other two keep their width
     setCentralWidget(m_columns);
@@ -143,7 +150,8 @@ void MainWindow::applyInspector()
 {
     const bool isShown = AppSettings::showsInspector.value();
     if (isShown && !m_inspector) {
-        m_inspector = column(new InspectorPanel(m_workspace), ColumnLayout::inspector);
+        const auto ofFiles = [this] { return new FileInspector(m_workspace, m_gallery); };
+        m_inspector = column(noteOrFiles(new InspectorPanel(m_workspace), m_workspace.list(), ofFiles), ColumnLayout::inspector);
         m_columns->addWidget(m_inspector);
     }
     if (m_inspector)

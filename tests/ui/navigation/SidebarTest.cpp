@@ -127,7 +127,7 @@ private slots:
         m_workspace->openNotes().editorFactory = MemoryEditor::factory(m_editor);
         QVERIFY(m_workspace->openFolder(m_folder->path()));
         openView();
-        QTRY_COMPARE(shown(), u"[すべてのメモ] 未分類 ピン留め 未完了 テンプレート アーカイブ ゴミ箱 フォルダ A C タグ x"_s);
+        QTRY_COMPARE(shown(), u"[すべてのメモ] 未分類 ピン留め 未完了 添付ファイル テンプレート アーカイブ ゴミ箱 フォルダ A C タグ x"_s);
     }
     void cleanup()
     {
@@ -203,7 +203,7 @@ private slots:
         QCOMPARE(*list().place(), SidebarItem::folder(path(u"C"_s)));
         click(u"フォルダ"_s); // closes the section
         QCOMPARE(*list().place(), SidebarItem::folder(path(u"C"_s)));
-        QCOMPARE(shown(), u"すべてのメモ 未分類 ピン留め 未完了 テンプレート アーカイブ ゴミ箱 フォルダ タグ x"_s);
+        QCOMPARE(shown(), u"すべてのメモ 未分類 ピン留め 未完了 添付ファイル テンプレート アーカイブ ゴミ箱 フォルダ タグ x"_s);
         click(u"フォルダ"_s);
         QTest::mouseClick(m_view->viewport(), Qt::LeftButton, {}, {100, 690}); // below the rows
         QVERIFY(shown().contains(u"[C]"_s));
@@ -221,15 +221,15 @@ private slots:
         using Keys = QList<Qt::Key>;
         QTest::addColumn<Keys>("keys");
         QTest::addColumn<QString>("expected");
-        QTest::newRow("past a header") << Keys(7, Qt::Key_Down)
-                                       << u"すべてのメモ 未分類 ピン留め 未完了 テンプレート アーカイブ ゴミ箱 フォルダ [A] C タグ x"_s;
+        QTest::newRow("past a header") << Keys(8, Qt::Key_Down)
+                                       << u"すべてのメモ 未分類 ピン留め 未完了 添付ファイル テンプレート アーカイブ ゴミ箱 フォルダ [A] C タグ x"_s;
         QTest::newRow("close and step") << Keys{Qt::Key_Left, Qt::Key_Down, Qt::Key_Down, Qt::Key_Down, Qt::Key_Down} << u"すべてのメモ アーカイブ ゴミ箱 フォルダ A [C] タグ x"_s;
         QTest::newRow("open and go in") << Keys{Qt::Key_End, Qt::Key_Right, Qt::Key_Right}
-                                        << u"すべてのメモ 未分類 ピン留め 未完了 テンプレート アーカイブ ゴミ箱 フォルダ A C タグ x [y]"_s;
+                                        << u"すべてのメモ 未分類 ピン留め 未完了 添付ファイル テンプレート アーカイブ ゴミ箱 フォルダ A C タグ x [y]"_s;
         QTest::newRow("back out") << Keys{Qt::Key_End, Qt::Key_Right, Qt::Key_Right, Qt::Key_Left, Qt::Key_Left, Qt::Key_Up}
-                                  << u"すべてのメモ 未分類 ピン留め 未完了 テンプレート アーカイブ ゴミ箱 フォルダ A [C] タグ x"_s;
+                                  << u"すべてのメモ 未分類 ピン留め 未完了 添付ファイル テンプレート アーカイブ ゴミ箱 フォルダ A [C] タグ x"_s;
         QTest::newRow("ends") << Keys{Qt::Key_End, Qt::Key_Down, Qt::Key_Home, Qt::Key_Up}
-                              << u"[すべてのメモ] 未分類 ピン留め 未完了 テンプレート アーカイブ ゴミ箱 フォルダ A C タグ x"_s;
+                              << u"[すべてのメモ] 未分類 ピン留め 未完了 添付ファイル テンプレート アーカイブ ゴミ箱 フォルダ A C タグ x"_s;
     }
     void keys()
     {
