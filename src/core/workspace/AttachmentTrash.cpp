@@ -1,5 +1,6 @@
 // What the gallery does to files that belong to notes: the questions before they go.
 #include "base/InterfaceText.h"
+#include "core/notes/NotePaths.h"
 #include "core/notes/RecognisedTexts.h"
 #include "core/workspace/Workspace.h"
 
@@ -37,7 +38,7 @@ QList<int> useCounts(const QStringList &files, const QList<NoteSummary> &notes)
 void FileOperations::trashAttachments(const QStringList &files, std::function<void()> whenAgreed)
 {
     QStringList going = files;
-    going.removeIf([this](const QString &file) { return isInTrash(file); });
+    going.removeIf([this](const QString &file) { return isInTrash(file) || !NotePaths::isWithin(file, m_workspace.root()); });
     if (going.isEmpty())
         return;
     const auto act = [this, going, whenAgreed = std::move(whenAgreed)] {

@@ -8,6 +8,8 @@
 #include "core/notes/SystemFolders.h"
 #include "core/workspace/NoteLibrary.h"
 
+#include <algorithm>
+
 Attachments::Attachments(const NoteLibrary &library, QObject *parent)
     : QObject(parent)
     , m_library(library)
@@ -59,6 +61,8 @@ void Attachments::refresh()
 
 void Attachments::moved(const QList<FileMover::Moved> &items)
 {
+    if (std::ranges::all_of(items, &NotePaths::isNote, &FileMover::Moved::from))
+        return; // as when a note gets another title
     const MovedPaths paths(items);
     const QString trash = SystemFolders::path(m_root, SystemFolders::trash);
     Found found;

@@ -141,6 +141,7 @@ void MainWindow::setColumns(ColumnLayout::Columns columns)
     if (AppSettings::columnLayout.value() != name)
         return AppSettings::columnLayout.set(name); // and hears of it
     m_layout.choose(columns);
+    makeRoomForAll(); // they were chosen before, but the window was too narrow
     applyColumns();
 }
 

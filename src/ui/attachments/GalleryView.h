@@ -75,9 +75,9 @@ private:
     GalleryModel &m_gallery;
     GalleryItems m_items;
     TileGrid m_grid;
-    bool m_isSelecting = false;    ///< the program changes the selection, not the user
-    QPoint m_bandStart;            ///< in the content
-    QRect m_band;                  ///< that the mouse draws around files, in the content
+    bool m_isSelecting = false; ///< the program changes the selection, not the user
+    QPoint m_bandStart; ///< in the content
+    QRect m_band; ///< that the mouse draws around files, in the content
     QPersistentModelIndex m_marked; ///< the file whose menu is open
     TilePainter m_painter;
     QElapsedTimer m_sinceScrolling;

@@ -1,5 +1,6 @@
 #include "ui/navigation/SidebarDropArea.h"
 
+#include "core/notes/NotePaths.h"
 #include "core/workspace/Workspace.h"
 #include "ui/navigation/SelectedRow.h"
 #include "ui/navigation/SidebarView.h"
@@ -11,6 +12,8 @@
 #include <QPainter>
 #include <QScrollBar>
 #include <QUrl>
+
+#include <algorithm>
 
 namespace {
 
@@ -27,6 +30,11 @@ QStringList itemsOf(const QDropEvent &event)
             items.append(QDir::cleanPath(url.toLocalFile()));
     }
     return items;
+}
+
+bool isAttachment(const QString &item, const QString &root)
+{
+    return NotePaths::isWithin(item, root) && !NotePaths::isNote(item) && QFileInfo(item).isFile();
 }
 
 } // namespace
@@ -47,6 +55,7 @@ bool SidebarDropArea::eventFilter(QObject *, QEvent *event)
     switch (event->type()) {
     case QEvent::DragEnter:
         m_items = itemsOf(static_cast<const QDropEvent &>(*event));
+        m_areAttachments = std::ranges::all_of(m_items, [&root = m_workspace.root()](const QString &item) { return isAttachment(item, root); });
         dragOver(static_cast<QDropEvent &>(*event));
         // Qt tells only those who accept this of the places that follow, and the first may be the only wrong one.
         event->setAccepted(!m_items.isEmpty());
@@ -95,6 +104,8 @@ void SidebarDropArea::dragOver(QDropEvent &event)
     // Only as a copy: who is told that something was moved away may delete it.
     const bool isPossible = !m_items.isEmpty() && !m_workspace.root().isEmpty() && event.possibleActions() & Qt::CopyAction;
     m_target = isPossible ? SidebarDrop::target(placeAt(m_point), m_items, m_workspace.root()) : SidebarDrop::Target();
+    if (m_areAttachments && m_target.kind != SidebarDrop::Target::Trash)
+        m_target = {};
     event.setDropAction(Qt::CopyAction);
     event.setAccepted(m_target.kind != SidebarDrop::Target::None);
     m_clock.start();
@@ -118,13 +129,14 @@ void SidebarDropArea::drop(const QStringList &items, const SidebarDrop::Target &
     }
     // It may ask, and the pointer is still held by the drag.
     QTimer::singleShot(0, &files, [&files, items] {
-        QStringList notes;
+        QStringList notes, attachments;
         for (const QString &item : items) {
             if (QFileInfo(item).isDir())
                 files.trashFolder(item);
             else
-                notes.append(item);
+                (NotePaths::isNote(item) ? notes : attachments).append(item);
         }
+        files.trashAttachments(attachments);
         if (notes.size() == 1)
             files.trash(notes.first());
         else if (!notes.isEmpty())

@@ -33,6 +33,7 @@ private:
     SidebarView &m_sidebar;
     Workspace &m_workspace;
     QStringList m_items; ///< what is dragged; there may be thousands
+    bool m_areAttachments = false; ///< they stay where notes look for them, or go
     QPoint m_point;
     SidebarDrop::Target m_target;
     QTimer m_clock;

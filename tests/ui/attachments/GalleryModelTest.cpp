@@ -79,6 +79,23 @@ private slots:
         QCOMPARE(m_gallery->count(AttachmentFilter::Trash), 0);
     }
 
+    void wordsInPictures()
+    {
+        AttachmentSource source{.files = {{u"/領収書.png"_s, u"領収書.png"_s, {}, {}}, {u"/旅.png"_s, u"旅.png"_s, {}, {}}, {u"/表.zip"_s, u"表.zip"_s, {}, {}}}};
+        source.recognised.insert(u"/旅.png"_s, RecognisedTexts::Text(u"宿の 領 収 書"_s));
+        const auto found = [&source](const QString &query) {
+            source.query = SearchText::parse(query);
+            const AttachmentLists lists = AttachmentLists::make(source);
+            QString found;
+            for (const ListedAttachment &listed : lists.under(AttachmentFilter::All))
+                found += listed.file.name + (listed.isRecognisedHit ? u"* "_s : u" "_s);
+            return found;
+        };
+        QCOMPARE(found(u"領収書"_s), u"領収書.png 旅.png* "_s);
+        QCOMPARE(found(u"png -領収書"_s), QString());
+        QCOMPARE(found(u"-宿"_s), u"領収書.png 表.zip "_s);
+    }
+
     void whatIsNotKnownIsNotUnused()
     {
         write(u"読めない.md"_s, QByteArray("\xFF\x00\x81\xFF\xFE\x00\x80", 7));

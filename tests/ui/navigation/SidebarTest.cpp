@@ -320,6 +320,8 @@ private slots:
         QTest::newRow("several to the top") << QStringList{u"A/2.md"_s, u"C/3.md"_s} << u"フォルダ"_s << u"3.md"_s;
         QTest::newRow("to the archive") << QStringList{u"A/2.md"_s} << u"アーカイブ"_s << u"_Archive/A/2.md"_s;
         QTest::newRow("several to the trash") << QStringList{u"A/2.md"_s, u"C/3.md"_s} << u"ゴミ箱"_s << u".trash/C/3.md"_s;
+        QTest::newRow("attachment to the trash") << QStringList{u"C/図.png"_s} << u"ゴミ箱"_s << u".trash/C/図.png"_s;
+        QTest::newRow("attachment into a folder") << QStringList{u"C/図.png"_s} << u"A"_s << QString(); // where notes look for it, it stays
         QTest::newRow("from elsewhere") << QStringList{u"~/elsewhere.md"_s} << u"C"_s << u"C/elsewhere.md"_s;
         QTest::newRow("where it is") << QStringList{u"A/2.md"_s} << u"A"_s << QString();
         QTest::newRow("into itself") << QStringList{u"A"_s} << u"A"_s << QString();
@@ -332,6 +334,7 @@ private slots:
         QFETCH(QString, moved);
         const QTemporaryDir home;
         QVERIFY(QFile::copy(path(u"C/3.md"_s), home.filePath(u"elsewhere.md"_s)));
+        QVERIFY(QFile::copy(path(u"C/3.md"_s), path(u"C/図.png"_s)));
         QMimeData data;
         QList<QUrl> urls;
         for (QString &item : items) {
