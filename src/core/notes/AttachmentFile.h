@@ -20,5 +20,8 @@ struct AttachmentFile {
     /// The same in the trash. The attachment folders are those that lie in it.
     static QList<AttachmentFile> scanTrash(const QString &trash, const QStringList &attachmentFolders);
 
+    /// How notes name a file, as their summaries have it: links from other computers may differ in case and composition.
+    static QString key(const QString &name) { return name.normalized(QString::NormalizationForm_C).toLower(); }
+
     friend bool operator==(const AttachmentFile &, const AttachmentFile &) = default;
 };

@@ -96,7 +96,7 @@ AttachmentLists AttachmentLists::make(const AttachmentSource &source)
     const QSet<QString> used = source.notes ? usedNames(*source.notes) : QSet<QString>();
     for (const ListedAttachment &attachment : std::as_const(under(AttachmentFilter::All))) {
         under(AttachmentFilters::type(attachment.file.name)).append(attachment);
-        if (source.notes && !used.contains(RecognisedTexts::key(attachment.file.name)))
+        if (source.notes && !used.contains(AttachmentFile::key(attachment.file.name)))
             under(AttachmentFilter::Unused).append(attachment);
     }
     return lists;

@@ -1,7 +1,6 @@
 // What the gallery does to files that belong to notes: the questions before they go.
 #include "base/InterfaceText.h"
 #include "core/notes/NotePaths.h"
-#include "core/notes/RecognisedTexts.h"
 #include "core/workspace/Workspace.h"
 
 #include <QFileInfo>
@@ -20,7 +19,7 @@ QList<int> useCounts(const QStringList &files, const QList<NoteSummary> &notes)
 {
     QHash<QString, int> counts;
     for (const QString &file : files)
-        counts.insert(RecognisedTexts::key(fileName(file)), 0);
+        counts.insert(AttachmentFile::key(fileName(file)), 0);
     for (const NoteSummary &note : notes) {
         for (const QString &name : note->attachmentNames) {
             if (const auto count = counts.find(name); count != counts.end())
@@ -29,7 +28,7 @@ QList<int> useCounts(const QStringList &files, const QList<NoteSummary> &notes)
     }
     QList<int> uses;
     for (const QString &file : files)
-        uses.append(counts.value(RecognisedTexts::key(fileName(file))));
+        uses.append(counts.value(AttachmentFile::key(fileName(file))));
     return uses;
 }
 

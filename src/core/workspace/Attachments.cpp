@@ -3,8 +3,6 @@
 #include "core/notes/AttachmentFolders.h"
 #include "core/notes/MovedPaths.h"
 #include "core/notes/NotePaths.h"
-#include "core/notes/OCRStore.h"
-#include "core/notes/RecognisedTexts.h"
 #include "core/notes/SystemFolders.h"
 #include "core/workspace/NoteLibrary.h"
 
@@ -18,7 +16,7 @@ Attachments::Attachments(const NoteLibrary &library, QObject *parent)
 
 QList<NoteSummary> Attachments::notesUsing(const QString &name) const
 {
-    const QString key = RecognisedTexts::key(name);
+    const QString key = AttachmentFile::key(name);
     QList<NoteSummary> users;
     for (const NoteSummary &note : m_library.notes()) {
         if (note->attachmentNames.contains(key) && !SystemFolders::contains(SystemFolders::trash, note->relativePath))
@@ -52,10 +50,8 @@ void Attachments::refresh()
     m_scan.cancel();
     m_scan = m_queue.async([root = m_root, folders = AttachmentFolders::all(m_root)] { return scan(root, folders); }, this,
                            [this, number = ++m_scans](const Found &found) {
-                               if (number != m_scans)
-                                   return;
-                               take(found);
-                               OCRStore::shared().update(m_found.files);
+                               if (number == m_scans)
+                                   take(found);
                            });
 }
 

@@ -84,24 +84,24 @@ void pictures()
     write(folder.filePath(u"z.zip"_s), QByteArray("PK\3\4\0\0", 6));
     write(folder.filePath(u"d.csv"_s), "a,b\n");
     NoteThumbnails thumbnails;
-    /// What the note list shows for a note with this file, once it is there.
-    const auto listed = [&](const QString &name) {
+    /// What the note list shows for a note with this file, once it is there. Until then it may be an icon.
+    const auto listed = [&](const QString &name, Kind kind) {
         const NoteSummary note = NoteSummary::make(folder.filePath(u"a.md"_s), u"[]("_s + name + u')', {}, {}, folder.path());
         std::optional<FileThumbnail> shown;
         waitFor([&] {
             shown = thumbnails.thumbnail(note, 48);
-            return shown && !shown->image.isNull();
+            return shown && shown->kind == kind && !shown->image.isNull();
         });
         return shown.value_or(FileThumbnail());
     };
     const auto isIcon = [](const FileThumbnail &shown, const QString &name) {
         return shown.kind == Kind::Icon && shown.image.cacheKey() == FileThumbnail::icon(name).image.cacheKey();
     };
-    const FileThumbnail zip = listed(u"z.zip"_s), page = listed(u"d.csv"_s);
-    same(u"メモ一覧の絵: 中身の絵を作れない zip は、OS の zip のアイコン"_s, isIcon(zip, u"z.zip"_s), true);
-    same(u"メモ一覧の絵: 見つからない添付は、拡張子から決まる OS のアイコン（空の四角にしない）"_s, isIcon(listed(u"nai-kakunin.zip"_s), u"nai-kakunin.zip"_s), true);
+    const FileThumbnail page = listed(u"d.csv"_s, Kind::Document);
+    same(u"メモ一覧の絵: 中身の絵を作れない zip は、OS の zip のアイコン"_s, isIcon(listed(u"z.zip"_s, Kind::Icon), u"z.zip"_s), true);
+    same(u"メモ一覧の絵: 見つからない添付は、拡張子から決まる OS のアイコン（空の四角にしない）"_s, isIcon(listed(u"nai-kakunin.zip"_s, Kind::Icon), u"nai-kakunin.zip"_s), true);
     const auto inGallery = [&](const QString &name, int side) { return FileThumbnail::of(folder.filePath(name), side).image.cacheKey(); };
-    same(u"メモ一覧の絵: 絵を作れる添付は、添付ファイルの画面と同じサムネイル"_s, page.kind == Kind::Document && page.image.cacheKey() == inGallery(u"d.csv"_s, 48), true);
+    same(u"メモ一覧の絵: 絵を作れる添付は、添付ファイルの画面と同じサムネイル"_s, page.image.cacheKey() == inGallery(u"d.csv"_s, 48), true);
     same(u"添付のカード: 絵は添付ファイルの画面の一覧と同じもの"_s, inGallery(u"z.zip"_s, 32) == inGallery(u"z.zip"_s, 136), true);
 
     QList<double> shares;
