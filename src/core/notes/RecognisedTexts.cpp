@@ -2,6 +2,7 @@
 
 #include "base/Characters.h"
 #include "base/Trim.h"
+#include "core/notes/AttachmentFile.h"
 #include "core/notes/NoteSummary.h"
 #include "core/notes/SearchHits.h"
 #include "core/notes/SearchText.h"
@@ -18,7 +19,7 @@ constexpr qsizetype shortestTerm = 2;
 /// What an excerpt shows around the hit, and without one.
 constexpr qsizetype before = 16, behind = 40, withoutHit = 72;
 
-QString nameOf(const QString &path) { return path.sliced(path.lastIndexOf(u'/') + 1); }
+QString keyOf(const QString &path) { return AttachmentFile::key(path.sliced(path.lastIndexOf(u'/') + 1)); }
 
 QString excerpt(const QString &term, const QString &text)
 {
@@ -39,8 +40,6 @@ QString excerpt(const QString &term, const QString &text)
 
 } // namespace
 
-QString RecognisedTexts::key(const QString &name) { return name.normalized(QString::NormalizationForm_C).toLower(); }
-
 // A term has no blanks, so what stands in the text also stands in the text without some of its blanks.
 RecognisedTexts::Text::Text(const QString &text) : recognised(text), folded(SearchText::compactJapanese(SearchText::fold(text))) {}
 
@@ -48,12 +47,12 @@ void RecognisedTexts::insert(const QString &path, const Text &text)
 {
     remove(path);
     if (!text.folded.isEmpty())
-        m_files[key(nameOf(path))].append({path, text});
+        m_files[keyOf(path)].append({path, text});
 }
 
 void RecognisedTexts::remove(const QString &path)
 {
-    const auto files = m_files.find(key(nameOf(path)));
+    const auto files = m_files.find(keyOf(path));
     if (files == m_files.end())
         return;
     files->removeIf([&path](const File &file) { return file.path == path; });
@@ -70,7 +69,7 @@ const RecognisedTexts::File *RecognisedTexts::find(const QString &key, const QSt
     return found == files->cend() ? nullptr : &*found;
 }
 
-bool RecognisedTexts::contains(const QString &name, const QString &term) const { return find(key(name), term); }
+bool RecognisedTexts::contains(const QString &name, const QString &term) const { return find(AttachmentFile::key(name), term); }
 
 bool RecognisedTexts::matches(const QString &name, const QStringList &terms) const
 {
@@ -82,7 +81,7 @@ QSet<QString> RecognisedTexts::matchingNames(const QStringList &terms, const QSt
     QSet<QString> names;
     for (const QString &name : among) {
         if (matches(name, terms))
-            names.insert(key(name));
+            names.insert(AttachmentFile::key(name));
     }
     return names;
 }

@@ -19,9 +19,6 @@ struct RecognisedHit {
 /// its own. All terms are folded (`SearchText`).
 class RecognisedTexts {
 public:
-    /// A file's name as notes list it (`NoteFacts::attachmentNames`): composed and in lower case.
-    static QString key(const QString &name);
-
     /// Takes the place of what was known of this file. The slow part of it may be done before, on another thread.
     struct Text {
         Text() = default;
@@ -36,7 +33,7 @@ public:
     bool contains(const QString &name, const QString &term) const;
     /// Whether at least one term does. Those of a single character don't count: recognition finds them everywhere.
     bool matches(const QString &name, const QStringList &terms) const;
-    /// The keys of those names for which that holds.
+    /// The keys (`AttachmentFile::key`) of those names for which that holds.
     QSet<QString> matchingNames(const QStringList &terms, const QStringList &among) const;
     /// When each term stands in the note or in one of its files, and not all in the note alone.
     std::optional<RecognisedHit> match(const NoteSummary &note, const QStringList &terms) const;

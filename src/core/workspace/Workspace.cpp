@@ -24,6 +24,12 @@ namespace {
 /// An opened note is laid out and shown first.
 constexpr std::chrono::milliseconds revealDelay{150};
 
+/// The names of the note's pictures and PDFs in which some of the words can be read.
+QSet<QString> picturesWith(const QStringList &terms, const NoteEditorHandle &note)
+{
+    return terms.isEmpty() ? QSet<QString>() : OCRStore::shared().texts().matchingNames(terms, AttachmentRef::names(note.displayedText()));
+}
+
 } // namespace
 
 Workspace::Workspace(WorkspaceQuestions &questions, QObject *parent)
@@ -61,7 +67,7 @@ void Workspace::restore()
     }
     const QString note = AppSettings::lastNote.value();
     openFolder(root);
-    if (const auto file = listed(note); file && QFileInfo::exists(*file))
+    if (const auto file = note.isEmpty() ? std::nullopt : listed(note); file && QFileInfo::exists(*file))
         m_openNotes.open(*file);
 }
 
@@ -255,9 +261,8 @@ void Workspace::markSearchHits()
     const DocumentSession *session = m_openNotes.active();
     if (!session)
         return;
-    NoteEditorHandle &editor = session->editor();
     const QStringList terms = SearchText::parse(m_list.searchText()).include;
-    editor.setSearchTerms(terms, terms.isEmpty() ? QSet<QString>() : OCRStore::shared().texts().matchingNames(terms, AttachmentRef::names(editor.displayedText())));
+    session->editor().setSearchTerms(terms, picturesWith(terms, session->editor()));
 }
 
 void Workspace::revealSearchHit()
@@ -266,9 +271,11 @@ void Workspace::revealSearchHit()
     const QStringList terms = SearchText::parse(m_list.searchText()).include;
     if (!session || terms.isEmpty())
         return;
-    QTimer::singleShot(revealDelay, session, [session, terms] {
+    QTimer::singleShot(revealDelay, session, [session, terms, pictures = picturesWith(terms, session->editor())] {
         if (const auto hit = SearchHit::first(terms, session->editor().displayedText()))
             session->editor().flash(*hit);
+        else
+            session->editor().revealAttachment(pictures);
     });
 }
 

@@ -48,6 +48,7 @@ void titleLine();
 void blocksInPlace();
 void tablesInPlace();
 void embedsInPlace();
+void readPictures();
 void codeFences();
 void codeButtons();
 void linkClicks();
@@ -125,6 +126,7 @@ inline constexpr void (*ofEditor[])() = {
     blocksInPlace,
     tablesInPlace,
     embedsInPlace,
+    readPictures,
     codeFences,
     codeButtons,
     linkClicks,

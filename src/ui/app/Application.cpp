@@ -5,6 +5,7 @@
 #include "base/Settings.h"
 #include "base/SingleInstance.h"
 #include "core/notes/NotePaths.h"
+#include "core/notes/OCRStore.h"
 #include "ui/app/NoteExporter.h"
 #include "ui/app/TerminationSignals.h"
 #include "ui/attachments/AttachmentPreview.h"
@@ -101,6 +102,10 @@ Application::Application(SingleInstance &instance)
             m_workspace.becameActive();
         wasLeft |= state != Qt::ApplicationActive;
     });
+    const Attachments &attachments = m_workspace.attachments();
+    const auto readWords = [&attachments] { OCRStore::shared().update(attachments.files()); };
+    connect(&attachments, &Attachments::changed, this, readWords);
+    readWords(); // a question at the start may have kept us until they were known
     // Nobody can answer now: what can't be saved gets a copy, and that is all that can be done.
     connect(qApp, &QGuiApplication::commitDataRequest, this, [this](QSessionManager &) { saveWithoutAsking(); }, Qt::DirectConnection);
     connect(new TerminationSignals(this), &TerminationSignals::received, this, [this] { end(saveWithoutAsking()); });

@@ -5,6 +5,7 @@
 #include "ui/editor/EditorTools.h"
 #include "ui/editor/FindBar.h"
 #include "ui/editor/FindFlash.h"
+#include "ui/editor/SearchMarks.h"
 #include "ui/editor/embeds/EmbedClicks.h"
 #include "ui/editor/embeds/Embeds.h"
 #include "ui/editor/table/CellSurface.h"
@@ -82,6 +83,9 @@ void EditorController::addTools()
     m_view->blocks().addSource(m_embeds->source());
     m_view->addTool(std::move(embeds));
     m_view->addTool(std::make_unique<EmbedClicks>(*m_view));
+    auto searchMarks = std::make_unique<SearchMarks>(*m_view);
+    m_searchMarks = searchMarks.get();
+    m_view->addTool(std::move(searchMarks));
 }
 
 void EditorController::reloadSettings()
@@ -250,8 +254,22 @@ void EditorController::find(FindAction action)
     m_findBar->perform(action);
 }
 
-void EditorController::setSearchTerms(const QStringList &, const QSet<QString> &) {}
-bool EditorController::revealAttachment(const QSet<QString> &) { return false; }
+void EditorController::setSearchTerms(const QStringList &terms, const QSet<QString> &matchingAttachments)
+{
+    m_searchMarks->setTerms(terms);
+    m_embeds->markFound(terms, matchingAttachments);
+}
+
+bool EditorController::revealAttachment(const QSet<QString> &names)
+{
+    const auto place = m_embeds->find(names);
+    if (!place)
+        return false;
+    m_shownOnce = true;
+    m_view->unfold(place->location);
+    m_view->scrollRangeToVisible(*place);
+    return true;
+}
 
 // What is being read
 

@@ -13,6 +13,7 @@ class EditorTextView;
 class Embeds;
 class FindBar;
 class MarkdownSurface;
+class SearchMarks;
 class TableEditor;
 class TextScrollArea;
 
@@ -88,6 +89,7 @@ private:
     // Tools of the view.
     TableEditor *m_tables = nullptr;
     Embeds *m_embeds = nullptr;
+    SearchMarks *m_searchMarks = nullptr;
     FindBar *m_findBar = nullptr; ///< In the area, once it was asked for.
     QPropertyAnimation m_scrolling;
     TextRange m_revealed; ///< Shown when the scrolling ends.

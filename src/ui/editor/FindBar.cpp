@@ -280,7 +280,7 @@ void FindBar::showPlaces()
                           : m_places.isEmpty() ? interfaceText(u"見つかりません")
                                                : number + QString::number(m_places.size()));
     }
-    m_surface.flow().setHighlights(marks);
+    m_surface.flow().setHighlights(marks, TextFlow::Marker::FindBar);
 }
 
 // Replacing

@@ -68,11 +68,12 @@ void SettingsForm::addRow(const QString &label, const QList<QWidget *> &controls
     m_group->addLayout(row);
 }
 
-void SettingsForm::addNote(const QString &text)
+QLabel *SettingsForm::addNote(const QString &text)
 {
     auto *note = new ThemedLabel(text, Fonts::interface(11));
     note->setWordWrap(true);
     m_page->addWidget(note);
+    return note;
 }
 
 void SettingsForm::follow(QWidget *control, const QString &key, std::function<void()> show)

@@ -5,6 +5,7 @@
 #include <QList>
 #include <QWidget>
 
+class QLabel;
 class QVBoxLayout;
 
 /// A page of settings: groups with a heading, rows with a label on the left and a control on the right.
@@ -25,8 +26,8 @@ public:
     /// The label tells screen readers what the control is for.
     void addRow(const QString &label, QWidget *control);
     void addRow(const QString &label, const QList<QWidget *> &controls);
-    /// Small print below the group.
-    void addNote(const QString &text);
+    /// Small print below the group. Its text may change.
+    QLabel *addNote(const QString &text);
 
     void addToggle(const QString &label, const Setting<bool> &setting);
     void addChoice(const QString &label, const Setting<QString> &setting, const QList<Choice> &choices, const std::function<QString()> &current);

@@ -3,6 +3,7 @@
 #include "base/FileNames.h"
 #include "base/InterfaceText.h"
 #include "core/notes/AttachmentFolders.h"
+#include "core/notes/OCRStore.h"
 #include "core/workspace/Workspace.h"
 #include "ui/settings/AppearanceCard.h"
 #include "ui/settings/SettingsForm.h"
@@ -126,6 +127,16 @@ QWidget *SettingsWindow::generalPage()
     form->addChoice(interfaceText(u"URLを貼り付けたとき"), AppSettings::pasteStyle,
                     {{u"title"_s, interfaceText(u"テキストリンク")}, {u"preview"_s, interfaceText(u"カード")}, {u"url"_s, interfaceText(u"URL")}},
                     [] { return AppSettings::pasteStyle.value(); });
+    form->addGroup(interfaceText(u"検索"));
+    form->addToggle(interfaceText(u"画像とPDFの中の文字も検索する"), AppSettings::readsPictures);
+    QLabel *const progress = form->addNote({});
+    const auto showProgress = [progress] {
+        const int done = OCRStore::shared().done(), total = OCRStore::shared().total();
+        progress->setText(done < total ? interfaceText(u"読み取り中 %1 / %2 件").arg(done).arg(total) : interfaceText(u"読み取り済み %1 件").arg(total));
+        progress->setVisible(total > 0);
+    };
+    connect(&OCRStore::shared(), &OCRStore::progressed, progress, showProgress);
+    showProgress();
     return form;
 }
 

@@ -113,9 +113,11 @@ void TextFlow::textMoved(const TextEdit &edit)
     m_lines.replace(first, last, std::move(lines));
     damage(first.top, sameCount ? bottom : farAway);
 
-    for (TextHighlight &highlight : m_highlights) {
-        const qsizetype start = edit.moved(highlight.range.location);
-        highlight.range = TextRange::between(start, std::max(start, edit.moved(highlight.range.end())));
+    for (QList<TextHighlight> &highlights : m_highlights) {
+        for (TextHighlight &highlight : highlights) {
+            const qsizetype start = edit.moved(highlight.range.location);
+            highlight.range = TextRange::between(start, std::max(start, edit.moved(highlight.range.end())));
+        }
     }
 }
 
@@ -478,12 +480,12 @@ QList<QRectF> TextFlow::textRects(TextRange range)
 
 // Painting
 
-void TextFlow::setHighlights(const QList<TextHighlight> &highlights)
+void TextFlow::setHighlights(const QList<TextHighlight> &highlights, Marker marker)
 {
-    if (highlights == m_highlights)
+    if (highlights == m_highlights[size_t(marker)])
         return;
     Pass pass(*this);
-    m_highlights = highlights;
+    m_highlights[size_t(marker)] = highlights;
     damage(0, farAway);
 }
 
@@ -505,9 +507,9 @@ void TextFlow::paintBehind(QPainter &painter, const QRectF &area)
 
 void TextFlow::paintText(QPainter &painter, const QRectF &area)
 {
-    paintLines(area, [&](const PlacedLine &line) {
+    paintLines(area, [&, all = highlights()](const PlacedLine &line) {
         QList<TextHighlight> highlights;
-        for (const TextHighlight &highlight : m_highlights) {
+        for (const TextHighlight &highlight : all) {
             if (highlight.range.intersects(line.range))
                 highlights.append({highlight.range.shifted(-line.range.location), highlight.background, highlight.text});
         }

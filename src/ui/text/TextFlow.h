@@ -6,6 +6,7 @@
 
 #include <QObject>
 
+#include <array>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -97,9 +98,11 @@ public:
     /// The text of the range only, one rectangle or more for each visual line.
     QList<QRectF> textRects(TextRange range);
 
+    /// Who marks places in the text; the later ones over the earlier.
+    enum class Marker { NoteSearch, FindBar };
     /// They move with later edits.
-    void setHighlights(const QList<TextHighlight> &highlights);
-    const QList<TextHighlight> &highlights() const { return m_highlights; }
+    void setHighlights(const QList<TextHighlight> &highlights, Marker marker = Marker::FindBar);
+    QList<TextHighlight> highlights() const { return m_highlights[0] + m_highlights[1]; }
 
     // Painting, in this order; the selection goes behind the text. Lines that touch the area are drawn whole.
     void paintBehind(QPainter &painter, const QRectF &area);
@@ -135,7 +138,7 @@ private:
     FlowClient &m_client;
     LineIndex m_lines;
     qreal m_width = 0;
-    QList<TextHighlight> m_highlights;
+    std::array<QList<TextHighlight>, 2> m_highlights; ///< of each marker
     std::optional<std::pair<qreal, qreal>> m_band;
     bool m_isMeasuring = false;
     int m_passes = 0;

@@ -6,6 +6,7 @@
 #include "ui/editor/EditorStyle.h"
 #include "ui/editor/LineDrawing.h"
 #include "ui/editor/embeds/EmbedPainting.h"
+#include "ui/editor/embeds/PictureMarks.h"
 #include "ui/media/DurationText.h"
 #include "ui/media/MediaFacts.h"
 #include "ui/media/PictureRow.h"
@@ -17,9 +18,10 @@
 
 using namespace Qt::StringLiterals;
 
-DrawnPictures::DrawnPictures(EditorHost &host, const QList<EmbedLine::Picture> &pictures)
+DrawnPictures::DrawnPictures(EditorHost &host, const QList<EmbedLine::Picture> &pictures, PictureMarks &marks)
     : m_host(host)
     , m_pictures(pictures)
+    , m_marks(marks)
 {
 }
 
@@ -74,6 +76,9 @@ void DrawnPictures::paint(QPainter &painter, const QRectF &rect, const EmbedLine
     if (picture.missing)
         return EmbedPainting::paintMissing(painter, rect, *picture.missing);
     EmbedPainting::paintPicture(painter, rect, Pictures::shared().picture(picture.file, EmbedPainting::devicePixels(painter, rect)));
+    const auto words = m_marks.of(picture.file);
+    if (words)
+        EmbedPainting::paintWords(painter, rect, *words);
     const QString extension = QFileInfo(picture.file).suffix().toLower();
     if (extension == u"pdf") {
         const int pages = MediaFacts::shared().pageCount(picture.file).value_or(0);
@@ -88,4 +93,6 @@ void DrawnPictures::paint(QPainter &painter, const QRectF &rect, const EmbedLine
         const auto seconds = MediaFacts::shared().duration(picture.file);
         EmbedPainting::paintBadge(painter, rect, seconds ? interfaceText(u"動画・%1").arg(durationText(*seconds)) : interfaceText(u"動画"));
     }
+    if (words)
+        EmbedPainting::paintFoundFrame(painter, rect);
 }

@@ -4,11 +4,12 @@
 #include "ui/editor/embeds/EmbedLine.h"
 
 class EditorHost;
+class PictureMarks;
 
 /// A line of pictures, films and PDFs: side by side, equally high.
 class DrawnPictures : public DrawnBlock {
 public:
-    DrawnPictures(EditorHost &host, const QList<EmbedLine::Picture> &pictures);
+    DrawnPictures(EditorHost &host, const QList<EmbedLine::Picture> &pictures, PictureMarks &marks);
 
     const QList<EmbedLine::Picture> &pictures() const { return m_pictures; }
 
@@ -27,6 +28,7 @@ private:
 
     EditorHost &m_host;
     const QList<EmbedLine::Picture> m_pictures;
+    PictureMarks &m_marks;
     TextRange m_selected;
     /// For the width that was asked for last.
     mutable qreal m_width = -1;

@@ -5,6 +5,7 @@
 #include "ui/editor/MissingFile.h"
 #include "ui/text/TextMeasure.h"
 #include "ui/text/TextSurface.h"
+#include "ui/theme/EditorColors.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/Palette.h"
 #include "ui/theme/SymbolIcon.h"
@@ -85,6 +86,33 @@ void EmbedPainting::paintBadge(QPainter &painter, const QRectF &rect, const QStr
     painter.setFont(font);
     painter.setPen(Qt::white);
     painter.drawText(badge, Qt::AlignCenter | Qt::TextSingleLine, text);
+    painter.restore();
+}
+
+void EmbedPainting::paintWords(QPainter &painter, const QRectF &rect, const QList<QRectF> &places)
+{
+    if (places.isEmpty())
+        return;
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setClipPath(rounded(rect, radius), Qt::IntersectClip);
+    painter.setBrush(Palette::searchYellow.faded(0.5f)());
+    painter.setPen(Palette::searchYellowCurrentBorder.faded(0.9f)());
+    for (const QRectF &place : places) {
+        const QSizeF size = QSizeF(place.width() * rect.width(), place.height() * rect.height()).expandedTo({8, 6});
+        const QRectF mark(rect.topLeft() + QPointF(place.x() * rect.width(), place.y() * rect.height()), size);
+        painter.drawRoundedRect(mark.adjusted(-2, -1.5, 2, 1.5), 3, 3);
+    }
+    painter.restore();
+}
+
+void EmbedPainting::paintFoundFrame(QPainter &painter, const QRectF &rect)
+{
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(QPen(EditorColors::searchHitBorder(), 3.5));
+    painter.setBrush(Qt::NoBrush);
+    painter.drawRoundedRect(rect.adjusted(1.75, 1.75, -1.75, -1.75), 6.5, 6.5);
     painter.restore();
 }
 

@@ -19,6 +19,10 @@ QSize devicePixels(const QPainter &painter, const QRectF &rect);
 void paintPicture(QPainter &painter, const QRectF &rect, const QImage &image);
 /// A few words in the lower left corner, where there is room.
 void paintBadge(QPainter &painter, const QRectF &rect, const QString &text);
+/// Marks over the words that were searched for. Their places are parts of the picture.
+void paintWords(QPainter &painter, const QRectF &rect, const QList<QRectF> &places);
+/// Around a picture with such words.
+void paintFoundFrame(QPainter &painter, const QRectF &rect);
 /// A frame that says what should be there.
 void paintMissing(QPainter &painter, const QRectF &rect, const MissingFile &missing);
 /// The plate of a card.

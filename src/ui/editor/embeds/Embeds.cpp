@@ -1,5 +1,6 @@
 #include "ui/editor/embeds/Embeds.h"
 
+#include "core/notes/AttachmentFile.h"
 #include "ui/editor/embeds/DrawnPictures.h"
 #include "ui/editor/embeds/FileCardBlock.h"
 #include "ui/editor/embeds/LinkCardBlock.h"
@@ -15,8 +16,9 @@ namespace {
 
 class EmbedSource : public DrawnBlockSource {
 public:
-    explicit EmbedSource(EditorHost &host)
+    EmbedSource(EditorHost &host, PictureMarks &marks)
         : m_host(host)
+        , m_marks(marks)
     {
     }
 
@@ -27,7 +29,7 @@ public:
             return {};
         const EmbedLine::Content content = EmbedLine::read(text, m_host.surroundings().folder, structure.dialect());
         if (const auto *pictures = std::get_if<QList<EmbedLine::Picture>>(&content))
-            return drawn(before, *pictures, &DrawnPictures::pictures);
+            return drawn(before, *pictures, &DrawnPictures::pictures, m_marks);
         if (const auto *file = std::get_if<EmbedLine::File>(&content))
             return drawn(before, *file, &FileCardBlock::file);
         if (const auto *page = std::get_if<EmbedLine::WebPage>(&content))
@@ -37,14 +39,16 @@ public:
 
 private:
     /// What shows the same as before goes on, with all that it holds.
-    template <typename Block, typename Content>
-    std::shared_ptr<DrawnBlock> drawn(const std::shared_ptr<DrawnBlock> &before, const Content &content, const Content &(Block::*shown)() const)
+    template <typename Block, typename Content, typename... Others>
+    std::shared_ptr<DrawnBlock> drawn(const std::shared_ptr<DrawnBlock> &before, const Content &content, const Content &(Block::*shown)() const,
+                                      Others &...others)
     {
         const auto old = std::dynamic_pointer_cast<Block>(before);
-        return old && (old.get()->*shown)() == content ? old : std::make_shared<Block>(m_host, content);
+        return old && (old.get()->*shown)() == content ? old : std::make_shared<Block>(m_host, content, others...);
     }
 
     EditorHost &m_host;
+    PictureMarks &m_marks;
 };
 
 } // namespace
@@ -55,6 +59,7 @@ Embeds::Embeds(EditorHost &host)
 {
     connect(&MediaFacts::shared(), &MediaFacts::measured, this, &Embeds::fileMeasured);
     connect(&Pictures::shared(), &Pictures::loaded, this, [this] { m_host.surface().update(); });
+    connect(&m_marks, &PictureMarks::changed, this, [this] { m_host.surface().update(); });
     connect(&LinkPreviews::shared(), &LinkPreviews::loaded, this, [this] { m_host.surface().update(); });
     connect(qApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState state) {
         if (state == Qt::ApplicationActive && m_host.surface().isVisible())
@@ -62,7 +67,7 @@ Embeds::Embeds(EditorHost &host)
     });
 }
 
-std::unique_ptr<DrawnBlockSource> Embeds::source() { return std::make_unique<EmbedSource>(m_host); }
+std::unique_ptr<DrawnBlockSource> Embeds::source() { return std::make_unique<EmbedSource>(m_host, m_marks); }
 
 void Embeds::noteMoved()
 {
@@ -88,6 +93,18 @@ void Embeds::fileMeasured(const QString &file)
     }
     for (const TextRange line : std::as_const(lines))
         m_host.blocks().askAgain(line);
+}
+
+std::optional<TextRange> Embeds::find(const QSet<QString> &names) const
+{
+    for (const PlacedBlock &placed : m_host.blocks().all()) {
+        const auto *row = dynamic_cast<const DrawnPictures *>(placed.block.get());
+        for (const EmbedLine::Picture &picture : row ? row->pictures() : QList<EmbedLine::Picture>()) {
+            if (names.contains(AttachmentFile::key(QFileInfo(picture.file).fileName())))
+                return placed.range;
+        }
+    }
+    return {};
 }
 
 void Embeds::focusChanged()

@@ -2,6 +2,7 @@
 
 #include "ui/editor/EditorHost.h"
 #include "ui/editor/embeds/EmbedLine.h"
+#include "ui/editor/embeds/PictureMarks.h"
 #include "ui/text/TextTool.h"
 
 #include <QObject>
@@ -18,6 +19,11 @@ public:
     /// Looks up all pictures of a text that is about to be shown, so that they have their places from the beginning.
     void measure(QStringView text) const;
 
+    /// Marks what a search has found in pictures with these names.
+    void markFound(const QStringList &terms, const QSet<QString> &names) { m_marks.set(terms, names); }
+    /// Where the first picture with one of these names stands.
+    std::optional<TextRange> find(const QSet<QString> &names) const;
+
     void scrolled() override { preparePictures(); }
     void laidOut() override { preparePictures(); }
     void hidden() override;
@@ -29,5 +35,6 @@ private:
     void preparePictures();
 
     EditorHost &m_host;
+    PictureMarks m_marks;
     QString m_folder; ///< For which the blocks were made.
 };

@@ -1,0 +1,63 @@
+#include "core/notes/WordReader.h"
+
+#include <QProcessEnvironment>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Even a long scan on a busy machine is done by then; what takes longer never ends.
+constexpr std::chrono::minutes patience{10};
+
+} // namespace
+
+WordReader::WordReader(const QString &program, QObject *parent) : QObject(parent)
+{
+    m_program.setProgram(program);
+    m_program.setStandardErrorFile(QProcess::nullDevice());
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    environment.insert(u"OMP_THREAD_LIMIT"_s, u"1"_s);
+    m_program.setProcessEnvironment(environment);
+    m_patience.setSingleShot(true);
+    m_patience.setInterval(patience);
+    connect(&m_patience, &QTimer::timeout, &m_program, &QProcess::kill);
+    connect(&m_program, &QProcess::finished, this, [this](int code, QProcess::ExitStatus status) {
+        const bool isExit = status == QProcess::NormalExit;
+        end(isExit && code == engineMissing, isExit && code == read);
+    });
+    connect(&m_program, &QProcess::errorOccurred, this, [this](QProcess::ProcessError error) {
+        if (error == QProcess::FailedToStart)
+            end(true, false);
+    });
+}
+
+WordReader::~WordReader() { stop(); }
+
+void WordReader::start(const QString &file)
+{
+    stop();
+    m_isReading = true;
+    m_time.start();
+    m_patience.start();
+    m_program.setArguments({file});
+    m_program.start(QIODevice::ReadOnly);
+}
+
+void WordReader::stop()
+{
+    m_patience.stop();
+    m_isReading = false;
+    if (m_program.state() == QProcess::NotRunning)
+        return;
+    const QSignalBlocker silence(m_program);
+    m_program.kill();
+    m_program.waitForFinished();
+}
+
+void WordReader::end(bool isEngineMissing, bool isRead)
+{
+    m_patience.stop();
+    const Result result{isRead ? m_program.readAllStandardOutput() : QByteArray(), isEngineMissing, std::chrono::milliseconds(m_time.elapsed())};
+    m_isReading = false;
+    emit finished(result);
+}
