@@ -134,7 +134,7 @@ FileResult<FileTime> FileWriter::write(const QString &file, const QByteArray &da
         const int error = writeInPlace(item, *target, data, modified, replaced);
         return error ? FileResult<FileTime>(FileError{error, file}) : modified;
     }
-    if (const int error = replaced ? item.replaceOnly(*target, *replaced) : item.replace(*target))
+    if (const int error = replaced ? item.replaceOnly(*target, *replaced, data) : item.replace(*target))
         return FileError{error, file};
     if (durable == Durable::Now)
         synchroniseFolder(*target);

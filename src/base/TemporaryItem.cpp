@@ -48,14 +48,6 @@ int exchange(const QString &one, const QString &other)
     return ::renameat2(AT_FDCWD, first.constData(), AT_FDCWD, second.constData(), RENAME_EXCHANGE) == 0 ? 0 : errno;
 }
 
-/// Whether the file that was seen `before` stands there, and nobody has written into it since.
-bool isUntouched(const QString &path, const struct stat &before)
-{
-    struct stat now;
-    return ::lstat(QFile::encodeName(path).constData(), &now) == 0 && now.st_ino == before.st_ino && now.st_size == before.st_size
-        && now.st_mtim.tv_sec == before.st_mtim.tv_sec && now.st_mtim.tv_nsec == before.st_mtim.tv_nsec;
-}
-
 /// Locks a new item. False when somebody took it for a leftover in the moment before.
 bool claim(int descriptor)
 {
@@ -133,7 +125,7 @@ int TemporaryItem::replace(const QString &target)
     return m_isSettled ? 0 : errno;
 }
 
-int TemporaryItem::replaceOnly(const QString &target, const QByteArray &contents)
+int TemporaryItem::replaceOnly(const QString &target, const QByteArray &contents, const QByteArray &own)
 {
     // By way of the open folder: somebody may give it another name while the two files change places.
     const QFileInfo info(target);
@@ -143,16 +135,13 @@ int TemporaryItem::replaceOnly(const QString &target, const QByteArray &contents
     const QString item = inside + QFileInfo(m_path).fileName();
     if (FileContents::read(there) != contents)
         return ESTALE;
-    struct stat own;
-    if (::fstat(*m_open, &own) != 0)
-        return errno;
     // The two files change places, so that what really stood there can still be looked at, and put back.
     if (const int error = exchange(item, there))
         return error == EINVAL || error == ENOSYS || error == EOPNOTSUPP ? replace(target) : error == ENOENT ? ESTALE : error;
     if (FileContents::read(item) == contents)
         return 0; // the old file goes away with this item
     exchange(item, there);
-    if (!isUntouched(item, own)) { // somebody wrote once more meanwhile: both versions stay
+    if (FileContents::read(item) != own) { // somebody wrote once more meanwhile: both versions stay
         m_isSettled = true;
         if (const auto place = renameToFreeName(item, there, NameTaken::Number); !place)
             qWarning("A version of %s stays in %s: %s", qPrintable(target), qPrintable(m_path), qPrintable(place.error().text()));

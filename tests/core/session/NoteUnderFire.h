@@ -185,9 +185,9 @@ private:
     }
     void finish()
     {
+        QCoreApplication::processEvents();
         if (m_session)
             m_session->finishSaving();
-        QCoreApplication::processEvents();
     }
     void decide()
     {
@@ -229,8 +229,12 @@ private:
         if (!m_session)
             return;
         note(u"look"_s);
-        QCoreApplication::processEvents();
-        underFire([&] { m_session->reloadIfChangedOnDisk(); });
+        underFire([&] {
+            QCoreApplication::processEvents();
+            m_session->reloadIfChangedOnDisk();
+            if (!m_isRacing)
+                m_session->finishSaving();
+        });
     }
     void moveByWorkspace()
     {
@@ -275,9 +279,9 @@ private:
     void underFire(const std::function<void()> &work)
     {
         if (!m_isRacing) {
-            SystemCalls::before = [this] {
+            SystemCalls::before = [this, calls = chance(2) ? 4 : 12] {
                 const std::lock_guard turn(m_turn);
-                if (chance(12))
+                if (chance(calls))
                     actFromOutside();
                 if (chance(12) && m_lostByKill.isEmpty())
                     m_lostByKill = lostByKill();
