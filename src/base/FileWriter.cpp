@@ -75,7 +75,7 @@ bool hasOtherNames(const QByteArray &path)
     return ::stat(path.constData(), &status) == 0 && status.st_nlink > 1;
 }
 
-/// For a file with several names, which a new file would tear apart. Should the writing break off, the whole text stands
+/// For a file that a new one can't stand for: it has several names, or another program goes on writing into it. Should the writing break off, the whole text stands
 /// beside it under a numbered name.
 int writeInPlace(TemporaryItem &whole, const QString &target, const QByteArray &data, FileTime modified,
                  const std::optional<QByteArray> &replaced)
@@ -130,11 +130,12 @@ FileResult<FileTime> FileWriter::write(const QString &file, const QByteArray &da
     if (const int error = fill(item.descriptor(), data, kept, durable))
         return FileError{error, file};
     const FileTime modified = FileDates::modified(item.descriptor());
-    if (hasOtherNames(path)) {
-        const int error = writeInPlace(item, *target, data, modified, replaced);
-        return error ? FileResult<FileTime>(FileError{error, file}) : modified;
-    }
-    if (const int error = replaced ? item.replaceOnly(*target, *replaced, data) : item.replace(*target))
+    int error = ETXTBSY;
+    if (!hasOtherNames(path))
+        error = replaced ? item.replaceOnly(*target, *replaced, data) : item.replace(*target);
+    if (error == ETXTBSY)
+        error = writeInPlace(item, *target, data, modified, replaced);
+    if (error)
         return FileError{error, file};
     if (durable == Durable::Now)
         synchroniseFolder(*target);

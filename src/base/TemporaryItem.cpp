@@ -12,6 +12,7 @@
 #include <QSet>
 
 #include <cerrno>
+#include <csignal>
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
@@ -46,6 +47,16 @@ int exchange(const QString &one, const QString &other)
     const QByteArray first = QFile::encodeName(one);
     const QByteArray second = QFile::encodeName(other);
     return ::renameat2(AT_FDCWD, first.constData(), AT_FDCWD, second.constData(), RENAME_EXCHANGE) == 0 ? 0 : errno;
+}
+
+/// Whether somebody has the file open to write into it. Only then is it refused a lease; where there are none, nobody knows.
+bool isBeingWritten(const QString &path)
+{
+    const FileDescriptor file = FileContents::open(path);
+    if (!file)
+        return false;
+    ::fcntl(*file, F_SETSIG, SIGURG); // should anybody break the lease at once: this signal does no harm
+    return ::fcntl(*file, F_SETLEASE, F_RDLCK) != 0 && errno == EAGAIN;
 }
 
 /// Locks a new item. False when somebody took it for a leftover in the moment before.
@@ -138,7 +149,9 @@ int TemporaryItem::replaceOnly(const QString &target, const QByteArray &contents
     // The two files change places, so that what really stood there can still be looked at, and put back.
     if (const int error = exchange(item, there))
         return error == EINVAL || error == ENOSYS || error == EOPNOTSUPP ? replace(target) : error == ENOENT ? ESTALE : error;
-    if (FileContents::read(item) == contents)
+    const bool isOpen = isBeingWritten(item); // before the look: whoever is done by now has written all
+    const bool isKnown = FileContents::read(item) == contents;
+    if (isKnown && !isOpen)
         return 0; // the old file goes away with this item
     exchange(item, there);
     if (FileContents::read(item) != own) { // somebody wrote once more meanwhile: both versions stay
@@ -146,7 +159,7 @@ int TemporaryItem::replaceOnly(const QString &target, const QByteArray &contents
         if (const auto place = renameToFreeName(item, there, NameTaken::Number); !place)
             qWarning("A version of %s stays in %s: %s", qPrintable(target), qPrintable(m_path), qPrintable(place.error().text()));
     }
-    return ESTALE;
+    return isKnown && !m_isSettled ? ETXTBSY : ESTALE;
 }
 
 bool TemporaryItem::removeOnly(const QString &file, const QByteArray &contents)

@@ -29,7 +29,8 @@ public:
     int replace(const QString &target);
     /// The same, but only in place of a file that holds just this: anything else stays, and the answer is ESTALE.
     /// No other program can write the file in between and have its text replaced unseen.
-    /// `own`: what the item holds.
+    /// `own`: what the item holds. The answer is ETXTBSY while somebody has the file open to write into it: what he writes would
+    /// go away with it.
     int replaceOnly(const QString &target, const QByteArray &contents, const QByteArray &own);
     /// Gives the item its name, or another one when something has it. Answers its path.
     FileResult<QString> settle(const QString &target, NameTaken taken);

@@ -223,6 +223,38 @@ private slots:
         }
     }
 
+    /// As a shell does it, which opens the file and then starts the program that writes into it.
+    void whatIsAppendedMeanwhileStays()
+    {
+        const QTemporaryDir folder(quickFolder());
+        const QString file = folder.filePath(u"note.md"_s);
+        int moments = 1;
+        for (int first = 1; first <= moments; ++first) {
+            for (int second = first; second <= moments + 1; ++second) {
+                QFile::remove(file);
+                QVERIFY(FileWriter::create(file, "old"));
+                QFile other(file);
+                int calls = 0;
+                SystemCalls::before = [&] {
+                    ++calls;
+                    if (calls == first)
+                        other.open(QIODevice::Append | QIODevice::ExistingOnly | QIODevice::Unbuffered);
+                    if (calls == second && other.isOpen())
+                        other.write(" more");
+                };
+                const auto saved = FileWriter::write(file, "saved", {}, "old");
+                SystemCalls::before = nullptr;
+                moments = calls;
+                if (second > calls && other.isOpen())
+                    other.write(" more");
+                other.close();
+                const QByteArray text = contents(file);
+                QVERIFY2(text == (saved ? "saved more" : "old more"), text + QByteArray::number(first) + ' ' + QByteArray::number(second));
+                QCOMPARE(QDir(folder.path()).entryList(everything), QStringList(u"note.md"_s));
+            }
+        }
+    }
+
     /// A program that watches the folder may write the file at once, within one tick of the file system's clock.
     void aChangeRightAfterASaveHasAnotherDate()
     {
