@@ -2,8 +2,11 @@
 #include "diagnostics/KeyChecks.h"
 #include "diagnostics/SelfTest.h"
 #include "diagnostics/sections/Sections.h"
+#include "ui/media/LinkedFiles.h"
 
+#include <QCoreApplication>
 #include <QMimeData>
+#include <QTemporaryDir>
 
 using namespace Qt::StringLiterals;
 using SelfTest::report;
@@ -86,6 +89,10 @@ void writing()
 
 void keys()
 {
+    const QTemporaryDir folder;
+    // On a busy machine it takes a while until a file is known to be missing.
+    while (!LinkedFiles::shared().find(u"none.png"_s, LinkedFiles::Kind::Link, folder.path()))
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     SelfTest::keys({
         {u"コールアウトの種類の直後に打つと、間に空白が入る"_s, u"# 題\n> [!NOTE]‸"_s, u"「a」"_s, u"# 題\n> [!NOTE] a‸"_s, Mode::Always},
         {u"タイトルの無いコールアウトでタイトルを書き始めると、「[!NOTE]」との間に空白が入る"_s, u"# 題\n> [!NOTE]‸\n> 中身"_s, u"「タ」"_s,
@@ -93,7 +100,8 @@ void keys()
         {u"タイトルの頭で ⌫ を押すと、「[!種類]」だけ外れてふつうの引用に戻る"_s, u"# 題\n> [!TIP] ‸鍵の場所\n> 植木鉢の下"_s, u"⌫"_s,
          u"# 題\n> ‸鍵の場所\n> 植木鉢の下"_s},
         {u"入れ子の引用の字の頭で ⌫（1段だけ戻る）"_s, u"# 題\n> > ‸a"_s, u"⌫"_s, u"# 題\n> ‸a"_s},
-    });
+        {u"見つからない画像の行は、しるしとしてまとめて消える"_s, u"# 題\n![](none.png)‸\n次"_s, u"⌫"_s, u"# 題\n‸\n次"_s},
+    }, folder.path());
 }
 
 } // namespace
