@@ -122,7 +122,7 @@ bool hasJapanese(const QList<RecognisedLine> &lines)
 
 } // namespace
 
-// Both together take Japanese words beside English ones for English.
+// With English beside them, it would take Japanese words in mixed lines for English ones.
 TextEngine::TextEngine() : m_japanese(start({u"jpn"_s, u"jpn_vert"_s})) {}
 TextEngine::~TextEngine() = default;
 
