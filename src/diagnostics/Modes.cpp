@@ -8,6 +8,9 @@
 #include "tools/CommandLineTools.h"
 #include "tools/NoteOperand.h"
 #include "tools/PrintLine.h"
+#include "ui/media/Patience.h"
+
+#include <QFileInfo>
 
 using namespace Qt::StringLiterals;
 
@@ -49,9 +52,10 @@ Mode sweep(void (*run)(const Sweeps::Note &))
         const auto text = NoteOperand::read(operands.value(0));
         if (!text)
             return {};
+        const QString folder = QFileInfo(operands[0]).absolutePath();
         const int failures = SelfTest::run([&] {
-            run({*text, u"記号を表示しない"_s, SyntaxReveal::Mode::Hidden, operands.value(1)});
-            run({*text, u"カーソルのある所だけ"_s, SyntaxReveal::Mode::Editing, operands.value(1)});
+            run({*text, u"記号を表示しない"_s, SyntaxReveal::Mode::Hidden, folder, operands.value(1)});
+            run({*text, u"カーソルのある所だけ"_s, SyntaxReveal::Mode::Editing, folder, operands.value(1)});
         });
         return failures == 0 ? 0 : 1;
     };
@@ -79,6 +83,7 @@ void Diagnostics::enterModes()
         CommandLineTools::modes()[mode.key()] = [run = mode.value()](const QStringList &operands) {
             // What is expected holds for hidden markup.
             AppSettings::markdownSymbols.setForLaunch(u"hidden"_s);
+            Patience::lengthen();
             return run(operands);
         };
     }

@@ -55,6 +55,12 @@ const QList<SelfTest::KeyRow> markers = {
     {u"前の行の終わりで ⌦（リストの行をつなげる）"_s, u"# 題\n本文‸\n- 項目"_s, u"⌦"_s, u"# 題\n本文‸項目"_s},
 };
 
+const QString row = u"あ"_s.repeated(39);
+const QList<SelfTest::KeyRow> wrapped = {
+    {u"折り返した行の終わりに脚注の印があっても ↑ で通る"_s, u"# 題\n"_s + row + u"[^1]いう\n"_s + row + u"い‸\n\n[^1]: 注"_s, u"↑ ↑ ↑"_s,
+     u"# 題‸\n"_s + row + u"[^1]いう\n"_s + row + u"い\n\n[^1]: 注"_s},
+};
+
 const QList<SelfTest::KeyRow> rules = {
     {u"区切り線を → で通る（左 → 右 → 次の行）"_s, u"# 題\n本文‸\n---\n次"_s, u"→ → →"_s, u"# 題\n本文\n---\n‸次"_s},
     {u"区切り線を ← で通る"_s, u"# 題\n本文\n---\n‸次"_s, u"← ← ←"_s, u"# 題\n本文‸\n---\n次"_s},
@@ -112,5 +118,5 @@ const QList<SelfTest::KeyRow> folds = {
 
 void Sections::caretAndDeletion()
 {
-    SelfTest::keys(title + markers + rules + bold + folds);
+    SelfTest::keys(title + markers + wrapped + rules + bold + folds);
 }

@@ -2,36 +2,11 @@
 #include "diagnostics/KeyChecks.h"
 #include "diagnostics/ScratchFiles.h"
 #include "diagnostics/sections/Sections.h"
-#include "ui/media/LinkedFiles.h"
-#include "ui/media/MediaFacts.h"
 
-#include <QCoreApplication>
 #include <QImage>
 #include <QTemporaryDir>
-#include <QThread>
-
-#include <algorithm>
 
 using namespace Qt::StringLiterals;
-
-namespace {
-
-/// On a busy machine, files are found and measured only after a while, and lines get their height then.
-void waitForFiles(const QString &folder)
-{
-    const auto isKnown = [&folder](const QString &name) {
-        const auto link = LinkedFiles::shared().find(name, LinkedFiles::Kind::Link, folder);
-        const auto embed = LinkedFiles::shared().find(name, LinkedFiles::Kind::Embed, folder);
-        return link && embed && (!link->exists || MediaFacts::shared().size(link->path) || MediaFacts::shared().isUnreadable(link->path));
-    };
-    const QStringList names{u"a.png"_s, u"b.png"_s, u"doc.pdf"_s, u"z.zip"_s, u"none.png"_s};
-    for (int i = 0; i < 500 && !std::ranges::all_of(names, isKnown); ++i) {
-        QThread::msleep(10);
-        QCoreApplication::processEvents();
-    }
-}
-
-} // namespace
 
 /// Pictures, files and web pages are things to the caret and to all keys.
 void Sections::embedsInPlace()
@@ -45,7 +20,6 @@ void Sections::embedsInPlace()
     ScratchFiles::write(folder.filePath(u"doc.pdf"_s), "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj 2 0 obj<</Type/Pages/Count 1/Kids[3 0 R]>>endobj "
                                                        "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 400]>>endobj trailer<</Root 1 0 R>>\n%%EOF");
     ScratchFiles::write(folder.filePath(u"z.zip"_s), "zip");
-    waitForFiles(folder.path());
     SelfTest::keys({
         {u"画像の行を → で通る（左 → 右 → 次の行）"_s, u"# 題\n本文‸\n![](a.png)\n次"_s, u"→ → →"_s, u"# 題\n本文\n![](a.png)\n‸次"_s},
         {u"並べた画像を → で1枚ずつ通る"_s, u"# 題\n本文‸\n![](a.png) ![](b.png)  ![](a.png) \n次"_s, u"→ → →"_s, u"# 題\n本文\n![](a.png) ![](b.png)‸  ![](a.png) \n次"_s},

@@ -60,5 +60,5 @@ void Sections::wholeNotes()
     Sweeps::fold({endsWithTable, u"表で終わる文"_s});
     for (const Sweeps::Note &note : modes)
         Sweeps::compose(note);
-    Sweeps::compose({sample, u"「買うもの」をたたんだ状態"_s, Mode::Hidden, u"## 買うもの"_s});
+    Sweeps::compose({sample, u"「買うもの」をたたんだ状態"_s, Mode::Hidden, {}, u"## 買うもの"_s});
 }

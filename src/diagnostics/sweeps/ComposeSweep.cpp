@@ -13,7 +13,7 @@ class ComposeSweep {
 public:
     explicit ComposeSweep(const Sweeps::Note &note)
         : m_source(note)
-        , m_note(note.text, {0, 0}, note.symbols)
+        , m_note(note.text, {0, 0}, note.symbols, note.folder)
     {
     }
 

@@ -20,7 +20,7 @@ struct Arrow {
 class FoldSweep {
 public:
     explicit FoldSweep(const Sweeps::Note &note)
-        : m_note(note.text, {0, 0}, note.symbols)
+        : m_note(note.text, {0, 0}, note.symbols, note.folder)
         , m_lines(m_note.lines())
         , m_part{0, m_lines.size() - 1}
     {
@@ -77,6 +77,7 @@ private:
     void unfold(const QString &problem)
     {
         m_note.editor().unfoldAll();
+        m_note.view().takeInput(); // the arrow keys may have led into a table
         m_note.view().setSelectedRange({0, 0});
         QCoreApplication::processEvents();
         if (m_note.tops() != m_tops)
@@ -173,12 +174,12 @@ private:
 
     /// Of the caret, which may be in the open cell of a table.
     struct CaretPlace {
-        TextRange inNote;
+        TextCaret inNote; ///< at a row's end or at the beginning of the next, where it wraps
         std::optional<MarkdownTable::Cell> cell;
         TextRange inCell;
         friend bool operator==(const CaretPlace &, const CaretPlace &) = default;
     };
-    CaretPlace place() { return {m_note.selection(), m_note.editor().tables().cell(), m_note.input().selectedRange()}; }
+    CaretPlace place() { return {m_note.view().caret(), m_note.editor().tables().cell(), m_note.input().selectedRange()}; }
 
     /// How much higher the view is than what it shows.
     int slack()

@@ -69,7 +69,7 @@ private:
     void check(const QString &text)
     {
         m_characters += text.size();
-        EditorProbe probe(text, {0, 0});
+        EditorProbe probe(text, {0, 0}, SyntaxReveal::Mode::Hidden, QFileInfo(m_note).path());
         probe.view().flow().ensureAll();
         QCoreApplication::processEvents();
         expectSame(u"開いただけで文字が変わる"_s, text, probe.text());

@@ -12,6 +12,7 @@ struct Note {
     QString text;
     QString name; ///< of the sweep, for its result
     SyntaxReveal::Mode symbols = SyntaxReveal::Mode::Hidden;
+    QString folder; ///< where the files are that the note shows
     QString heading; ///< Limits folding to headings that begin so; is folded while text is composed.
 };
 

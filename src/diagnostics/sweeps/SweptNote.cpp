@@ -4,8 +4,7 @@
 
 bool SweptNote::isText(const StructureLine &line) const
 {
-    using Kind = StructureLineKind;
-    return line.kind.type != Kind::Rule && line.kind.type != Kind::ImageRow && !line.kind.isTable();
+    return !line.kind.isTable() && !context().blocks.at(line.start);
 }
 
 QList<int> SweptNote::tops()

@@ -8,10 +8,16 @@
 
 using namespace std::chrono_literals;
 
+namespace {
+
+std::chrono::nanoseconds patience = 8ms, left = patience;
+
+} // namespace
+
+void Patience::lengthen() { patience = left = 10s; }
+
 bool Patience::wait(QSemaphore &done)
 {
-    static constexpr std::chrono::nanoseconds patience = 8ms;
-    static std::chrono::nanoseconds left = patience;
     if (left <= 0ms)
         return done.tryAcquire();
     if (left == patience)

@@ -397,7 +397,7 @@ void LineLayout::placeLines()
         }
         const Heights natural = style.lineHeight ? Heights{0, nominalDescent} : naturalHeights(display);
         const qreal height = exact(style.lineHeight.value_or(std::ceil(natural.ascent + natural.descent)));
-        const qsizetype end = i + 1 < count ? toSource(display.end(), false) : m_paragraph.text().size();
+        const qsizetype end = i + 1 < count ? rowEnd(display.end()) : m_paragraph.text().size();
         visual.range = TextRange::between(start, end);
         visual.bounds = {x, top, width, height};
         visual.baseline = top + height - natural.descent;
@@ -434,6 +434,15 @@ qsizetype LineLayout::toSource(qsizetype display, bool behindHidden) const
     const auto at = std::lower_bound(m_pieces.begin(), m_pieces.end(), display,
                                      [](const Piece &piece, qsizetype at) { return piece.display < at; });
     return at == m_pieces.begin() ? 0 : std::prev(at)->source + display - std::prev(at)->display;
+}
+
+/// Where a line that wraps at that place ends. A gap stands for the hidden text behind it, too: that isn't torn off.
+qsizetype LineLayout::rowEnd(qsizetype display) const
+{
+    const auto next = std::lower_bound(m_pieces.begin(), m_pieces.end(), display,
+                                       [](const Piece &piece, qsizetype at) { return piece.display < at; });
+    const bool isBehindGap = next != m_pieces.begin() && next != m_pieces.end() && next->display == display && std::prev(next)->isGap;
+    return isBehindGap ? next->source : toSource(display, false);
 }
 
 // Carets and characters

@@ -118,6 +118,7 @@ private:
     qsizetype toDisplay(qsizetype source) const;
     qsizetype toSource(qsizetype display, bool behindHidden) const;
     QList<QRectF> toEdges(qsizetype line, QList<QRectF> pieces, bool fromAbove, bool goesOn) const;
+    qsizetype rowEnd(qsizetype display) const;
     QList<QRectF> displayRects(TextRange display, qsizetype line) const;
     void paintAttachments(QPainter &painter, QPointF origin, qsizetype line) const;
     void paintHighlight(QPainter &painter, QPointF origin, qsizetype line, const TextHighlight &highlight) const;
