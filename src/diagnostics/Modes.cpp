@@ -53,9 +53,9 @@ Mode sweep(void (*run)(const Sweeps::Note &))
         if (!text)
             return {};
         const QString folder = QFileInfo(operands[0]).absolutePath();
-        const int failures = SelfTest::run([&] {
-            run({*text, u"記号を表示しない"_s, SyntaxReveal::Mode::Hidden, folder, operands.value(1)});
-            run({*text, u"カーソルのある所だけ"_s, SyntaxReveal::Mode::Editing, folder, operands.value(1)});
+        const int failures = SelfTest::run({
+            [&] { run({*text, u"記号を表示しない"_s, SyntaxReveal::Mode::Hidden, folder, operands.value(1)}); },
+            [&] { run({*text, u"カーソルのある所だけ"_s, SyntaxReveal::Mode::Editing, folder, operands.value(1)}); },
         });
         return failures == 0 ? 0 : 1;
     };

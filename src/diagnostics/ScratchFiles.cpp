@@ -1,5 +1,7 @@
 #include "diagnostics/ScratchFiles.h"
 
+#include "diagnostics/SelfTest.h"
+
 #include <QDir>
 #include <QFile>
 
@@ -10,7 +12,7 @@ void ScratchFiles::write(const QString &path, const QByteArray &bytes)
     QDir().mkpath(QFileInfo(path).path());
     QFile file(path);
     if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.flush())
-        qFatal("Can't write %s: %s", qPrintable(path), qPrintable(file.errorString()));
+        throw SelfTest::Missing(path + u": "_s + file.errorString());
 }
 
 QString ScratchFiles::read(const QString &path)

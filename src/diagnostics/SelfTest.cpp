@@ -52,20 +52,18 @@ void SelfTest::check(const QString &name, const std::function<void()> &body)
 
 int SelfTest::run(std::span<void (*const)()> sections)
 {
-    return run([sections] {
-        for (const auto section : sections) {
-            try {
-                section();
-            } catch (const std::exception &missing) {
-                report(u"「%1」の次の確認"_s.arg(latest), false, QString::fromUtf8(missing.what()));
-            }
-        }
-    });
+    return run(QList<std::function<void()>>(sections.begin(), sections.end()));
 }
 
-int SelfTest::run(const std::function<void()> &checks)
+int SelfTest::run(const QList<std::function<void()>> &parts)
 {
     failures = 0;
-    checks();
+    for (const auto &part : parts) {
+        try {
+            part();
+        } catch (const std::exception &missing) { // outside of any check
+            report(u"「%1」の次の確認"_s.arg(latest), false, QString::fromUtf8(missing.what()));
+        }
+    }
     return failures;
 }

@@ -1,10 +1,12 @@
 #pragma once
 
 #include <QDebug>
+#include <QList>
 #include <QString>
 
 #include <concepts>
 #include <functional>
+#include <optional>
 #include <span>
 #include <stdexcept>
 
@@ -16,12 +18,23 @@ namespace SelfTest {
 
 /// Runs these groups. How many checks failed.
 int run(std::span<void (*const)()> sections);
-int run(const std::function<void()> &checks);
+int run(const QList<std::function<void()>> &parts);
 
 /// What a check needs isn't there: a cell, a command, a word of its text.
 struct Missing : std::runtime_error {
     explicit Missing(const QString &what) : std::runtime_error(what.toStdString()) {}
 };
+/// What a look-up found. Where that is nothing, the check fails, and not the program.
+template<typename Value>
+Value found(std::optional<Value> value, const QString &what)
+{
+    return value ? *std::move(value) : throw Missing(what);
+}
+template<typename Value>
+Value &found(Value *value, const QString &what)
+{
+    return value ? *value : throw Missing(what);
+}
 /// Carries out one check. Where something is missing it fails under its name, and the others go on.
 void check(const QString &name, const std::function<void()> &body);
 

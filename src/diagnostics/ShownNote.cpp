@@ -19,13 +19,6 @@ void ShownNote::setMode(SyntaxReveal::Mode mode)
     editor.setSyntaxMode(mode);
 }
 
-bool ShownNote::shows(const QString &part, qsizetype behind)
-{
-    const qsizetype offset = text.indexOf(part) + behind;
-    const TextFlow::PlacedLine line = editor.flow().lineFor(offset).value();
-    return !line->paragraph().styleAt(offset - line.range.location).hidden;
-}
-
 QList<qreal> ShownNote::lineTops()
 {
     editor.flow().ensureAll();

@@ -1,5 +1,6 @@
 #include "diagnostics/EditorProbe.h"
 #include "diagnostics/SelfTest.h"
+#include "diagnostics/ShownLines.h"
 #include "diagnostics/sections/Sections.h"
 
 #include <QMenu>
@@ -12,12 +13,12 @@ namespace {
 
 void choose(TextSurface &view, const QString &title)
 {
-    auto *menu = view.findChild<QMenu *>();
-    for (QAction *action : menu->actions()) {
+    QMenu &menu = SelfTest::found(view.findChild<QMenu *>(), u"The menu"_s);
+    for (QAction *action : menu.actions()) {
         if (action->text() == title)
             action->trigger();
     }
-    menu->close();
+    menu.close();
 }
 
 void calloutIcons()
@@ -32,14 +33,17 @@ void calloutIcons()
             }
         }
         QString titles;
-        for (const QAction *action : probe.view().findChild<QMenu *>()->actions())
+        for (const QAction *action : SelfTest::found(probe.view().findChild<QMenu *>(), u"The menu"_s).actions())
             titles += action->isSeparator() ? u"— "_s : (action->isChecked() ? u"✓"_s : QString()) + action->text() + u' ';
         return titles;
     };
-    same(u"コールアウトのアイコンを押すと、種類のメニューが出る"_s, iconMenu(), u"補足 ✓ヒント 重要 警告 注意 — コールアウトを解除 "_s);
+    same(u"コールアウトのアイコンを押すと、種類のメニューが出る"_s, iconMenu, u"補足 ✓ヒント 重要 警告 注意 — コールアウトを解除 "_s);
     probe.view().setSelectedRange({probe.text().indexOf(u"次"_s), 0});
-    choose(probe.view(), u"重要"_s);
-    same(u"種類を選ぶと、名前だけが変わり、カーソルは文字についていく"_s, probe.text().left(24) + probe.text().mid(probe.selection().location),
+    const auto chosen = [&] {
+        choose(probe.view(), u"重要"_s);
+        return probe.text().left(24) + probe.text().mid(probe.selection().location);
+    };
+    same(u"種類を選ぶと、名前だけが変わり、カーソルは文字についていく"_s, chosen,
          u"# 題\n\n> [!IMPORTANT] 見出し\n次"_s);
 }
 
@@ -53,8 +57,12 @@ void untitledCallout()
     };
     same(u"中身の行から ↑ で、タイトルの無い1行目の終わりに入る"_s, after(u"moveUp"_s), 13);
     same(u"1行目から ↓ で、中身の行へ戻る"_s, after(u"moveDown"_s) > 13, true);
-    probe.clickAt(probe.view().textOrigin() + QPointF(60, probe.view().flow().frameFor(12).value().center().y()));
-    same(u"種類の名前の所をクリックすると、1行目の終わりにカーソルが入る"_s, probe.selection() == TextRange{13, 0}, true);
+    const auto clickedPlace = [&] {
+        const qreal middle = ShownLines::with(probe.view().flow(), u"[!NOTE]"_s).frame().center().y();
+        probe.clickAt(probe.view().textOrigin() + QPointF(60, middle));
+        return probe.selection();
+    };
+    same(u"種類の名前の所をクリックすると、1行目の終わりにカーソルが入る"_s, [&] { return clickedPlace() == TextRange{13, 0}; }, true);
     const qreal height = probe.view().caretRect().height();
     report(u"そのとき、カーソルが本文と同じくらいの高さで出ている"_s, height >= 12, QString::number(height));
 }

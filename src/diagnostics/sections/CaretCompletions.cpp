@@ -83,7 +83,7 @@ void Sections::caretCompletions()
     };
     for (const Row &row : rows) {
         const MarkedText before = MarkedText::from(row.text);
-        EditorProbe probe(before.text, *before.selection);
+        EditorProbe probe(before.text, before.selection.value());
         probe.sources.tagNames = [] { return QStringList{u"仕事"_s, u"仕事/企画"_s, u"私用"_s, u"tag-a"_s, u"tag"_s}; };
         probe.sources.noteNames = [] { return QStringList{u"メモ名"_s, u"メモ帳の使い方"_s, u"別のメモ"_s}; };
         probe.sources.headings = [](const QString &) {

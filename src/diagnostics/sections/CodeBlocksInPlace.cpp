@@ -1,5 +1,6 @@
 #include "diagnostics/EditorProbe.h"
 #include "diagnostics/KeyChecks.h"
+#include "diagnostics/ShownLines.h"
 #include "diagnostics/sections/Sections.h"
 #include "ui/theme/EditorTheme.h"
 
@@ -95,8 +96,8 @@ void Sections::codeBlocksInPlace()
 
     EditorProbe language(u"# 題\n```\nlet value = 42\n```\n"_s, {7, 0});
     language.type(u"swift"_s);
-    const auto line = language.view().flow().lineFor(language.text().indexOf(u"let"_s)).value();
-    same(u"コードブロック言語: 言語名を打った直後にコード行の色分けが更新される"_s, line->paragraph().styleAt(0).color, language.context().style.codeColors[1]);
+    same(u"コードブロック言語: 言語名を打った直後にコード行の色分けが更新される"_s,
+         [&] { return ShownLines::style(language.view().flow(), u"let"_s).color; }, language.context().style.codeColors[1]);
 
     const QString text = u"# 題\n```swift\nlet x = 1\n```\n下の本文\n"_s;
     EditorProbe selecting(text, {text.indexOf(u"swift"_s), 5});

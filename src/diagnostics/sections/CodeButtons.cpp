@@ -35,17 +35,13 @@ QString shown(TextSurface &view, const QString &name)
 /// The opening fence after this language was chosen, and what the button says then.
 QString choose(TextSurface &view, const QString &language)
 {
-    auto *button = view.findChild<QAbstractButton *>(u"codeLanguage"_s);
-    if (button)
-        button->click();
-    auto *menu = view.findChild<QMenu *>();
-    if (!menu)
-        throw SelfTest::Missing(u"The menu of languages"_s);
-    for (QAction *action : menu->actions()) {
+    SelfTest::found(view.findChild<QAbstractButton *>(u"codeLanguage"_s), u"The button of languages"_s).click();
+    QMenu &menu = SelfTest::found(view.findChild<QMenu *>(), u"The menu of languages"_s);
+    for (QAction *action : menu.actions()) {
         if (action->text() == language)
             action->trigger();
     }
-    menu->close();
+    menu.close();
     QCoreApplication::processEvents();
     return view.text().section(u'\n', 2, 2) + u' ' + shown(view, u"codeLanguage"_s);
 }
@@ -74,8 +70,11 @@ void Sections::codeButtons()
     same(u"言語を「指定なし」にすると、言語名が消えて「言語」に戻る"_s, [&] { return choose(view, u"指定なし"_s); }, u"``` 言語"_s);
 
     const QString before = QApplication::clipboard()->text();
-    view.findChild<QAbstractButton *>(copy)->click();
-    same(u"コピーのボタンで、囲みの記号を除いた中身がコピーされる"_s, QApplication::clipboard()->text(), u"// コメント\nlet value = 42"_s);
+    const auto copied = [&] {
+        SelfTest::found(view.findChild<QAbstractButton *>(copy), copy).click();
+        return QApplication::clipboard()->text();
+    };
+    same(u"コピーのボタンで、囲みの記号を除いた中身がコピーされる"_s, copied, u"// コメント\nlet value = 42"_s);
     QApplication::clipboard()->setText(before);
     hover(view, u"見本"_s);
     same(u"コードブロックの外へ出ると、ボタンが消える"_s, shown(view, copy) + shown(view, language), QString());

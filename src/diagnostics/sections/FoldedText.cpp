@@ -34,10 +34,11 @@ public:
         view().scrollRangeToVisible(selection());
         QCoreApplication::processEvents();
     }
+    QRectF frame(const QString &part) { return SelfTest::found(view().flow().frameFor(find(part)), part); }
     qreal top(const QString &part)
     {
         view().flow().ensureAll();
-        return view().flow().frameFor(find(part)).value().top();
+        return frame(part).top();
     }
     QString caretLine() const
     {
@@ -94,7 +95,7 @@ void clicks()
     FoldedNote large(u"# 題\n\n上の本文\n\n## A\n"_s + numbered(u"たたむ中身の行です。"_s.repeated(3), 200) + u"## B\n本文B\n"_s);
     large.toggleFold(u"## A"_s);
     const QStringList lost = large.missedBy({u"上の本文"_s, u"## B"_s, u"本文B"_s});
-    const qreal gap = large.top(u"## B"_s) - large.view().flow().frameFor(large.find(u"## A"_s)).value().bottom();
+    const qreal gap = large.top(u"## B"_s) - large.frame(u"## A"_s).bottom();
     report(u"長い中身（数千字）をたたんでも、ほかの行を押せて、下の見出しがすぐ下に続く"_s, lost.isEmpty() && std::abs(gap) < 1, lost.join(u" / "_s) + QString::number(gap));
 }
 

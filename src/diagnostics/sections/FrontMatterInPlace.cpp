@@ -2,6 +2,7 @@
 #include "diagnostics/EditorProbe.h"
 #include "diagnostics/KeyChecks.h"
 #include "diagnostics/SelfTest.h"
+#include "diagnostics/ShownLines.h"
 #include "diagnostics/sections/Sections.h"
 
 using namespace Qt::StringLiterals;
@@ -10,12 +11,7 @@ using SelfTest::same;
 
 namespace {
 
-QFont fontOf(EditorProbe &probe, const QString &part)
-{
-    const qsizetype place = probe.text().indexOf(part);
-    const auto line = probe.view().flow().lineFor(place).value();
-    return line->paragraph().styleAt(place - line.range.location).font;
-}
+QFont fontOf(EditorProbe &probe, const QString &part) { return ShownLines::style(probe.view().flow(), part).font; }
 
 bool hasFrontMatter(const EditorProbe &probe) { return probe.context().lines.structure().frontMatterLines.has_value(); }
 
@@ -23,12 +19,12 @@ void properties()
 {
     const QString text = u"---\n出典: \"https://example.com\"\n保存日: 2026-12-02\n---\n# 題\n本文の行\n"_s;
     EditorProbe probe(text, {text.size(), 0});
-    const QFont body = fontOf(probe, u"本文の行"_s);
-    same(u"前書きは、コードブロックと同じ等幅の文字で出す"_s, fontOf(probe, u"保存日"_s).family(), probe.context().style.code.family());
+    same(u"前書きは、コードブロックと同じ等幅の文字で出す"_s, [&] { return fontOf(probe, u"保存日"_s).family(); }, probe.context().style.code.family());
     const qsizetype closing = text.indexOf(u"---\n# 題"_s);
     probe.view().setSelectedRange({closing, 4});
     probe.perform(u"deleteBackward"_s);
-    report(u"閉じる --- を消すと、前書きだった行も本文の文字に戻る"_s, !hasFrontMatter(probe) && fontOf(probe, u"保存日"_s) == body, probe.text());
+    same(u"閉じる --- を消すと、前書きだった行も本文の文字に戻る"_s,
+         [&] { return !hasFrontMatter(probe) && fontOf(probe, u"保存日"_s) == fontOf(probe, u"本文の行"_s); }, true);
 
     EditorProbe writing(text, {closing + 3, 0});
     writing.perform(u"deleteForward"_s);

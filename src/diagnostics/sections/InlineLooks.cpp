@@ -11,9 +11,7 @@ namespace {
 /// How the first character of a text looks: what tells it from the text around it.
 QString look(TextFlow &flow, const QString &part)
 {
-    const qsizetype offset = flow.store().text().indexOf(part);
-    const TextFlow::PlacedLine line = flow.lineFor(offset).value();
-    const CharStyle &style = line->paragraph().styleAt(offset - line.range.location);
+    const CharStyle style = ShownLines::style(flow, part);
     if (style.hidden)
         return u"hidden"_s;
     const EditorStyle colours;
@@ -68,8 +66,10 @@ void Sections::inlineLooks()
 
     const QString split = u"# 題\n**1行目\n2行目**\n"_s;
     EditorProbe probe(split, {split.indexOf(u"\n2"_s), 0});
-    const QString before = look(probe.view().flow(), u"1行目"_s);
-    probe.perform(u"insertNewline"_s);
-    SelfTest::same(u"行またぎ飾り: 空行を入れて段落を分けると、上の行の太字の残像が消える"_s, before + u" → "_s + look(probe.view().flow(), u"1行目"_s),
-                   u"bold → "_s);
+    const auto looks = [&] {
+        const QString before = look(probe.view().flow(), u"1行目"_s);
+        probe.perform(u"insertNewline"_s);
+        return before + u" → "_s + look(probe.view().flow(), u"1行目"_s);
+    };
+    SelfTest::same(u"行またぎ飾り: 空行を入れて段落を分けると、上の行の太字の残像が消える"_s, looks, u"bold → "_s);
 }

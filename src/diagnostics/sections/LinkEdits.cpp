@@ -74,9 +74,9 @@ void menus()
     };
     for (const auto &row : conversions) {
         const MarkedText before = MarkedText::from(QString(row.text).replace(u'A', address));
-        EditorProbe probe(before.text, *before.selection);
+        EditorProbe probe(before.text, before.selection.value());
         choose(*menuOn(probe, row.on), row.item);
-        same(row.item + u": "_s + row.text, MarkedText::marked(probe.text(), probe.selection()).replace(address, u"A"_s), row.expected);
+        same(row.item + u": "_s + QString(row.text).replace(u'\n', u'⏎'), MarkedText::marked(probe.text(), probe.selection()).replace(address, u"A"_s), row.expected);
     }
 
     EditorProbe probe(sample, {0, sample.size()});
@@ -109,7 +109,7 @@ void pastes()
     for (const auto &row : rows) {
         LinkPasteStyles::setCurrent(row.style);
         const MarkedText start = MarkedText::from(row.text);
-        EditorProbe probe(start.text, *start.selection);
+        EditorProbe probe(start.text, start.selection.value());
         probe.paste(address);
         QCoreApplication::processEvents();
         same(u"URL の貼り付け: "_s + row.check, MarkedText::marked(probe.text(), probe.selection()).replace(address, u"A"_s), row.expected);
@@ -140,18 +140,26 @@ void form()
     };
     for (const auto &row : rows) {
         const MarkedText start = MarkedText::from(row.text);
-        EditorProbe probe(start.text, *start.selection);
-        probe.perform(u"mdLink"_s);
-        auto *form = probe.view().window()->findChild<LinkForm *>();
-        const auto fields = form->findChildren<QLineEdit *>();
-        same(u"リンクの編集: 今の値が入っている "_s + row.text, fields[0]->text() + u' ' + fields[1]->text(), row.fields);
-        fields[1]->setText(row.address);
-        for (auto *button : form->findChildren<QPushButton *>()) {
-            if (button->text() == u"適用")
-                button->click();
-        }
-        const bool isApplied = !row.address.isEmpty();
-        same(u"リンクの編集: 適用する "_s + row.text, isApplied ? MarkedText::marked(probe.text(), probe.selection()) : probe.text(), row.expected);
+        EditorProbe probe(start.text, start.selection.value());
+        const auto fields = [&probe] {
+            const auto &form = SelfTest::found(probe.view().window()->findChild<LinkForm *>(), u"The form"_s);
+            const auto fields = form.findChildren<QLineEdit *>();
+            return fields.size() == 2 ? fields : throw SelfTest::Missing(u"Fields for text and address"_s);
+        };
+        const auto shown = [&] {
+            probe.perform(u"mdLink"_s);
+            return fields()[0]->text() + u' ' + fields()[1]->text();
+        };
+        same(u"リンクの編集: 今の値が入っている "_s + row.text, shown, row.fields);
+        const auto applied = [&] {
+            fields()[1]->setText(row.address);
+            for (auto *button : probe.view().window()->findChildren<QPushButton *>()) {
+                if (button->text() == u"適用")
+                    button->click();
+            }
+            return row.address.isEmpty() ? probe.text() : MarkedText::marked(probe.text(), probe.selection());
+        };
+        same(u"リンクの編集: 適用する "_s + row.text, applied, row.expected);
     }
 }
 

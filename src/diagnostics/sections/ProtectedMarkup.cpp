@@ -1,6 +1,7 @@
 #include "core/session/EditorEngine.h"
 #include "diagnostics/EditorProbe.h"
 #include "diagnostics/KeyChecks.h"
+#include "diagnostics/ShownLines.h"
 #include "diagnostics/sections/Sections.h"
 
 using namespace Qt::StringLiterals;
@@ -32,9 +33,8 @@ void Sections::protectedMarkup()
     const QString text = u"# 題\n## 見出し\nあ**太字**い\n"_s;
     EditorProbe composing(text, {text.indexOf(u"太字"_s) + 2, 0}, Mode::Editing);
     composing.view().setMarkedText(u"へんかん"_s, {0, 4});
-    const qsizetype marker = text.indexOf(u"**"_s);
-    const auto line = composing.view().flow().lineFor(marker).value();
-    same(u"IME変換中: 「カーソルのある所だけ」でも文節選択中に太字の記号が閉じない"_s, line->paragraph().styleAt(marker - line.range.location).hidden, false);
+    same(u"IME変換中: 「カーソルのある所だけ」でも文節選択中に太字の記号が閉じない"_s,
+         [&] { return ShownLines::style(composing.view().flow(), u"**"_s).hidden; }, false);
 
     EditorProbe focus(text, {0, 0}, Mode::Editing);
     const auto isFocused = [&focus] { return focus.context().reveal.isFocused(); };
@@ -46,7 +46,8 @@ void Sections::protectedMarkup()
 
     const qsizetype caret = EditorEngine::usesNext() ? 0 : 4; // the classic editor shows it only there
     EditorProbe always(u"# 題\n---\n本文\n"_s, {caret, 0}, Mode::Always);
-    same(u"常に表示: 区切り線が線ではなく「---」の文字として出る"_s, always.view().flow().lineFor(4).value()->paragraph().text(), u"---\n"_s);
+    same(u"常に表示: 区切り線が線ではなく「---」の文字として出る"_s, [&] { return ShownLines::with(always.view().flow(), u"---"_s)->paragraph().text(); },
+         u"---\n"_s);
 
     keysBesideMarkup();
 }

@@ -25,7 +25,7 @@ struct OpenNote {
         write(path, text.toUtf8());
         auto opened = DocumentSession::open(path, showsTitle, MemoryEditor::factory(editor));
         if (!opened)
-            qFatal("%s", qPrintable(opened.error().text()));
+            throw SelfTest::Missing(opened.error().text());
         session = *std::move(opened);
     }
     void save() const

@@ -1,5 +1,6 @@
 #include "diagnostics/EditorProbe.h"
 #include "diagnostics/SelfTest.h"
+#include "diagnostics/ShownLines.h"
 #include "diagnostics/sections/Sections.h"
 
 #include <QAbstractScrollArea>
@@ -105,7 +106,7 @@ void farAway()
     ScrolledNote note(text), fresh(text);
     const qsizetype fence = text.indexOf(u"```swift"_s);
     note.view().setSelectedRange({3, 0});
-    note.scrollTo(int(note.view().flow().frameFor(fence).value().top()));
+    note.scrollTo(int(ShownLines::with(note.view().flow(), u"```swift"_s).frame().top()));
     for (ScrolledNote *each : {&note, &fresh}) {
         each->view().setSelectedRange({fence + 8, 0});
         QCoreApplication::processEvents();

@@ -1,6 +1,7 @@
 #include "diagnostics/EditorProbe.h"
 #include "diagnostics/KeyChecks.h"
 #include "diagnostics/SelfTest.h"
+#include "diagnostics/ShownLines.h"
 #include "diagnostics/sections/Sections.h"
 #include "ui/media/LinkedFiles.h"
 
@@ -16,12 +17,7 @@ namespace {
 
 using Mode = SyntaxReveal::Mode;
 
-CharStyle styleAt(EditorProbe &probe, const QString &part, qsizetype behind = 0)
-{
-    const qsizetype place = probe.text().indexOf(part) + behind;
-    const auto line = probe.view().flow().lineFor(place).value();
-    return line->paragraph().styleAt(place - line.range.location);
-}
+CharStyle styleAt(EditorProbe &probe, const QString &part, qsizetype behind = 0) { return ShownLines::style(probe.view().flow(), part, behind); }
 
 void looks()
 {
@@ -35,12 +31,16 @@ void looks()
          [&] { return quote(u"> - 項目"_s).list == QuoteNesting::List::Bullet && quote(u"> 1. 番号"_s).list == QuoteNesting::List::Ordered; }, true);
     const QString escaped = u"\\*打消"_s;
     same(u"打ち消しの「\\」: 「\\」を隠し、後ろの「*」は飾りにせずそのまま見せる"_s,
-         QList<bool>{isHidden(escaped, 0), isHidden(escaped, 4), isHidden(escaped, 1), isHidden(escaped, 5)}, QList<bool>{true, true, false, false});
+         [&] { return QList<bool>{isHidden(escaped, 0), isHidden(escaped, 4), isHidden(escaped, 1), isHidden(escaped, 5)}; }, QList<bool>{true, true, false, false});
     same(u"<URL>: 「<」「>」を隠し、中の URL をリンクの見た目にする"_s,
-         QList<bool>{isHidden(address, 0), isHidden(address, address.size() - 1), isHidden(address, 1), styleAt(probe, address, 1).underline}, QList<bool>{true, true, false, true});
+         [&] { return QList<bool>{isHidden(address, 0), isHidden(address, address.size() - 1), isHidden(address, 1), styleAt(probe, address, 1).underline}; },
+         QList<bool>{true, true, false, true});
     const QString tag = u"<span class="_s;
-    const QColor name = styleAt(probe, tag, 1).color, attribute = styleAt(probe, tag, 6).color, body = styleAt(probe, tag, 16).color;
-    report(u"本文の HTML: タグ名・属性名を本文と違う色にし、記号は隠さない"_s, !isHidden(tag, 0) && name != body && attribute != name && attribute != body, name.name());
+    const auto isColoured = [&] {
+        const QColor name = styleAt(probe, tag, 1).color, attribute = styleAt(probe, tag, 6).color, body = styleAt(probe, tag, 16).color;
+        return !isHidden(tag, 0) && name != body && attribute != name && attribute != body;
+    };
+    same(u"本文の HTML: タグ名・属性名を本文と違う色にし、記号は隠さない"_s, isColoured, true);
 
     const auto opened = [&] {
         EditorProbe editing(probe.text(), {probe.text().indexOf(escaped) + 1, 0}, Mode::Editing);

@@ -97,7 +97,7 @@ QString copied(const QString &marked)
 /// The name that an empty title shows.
 QString shownName(EditorProbe &probe, qsizetype title = 0)
 {
-    const auto *mark = dynamic_cast<const TitlePlaceholder *>(probe.view().flow().lineFor(title).value().painter());
+    const auto *mark = dynamic_cast<const TitlePlaceholder *>(SelfTest::found(probe.view().flow().lineFor(title), u"The title's line"_s).painter());
     return mark ? mark->text : QString();
 }
 

@@ -85,4 +85,7 @@ private:
 
 } // namespace
 
-void Sweeps::compose(const Note &note) { ComposeSweep(note).run(); }
+void Sweeps::compose(const Note &note) 
+{
+    SelfTest::check(u"変換入力の総当たり（%1）"_s.arg(note.name), [&note] { ComposeSweep(note).run(); });
+}

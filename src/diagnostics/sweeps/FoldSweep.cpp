@@ -204,9 +204,11 @@ private:
 
 void Sweeps::fold(const Note &note)
 {
-    FoldSweep sweep(note);
-    sweep.foldEach(note.heading);
-    if (note.heading.isEmpty())
-        sweep.foldAll();
-    sweep.report(note.name);
+    SelfTest::check(u"折りたたみの総当たり（%1）"_s.arg(note.name), [&note] {
+        FoldSweep sweep(note);
+        sweep.foldEach(note.heading);
+        if (note.heading.isEmpty())
+            sweep.foldAll();
+        sweep.report(note.name);
+    });
 }

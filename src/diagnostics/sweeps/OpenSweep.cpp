@@ -45,10 +45,12 @@ public:
         const QStringList notes = notesBelow(m_folder);
         for (qsizetype index = 0; index < notes.size(); ++index) {
             m_note = notes[index];
-            if (const auto text = NoteOperand::read(m_note))
-                check(*text);
-            else
-                fail(u"読めない（UTF-8 でない）"_s);
+            const auto text = NoteOperand::read(m_note);
+            try {
+                text ? check(*text) : fail(u"読めない（UTF-8 でない）"_s);
+            } catch (const std::exception &missing) {
+                fail(u"終わりまで確かめられない"_s, QString::fromUtf8(missing.what()));
+            }
             if ((index + 1) % 500 == 0)
                 printLine(u"…  %1 / %2 件（%3 秒）"_s.arg(index + 1).arg(notes.size()).arg(seconds()));
         }

@@ -1,5 +1,7 @@
 #include "diagnostics/sweeps/SweptNote.h"
 
+#include <QCoreApplication>
+
 #include <cmath>
 
 bool SweptNote::isText(const StructureLine &line) const
@@ -37,11 +39,11 @@ std::optional<QPointF> SweptNote::point(const StructureLine &line, Place place)
 
 bool SweptNote::click(const StructureLine &line, Place place)
 {
-    auto target = point(line, place);
+    const auto target = point(line, place);
     if (!target)
         return false;
-    *target += view().textOrigin();
-    view().scrollRectToVisible({0, target->y() - 100, 10, 200});
-    clickAt(*target);
+    view().scrollRectToVisible({0, target->y() + view().textOrigin().y() - 100, 10, 200});
+    QCoreApplication::processEvents(); // buttons over the text come to their places
+    clickAt(point(line, place).value() + view().textOrigin());
     return true;
 }
