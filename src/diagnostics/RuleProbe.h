@@ -1,24 +1,44 @@
 #pragma once
 
 #include "diagnostics/EditingProbe.h"
+#include "ui/editor/EditorStyle.h"
+#include "ui/editor/MarkdownSurface.h"
 
-#include "core/markdown/EditResult.h"
-
-/// The editing rules alone, without an editor: a text, a selection, and the commands that are pure functions of both.
+/// The editing rules alone: a text that people write in without an editor around it. It hides nothing, and all its lines look
+/// alike.
 class RuleProbe : public EditingProbe {
 public:
-    RuleProbe(const QString &text, TextRange selection) : m_text(text), m_selection(selection) {}
+    RuleProbe(const QString &text, TextRange selection);
 
     void perform(const QString &command) override;
-    void type(const QString &text) override;
-    QString text() const override { return m_text; }
-    TextRange selection() const override { return m_selection; }
+    void type(const QString &text) override { m_surface.type(text); }
+    QString text() const override { return m_text.store.text(); }
+    TextRange selection() const override { return m_surface.selectedRange(); }
 
 private:
-    void apply(const std::optional<EditResult> &result);
-    EditResult typed(const QString &text) const;
-    void insertNewline();
+    struct Text : FlowClient {
+        StyledParagraph paragraph(TextRange line) override { return {store.view(line).toString(), {style.body, style.text}}; }
 
-    QString m_text;
-    TextRange m_selection;
+        EditorStyle style;
+        TextStore store;
+        TextFlow flow{store, *this};
+        DocumentStructure structure;
+        DrawnBlocks blocks{store, structure};
+    };
+    class Surface : public MarkdownSurface {
+    public:
+        explicit Surface(Text &text);
+        const EditorStyle &editorStyle() const override { return m_text.style; }
+        const DocumentStructure &structure() const override { return m_text.structure; }
+        DrawnBlocks &blocks() const override { return m_text.blocks; }
+        bool hasTitleLine() const override { return true; }
+        std::optional<InlineSpan> linkAt(qsizetype) const override { return {}; }
+        std::optional<CodeBlock> codeBlockAt(QPointF) const override { return {}; }
+
+    private:
+        Text &m_text;
+    };
+
+    Text m_text;
+    Surface m_surface{m_text};
 };

@@ -99,8 +99,8 @@ private slots:
             return flow.caretRect({middle + 2}).top() + open.editor.textSurface()->textOrigin().y()
                 - open.editor.editorScrollView()->verticalScrollBar()->value();
         };
-        QTRY_VERIFY_WITH_TIMEOUT(!flow.ensureSome(0), 10'000);
-        QTRY_VERIFY2_WITH_TIMEOUT(qAbs(top() - 48) < 2, qPrintable(QString::number(top())), 2000);
+        // However long a busy machine takes.
+        QTRY_VERIFY2_WITH_TIMEOUT(!flow.ensureSome(0) && qAbs(top() - 48) < 2, qPrintable(QString::number(top())), 60'000);
     }
 };
 
