@@ -1,70 +1,111 @@
 #include "diagnostics/LiveCheck.h"
 
 #include "base/AppIdentity.h"
+#include "base/AppSettings.h"
 #include "core/session/DocumentSession.h"
 #include "core/session/EditorEngine.h"
-#include "core/workspace/Workspace.h"
-#include "tools/PrintLine.h"
+#include "diagnostics/LiveReport.h"
 #include "ui/app/Application.h"
 #include "ui/editor/EditorView.h"
-#include "ui/navigation/NoteListView.h"
 #include "ui/text/TextSurface.h"
 
-#include <QApplication>
-#include <QFileInfo>
 #include <QTimer>
+
+#include <functional>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-QString described(const NoteListView &list)
+void at(Application &application, int milliseconds, const std::function<void()> &step)
 {
-    const QModelIndexList rows = list.selectionModel()->selectedRows();
-    const QString colour = rows.isEmpty() ? u"なし"_s : list.hasFocus() && list.isActiveWindow() ? u"濃い色"_s : u"薄い色"_s;
-    return u"行 %1 件・選んでいる行 %2（%3）"_s.arg(list.model()->rowCount()).arg(rows.isEmpty() ? -1 : rows.first().row()).arg(colour);
+    QTimer::singleShot(milliseconds, &application.window(), step);
 }
 
-void tell(Application &application, const QString &moment)
+void tell(Application &application, int milliseconds, void (*report)(Application &, const QString &), const QString &moment)
 {
-    const DocumentSession *note = application.workspace().openNotes().active();
-    if (!note)
-        return printLine(u"LIVE %1: エディタが見つからない"_s.arg(moment));
-    QStringList lists;
-    for (const NoteListView *list : application.window().findChildren<NoteListView *>())
-        lists.append(u'"' + described(*list) + u'"');
-    const QWidget *input = application.window().focusWidget();
-    printLine(u"LIVE %1: %2 / 一覧 [%3] / 未保存 %4 / 入力を受けている部品 %5 / メモ %6"_s.arg(
-        moment, EditorEngine::usesNext() ? u"新しいエディタ"_s : u"今のエディタ"_s, lists.join(u", "_s), note->isDirty() ? u"true"_s : u"false"_s,
-        input ? QString::fromLatin1(input->metaObject()->className()) : u"なし"_s, QFileInfo(note->file()).fileName()));
+    at(application, milliseconds, [&application, report, moment] { report(application, moment); });
 }
 
-void type(Application &application, const QString &text)
+void end(Application &application, int milliseconds)
 {
-    DocumentSession *note = application.workspace().openNotes().active();
-    const auto *editor = note ? dynamic_cast<EditorView *>(&note->editor()) : nullptr;
-    if (!editor)
-        return;
-    TextSurface *surface = editor->textSurface();
-    surface->takeInput();
-    surface->setSelectedRange({surface->text().size(), 0});
-    surface->type(text);
+    at(application, milliseconds, [&application] { application.quit(); });
+}
+
+void type(Application &application, int milliseconds, const QString &text)
+{
+    at(application, milliseconds, [&application, text] {
+        DocumentSession *note = application.workspace().openNotes().active();
+        const auto *editor = note ? dynamic_cast<EditorView *>(&note->editor()) : nullptr;
+        if (!editor)
+            return;
+        TextSurface *surface = editor->textSurface();
+        surface->takeInput();
+        surface->setSelectedRange({surface->text().size(), 0});
+        surface->type(text);
+    });
+}
+
+/// To the other editor, without a trace in the settings.
+void switchEditor(Application &application, int milliseconds)
+{
+    at(application, milliseconds, [] { AppSettings::usesNextEditor.setForLaunch(!EditorEngine::usesNext()); });
+}
+
+void watchTyping(Application &application)
+{
+    tell(application, 4000, LiveReport::lists, u"打つ前"_s);
+    type(application, 4200, u"あいう"_s);
+    tell(application, 4600, LiveReport::lists, u"打った直後"_s);
+    tell(application, 7500, LiveReport::lists, u"保存のあと（3秒後）"_s);
+    type(application, 7700, u"\nえお"_s);
+    tell(application, 10'500, LiveReport::lists, u"もう一度打って保存のあと"_s);
+    end(application, 10'800);
+}
+
+void watchSwitching(Application &application)
+{
+    tell(application, 4000, LiveReport::firstLine, u"起動したとき"_s);
+    switchEditor(application, 4200);
+    tell(application, 5500, LiveReport::firstLine, u"切り替えたあと"_s);
+    switchEditor(application, 5700);
+    tell(application, 7000, LiveReport::firstLine, u"戻したあと"_s);
+    switchEditor(application, 7200);
+    tell(application, 8500, LiveReport::firstLine, u"もう一度切り替えたあと"_s);
+    end(application, 8800);
+}
+
+void watchButtons(Application &application)
+{
+    int time = 4000;
+    for (const bool isFirst : {true, false}) {
+        for (const int width : {1100, 980, 900, 840, 800, 700}) {
+            at(application, time, [&window = application.window(), width] {
+                window.setMinimumWidth(std::min(width, window.minimumWidth())); // the last ones are narrower than people get it
+                window.resize(width, window.height());
+            });
+            tell(application, time + 900, LiveReport::buttons, u"幅 %1"_s.arg(width));
+            time += 1100;
+        }
+        if (isFirst) {
+            switchEditor(application, time);
+            time += 1500;
+        }
+    }
+    end(application, time + 300);
 }
 
 } // namespace
 
 void LiveCheck::startIfRequested(Application &application)
 {
-    if (!AppIdentity::isTestBuild() || AppIdentity::environment(u"NEXT_LIVE"_s) != u"type")
+    const std::optional<QString> watched = AppIdentity::environment(u"NEXT_LIVE"_s);
+    if (!AppIdentity::isTestBuild() || !watched)
         return;
-    const auto at = [&application](int milliseconds, auto step) { QTimer::singleShot(milliseconds, &application.window(), step); };
-    const auto tells = [&](int milliseconds, const QString &moment) { at(milliseconds, [&application, moment] { tell(application, moment); }); };
-    const auto types = [&](int milliseconds, const QString &text) { at(milliseconds, [&application, text] { type(application, text); }); };
-    tells(4000, u"打つ前"_s);
-    types(4200, u"あいう"_s);
-    tells(4600, u"打った直後"_s);
-    tells(7500, u"保存のあと（3秒後）"_s);
-    types(7700, u"\nえお"_s);
-    tells(10'500, u"もう一度打って保存のあと"_s);
-    at(10'800, [&application] { application.quit(); });
+    if (watched == u"type")
+        watchTyping(application);
+    else if (watched == u"toolbar")
+        watchButtons(application);
+    else
+        watchSwitching(application);
 }

@@ -6,7 +6,8 @@ class Application;
 /// a test build does it: that has settings, and so a workspace, of its own.
 namespace LiveCheck {
 
-/// VANTU_NEXT_LIVE=type: writes a few lines some seconds after the start, tells what the window shows each time, and ends.
+/// VANTU_NEXT_LIVE says what is watched from some seconds after the start on: "type" writes a few lines, "toolbar" makes the
+/// window narrower step by step, anything else changes to the other editor and back. The program ends by itself.
 void startIfRequested(Application &application);
 
 } // namespace LiveCheck
