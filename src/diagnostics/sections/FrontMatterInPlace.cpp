@@ -20,6 +20,11 @@ void properties()
     const QString text = u"---\n出典: \"https://example.com\"\n保存日: 2026-12-02\n---\n# 題\n本文の行\n"_s;
     EditorProbe probe(text, {text.size(), 0});
     same(u"前書きは、コードブロックと同じ等幅の文字で出す"_s, [&] { return fontOf(probe, u"保存日"_s).family(); }, probe.context().style.code.family());
+    const auto buttons = [&probe] {
+        const QPointF inBox = ShownLines::with(probe.view().flow(), u"保存日"_s).frame().center();
+        return probe.view().codeBlockAt(inBox + probe.view().textOrigin()).has_value();
+    };
+    same(u"前書きの箱には、言語・コピーのボタンを出さない"_s, buttons, false);
     const qsizetype closing = text.indexOf(u"---\n# 題"_s);
     probe.view().setSelectedRange({closing, 4});
     probe.perform(u"deleteBackward"_s);
