@@ -1,3 +1,4 @@
+#include "base/AppSettings.h"
 #include "diagnostics/EditorProbe.h"
 #include "diagnostics/SelfTest.h"
 #include "diagnostics/sweeps/Sweeps.h"
@@ -60,6 +61,7 @@ public:
             if (kind.value() > shownFaults)
                 printLine(u"NG   %1: ほか %2 件"_s.arg(kind.key()).arg(kind.value() - shownFaults));
         }
+        printLine(u"参考  今のエディタは、開いただけで文字が変わるメモが %1 件（新しいエディタと違う文字になるメモ %2 件）"_s.arg(m_changedByClassic).arg(m_different));
         printLine(u"メモ %1 件・%2 字・表 %3 個を確かめた（%4 秒）: "_s.arg(notes.size()).arg(m_characters).arg(m_tables).arg(seconds())
                         + (faults ? u"合わなかった所 %1 件"_s.arg(faults) : u"問題なし"_s));
         return faults;
@@ -71,6 +73,17 @@ private:
     void check(const QString &text)
     {
         m_characters += text.size();
+        const QString left = openInNext(text);
+        AppSettings::usesNextEditor.setForLaunch(false);
+        const QString classic = EditorProbe(text, {0, 0}, SyntaxReveal::Mode::Hidden, QFileInfo(m_note).path()).editor().committedMarkdownText();
+        AppSettings::usesNextEditor.setForLaunch(true);
+        m_changedByClassic += classic != text;
+        m_different += classic != left;
+    }
+
+    /// The text that it has in the end.
+    QString openInNext(const QString &text)
+    {
         EditorProbe probe(text, {0, 0}, SyntaxReveal::Mode::Hidden, QFileInfo(m_note).path());
         probe.view().flow().ensureAll();
         QCoreApplication::processEvents();
@@ -81,6 +94,7 @@ private:
         expectSame(u"表のセルに入って出るだけで文字が変わる"_s, text, probe.text());
         if (probe.text() == text)
             typeAtEnd(probe, text);
+        return probe.text();
     }
 
     /// Enters each table the way people do, and leaves it.
@@ -142,6 +156,8 @@ private:
     QMap<QString, int> m_faults;
     qint64 m_characters = 0;
     qint64 m_tables = 0;
+    int m_changedByClassic = 0;
+    int m_different = 0;
     QElapsedTimer m_time;
 };
 
