@@ -1,5 +1,6 @@
 #include "diagnostics/EditorProbe.h"
 #include "diagnostics/SelfTest.h"
+#include "diagnostics/ShownLines.h"
 #include "diagnostics/sections/Sections.h"
 
 #include <QAbstractScrollArea>
@@ -111,10 +112,13 @@ void composing()
     same(u"折りたたみ: 日本語の変換中も、打った字が隠れず、下の行が動かない"_s, stays, true);
 
     FoldedNote behindMarkup(u"# 題\n\n## 見出し\n本文1\n==強調==\n本文2\n次の行\n"_s);
-    behindMarkup.moveTo(u"本文1"_s);
-    const bool first = staysAt(behindMarkup, u"次の行"_s);
-    behindMarkup.moveTo(u"本文2"_s);
-    same(u"行頭での日本語変換は前の行の見出しや飾りを引き継がず行が動かない"_s, first && staysAt(behindMarkup, u"次の行"_s), true);
+    const auto staysPlain = [&behindMarkup](const QString &line) {
+        behindMarkup.moveTo(line);
+        const bool stays = staysAt(behindMarkup, u"次の行"_s);
+        const CharStyle typed = ShownLines::style(behindMarkup.view().flow(), u"あいう"_s + line);
+        return stays && !typed.background && typed.font == behindMarkup.context().style.body;
+    };
+    same(u"行頭での日本語変換は前の行の見出しや飾りを引き継がず行が動かない"_s, [&] { return staysPlain(u"本文1"_s) && staysPlain(u"本文2"_s); }, true);
 
     FoldedNote below(u"# 題\n\n## 見出し\n下の本文\n\n次の行\n"_s);
     below.moveTo(u"下の本文"_s);
