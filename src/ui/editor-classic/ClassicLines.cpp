@@ -1,5 +1,6 @@
 #include "ui/editor-classic/ClassicLines.h"
 
+#include "base/Trim.h"
 #include "ui/editor-next/ParagraphStyler.h"
 
 #include <cmath>
@@ -23,6 +24,16 @@ void dimProperties(const EditorStyle &style, StyledParagraph &paragraph, qsizety
     });
 }
 
+/// Those of a row that isn't part of a table yet step back behind its words.
+void dimBars(const EditorStyle &style, StyledParagraph &paragraph)
+{
+    const QString text = paragraph.text();
+    if (!Trim::spacesAndTabs(text).startsWith(u'|'))
+        return;
+    for (qsizetype bar = text.indexOf(u'|'); bar >= 0; bar = text.indexOf(u'|', bar + 1))
+        paragraph.restyle({bar, 1}, [&style](CharStyle &sign) { sign.color = style.marker; });
+}
+
 } // namespace
 
 EditorStyle ClassicLines::style(const EditorTheme &theme)
@@ -40,8 +51,11 @@ StyledParagraph ClassicLines::styled(const EditorContext &context, qsizetype ind
 {
     StyledParagraph paragraph = styledLine(context, index, width);
     const StructureLine line = context.lines.lines()[index];
-    if (line.start < context.lines.frontMatterEnd() && !context.reveal.drawnBlock(line))
-        dimProperties(context.style, paragraph, line.contentLength);
+    if (!line.codeBlock && !context.reveal.drawnBlock(line)) {
+        dimBars(context.style, paragraph);
+        if (line.start < context.lines.frontMatterEnd())
+            dimProperties(context.style, paragraph, line.contentLength);
+    }
     if (context.folds.isFolded(line))
         paragraph.style.spaceAfter += foldSpace;
     return paragraph;
