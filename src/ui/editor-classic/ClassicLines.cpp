@@ -43,7 +43,6 @@ EditorStyle ClassicLines::style(const EditorTheme &theme)
     style.codeTailIndent = 0;
     style.codeOverhang = 4;
     style.codeBottomPadding = 0; // the last line is a fence
-    style.narrowestColumn = 2 * style.bodySize + 40;
     return style;
 }
 

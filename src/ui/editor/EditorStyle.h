@@ -57,7 +57,6 @@ struct EditorStyle {
     /// Of code, from the edges of the text.
     qreal codeIndent = 0, codeTailIndent = 0;
     qreal codeOverhang = 0; ///< How far its box goes beyond the text on either side.
-    qreal narrowestColumn = 180; ///< Of a table.
     qreal foldMarkerOffset = 12;
     std::optional<qreal> imageWidth; ///< Absent: as wide as the text.
     qreal maxTextWidth = 0;

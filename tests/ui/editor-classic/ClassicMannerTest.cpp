@@ -52,26 +52,27 @@ private slots:
         QCOMPARE(editor.markdownText(), text);
     }
 
-    /// Where all markup shows, only the newer one writes out a rule that the caret isn't on. Tables are narrower.
+    /// Where all markup shows, only the newer one writes out a rule that the caret isn't on. Code begins further left.
     void looksOtherwise()
     {
         Settings::shared().setForLaunch(u"editor.markdownSymbols"_s, u"always"_s);
-        EditorController editor({.text = u"字\n---\n\n|a|b|\n|-|-|\n|c|d|\n"_s,
+        EditorController editor({.text = u"字\n---\n```\ncode\n```\n"_s,
                                  .events = {[] {}, [](qsizetype) {}, [](qsizetype, qsizetype) {}, [] {}, [] {}}},
                                 chosenManner);
         editor.editorScrollView()->resize(800, 400);
         editor.editorScrollView()->show();
         TextFlow &flow = editor.textSurface()->flow();
         const auto showsRule = [&] { return flow.lineFor(2)->layout->paragraph().text()[0] == QChar::ObjectReplacementCharacter; };
-        const auto tableWidth = [&] { return flow.caretRect({12}).x() - flow.caretRect({7}).x(); };
+        const auto codeLeft = [&] { return flow.caretRect({10}).x(); };
         QVERIFY(!showsRule());
-        const qreal width = tableWidth();
+        const qreal left = codeLeft();
         choose(false);
         QVERIFY(showsRule());
-        QVERIFY2(tableWidth() < width, qPrintable(u"%1 %2"_s.arg(tableWidth()).arg(width)));
+        QCOMPARE(codeLeft(), 16.0);
         choose(true);
         QVERIFY(!showsRule());
-        QCOMPARE(tableWidth(), width);
+        QCOMPARE(codeLeft(), left);
+        QVERIFY(left > 16);
         Settings::shared().setForLaunch(u"editor.markdownSymbols"_s, QJsonValue::Undefined);
     }
 

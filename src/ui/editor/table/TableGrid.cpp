@@ -11,6 +11,7 @@
 namespace {
 
 constexpr qreal slack = 16;
+constexpr qreal narrowestColumn = 180;
 constexpr qreal leastTextWidth = 8;
 constexpr qreal radius = 8;
 constexpr qreal unbounded = 1'000'000;
@@ -99,7 +100,7 @@ QList<qreal> TableGrid::columnWidths(qreal available)
             widths[column] = std::max(widths[column], measure({row, column}).width);
     }
     for (qreal &width : widths)
-        width = std::max(std::ceil(width) + 24 + slack, m_style.narrowestColumn);
+        width = std::max(std::ceil(width) + 24 + slack, narrowestColumn);
     const qreal all = std::accumulate(widths.begin(), widths.end(), 0.0);
     if (all > available) {
         // Narrower than three letters, nobody can read it: then the table is wider than the text, and scrolls.
