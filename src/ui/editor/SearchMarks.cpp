@@ -2,6 +2,7 @@
 
 #include "core/notes/SearchHits.h"
 #include "ui/text/TextSurface.h"
+#include "ui/theme/Appearance.h"
 #include "ui/theme/EditorColors.h"
 
 namespace {
@@ -18,6 +19,7 @@ SearchMarks::SearchMarks(EditorHost &host) : m_host(host)
     m_pause.setSingleShot(true);
     m_pause.setInterval(untilNextLook);
     m_pause.callOnTimeout([this] { show(); });
+    QObject::connect(&Appearance::shared(), &Appearance::changed, &m_pause, [this] { show(); });
 }
 
 void SearchMarks::setTerms(const QStringList &terms)
