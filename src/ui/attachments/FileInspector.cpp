@@ -30,7 +30,7 @@ FileInspector::FileInspector(Workspace &workspace, GalleryModel &gallery, QWidge
     m_panels->addWidget(m_facts);
     m_panels->addWidget(several);
     auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins({});
+    layout->setContentsMargins(0, 8, 0, 0); // on one line with the titles of the other columns
     layout->addWidget(m_panels);
 
     connect(&gallery, &GalleryModel::selectionChanged, this, &FileInspector::showSelection);

@@ -21,21 +21,6 @@ constexpr int rowHeight = 28, headerHeight = 24, gapHeight = 12;
 constexpr int padding = 8; ///< within the background of a selected row
 constexpr int iconSize = 18, gap = 6;
 
-QString symbol(AttachmentFilter filter)
-{
-    switch (filter) {
-    case AttachmentFilter::All: return u"square.grid.2x2"_s;
-    case AttachmentFilter::Image: return u"photo"_s;
-    case AttachmentFilter::Pdf: return u"doc.richtext"_s;
-    case AttachmentFilter::Video: return u"film"_s;
-    case AttachmentFilter::Audio: return u"music.note"_s;
-    case AttachmentFilter::Other: return u"doc"_s;
-    case AttachmentFilter::Unused: return u"circle.dashed"_s;
-    case AttachmentFilter::Trash: return u"trash"_s;
-    }
-    Q_UNREACHABLE();
-}
-
 class Rows : public QStyledItemDelegate {
 public:
     using QStyledItemDelegate::QStyledItemDelegate;
@@ -55,7 +40,7 @@ public:
         if (isSelected)
             ControlPainting::box(*painter, box, SelectedRow::radius, SelectedRow::background(isTurned));
         const QRect icon(content.left(), content.top() + (content.height() - iconSize) / 2, iconSize, iconSize);
-        SymbolIcon::paint(*painter, icon, symbol(filter.value<AttachmentFilter>()), isTurned ? Palette::onSelectedContent() : Palette::sidebarPlaceIcon(2)());
+        SymbolIcon::paint(*painter, icon, FilterList::symbol(filter.value<AttachmentFilter>()), isTurned ? Palette::onSelectedContent() : Palette::sidebarPlaceIcon(2)());
         content.setLeft(icon.right() + 1 + gap);
         if (const int count = index.data(Count).toInt()) {
             const QString text = QString::number(count);
@@ -98,6 +83,27 @@ QList<AttachmentFilter> FilterList::shown(const GalleryModel &gallery)
             shown.append(filter);
     }
     return shown;
+}
+
+QString FilterList::symbol(AttachmentFilter filter)
+{
+    switch (filter) {
+    case AttachmentFilter::All: return u"square.grid.2x2"_s;
+    case AttachmentFilter::Image: return u"photo"_s;
+    case AttachmentFilter::Pdf: return u"doc.richtext"_s;
+    case AttachmentFilter::Video: return u"film"_s;
+    case AttachmentFilter::Audio: return u"music.note"_s;
+    case AttachmentFilter::Other: return u"doc"_s;
+    case AttachmentFilter::Unused: return u"circle.dashed"_s;
+    case AttachmentFilter::Trash: return u"trash"_s;
+    }
+    Q_UNREACHABLE();
+}
+
+QModelIndex FilterList::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers)
+{
+    const QModelIndex index = QListWidget::moveCursor(action, modifiers);
+    return index.row() == 0 ? index.siblingAtRow(1) : index; // below the header
 }
 
 void FilterList::showFilters()

@@ -14,6 +14,10 @@ public:
 
     /// Those with a row. What isn't there has none, unless it is chosen.
     static QList<AttachmentFilter> shown(const GalleryModel &gallery);
+    static QString symbol(AttachmentFilter filter);
+
+protected:
+    QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
 
 private:
     void showFilters();
