@@ -19,8 +19,8 @@ struct EditorRequests {
     std::function<void(const QString &tag)> showTag;
     /// With a scheme: a web page, a mail, another program's address.
     std::function<void(const QUrl &address)> openAddress;
-    /// Shows a file that is no note. `searchTerms` are to be marked in it.
-    std::function<void(const QString &file, const QStringList &searchTerms)> previewFile;
+    /// Shows a file that is no note.
+    std::function<void(const QString &file)> previewFile;
     /// Says that a file or a picture couldn't be put into the note.
     std::function<void(const FileError &error)> tellNotAttached;
 };

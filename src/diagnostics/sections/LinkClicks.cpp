@@ -24,7 +24,7 @@ struct Asked {
         probe.requests.openNote = [this](const QString &file, const QString &heading) {
             requests.append(u"開く:"_s + file.section(u'/', -2) + u' ' + heading);
         };
-        probe.requests.previewFile = [this](const QString &file, const QStringList &) {
+        probe.requests.previewFile = [this](const QString &file) {
             requests.append(u"見る:"_s + file.section(u'/', -1));
         };
     }

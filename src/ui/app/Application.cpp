@@ -6,6 +6,7 @@
 #include "base/SingleInstance.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/OCRStore.h"
+#include "core/notes/SearchText.h"
 #include "ui/app/NoteExporter.h"
 #include "ui/app/TerminationSignals.h"
 #include "ui/attachments/AttachmentPreview.h"
@@ -122,11 +123,14 @@ Workspace &Application::restoredWorkspace()
     OpenNotes &notes = m_workspace.openNotes();
     notes.editorFactory = [](const NoteEditorSetup &setup) { return std::make_unique<EditorController>(setup, chosenManner); };
     notes.requests.openAddress = [](const QUrl &address) { QDesktopServices::openUrl(address); };
-    notes.requests.previewFile = [](const QString &file, const QStringList &searchTerms) {
-        if (AttachmentPreview::opensHere(file))
-            AttachmentPreview::show(file, searchTerms);
-        else
+    notes.requests.previewFile = [&list = m_workspace.list()](const QString &file) {
+        if (!AttachmentPreview::opensHere(file)) {
             QDesktopServices::openUrl(QUrl::fromLocalFile(file));
+            return;
+        }
+        const QStringList terms = SearchText::parse(list.searchText()).include;
+        const bool isFound = OCRStore::shared().texts().matches(QFileInfo(file).fileName(), terms);
+        AttachmentPreview::show(file, isFound ? terms : QStringList());
     };
     notes.requests.tellNotAttached = [this](const FileError &error) { m_questions.tell(u"取り込めませんでした"_s, error); };
     m_workspace.restore();

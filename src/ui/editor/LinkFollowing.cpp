@@ -54,7 +54,7 @@ void openWikiLink(EditorHost &host, const QString &target)
     const QString extension = QFileInfo(target).suffix().toLower();
     if (!extension.isEmpty() && extension != u"txt" && !markdownExtensions().contains(extension)) {
         if (const auto file = EmbeddedFile::find(target, note.folder))
-            return request(note.requests->previewFile, *file, QStringList());
+            return request(note.requests->previewFile, *file);
     }
     request(note.requests->openWikiLink, target);
 }
@@ -83,7 +83,7 @@ void LinkFollowing::openTarget(EditorHost &host, const QString &target)
     else if (isNote(*file))
         request(note.requests->openNote, *file, headingIn(target));
     else if (QFileInfo::exists(*file))
-        request(note.requests->previewFile, *file, QStringList());
+        request(note.requests->previewFile, *file);
     else
         request(note.requests->openAddress, QUrl::fromLocalFile(*file));
 }

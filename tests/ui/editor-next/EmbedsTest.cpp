@@ -67,7 +67,7 @@ struct Note {
         return EditorSources::Attachments{AttachmentStore(folder.path()), folder.filePath(u"note.md"_s)};
     }};
     EditorRequests requests{
-        .previewFile = [this](const QString &file, const QStringList &) { previewed = QFileInfo(file).fileName(); },
+        .previewFile = [this](const QString &file) { previewed = QFileInfo(file).fileName(); },
         .tellNotAttached = [this](const FileError &error) { untaken = error.code; },
     };
     QString previewed;

@@ -54,7 +54,7 @@ std::optional<EmbedClicks::Picture> EmbedClicks::pictureAt(QPointF point) const
 void EmbedClicks::preview(const QString &file) const
 {
     if (const auto &previewFile = m_host.surroundings().requests->previewFile; previewFile && !file.isEmpty())
-        previewFile(file, {});
+        previewFile(file);
 }
 
 std::function<void()> EmbedClicks::cardAction(QPointF point) const
