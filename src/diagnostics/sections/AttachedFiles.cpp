@@ -5,6 +5,7 @@
 #include "diagnostics/SelfTest.h"
 #include "diagnostics/WaitFor.h"
 #include "diagnostics/sections/Sections.h"
+#include "ui/attachments/FilterList.h"
 #include "ui/attachments/TileGrid.h"
 #include "ui/media/FileSymbol.h"
 #include "ui/navigation/NoteThumbnails.h"
@@ -111,10 +112,23 @@ void pictures()
          QList{1.0, 0.75, 0.875, 1.0, 0.75, 0.875});
 }
 
+void types()
+{
+    using enum AttachmentFilter;
+    QStringList wrong;
+    for (const auto &[name, type] : {std::pair(u"a.png"_s, Image), {u"b.pdf"_s, Pdf}, {u"c.mov"_s, Video}, {u"d.m4a"_s, Audio}, {u"e.mp3"_s, Audio},
+                                     {u"f.zip"_s, Other}, {u"g.docx"_s, Other}}) {
+        if (AttachmentFilters::type(name) != type || FilterList::symbol(type) != fileSymbol(name))
+            wrong.append(name);
+    }
+    same(u"添付ファイルの画面: 音声は「音声」に入り（その他には入らない）、種類の印は文中の印と同じ"_s, wrong, QStringList());
+}
+
 } // namespace
 
 void Sections::attachedFiles()
 {
+    types();
     steps();
     users();
     pictures();

@@ -9,8 +9,10 @@
 #include "ui/navigation/ListMessage.h"
 #include "ui/theme/Rule.h"
 
+#include <QDesktopServices>
 #include <QPainter>
 #include <QPushButton>
+#include <QUrl>
 #include <QVBoxLayout>
 
 #include <algorithm>
@@ -100,12 +102,21 @@ void Gallery::look(const QString &file, const QStringList &searchTerms)
 
 void Gallery::open(const QString &file)
 {
+    // A film is to be watched, and a letter to be written on: the preview only shows what they look like.
+    if (AttachmentPreview::isOpen() || AttachmentPreview::opensHere(file))
+        look(file);
+    else
+        QDesktopServices::openUrl(QUrl::fromLocalFile(file));
+}
+
+void Gallery::look(const QString &file)
+{
     const auto listed = std::ranges::find(m_model.files(), file, [](const ListedAttachment &listed) { return listed.file.path; });
     const bool isHit = listed != m_model.files().end() && listed->isRecognisedHit;
     look(file, isHit ? m_model.searchTerms() : QStringList());
 }
 
-void Gallery::toggleLook(const QString &file) { AttachmentPreview::isOpen() ? AttachmentPreview::close() : open(file); }
+void Gallery::toggleLook(const QString &file) { AttachmentPreview::isOpen() ? AttachmentPreview::close() : look(file); }
 
 // Removing files
 

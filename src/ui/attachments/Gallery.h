@@ -22,6 +22,8 @@ private:
     void explainEmptiness();
     void open(const QString &file);
     void toggleLook(const QString &file);
+    /// With the places that the search has found in it.
+    void look(const QString &file);
     void look(const QString &file, const QStringList &searchTerms);
     void removeSelected();
 
