@@ -217,7 +217,7 @@ void DocumentSession::written(const NoteSave &save, const NoteSave::Result &resu
         setDirty(false);
     if (result.outcome == NoteSave::Outcome::Written)
         emit saved();
-    else
+    else if (!m_isDirty)
         emit broughtBack();
 }
 

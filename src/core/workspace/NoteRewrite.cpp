@@ -37,15 +37,17 @@ FileTime bringBack(const QString &path, FileTime saved, FileTime date)
 FileResult<std::optional<NoteRewrite::Written>> NoteRewrite::closedNote(const QString &file, const Change &change)
 {
     for (int attempt = 1;; ++attempt) {
-        const auto before = FileDates::modified(file);
-        const auto contents = before ? FileContents::read(file) : std::nullopt;
+        // Both of one file: a save may replace it at any moment.
+        const FileDescriptor opened = FileContents::open(file);
+        const auto contents = opened ? FileContents::read(*opened) : std::nullopt;
+        const FileTime before = opened ? FileDates::modified(*opened) : FileTime();
         const auto old = contents ? NoteEncoding::decode(*contents) : std::nullopt;
         const auto text = old ? change(*old, attempt > 1) : std::nullopt;
         if (!text)
             return std::optional<Written>();
-        const auto date = FileWriter::write(file, text->toUtf8(), {.modified = momentAfter(*before)}, contents);
+        const auto date = FileWriter::write(file, text->toUtf8(), {.modified = momentAfter(before)}, contents);
         if (date)
-            return std::optional(Written{*text, *before, *date});
+            return std::optional(Written{*text, before, *date});
         if (date.error().code != ESTALE || attempt == patience)
             return date.error();
     }
@@ -61,7 +63,7 @@ std::optional<QString> NoteRewrite::withTitle(const QString &text, const QString
 
 bool NoteRewrite::takeIn(DocumentSession &session, const Written &written, const std::function<std::optional<QString>(const QString &)> &change)
 {
-    if (session.lastModified() != written.before)
+    if (session.lastModified() != written.before || session.diskText() == written.text)
         return false;
     session.takeRewritten(written.text, written.modified, change);
     return true;
