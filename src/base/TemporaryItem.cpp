@@ -130,10 +130,18 @@ TemporaryItem::~TemporaryItem()
         removeItem(m_path);
 }
 
+void TemporaryItem::letGo()
+{
+    m_isSettled = true;
+    m_open = FileDescriptor(); // as long as it is open, others see a file that is being written
+}
+
 int TemporaryItem::replace(const QString &target)
 {
-    m_isSettled = ::rename(QFile::encodeName(m_path).constData(), QFile::encodeName(target).constData()) == 0;
-    return m_isSettled ? 0 : errno;
+    if (::rename(QFile::encodeName(m_path).constData(), QFile::encodeName(target).constData()) != 0)
+        return errno;
+    letGo();
+    return 0;
 }
 
 int TemporaryItem::replaceOnly(const QString &target, const QByteArray &contents, const QByteArray &own)
@@ -151,8 +159,11 @@ int TemporaryItem::replaceOnly(const QString &target, const QByteArray &contents
         return error == EINVAL || error == ENOSYS || error == EOPNOTSUPP ? replace(target) : error == ENOENT ? ESTALE : error;
     const bool isOpen = isBeingWritten(item); // before the look: whoever is done by now has written all
     const bool isKnown = FileContents::read(item) == contents;
-    if (isKnown && !isOpen)
-        return 0; // the old file goes away with this item
+    if (isKnown && !isOpen) {
+        removeItem(item);
+        letGo();
+        return 0;
+    }
     exchange(item, there);
     if (FileContents::read(item) != own) { // somebody wrote once more meanwhile: both versions stay
         m_isSettled = true;
@@ -180,6 +191,7 @@ bool TemporaryItem::removeOnly(const QString &file, const QByteArray &contents)
 FileResult<QString> TemporaryItem::settle(const QString &target, NameTaken taken)
 {
     auto place = renameToFreeName(m_path, target, taken);
-    m_isSettled = bool(place);
+    if (place)
+        letGo();
     return place;
 }

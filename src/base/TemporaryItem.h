@@ -42,6 +42,9 @@ public:
     static void removeLeftovers(const QString &folder);
 
 private:
+    /// It has its name now.
+    void letGo();
+
     QString m_path;
     FileDescriptor m_open;
     int m_error = 0;
