@@ -30,7 +30,8 @@ bool Attachments::isEveryUseKnown() const { return !m_library.isLoading() && m_l
 void Attachments::open(const QString &root)
 {
     m_root = root;
-    ++m_scans; // what is still being read belongs to the old folder
+    ++m_revision;
+    m_isLoading = true;
     take({});
 }
 
@@ -47,11 +48,14 @@ void Attachments::refresh()
 {
     if (m_root.isEmpty())
         return;
-    m_scan.cancel();
+    m_scan.cancel(); // unless it has begun: then this one follows
     m_scan = m_queue.async([root = m_root, folders = AttachmentFolders::all(m_root)] { return scan(root, folders); }, this,
-                           [this, number = ++m_scans](const Found &found) {
-                               if (number == m_scans)
-                                   take(found);
+                           [this, revision = m_revision](const Found &found) {
+                               if (revision != m_revision)
+                                   return;
+                               if (std::exchange(m_isLoading, false) && found == Found())
+                                   emit changed(); // it is known now that there are none
+                               take(found);
                            });
 }
 
@@ -59,6 +63,7 @@ void Attachments::moved(const QList<FileMover::Moved> &items)
 {
     if (std::ranges::all_of(items, &NotePaths::isNote, &FileMover::Moved::from))
         return; // as when a note gets another title
+    ++m_revision;
     const MovedPaths paths(items);
     const QString trash = SystemFolders::path(m_root, SystemFolders::trash);
     Found found;

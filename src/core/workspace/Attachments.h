@@ -20,6 +20,9 @@ public:
     /// Those in the folder's own trash.
     const QList<AttachmentFile> &trashed() const { return m_found.trashed; }
 
+    /// From opening a folder until its files are known.
+    bool isLoading() const { return m_isLoading; }
+
     /// The notes outside the trash that refer to a file of this name, also in what was only just typed.
     QList<NoteSummary> notesUsing(const QString &name) const;
     /// While some note isn't read, or can't be, nobody can say that a file isn't used.
@@ -49,7 +52,8 @@ private:
     const NoteLibrary &m_library;
     QString m_root;
     Found m_found;
-    int m_scans = 0;
+    bool m_isLoading = false;
+    int m_revision = 0; ///< what was read before the program moved a file is out of date
     SerialQueue::Work m_scan;
     SerialQueue m_queue{QStringLiteral("Attachments")};
 };

@@ -60,7 +60,8 @@ void GalleryModel::update()
 void GalleryModel::take(const AttachmentLists &lists, const Question &question)
 {
     const bool isOtherSearch = question != m_question;
-    if (!std::exchange(m_isLoading, false) && !isOtherSearch && lists == m_lists)
+    const bool isLoading = m_workspace.attachments().isLoading();
+    if (std::exchange(m_isLoading, isLoading) == isLoading && !isOtherSearch && lists == m_lists)
         return;
     m_lists = lists;
     m_question = question;

@@ -35,7 +35,7 @@ public:
     const QList<ListedAttachment> &files() const { return m_lists.under(m_filter); }
     /// The folded terms that the files were searched for.
     const QStringList &searchTerms() const { return m_question.query.include; }
-    /// Before the first lists are made.
+    /// Before the files of the folder are known.
     bool isLoading() const { return m_isLoading; }
 
     /// The paths of the selected files. What isn't listed any more is never among them.

@@ -371,10 +371,10 @@ bool GalleryView::performCommand(const QString &command)
 {
     if (command == u"selectAll")
         selectAll();
-    else if (command == u"copy" && commandState(command)->enabled)
+    else if (command != u"copy")
+        return false;
+    else if (commandState(command)->enabled)
         FileClipboard::copyFiles(m_gallery.selection());
-    else
-        return command == u"copy";
     return true;
 }
 

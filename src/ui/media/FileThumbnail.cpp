@@ -12,6 +12,7 @@
 #include <QIcon>
 #include <QMimeDatabase>
 #include <QPainter>
+#include <QPainterPath>
 #include <QTimer>
 
 using namespace Qt::StringLiterals;
@@ -85,15 +86,11 @@ void FileThumbnail::paint(QPainter &painter, const QRectF &box, qreal radius) co
     painter.save();
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
     if (kind == Kind::Photo) {
-        // As a brush it takes the box's shape, which costs much less than cutting it out.
-        QBrush photo(image);
-        photo.setTransform(QTransform::fromTranslate(place.x(), place.y()).scale(place.width() / image.width(), place.height() / image.height()));
-        painter.setPen(Qt::NoPen);
-        painter.setBrush(photo);
-        painter.drawRoundedRect(box, radius, radius);
-    } else {
-        painter.drawImage(place, image);
+        QPainterPath shape;
+        shape.addRoundedRect(box, radius, radius);
+        painter.setClipPath(shape, Qt::IntersectClip);
     }
+    painter.drawImage(place, image);
     painter.restore();
 }
 

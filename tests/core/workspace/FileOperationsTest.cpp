@@ -5,6 +5,7 @@
 #include "core/workspace/MoveRecord.h"
 #include "core/workspace/Workspace.h"
 #include "tests/core/session/MemoryEditor.h"
+#include "tests/core/workspace/Agreeing.h"
 
 #include <QDir>
 #include <QDirIterator>
@@ -12,18 +13,6 @@
 #include <QtTest>
 
 using namespace Qt::StringLiterals;
-
-/// Answers every question with its first button, and remembers what was asked.
-class Agreeing : public NoQuestions {
-public:
-    int ask(const Question &question) override
-    {
-        asked.append(question.message + u'|' + question.detail);
-        return 0;
-    }
-    void ask(const Question &question, std::function<void(int)> then) override { then(ask(question)); }
-    QStringList asked;
-};
 
 /// What is done to notes and folders as files, and taken back.
 class FileOperationsTest : public QObject {

@@ -1,4 +1,3 @@
-#include "base/Settings.h"
 #include "core/workspace/Workspace.h"
 #include "ui/attachments/GalleryModel.h"
 

@@ -1,6 +1,6 @@
-#include "base/Settings.h"
 #include "core/workspace/Workspace.h"
 #include "tests/core/session/MemoryEditor.h"
+#include "tests/core/workspace/Agreeing.h"
 #include "ui/attachments/Gallery.h"
 #include "ui/attachments/GalleryModel.h"
 #include "ui/attachments/GalleryView.h"
@@ -14,18 +14,6 @@
 #include <QtTest>
 
 using namespace Qt::StringLiterals;
-
-/// Says yes, and remembers what was asked.
-class Agreeing : public NoQuestions {
-public:
-    int ask(const Question &question) override
-    {
-        asked.append(question.message + u'|' + question.detail);
-        return 0;
-    }
-    void ask(const Question &question, std::function<void(int)> then) override { then(ask(question)); }
-    QStringList asked;
-};
 
 /// The gallery as people use it: ten files "0" to "9" in rows of four.
 class GalleryTest : public QObject {

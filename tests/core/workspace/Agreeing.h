@@ -1,0 +1,15 @@
+#pragma once
+
+#include "core/workspace/WorkspaceQuestions.h"
+
+/// Answers every question with its first button, and remembers what was asked.
+class Agreeing : public NoQuestions {
+public:
+    int ask(const Question &question) override
+    {
+        asked.append(question.message + u'|' + question.detail);
+        return 0;
+    }
+    void ask(const Question &question, std::function<void(int)> then) override { then(ask(question)); }
+    QStringList asked;
+};
