@@ -116,6 +116,12 @@ void pastes()
     }
     LinkPasteStyles::setCurrent(before);
 
+    EditorProbe plain(u"選んだ字"_s, {0, 4});
+    QMimeData link;
+    link.setText(address);
+    plain.view().readSelection(link, true);
+    same(u"書式なしで貼った URL は、ただの字"_s, plain.text(), address);
+
     EditorProbe probe(u"# 題\n"_s, {4, 0});
     QMimeData data;
     data.setHtml(u"<p>これは <strong>太字</strong> と <a href=\"https://example.com/\">リンク</a> です</p><ul><li>項目1</li><li>項目2</li></ul>"_s);

@@ -1,5 +1,11 @@
+#include "core/session/EditorEngine.h"
+#include "diagnostics/EditorProbe.h"
 #include "diagnostics/KeyChecks.h"
 #include "diagnostics/sections/Sections.h"
+
+#include <QAbstractButton>
+#include <QAbstractScrollArea>
+#include <QCoreApplication>
 
 using namespace Qt::StringLiterals;
 
@@ -118,14 +124,48 @@ void edges()
         {u"字のある行のすぐ下の表とはつながらない"_s, u"# 題\n上‸\n"_s + table + u"\n下"_s, u"⌦"_s, u"# 題\n上\n‸"_s + table + u"\n下"_s},
         {u"表のすぐ下の行の頭で ⌫ は表の右端へ移る"_s, u"# 題\n上\n"_s + table + u"\n‸下"_s, u"⌫"_s, u"# 題\n上\n"_s + table + u"‸\n下"_s},
         {u"メモの最後の表の右端で ⇧→ はどこへも行かない"_s, u"# 題\n\n"_s + table + u'‸', u"⇧→ moveDownAndModifySelection"_s, SelfTest::nothing},
+        {u"最後の行が下の表の見出しになっても、上は表のまま"_s, u"# 題\n\n| a |\n|---|\n| 1 |\n‸\n|---\n下"_s, u"⌦ ↓"_s,
+         u"# 題\n\n| a |\n|---|\n| 1   |\n| --- |\n|     |\n‸下"_s},
         {u"消した表は取り消しで戻る"_s, above + table + u'‸' + below, u"⌫ undo"_s, above + table + u'‸' + below},
     });
+}
+
+/// Each button beside the table that is seen, where it stands from the open cell.
+QString buttons(EditorProbe &probe)
+{
+    QStringList seen;
+    const QRect cell = probe.input().geometry();
+    for (const QAbstractButton *button : probe.view().findChildren<QAbstractButton *>(Qt::FindDirectChildrenOnly)) {
+        const QRect place = button->geometry();
+        if (button->isHidden() || !probe.view().rect().contains(place))
+            continue;
+        const QString side = place.right() < cell.left() ? u"左"_s : place.bottom() < cell.top() ? u"上"_s : place.left() > cell.right() ? u"右"_s : u"中"_s;
+        seen.append(side + u':' + button->accessibleName());
+    }
+    return seen.join(u' ');
+}
+
+void handles()
+{
+    EditorProbe probe(note, {});
+    const bool isNext = EditorEngine::usesNext();
+    for (const int width : {760, 272}) {
+        probe.editor().editorScrollView()->resize(width, 520);
+        QCoreApplication::processEvents();
+        probe.clickCell(isNext ? u"0,0"_s : u"1,1"_s);
+        SelfTest::same(u"セルに入ると、行と列を操作するボタンが表の外に出る: 幅 %1"_s.arg(width), buttons(probe),
+                       isNext ? u"左:行の操作 上:列の操作"_s : u"右:表の行と列の操作"_s);
+        probe.perform(u"cancelOperation"_s);
+        QCoreApplication::processEvents();
+        SelfTest::same(u"表から出ると、操作のボタンは消える: 幅 %1"_s.arg(width), buttons(probe), QString());
+    }
 }
 
 } // namespace
 
 void Sections::tablesInPlace()
 {
+    handles();
     walking();
     writing();
     shaping();

@@ -11,10 +11,11 @@ const EditorManner &classicManner()
         .hidesFences = false,
         .opensRules = false,
         .marksMissingFiles = false,
+        .addressesHoldTheirEnds = true,
+        .hasOneTableMenu = true,
         .style = ClassicLines::style,
         .styledLine = ClassicLines::styled,
         .linePainter = linePainter,
-        .deletion = DeletionRules::atCaret,
     };
     return manner;
 }

@@ -9,7 +9,6 @@ const EditorManner &EditorManner::next()
         .style = [](const EditorTheme &theme) { return EditorStyle(theme); },
         .styledLine = ::styledLine,
         .linePainter = ::linePainter,
-        .deletion = DeletionRules::atCaret,
     };
     return manner;
 }

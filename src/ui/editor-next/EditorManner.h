@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/markdown/Dialect.h"
-#include "ui/editor-next/DeletionRules.h"
+#include "ui/editor-next/EditorContext.h"
 #include "ui/editor/EditorStyle.h"
 #include "ui/text/StyledParagraph.h"
 
@@ -15,6 +15,10 @@ struct EditorManner {
     bool opensRules = true;
     /// Links say so when their file isn't there.
     bool marksMissingFiles = true;
+    /// Who stands at the end of an address or a tag is at work in it, too: a click there opens nothing.
+    bool addressesHoldTheirEnds = false;
+    /// All that can be done to a table stands in one menu, behind one button.
+    bool hasOneTableMenu = false;
 
     /// Fonts, measures and colours.
     EditorStyle (*style)(const EditorTheme &theme) = nullptr;
@@ -22,8 +26,6 @@ struct EditorManner {
     StyledParagraph (*styledLine)(const EditorContext &context, qsizetype line, qreal width) = nullptr;
     /// See `LinePainters`.
     std::shared_ptr<const LinePainter> (*linePainter)(const EditorContext &context, qsizetype line, const StyledParagraph &paragraph) = nullptr;
-    /// What Backspace and Delete do at the caret.
-    DeletionRules::Rule (*deletion)(const EditorContext &context, qsizetype caret, bool forward) = nullptr;
 
     friend bool operator==(const EditorManner &, const EditorManner &) = default;
 

@@ -58,6 +58,13 @@ void EditorTextView::toggleFold(qsizetype heading)
 
 std::optional<InlineSpan> EditorTextView::linkAt(qsizetype offset) const { return context().reveal.linkAt(offset); }
 
+bool EditorTextView::isWritingIn(const InlineSpan &link) const
+{
+    const TextRange selection = selectedRange();
+    const int edge = context().manner.addressesHoldTheirEnds && link.open.isEmpty() ? 0 : 1;
+    return isFocused() && link.range.location + edge <= selection.location && selection.end() + edge <= link.range.end();
+}
+
 /// Where a drawn block shows a part of its text.
 std::optional<QRectF> EditorTextView::rectInBlock(TextRange range) const
 {
@@ -212,7 +219,7 @@ bool EditorTextView::applyDeletionRule(bool forward)
 {
     if (hasMarkedText() || !selectedRange().isEmpty())
         return false;
-    const DeletionRules::Rule rule = context().manner.deletion(context(), selectedRange().location, forward);
+    const DeletionRules::Rule rule = DeletionRules::atCaret(context(), selectedRange().location, forward);
     if (const auto *deletion = std::get_if<DeletionRules::Delete>(&rule)) {
         MarkdownSurface::deleteText(deletion->range);
     } else if (const auto *replacement = std::get_if<DeletionRules::Replace>(&rule)) {

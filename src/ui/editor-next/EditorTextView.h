@@ -22,6 +22,8 @@ public:
     void unfold(qsizetype offset) override { m_editor.folds().unfold(offset); }
     void toggleFold(qsizetype heading) override;
     std::optional<InlineSpan> linkAt(qsizetype offset) const override;
+    bool isWritingIn(const InlineSpan &link) const override;
+    bool hasOneTableMenu() const override { return context().manner.hasOneTableMenu; }
 
     QList<QRectF> textRects(TextRange range) const override;
     void scrollRangeToVisible(TextRange range) override;

@@ -25,7 +25,12 @@ QStringList titles(const QList<EditorSources::Heading> &headings)
     return titles;
 }
 
-bool isSame(const QString &one, const QString &other) { return one.compare(other, Qt::CaseInsensitive) == 0; }
+/// Whether there is nothing left to complete; languages have short names, too.
+bool isWritten(const QString &typed, const QString &candidate, Kind kind)
+{
+    const CodeLanguages::Language *language = kind == Kind::CodeLanguage ? CodeLanguages::find(typed) : nullptr;
+    return typed.compare(candidate, Qt::CaseInsensitive) == 0 || (language && language->id == candidate);
+}
 
 /// A link would end at some signs; the heading is found without them, too.
 QString inLink(QString heading)
@@ -160,7 +165,7 @@ void CaretCompletion::show(const Completion &completion, const QStringList &cand
     }
     // What is typed to its end already shouldn't become something longer.
     const QString typed = surface.store().view(completion.range).toString();
-    const auto written = std::ranges::find_if(candidates, [&typed](const QString &candidate) { return isSame(candidate, typed); });
+    const auto written = std::ranges::find_if(candidates, [&](const QString &candidate) { return isWritten(typed, candidate, completion.kind); });
     const qsizetype before = candidates.indexOf(highlighted());
     const qsizetype row = written != candidates.end() ? written - candidates.begin() : std::max<qsizetype>(0, before);
     m_panel->offer(rows, int(row));
@@ -252,7 +257,7 @@ bool CaretCompletion::accept()
     if (text.isEmpty() || !completion)
         return false;
     const bool isLink = completion->kind == Kind::WikiLink || completion->kind == Kind::Heading;
-    if (!isLink && isSame(m_host.surface().store().view(completion->range).toString(), text)) {
+    if (!isLink && isWritten(m_host.surface().store().view(completion->range).toString(), text, completion->kind)) {
         m_dismissed = {completion->anchor, text};
         hide();
         return false;

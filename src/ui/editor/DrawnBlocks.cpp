@@ -158,6 +158,7 @@ QList<TextRange> DrawnBlocks::renew(TextRange range)
         return first;
     };
     behind(indexFrom(asked.location));
+    const qsizetype start = asked.location;
     QList<PlacedBlock> now;
     for (qsizetype line = m_structure.lineIndex(asked.location); line < lines.size() && lines[line].start <= asked.end(); ++line) {
         const auto placed = ask(line, now);
@@ -166,6 +167,8 @@ QList<TextRange> DrawnBlocks::renew(TextRange range)
         now.append(*placed);
         asked = asked.united(placed->range);
         behind(indexFrom(asked.location));
+        if (asked.location < std::min(start, placed->range.location))
+            return renew(asked); // a block above gave lines away, and may still be one
         line = m_structure.lineIndex(placed->range.end());
     }
 

@@ -33,6 +33,8 @@ public:
 
     /// The link, tag or other span at an offset that a click opens.
     virtual std::optional<InlineSpan> linkAt(qsizetype offset) const = 0;
+    /// Whether the caret is at work in a link: then a click there places it, and opens nothing.
+    virtual bool isWritingIn(const InlineSpan &) const { return false; }
     /// The one that is drawn at a point.
     virtual std::optional<InlineSpan> linkUnder(QPointF point) const = 0;
     /// The callout whose icon is there, as an index into the structure's callouts.
@@ -44,6 +46,9 @@ public:
         QRectF box;
     };
     virtual std::optional<CodeBlock> codeBlockAt(QPointF point) const = 0;
+
+    /// Whether all that can be done to a table stands in one menu, behind one button.
+    virtual bool hasOneTableMenu() const { return false; }
 
     /// Carries out the result of an editing command as one undo step.
     virtual void apply(const EditResult &result, bool scrolls = true) = 0;

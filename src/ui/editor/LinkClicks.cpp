@@ -1,7 +1,8 @@
 #include "ui/editor/LinkClicks.h"
 
 #include "ui/editor/LinkFollowing.h"
-#include "ui/text/TextSurface.h"
+
+#include <QGuiApplication>
 
 namespace {
 
@@ -13,10 +14,7 @@ std::optional<InlineSpan> LinkClicks::linkFor(const Click &click) const
 {
     const Qt::KeyboardModifiers held = click.modifiers & anyModifier;
     const auto link = click.count == 1 && (!held || held == Qt::ControlModifier) ? m_host.linkUnder(click.point) : std::nullopt;
-    const TextSurface &surface = m_host.surface();
-    const TextRange selection = surface.selectedRange();
-    const bool isEdited = link && surface.isFocused() && link->range.location < selection.location && selection.end() < link->range.end();
-    return isEdited && !held ? std::nullopt : link;
+    return link && !held && m_host.isWritingIn(*link) ? std::nullopt : link;
 }
 
 std::function<void()> LinkClicks::clickAction(const Click &click)
@@ -35,5 +33,5 @@ std::function<void()> LinkClicks::clickAction(const Click &click)
 
 std::optional<Qt::CursorShape> LinkClicks::cursorAt(QPointF point)
 {
-    return clickAction({point, 1, {}}) ? std::optional(Qt::PointingHandCursor) : std::nullopt;
+    return clickAction({point, 1, QGuiApplication::keyboardModifiers()}) ? std::optional(Qt::PointingHandCursor) : std::nullopt;
 }

@@ -34,12 +34,12 @@ std::optional<QString> LinkPaste::pasted(const QMimeData &data, bool asPlainText
 {
     const TextRange selection = m_host.surface().selectedRange();
     const StructureLine &line = m_host.lineAt(selection.location);
-    if (hasFiles(data) || line.codeBlock)
+    if (asPlainText || hasFiles(data) || line.codeBlock)
         return {};
     const QString text = data.text().trimmed();
     if (WebAddress::isWeb(text))
         return address(text);
-    if (asPlainText || isTitle(line) || !data.hasHtml())
+    if (isTitle(line) || !data.hasHtml())
         return {};
     return RichTextPaste::markdown({data.data(u"text/html"_s), data.hasText() ? data.text() : QString()});
 }

@@ -5,6 +5,7 @@
 #include "ui/editor/table/TableEditor.h"
 #include "ui/text/TextSurface.h"
 
+#include <QAbstractButton>
 #include <QAbstractScrollArea>
 #include <QTest>
 
@@ -89,15 +90,25 @@ private slots:
         cell.setSelectedRange({1, 0});
         cell.type(u"x"_s);
         cell.setMarkedText(u"かな"_s, {2, 0});
+        QCOMPARE(buttons(editor), (QStringList{u"行の操作"_s, u"列の操作"_s}));
         choose(false);
         QCOMPARE(editor.tables().cellText(), &cell);
         QVERIFY(editor.isComposingText());
+        QTRY_COMPARE(buttons(editor), QStringList{u"表の行と列の操作"_s});
         cell.insertText(u"仮名"_s);
         editor.flushPendingEdits();
         QVERIFY2(editor.markdownText().contains(u"| cx仮名 |"_s), qPrintable(editor.markdownText()));
     }
 
 private:
+    /// Those beside the table that are seen.
+    static QStringList buttons(const EditorController &editor)
+    {
+        QStringList names;
+        for (const QAbstractButton *button : editor.textSurface()->findChildren<QAbstractButton *>(Qt::FindDirectChildrenOnly))
+            names += button->isVisible() ? QStringList{button->accessibleName()} : QStringList();
+        return names;
+    }
     static void choose(bool next) { Settings::shared().setForLaunch(u"dev.nextEditor"_s, next ? QJsonValue(QJsonValue::Undefined) : false); }
 };
 

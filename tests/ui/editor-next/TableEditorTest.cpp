@@ -263,6 +263,7 @@ private slots:
         QVERIFY(!row->actions()[0]->isEnabled() && row->actions()[1]->isEnabled() && !row->actions()[2]->isEnabled());
         QCOMPARE(titles(column).join(u' '), u"列を左に追加 列を右に追加 列を削除 ― 左揃え 中央揃え 右揃え"_s);
         QCOMPARE(titles(cell).sliced(10).join(u' '), u"― カット コピー ペースト"_s);
+        QCOMPARE(titles(TableMenu::forTable(tables)).sliced(3).join(u' '), u"― 列を左に追加 列を右に追加 列を削除 列揃え"_s);
         // What would go is shown.
         column->actions()[2]->hover();
         QCOMPARE(note.table().marks().deleted, note.table().grid().column(1));

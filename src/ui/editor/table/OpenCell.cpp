@@ -180,7 +180,7 @@ void OpenCell::place()
             m_surface->clearMask();
         else
             m_surface->setMask(seen.translated(-place.topLeft()));
-        m_handles->place(cell.intersected(seen), seen.topLeft());
+        m_handles->place(cell.intersected(seen), seen, m_host.hasOneTableMenu());
         moves = m_table->grid().open(m_cell, m_surface->neededHeight());
         if (moves)
             m_host.blocks().redraw(*m_table);

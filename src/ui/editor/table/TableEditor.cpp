@@ -22,9 +22,10 @@ TableEditor::TableEditor(EditorHost &host, std::function<void()> edited)
     connect(&m_open, &OpenCell::surfaceMade, this, [this] {
         CellSurface &cell = *m_open.surface();
         cell.addTool(std::make_unique<CellCommands>(*this, cell));
-        cell.showMenu = [this, &cell](QPoint onScreen) { TableMenu::forCell(*this, &cell)->exec(onScreen); };
+        cell.showMenu = [this, &cell](QPoint onScreen) { TableMenu::forCell(*this, &cell, m_host.hasOneTableMenu())->exec(onScreen); };
         connect(m_open.handles(), &TableHandles::rowPressed, this, [this] { showMenu(Band::Row); });
         connect(m_open.handles(), &TableHandles::columnPressed, this, [this] { showMenu(Band::Column); });
+        connect(m_open.handles(), &TableHandles::bothPressed, this, [this] { showMenu(Band::None); });
     });
 }
 
@@ -231,8 +232,9 @@ void TableEditor::showMenu(Band target)
     if (!m_open.isOpen())
         return;
     mark({band(target), {}});
-    const QAbstractButton *handle = target == Band::Row ? m_open.handles()->row() : m_open.handles()->column();
-    const auto menu = target == Band::Row ? TableMenu::forRow(*this) : TableMenu::forColumn(*this);
+    const TableHandles &handles = *m_open.handles();
+    const QAbstractButton *handle = target == Band::Row ? handles.row() : target == Band::Column ? handles.column() : handles.both();
+    const auto menu = target == Band::Row ? TableMenu::forRow(*this) : target == Band::Column ? TableMenu::forColumn(*this) : TableMenu::forTable(*this);
     menu->exec(handle->mapToGlobal(QPoint(0, handle->height() + 4)));
     if (m_open.isOpen())
         mark({});

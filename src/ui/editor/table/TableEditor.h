@@ -83,6 +83,7 @@ private:
 
     QRectF band(Band band) const;
     void mark(const DrawnTable::Marks &marks);
+    /// For the whole table, where there is one button for all.
     void showMenu(Band target);
 
     EditorHost &m_host;

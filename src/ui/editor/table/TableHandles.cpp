@@ -1,9 +1,12 @@
 #include "ui/editor/table/TableHandles.h"
 
 #include "base/InterfaceText.h"
+#include "ui/editor/OverlayButton.h"
 #include "ui/theme/EditorColors.h"
 
 #include <QPainter>
+
+using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -48,22 +51,31 @@ TableHandles::TableHandles(QWidget &note)
     : m_row(new Handle(&note, rowSize, interfaceText(u"行の操作")))
     , m_column(new Handle(&note, rowSize.transposed(), interfaceText(u"列の操作")))
 {
+    auto *both = new OverlayButton(&note);
+    both->resize(both->sizeHint());
+    both->setSymbol(u"ellipsis"_s);
+    m_both = both;
+    m_both->setToolTip(interfaceText(u"表の行と列の操作"));
+    m_both->setAccessibleName(m_both->toolTip());
     connect(m_row, &QAbstractButton::pressed, this, &TableHandles::rowPressed);
     connect(m_column, &QAbstractButton::pressed, this, &TableHandles::columnPressed);
+    connect(m_both, &QAbstractButton::pressed, this, &TableHandles::bothPressed);
 }
 
-void TableHandles::place(const QRectF &cell, QPointF corner)
+void TableHandles::place(const QRectF &cell, const QRectF &table, bool inOne)
 {
-    m_row->move(qRound(corner.x()) - gap - m_row->width(), qRound(cell.center().y() - m_row->height() / 2.0));
-    m_column->move(qRound(cell.center().x() - m_column->width() / 2.0), qRound(corner.y()) - gap - m_column->height());
-    for (QWidget *handle : {m_row, m_column}) {
-        handle->show();
+    m_row->move(qRound(table.left()) - gap - m_row->width(), qRound(cell.center().y() - m_row->height() / 2.0));
+    m_column->move(qRound(cell.center().x() - m_column->width() / 2.0), qRound(table.top()) - gap - m_column->height());
+    const int rightmost = m_both->parentWidget()->width() - 8 - m_both->width();
+    m_both->move(std::min(qRound(table.right()) + 8, rightmost), qRound(cell.center().y() - m_both->height() / 2.0));
+    for (QAbstractButton *handle : {m_row, m_column, m_both}) {
+        handle->setVisible(inOne == (handle == m_both));
         handle->raise();
     }
 }
 
 void TableHandles::hide()
 {
-    m_row->hide();
-    m_column->hide();
+    for (QAbstractButton *handle : {m_row, m_column, m_both})
+        handle->hide();
 }

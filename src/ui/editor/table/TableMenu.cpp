@@ -54,13 +54,27 @@ std::unique_ptr<QMenu> TableMenu::forColumn(TableEditor &editor)
     return menu;
 }
 
-std::unique_ptr<QMenu> TableMenu::forCell(TableEditor &editor, QWidget *cell)
+std::unique_ptr<QMenu> TableMenu::forTable(TableEditor &editor)
 {
     auto menu = menuOf(editor);
     add(*menu, editor, TableOperations::rows);
-    add(*menu, editor, TableOperations::columns);
     menu->addSeparator();
-    add(*menu, editor, TableOperations::aligns);
+    add(*menu, editor, TableOperations::columns);
+    QMenu *aligns = menu->addMenu(interfaceText(u"列揃え"));
+    add(*aligns, editor, TableOperations::aligns);
+    QObject::connect(aligns->menuAction(), &QAction::hovered, &editor, [&editor] { editor.markDeleted(TableEditor::Band::None); });
+    return menu;
+}
+
+std::unique_ptr<QMenu> TableMenu::forCell(TableEditor &editor, QWidget *cell, bool asForTable)
+{
+    auto menu = asForTable ? forTable(editor) : menuOf(editor);
+    if (!asForTable) {
+        add(*menu, editor, TableOperations::rows);
+        add(*menu, editor, TableOperations::columns);
+        menu->addSeparator();
+        add(*menu, editor, TableOperations::aligns);
+    }
     menu->addSeparator();
     Commands::addAction(menu.get(), u"cut"_s, interfaceText(u"カット"), cell);
     Commands::addAction(menu.get(), u"copy"_s, interfaceText(u"コピー"), cell);

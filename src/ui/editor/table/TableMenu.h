@@ -11,7 +11,9 @@ namespace TableMenu {
 
 std::unique_ptr<QMenu> forRow(TableEditor &editor);
 std::unique_ptr<QMenu> forColumn(TableEditor &editor);
-/// Everything, and what can be done with the cell's text.
-std::unique_ptr<QMenu> forCell(TableEditor &editor, QWidget *cell);
+/// Both, where one menu has everything.
+std::unique_ptr<QMenu> forTable(TableEditor &editor);
+/// Everything, and what can be done with the cell's text. `asForTable`: in the order of that menu.
+std::unique_ptr<QMenu> forCell(TableEditor &editor, QWidget *cell, bool asForTable = false);
 
 } // namespace TableMenu
