@@ -260,18 +260,25 @@ void LinkRewriter::end(const std::shared_ptr<Run> &run)
 void LinkRewriter::settle(DocumentSession &session, const std::shared_ptr<Run> &run)
 {
     const QString file = session.file();
-    const auto renamed = [run, file](const QString &text) { return run->links.renamed(text, file); };
-    const auto rewritten = run->rewritten.constFind(file);
-    const bool isKnown = run->known.contains(&session);
     const auto followed = [run, file](const QString &text) {
         return run->links.followed(text, file, run->isResumed ? MovedLinks::Follow::DeadLinks : MovedLinks::Follow::AllLinks);
     };
+    const bool isKnown = run->known.contains(&session);
+    const auto rewritten = run->rewritten.constFind(file);
     if (!isKnown && rewritten != run->rewritten.cend() && NoteRewrite::takeIn(session, *rewritten, followed)) {
         save(session, *run);
-    } else if (ownsItsFile(session)) {
-        change(session, renamed, run);
+        return;
+    }
+    // A file that was opened meanwhile may have been made meanwhile, too, from a text that hadn't followed.
+    const auto left = [run, file, isKnown](const QString &text) {
+        return isKnown ? run->links.renamed(text, file) : run->links.followed(text, file, MovedLinks::Follow::DeadLinks);
+    };
+    if (ownsItsFile(session)) {
+        change(session, left, run);
     } else {
-        session.changeUnsaved(renamed);
+        session.changeUnsaved(left);
+        if (session.conflict())
+            save(session, *run); // into the copy
     }
 }
 
