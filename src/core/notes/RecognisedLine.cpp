@@ -31,11 +31,6 @@ struct Page {
     }
 };
 
-QRectF rect(const RecognisedLine::Box &box)
-{
-    return QRectF(QPointF(box.left, box.top) / 65535, QPointF(box.right, box.bottom) / 65535);
-}
-
 /// Words that are read twice have one mark.
 void appendOnce(QList<HitBox> &hits, const HitBox &hit)
 {
@@ -58,7 +53,7 @@ QList<HitBox> hitsOn(const Page &page, const QStringList &terms)
             if (at == range.end() || page.text[at] == u'\n')
                 appendOnce(hits, {page.number, std::exchange(place, QRectF())});
             else if (!page.boxes[at].isEmpty())
-                place |= rect(page.boxes[at]);
+                place |= page.boxes[at].rect({1, 1});
         }
     }
     // By height first, then each line by itself: what is nearly as high as its neighbour isn't as high as everything near that one.
@@ -78,6 +73,12 @@ RecognisedLine::Box RecognisedLine::Box::of(const QRectF &rect, const QSizeF &pa
 {
     const auto part = [](qreal place, qreal whole) { return quint16(std::clamp(place / whole, 0.0, 1.0) * 65535); };
     return {part(rect.left(), page.width()), part(rect.top(), page.height()), part(rect.right(), page.width()), part(rect.bottom(), page.height())};
+}
+
+QRectF RecognisedLine::Box::rect(const QSizeF &page) const
+{
+    const qreal width = page.width() / 65535, height = page.height() / 65535;
+    return QRectF(QPointF(left * width, top * height), QPointF(right * width, bottom * height));
 }
 
 void RecognisedLine::append(const QString &letters, const Box &box)

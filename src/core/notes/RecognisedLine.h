@@ -15,8 +15,7 @@ struct RecognisedLine {
         quint16 left = 0, top = 0, right = 0, bottom = 0;
 
         static Box of(const QRectF &rect, const QSizeF &page);
-        /// Where it stands when the page is upside down.
-        Box turned() const { return isEmpty() ? *this : Box{quint16(~right), quint16(~bottom), quint16(~left), quint16(~top)}; }
+        QRectF rect(const QSizeF &page) const;
         bool isEmpty() const { return right <= left || bottom <= top; }
         friend bool operator==(const Box &, const Box &) = default;
     };

@@ -41,6 +41,21 @@ QImage picture(const QSize &size, const QList<Words> &texts)
     return picture;
 }
 
+/// As somebody photographs a page: aslant, and darker towards one side.
+QImage photographed(const QImage &page)
+{
+    const QImage aslant = page.convertToFormat(QImage::Format_ARGB32).transformed(QTransform().rotate(8), Qt::SmoothTransformation);
+    QImage photograph(aslant.size(), QImage::Format_RGB32);
+    photograph.fill(QColor(90, 80, 70));
+    QPainter painter(&photograph);
+    painter.drawImage(0, 0, aslant);
+    QLinearGradient shadow({}, {qreal(photograph.width()), 0});
+    shadow.setColorAt(0, QColor(0, 0, 0, 0));
+    shadow.setColorAt(1, QColor(0, 0, 0, 110));
+    painter.fillRect(photograph.rect(), shadow);
+    return photograph;
+}
+
 void writePdf(const QString &file, const QSize &size, const QList<std::function<void(QPainter &)>> &pages)
 {
     QPdfWriter pdf(file);
@@ -86,7 +101,7 @@ bool areIn(const QList<HitBox> &hits, int page, const QRectF &part)
 void recognition(const QTemporaryDir &folder)
 {
     const QStringList files{folder.filePath(u"請求書.png"_s), folder.filePath(u"縦長.png"_s), folder.filePath(u"横向き.png"_s),
-                            folder.filePath(u"スキャン.pdf"_s), folder.filePath(u"資料.pdf"_s)};
+                            folder.filePath(u"スキャン.pdf"_s), folder.filePath(u"資料.pdf"_s), folder.filePath(u"写真.jpg"_s)};
     const QImage invoice = picture({900, 240}, {{u"VANTU 請求書 2026"_s, {40, 100}, 56}, {u"合計金額 12,800 円"_s, {40, 200}}});
     invoice.save(files[0]);
     picture({600, 3000}, {{u"縦長スクショの末尾キーワード"_s, {32, 2880}, 36}}).save(files[1]);
@@ -96,6 +111,7 @@ void recognition(const QTemporaryDir &folder)
     }});
     writePdf(files[4], {612, 792}, {[](QPainter &painter) { draw(painter, {{u"これは1ページ目の説明文です。関係のない内容。"_s, {60, 110}, 20}}); },
                                     [](QPainter &painter) { draw(painter, {{u"2ページ目のヌリン資料です。詳細はこちら。"_s, {60, 110}, 20}}); }});
+    photographed(picture({1000, 800}, {{u"来週の打ち合わせについて"_s, {80, 200}, 40}, {u"領収書を持ってきてください"_s, {80, 300}, 40}, {u"会議室は三階です"_s, {80, 400}, 40}})).save(files[5]);
     const QList<QList<RecognisedLine>> lines = read(files);
     const auto reads = [&lines](const QString &name, qsizetype file, const QStringList &words) {
         const QString text = RecognisedLines::text(lines[file]);
@@ -116,6 +132,7 @@ void recognition(const QTemporaryDir &folder)
     reads(u"スキャン PDF（画像のみ）も OCR で読み取る"_s, 3, {u"領収書"_s, u"9800"_s});
     marks(u"スキャン PDF のハイライト座標を返す"_s, 3, u"領収書"_s, 0, {0.25, 0.38, 0.3, 0.4});
     marks(u"通常 PDF の2ページ目でもかな・カナゆれ込みでハイライト座標を返す"_s, 4, u"ぬりん"_s, 1, {0.2, 0.1, 0.3, 0.06});
+    marks(u"傾いて影のある写真でも、語の上にハイライトを置く"_s, 5, u"領収書"_s, 0, {0.1, 0.25, 0.25, 0.15});
 }
 
 bool isYellow(QRgb pixel) { return qRed(pixel) > qBlue(pixel) + 100 && qGreen(pixel) > qBlue(pixel) + 80; }

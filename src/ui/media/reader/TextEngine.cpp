@@ -2,12 +2,14 @@
 
 #include "base/Characters.h"
 #include "core/notes/SearchText.h"
+#include "ui/media/reader/FlatPage.h"
 
 #include <QPainter>
 
 #include <tesseract/baseapi.h>
 
 #include <algorithm>
+#include <cmath>
 
 using namespace Qt::StringLiterals;
 
@@ -19,6 +21,8 @@ constexpr int dotsPerInch = 150;
 constexpr double sureOnPages = 0.3, sureInPhotographs = 0.6;
 /// Upright text is surer than this, on the whole.
 constexpr double sureOfUpright = 0.7;
+/// In degrees. Of lines that lean more, the engine may read the letters, but not say where they stand.
+constexpr double nearlyLevel = 2;
 /// In pixels. The engine has learned from small letters, and mistakes large ones.
 constexpr double largeLetters = 50, rightLetters = 32;
 /// Whatever has more of them is a page.
@@ -58,16 +62,33 @@ QRectF part(const QRectF &word, Direction direction, qreal start, qreal end)
     return word;
 }
 
-void appendWord(RecognisedLine &line, const tesseract::ResultIterator &word, const QString &text, const QSize &picture)
+struct Word {
+    QString text;
+    QRectF place;
+    bool isAfterSpace = false;
+};
+
+/// Some words claim letters of the next ones, too.
+void cutAt(QRectF &word, const QRectF &next, Direction direction)
 {
-    int left = 0, top = 0, right = 0, bottom = 0;
-    word.BoundingBox(tesseract::RIL_WORD, &left, &top, &right, &bottom);
-    const QRectF place(QPointF(left, top), QPointF(right, bottom));
-    const Direction direction = ::direction(word);
-    const qreal length = qreal(text.size());
-    for (qsizetype at = 0; at < text.size();) {
-        const qsizetype next = Characters::next(text, at);
-        line.append(text.sliced(at, next - at), RecognisedLine::Box::of(part(place, direction, at / length, next / length), picture));
+    if (direction == Direction::Right && next.left() > word.left())
+        word.setRight(std::min(word.right(), next.left()));
+    else if (direction == Direction::Down && next.top() > word.top())
+        word.setBottom(std::min(word.bottom(), next.top()));
+    else if (direction == Direction::Left && next.right() < word.right())
+        word.setLeft(std::max(word.left(), next.right()));
+    else if (direction == Direction::Up && next.bottom() < word.bottom())
+        word.setTop(std::max(word.top(), next.bottom()));
+}
+
+void appendWord(RecognisedLine &line, const Word &word, Direction direction, const QSize &picture)
+{
+    if (word.isAfterSpace && !line.text.isEmpty())
+        line.append(u" "_s, {});
+    const qreal length = qreal(word.text.size());
+    for (qsizetype at = 0; at < word.text.size();) {
+        const qsizetype next = Characters::next(word.text, at);
+        line.append(word.text.sliced(at, next - at), RecognisedLine::Box::of(part(word.place, direction, at / length, next / length), picture));
         at = next;
     }
 }
@@ -75,21 +96,27 @@ void appendWord(RecognisedLine &line, const tesseract::ResultIterator &word, con
 /// Reads the line that the iterator stands on, and leaves it at the next one. False after the last.
 bool readLine(tesseract::ResultIterator &word, const QSize &picture, RecognisedLine &line)
 {
+    const Direction direction = ::direction(word);
     const QString spaced = Text(word.GetUTF8Text(tesseract::RIL_TEXTLINE)).string(); // only this one knows the spaces
+    QList<Word> words;
     qsizetype end = 0;
-    while (true) {
+    bool isLast = false, isMore = true;
+    while (isMore && !isLast) {
         const QString text = Text(word.GetUTF8Text(tesseract::RIL_WORD)).string().trimmed();
         const qsizetype at = spaced.indexOf(text, end);
-        if (at > end && !line.text.isEmpty())
-            line.append(u" "_s, {});
+        int left = 0, top = 0, right = 0, bottom = 0;
+        word.BoundingBox(tesseract::RIL_WORD, &left, &top, &right, &bottom);
+        words.append({text, QRectF(QPointF(left, top), QPointF(right, bottom)), at > end});
         end = std::max(end, at + text.size());
-        appendWord(line, word, text, picture);
-        const bool isLast = word.IsAtFinalElement(tesseract::RIL_TEXTLINE, tesseract::RIL_WORD);
-        if (!word.Next(tesseract::RIL_WORD))
-            return false;
-        if (isLast)
-            return true;
+        isLast = word.IsAtFinalElement(tesseract::RIL_TEXTLINE, tesseract::RIL_WORD);
+        isMore = word.Next(tesseract::RIL_WORD);
     }
+    for (qsizetype i = 0; i < words.size(); ++i) {
+        if (i + 1 < words.size())
+            cutAt(words[i].place, words[i + 1].place, direction);
+        appendWord(line, words[i], direction, picture);
+    }
+    return isMore;
 }
 
 /// Letters may stand on nothing.
@@ -111,6 +138,19 @@ QRectF frame(const RecognisedLine &line)
             frame |= QRectF(QPointF(box.left, box.top), QPointF(box.right, box.bottom));
     }
     return frame;
+}
+
+/// Leads the places in a picture that was turned around its centre back to where they were.
+void turnBack(QList<RecognisedLine> &lines, double degrees, const QSizeF &picture)
+{
+    const QPointF centre(picture.width() / 2, picture.height() / 2);
+    const QTransform back = QTransform::fromTranslate(-centre.x(), -centre.y()) * QTransform().rotate(-degrees) * QTransform::fromTranslate(centre.x(), centre.y());
+    for (RecognisedLine &line : lines) {
+        for (RecognisedLine::Box &box : line.boxes) {
+            if (!box.isEmpty())
+                box = RecognisedLine::Box::of(back.mapRect(box.rect(picture)), picture);
+        }
+    }
 }
 
 bool hasJapanese(const QList<RecognisedLine> &lines)
@@ -180,17 +220,21 @@ TextEngine::Reading TextEngine::fittingLines(Engine &engine, const QImage &pictu
 
 TextEngine::Reading TextEngine::pageLines(const QImage &picture, int page)
 {
-    Reading best = fittingLines(m_japanese, picture, page);
+    Reading best;
+    const auto attempt = [&](const QImage &other, double turn) {
+        Reading reading = fittingLines(m_japanese, other, page);
+        turnBack(reading.lines, turn, picture.size());
+        if (reading.sureness > best.sureness)
+            best = reading;
+    };
+    const FlatPage flat = FlatPage::make(picture);
+    const bool isAslant = std::abs(flat.turn) > nearlyLevel;
+    isAslant ? attempt(flat.picture, flat.turn) : attempt(picture, 0);
+    if (best.sureness <= sureOfUpright * double(best.letters)) // also when there are none
+        isAslant ? attempt(picture, 0) : attempt(flat.picture, flat.turn);
     // The engine turns a page by itself when it sees how it stands. Upside down it doesn't always.
-    if (best.sureness < sureOfUpright * double(best.letters)) {
-        Reading turned = fittingLines(m_japanese, picture.mirrored(true, true), page);
-        for (RecognisedLine &line : turned.lines) {
-            for (RecognisedLine::Box &box : line.boxes)
-                box = box.turned();
-        }
-        if (turned.sureness > best.sureness)
-            best = turned;
-    }
+    if (best.sureness < sureOfUpright * double(best.letters))
+        attempt(picture.mirrored(true, true), 180);
     if (best.letters > 0 && !hasJapanese(best.lines)) {
         if (!m_english)
             m_english = start({u"eng"_s});
