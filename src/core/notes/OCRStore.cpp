@@ -69,6 +69,16 @@ void OCRStore::update(const QList<AttachmentFile> &files)
     lookThrough();
 }
 
+void OCRStore::filesMoved(const QList<FileMover::Moved> &items)
+{
+    m_queue.async([this, items] {
+        for (const auto &[from, to] : items) {
+            if (const QString before = QFileInfo(from).fileName(); before != QFileInfo(to).fileName())
+                m_memory->renamed(before, to);
+        }
+    });
+}
+
 void OCRStore::lookThrough()
 {
     const int number = ++m_looks;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/FileMover.h"
 #include "base/SerialQueue.h"
 #include "core/notes/AttachmentFile.h"
 #include "core/notes/HitBox.h"
@@ -29,6 +30,8 @@ public:
 
     /// All files that belong to the workspace's notes, whenever there are others.
     void update(const QList<AttachmentFile> &files);
+    /// Before that: some of them have other names now.
+    void filesMoved(const QList<FileMover::Moved> &items);
     /// How many pictures and PDFs there are, and how many of them have been read.
     int total() const { return m_total; }
     int done() const { return m_total - int(m_unread.size()); }

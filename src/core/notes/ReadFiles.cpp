@@ -23,13 +23,15 @@ qint64 today() { return QDateTime::currentSecsSinceEpoch() / (24 * 60 * 60); }
 
 } // namespace
 
-std::optional<ReadFiles::Version> ReadFiles::version(const QString &file)
+std::optional<ReadFiles::Version> ReadFiles::version(const QString &file) { return version(file, QFileInfo(file).fileName()); }
+
+std::optional<ReadFiles::Version> ReadFiles::version(const QString &file, const QString &name)
 {
     const QFileInfo info(file);
     const auto modified = FileDates::modified(file);
     if (!modified || !info.isFile())
         return {};
-    return Checksum().add(info.fileName().toUtf8()).add(modified->nanoseconds).add(info.size()).value();
+    return Checksum().add(name.toUtf8()).add(modified->nanoseconds).add(info.size()).value();
 }
 
 ReadFiles::ReadFiles(const QString &file)
@@ -85,4 +87,11 @@ void ReadFiles::keep(Version version, const QString &text, const QByteArray &lin
     const QByteArray utf8 = text.toUtf8();
     Statement(*m_database, "INSERT OR REPLACE INTO files_1 (version, used, text, lines) VALUES (?, ?, ?, ?)")
         .bind(1, version).bind(2, today()).bindText(3, utf8).bindBytes(4, lines).run();
+}
+
+void ReadFiles::renamed(const QString &before, const QString &file)
+{
+    const auto known = version(file, before), now = version(file);
+    if (m_database && known && now)
+        Statement(*m_database, "INSERT OR IGNORE INTO files_1 SELECT ?, used, text, lines FROM files_1 WHERE version = ?").bind(1, *now).bind(2, *known).run();
 }

@@ -24,8 +24,11 @@ public:
     std::optional<QList<RecognisedLine>> lines(Version version);
     /// `lines` as `RecognisedLines::packed` has them.
     void keep(Version version, const QString &text, const QByteArray &lines);
+    /// The file had the name `before`, and needn't be read again for that.
+    void renamed(const QString &before, const QString &file);
 
 private:
+    static std::optional<Version> version(const QString &file, const QString &name);
     bool open(const QString &file);
 
     std::unique_ptr<Sqlite::Database> m_database; ///< none when the file can't be used

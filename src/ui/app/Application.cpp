@@ -105,6 +105,7 @@ Application::Application(SingleInstance &instance)
     });
     const Attachments &attachments = m_workspace.attachments();
     const auto readWords = [&attachments] { OCRStore::shared().update(attachments.files()); };
+    connect(&attachments, &Attachments::filesMoved, &OCRStore::shared(), &OCRStore::filesMoved);
     connect(&attachments, &Attachments::changed, this, readWords);
     readWords(); // a question at the start may have kept us until they were known
     // Nobody can answer now: what can't be saved gets a copy, and that is all that can be done.

@@ -139,6 +139,23 @@ private slots:
         QVERIFY(!store->texts().matches(u"古い.png"_s, {u"草津"_s}));
     }
 
+    void anotherNameChangesNoWords()
+    {
+        Folder folder;
+        folder.addPicture(u"IMG_1.jpg"_s, u"温泉"_s, 1);
+        const auto store = folder.open();
+        QTRY_VERIFY(isDone(*store, 1));
+        folder.takeLog();
+        const FileMover::Moved moved{folder.path(u"IMG_1.jpg"_s), folder.path(u"草津.jpg"_s)};
+        QVERIFY(QFile::rename(moved.from, moved.to));
+        folder.files.first() = {.path = moved.to, .name = u"草津.jpg"_s};
+        store->filesMoved({moved});
+        store->update(folder.files);
+        QTRY_VERIFY(store->texts().matches(u"草津.jpg"_s, {u"温泉"_s}));
+        QVERIFY(!store->texts().matches(u"IMG_1.jpg"_s, {u"温泉"_s}));
+        QCOMPARE(folder.takeLog(), QStringList());
+    }
+
     void aCrashCostsOnePicture()
     {
         Folder folder;
