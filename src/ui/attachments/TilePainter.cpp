@@ -8,6 +8,7 @@
 #include "ui/navigation/HitWriting.h"
 #include "ui/theme/Fonts.h"
 
+#include <QFileInfo>
 #include <QFontMetricsF>
 
 namespace {
@@ -53,7 +54,8 @@ void TilePainter::paint(QPainter &painter, QPoint place, const Tile &tile, bool 
     if (known && known->tile == tile && known->pixmap.devicePixelRatio() == scale && (isPassing || !known->isProvisional))
         return painter.drawPixmap(place, known->pixmap);
     const QPixmap pixmap = painted(tile, scale, isPassing);
-    m_painted.insert(file, new Painted{tile, pixmap, isPassing}, pixmap.width() * pixmap.height() * 4 / 1024 + 1);
+    const bool isGone = !QFileInfo::exists(file); // and may come back as it was
+    m_painted.insert(file, new Painted{tile, pixmap, isPassing || isGone}, pixmap.width() * pixmap.height() * 4 / 1024 + 1);
     painter.drawPixmap(place, pixmap);
 }
 

@@ -37,7 +37,7 @@ private:
     struct Painted {
         Tile tile;
         QPixmap pixmap;
-        bool isProvisional; ///< nobody has asked for its picture
+        bool isProvisional; ///< its picture may be had now
     };
     static QPixmap painted(const Tile &tile, qreal scale, bool isPassing);
 

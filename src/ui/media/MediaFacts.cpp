@@ -134,6 +134,10 @@ void MediaFacts::take(Measurement &measurement)
     if (measurement.isTaken)
         return;
     measurement.isTaken = true;
+    if (measurement.facts == ShownFile::Facts() && ShownFile::version(measurement.file) != measurement.version) {
+        m_running.remove(measurement.file); // it went away meanwhile, and may come back as it was
+        return;
+    }
     m_known.insert(measurement.file, {measurement.version, measurement.facts});
     // Whoever asks may only be painting, in a place that was made for the file as it was.
     if (!measurement.facts.size.isEmpty())

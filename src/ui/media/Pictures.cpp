@@ -137,6 +137,10 @@ void Pictures::take(Work &work)
         return;
     work.isTaken = true;
     const QString file = work.wanted.file;
+    if (work.image.isNull() && ShownFile::version(file) != work.version) {
+        m_running.remove(file); // it went away meanwhile, and may come back as it was
+        return;
+    }
     auto kept = std::unique_ptr<Kept>(m_kept.take(file));
     if (!kept || kept->version != work.version)
         kept = std::make_unique<Kept>(work.version);

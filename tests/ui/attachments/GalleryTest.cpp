@@ -4,6 +4,7 @@
 #include "ui/attachments/Gallery.h"
 #include "ui/attachments/GalleryModel.h"
 #include "ui/attachments/GalleryView.h"
+#include "ui/attachments/TilePainter.h"
 
 #include <QClipboard>
 #include <QDir>
@@ -179,6 +180,24 @@ private slots:
         m_gallery->findChild<QPushButton *>()->click();
         QCOMPARE(m_user.asked, QStringList(u"添付ファイルのゴミ箱を空にしますか？|ゴミ箱の 2 件のファイルをコンピュータのゴミ箱に移動します。"_s));
         QTRY_VERIFY(listed().isEmpty());
+    }
+
+    void aFileThatComesBackHasItsPicture()
+    {
+        const QString file = m_folder->filePath(u"a.png"_s), trashed = file + u".trashed"_s;
+        QImage red(100, 100, QImage::Format_RGB32);
+        red.fill(Qt::red);
+        QVERIFY(red.save(trashed, "PNG"));
+        TilePainter tiles;
+        const auto shownColour = [&] {
+            QImage canvas(160, 178, QImage::Format_RGB32);
+            QPainter painter(&canvas);
+            tiles.paint(painter, {}, {.attachment = {.file = {.path = file}}, .size = canvas.size(), .boxHeight = 136}, false);
+            return canvas.pixelColor(80, 20);
+        };
+        QVERIFY(shownColour() != Qt::red);
+        QVERIFY(QFile::rename(trashed, file));
+        QTRY_COMPARE(shownColour(), QColor(Qt::red));
     }
 
     void menus()

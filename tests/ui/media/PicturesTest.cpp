@@ -77,6 +77,21 @@ private slots:
         QCOMPARE(FileThumbnail::of(file.fileName(), 48).kind, FileThumbnail::Kind::Icon);
     }
 
+    void whatWasGoneForAMomentIsShown()
+    {
+        const QString file = picture(u"restored.png"_s, 2000, 1000), trashed = file + u".trashed"_s;
+        Pictures pictures;
+        for (int number = 0; number < 4; ++number) // so that it's gone before its turn comes
+            pictures.picture(picture(u"first %1.png"_s.arg(number), 4000, 4000), {100, 100});
+        QSignalSpy loaded(&pictures, &Pictures::loaded);
+        pictures.picture(file, {200, 100});
+        QVERIFY(QFile::rename(file, trashed));
+        QTRY_VERIFY(loaded.contains(QVariantList{file}));
+        QVERIFY(QFile::rename(trashed, file));
+        QTRY_COMPARE(pictures.picture(file, {200, 100}).size(), QSize(200, 100));
+        QVERIFY(!MediaFacts::shared().isUnreadable(file));
+    }
+
     void sizesOutliveTheProgram()
     {
         const QString memo = m_folder.filePath(u"caches/sizes.json"_s);
