@@ -29,18 +29,15 @@ struct Marking {
     qreal radius;
     QColor fill, border;
     qreal width;
-    QPainter::CompositionMode mode;
 };
 
 Marking marking(bool isPdf, bool isCurrent)
 {
     if (isPdf)
         return {{2, 2, 2, 2}, 3, QColor::fromRgbF(1, 0.84f, 0.04f, isCurrent ? 0.56f : 0.34f),
-                isCurrent ? QColor::fromRgbF(0.9f, 0.58f, 0, 0.95f) : QColor::fromRgbF(0.9f, 0.72f, 0, 0.65f), isCurrent ? 2.0 : 1.0,
-                QPainter::CompositionMode_Multiply};
+                isCurrent ? QColor::fromRgbF(0.9f, 0.58f, 0, 0.95f) : QColor::fromRgbF(0.9f, 0.72f, 0, 0.65f), isCurrent ? 2.0 : 1.0};
     return {{3, 2, 3, 2}, 4, Palette::searchYellow.faded(isCurrent ? 0.48f : 0.28f)(),
-            isCurrent ? Palette::searchYellowCurrentBorder.faded(0.95f)() : Palette::searchYellowBorder.faded(0.75f)(), isCurrent ? 2.5 : 1.5,
-            QPainter::CompositionMode_SourceOver};
+            isCurrent ? Palette::searchYellowCurrentBorder.faded(0.95f)() : Palette::searchYellowBorder.faded(0.75f)(), isCurrent ? 2.5 : 1.5};
 }
 
 } // namespace
@@ -214,7 +211,7 @@ void PagesView::paintHits(QPainter &painter, int page) const
             rect &= m_layout.pages.at(page);
         if (rect.isEmpty())
             continue;
-        painter.setCompositionMode(marking.mode);
+        painter.setCompositionMode(QPainter::CompositionMode_Multiply); // the letters stay as dark as they are
         painter.setPen(Qt::NoPen);
         painter.setBrush(marking.fill);
         painter.drawRoundedRect(rect, marking.radius, marking.radius);

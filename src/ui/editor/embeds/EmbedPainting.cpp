@@ -96,12 +96,14 @@ void EmbedPainting::paintWords(QPainter &painter, const QRectF &rect, const QLis
     painter.save();
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setClipPath(rounded(rect, radius), Qt::IntersectClip);
-    painter.setBrush(Palette::searchYellow.faded(0.5f)());
-    painter.setPen(Palette::searchYellowCurrentBorder.faded(0.9f)());
     for (const QRectF &place : places) {
         const QSizeF size = QSizeF(place.width() * rect.width(), place.height() * rect.height()).expandedTo({8, 6});
         const QRectF mark(rect.topLeft() + QPointF(place.x() * rect.width(), place.y() * rect.height()), size);
-        painter.drawRoundedRect(mark.adjusted(-2, -1.5, 2, 1.5), 3, 3);
+        const QPainterPath shape = rounded(mark.adjusted(-2, -1.5, 2, 1.5), 3);
+        painter.setCompositionMode(QPainter::CompositionMode_Multiply); // the letters stay as dark as they are
+        painter.fillPath(shape, Palette::searchYellow.faded(0.5f)());
+        painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
+        painter.strokePath(shape, Palette::searchYellowCurrentBorder.faded(0.9f)());
     }
     painter.restore();
 }
