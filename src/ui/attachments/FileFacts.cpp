@@ -114,6 +114,7 @@ void FileFacts::showFile()
     const QFileInfo info(file->path);
     const QString extension = info.suffix().toLower();
     m_type.tell(extension.toUpper());
+    m_rules.first()->setHidden(extension.isEmpty()); // nothing stands above it
     m_size.tell(imageExtensions().contains(extension) ? sizeText(file->path) : QString());
     const int pages = extension == "pdf"_L1 ? MediaFacts::shared().pageCount(file->path).value_or(0) : 0;
     m_pages.tell(pages > 0 ? interfaceText(u"%1 ページ").arg(pages) : QString());

@@ -31,8 +31,10 @@ FactPanel::FactPanel(QWidget *parent) : QScrollArea(parent)
 
 QVBoxLayout *FactPanel::addGroup()
 {
-    if (m_groups->count())
-        m_groups->addWidget(new Rule);
+    if (m_groups->count()) {
+        m_rules.append(new Rule);
+        m_groups->addWidget(m_rules.last());
+    }
     auto *group = new QVBoxLayout;
     group->setSpacing(8);
     m_groups->addLayout(group);

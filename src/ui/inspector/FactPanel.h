@@ -28,6 +28,8 @@ protected:
     static QLabel *addText(QVBoxLayout &group, const QFont &font, QPalette::ColorRole colour);
     static QPushButton *smallButton(const QString &symbol, const QString &title);
 
+    QList<QWidget *> m_rules; ///< between the groups
+
 private:
     QVBoxLayout *m_groups;
 };
