@@ -17,12 +17,6 @@ int nextEdition()
     return ++last;
 }
 
-/// Whole pixels, and a gap that exists only by rounding is none.
-qreal gap(qreal distance)
-{
-    return std::max(0.0, std::ceil(distance - 0.01));
-}
-
 } // namespace
 
 EditorStyle::EditorStyle(const EditorTheme &theme, Look look)
@@ -60,7 +54,6 @@ EditorStyle::EditorStyle(const EditorTheme &theme, Look look)
     const auto line = theme.bodyLineMetrics();
     const ParagraphStyle box = theme.blockParagraphStyle(line.height);
     boxSpace = {box.spaceBefore, box.spaceAfter};
-    tableBlockSpace = {gap(line.inkTop - 0.5), box.spaceAfter};
     const auto letters = TextMeasure::heights(code);
     codeIndent = codeTailIndent = indentUnit;
     codeBottomPadding = std::max(0.0, std::round(codeLineHeight - 2 * letters.descent - letters.capHeight));

@@ -49,9 +49,8 @@ struct EditorStyle {
     qreal bodySpaceAfter = 0;
     qreal listSpaceAfter = 0;
     qreal listBlockSpaceAfter = 0;
-    EditorTheme::Spacing tableBlockSpace{};
     EditorTheme::Spacing quoteBlockSpace{};
-    EditorTheme::Spacing boxSpace{}; ///< Of code, pictures and cards.
+    EditorTheme::Spacing boxSpace{}; ///< Of code, pictures, cards and tables.
     /// From the edge of a code block's last line to that of its box: as much as there is above the first line.
     qreal codeBottomPadding = 0;
     /// Of code, from the edges of the text.

@@ -109,12 +109,6 @@ QRectF LineDrawing::placedOnPixels(const QPainter &painter, const QRectF &rect)
     return toDevice.inverted().mapRect(QRectF(QPointF(std::round(topLeft.x()), std::round(topLeft.y())), size));
 }
 
-LineDrawing::LetterBox LineDrawing::letterBox(const QFont &font)
-{
-    const TextMeasure::FontHeights heights = TextMeasure::heights(font);
-    return {std::min(heights.ascent, font.pixelSize() * 0.95), std::min(heights.descent, font.pixelSize() * 0.25)};
-}
-
 qreal LineDrawing::letterMiddle(const LineLayout &layout)
 {
     return layout.lines().first().baseline - TextMeasure::heights(layout.paragraph().style.font).capHeight / 2;
@@ -203,9 +197,9 @@ QList<std::pair<QRectF, QColor>> LineDrawing::inlineBoxes(const LineLayout &layo
     QList<std::pair<QRectF, QColor>> boxes;
     visitRuns(layout.paragraph(), [](const CharStyle &style) -> const auto & { return style.background; },
               [&](TextRange range, const QList<StyledParagraph::Run> &parts) {
-        LetterBox letters;
+        TextMeasure::LetterBox letters;
         for (const StyledParagraph::Run &part : parts) {
-            const LetterBox own = letterBox(part.style.font);
+            const TextMeasure::LetterBox own = TextMeasure::letterBox(part.style.font);
             if (!part.style.hidden && own.above + own.below > letters.above + letters.below)
                 letters = own;
         }

@@ -12,13 +12,6 @@ QRectF onPixels(const QPainter &painter, const QRectF &rect);
 /// The same for a mark that must be equally large wherever it stands.
 QRectF placedOnPixels(const QPainter &painter, const QRectF &rect);
 
-/// How far boxes and bars reach above and below the baseline. Fonts with kanji call themselves far taller than their
-/// letters: a box that high would touch the next line's.
-struct LetterBox {
-    qreal above = 0;
-    qreal below = 0;
-};
-LetterBox letterBox(const QFont &font);
 /// Half the height of a capital above the first visual line's baseline: where marks beside the text are centred.
 qreal letterMiddle(const LineLayout &layout);
 /// The last visual line with anything in it.

@@ -100,7 +100,7 @@ void FootnoteNumber::paintOver(QPainter &painter, const LineLayout &layout, QPoi
 
 QRectF QuoteBars::bar(const LineLayout &layout, int level) const
 {
-    const LineDrawing::LetterBox letters = LineDrawing::letterBox(font);
+    const TextMeasure::LetterBox letters = TextMeasure::letterBox(font);
     const qreal top = level < depthAbove ? 0 : layout.lines().first().baseline - letters.above;
     const qreal bottom = level < depthBelow ? layout.height() : LineDrawing::lastFilledLine(layout).baseline + letters.below;
     return {level * step, top, 4, std::max(bottom - top, 4.0)};
@@ -117,7 +117,7 @@ void QuoteBars::paintOver(QPainter &painter, const LineLayout &layout, QPointF o
 
 QRectF CalloutMarks::bar(const LineLayout &layout) const
 {
-    const LineDrawing::LetterBox letters = LineDrawing::letterBox(font);
+    const TextMeasure::LetterBox letters = TextMeasure::letterBox(font);
     const qreal top = isFirst ? layout.lines().first().baseline - letters.above : 0;
     const qreal bottom = isLast ? LineDrawing::lastFilledLine(layout).baseline + letters.below : layout.height();
     return {0, top, 4, std::max(bottom - top, 4.0)};

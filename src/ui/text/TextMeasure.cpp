@@ -20,3 +20,9 @@ TextMeasure::FontHeights TextMeasure::heights(const QFont &font)
     const QFontMetricsF metrics(font);
     return {metrics.ascent(), metrics.descent(), std::max(0.0, metrics.leading()), metrics.capHeight()};
 }
+
+TextMeasure::LetterBox TextMeasure::letterBox(const QFont &font)
+{
+    const FontHeights own = heights(font);
+    return {std::min(own.ascent, font.pixelSize() * 0.95), std::min(own.descent, font.pixelSize() * 0.25)};
+}

@@ -19,4 +19,12 @@ struct FontHeights {
 /// Of the font itself, whatever fonts stand in for missing characters.
 FontHeights heights(const QFont &font);
 
+/// How far boxes and bars reach above and below the baseline. Fonts with kanji call themselves far taller than their
+/// letters: a box that high would touch the next line's.
+struct LetterBox {
+    qreal above = 0;
+    qreal below = 0;
+};
+LetterBox letterBox(const QFont &font);
+
 } // namespace TextMeasure

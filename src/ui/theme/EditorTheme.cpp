@@ -114,9 +114,8 @@ qreal EditorTheme::headingSpacingAfter() const
 EditorTheme::Spacing EditorTheme::quoteSpacing() const
 {
     const BodyLineMetrics line = bodyLineMetrics();
-    const auto font = TextMeasure::heights(bodyFont());
-    return {gap(line.inkTop - (line.baseline - font.ascent)),
-            std::round(fontSize * 0.5) + gap(line.baseline + font.descent - line.inkBottom)};
+    const TextMeasure::LetterBox bar = TextMeasure::letterBox(bodyFont());
+    return {gap(line.inkTop - (line.baseline - bar.above)), std::round(fontSize * 0.5) + gap(line.baseline + bar.below - line.inkBottom)};
 }
 
 ParagraphStyle EditorTheme::bodyParagraphStyle() const

@@ -32,7 +32,7 @@ QSizeF DrawnTable::itemSize(qsizetype, qreal width) const
     return {m_room, size.height()};
 }
 
-void DrawnTable::setSpacing(ParagraphStyle &paragraph) const { EditorStyle::spaceBox(paragraph, m_style.tableBlockSpace); }
+void DrawnTable::setSpacing(ParagraphStyle &paragraph) const { EditorStyle::spaceBox(paragraph, m_style.boxSpace); }
 
 bool DrawnTable::select(TextRange part)
 {
