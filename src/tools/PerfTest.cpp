@@ -7,9 +7,9 @@
 #include "core/notes/NotePaths.h"
 #include "core/notes/SearchText.h"
 #include "core/notes/TagNode.h"
+#include "tools/LargeNoteTimes.h"
 #include "tools/NoteListing.h"
-#include "tools/PrintLine.h"
-#include "tools/Stopwatch.h"
+#include "tools/TimedLine.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -18,13 +18,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-
-template <typename Work>
-void timed(const QString &label, Work work)
-{
-    const double time = Stopwatch::milliseconds(work);
-    printLine(label.leftJustified(34) + QString::number(time, 'f', 1).rightJustified(9) + " ms"_L1);
-}
 
 /// All that the list knows of its notes, whatever their order.
 QStringList shape(const QList<NoteSummary> &notes)
@@ -145,5 +138,7 @@ int PerfTest::run(const QStringList &operands)
     for (const NoteSummary &note : notes)
         tags.unite({note->tags.begin(), note->tags.end()});
     printLine(u"メモ数 %1 / フォルダ数 %2 / タグ数 %3"_s.arg(notes.size()).arg(folderCount(folders)).arg(tags.size()));
+    if (operands.size() > 1)
+        LargeNoteTimes::print(operands[1]);
     return 0;
 }

@@ -1,10 +1,10 @@
 // How long a note takes to be read, beside a plain Markdown parser on the same text, and again after a typed letter.
 
-#include "bench/LongTexts.h"
 #include "core/markdown/DocumentStructure.h"
 #include "core/markdown/MarkdownParser.h"
 #include "core/markdown/MarkdownText.h"
 #include "core/markdown/TitleLine.h"
+#include "tools/LongTexts.h"
 
 #include <QElapsedTimer>
 

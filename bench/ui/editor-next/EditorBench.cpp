@@ -1,6 +1,6 @@
-#include "bench/LongTexts.h"
 #include "bench/TypingTimes.h"
 #include "core/session/DocumentSession.h"
+#include "tools/LongTexts.h"
 #include "ui/editor-next/EditorController.h"
 #include "ui/editor-next/EditorTextView.h"
 #include "ui/editor/EditorTools.h"

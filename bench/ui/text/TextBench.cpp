@@ -1,5 +1,5 @@
-#include "bench/LongTexts.h"
 #include "bench/TypingTimes.h"
+#include "tools/LongTexts.h"
 #include "ui/text/TextFlow.h"
 #include "ui/text/TextScrollArea.h"
 #include "ui/text/TextSurface.h"
