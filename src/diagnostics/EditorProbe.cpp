@@ -3,7 +3,6 @@
 #include "base/AppSettings.h"
 #include "base/InterfaceText.h"
 #include "diagnostics/SelfTest.h"
-#include "ui/editor-classic/ClassicManner.h"
 
 #include <QAbstractScrollArea>
 #include <QApplication>
@@ -30,8 +29,9 @@ NoteEditorSetup setup(const QString &text, SyntaxReveal::Mode symbols, const QSt
 
 } // namespace
 
-EditorProbe::EditorProbe(const QString &text, TextRange selection, SyntaxReveal::Mode symbols, const QString &folder, bool hasTitleLine)
-    : m_editor(setup(text, symbols, folder, hasTitleLine, m_changes, *this), chosenManner)
+EditorProbe::EditorProbe(const QString &text, TextRange selection, SyntaxReveal::Mode symbols, const QString &folder, bool hasTitleLine,
+                         EditorController::Manner manner)
+    : m_editor(setup(text, symbols, folder, hasTitleLine, m_changes, *this), manner)
 {
     QAbstractScrollArea *area = m_editor.editorScrollView();
     area->setAttribute(Qt::WA_DontShowOnScreen);

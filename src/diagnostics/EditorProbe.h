@@ -1,6 +1,7 @@
 #pragma once
 
 #include "diagnostics/EditingProbe.h"
+#include "ui/editor-classic/ClassicManner.h"
 #include "ui/editor-next/EditorController.h"
 #include "ui/editor-next/EditorTextView.h"
 #include "ui/editor-next/SyntaxReveal.h"
@@ -12,7 +13,7 @@
 class EditorProbe : public EditingProbe {
 public:
     EditorProbe(const QString &text, TextRange selection, SyntaxReveal::Mode symbols = SyntaxReveal::Mode::Hidden, const QString &folder = {},
-                bool hasTitleLine = true);
+                bool hasTitleLine = true, EditorController::Manner manner = chosenManner);
 
     void perform(const QString &command) override;
     void type(const QString &text) override;

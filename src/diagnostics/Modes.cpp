@@ -1,6 +1,8 @@
 #include "diagnostics/Modes.h"
 
 #include "base/AppSettings.h"
+#include "diagnostics/CaretSheet.h"
+#include "diagnostics/ClassicPicture.h"
 #include "diagnostics/NotePicture.h"
 #include "diagnostics/SelfTest.h"
 #include "diagnostics/sections/Sections.h"
@@ -33,7 +35,8 @@ int checkRules(const QStringList &)
 
 int checkEditor(const QStringList &)
 {
-    return finish(SelfTest::run(Sections::ofEditor) + SelfTest::run(Sections::ofNewerMarkup), u"新しいエディタの確認: すべて通りました"_s, u"新しいエディタの確認: %1 件が通りませんでした"_s);
+    return finish(SelfTest::run(Sections::ofEditor) + SelfTest::run(Sections::ofNewerMarkup) + SelfTest::run(Sections::ofBothEditors),
+                  u"新しいエディタの確認: すべて通りました"_s, u"新しいエディタの確認: %1 件が通りませんでした"_s);
 }
 
 int checkCallouts(const QStringList &) { return SelfTest::run(Sections::ofCallouts) == 0 ? 0 : 1; }
@@ -70,6 +73,8 @@ const QHash<QString, Mode> &modes()
         {u"--opencheck-next"_s, openNotes},
         {u"--foldcheck-next"_s, sweep(Sweeps::fold)},
         {u"--composecheck-next"_s, sweep(Sweeps::compose)},
+        {u"--snapshot"_s, [](const QStringList &operands) { return ClassicPicture::write(operands[0], operands[1]) ? 0 : 1; }},
+        {u"--caretshots-next"_s, [](const QStringList &operands) { return CaretSheet::write(operands[0]) ? 0 : 1; }},
         {u"--snapshot-next"_s, [](const QStringList &operands) { return NotePicture::write(operands[0], operands[1]) ? 0 : 1; }},
     };
     return modes;

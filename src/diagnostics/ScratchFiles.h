@@ -9,5 +9,8 @@ namespace ScratchFiles {
 void write(const QString &path, const QByteArray &bytes);
 /// The text of a file; "(なし)" where there is none.
 QString read(const QString &path);
+/// One page with nothing on it.
+inline constexpr char emptyPdf[] = "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj 2 0 obj<</Type/Pages/Count 1/Kids[3 0 R]>>endobj "
+                                   "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 400]>>endobj trailer<</Root 1 0 R>>\n%%EOF";
 
 } // namespace ScratchFiles

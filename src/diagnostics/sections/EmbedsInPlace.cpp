@@ -17,8 +17,7 @@ void Sections::embedsInPlace()
         picture.fill(Qt::darkCyan);
         picture.save(folder.filePath(name));
     }
-    ScratchFiles::write(folder.filePath(u"doc.pdf"_s), "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj 2 0 obj<</Type/Pages/Count 1/Kids[3 0 R]>>endobj "
-                                                       "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 400]>>endobj trailer<</Root 1 0 R>>\n%%EOF");
+    ScratchFiles::write(folder.filePath(u"doc.pdf"_s), ScratchFiles::emptyPdf);
     ScratchFiles::write(folder.filePath(u"z.zip"_s), "zip");
     SelfTest::keys({
         {u"画像の行を → で通る（左 → 右 → 次の行）"_s, u"# 題\n本文‸\n![](a.png)\n次"_s, u"→ → →"_s, u"# 題\n本文\n![](a.png)\n‸次"_s},

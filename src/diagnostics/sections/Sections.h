@@ -57,6 +57,7 @@ void caretCompletions();
 void inlineLooks();
 void calloutLayout();
 void editorLook();
+void typeSetting();
 void scrolling();
 void clicksInText();
 void calloutClicks();
@@ -69,6 +70,11 @@ void specialSyntax();
 void foldedText();
 void windowParts();
 void wholeNotes();
+
+/// What holds one editor against the other.
+void sameLooks();
+void changedEditors();
+void typingTimes();
 
 inline constexpr void (*ofRules[])() = {
     lineContinuation,
@@ -134,6 +140,7 @@ inline constexpr void (*ofEditor[])() = {
     caretCompletions,
     inlineLooks,
     editorLook,
+    typeSetting,
     scrolling,
     clicksInText,
     codeBlocksInPlace,
@@ -151,6 +158,13 @@ inline constexpr void (*ofNewerMarkup[])() = {
     frontMatterInPlace,
     frontMatterFences,
     specialSyntax,
+};
+
+/// Both editors side by side.
+inline constexpr void (*ofBothEditors[])() = {
+    sameLooks,
+    changedEditors,
+    typingTimes,
 };
 
 } // namespace Sections
