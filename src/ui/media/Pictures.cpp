@@ -40,8 +40,11 @@ struct Pictures::Work {
 Pictures &Pictures::shared()
 {
     static QPointer<Pictures> pictures;
-    if (!pictures)
+    if (!pictures) {
         pictures = new Pictures(qApp);
+        // Qt scales with threads of the application's own, which go before its children do.
+        qAddPostRoutine([] { delete pictures; });
+    }
     return *pictures;
 }
 
