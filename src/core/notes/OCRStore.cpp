@@ -71,6 +71,8 @@ void OCRStore::update(const QList<AttachmentFile> &files)
 
 void OCRStore::filesMoved(const QList<FileMover::Moved> &items)
 {
+    for (const auto &[from, to] : items)
+        m_texts.move(from, to);
     m_queue.async([this, items] {
         for (const auto &[from, to] : items) {
             if (const QString before = QFileInfo(from).fileName(); before != QFileInfo(to).fileName())

@@ -60,6 +60,17 @@ void RecognisedTexts::remove(const QString &path)
         m_files.erase(files);
 }
 
+void RecognisedTexts::move(const QString &from, const QString &to)
+{
+    const QList<File> files = m_files.value(keyOf(from));
+    const auto file = std::ranges::find(files, from, &File::path);
+    if (file == files.end())
+        return;
+    remove(from);
+    if (!to.isEmpty())
+        insert(to, file->text);
+}
+
 const RecognisedTexts::File *RecognisedTexts::find(const QString &key, const QString &term) const
 {
     const auto files = m_files.constFind(key);

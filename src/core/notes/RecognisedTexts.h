@@ -28,6 +28,8 @@ public:
     };
     void insert(const QString &path, const Text &text);
     void remove(const QString &path);
+    /// Nowhere, if `to` is empty.
+    void move(const QString &from, const QString &to);
 
     /// Whether the term, however short, stands in a file of this name.
     bool contains(const QString &name, const QString &term) const;

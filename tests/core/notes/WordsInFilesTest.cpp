@@ -150,9 +150,12 @@ private slots:
         QVERIFY(QFile::rename(moved.from, moved.to));
         folder.files.first() = {.path = moved.to, .name = u"草津.jpg"_s};
         store->filesMoved({moved});
+        const auto isRenamed = [&] { return store->texts().matches(u"草津.jpg"_s, {u"温泉"_s}) && !store->texts().matches(u"IMG_1.jpg"_s, {u"温泉"_s}); };
+        QVERIFY(isRenamed()); // an open search never loses it
+        QSignalSpy news(store.get(), &OCRStore::progressed);
         store->update(folder.files);
-        QTRY_VERIFY(store->texts().matches(u"草津.jpg"_s, {u"温泉"_s}));
-        QVERIFY(!store->texts().matches(u"IMG_1.jpg"_s, {u"温泉"_s}));
+        QVERIFY(news.wait());
+        QVERIFY(isRenamed() && isDone(*store, 1));
         QCOMPARE(folder.takeLog(), QStringList());
     }
 
