@@ -2,6 +2,7 @@
 
 #include "base/FileDates.h"
 #include "core/markdown/FileExtensions.h"
+#include "core/notes/AttachmentFolders.h"
 #include "core/notes/NoteFolderWalk.h"
 #include "core/notes/Packages.h"
 
@@ -60,10 +61,7 @@ QList<AttachmentFile> AttachmentFile::scanTrash(const QString &trash, const QStr
 {
     QList<AttachmentFile> files;
     forEachFile(trash, [&](const QString &path, const QString &name) {
-        const bool isAttachment = std::any_of(attachmentFolders.begin(), attachmentFolders.end(), [&path](const QString &folder) {
-            return path.startsWith(folder + u'/');
-        });
-        if (isAttachment || isCollectedMedia(name))
+        if (AttachmentFolders::contain(attachmentFolders, path) || isCollectedMedia(name))
             append(path, name, files);
     });
     return files;

@@ -6,6 +6,8 @@
 
 #include <QDir>
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -45,6 +47,21 @@ std::optional<QString> AttachmentFolders::setting(const QString &folder, const Q
         return {};
     const QString name = path.sliced(root.size() + 1);
     return name == standard ? QString() : name;
+}
+
+QStringList AttachmentFolders::trashed(const QString &root)
+{
+    QStringList folders = all(root);
+    for (QString &folder : folders)
+        folder.replace(0, root.size(), SystemFolders::path(root, SystemFolders::trash));
+    return folders;
+}
+
+QStringList AttachmentFolders::withTrashed(const QString &root) { return all(root) + trashed(root); }
+
+bool AttachmentFolders::contain(const QStringList &folders, const QString &file)
+{
+    return std::ranges::any_of(folders, [&file](const QString &folder) { return file.startsWith(folder + u'/'); });
 }
 
 QStringList AttachmentFolders::all(const QString &root)

@@ -15,5 +15,10 @@ std::optional<QString> chosen(const QString &root);
 std::optional<QString> setting(const QString &folder, const QString &root);
 /// The chosen one, then those that every workspace may have. They needn't exist.
 QStringList all(const QString &root);
+/// Where the trash keeps what was in them.
+QStringList trashed(const QString &root);
+/// All of these. What lies in them is no note, whatever its name says.
+QStringList withTrashed(const QString &root);
+bool contain(const QStringList &folders, const QString &file);
 
 } // namespace AttachmentFolders

@@ -35,13 +35,9 @@ void Attachments::open(const QString &root)
     take({});
 }
 
-Attachments::Found Attachments::scan(const QString &root, const QStringList &folders)
+Attachments::Found Attachments::scan(const QString &root, const QStringList &folders, const QStringList &trashedFolders)
 {
-    const QString trash = SystemFolders::path(root, SystemFolders::trash);
-    QStringList trashedFolders;
-    for (const QString &folder : folders)
-        trashedFolders.append(trash + folder.sliced(root.size()));
-    return {AttachmentFile::scan(root, folders), AttachmentFile::scanTrash(trash, trashedFolders)};
+    return {AttachmentFile::scan(root, folders), AttachmentFile::scanTrash(SystemFolders::path(root, SystemFolders::trash), trashedFolders)};
 }
 
 void Attachments::refresh()
@@ -49,7 +45,8 @@ void Attachments::refresh()
     if (m_root.isEmpty())
         return;
     m_scan.cancel(); // unless it has begun: then this one follows
-    m_scan = m_queue.async([root = m_root, folders = AttachmentFolders::all(m_root)] { return scan(root, folders); }, this,
+    const QStringList folders = AttachmentFolders::all(m_root), trashedFolders = AttachmentFolders::trashed(m_root);
+    m_scan = m_queue.async([root = m_root, folders, trashedFolders] { return scan(root, folders, trashedFolders); }, this,
                            [this, revision = m_revision](const Found &found) {
                                if (revision != m_revision)
                                    return;
@@ -61,7 +58,10 @@ void Attachments::refresh()
 
 void Attachments::moved(const QList<FileMover::Moved> &items)
 {
-    if (std::ranges::all_of(items, &NotePaths::isNote, &FileMover::Moved::from))
+    const auto isNote = [folders = AttachmentFolders::withTrashed(m_root)](const FileMover::Moved &item) {
+        return NotePaths::isNote(item.from) && !AttachmentFolders::contain(folders, item.from);
+    };
+    if (std::ranges::all_of(items, isNote))
         return; // as when a note gets another title
     ++m_revision;
     const MovedPaths paths(items);

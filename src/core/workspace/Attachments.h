@@ -46,7 +46,7 @@ private:
         QList<AttachmentFile> trashed;
         friend bool operator==(const Found &, const Found &) = default;
     };
-    static Found scan(const QString &root, const QStringList &folders);
+    static Found scan(const QString &root, const QStringList &folders, const QStringList &trashedFolders);
     void take(const Found &found);
 
     const NoteLibrary &m_library;

@@ -1,6 +1,7 @@
 #include "core/workspace/FileJobs.h"
 
 #include "base/InterfaceText.h"
+#include "core/notes/AttachmentFolders.h"
 #include "core/notes/NoteMover.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
@@ -179,7 +180,8 @@ void FileJobs::tellEverybody(const Running &job)
     if (!isBack)
         return;
     m_workspace.pins().set(pinned, true);
-    if (NotePaths::isNote(last.to) && QFileInfo(last.to).isFile())
+    const bool isAttachment = AttachmentFolders::contain(AttachmentFolders::withTrashed(m_workspace.root()), last.to);
+    if (NotePaths::isNote(last.to) && QFileInfo(last.to).isFile() && !isAttachment)
         m_workspace.openNotes().open(last.to);
 }
 

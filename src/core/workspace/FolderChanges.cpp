@@ -2,6 +2,7 @@
 
 #include "base/AppIdentity.h"
 #include "core/markdown/FileExtensions.h"
+#include "core/notes/AttachmentFolders.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
 
@@ -17,7 +18,7 @@ FolderChanges FolderChanges::of(const QList<FolderEvents::Event> &events, const 
             changes.rescan = true;
             return changes;
         }
-        if (std::any_of(attachmentFolders.begin(), attachmentFolders.end(), [&path](const QString &folder) { return path.startsWith(folder + u'/'); })) {
+        if (AttachmentFolders::contain(attachmentFolders, path)) {
             changes.attachments = true;
             continue;
         }

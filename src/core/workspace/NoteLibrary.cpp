@@ -208,7 +208,7 @@ void NoteLibrary::refresh()
     }
     m_isScanning = true;
 
-    const QStringList attachments = AttachmentFolders::all(m_root);
+    const QStringList attachments = AttachmentFolders::withTrashed(m_root);
     NoteIndexer::Scan scan{.root = m_root,
                            .excluding = QSet<QString>(attachments.begin(), attachments.end()),
                            .alsoScanning = {SystemFolders::path(m_root, SystemFolders::trash)}};
@@ -281,7 +281,7 @@ void NoteLibrary::moved(const QList<FileMover::Moved> &items)
     NoteIDs::carry(items);
     change([items, now = ++m_clock](Shelf &shelf) { shelf.move(items, now); });
     const auto &[from, to] = items.first();
-    if (items.size() == 1 && NotePaths::isNote(to) && QFileInfo(to).isFile()) {
+    if (items.size() == 1 && NotePaths::isNote(to) && QFileInfo(to).isFile() && !AttachmentFolders::contain(AttachmentFolders::withTrashed(m_root), to)) {
         reread({from, to});
         return;
     }

@@ -170,7 +170,7 @@ void Workspace::watch()
 
 void Workspace::handle(const QList<FolderEvents::Event> &events)
 {
-    const QStringList attachments = AttachmentFolders::all(m_root);
+    const QStringList attachments = AttachmentFolders::withTrashed(m_root);
     m_files.async([events, attachments, root = m_root] { return FolderChanges::of(events, root, attachments); }, m_events.get(),
                   [this](const FolderChanges &changes) {
                       if (changes.rescan) {

@@ -182,6 +182,26 @@ private slots:
         QTRY_VERIFY(listed().isEmpty());
     }
 
+    void aTextAmongTheFilesIsNoNote()
+    {
+        write(u"_Attachments/記録.md"_s, "# 記録");
+        m_workspace->refresh();
+        QTRY_COMPARE(listed(), u"0123456789記録"_s);
+        m_model->select({m_folder->filePath(u"_Attachments/記録.md"_s)});
+        key(Qt::Key_Backspace, Qt::ControlModifier);
+        QTRY_COMPARE(listed(), u"0123456789"_s);
+        QCOMPARE(m_model->count(AttachmentFilter::Trash), 1);
+        m_workspace->refresh();
+        QTRY_VERIFY(!m_workspace->library().isLoading());
+        QTest::qWait(200);
+        QCOMPARE(m_workspace->library().notes().size(), 1);
+        m_workspace->undoManager().undo();
+        QTRY_COMPARE(listed(), u"0123456789記録"_s);
+        QVERIFY(!m_workspace->openNotes().active());
+        QTest::qWait(200);
+        QCOMPARE(m_workspace->library().notes().size(), 1);
+    }
+
     void aFileThatComesBackHasItsPicture()
     {
         const QString file = m_folder->filePath(u"a.png"_s), trashed = file + u".trashed"_s;
