@@ -53,13 +53,14 @@ void TilePainter::paint(QPainter &painter, QPoint place, const Tile &tile, bool 
     const Painted *known = m_painted.object(file);
     if (known && known->tile == tile && known->pixmap.devicePixelRatio() == scale && (isPassing || !known->isProvisional))
         return painter.drawPixmap(place, known->pixmap);
-    const QPixmap pixmap = painted(tile, scale, isPassing);
-    const bool isGone = !QFileInfo::exists(file); // and may come back as it was
-    m_painted.insert(file, new Painted{tile, pixmap, isPassing || isGone}, pixmap.width() * pixmap.height() * 4 / 1024 + 1);
+    // A file that was just thrown away is as it was until the list follows, and may come back.
+    const bool isProvisional = isPassing || !QFileInfo::exists(file);
+    const QPixmap pixmap = painted(tile, scale, isProvisional);
+    m_painted.insert(file, new Painted{tile, pixmap, isProvisional}, pixmap.width() * pixmap.height() * 4 / 1024 + 1);
     painter.drawPixmap(place, pixmap);
 }
 
-QPixmap TilePainter::painted(const Tile &tile, qreal scale, bool isPassing)
+QPixmap TilePainter::painted(const Tile &tile, qreal scale, bool isProvisional)
 {
     static const QFont nameFont = Fonts::interface(12), dateFont = Fonts::interface(11);
     const AttachmentFile &file = tile.attachment.file;
@@ -71,7 +72,7 @@ QPixmap TilePainter::painted(const Tile &tile, qreal scale, bool isPassing)
 
     const QRectF box(0, 0, tile.size.width(), tile.boxHeight);
     const int side = qCeil(tile.boxHeight * scale);
-    const FileThumbnail thumbnail = isPassing ? FileThumbnail::kept(file.path, side) : FileThumbnail::of(file.path, side);
+    const FileThumbnail thumbnail = isProvisional ? FileThumbnail::kept(file.path, side) : FileThumbnail::of(file.path, side);
     if (tile.isSelected || tile.attachment.isRecognisedHit)
         thumbnail.paintFramed(painter, box, tile.isSelected ? Palette::accent : Palette::searchHitBorder, markedFrame);
     else

@@ -39,7 +39,7 @@ private:
         QPixmap pixmap;
         bool isProvisional; ///< its picture may be had now
     };
-    static QPixmap painted(const Tile &tile, qreal scale, bool isPassing);
+    static QPixmap painted(const Tile &tile, qreal scale, bool isProvisional);
 
     QCache<QString, Painted> m_painted;
     QTimer m_clock;
