@@ -5,6 +5,7 @@
 //
 // Set QT_QPA_PLATFORM=offscreen, or run it on a real desktop to have its painting in the figures.
 #include "base/AppIdentity.h"
+#include "base/AppSettings.h"
 #include "base/LargePages.h"
 #include "base/Settings.h"
 #include "base/SingleInstance.h"
@@ -206,12 +207,17 @@ int watchEvents(int argc, char **argv, const QString &notes)
             list.setSortKey(key);
             QTest::qWait(400);
         }
-        settle("typing");
-        if (DocumentSession *note = program.workspace().openNotes().active()) {
-            note->editor().focusEditor();
-            for (int letter = 0; letter < 60; ++letter) {
-                QTest::keyClick(QApplication::focusWidget(), char('a' + letter % 26));
-                QTest::qWait(50);
+        for (const bool isBesideInspector : {false, true}) {
+            AppSettings::showsInspector.set(isBesideInspector);
+            settle(isBesideInspector ? "typing beside the inspector" : "typing");
+            if (DocumentSession *note = program.workspace().openNotes().active()) {
+                note->editor().focusEditor();
+                const double begun = threadTime();
+                for (int letter = 0; letter < 60; ++letter) {
+                    QTest::keyClick(QApplication::focusWidget(), char('a' + letter % 26));
+                    QTest::qWait(50);
+                }
+                std::printf("%s: %.1f ms of work for a letter\n", qPrintable(application.doing), (threadTime() - begun) / 60);
             }
         }
         settle("a sync program rewriting");
