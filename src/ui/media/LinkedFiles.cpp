@@ -15,6 +15,7 @@ struct LinkedFiles::Search {
     QSemaphore done;
     bool isTaken = false;
     bool isAwaited = false; ///< somebody got no answer yet
+    bool isLate = false; ///< the file may have come after it was looked for
 };
 
 LinkedFiles &LinkedFiles::shared()
@@ -50,6 +51,8 @@ std::optional<LinkedFiles::File> LinkedFiles::find(const QString &target, Kind k
 
 void LinkedFiles::lookAgain()
 {
+    for (const auto &search : std::as_const(m_running))
+        search->isLate = true;
     for (auto known = m_known.cbegin(); known != m_known.cend(); ++known)
         if (!known->exists)
             start(known.key());
@@ -65,8 +68,10 @@ LinkedFiles::File LinkedFiles::search(const Question &question)
 std::shared_ptr<LinkedFiles::Search> LinkedFiles::start(const Question &question)
 {
     std::shared_ptr<Search> &running = m_running[question];
-    if (running)
+    if (running) {
+        running->isLate = true;
         return running;
+    }
     running = std::make_shared<Search>();
     running->question = question;
     m_threads.start([this, search = running] {
@@ -86,6 +91,8 @@ void LinkedFiles::take(Search &search)
     const bool isNews = search.isAwaited || (known != m_known.constEnd() && *known != search.file);
     m_known.insert(search.question, search.file);
     const auto kept = m_running.take(search.question); // may be the last to hold it
+    if (search.isLate && !search.file.exists)
+        start(search.question);
     // Later: who asks just now may be laying out the very line that has to be laid out again.
     if (isNews)
         QMetaObject::invokeMethod(this, [this, target = search.question.target] { emit found(target); }, Qt::QueuedConnection);
