@@ -72,6 +72,7 @@ void windowParts();
 void wholeNotes();
 
 /// What holds one editor against the other.
+void sameKeys();
 void sameLooks();
 void changedEditors();
 void typingTimes();
@@ -162,6 +163,7 @@ inline constexpr void (*ofNewerMarkup[])() = {
 
 /// Both editors side by side.
 inline constexpr void (*ofBothEditors[])() = {
+    sameKeys,
     sameLooks,
     changedEditors,
     typingTimes,
