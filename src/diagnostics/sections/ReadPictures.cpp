@@ -101,7 +101,8 @@ bool areIn(const QList<HitBox> &hits, int page, const QRectF &part)
 void recognition(const QTemporaryDir &folder)
 {
     const QStringList files{folder.filePath(u"請求書.png"_s), folder.filePath(u"縦長.png"_s), folder.filePath(u"横向き.png"_s),
-                            folder.filePath(u"スキャン.pdf"_s), folder.filePath(u"資料.pdf"_s), folder.filePath(u"写真.jpg"_s)};
+                            folder.filePath(u"スキャン.pdf"_s), folder.filePath(u"資料.pdf"_s), folder.filePath(u"写真.jpg"_s),
+                            folder.filePath(u"手紙.png"_s)};
     const QImage invoice = picture({900, 240}, {{u"VANTU 請求書 2026"_s, {40, 100}, 56}, {u"合計金額 12,800 円"_s, {40, 200}}});
     invoice.save(files[0]);
     picture({600, 3000}, {{u"縦長スクショの末尾キーワード"_s, {32, 2880}, 36}}).save(files[1]);
@@ -112,6 +113,8 @@ void recognition(const QTemporaryDir &folder)
     writePdf(files[4], {612, 792}, {[](QPainter &painter) { draw(painter, {{u"これは1ページ目の説明文です。関係のない内容。"_s, {60, 110}, 20}}); },
                                     [](QPainter &painter) { draw(painter, {{u"2ページ目のヌリン資料です。詳細はこちら。"_s, {60, 110}, 20}}); }});
     photographed(picture({1000, 800}, {{u"来週の打ち合わせについて"_s, {80, 200}, 40}, {u"領収書を持ってきてください"_s, {80, 300}, 40}, {u"会議室は三階です"_s, {80, 400}, 40}})).save(files[5]);
+    const QStringList letter{u"ご不明な点は担当の高橋までお問い合わせください。"_s, u"合計金額　170,500円（税別）"_s, u"配送と組み立ては来週の火曜日になります。"_s};
+    picture({1200, 400}, {{letter[0], {80, 100}, 40}, {letter[1], {80, 200}, 40}, {letter[2], {80, 300}, 40}}).save(files[6]);
     const QList<QList<RecognisedLine>> lines = read(files);
     const auto reads = [&lines](const QString &name, qsizetype file, const QStringList &words) {
         const QString text = RecognisedLines::text(lines[file]);
@@ -133,6 +136,17 @@ void recognition(const QTemporaryDir &folder)
     marks(u"スキャン PDF のハイライト座標を返す"_s, 3, u"領収書"_s, 0, {0.25, 0.38, 0.3, 0.4});
     marks(u"通常 PDF の2ページ目でもかな・カナゆれ込みでハイライト座標を返す"_s, 4, u"ぬりん"_s, 1, {0.2, 0.1, 0.3, 0.06});
     marks(u"傾いて影のある写真でも、語の上にハイライトを置く"_s, 5, u"領収書"_s, 0, {0.1, 0.25, 0.25, 0.15});
+
+    // The letters are 40 pixels wide.
+    for (const QString &word : {u"高橋"_s, u"問い合わせ"_s, u"合計金額"_s, u"組み立て"_s, u"火曜日"_s}) {
+        const auto line = std::ranges::find_if(letter, [&word](const QString &line) { return line.contains(word); });
+        const double start = 80 + 40 * double(line->indexOf(word)), end = start + 40 * double(word.size());
+        const QList<HitBox> found = hits(lines[6], word);
+        const QRectF mark = found.isEmpty() ? QRectF() : found.first().normalizedRect;
+        const double before = mark.left() * 1200 - start, behind = mark.right() * 1200 - end;
+        SelfTest::report(u"ハイライトは語の文字にぴったり重なる: "_s + word, found.size() == 1 && std::abs(before) < 10 && std::abs(behind) < 10,
+                         u"%1 %2"_s.arg(before).arg(behind));
+    }
 }
 
 bool isYellow(QRgb pixel) { return qRed(pixel) > qBlue(pixel) + 100 && qGreen(pixel) > qBlue(pixel) + 80; }

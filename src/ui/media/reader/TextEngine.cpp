@@ -1,8 +1,8 @@
 #include "ui/media/reader/TextEngine.h"
 
-#include "base/Characters.h"
 #include "core/notes/SearchText.h"
 #include "ui/media/reader/FlatPage.h"
+#include "ui/media/reader/LetterPlaces.h"
 
 #include <QPainter>
 
@@ -29,74 +29,125 @@ constexpr double largeLetters = 50, rightLetters = 32;
 constexpr qsizetype fewLetters = 150;
 constexpr int smallPicture = 1200;
 
+/// In steps of grey. Less isn't writing.
+constexpr int leastContrast = 20;
+
 struct Text {
     explicit Text(char *text) : utf8(text) {}
     QString string() const { return QString::fromUtf8(utf8.get()); }
     const std::unique_ptr<char[]> utf8;
 };
 
-enum class Direction { Right, Down, Left, Up };
-
-Direction direction(const tesseract::ResultIterator &word)
-{
-    tesseract::Orientation orientation;
-    tesseract::WritingDirection writing;
-    tesseract::TextlineOrder order;
-    float slope = 0;
-    word.Orientation(&orientation, &writing, &order, &slope);
-    const int turns = int(orientation) + (writing == tesseract::WRITING_DIRECTION_TOP_TO_BOTTOM ? 1 : 0);
-    return Direction(turns % 4);
-}
-
-/// Of the letter's place in a word. The engine knows that of words exactly, that of letters only in upright lines, and there
-/// badly; but Japanese words are short for it, and their letters equally wide.
-QRectF part(const QRectF &word, Direction direction, qreal start, qreal end)
-{
-    const qreal width = word.width(), height = word.height();
-    switch (direction) {
-    case Direction::Right: return {word.left() + start * width, word.top(), (end - start) * width, height};
-    case Direction::Down: return {word.left(), word.top() + start * height, width, (end - start) * height};
-    case Direction::Left: return {word.right() - end * width, word.top(), (end - start) * width, height};
-    case Direction::Up: return {word.left(), word.bottom() - end * height, width, (end - start) * height};
+/// Where a line runs in a picture. Along the line it is as if all lines ran to the right.
+class Axis {
+public:
+    Axis(const tesseract::ResultIterator &word, const QImage &picture) : m_picture(picture)
+    {
+        tesseract::Orientation orientation;
+        tesseract::WritingDirection writing;
+        tesseract::TextlineOrder order;
+        float slope = 0;
+        word.Orientation(&orientation, &writing, &order, &slope);
+        const int turns = int(orientation) + (writing == tesseract::WRITING_DIRECTION_TOP_TO_BOTTOM ? 1 : 0);
+        m_direction = Direction(turns % 4);
     }
-    return word;
-}
+
+    int length() const { return isLevel() ? m_picture.width() : m_picture.height(); }
+    int height() const { return isLevel() ? m_picture.height() : m_picture.width(); }
+    QRectF alongLine(const QRectF &place) const
+    {
+        const QRectF turned = isLevel() ? place : QRectF(place.y(), place.x(), place.height(), place.width());
+        return isForward() ? turned : QRectF(length() - turned.right(), turned.y(), turned.width(), turned.height());
+    }
+    QRectF inPicture(const QRectF &place) const
+    {
+        const QRectF turned = isForward() ? place : QRectF(length() - place.right(), place.y(), place.width(), place.height());
+        return isLevel() ? turned : QRectF(turned.y(), turned.x(), turned.height(), turned.width());
+    }
+    uchar grey(int along, int across) const
+    {
+        const int x = isForward() ? along : length() - 1 - along;
+        return isLevel() ? m_picture.constScanLine(across)[x] : m_picture.constScanLine(x)[across];
+    }
+
+private:
+    enum class Direction { Right, Down, Left, Up };
+    bool isLevel() const { return m_direction == Direction::Right || m_direction == Direction::Left; }
+    bool isForward() const { return m_direction == Direction::Right || m_direction == Direction::Down; }
+
+    const QImage &m_picture;
+    Direction m_direction;
+};
 
 struct Word {
     QString text;
-    QRectF place;
+    QRectF place; ///< along the line
     bool isAfterSpace = false;
 };
 
-/// Some words claim letters of the next ones, too.
-void cutAt(QRectF &word, const QRectF &next, Direction direction)
+/// How much of the line's height is written on, for each pixel up to `end`; the first one is that at `start`.
+void addInk(std::vector<float> &ink, int start, int end, const Axis &axis, const QRectF &word)
 {
-    if (direction == Direction::Right && next.left() > word.left())
-        word.setRight(std::min(word.right(), next.left()));
-    else if (direction == Direction::Down && next.top() > word.top())
-        word.setBottom(std::min(word.bottom(), next.top()));
-    else if (direction == Direction::Left && next.right() < word.right())
-        word.setLeft(std::max(word.left(), next.right()));
-    else if (direction == Direction::Up && next.bottom() < word.bottom())
-        word.setTop(std::max(word.top(), next.bottom()));
-}
-
-void appendWord(RecognisedLine &line, const Word &word, Direction direction, const QSize &picture)
-{
-    if (word.isAfterSpace && !line.text.isEmpty())
-        line.append(u" "_s, {});
-    const qreal length = qreal(word.text.size());
-    for (qsizetype at = 0; at < word.text.size();) {
-        const qsizetype next = Characters::next(word.text, at);
-        line.append(word.text.sliced(at, next - at), RecognisedLine::Box::of(part(word.place, direction, at / length, next / length), picture));
-        at = next;
+    const int top = int(word.top()), bottom = int(word.bottom());
+    std::vector<uchar> around, greys; // the paper is what is above and below
+    for (int x = int(word.left()); x < int(word.right()); ++x) {
+        around.insert(around.end(), {axis.grey(x, std::max(0, top - 3)), axis.grey(x, std::min(axis.height() - 1, bottom + 2))});
+        for (int y = top; y < bottom; ++y)
+            greys.push_back(axis.grey(x, y));
+    }
+    const auto share = [](std::vector<uchar> &greys, double part) {
+        const auto place = greys.begin() + int(part * double(greys.size()));
+        std::ranges::nth_element(greys, place);
+        return greys.empty() ? 0 : int(*place);
+    };
+    const int paper = share(around, 0.5), contrast = std::max({paper - share(greys, 0.02), share(greys, 0.98) - paper, leastContrast});
+    for (int x = start + int(ink.size()); x < end; ++x) {
+        int written = 0;
+        for (int y = top; y < bottom; ++y)
+            written += 2 * std::abs(axis.grey(x, y) - paper) > contrast;
+        ink.push_back(float(written) / float(std::max(1, bottom - top)));
     }
 }
 
-/// Reads the line that the iterator stands on, and leaves it at the next one. False after the last.
-bool readLine(tesseract::ResultIterator &word, const QSize &picture, RecognisedLine &line)
+bool isWide(QChar letter) { return letter.unicode() >= 0x2E80; }
+
+/// The engine knows words better than letters, but both only roughly.
+QList<LetterPlaces::Letter> letters(const QList<Word> &words, const Axis &axis)
 {
-    const Direction direction = ::direction(word);
+    QList<LetterPlaces::Letter> letters;
+    QList<double> heights;
+    for (const Word &word : words) {
+        const double width = word.place.width() / double(word.text.size());
+        for (qsizetype at = 0; at < word.text.size(); ++at) {
+            const double start = word.place.left() + double(at) * width;
+            letters.append({start, start + width, isWide(word.text[at]), at == 0 && word.isAfterSpace && !letters.isEmpty()});
+            heights.append(word.place.height());
+        }
+    }
+    if (std::ranges::none_of(letters, &LetterPlaces::Letter::isWide))
+        return letters;
+    const auto height = heights.begin() + heights.size() / 4; // some words are taken for much higher than they are
+    std::ranges::nth_element(heights, height);
+    const int start = std::max(0, int(letters.first().start - *height / 2)), end = std::min(axis.length(), int(letters.last().end + *height / 2));
+    std::vector<float> ink;
+    for (qsizetype i = 0; i < words.size(); ++i)
+        addInk(ink, start, i + 1 < words.size() ? int(words[i + 1].place.left()) : end, axis, words[i].place);
+    const auto move = [&letters](int by) {
+        for (LetterPlaces::Letter &letter : letters) {
+            letter.start += by;
+            letter.end += by;
+        }
+    };
+    move(-start);
+    LetterPlaces::fit(letters, ink, *height);
+    move(start);
+    return letters;
+}
+
+/// Reads the line that the iterator stands on, and leaves it at the next one. False after the last.
+bool readLine(tesseract::ResultIterator &word, const QImage &picture, RecognisedLine &line)
+{
+    const Axis axis(word, picture);
     const QString spaced = Text(word.GetUTF8Text(tesseract::RIL_TEXTLINE)).string(); // only this one knows the spaces
     QList<Word> words;
     qsizetype end = 0;
@@ -106,15 +157,24 @@ bool readLine(tesseract::ResultIterator &word, const QSize &picture, RecognisedL
         const qsizetype at = spaced.indexOf(text, end);
         int left = 0, top = 0, right = 0, bottom = 0;
         word.BoundingBox(tesseract::RIL_WORD, &left, &top, &right, &bottom);
-        words.append({text, QRectF(QPointF(left, top), QPointF(right, bottom)), at > end});
+        const QRectF place = axis.alongLine(QRectF(QPointF(left, top), QPointF(right, bottom)));
+        if (!words.isEmpty() && place.left() > words.last().place.left()) // some words claim letters of the next ones, too
+            words.last().place.setRight(std::min(words.last().place.right(), place.left()));
+        words.append({text, place, at > end});
         end = std::max(end, at + text.size());
         isLast = word.IsAtFinalElement(tesseract::RIL_TEXTLINE, tesseract::RIL_WORD);
         isMore = word.Next(tesseract::RIL_WORD);
     }
-    for (qsizetype i = 0; i < words.size(); ++i) {
-        if (i + 1 < words.size())
-            cutAt(words[i].place, words[i + 1].place, direction);
-        appendWord(line, words[i], direction, picture);
+    const QList<LetterPlaces::Letter> letters = ::letters(words, axis);
+    auto letter = letters.begin();
+    for (const Word &word : std::as_const(words)) {
+        if (word.isAfterSpace && !line.text.isEmpty())
+            line.append(u" "_s, {});
+        for (const QChar unit : word.text) {
+            const QRectF place(letter->start, word.place.top(), letter->end - letter->start, word.place.height());
+            line.append(unit, RecognisedLine::Box::of(axis.inPicture(place), picture.size()));
+            ++letter;
+        }
     }
     return isMore;
 }
@@ -194,7 +254,7 @@ TextEngine::Reading TextEngine::lines(Engine &engine, const QImage &picture, Lay
     for (bool isLeft = word && !word->Empty(tesseract::RIL_WORD); isLeft;) {
         const double sure = word->Confidence(tesseract::RIL_TEXTLINE) / 100.0;
         RecognisedLine line{page};
-        isLeft = readLine(*word, grey.size(), line);
+        isLeft = readLine(*word, grey, line);
         if (line.text.trimmed().isEmpty())
             continue;
         reading.letters += line.text.size();
