@@ -64,6 +64,11 @@ GalleryView::GalleryView(GalleryModel &gallery, QWidget *parent) : QListView(par
 void GalleryView::showFiles(bool fromStart)
 {
     const QString focused = currentIndex().isValid() ? m_items.file(currentIndex().row()).file.path : QString();
+    // What is looked at stays where it is while other files come and go above it.
+    const int first = m_grid.between(verticalOffset(), verticalOffset() + 1).first;
+    const bool isScrolled = verticalOffset() > 0 && first < m_items.rowCount();
+    const QString seen = isScrolled ? m_items.file(first).file.path : QString();
+    const int hidden = isScrolled ? verticalOffset() - m_grid.tile(first).top() : 0;
     m_items.show(m_gallery.files());
     layOut();
     showSelection();
@@ -71,6 +76,8 @@ void GalleryView::showFiles(bool fromStart)
         selectionModel()->setCurrentIndex(m_items.index(row), QItemSelectionModel::NoUpdate);
     if (fromStart)
         verticalScrollBar()->setValue(0);
+    else if (const int row = m_items.row(seen); row >= 0)
+        verticalScrollBar()->setValue(m_grid.tile(row).top() + hidden);
 }
 
 void GalleryView::showSelection()

@@ -182,6 +182,18 @@ private slots:
         QTRY_VERIFY(listed().isEmpty());
     }
 
+    void newFilesPushNothingAway()
+    {
+        m_gallery->resize(800, 300);
+        view().scrollTo(view().model()->index(9, 0));
+        const int height = tile(9).y();
+        for (const QString &name : {u"00"_s, u"01"_s, u"02"_s, u"03"_s})
+            write(u"_Attachments/%1.zip"_s.arg(name), "x");
+        m_workspace->refresh();
+        QTRY_COMPARE(view().model()->rowCount(), 14);
+        QCOMPARE(tile(13).y(), height);
+    }
+
     void aTextAmongTheFilesIsNoNote()
     {
         write(u"_Attachments/記録.md"_s, "# 記録");
