@@ -53,7 +53,7 @@ void Sections::sameKeys()
             now = press(note.classic, pressed.last());
             other = press(note.next, pressed.last());
         }
-        SelfTest::report(u"どの鍵を押しても、今のエディタと同じ本文になる（%1）"_s.arg(walk), now == other,
+        SelfTest::report(u"どのキーを押しても、今のエディタと同じ本文になる（%1）"_s.arg(walk), now == other,
                          u"%1 から %2: 今 %3 / 新 %4"_s.arg(start.location).arg(pressed.join(u' '), now, other));
     }
 }
