@@ -366,6 +366,7 @@ void InlineScanners::emphasis(const Emphasis &rule, QStringView text, const Visi
     for (const QStringView marker : rule.markers)
         markers.push_back({marker, Ahead(NextCloser{text, marker, rule.closes})});
     Ahead barrier(NextBarrier{text, rule.acrossLines});
+    qsizetype runEnd = 0;
 
     for (qsizetype place = 0; place < text.size(); ++place) {
         for (Marker &marker : markers) {
@@ -374,7 +375,12 @@ void InlineScanners::emphasis(const Emphasis &rule, QStringView text, const Visi
             const qsizetype content = place + marker.text.size();
             if (!rule.opens(before(text, place), at(text, content)))
                 continue;
-            const qsizetype closer = marker.closer.from(content + 1);
+            // A line drawn with signs, "======" or "Name: ________", is no emphasis of itself.
+            for (runEnd = std::max(runEnd, place); runEnd < text.size() && text[runEnd] == text[place];)
+                ++runEnd;
+            if (const char32_t next = at(text, runEnd); next == none || isSpace(next))
+                continue;
+            const qsizetype closer = marker.closer.from(runEnd + 1);
             if (closer >= text.size() || closer > barrier.from(content))
                 continue;
             QList<TextRange> groups{TextRange::between(place, closer + marker.text.size())};

@@ -58,7 +58,7 @@ ScannedPattern::Scanner scanner(Emphasis rule)
     return [rule](QStringView text, const ScannedPattern::Visitor &visit) { InlineScanners::emphasis(rule, text, visit); };
 }
 
-/// (?<!\\) marker (?=\S) (.+?) (?<=[^\s\\]) marker
+/// (?<!\\) marker (sign*+ (?=\S) .+?) (?<=[^\s\\]) marker
 Emphasis plain(QList<QStringView> markers, bool acrossLines = false)
 {
     return {.markers = std::move(markers),

@@ -58,6 +58,9 @@ private slots:
         row("*c* 2 * 3 https://a.b/**/*.md", "autolink[|https://a.b/**/*.md|]https://a.b/**/*.md italic[*|c|*]");
         row("snake_case_name _a_ __b__", "bold[__|b|__] italic[_|a|_]");
         row("~~a~~ ~b~ ~~~~", "strike[~~|a|~~]");
+        row("======", "");
+        row("Name: ________ Date: ____", "");
+        row("a === b && c === d, x_____y", "");
     }
 
     void stylesHoldAddresses()
