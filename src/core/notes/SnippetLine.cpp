@@ -47,16 +47,18 @@ QString SnippetLine::withoutTags(QStringView line)
 QString SnippetLine::withoutMarkers(QStringView line)
 {
     static const Pattern callout(uR"(^>\s*\[![A-Za-z][A-Za-z0-9_-]*\][+-]?\s*)");
-    static const Pattern marker(uR"(^([-*+]|\d+[.)]|>)\s+(\[[ xX]\](\s+|$))?)");
+    static const Pattern quote(uR"(^(>\s*)+)");
+    static const Pattern marker(uR"(^([-*+]|\d+[.)])\s+(\[[ xX]\](\s+|$))?)");
     static const Pattern footnote(uR"(\[\^[^\]\[\s]+\]:?)");
     QString text = line.toString();
     if (text.startsWith(u'>'))
-        text = removing(callout, text);
-    if (!text.isEmpty() && (u"-*+>"_s.contains(text[0]) || text[0].isDigit()))
+        text = removing(quote, removing(callout, text));
+    if (!text.isEmpty() && (u"-*+"_s.contains(text[0]) || text[0].isDigit()))
         text = removing(marker, text);
     if (text.startsWith(u'|')) { // a table's row: its cells, apart from each other
         static const Pattern bar(uR"(\s*(?<!\\)\|\s*)");
         text = bar.replace(text, [](const Pattern::Match &) { return u"  "_s; });
+        text.replace("\\|"_L1, "|"_L1);
     }
     if (text.contains("[^"_L1))
         text = removing(footnote, text);

@@ -43,6 +43,7 @@ private slots:
         QTest::newRow("file name as first line") << u"名前\n本文"_s << u"名前"_s << u"本文"_s << QString();
         QTest::newRow("markup") << u"---\ntags: a\n---\n#tag だけ\n> [!note]+ 注\n1. 一[^1]\n![](a.png)\n---\n**太**字"_s << u"名前"_s
                                 << u"だけ 注 一 太字"_s << QString();
+        QTest::newRow("quotes and cells") << u"> 一\n>\n> > 二\n>- 三\n\n| a\\|b | c |"_s << u"名前"_s << u"一 二 三 a|b  c"_s << QString();
         QTest::newRow("task in code") << u"```\n- [ ] x\n```"_s << u"名前"_s << u"x"_s << QString();
         QTest::newRow("task without text") << u"- [ ]"_s << u"名前"_s << QString() << u"未完了 1件"_s;
         QTest::newRow("long") << QString(300, u'あ') << u"名前"_s << QString(160, u'あ') << QString();
