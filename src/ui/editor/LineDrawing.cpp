@@ -48,8 +48,8 @@ TextRange withoutBlankAtWrap(const LineLayout &layout, TextRange range, qsizetyp
     return range;
 }
 
-/// How far a box may reach beyond its text on the left and on the right: into a blank or the empty room beside the line, never
-/// under a letter.
+/// How far a box may reach beyond its text on the left and on the right: into half of a blank, so that the next word stands clear
+/// of it, or into the empty room beside the line, never under a letter.
 std::pair<qreal, qreal> roomBeside(const LineLayout &layout, TextRange range, qsizetype line, const QRectF &box, qreal pad)
 {
     const StyledParagraph &paragraph = layout.paragraph();
@@ -63,7 +63,7 @@ std::pair<qreal, qreal> roomBeside(const LineLayout &layout, TextRange range, qs
         if (neighbour.isEmpty())
             continue;
         qreal &side = neighbour.first().center().x() < box.center().x() ? room.first : room.second;
-        side = paragraph.text()[beside].isSpace() ? std::min(side, neighbour.first().width()) : 0;
+        side = paragraph.text()[beside].isSpace() ? std::min(side, neighbour.first().width() / 2) : 0;
     }
     return room;
 }
