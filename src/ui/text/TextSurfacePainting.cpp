@@ -75,7 +75,7 @@ void TextSurface::paintMarked(QPainter &painter)
         if (!current && clause.format.hasProperty(QTextFormat::TextUnderlineStyle)
             && clause.format.underlineStyle() == QTextCharFormat::NoUnderline)
             continue;
-        QPen pen(m_colors.text, current ? 2 : 1);
+        QPen pen(m_colors.text, current ? 2 : 1, Qt::SolidLine, Qt::FlatCap);
         if (clause.format.underlineStyle() == QTextCharFormat::DashUnderline)
             pen.setStyle(Qt::DashLine);
         else if (clause.format.underlineStyle() == QTextCharFormat::DotLine)
