@@ -28,7 +28,7 @@ struct Marked {
 /// The footnote reference whose number is drawn at a point of a line.
 std::optional<qsizetype> footnoteReference(const LineLayout &layout, QPointF point)
 {
-    const qsizetype i = layout.lineIndexAt(point);
+    const qsizetype i = layout.lineIndexAt(point.y());
     const LineLayout::VisualLine &line = layout.lines()[i];
     if (point.y() < line.bounds.top() || point.y() >= line.bounds.bottom())
         return {};

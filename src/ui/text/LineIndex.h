@@ -14,7 +14,6 @@ public:
         qreal height = 0;
         bool isStale = true; ///< Has to be laid out before its height is right.
         bool isLeftOut = false;
-        bool isRow = false; ///< Several lines of the text, side by side.
         std::shared_ptr<const LineLayout> layout;
     };
     /// A line, and what stands before it. Good until lines or heights above it change.

@@ -34,18 +34,6 @@ qsizetype lengthWithoutTerminator(QStringView line)
     return line.size() - (terminated ? 1 : 0);
 }
 
-bool endsLine(QChar unit)
-{
-    return unit == QChar::LineSeparator || unit == u'\n' || unit == u'\r' || unit == QChar::ParagraphSeparator;
-}
-
-QList<QRectF> translated(QList<QRectF> rects, qreal x)
-{
-    for (QRectF &rect : rects)
-        rect.translate(x, 0);
-    return rects;
-}
-
 /// Heights are whole 64ths, as Qt's own positions are, so that sums of them don't depend on their order.
 qreal exact(qreal length)
 {
@@ -179,10 +167,6 @@ LineLayout::LineLayout(StyledParagraph paragraph, qreal containerWidth)
     , m_containerWidth(containerWidth)
     , m_contentLength(lengthWithoutTerminator(m_paragraph.text()))
 {
-    if (!m_paragraph.cells.isEmpty()) {
-        layOutCells();
-        return;
-    }
     QList<Span> spans;
     const QString shown = showPieces(spans);
     if (!shown.isEmpty()) {
@@ -305,18 +289,11 @@ QList<TextRange> LineLayout::unbrokenRanges(const QList<Span> &spans)
     return ranges;
 }
 
-/// Where the text has to end.
-qreal LineLayout::rightEdge() const
-{
-    const qreal indent = m_paragraph.style.tailIndent;
-    return indent > 0 ? indent : m_containerWidth + indent;
-}
-
 void LineLayout::breakLines(const QList<Span> &spans)
 {
     const QList<TextRange> unbroken = unbrokenRanges(spans);
     const ParagraphStyle &style = m_paragraph.style;
-    const qreal right = rightEdge();
+    const qreal right = style.tailIndent > 0 ? style.tailIndent : m_containerWidth + style.tailIndent;
     m_layout.beginLayout();
     while (true) {
         QTextLine line = m_layout.createLine();
@@ -388,7 +365,7 @@ void LineLayout::placeLines()
         VisualLine visual;
         TextRange display;
         qreal width = 0;
-        qreal x = style.firstLineIndent + style.alignment * std::max(0.0, rightEdge() - style.firstLineIndent);
+        qreal x = style.firstLineIndent + style.alignment * std::max(0.0, m_containerWidth - style.firstLineIndent);
         if (m_layout.lineCount() > 0) {
             const QTextLine line = m_layout.lineAt(int(i));
             display = {line.textStart(), line.textLength()};
@@ -452,25 +429,14 @@ qsizetype LineLayout::lineIndex(TextCaret caret) const
     const auto after = std::upper_bound(m_lines.begin(), m_lines.end(), caret.offset,
                                         [](qsizetype at, const VisualLine &line) { return at < line.range.location; });
     const qsizetype i = std::max<qsizetype>(0, after - m_lines.begin() - 1);
-    return caret.upstream && i > 0 && m_lines[i].range.location == caret.offset && wrapsSoftly(i - 1) ? i - 1 : i;
+    return caret.upstream && i > 0 && m_lines[i].range.location == caret.offset ? i - 1 : i;
 }
 
-qsizetype LineLayout::lineIndexAt(QPointF point) const
+qsizetype LineLayout::lineIndexAt(qreal y) const
 {
-    if (!m_cells.empty()) {
-        const Cell &cell = cellAt(point.x());
-        return cell.firstLine + cell.layout->lineIndexAt(point);
-    }
     const auto below = std::find_if(m_lines.begin(), m_lines.end(),
-                                    [&point](const VisualLine &line) { return point.y() < line.bounds.bottom(); });
+                                    [y](const VisualLine &line) { return y < line.bounds.bottom(); });
     return std::min<qsizetype>(below - m_lines.begin(), m_lines.size() - 1);
-}
-
-std::optional<qsizetype> LineLayout::neighbour(qsizetype line, int direction) const
-{
-    const qsizetype next = line + direction;
-    const bool isLine = next >= 0 && next < m_lines.size() && (m_cells.empty() || &cellOf(next) == &cellOf(line));
-    return isLine ? std::optional(next) : std::nullopt;
 }
 
 qreal LineLayout::xOf(TextCaret caret) const
@@ -480,10 +446,6 @@ qreal LineLayout::xOf(TextCaret caret) const
 
 qreal LineLayout::xOf(qsizetype offset, qsizetype line) const
 {
-    if (!m_cells.empty()) {
-        const Cell &cell = cellOf(line);
-        return cell.left + cell.layout->xOf(offset - cell.start, line - cell.firstLine);
-    }
     if (m_layout.lineCount() == 0)
         return m_lines[line].bounds.x();
     const QTextLine shown = m_layout.lineAt(int(line));
@@ -494,10 +456,6 @@ qreal LineLayout::xOf(qsizetype offset, qsizetype line) const
 
 TextCaret LineLayout::caretAt(qreal x, qsizetype line) const
 {
-    if (!m_cells.empty()) {
-        const Cell &cell = cellOf(line);
-        return fromCell(cell, cell.layout->caretAt(x - cell.left, line - cell.firstLine));
-    }
     if (m_layout.lineCount() == 0)
         return {x > m_lines[line].bounds.x() ? m_contentLength : 0, false};
     const QTextLine shown = m_layout.lineAt(int(line));
@@ -516,15 +474,11 @@ TextCaret LineLayout::caretAt(qreal x, qsizetype line) const
 bool LineLayout::wrapsSoftly(qsizetype line) const
 {
     const qsizetype end = m_lines[line].range.end();
-    return line + 1 < m_lines.size() && (end == 0 || !endsLine(m_paragraph.text()[end - 1]));
+    return line + 1 < m_lines.size() && (end == 0 || m_paragraph.text()[end - 1] != QChar::LineSeparator);
 }
 
 TextCaret LineLayout::endOf(qsizetype line) const
 {
-    if (!m_cells.empty()) {
-        const Cell &cell = cellOf(line);
-        return fromCell(cell, cell.layout->endOf(line - cell.firstLine));
-    }
     if (line + 1 == m_lines.size())
         return {m_contentLength, false};
     const TextRange range = m_lines[line].range;
@@ -539,12 +493,7 @@ TextCaret LineLayout::endOf(qsizetype line) const
 
 std::optional<qsizetype> LineLayout::characterAt(QPointF point) const
 {
-    if (!m_cells.empty()) {
-        const Cell &cell = cellAt(point.x());
-        const std::optional<qsizetype> offset = cell.layout->characterAt(point - QPointF(cell.left, 0));
-        return offset ? std::optional(cell.start + *offset) : std::nullopt;
-    }
-    const qsizetype i = lineIndexAt(point);
+    const qsizetype i = lineIndexAt(point.y());
     const QRectF bounds = m_lines[i].bounds;
     if (m_layout.lineCount() == 0 || point.y() < bounds.top() || point.y() >= bounds.bottom())
         return {};
@@ -561,10 +510,6 @@ std::optional<qsizetype> LineLayout::characterAt(QPointF point) const
 
 QList<QRectF> LineLayout::rects(TextRange range, qsizetype line) const
 {
-    if (!m_cells.empty()) {
-        const Cell &cell = cellOf(line);
-        return translated(cell.layout->rects(range.shifted(-cell.start), line - cell.firstLine), cell.left);
-    }
     const TextRange part = range.intersection(m_lines[line].range);
     if (part.isEmpty() || m_layout.lineCount() == 0)
         return {};
@@ -600,76 +545,10 @@ QList<QRectF> LineLayout::displayRects(TextRange display, qsizetype line) const
     return rects;
 }
 
-QList<QRectF> LineLayout::selectionRects(TextRange range) const
-{
-    QList<QRectF> rects;
-    for (const Cell &cell : m_cells)
-        rects += translated(cell.layout->selectionRects(range.shifted(-cell.start)), cell.left);
-    if (!m_cells.empty())
-        return rects;
-    for (qsizetype i = 0; i < m_lines.size(); ++i) {
-        const TextRange units = m_lines[i].range;
-        if (!range.intersects(units))
-            continue;
-        const bool fromAbove = range.location < units.location;
-        const bool goesOn = range.end() > (wrapsSoftly(i) ? units.end() : endOf(i).offset);
-        QList<QRectF> pieces = this->rects(range, i);
-        if (fromAbove || goesOn)
-            pieces = toEdges(i, pieces, fromAbove, goesOn);
-        // Between two lines, the space belongs to both.
-        for (QRectF &piece : pieces) {
-            if (i == 0 && fromAbove)
-                piece.setTop(0);
-            if (i + 1 == m_lines.size() && range.end() > units.end())
-                piece.setBottom(m_height);
-        }
-        rects += pieces;
-    }
-    return rects;
-}
-
-/// The letters that are selected on a visual line, and the room beside the text where the selection goes on.
-QList<QRectF> LineLayout::toEdges(qsizetype line, QList<QRectF> pieces, bool fromAbove, bool goesOn) const
-{
-    const VisualLine &visual = m_lines[line];
-    const QRectF bounds = visual.bounds;
-    const auto [start, end] = std::minmax({xOf(visual.range.location, line), xOf(endOf(line).offset, line)});
-    const auto add = [&](qreal left, qreal right) {
-        if (left < right)
-            pieces.append({left, bounds.top(), right - left, bounds.height()});
-    };
-    // The width of a line has room for letters that lean over.
-    QRectF letters(start, bounds.top(), 0, bounds.height());
-    for (const QRectF &rect : rects(visual.range, line))
-        letters |= rect;
-    const bool turned = isRightToLeft();
-    if (turned ? goesOn : fromAbove)
-        add(0, std::min(start, letters.left()));
-    if (turned ? fromAbove : goesOn)
-        add(std::max(end, letters.right()), m_containerWidth);
-
-    std::sort(pieces.begin(), pieces.end(), [](const QRectF &a, const QRectF &b) { return a.left() < b.left(); });
-    QList<QRectF> joined;
-    for (QRectF piece : std::as_const(pieces)) {
-        piece.setRight(std::min(piece.right(), m_containerWidth));
-        if (!joined.isEmpty() && piece.left() < joined.last().right() + 0.1)
-            joined.last().setRight(std::max(joined.last().right(), piece.right()));
-        else if (piece.width() > 0)
-            joined.append(piece);
-    }
-    return joined;
-}
-
 // Painting
 
 void LineLayout::paintText(QPainter &painter, QPointF origin, const QRectF &area, const QList<TextHighlight> &highlights) const
 {
-    for (const Cell &cell : m_cells) {
-        QList<TextHighlight> inside = highlights;
-        for (TextHighlight &highlight : inside)
-            highlight.range = highlight.range.shifted(-cell.start);
-        cell.layout->paintText(painter, origin + QPointF(cell.left, 0), area, inside);
-    }
     if (m_layout.lineCount() == 0)
         return;
     // Letters may reach a little beyond their line.
@@ -680,7 +559,7 @@ void LineLayout::paintText(QPainter &painter, QPointF origin, const QRectF &area
         painter.save();
         painter.setClipRect(QRectF(origin, QSizeF(m_containerWidth, m_height)), Qt::IntersectClip);
     }
-    for (qsizetype i = lineIndexAt({0, top}); i < m_lines.size() && m_lines[i].bounds.top() < bottom; ++i) {
+    for (qsizetype i = lineIndexAt(top); i < m_lines.size() && m_lines[i].bounds.top() < bottom; ++i) {
         for (const TextHighlight &highlight : highlights) {
             for (const QRectF &rect : rects(highlight.range, i))
                 painter.fillRect(rect.translated(origin), highlight.background);

@@ -5,9 +5,7 @@
 #include <QRectF>
 #include <QTextLayout>
 
-#include <memory>
 #include <optional>
-#include <vector>
 
 /// A place between two units. At a soft wrap it is the end of the upper line (`upstream`) or the start of the lower one.
 struct TextCaret {
@@ -25,7 +23,7 @@ struct TextHighlight {
 };
 
 /// One line of the text, laid out. Offsets count from the line's start, points from the upper left corner of its frame;
-/// the frame is as wide as the container. Where the paragraph has cells, the visual lines of one follow those of the other.
+/// the frame is as wide as the container.
 class LineLayout {
 public:
     struct VisualLine {
@@ -52,10 +50,8 @@ public:
     const QList<VisualLine> &lines() const { return m_lines; }
 
     qsizetype lineIndex(TextCaret caret) const;
-    /// The visual line at that height, in the cell there; the nearest one above or below them all.
-    qsizetype lineIndexAt(QPointF point) const;
-    /// The next visual line below (1) or above (-1), in the same cell; none at its end.
-    std::optional<qsizetype> neighbour(qsizetype line, int direction) const;
+    /// The visual line at that height; the nearest one above or below them all.
+    qsizetype lineIndexAt(qreal y) const;
     qreal xOf(TextCaret caret) const;
     /// The x of an offset on a given visual line, held within that line.
     qreal xOf(qsizetype offset, qsizetype line) const;
@@ -69,8 +65,6 @@ public:
     std::optional<qsizetype> characterAt(QPointF point) const;
     /// The place of a range on one visual line; several pieces where writing directions mix.
     QList<QRectF> rects(TextRange range, qsizetype line) const;
-    /// What a selection fills, which may begin above and go on below: whole lines to the edges, no gaps between them.
-    QList<QRectF> selectionRects(TextRange range) const;
 
     /// Draws the visual lines that touch the area. `highlights` count from the line's start.
     void paintText(QPainter &painter, QPointF origin, const QRectF &area, const QList<TextHighlight> &highlights = {}) const;
@@ -94,30 +88,15 @@ private:
         const CharStyle *style = nullptr;
     };
 
-    /// A part of the line that is laid out by itself.
-    struct Cell {
-        qsizetype start = 0;
-        qsizetype firstLine = 0;
-        qreal left = 0;
-        std::unique_ptr<LineLayout> layout;
-    };
-
-    void layOutCells();
-    const Cell &cellOf(qsizetype line) const;
-    const Cell &cellAt(qreal x) const;
-    TextCaret fromCell(const Cell &cell, TextCaret caret) const;
-
     QString showPieces(QList<Span> &spans);
     QList<QTextLayout::FormatRange> formats(const QString &shown, const QList<Span> &spans);
     QTextOption option(const QString &shown) const;
     static QList<TextRange> unbrokenRanges(const QList<Span> &spans);
-    qreal rightEdge() const;
     void breakLines(const QList<Span> &spans);
     void placeLines();
     Heights naturalHeights(TextRange display) const;
     qsizetype toDisplay(qsizetype source) const;
     qsizetype toSource(qsizetype display, bool behindHidden) const;
-    QList<QRectF> toEdges(qsizetype line, QList<QRectF> pieces, bool fromAbove, bool goesOn) const;
     qsizetype rowEnd(qsizetype display) const;
     QList<QRectF> displayRects(TextRange display, qsizetype line) const;
     void paintAttachments(QPainter &painter, QPointF origin, qsizetype line) const;
@@ -130,7 +109,6 @@ private:
     QList<qreal> m_shifts; ///< From the frame's left edge to that of each `QTextLine`.
     QTextLayout m_layout;
     QList<Piece> m_pieces;
-    std::vector<Cell> m_cells; ///< Instead of a layout, for a line that has some.
     qsizetype m_contentLength = 0; ///< Without the terminator.
     // Of the text that has no format of its own:
     QColor m_color;

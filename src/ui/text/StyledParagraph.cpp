@@ -11,18 +11,6 @@ StyledParagraph::StyledParagraph(const QString &text, const CharStyle &base)
         m_runs.append({{0, text.size()}, base});
 }
 
-StyledParagraph StyledParagraph::sliced(TextRange range) const
-{
-    StyledParagraph part;
-    part.style = style;
-    part.m_text = m_text.sliced(range.location, range.length);
-    for (const Run &run : m_runs) {
-        if (const TextRange shared = run.range.intersection(range); !shared.isEmpty())
-            part.m_runs.append({shared.shifted(-range.location), run.style});
-    }
-    return part;
-}
-
 void StyledParagraph::cut(QList<qsizetype> offsets)
 {
     std::sort(offsets.begin(), offsets.end());

@@ -100,32 +100,16 @@ public:
         friend bool operator==(const Run &, const Run &) = default;
     };
 
-    /// A part of the paragraph in a column of its own.
-    struct Cell {
-        qsizetype start = 0; ///< It reaches up to the next one.
-        qreal left = 0;      ///< From the container's left edge.
-        qreal width = 0;
-        qreal padding = 0; ///< On both sides of the text, instead of the paragraph's indents.
-        qreal alignment = 0;
-        friend bool operator==(const Cell &, const Cell &) = default;
-    };
-
     StyledParagraph() = default;
     StyledParagraph(const QString &text, const CharStyle &base);
 
     ParagraphStyle style;
-    /// From left to right. Where there are some, each is set like a line of its own in a container of its width, with the
-    /// paragraph's style, and the line is as high as the highest.
-    QList<Cell> cells;
     std::shared_ptr<const LinePainter> painter;
 
     const QString &text() const { return m_text; }
     /// They tile the text in order; an empty text has none.
     const QList<Run> &runs() const { return m_runs; }
     const CharStyle &styleAt(qsizetype offset) const { return m_runs[runIndex(offset)].style; }
-
-    /// The part by itself: its text and runs, in the same style.
-    StyledParagraph sliced(TextRange range) const;
 
     /// Calls `change(CharStyle &)` for each run in the range, cut to it.
     template <typename Change>

@@ -33,13 +33,45 @@ qsizetype endOfLine(QStringView text, qsizetype from)
 std::vector<LineIndex::Line> split(QStringView text, bool holdsLastLine, qreal width)
 {
     std::vector<LineIndex::Line> lines;
-    const auto add = [&](qsizetype length) { lines.push_back({length, estimatedHeight(length, width)}); };
+    const auto add = [&](qsizetype length) { lines.push_back({length, estimatedHeight(length, width), true, false, {}}); };
     qsizetype start = 0;
     for (qsizetype end; (end = endOfLine(text, start)) >= 0; start = end)
         add(end - start);
     if (holdsLastLine)
         add(text.size() - start);
     return lines;
+}
+
+/// The letters that are selected on a visual line, and the room beside the text where the selection goes on.
+QList<QRectF> toEdges(const LineLayout &layout, qsizetype line, QList<QRectF> pieces, bool fromAbove, bool goesOn)
+{
+    const LineLayout::VisualLine &visual = layout.lines()[line];
+    const QRectF bounds = visual.bounds;
+    const auto [start, end] = std::minmax({layout.xOf(visual.range.location, line), layout.xOf(layout.endOf(line).offset, line)});
+    const auto add = [&](qreal left, qreal right) {
+        if (left < right)
+            pieces.append({left, bounds.top(), right - left, bounds.height()});
+    };
+    // The width of a line has room for letters that lean over.
+    QRectF letters(start, bounds.top(), 0, bounds.height());
+    for (const QRectF &rect : layout.rects(visual.range, line))
+        letters |= rect;
+    const bool turned = layout.isRightToLeft();
+    if (turned ? goesOn : fromAbove)
+        add(0, std::min(start, letters.left()));
+    if (turned ? fromAbove : goesOn)
+        add(std::max(end, letters.right()), layout.containerWidth());
+
+    std::sort(pieces.begin(), pieces.end(), [](const QRectF &a, const QRectF &b) { return a.left() < b.left(); });
+    QList<QRectF> joined;
+    for (QRectF piece : std::as_const(pieces)) {
+        piece.setRight(std::min(piece.right(), layout.containerWidth()));
+        if (!joined.isEmpty() && piece.left() < joined.last().right() + 0.1)
+            joined.last().setRight(std::max(joined.last().right(), piece.right()));
+        else if (piece.width() > 0)
+            joined.append(piece);
+    }
+    return joined;
 }
 
 } // namespace
@@ -97,11 +129,8 @@ void TextFlow::textMoved(const TextEdit &edit)
     const LineIndex::Place last = m_lines.atOffset(old.end());
     const qsizetype end = last.start + m_lines.at(last).length + edit.delta;
 
-    std::vector<LineIndex::Line> lines;
-    if (first.start == last.start && m_lines.at(first).isRow && !m_lines.isLast(first))
-        lines.push_back({.length = end - first.start, .isRow = true}); // as long as the client doesn't say otherwise
-    else
-        lines = split(QStringView(text).sliced(first.start, end - first.start), m_lines.isLast(last), m_width);
+    std::vector<LineIndex::Line> lines
+        = split(QStringView(text).sliced(first.start, end - first.start), m_lines.isLast(last), m_width);
     const bool sameCount = first.start == last.start && lines.size() == 1;
     const qreal bottom = last.top + m_lines.at(last).height;
     // Heights stay until the line is laid out, so that nothing below jumps to and fro; lines that only moved stay as they are.
@@ -180,44 +209,14 @@ void TextFlow::damage(qreal top, qreal bottom)
 
 // Layout
 
-/// Lines that the client sets side by side become one, and such a one several again when it doesn't any more. The place is
-/// then that of the first of its lines, and of the row that this one is in.
-void TextFlow::regroup(LineIndex::Place &place)
-{
-    const QStringView text = m_store.text();
-    const TextRange old = m_lines.range(place);
-    const TextRange line = m_lines.at(place).isRow ? TextRange::between(old.location, endOfLine(text, old.location)) : old;
-    const TextRange row = m_client.row(line);
-    Q_ASSERT(row.contains(line));
-    if (row == old)
-        return;
-    const LineIndex::Place first = m_lines.atOffset(row.location);
-    LineIndex::Place last = first;
-    qreal height = m_lines.at(first).height;
-    while (m_lines.range(last).end() < row.end() && m_lines.moveDown(last))
-        height += m_lines.at(last).height;
-    const qsizetype end = m_lines.range(last).end();
-
-    // Rows that reach further than this one are no more.
-    std::vector<LineIndex::Line> lines = split(text.sliced(first.start, row.location - first.start), false, m_width);
-    lines.push_back({.length = row.length, .height = height, .isRow = row != line});
-    std::ranges::move(split(text.sliced(row.end(), end - row.end()), m_lines.isLast(last) && end > row.end(), m_width),
-                      std::back_inserter(lines));
-    damage(first.top, farAway);
-    m_lines.replace(first, last, std::move(lines));
-    place = m_lines.atOffset(row.location);
-}
-
 /// Brings the line up to date; `keeps` when its layout is wanted, not only its height.
-void TextFlow::layOut(LineIndex::Place &place, bool keeps)
+void TextFlow::layOut(const LineIndex::Place &place, bool keeps)
 {
-    if (m_lines.at(place).isStale)
-        regroup(place);
     const LineIndex::Line &old = m_lines.at(place);
     if (!old.isStale && (old.isLeftOut || old.layout || !keeps))
         return;
     const TextRange range = m_lines.range(place);
-    LineIndex::Line line{range.length, 0, false, old.isStale ? !m_client.includes(range) : false, old.isRow, {}};
+    LineIndex::Line line{range.length, 0, false, old.isStale ? !m_client.includes(range) : false, {}};
     if (!line.isLeftOut) {
         m_isMeasuring = !keeps && !isNearBand(place.top, old.height);
         line.layout = std::make_shared<LineLayout>(m_client.paragraph(range), m_width);
@@ -229,17 +228,6 @@ void TextFlow::layOut(LineIndex::Place &place, bool keeps)
     if (line.height != old.height)
         damage(place.top, farAway);
     m_lines.set(place, std::move(line));
-}
-
-/// The line that holds the offset, up to date.
-LineIndex::Place TextFlow::laidOut(qsizetype offset, bool keeps)
-{
-    LineIndex::Place place = m_lines.atOffset(offset);
-    layOut(place, keeps);
-    // A row may have come apart.
-    while (offset >= m_lines.range(place).end() && m_lines.moveDown(place))
-        layOut(place, keeps);
-    return place;
 }
 
 void TextFlow::ensure(TextRange range)
@@ -262,8 +250,11 @@ void TextFlow::ensureAll()
 void TextFlow::ensureNear(qsizetype offset, qreal distance)
 {
     Pass pass(*this);
+    const LineIndex::Place middle = m_lines.atOffset(offset);
+    layOut(middle, false);
+    // Down first: what changes above would move the places below.
     for (const auto move : {&LineIndex::moveDown, &LineIndex::moveUp}) {
-        LineIndex::Place place = laidOut(offset, false);
+        LineIndex::Place place = middle;
         for (qreal passed = 0; passed <= distance && (m_lines.*move)(place); passed += m_lines.at(place).height)
             layOut(place, false);
     }
@@ -297,14 +288,16 @@ TextFlow::PlacedLine TextFlow::placed(const LineIndex::Place &place) const
 std::optional<TextFlow::PlacedLine> TextFlow::lineFor(qsizetype offset)
 {
     Pass pass(*this);
-    const LineIndex::Place place = laidOut(offset, true);
+    const LineIndex::Place place = m_lines.atOffset(offset);
+    layOut(place, true);
     return m_lines.at(place).isLeftOut ? std::nullopt : std::optional(placed(place));
 }
 
 std::optional<QRectF> TextFlow::frameFor(qsizetype offset)
 {
     Pass pass(*this);
-    const LineIndex::Place place = laidOut(offset, false);
+    const LineIndex::Place place = m_lines.atOffset(offset);
+    layOut(place, false);
     const LineIndex::Line &line = m_lines.at(place);
     return line.isLeftOut ? std::nullopt : std::optional(QRectF(0, place.top, m_width, line.height));
 }
@@ -313,7 +306,7 @@ std::optional<TextFlow::PlacedLine> TextFlow::lineAt(qreal y)
 {
     Pass pass(*this);
     while (y >= 0 && y < height()) {
-        LineIndex::Place place = m_lines.atHeight(y);
+        const LineIndex::Place place = m_lines.atHeight(y);
         layOut(place, true);
         // A guessed height may have been wrong: then another line is there now.
         if (y < place.top + m_lines.at(place).height)
@@ -359,7 +352,8 @@ bool TextFlow::moveToShown(LineIndex::Place &place, bool (LineIndex::*move)(Line
 
 std::optional<TextFlow::PlacedLine> TextFlow::shownLine(TextCaret &caret)
 {
-    LineIndex::Place place = laidOut(caret.offset, true);
+    LineIndex::Place place = m_lines.atOffset(caret.offset);
+    layOut(place, true);
     if (!m_lines.at(place).isLeftOut)
         return placed(place);
     if (!moveToShown(place, &LineIndex::moveUp))
@@ -393,7 +387,7 @@ TextCaret TextFlow::caretAt(QPointF point)
     }
     if (!line)
         return {};
-    TextCaret caret = line->layout->caretAt(point.x(), line->layout->lineIndexAt(point - QPointF(0, line->top)));
+    TextCaret caret = line->layout->caretAt(point.x(), line->layout->lineIndexAt(point.y() - line->top));
     caret.offset += line->range.location;
     return caret;
 }
@@ -423,16 +417,15 @@ std::optional<TextCaret> TextFlow::neighbour(TextCaret caret, qreal x, int direc
     auto line = shownLine(caret);
     if (!line)
         return {};
-    const qsizetype from = line->layout->lineIndex({caret.offset - line->range.location, caret.upstream});
-    std::optional<qsizetype> i = line->layout->neighbour(from, direction);
-    if (!i) {
+    qsizetype i = line->layout->lineIndex({caret.offset - line->range.location, caret.upstream}) + direction;
+    if (i < 0 || i >= line->layout->lines().size()) {
         LineIndex::Place place = m_lines.atOffset(line->range.location);
         if (!moveToShown(place, direction > 0 ? &LineIndex::moveDown : &LineIndex::moveUp))
             return {};
         line = placed(place);
-        i = line->layout->lineIndexAt({x, -direction * farAway});
+        i = direction > 0 ? 0 : line->layout->lines().size() - 1;
     }
-    const TextCaret next = line->layout->caretAt(x, *i);
+    const TextCaret next = line->layout->caretAt(x, i);
     return TextCaret{line->range.location + next.offset, next.upstream};
 }
 
@@ -453,8 +446,27 @@ QList<QRectF> TextFlow::selectionRects(TextRange range, qreal top, qreal bottom)
     if (range.isEmpty())
         return rects;
     const auto add = [&](const PlacedLine &line) {
-        for (const QRectF &rect : line->selectionRects(range.shifted(-line.range.location)))
-            rects.append(rect.translated(0, line.top));
+        const TextRange part = range.shifted(-line.range.location);
+        const auto &lines = line->lines();
+        for (qsizetype i = 0; i < lines.size(); ++i) {
+            const TextRange units = lines[i].range;
+            if (!part.intersects(units))
+                continue;
+            const bool fromAbove = part.location < units.location;
+            const bool goesOn = part.end() > (line->wrapsSoftly(i) ? units.end() : line->endOf(i).offset);
+            QList<QRectF> pieces = line->rects(part, i);
+            if (fromAbove || goesOn)
+                pieces = toEdges(*line.layout, i, pieces, fromAbove, goesOn);
+            // Between two lines, the space belongs to both.
+            for (QRectF &piece : pieces) {
+                if (i == 0 && fromAbove)
+                    piece.setTop(0);
+                if (i + 1 == lines.size() && part.end() > units.end())
+                    piece.setBottom(line->height());
+            }
+            for (const QRectF &piece : pieces)
+                rects.append(piece.translated(0, line.top));
+        }
         return line.range.end() < range.end();
     };
     const auto first = frameFor(range.location);

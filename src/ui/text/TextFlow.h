@@ -19,10 +19,6 @@ public:
     virtual ~FlowClient() = default;
     /// Whether the line takes part at all; asked again after an edit of the line or `TextFlow::invalidate`.
     virtual bool includes(TextRange) { return true; }
-    /// The line, or all those that stand side by side with it: whole lines that follow each other, the same for each of them.
-    /// They count as one line from then on, with one paragraph, whose `cells` say where each stands. Asked again as `includes` is;
-    /// when lines part or join that weren't edited, `invalidate` them.
-    virtual TextRange row(TextRange line) { return line; }
     /// The line as it is shown: the same number of units. Asked again whenever the line is laid out anew.
     virtual StyledParagraph paragraph(TextRange line) = 0;
 };
@@ -121,9 +117,7 @@ private:
     void textMoved(const TextEdit &edit);
     /// `asks` the client whether lines that are left out still are; otherwise they are found out when they are laid out.
     void markStale(TextRange range, bool asks);
-    void regroup(LineIndex::Place &place);
-    void layOut(LineIndex::Place &place, bool keeps);
-    LineIndex::Place laidOut(qsizetype offset, bool keeps);
+    void layOut(const LineIndex::Place &place, bool keeps);
     bool isNearBand(qreal top, qreal height) const;
     void damage(qreal top, qreal bottom);
     PlacedLine placed(const LineIndex::Place &place) const;

@@ -1,4 +1,3 @@
-#include "base/Lines.h"
 #include "ui/text/TextFlow.h"
 
 #include <QElapsedTimer>
@@ -11,8 +10,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// Styles by the line's own text, so that any two layouts of it must agree: hidden marks, fonts, objects, folds, and cells:
-/// two lines that start with "|" stand side by side, and so does what "¦" parts in one line.
+/// Styles by the line's own text, so that any two layouts of it must agree: hidden marks, fonts, objects, folds.
 class Client : public FlowClient {
 public:
     TextStore &store;
@@ -21,27 +19,6 @@ public:
     {
     }
     bool includes(TextRange line) override { return !store.attribute(u"fold"_s, line.location).isValid(); }
-    TextRange row(TextRange line) override
-    {
-        if (!isCell(line))
-            return line;
-        const TextRange all = cells(line);
-        for (TextRange cell = lineAt(all.location);; cell = lineAt(cell.end())) {
-            const TextRange row = cell.end() < all.end() ? cell.united(lineAt(cell.end())) : cell;
-            if (row.contains(line))
-                return row;
-            cell = lineAt(row.end() - 1);
-        }
-    }
-    /// All cells around a line, and the lines beside them.
-    TextRange cells(TextRange line) const
-    {
-        while (line.location > 0 && isCell(lineAt(line.location - 1)))
-            line = line.united(lineAt(line.location - 1));
-        while (line.end() < store.length() && isCell(lineAt(line.end())))
-            line = line.united(lineAt(line.end()));
-        return line;
-    }
     StyledParagraph paragraph(TextRange line) override
     {
         const QString text = store.view(line).toString();
@@ -57,9 +34,6 @@ public:
             const TextRange unit{i, 1};
             if (text[i] == u'*')
                 paragraph.hide(unit);
-            const bool startsCell = text.startsWith(u'|') ? i == 0 || (i == lineAt(line.location).length) : text[i] == u'¦';
-            if (startsCell)
-                paragraph.cells.append({i, paragraph.cells.size() * 50.0, 45, 3, paragraph.cells.size() % 3 / 2.0});
             if (text[i] == u'@')
                 paragraph.restyle(unit, [this](CharStyle &style) { style.attachment = object; });
             if (text[i] == u'#')
@@ -79,9 +53,6 @@ public:
     }
 
 private:
-    TextRange lineAt(qsizetype offset) const { return Lines::paragraphRange(store.text(), {offset, 0}); }
-    bool isCell(TextRange line) const { return store.view(line).startsWith(u'|'); }
-
     struct Object : TextAttachment {
         QSizeF size() const override { return {33, 41}; }
         qreal descent() const override { return 3; }
@@ -97,11 +68,6 @@ public:
         , m_isLong(seed % 4 == 0)
     {
         m_flow.setWidth(120);
-        // Which cells stand side by side depends on those around.
-        QObject::connect(&m_store, &TextStore::edited, &m_flow, [this](const TextEdit &edit) {
-            const TextRange lines = Lines::paragraphRange(m_store.text(), edit.range);
-            m_flow.invalidate(m_client.cells(lines));
-        });
         if (m_isLong)
             m_store.replace({0, 0}, u"*a\n"_s.repeated(500));
     }
@@ -168,7 +134,7 @@ private:
     {
         static const QStringList pieces{
             u"あいう"_s, u"漢字、"_s, u"。"_s, u"word "_s, u"fi"_s, u" "_s, u"\n"_s, u"\n"_s, u"\r"_s, u"\r\n"_s, u"\u2028"_s,
-            u"\u2029"_s, u"\t"_s, u"*"_s, u"**"_s, u"@"_s, u"#tag"_s, u"~"_s, u"^"_s, u"- "_s, u"\n|"_s, u"|"_s, u"¦"_s, u"\ufffc"_s, u"\u00a0"_s, QString(QChar(0)),
+            u"\u2029"_s, u"\t"_s, u"*"_s, u"**"_s, u"@"_s, u"#tag"_s, u"~"_s, u"^"_s, u"- "_s, u"\ufffc"_s, u"\u00a0"_s, QString(QChar(0)),
             QString(QChar(0xd83d)), QString(QChar(0xde00)), u"👨‍👩‍👧"_s, u"か\u3099"_s, u"葛\U000e0100"_s, u"مرحبا "_s, u"שלום"_s,
             u"e\u0301"_s, u"\u200d"_s, u"1\ufe0f\u20e3"_s, u"नमस्ते"_s};
         QString result;
