@@ -34,6 +34,8 @@ std::optional<QString> similarName(const QString &folder, const QString &name)
 
 } // namespace
 
+QString FileNames::key(QStringView name) { return name.toString().normalized(QString::NormalizationForm_C).toLower(); }
+
 bool FileNames::isTaken(const QString &file)
 {
     struct stat status;

@@ -16,6 +16,9 @@ namespace FileNames {
 /// What a file system takes, in bytes of UTF-8.
 constexpr qsizetype maximumBytes = 255;
 
+/// The same for all ways to write a name: links and folders from other computers may differ in case and composition.
+QString key(QStringView name);
+
 /// Whether anything has this name, a link that leads nowhere included.
 bool isTaken(const QString &file);
 

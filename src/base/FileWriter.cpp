@@ -75,8 +75,8 @@ bool hasOtherNames(const QByteArray &path)
     return ::stat(path.constData(), &status) == 0 && status.st_nlink > 1;
 }
 
-/// For a file that a new one can't stand for: it has several names, or another program goes on writing into it. Should the writing break off, the whole text stands
-/// beside it under a numbered name.
+/// For a file that a new one can't stand for: it has several names, or another program goes on writing into it. Should the
+/// writing break off, the whole text stands beside it under a numbered name.
 int writeInPlace(TemporaryItem &whole, const QString &target, const QByteArray &data, FileTime modified,
                  const std::optional<QByteArray> &replaced)
 {

@@ -1,5 +1,6 @@
 #include "tools/PerfTest.h"
 
+#include "base/FileNames.h"
 #include "core/markdown/WikiLinks.h"
 #include "core/notes/FileNode.h"
 #include "core/notes/NoteFile.h"
@@ -60,7 +61,7 @@ void timeBacklinks(const QList<NoteSummary> &notes)
 {
     const NoteSummary &target = linkedNote(notes);
     const QString key = linkKey(target);
-    const QString fileName = QFileInfo(target->path).fileName().normalized(QString::NormalizationForm_C).toLower();
+    const QString fileName = FileNames::key(QFileInfo(target->path).fileName());
     QList<NoteSummary> candidates;
     timed(u"バックリンクの絞り込み（全メモ）"_s, [&] {
         std::copy_if(notes.begin(), notes.end(), std::back_inserter(candidates), [&key](const NoteSummary &note) {

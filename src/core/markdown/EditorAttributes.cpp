@@ -14,7 +14,7 @@ bool isTableLine(QStringView text, TextRange line)
 
 } // namespace
 
-TableGrid TableGrid::fromStarts(const QList<qreal> &starts)
+EditorAttributes::TableGrid EditorAttributes::TableGrid::fromStarts(const QList<qreal> &starts)
 {
     TableGrid grid{{0}};
     for (qsizetype column = 1; column < starts.size(); ++column)
@@ -22,7 +22,7 @@ TableGrid TableGrid::fromStarts(const QList<qreal> &starts)
     return grid;
 }
 
-TextRange TableGrid::expand(TextRange range, QStringView text)
+TextRange EditorAttributes::TableGrid::expand(TextRange range, QStringView text)
 {
     if (range.location >= text.size())
         return range;

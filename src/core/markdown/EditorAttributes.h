@@ -50,8 +50,6 @@ inline constexpr Name mdTableRow{"md.tableRow"};     ///< `TableGrid`
 inline constexpr Name mdTableCell{"md.tableCell"};   ///< `TableCellInfo`
 inline constexpr Name mdCellMarker{"md.cellMarker"}; ///< true: the mark that begins a cell's line
 
-} // namespace EditorAttributes
-
 /// Ties the markers of one inline construct together: they show and hide as one. Which object it is says it all.
 class InlineMarkdownSyntax {};
 
@@ -88,3 +86,5 @@ struct TableGrid {
     /// The range with the whole pipe table around it; the range itself outside of tables.
     static TextRange expand(TextRange range, QStringView text);
 };
+
+} // namespace EditorAttributes

@@ -20,11 +20,6 @@ namespace {
 
 constexpr qsizetype contextLength = 200;
 
-QString composedLower(QStringView text)
-{
-    return text.toString().normalized(QString::NormalizationForm_C).toLower();
-}
-
 bool isImage(const Pattern::Match &link) { return !link.text(1).isEmpty(); }
 
 QStringView lastPart(QStringView path) { return path.sliced(path.lastIndexOf(u'/') + 1); }
@@ -57,7 +52,7 @@ std::optional<QString> moved(const QString &file, const WikiLinks::Move &move)
     if (move.isFolder == inside.isEmpty())
         return {};
     // Links find a file in spite of other case or composition, unless another one really has the name.
-    if (item != move.from && (composedLower(item) != composedLower(move.from) || FileNames::isTaken(item)))
+    if (item != move.from && (FileNames::key(item) != FileNames::key(move.from) || FileNames::isTaken(item)))
         return {};
     return move.isFolder ? move.to + u'/' + inside : move.to;
 }
@@ -87,7 +82,7 @@ QString WikiLinks::name(QStringView target)
     return name.toString();
 }
 
-QString WikiLinks::key(QStringView target) { return composedLower(name(target)); }
+QString WikiLinks::key(QStringView target) { return FileNames::key(name(target)); }
 
 QSet<QString> WikiLinks::linkKeys(QStringView text)
 {
@@ -175,7 +170,7 @@ std::optional<QString> WikiLinks::linkingLine(QStringView text, const QString &k
     if (!found && UnitPair::hasLink(text)) {
         MarkdownRegex::link().forEach(text, [&](const Pattern::Match &link) {
             const QString target = LinkPath::decoded(link.text(3)).value_or(link.text(3).toString());
-            if (!isImage(link) && composedLower(lastPart(target)) == fileName)
+            if (!isImage(link) && FileNames::key(lastPart(target)) == fileName)
                 found = link.range();
             return !found;
         });

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/FileNames.h"
 #include "base/FileTime.h"
 
 #include <QList>
@@ -21,7 +22,7 @@ struct AttachmentFile {
     static QList<AttachmentFile> scanTrash(const QString &trash, const QStringList &attachmentFolders);
 
     /// How notes name a file, as their summaries have it: links from other computers may differ in case and composition.
-    static QString key(const QString &name) { return name.normalized(QString::NormalizationForm_C).toLower(); }
+    static QString key(const QString &name) { return FileNames::key(name); }
 
     friend bool operator==(const AttachmentFile &, const AttachmentFile &) = default;
 };

@@ -16,11 +16,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-QString composedLower(QStringView text)
-{
-    return text.toString().normalized(QString::NormalizationForm_C).toLower();
-}
-
 QString fileName(const QString &path) { return path.sliced(path.lastIndexOf(u'/') + 1); }
 
 bool isRelativePath(QStringView target)
@@ -49,7 +44,7 @@ std::optional<Linked> existing(const Pattern::Match &link, const QString &folder
 bool means(QStringView path, const QString &folder, const QString &goneFile)
 {
     const QString file = QDir::cleanPath(folder + u'/' + LinkPath::decoded(path).value_or(path.toString()));
-    return composedLower(file) == composedLower(goneFile) && !FileNames::isTaken(file);
+    return FileNames::key(file) == FileNames::key(goneFile) && !FileNames::isTaken(file);
 }
 
 struct Target {
@@ -116,7 +111,7 @@ std::optional<QString> AttachmentLinks::followingFolder(const QString &text, con
                                                         const QString &to)
 {
     QList<TextReplacement> edits;
-    const QString oldFolder = composedLower(from);
+    const QString oldFolder = FileNames::key(from);
     LinkEdits::forEachOutsideCode(text, MarkdownRegex::link(), u"](", [&](const Pattern::Match &link) {
         const QStringView target = link.text(3);
         if (!isRelativePath(target))
@@ -124,7 +119,7 @@ std::optional<QString> AttachmentLinks::followingFolder(const QString &text, con
         for (const QStringView path : {LinkPath::path(target), target}) {
             const QString written = LinkPath::decoded(path).value_or(path.toString());
             const QString meant = QDir::cleanPath(writtenFor + u'/' + written);
-            if (!NotePaths::isWithin(composedLower(meant), oldFolder))
+            if (!NotePaths::isWithin(FileNames::key(meant), oldFolder))
                 continue;
             const QString now = to + u'/' + meant.section(u'/', from.count(u'/') + 1);
             if (QDir::cleanPath(noteFolder + u'/' + written) == now || FileNames::isTaken(meant) || !FileNames::isTaken(now))
@@ -154,13 +149,13 @@ std::optional<QString> AttachmentLinks::renaming(const QString &text, const QStr
             return;
         }
     });
-    const QString oldName = composedLower(fileName(from));
+    const QString oldName = FileNames::key(fileName(from));
     LinkEdits::forEachOutsideCode(text, MarkdownRegex::imageToken(), u"[[", [&](const Pattern::Match &reference) {
         const QStringView written = reference.text(1); // empty for links without "[["
         for (const QStringView name : {written, LinkPath::path(written)}) {
             const QStringView wanted = Trim::spacesAndTabs(name);
             const QStringView folder = wanted.first(wanted.lastIndexOf(u'/') + 1);
-            if (folder.isEmpty() ? composedLower(wanted) != oldName : composedLower(QDir::cleanPath(noteFolder + u'/' + wanted.toString())) != composedLower(from))
+            if (folder.isEmpty() ? FileNames::key(wanted) != oldName : FileNames::key(QDir::cleanPath(noteFolder + u'/' + wanted.toString())) != FileNames::key(from))
                 continue;
             if (!EmbeddedFile::find(wanted.toString(), noteFolder)) // else it means another file
                 edits.append({{reference.group(1)->location, name.size()}, (staysInFolder ? folder.toString() : QString()) + fileName(to)});

@@ -1,5 +1,6 @@
 #include "core/notes/AttachmentRef.h"
 
+#include "base/FileNames.h"
 #include "base/Pattern.h"
 #include "core/markdown/LinkPath.h"
 #include "core/markdown/UnitPair.h"
@@ -41,12 +42,12 @@ bool isWeb(QStringView target)
     return target.startsWith("http://"_L1) || target.startsWith("https://"_L1);
 }
 
-/// The name that a target ends with, decoded, and composed: links and folders from other computers may differ in that.
+/// The key of the file name that a target ends with.
 QString fileName(QStringView target)
 {
     target = target.first(target.indexOf(u'|') < 0 ? target.size() : target.indexOf(u'|'));
     const QString path = LinkPath::decoded(target).value_or(target.toString());
-    return path.sliced(path.lastIndexOf(u'/') + 1).normalized(QString::NormalizationForm_C).toLower();
+    return FileNames::key(QStringView(path).sliced(path.lastIndexOf(u'/') + 1));
 }
 
 } // namespace

@@ -13,7 +13,8 @@ public:
         Anywhere,   ///< beside the note if possible; else among the user's documents, or wherever there is room
     };
 
-    /// Brings the copy up to date, or makes one. It goes with a note that was moved. False when there is no place for the text; an older copy stays then.
+    /// Brings the copy up to date, or makes one. It goes with a note that was moved. False when there is no place for the text;
+    /// an older copy stays then.
     bool keep(const QString &note, const QString &text, Place place);
     /// The note lies elsewhere now. When its folder was moved, the copy beside it has come along.
     void follow(const QString &note);

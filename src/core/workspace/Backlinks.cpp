@@ -1,5 +1,6 @@
 #include "core/workspace/Backlinks.h"
 
+#include "base/FileNames.h"
 #include "base/NameOrder.h"
 #include "core/notes/NoteFile.h"
 #include "core/notes/SystemFolders.h"
@@ -21,7 +22,7 @@ QList<Backlink> Backlinks::read(const QList<Source> &sources, const QString &not
 {
     const QFileInfo file(note);
     const QString key = WikiLinks::key(file.completeBaseName());
-    const QString fileName = file.fileName().normalized(QString::NormalizationForm_C).toLower();
+    const QString fileName = FileNames::key(file.fileName());
     QList<Backlink> found;
     for (const Source &source : sources) {
         const std::optional<NoteFile> content = NoteFile::read(source.path);

@@ -1,6 +1,7 @@
 #include "core/workspace/NoteNames.h"
 
 #include "base/Characters.h"
+#include "base/FileNames.h"
 #include "base/Trim.h"
 #include "core/markdown/MarkdownText.h"
 #include "core/markdown/WikiLinks.h"
@@ -13,8 +14,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-
-QString composedLower(const QString &text) { return text.normalized(QString::NormalizationForm_C).toLower(); }
 
 bool isInTrash(const NoteSummary &note) { return SystemFolders::contains(SystemFolders::trash, note->relativePath); }
 
@@ -40,17 +39,17 @@ const NoteSummary *NoteNames::target(const QString &link, const QList<NoteSummar
     const QString key = WikiLinks::key(link);
     if (key.isEmpty())
         return nullptr;
-    const QString path = link.contains(u'/') ? u'/' + composedLower(Trim::spacesAndTabs(link).toString()) : QString();
+    const QString path = link.contains(u'/') ? u'/' + FileNames::key(Trim::spacesAndTabs(link)) : QString();
     const QString folder = linkingNote.first(linkingNote.lastIndexOf(u'/') + 1);
     const auto distance = [&](const NoteSummary &note) {
-        const QString place = u'/' + composedLower(note->relativePath);
+        const QString place = u'/' + FileNames::key(note->relativePath);
         const bool isMeant = !path.isEmpty() && (place.endsWith(path) || place.endsWith(path + u".md"_s));
         const bool isBeside = !folder.isEmpty() && note->path.first(note->path.lastIndexOf(u'/') + 1) == folder;
         return std::tuple(!isMeant, !isBeside, Characters::count(note->relativePath));
     };
     const NoteSummary *nearest = nullptr;
     for (const NoteSummary &note : notes) {
-        if (composedLower(NotePaths::baseName(note->path)) == key && !isInTrash(note) && (!nearest || distance(note) < distance(*nearest)))
+        if (FileNames::key(NotePaths::baseName(note->path)) == key && !isInTrash(note) && (!nearest || distance(note) < distance(*nearest)))
             nearest = &note;
     }
     return nearest;

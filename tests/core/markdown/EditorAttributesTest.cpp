@@ -3,6 +3,7 @@
 #include <QTest>
 
 using namespace Qt::StringLiterals;
+using EditorAttributes::TableGrid;
 
 class EditorAttributesTest : public QObject {
     Q_OBJECT

@@ -14,7 +14,6 @@ class PictureMarks : public QObject {
 public:
     /// Folded terms, and the names (`AttachmentFile::key`) of the files that have some of them.
     void set(const QStringList &terms, const QSet<QString> &names);
-    const QSet<QString> &names() const { return m_names; }
 
     /// Nothing for a picture without such words. The places are parts of the picture; they are looked up when they are first asked
     /// for, and `changed` tells of them.
