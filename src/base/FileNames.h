@@ -19,6 +19,10 @@ constexpr qsizetype maximumBytes = 255;
 /// The same for all ways to write a name: links and folders from other computers may differ in case and composition.
 QString key(QStringView name);
 
+/// The last part of a path, and all before it.
+inline QString fileName(const QString &path) { return path.sliced(path.lastIndexOf(u'/') + 1); }
+inline QString folderOf(const QString &path) { return path.first(path.lastIndexOf(u'/')); }
+
 /// Whether anything has this name, a link that leads nowhere included.
 bool isTaken(const QString &file);
 

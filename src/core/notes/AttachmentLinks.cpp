@@ -13,10 +13,9 @@
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
+using FileNames::fileName;
 
 namespace {
-
-QString fileName(const QString &path) { return path.sliced(path.lastIndexOf(u'/') + 1); }
 
 bool isRelativePath(QStringView target)
 {

@@ -1,6 +1,7 @@
 #include "core/notes/NoteMover.h"
 
 #include "base/Characters.h"
+#include "base/FileNames.h"
 #include "base/FolderListing.h"
 
 #include <QDir>
@@ -11,10 +12,9 @@
 #include <unistd.h>
 
 using namespace Qt::StringLiterals;
+using FileNames::folderOf;
 
 namespace {
-
-QString folderOf(const QString &path) { return path.first(path.lastIndexOf(u'/')); }
 
 bool isBelow(const QString &path, const QString &folder) { return path.startsWith(folder + u'/'); }
 

@@ -1,4 +1,5 @@
 // What the gallery does to files that belong to notes: the questions before they go.
+#include "base/FileNames.h"
 #include "base/InterfaceText.h"
 #include "core/notes/NotePaths.h"
 #include "core/workspace/Workspace.h"
@@ -9,10 +10,9 @@
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
+using FileNames::fileName;
 
 namespace {
-
-QString fileName(const QString &path) { return path.sliced(path.lastIndexOf(u'/') + 1); }
 
 /// How many notes use each of the files, those in the trash and the archive too: they may come back.
 QList<int> useCounts(const QStringList &files, const QList<NoteSummary> &notes)

@@ -1,5 +1,6 @@
 #include "core/workspace/Attachments.h"
 
+#include "base/FileNames.h"
 #include "core/notes/AttachmentFolders.h"
 #include "core/notes/MovedPaths.h"
 #include "core/notes/NotePaths.h"
@@ -72,7 +73,7 @@ void Attachments::moved(const QList<FileMover::Moved> &items)
             file.path = paths.now(file.path);
             if (file.path.isEmpty())
                 continue;
-            file.name = file.path.sliced(file.path.lastIndexOf(u'/') + 1);
+            file.name = FileNames::fileName(file.path);
             (NotePaths::isWithin(file.path, trash) ? found.trashed : found.files).append(file);
         }
     }

@@ -1,5 +1,6 @@
 #include "core/workspace/FileJobs.h"
 
+#include "base/FileNames.h"
 #include "base/InterfaceText.h"
 #include "core/notes/AttachmentFolders.h"
 #include "core/notes/NoteMover.h"
@@ -14,10 +15,9 @@
 
 using namespace Qt::StringLiterals;
 using FileMover::Moved;
+using FileNames::folderOf;
 
 namespace {
-
-QString folderOf(const QString &path) { return path.first(path.lastIndexOf(u'/')); }
 
 QString movedWith(const QList<Moved> &moves, const QString &path)
 {

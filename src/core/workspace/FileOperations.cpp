@@ -1,5 +1,6 @@
 #include "core/workspace/FileOperations.h"
 
+#include "base/FileNames.h"
 #include "base/FileTrash.h"
 #include "base/FolderListing.h"
 #include "base/InterfaceText.h"
@@ -20,11 +21,10 @@
 
 using namespace Qt::StringLiterals;
 using FileMover::Moved;
+using FileNames::fileName;
+using FileNames::folderOf;
 
 namespace {
-
-QString fileName(const QString &path) { return path.sliced(path.lastIndexOf(u'/') + 1); }
-QString folderOf(const QString &path) { return path.first(path.lastIndexOf(u'/')); }
 
 /// Files in the trash that are no notes.
 int countTrashedFiles(const QString &trash)

@@ -1,5 +1,6 @@
 #include "core/workspace/MovedLinks.h"
 
+#include "base/FileNames.h"
 #include "core/markdown/LinkPath.h"
 #include "core/notes/AttachmentLinks.h"
 #include "core/notes/NotePaths.h"
@@ -10,9 +11,9 @@
 
 #include <algorithm>
 
-namespace {
+using FileNames::folderOf;
 
-QString folderOf(const QString &path) { return path.first(path.lastIndexOf(u'/')); }
+namespace {
 
 /// Applies one change after the other to a text, and remembers whether any did something.
 class Edited {

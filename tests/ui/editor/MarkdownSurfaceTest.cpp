@@ -36,7 +36,6 @@ public:
     const DocumentStructure &structure() const override { return m_cell.structure; }
     DrawnBlocks &blocks() const override { return m_cell.blocks; }
     std::optional<InlineSpan> linkAt(qsizetype) const override { return {}; }
-    std::optional<CodeBlock> codeBlockAt(QPointF) const override { return {}; }
 
 private:
     CellText &m_cell;
