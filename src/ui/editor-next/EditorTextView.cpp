@@ -113,8 +113,8 @@ void EditorTextView::moveCaret(Motion motion, bool extends)
     MarkdownSurface::moveCaret(motion);
     // A marker that holds a word, as "1." does, would throw the caret back to where it was.
     const bool steps = motion.by == Motion::Word || motion.by == Motion::Paragraph;
-    if (steps && (motion.way == Motion::Backward || motion.way == Motion::Left) && selectedRange() == before)
-        moveCaret({Motion::Character, Motion::Backward});
+    if (steps && selectedRange() == before)
+        moveCaret({Motion::Character, motion.way});
 }
 
 /// Goes on while a key press would seem to do nothing, because it only passed hidden markup.

@@ -259,10 +259,12 @@ private:
 
     // Motions.
     bool leadsForward(Motion::Way way) const;
+    bool leadsForward(Motion::Way way, TextRange through) const;
     TextCaret character(bool forward) const;
     TextCaret paragraph(bool forward) const;
     TextCaret target(Motion motion) const;
     void moveTo(TextCaret target, bool extends = false);
+    void moveSideways(Motion motion);
     void select(qsizetype anchor, TextCaret head, bool stillSelecting = false);
     void moveVertically(bool up, bool extends);
     void movePage(bool up, bool extends);

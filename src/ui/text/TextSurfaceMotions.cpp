@@ -8,13 +8,14 @@
 
 // Where a motion leads, from the moving end of the selection
 
-/// "Left" leads onwards in an Arabic or Hebrew line.
-bool TextSurface::leadsForward(Motion::Way way) const
+/// "Left" leads onwards in an Arabic or Hebrew line. A selection keeps the way of the line where it began.
+bool TextSurface::leadsForward(Motion::Way way) const { return leadsForward(way, Lines::paragraphBounds(text(), {anchor(), 0}).content()); }
+
+bool TextSurface::leadsForward(Motion::Way way, TextRange through) const
 {
     if (way == Motion::Backward || way == Motion::Forward)
         return way == Motion::Forward;
-    const TextRange line = Lines::paragraphBounds(text(), {caret().offset, 0}).content();
-    return m_store.view(line).isRightToLeft() == (way == Motion::Left);
+    return m_store.view(through).isRightToLeft() == (way == Motion::Left);
 }
 
 TextCaret TextSurface::character(bool forward) const
@@ -71,8 +72,27 @@ void TextSurface::moveCaret(Motion motion, bool extends)
         movePage(motion.way == Motion::Backward, extends);
     else if (motion.by == Motion::Character && !extends && !m_selection.isEmpty())
         moveTo({leadsForward(motion.way) ? m_selection.end() : m_selection.location}); // a selection collapses to its edge
-    else
+    else if (extends || (motion.by != Motion::Character && motion.by != Motion::Word))
         moveTo(target(motion), extends);
+    else
+        moveSideways(motion);
+}
+
+/// Left and right go through each line as it is seen, and from its edge to the next one as the whole text is read. By the lines'
+/// own ways alone, the caret would swing between an Arabic line and one in Latin letters.
+void TextSurface::moveSideways(Motion motion)
+{
+    const Lines::Bounds left = Lines::paragraphBounds(text(), {caret().offset, 0});
+    const bool down = leadsForward(motion.way, {0, m_store.length()}), ledForward = leadsForward(motion.way);
+    moveTo(target(motion));
+    const Lines::Bounds entered = Lines::paragraphBounds(text(), {caret().offset, 0});
+    if (entered.start == left.start || (ledForward == down && leadsForward(motion.way) == down))
+        return;
+    const bool isLast = down ? left.end == left.contentEnd : left.start == 0;
+    const Lines::Bounds next = isLast ? left : Lines::paragraphBounds(text(), {down ? left.end : left.start - 1, 0});
+    // Beyond the last line there is nothing: the caret stays at the edge where it was.
+    const bool atStart = leadsForward(motion.way, next.content()) != isLast;
+    moveTo({atStart ? next.start : next.contentEnd});
 }
 
 void TextSurface::moveTo(TextCaret target, bool extends)

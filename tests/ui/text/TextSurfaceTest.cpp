@@ -128,6 +128,14 @@ private slots:
         row("select down, shrink", u"一‸二\n三四\n五六"_s, u"moveDownAndModifySelection moveDownAndModifySelection moveUpAndModifySelection"_s,
             u"一‸二\n三‸四\n五六"_s);
         row("Hebrew: left is onwards", u"‸שלום"_s, u"moveLeft moveLeft moveRight"_s, u"ש‸לום"_s);
+        const QString right = u"moveRight "_s, left = u"moveLeft "_s;
+        row("a Hebrew line among others is gone through as it is seen", u"ab‸\nשלום\ncd"_s, right.repeated(3), u"ab\nשל‸ום\ncd"_s);
+        row("and then comes the next one", u"ab‸\nשלום\ncd"_s, right.repeated(6), u"ab\nשלום\n‸cd"_s);
+        row("and back", u"ab\nשלום\n‸cd"_s, left.repeated(6), u"ab‸\nשלום\ncd"_s);
+        row("also by words", u"ab‸\nשלום עולם\ncd"_s, u"moveWordRight "_s.repeated(5), u"ab\nשלום עולם\ncd‸"_s);
+        row("and in a selection", u"a‸b\nש\ncd"_s, u"moveRightAndModifySelection "_s.repeated(4), u"a‸b\nש\n‸cd"_s);
+        row("Hebrew around an empty line and a Latin one", u"שלום‸\n\nab\nש"_s, left.repeated(5), u"שלום\n\nab\n‸ש"_s);
+        row("nothing beyond the last line", u"ab\n‸שלום"_s, right.repeated(2), u"ab\n‸שלום"_s);
         row("select all, type", u"一\n‸二"_s, u"selectAll \"x\""_s, u"x‸"_s);
 
         row("emoji family", u"a👨‍👩‍👧‸b"_s, u"deleteBackward"_s, u"a‸b"_s);

@@ -77,9 +77,11 @@ bool CellCommands::goesOver(const QString &command)
     const MarkdownTable::Cell cell = *m_editor.cell(), last = m_editor.lastCell();
     const TextRange selection = m_cell.selectedRange();
     const auto isAt = [selection](qsizetype place) { return selection == TextRange{place, 0}; };
-    if ((command == u"moveLeft" || command == u"moveBackward") && isAt(0))
+    const qsizetype end = m_cell.text().size();
+    const bool isTurned = QStringView(m_cell.text()).isRightToLeft(); // Arabic and Hebrew end on the left
+    if ((command == u"moveLeft" && isAt(isTurned ? end : 0)) || (command == u"moveBackward" && isAt(0)))
         cell == MarkdownTable::Cell{} ? m_editor.leave(false) : m_editor.goBack(Caret::End);
-    else if ((command == u"moveRight" || command == u"moveForward") && isAt(m_cell.text().size()))
+    else if ((command == u"moveRight" && isAt(isTurned ? 0 : end)) || (command == u"moveForward" && isAt(end)))
         cell == last ? m_editor.leave(true) : m_editor.goTo(cell.column < last.column ? MarkdownTable::Cell{cell.row, cell.column + 1} : MarkdownTable::Cell{cell.row + 1, 0}, Caret::Start);
     else if (command == u"moveUp" && m_cell.isOnEdgeLine(true))
         cell.row == 0 ? m_editor.leave(false) : m_editor.goTo({cell.row - 1, cell.column}, Caret::End);
