@@ -9,6 +9,8 @@
 #include <QMenu>
 #include <QWheelEvent>
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 
 TableEditor::TableEditor(EditorHost &host, std::function<void()> edited)
@@ -180,8 +182,12 @@ void TableEditor::undo(bool redoes)
     if (!selection)
         return;
     note().didChangeText();
-    if (m_open.isOpen() && m_open.table()->table() != before)
+    if (m_open.isOpen() && m_open.table()->table() != before) {
+        const QList<QStringList> &rows = m_open.table()->table().rows;
+        if (rows.size() > before.rows.size()) // a row came back: people go on there
+            goTo({std::ranges::mismatch(rows, before.rows).in1 - rows.begin(), m_open.cell().column}, Caret::End);
         return m_open.scrollTo();
+    }
     // It was about something else: that is where people look next.
     goInto(*selection);
     note().scrollRangeToVisible(*selection);
