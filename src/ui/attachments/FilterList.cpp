@@ -106,6 +106,12 @@ QModelIndex FilterList::moveCursor(CursorAction action, Qt::KeyboardModifiers mo
     return index.row() == 0 ? index.siblingAtRow(1) : index; // below the header
 }
 
+/// There is always a filter: a click beside the rows, or on a header, leaves it.
+QItemSelectionModel::SelectionFlags FilterList::selectionCommand(const QModelIndex &index, const QEvent *) const
+{
+    return index.flags().testFlag(Qt::ItemIsSelectable) ? QItemSelectionModel::ClearAndSelect : QItemSelectionModel::NoUpdate;
+}
+
 void FilterList::showFilters()
 {
     const QSignalBlocker blocker(this); // nobody chooses anything here

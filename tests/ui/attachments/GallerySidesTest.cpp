@@ -85,6 +85,11 @@ private slots:
         QTRY_COMPARE(rows(list), u"すべて 画像 動画* その他 メモで未使用"_s);
         QTest::keyClick(&list, Qt::Key_Home);
         QTRY_COMPARE(rows(list), u"すべて* 画像 その他 メモで未使用"_s);
+        list.resize(200, 400);
+        for (const QPoint beside : {QPoint(50, 390), QPoint(50, 10)}) { // below the rows, and on their header
+            QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, beside);
+            QCOMPARE(rows(list), u"すべて* 画像 その他 メモで未使用"_s);
+        }
     }
 
     void factsAboutTheSelection()
