@@ -1,6 +1,7 @@
 #include "core/workspace/NoteList.h"
 
 #include "base/AppSettings.h"
+#include "core/notes/AttachmentFile.h"
 #include "core/notes/MovedPaths.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/OCRStore.h"
@@ -264,6 +265,7 @@ void NoteList::update()
                             .pins = m_pins.all(),
                             .order = order(),
                             .query = SearchText::parse(m_searchText),
+                            .fileName = AttachmentFile::key(m_searchText),
                             .tokens = m_searchTokens,
                             .recognised = OCRStore::shared().texts(),
                             .includesSubfolders = m_includesSubfolders,

@@ -72,6 +72,8 @@ bool passesSearch(NoteSummary &note, const ListSource &source)
     if (note.matches(terms)) {
         if (const auto snippet = note.hitSnippet(terms))
             note.snippet = *snippet;
+    } else if (note->attachmentNames.contains(source.fileName)) {
+        // Its link is written otherwise than the file is called ("%E5%9B%B3.png").
     } else if (const auto hit = source.recognised.match(note, terms)) {
         note.snippet = interfaceText(hit->isPdf ? u"PDFの中の文字: " : u"画像の中の文字: ") + hit->excerpt;
     } else {

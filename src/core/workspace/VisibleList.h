@@ -44,6 +44,7 @@ struct ListSource {
     QSet<QString> pins; ///< paths below the root
     ViewOptions order;
     SearchText::Query query;
+    QString fileName; ///< What is searched for, as `NoteFacts::attachmentNames` would have it if it is the name of a file.
     QList<SearchToken> tokens;
     RecognisedTexts recognised; ///< looked through for notes whose own text doesn't have the terms
     bool includesSubfolders = true;

@@ -8,7 +8,21 @@
 
 #include <QDesktopServices>
 #include <QMenu>
+#include <QRegularExpression>
 #include <QUrl>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// What finds the notes with this name: before a word, "-" would leave them out.
+QString searchFor(const QString &fileName)
+{
+    static const QRegularExpression leavesOut(u"(?<![^ \u3000])[-\uFF0D]+"_s);
+    return fileName.toLower().remove(leavesOut);
+}
+
+} // namespace
 
 void fillGalleryMenu(QMenu &menu, Workspace &workspace, GalleryModel &gallery, const ListedAttachment &clicked, const GalleryRequests &requests)
 {
@@ -40,7 +54,7 @@ void fillGalleryMenu(QMenu &menu, Workspace &workspace, GalleryModel &gallery, c
     if (isOne) {
         add(interfaceText(u"名前を変更…"), [&workspace, file] { workspace.naming().ask(file); });
         menu.addSeparator();
-        add(interfaceText(u"このファイルを使っているメモを探す"), [&workspace, name = clicked.file.name] { workspace.list().searchAllNotes(name.toLower()); });
+        add(interfaceText(u"このファイルを使っているメモを探す"), [&workspace, name = clicked.file.name] { workspace.list().searchAllNotes(searchFor(name)); });
     }
     menu.addSeparator();
     add(titled(u"削除", u" 件を削除"), requests.removeSelected);

@@ -15,7 +15,7 @@ NoteSummary note(const QString &path, const QString &text, const QString &modifi
 const QList<NoteSummary> notes{
     note(u"買い物.md"_s, u"# 買い物\n牛乳\n#家\n- [ ] パン\n"_s, u"2020-01-05"_s),
     note(u"仕事/計画 10.md"_s, u"# 計画 10\n牛乳の予算\n#仕事/予算\n"_s, u"2020-01-04"_s),
-    note(u"仕事/計画 2.md"_s, u"# 計画 2\n![](図.png)\n"_s, u"2020-01-03"_s),
+    note(u"仕事/計画 2.md"_s, u"# 計画 2\n![](%E5%9B%B3.png)\n"_s, u"2020-01-03"_s),
     note(u"仕事/会議/議事.md"_s, u"# 議事\n#仕事\n"_s, u"2020-01-02"_s),
     note(u"仕事2/別.md"_s, u"# 別\n#仕事中\n"_s, u"2020-01-01"_s),
     note(u"_Archive/古い.md"_s, u"# 古い\n#家\n"_s, u"2019-01-01"_s),
@@ -133,6 +133,7 @@ private slots:
         QTest::newRow("both") << u"計画 -予算"_s << Tokens() << u"計画 2"_s;
         QTest::newRow("with an attachment") << QString() << Tokens{{Kind::HasAttachment}} << u"計画 2"_s;
         QTest::newRow("a tag and a word") << u"牛乳"_s << Tokens{SearchToken::tag(u"仕事"_s, u"仕事"_s)} << u"計画 10"_s;
+        QTest::newRow("a file whose link is encoded") << u"図.png"_s << Tokens() << u"計画 2"_s;
         QTest::newRow("only in a picture") << u"領収書"_s << Tokens() << u"計画 2"_s;
     }
     void search()
@@ -141,6 +142,7 @@ private slots:
         QFETCH(QList<SearchToken>, tokens);
         ListSource asked = source({SidebarItem::Kind::AllNotes});
         asked.query = SearchText::parse(text);
+        asked.fileName = text;
         asked.tokens = tokens;
         asked.recognised.insert(u"/w/図.png"_s, RecognisedTexts::Text(u"領収書 100円"_s));
         const VisibleList list = VisibleList::make(asked);

@@ -248,6 +248,18 @@ private slots:
         click(4, Qt::ControlModifier);
         QCOMPARE(menu(4), u"クイックルック ファイルマネージャーで表示 2 件をコピー 2 件のパス名をコピー - 2 件を削除"_s);
     }
+
+    void notesThatUseAFileWithAMinusInItsName()
+    {
+        write(u"_Attachments/x -1.zip"_s, "x");
+        write(u"別.md"_s, "# 別\n[x](_Attachments/x%20-1.zip)\n");
+        m_workspace->refresh();
+        QTRY_COMPARE(listed(), u"0123456789x -1"_s);
+        QTRY_COMPARE(m_workspace->library().notes().size(), 2);
+        menu(10, u"このファイルを使っているメモを探す"_s);
+        QTRY_COMPARE(m_workspace->list().displayed().noteCount(), 1);
+        QCOMPARE(m_workspace->list().displayed().others[0]->title, u"別"_s);
+    }
 };
 
 QTEST_MAIN(GalleryTest)
