@@ -105,8 +105,12 @@ QList<qreal> TableGrid::columnWidths(qreal available)
     if (all > available) {
         // Narrower than three letters, nobody can read it: then the table is wider than the text, and scrolls.
         const qreal room = std::max(available - 24 * widths.size(), leastTextWidth), readable = 3 * m_style.bodySize;
-        for (qreal &width : widths)
-            width = std::floor(24 + std::max(width / all * room, std::min(width - 24 - slack, readable)));
+        qreal end = 0, edge = 0;
+        for (qreal &width : widths) { // on whole pixels, and the last one ends where the text does
+            end += 24 + std::max(width / all * room, std::min(width - 24 - slack, readable));
+            width = std::floor(end + 0.01) - edge;
+            edge += width;
+        }
     }
     return widths;
 }
