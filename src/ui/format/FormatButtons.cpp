@@ -9,18 +9,19 @@
 #include "ui/theme/SymbolIcon.h"
 
 #include <QAbstractButton>
+#include <QBoxLayout>
 #include <QKeyEvent>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int rowHeight = 32, margin = 12, rowWidth = 248;
+constexpr int rowHeight = 32, margin = 12, leastWidth = 272;
 
 /// The ground of buttons that belong together.
 class Group : public QWidget {
 public:
-    Group(QWidget *parent, const QRect &place) : QWidget(parent) { setGeometry(place); }
+    explicit Group(QWidget *parent) : QWidget(parent) { setFixedHeight(rowHeight); }
 
 protected:
     void paintEvent(QPaintEvent *) override
@@ -51,6 +52,7 @@ public:
     {
         setCheckable(true);
         setAttribute(Qt::WA_Hover);
+        setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored); // all of a group are as wide
         setAccessibleName(item.title);
         setToolTip(item.help());
     }
@@ -80,19 +82,24 @@ private:
 FormatButtons::FormatButtons(const EditorView &editor) : m_editor(editor)
 {
     using State = FormatState;
-    setFixedSize(rowWidth + 2 * margin, 84);
-    addGroup({margin, 6, rowWidth, rowHeight},
+    setMinimumWidth(leastWidth);
+    auto *rows = new QVBoxLayout(this);
+    rows->setContentsMargins(margin, 6, margin, 6);
+    rows->setSpacing(8);
+    auto *lower = new QHBoxLayout;
+    addGroup(*rows,
              {{{interfaceText(u"太字"), u"bold"_s, u"mdBold"_s}, false, std::mem_fn(&State::bold)},
               {{interfaceText(u"斜体"), u"italic"_s, u"mdItalic"_s}, false, std::mem_fn(&State::italic)},
               {{interfaceText(u"取り消し線"), u"strikethrough"_s, u"mdStrikethrough"_s}, false, std::mem_fn(&State::strikethrough)},
               {{interfaceText(u"ハイライト"), u"highlighter"_s, u"mdHighlight"_s}, false, std::mem_fn(&State::highlight)},
               {{interfaceText(u"コード"), u"chevron.left.forwardslash.chevron.right"_s, u"mdInlineCode"_s}, false, std::mem_fn(&State::inlineCode)}});
-    addGroup({margin, 46, 137, rowHeight},
+    rows->addLayout(lower);
+    addGroup(*lower,
              {{{interfaceText(u"箇条書き"), u"list.bullet"_s, u"mdBulletList"_s}, false, std::mem_fn(&State::bulletList)},
               {{interfaceText(u"番号付きリスト"), u"list.number"_s, u"mdNumberedList"_s}, false, std::mem_fn(&State::numberedList)},
               {{interfaceText(u"引用"), u"text.quote"_s, u"mdQuote"_s}, false, std::mem_fn(&State::quote)},
               {{interfaceText(u"区切り線"), u"minus"_s, u"mdHorizontalRule"_s}, true, std::mem_fn(&State::horizontalRule)}});
-    addGroup({margin + 137 + 8, 46, 103, rowHeight},
+    addGroup(*lower,
              {{{interfaceText(u"リンク"), u"link"_s, u"mdLink"_s}, true},
               {{interfaceText(u"メモへのリンク"), {}, u"mdWikiLink"_s}, true},
               {{interfaceText(u"脚注を挿入"), u"textformat.superscript"_s, u"mdInsertFootnote"_s}, true}});
@@ -125,14 +132,16 @@ void FormatButtons::keyPressEvent(QKeyEvent *event)
         QWidget::keyPressEvent(event);
 }
 
-void FormatButtons::addGroup(const QRect &place, const QList<Entry> &entries)
+void FormatButtons::addGroup(QBoxLayout &row, const QList<Entry> &entries)
 {
-    auto *group = new Group(this, place);
-    const qreal width = qreal(place.width()) / qreal(entries.size());
-    for (qsizetype i = 0; i < entries.size(); ++i) {
-        const Entry &entry = entries[i];
+    auto *group = new Group(this);
+    row.addWidget(group, int(entries.size()));
+    auto *buttons = new QHBoxLayout(group);
+    buttons->setContentsMargins({});
+    buttons->setSpacing(0);
+    for (const Entry &entry : entries) {
         auto *button = new Button(entry.item, group);
-        button->setGeometry(qRound(qreal(i) * width), 0, qRound(width), place.height());
+        buttons->addWidget(button);
         connect(button, &QAbstractButton::clicked, this, [this, button, command = entry.item.command, closes = entry.closes] {
             emit chosen(command, closes);
             if (closes)

@@ -7,6 +7,7 @@
 #include <functional>
 
 class EditorView;
+class QBoxLayout;
 class TextSurface;
 
 /// A formatting command as a button shows it.
@@ -43,7 +44,7 @@ private:
         std::function<bool(const FormatState &)> isActive = [](const FormatState &) { return false; };
     };
 
-    void addGroup(const QRect &place, const QList<Entry> &entries);
+    void addGroup(QBoxLayout &row, const QList<Entry> &entries);
     void refresh();
     /// Behind the last one when none has the keyboard.
     qsizetype focusedPlace() const;
