@@ -14,6 +14,7 @@
 #include "ui/editor-next/EditorController.h"
 #include "ui/editor-next/MarkdownEditor.h"
 #include "ui/editor/EditorStyle.h"
+#include "ui/text/TextSurface.h"
 #include "ui/theme/ControlPainting.h"
 #include "ui/theme/Palette.h"
 #include "ui/theme/SymbolIcon.h"
@@ -171,6 +172,8 @@ bool Application::openFiles(const QStringList &arguments, const QString &folder)
 
 QStringList Application::saveEverything()
 {
+    if (auto *text = qobject_cast<TextSurface *>(QGuiApplication::focusObject()))
+        text->unmarkText(); // what is still being composed has been written, too
     m_workspace.openNotes().titleFromFirstLines();
     const QStringList lost = m_workspace.saveOrPreserveAll() + m_files.saveOrPreserveAll();
     m_window.storeLayout();

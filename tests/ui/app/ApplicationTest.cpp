@@ -112,13 +112,15 @@ private slots:
         QFETCH(QString, way);
         const int status = run([&] {
             type(open(u"a.md"_s), u"more"_s);
+            QInputMethodEvent composing(u"かく"_s, {});
+            QApplication::sendEvent(QApplication::focusWidget(), &composing);
             if (way == "quit"_L1)
                 QVERIFY(Commands::send(way));
             else
                 raise(SIGTERM);
         });
         QCOMPARE(status, 0);
-        QCOMPARE(read(u"a.md"_s), u"# a\nfirst\nmore"_s);
+        QCOMPARE(read(u"a.md"_s), u"# a\nfirst\nmoreかく"_s);
     }
 
     void livesOnWithoutItsWindow()
