@@ -52,6 +52,31 @@ private slots:
         QCOMPARE(open.editor.caretSelection(), (TextRange{4, 0}));
     }
 
+    /// In a long note they are found only after somebody has typed on.
+    void searchedWordsAreMarked()
+    {
+        OpenEditor open(u"# 題\n"_s + u"雪の日。\n"_s.repeated(5000) + u"雨"_s);
+        TextSurface &surface = *open.editor.textSurface();
+        const auto marked = [&surface] {
+            QString words;
+            for (const TextHighlight &mark : surface.flow().highlights())
+                words += surface.text().sliced(mark.range.location, mark.range.length);
+            return words;
+        };
+        open.editor.setSearchTerms({u"雨"_s}, {});
+        open.editor.placeCaretAt(5);
+        surface.type(u"大雨"_s);
+        bool isWrong = false;
+        const auto isDone = [&] {
+            isWrong |= !marked().remove(u'雨').isEmpty();
+            return marked() == u"雨雨";
+        };
+        QTRY_VERIFY(isDone());
+        QVERIFY(!isWrong);
+        open.editor.setSearchTerms({}, {});
+        QCOMPARE(marked(), QString());
+    }
+
     void anotherProgramsTextMovesNothing()
     {
         const QString sections = u"## 節\n行\n行\n"_s.repeated(80);
