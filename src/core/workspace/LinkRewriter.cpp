@@ -128,7 +128,8 @@ bool LinkRewriter::isSaving() const
 std::shared_ptr<void> LinkRewriter::saving(const Run &run)
 {
     m_savings.removeIf([](const auto &saving) { return saving.expired(); });
-    const std::shared_ptr<void> saving(nullptr, [self = QPointer(this), record = run.record](void *) {
+    const std::shared_ptr<void> saving(nullptr, [self = QPointer(this), record = run.record](void *) mutable {
+        record.reset(); // the list keeps this function for longer, and whoever finds the record would do the work again
         if (self)
             QMetaObject::invokeMethod(self, &LinkRewriter::next, Qt::QueuedConnection);
     });

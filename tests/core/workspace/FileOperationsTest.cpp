@@ -1,3 +1,4 @@
+#include "base/AppIdentity.h"
 #include "base/FileDates.h"
 #include "base/Settings.h"
 #include "core/notes/NotePaths.h"
@@ -278,6 +279,15 @@ private slots:
         m_workspace->refresh();
         finish();
         QCOMPARE(read(u"b.md"_s), u"[[n40]] [n](n40.md)"_s);
+    }
+
+    void movesAreForgottenOnceTheirLinksAreSaved()
+    {
+        open({{u"a.md"_s, "# a\n"}, {u"b.md"_s, "# b\n[a](a.md)"}, {u"c/d.md"_s, "# d\n"}});
+        notes().open(path(u"b.md"_s));
+        operations().move(paths({u"a.md"_s}), path(u"c"_s));
+        QTRY_COMPARE(read(u"b.md"_s), u"# b\n[a](c/a.md)"_s);
+        QTRY_VERIFY(QDir(AppIdentity::cachesFolder() + u"/moves"_s).isEmpty());
     }
 
     void unsavedTextSurvives()
