@@ -82,12 +82,16 @@ void PreservedCopy::follow(const QString &note)
 
 QStringList PreservedCopy::allOf(const QString &note)
 {
-    const QString stem = NotePaths::baseName(nameFor(note));
     QStringList copies = QDir(folderOf(note)).entryList(QDir::Files);
-    copies.removeIf([&stem](const QString &name) { return !name.startsWith(stem); });
     for (QString &copy : copies)
         copy.prepend(folderOf(note) + u'/');
+    copies.removeIf([&note](const QString &file) { return !isOf(note, file); });
     return copies;
+}
+
+bool PreservedCopy::isOf(const QString &note, const QString &file)
+{
+    return file.startsWith(folderOf(note) + u'/' + NotePaths::baseName(nameFor(note)));
 }
 
 void PreservedCopy::remove()

@@ -25,6 +25,7 @@ public:
     const QString &file() const { return m_file; }
     /// Those that lie beside a note, whoever made them.
     static QStringList allOf(const QString &note);
+    static bool isOf(const QString &note, const QString &file);
 
 private:
     bool update(const QByteArray &bytes);

@@ -90,6 +90,11 @@ void OpenNotes::open(const QString &path, bool recordHistory)
 
 std::unique_ptr<DocumentSession> OpenNotes::makeSession(const QString &path)
 {
+    // A copy of what another note couldn't save goes once that is saved, and its links may be those of before a move.
+    for (DocumentSession *const other : all()) {
+        if (other->isSaving() && PreservedCopy::isOf(other->file(), path))
+            other->finishSaving();
+    }
     auto session = DocumentSession::open(path, true, editorFactory);
     if (!session) {
         m_around.questions.tell(u"ファイルを開けませんでした"_s, session.error());
