@@ -41,9 +41,15 @@ void TextStore::changeTo(const QString &text)
     unmarkText();
     const QList<TextDifference> differences = TextDifference::between(m_text, text);
     // From the end, so that the places before stay right; one by one, since a batch tells only of its outer edges.
-    for (auto difference = differences.crbegin(); difference != differences.crend(); ++difference)
-        replace(difference->range, difference->text);
-    clearUndo();
+    for (auto difference = differences.crbegin(); difference != differences.crend(); ++difference) {
+        const TextRange range = difference->range;
+        const qsizetype length = difference->text.size();
+        passOver(m_undo, {{range.location, length}, length - range.length, true}, Replaying::Undo);
+        passOver(m_redo, {{range.location, length}, length - range.length, true}, Replaying::Redo);
+        apply(range, difference->text, runsFor(range, length));
+    }
+    breakUndo();
+    emit undoChanged();
 }
 
 void TextStore::replace(TextRange range, QStringView text, EditKind kind, const std::optional<TextAttributes> &attributes)
@@ -350,6 +356,33 @@ std::optional<TextRange> TextStore::redo()
 {
     unmarkText();
     return replay(m_redo, m_undo, Replaying::Redo);
+}
+
+/// An edit that is no step itself has come on top of these steps: they go on beside it. What leads through the edited place, or up
+/// to it, can't be replayed any more, nor can the steps beyond.
+void TextStore::passOver(QList<Step> &steps, TextEdit edit, Replaying direction)
+{
+    const bool isUndo = direction == Replaying::Undo;
+    const auto move = [&edit](TextRange &selection) {
+        selection = TextRange::between(edit.moved(selection.location), edit.moved(selection.end()));
+    };
+    for (qsizetype i = steps.size() - 1; i >= 0; --i) {
+        Step &step = steps[i];
+        move(isUndo ? step.selectionAfter : step.selectionBefore);
+        for (qsizetype n = 0; n < step.changes.size(); ++n) {
+            Change &change = step.changes[isUndo ? step.changes.size() - 1 - n : n];
+            const qsizetype now = (isUndo ? change.inserted : change.removed).size(), then = (isUndo ? change.removed : change.inserted).size();
+            if (edit.oldRange().end() < change.location) {
+                change.location += edit.delta;
+            } else if (edit.range.location > change.location + now) {
+                edit.range.location += then - now;
+            } else {
+                steps.remove(0, i + 1);
+                return;
+            }
+        }
+        move(isUndo ? step.selectionBefore : step.selectionAfter);
+    }
 }
 
 std::optional<TextRange> TextStore::replay(QList<Step> &from, QList<Step> &to, Replaying direction)

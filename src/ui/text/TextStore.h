@@ -54,8 +54,8 @@ public:
 
     /// Replaces everything, without attributes, and forgets undo.
     void setText(const QString &text);
-    /// The same for another version of the text: only what differs is replaced, so that whatever stands on the rest keeps its
-    /// place.
+    /// Another version of the text, which is no step to undo: only what differs is replaced, so that whatever stands on the rest
+    /// keeps its place, and the steps that lead beside it stay.
     void changeTo(const QString &text);
     /// Without attributes of its own, new text takes those of the first replaced character, or of the one before it.
     void replace(TextRange range, QStringView text, EditKind kind = EditKind::Step,
@@ -156,6 +156,7 @@ private:
     void record(const Change &change);
     void close(Step step);
     static bool join(Change &previous, const Change &next);
+    static void passOver(QList<Step> &steps, TextEdit edit, Replaying direction);
     std::optional<TextRange> replay(QList<Step> &from, QList<Step> &to, Replaying direction);
     TextRange selection() const;
 

@@ -1,5 +1,6 @@
 #include "ui/text/TextStore.h"
 
+#include <QRandomGenerator>
 #include <QTest>
 
 using namespace Qt::StringLiterals;
@@ -73,6 +74,49 @@ private slots:
             QCOMPARE(QString(store.text()).insert(caret, u'‸'), row.after);
             QVERIFY(!store.canUndo());
         }
+    }
+
+    /// Undo takes back what was written here, beside what another program has put in.
+    void undoSurvivesAnotherVersion()
+    {
+        QRandomGenerator random(7);
+        const auto below = [&random](qsizetype limit) { return qsizetype(random.bounded(int(limit))); };
+        qsizetype undone = 0, redone = 0;
+        for (int round = 0; round < 500; ++round) {
+            TextStore store;
+            store.setText(u"one\ntwo\nthree\nfour\nfive\nsix\nseven\n"_s);
+            QStringList states{store.text()};
+            for (int step = 0; step < 8; ++step) {
+                store.beginUndoGroup();
+                for (int change = 0; change <= step % 2; ++change) {
+                    const qsizetype start = below(store.length() + 1);
+                    store.replace({start, std::min(below(3), store.length() - start)}, QString(1 + below(2), QChar(u'0' + step)));
+                }
+                store.endUndoGroup();
+                states.append(store.text());
+            }
+            qsizetype place = states.size() - 1;
+            for (qsizetype back = below(8); back > 0; --back, --place)
+                store.undo();
+            QString theirs = store.text();
+            for (qsizetype count = 1 + below(3); count > 0; --count)
+                theirs.insert(below(theirs.size() + 1), u'X');
+            store.changeTo(theirs);
+            const auto compare = [&](std::optional<TextRange> selection) {
+                QVERIFY(TextRange(0, store.length()).contains(*selection));
+                QCOMPARE(QString(store.text()).remove(u'X'), states[place]);
+                QCOMPARE(store.text().count(u'X'), theirs.count(u'X'));
+            };
+            for (; store.canUndo(); ++undone) {
+                --place;
+                compare(store.undo());
+            }
+            for (; store.canRedo(); ++redone) {
+                ++place;
+                compare(store.redo());
+            }
+        }
+        QVERIFY(undone > 500 && redone > undone);
     }
 
     void attributesTravelAndComeBack()
