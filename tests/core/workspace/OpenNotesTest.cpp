@@ -237,7 +237,8 @@ private slots:
         write(u"資料/e.md"_s, u"# e\n#雑"_s);
         write(u"x資料/b.md"_s, u"# b\n## 別"_s);
         write(u".trash/t.md"_s, u"# t\n"_s);
-        QTRY_COMPARE(m_workspace->library().notes().size(), 9);
+        write(u"C# [1].md"_s, u"# C#\n"_s); // no link can hold that name
+        QTRY_COMPARE(m_workspace->library().notes().size(), 10);
         const auto headings = [this](const QString &note, const QString &link) {
             QStringList titles;
             for (const auto &heading : open(note)->sources().headings(link))
