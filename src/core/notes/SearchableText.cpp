@@ -64,9 +64,9 @@ SearchableText::Content SearchableText::read(const QString &title, const QString
 
     const std::shared_ptr<char> memory = blocks ? blocks->allocate(bytes.size()) : MemoryBlocks::allocateAlone(bytes.size());
     std::copy(bytes.cbegin(), bytes.cend(), memory.get());
+    const QByteArrayView all(memory.get(), bytes.size());
     if (bytes.capacity() > keptBytes)
         bytes = {};
-    const QByteArrayView all(memory.get(), bytes.size());
     return {all.first(search), all.sliced(search, plain - search), all.sliced(plain), memory};
 }
 

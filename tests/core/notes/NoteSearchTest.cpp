@@ -64,6 +64,9 @@ private slots:
         QVERIFY(summary.matchesAny({u"無イ"_s, u"重要"_s}));
         QVERIFY(!summary.matchesAny({}));
         QVERIFY(summary.matches({}));
+        const NoteSummary large = note(u"b.md"_s, QString(1 << 20, u'x') + u"\nここは重**要**な\n"_s);
+        QVERIFY(large.matches({u"重要"_s}));
+        QVERIFY(!large.matches({u"無イ"_s}));
     }
 
     void hitSnippet_data()
