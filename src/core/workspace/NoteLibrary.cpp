@@ -252,14 +252,16 @@ void NoteLibrary::reread(const QSet<QString> &files, NoteIndexer::Reread reread)
 {
     if (m_root.isEmpty() || files.isEmpty())
         return;
-    m_indexer.update(files, m_root, reread, this, [this, files, shelf = m_shelf, begunAt = ++m_clock](const std::optional<QList<NoteSummary>> &notes) {
+    const auto take = [this, files, shelf = m_shelf, begunAt = ++m_clock](const std::optional<QList<NoteSummary>> &notes) {
         if (!notes || shelf != m_shelf)
             return;
         change([files, notes = *notes, begunAt](Shelf &shelf) {
             shelf.scanned(begunAt, files);
             shelf.replace(notes, begunAt);
         });
-    });
+    };
+    // The answer has all notes: what was saved before must be among them, and goes this way, too.
+    m_queue.async([this, files, root = m_root, reread, take] { m_indexer.update(files, root, reread, this, take); });
 }
 
 void NoteLibrary::reloadFolders()

@@ -1,3 +1,4 @@
+#include "base/FileDates.h"
 #include "base/Settings.h"
 #include "core/notes/PinStore.h"
 #include "core/notes/ViewOptionsStore.h"
@@ -104,6 +105,23 @@ private slots:
         write(u"g.md"_s, u"# \n"_s);
         library().edited(path(u"g.md"_s), u"# gg\n"_s); // sooner than the new note is read
         QTRY_COMPARE(shown(), u"a b c d e f gg"_s);
+    }
+
+    void savedTextHoldsWhenOtherNotesAreRead()
+    {
+        NoteLibrary unwatched;
+        unwatched.open(m_folder->filePath(u"notes"_s));
+        QTRY_VERIFY(!unwatched.isLoading());
+        const QString note = path(u"b.md"_s), text = u"# z\n"_s;
+        write(u"b.md"_s, text);
+        write(u"d.md"_s, u"# d\n"_s);
+        unwatched.edited(path(u"c.md"_s), u"# c\n"_s + u"- [ ] 牛乳\n"_s.repeated(50'000)); // keeps it busy
+        unwatched.edited(note, text);
+        unwatched.saved(note, text, *FileDates::modified(note));
+        unwatched.finishedEditing(note);
+        unwatched.reread({path(u"d.md"_s)});
+        QTRY_VERIFY(unwatched.note(path(u"d.md"_s)));
+        QCOMPARE((*unwatched.note(note))->title, u"z"_s);
     }
 
     void movedWorkspaceIsNotMadeAgain()
