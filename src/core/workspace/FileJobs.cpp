@@ -213,7 +213,10 @@ void FileJobs::flip(const std::shared_ptr<Step> &step)
     const QString &root = m_workspace.root();
     const QStringList mirrors{SystemFolders::path(root, SystemFolders::archive), SystemFolders::path(root, SystemFolders::trash)};
     const auto work = [step, mirrors](const QStringList &, const FileMover::Announce &announce) {
-        const NoteMover::Result result = NoteMover::moveBack(step->moved, mirrors, announce);
+        // What is to be thrown away and has gone already is no failure.
+        QList<Moved> moving = step->moved;
+        moving.removeIf([&](const Moved &move) { return NotePaths::isWithin(move.from, mirrors.last()) && !FileNames::isTaken(move.to); });
+        const NoteMover::Result result = NoteMover::moveBack(moving, mirrors, announce);
         return Outcome{result.moved, result.error};
     };
     enqueue(std::make_shared<Running>(Running{{.work = work, .failure = failure, .leaves = step->leaves}, step, true}));

@@ -78,6 +78,13 @@ void WorkspaceImportsTest::comesInAndIsUndone()
         place.workspace.files().finish();
         QVERIFY(place.has(u"notes/仕事/x/a.md"_s) && place.has(u"notes/仕事/旅行/宿.md"_s));
     }
+    QVERIFY(QDir(place.path(u"notes/仕事/旅行"_s)).removeRecursively());
+    undo.undo();
+    place.workspace.files().finish();
+    QVERIFY(!place.has(u"notes/仕事/x"_s));
+    undo.redo();
+    place.workspace.files().finish();
+    QVERIFY(place.has(u"notes/仕事/x/a.md"_s) && !place.has(u"notes/仕事/旅行"_s));
     QCOMPARE(place.user.told, QStringList());
 }
 
