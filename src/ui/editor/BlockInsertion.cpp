@@ -1,5 +1,6 @@
 #include "ui/editor/BlockInsertion.h"
 
+#include "core/markdown/BlockInsertion.h"
 #include "core/markdown/ImageLine.h"
 #include "ui/editor/EditorHost.h"
 #include "ui/text/TextSurface.h"
@@ -23,13 +24,5 @@ EditResult insertedBlock(EditorHost &host, TextRange range, const QString &markd
             }
         }
     }
-    const QString &text = host.surface().text();
-    const StructureLine &first = host.lineAt(range.location), &last = host.lineAt(range.end());
-    QString inserted = markdown;
-    if (range.location > first.start)
-        inserted.prepend(u'\n');
-    const bool endsLine = range.end() >= last.contentEnd() && range.end() < text.size();
-    if (!endsLine)
-        inserted += u'\n';
-    return {{{range, inserted}}, {range.location + inserted.size() + endsLine, 0}};
+    return BlockInsertion::insert(markdown, range, host.surface().text());
 }
