@@ -4,6 +4,7 @@
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
 #include "core/workspace/Workspace.h"
+#include "ui/commands/FileClipboard.h"
 #include "ui/navigation/FileItems.h"
 
 #include <QMenu>
@@ -50,7 +51,7 @@ void fillForSeveral(QMenu &menu, Workspace &workspace, const QStringList &notes)
     const bool arePinned = std::ranges::all_of(notes, [&workspace](const QString &note) { return workspace.isPinned(note); });
     menu.addAction(count + interfaceText(arePinned ? u" 件のピンを外す" : u" 件をピン留め"), &workspace,
                    [&workspace, notes, arePinned] { workspace.setPinned(notes, !arePinned); });
-    menu.addAction(count + interfaceText(u" 件のパス名をコピー"), &workspace, [notes] { FileItems::copyPaths(notes); });
+    menu.addAction(count + interfaceText(u" 件のパス名をコピー"), &workspace, [notes] { FileClipboard::copyPaths(notes); });
     menu.addSeparator();
     menu.addAction(count + interfaceText(u" 件をアーカイブ"), &workspace, [&workspace, notes] { workspace.files().archive(notes); });
     addDeleting(menu, workspace, notes, count + interfaceText(u" 件を削除"));
