@@ -14,18 +14,6 @@ inline void writePhotograph(const QString &file)
     image.save(file, nullptr, 85);
 }
 
-/// Of this process, by a key of its status file.
-inline long residentMegabytes(const char *key)
-{
-    QFile status(QStringLiteral("/proc/self/status"));
-    if (!status.open(QIODevice::ReadOnly))
-        return 0;
-    for (const QByteArray &line : status.readAll().split('\n'))
-        if (line.startsWith(key))
-            return line.simplified().split(' ').value(1).toLong() / 1024;
-    return 0;
-}
-
 /// So many photographs of 12 megapixels in a folder.
 inline QStringList writePhotographs(const QString &folder, int count)
 {

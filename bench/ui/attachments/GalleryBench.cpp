@@ -1,6 +1,7 @@
 // Opens the gallery on 5,000 attachments, 200 of them photographs of 12 megapixels, and does in it what people do. For each thing
 // the longest single event of the main thread is printed, then the memory. A frame lasts 16 ms.
 #include "bench/Photographs.h"
+#include "bench/ResidentMemory.h"
 #include "bench/TimedEvents.h"
 #include "core/workspace/Workspace.h"
 #include "ui/attachments/Gallery.h"

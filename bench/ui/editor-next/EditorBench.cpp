@@ -1,3 +1,4 @@
+#include "bench/ResidentMemory.h"
 #include "bench/TypingTimes.h"
 #include "core/session/DocumentSession.h"
 #include "tools/LongTexts.h"
@@ -126,16 +127,6 @@ void measureTables()
     }));
 }
 
-/// In megabytes: "VmRSS", what the program takes now, or "VmHWM", the most it ever took.
-double memory(const char *name)
-{
-    QFile status(QStringLiteral("/proc/self/status"));
-    if (!status.open(QIODevice::ReadOnly))
-        return 0;
-    const QByteArray all = status.readAll();
-    return all.mid(all.indexOf(name) + qsizetype(qstrlen(name)) + 1).simplified().split(' ').first().toDouble() / 1024;
-}
-
 void printLetters(const char *when, const Times &times)
 {
     std::printf("  a letter %-26s %7.2f ms, p95 %7.2f, longest %7.2f\n", when, times.median, times.p95, times.longest);
@@ -155,7 +146,7 @@ void measureBig(const QString &path)
 {
     const double megabytes = double(QFile(path).size()) / 1e6;
     Opened(LongTexts::formatted()); // fonts, patterns and colours are there
-    const double before = memory("VmRSS");
+    const long before = residentMegabytes("VmRSS");
 
     std::unique_ptr<DocumentSession> session;
     TextSurface *surface = nullptr;
@@ -174,7 +165,7 @@ void measureBig(const QString &path)
     surface->setSelectedRange({surface->store().text().indexOf(u'\n', 1000), 0});
     printLetters("at once, near the top", type(surface));
     QTest::qWait(int(1000 * megabytes / 2 + 3000));
-    std::printf("  memory %.0f MB, at most %.0f\n", memory("VmRSS") - before, memory("VmHWM") - before);
+    std::printf("  memory %ld MB, at most %ld\n", residentMegabytes("VmRSS") - before, residentMegabytes("VmHWM") - before);
     printLetters("near the top", type(surface));
     surface->setSelectedRange({surface->store().text().indexOf(u'\n', surface->store().length() / 2), 0});
     surface->scrollRangeToVisible(surface->selectedRange());
@@ -185,7 +176,7 @@ void measureBig(const QString &path)
         QApplication::processEvents();
     }));
     printLetters("after that", type(surface));
-    std::printf("  memory %.0f MB, at most %.0f\n", memory("VmRSS") - before, memory("VmHWM") - before);
+    std::printf("  memory %ld MB, at most %ld\n", residentMegabytes("VmRSS") - before, residentMegabytes("VmHWM") - before);
 }
 
 /// Among ten thousand notes; and a megabyte of a web page that is pasted.

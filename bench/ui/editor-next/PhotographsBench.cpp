@@ -2,6 +2,7 @@
 //
 //   PhotographsBench [pixels a frame]
 #include "bench/Photographs.h"
+#include "bench/ResidentMemory.h"
 #include "bench/TimedEvents.h"
 #include "ui/editor-next/EditorController.h"
 #include "ui/text/TextScrollArea.h"

@@ -2,6 +2,7 @@
 //
 //   PicturesBench [pixels a frame]
 #include "bench/Photographs.h"
+#include "bench/ResidentMemory.h"
 #include "ui/media/MediaFacts.h"
 #include "ui/media/Pictures.h"
 
