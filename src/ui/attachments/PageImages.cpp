@@ -21,21 +21,23 @@ int kilobytes(const QImage &image) { return int(image.sizeInBytes() / 1024) + 1;
 
 } // namespace
 
-PageImages::~PageImages()
-{
-    // The file is closed where it is used.
-    m_queue.async([file = std::move(m_file)] {});
-}
+PageImages::~PageImages() { close(); }
 
-void PageImages::open(const QString &file)
+void PageImages::close()
 {
-    m_generation = std::make_unique<QObject>();
-    m_queue.async([file = std::move(m_file)] {});
-    m_file = std::make_shared<std::unique_ptr<PagedFile>>();
+    m_generation.reset();
+    m_queue.async([file = std::move(m_file)] {}); // it is closed where it is used
     m_pages.clear();
     m_kept.clear();
     m_wanted.clear();
     m_isOpen = m_isDrawing = false;
+}
+
+void PageImages::open(const QString &file)
+{
+    close();
+    m_generation = std::make_unique<QObject>();
+    m_file = std::make_shared<std::unique_ptr<PagedFile>>();
 
     struct Opened {
         QList<QSizeF> pages;

@@ -20,6 +20,8 @@ public:
 
     /// Instead of the file before. `opened` tells when its pages are known.
     void open(const QString &file);
+    /// Lets go of the file and of all images.
+    void close();
     bool isOpen() const { return m_isOpen; }
     const QList<QSizeF> &pages() const { return m_pages; }
     bool isPdf() const { return m_isPdf; }

@@ -14,6 +14,8 @@ public:
     explicit PagesView(QWidget *parent = nullptr);
 
     void showFile(const QString &file);
+    /// Frees what the file takes in memory, until the next one is shown.
+    void closeFile() { m_images.close(); }
     void setHits(const QList<HitBox> &hits);
     /// Marks one of them more strongly, and scrolls to it.
     void goToHit(int index);

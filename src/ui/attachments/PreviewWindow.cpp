@@ -177,6 +177,7 @@ void PreviewWindow::closeEvent(QCloseEvent *event)
 {
     m_search.reset();
     m_sound->stop();
+    m_pages->closeFile();
     AppSettings::previewFrame.set(QString::fromLatin1(saveGeometry().toBase64()));
     QWidget::closeEvent(event);
 }
