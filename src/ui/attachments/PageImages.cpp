@@ -10,6 +10,8 @@ constexpr double largestPage = 8'000'000;
 constexpr double largestPicture = 4096.0 * 4096;
 /// What stands in for a page until the seen part of it is sharp.
 constexpr double coarsePage = 1'000'000;
+/// Of more pixels than that nothing is drawn ahead: on the largest screens, the room around them wouldn't fit into the memory.
+constexpr double mostWithRoom = 12'000'000;
 
 QSize limited(const QSize &size, double pixels)
 {
@@ -73,7 +75,8 @@ std::optional<PageImages::Task> PageImages::task(const View &view) const
     if (view.seen.isEmpty() || shows(kept->whole) || shows(kept->part))
         return {};
     // With some room around it, for whoever scrolls on.
-    const int across = view.seen.width() / 4, down = view.seen.height() / 4;
+    const bool hasRoom = double(view.seen.width()) * view.seen.height() <= mostWithRoom;
+    const int across = hasRoom ? view.seen.width() / 4 : 0, down = hasRoom ? view.seen.height() / 4 : 0;
     return Task{view.page, view.size, view.seen.adjusted(-across, -down, across, down) & QRect({}, view.size)};
 }
 
