@@ -103,9 +103,13 @@ void MarkdownEditor::replaceWholeText(const QString &text)
 void MarkdownEditor::setCaret(const CaretState &caret)
 {
     const TextRange before = std::exchange(m_caret, caret).selection;
-    // The word that was written is held against the dictionary when the caret leaves it.
-    if (m_style.checksSpelling && before != caret.selection && before.end() <= m_store.length())
-        restyle({before, caret.selection});
+    // The word that was written is held against the dictionary when the caret leaves it. What is selected looks as before.
+    if (m_style.checksSpelling && before != caret.selection) {
+        for (const TextRange place : {before, caret.selection}) {
+            if (place.isEmpty() && place.location <= m_store.length())
+                restyle({place});
+        }
+    }
     if (!caret.isStillSelecting)
         showMarkupAtCaret();
     if (!caret.isComposing)

@@ -232,6 +232,18 @@ private slots:
         QTEST(changed, "lines");
     }
 
+    void aSelectionThatGrowsStylesNothingAgain()
+    {
+        Writing note(u"a‸\nb\nc"_s);
+        EditorStyle style;
+        style.checksSpelling = true;
+        note.editor.setStyle(style);
+        note.moveTo(0, 3);
+        const auto before = note.layouts();
+        note.moveTo(0, 5);
+        QCOMPARE(note.layouts(), before);
+    }
+
     /// An opening fence that gets longer than the closing one opens the rest of the note, however long the block.
     void aLongBlockThatOpensChangesEverythingBelow()
     {
