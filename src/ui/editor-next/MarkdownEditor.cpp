@@ -82,16 +82,19 @@ void MarkdownEditor::setFolder(const QString &folder)
         restyle({{0, m_store.length()}});
 }
 
-/// Or it is known now that it is missing. Its lines show that.
+/// Or it is known now that it is missing. The lines with links to it show that; a short name stands in many others, too.
 void MarkdownEditor::fileFound(const QString &target)
 {
     const QString &text = m_store.text();
-    QList<TextRange> places;
-    for (qsizetype at = text.indexOf(target); at >= 0 && !target.isEmpty(); at = text.indexOf(target, at + target.size()))
-        places.append({at, target.size()});
-    restyle(places);
-    for (const TextRange place : std::as_const(places))
-        m_blocks.askAgain(place);
+    QList<TextRange> lines;
+    for (qsizetype at = text.indexOf(target); at >= 0 && !target.isEmpty(); at = text.indexOf(target, m_lines.lineAt(at).end())) {
+        const TextRange line = m_lines.lineAt(at).contentRange();
+        if (m_store.view(line).contains(u'['))
+            lines.append(line);
+    }
+    restyle(lines);
+    for (const TextRange line : std::as_const(lines))
+        m_blocks.askAgain(line);
 }
 
 void MarkdownEditor::replaceWholeText(const QString &text)
