@@ -2,7 +2,6 @@
 
 #include "core/session/EditorEngine.h"
 #include "ui/editor-classic/ClassicLines.h"
-#include "ui/editor-next/LinePainters.h"
 
 const EditorManner &classicManner()
 {
@@ -15,7 +14,6 @@ const EditorManner &classicManner()
         .hasOneTableMenu = true,
         .style = ClassicLines::style,
         .styledLine = ClassicLines::styled,
-        .linePainter = linePainter,
     };
     return manner;
 }

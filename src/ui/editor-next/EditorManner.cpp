@@ -1,6 +1,5 @@
 #include "ui/editor-next/EditorManner.h"
 
-#include "ui/editor-next/LinePainters.h"
 #include "ui/editor-next/ParagraphStyler.h"
 
 const EditorManner &EditorManner::next()
@@ -8,7 +7,6 @@ const EditorManner &EditorManner::next()
     static const EditorManner manner{
         .style = [](const EditorTheme &theme) { return EditorStyle(theme); },
         .styledLine = ::styledLine,
-        .linePainter = ::linePainter,
     };
     return manner;
 }

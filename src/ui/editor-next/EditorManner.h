@@ -24,8 +24,6 @@ struct EditorManner {
     EditorStyle (*style)(const EditorTheme &theme) = nullptr;
     /// See `ParagraphStyler`.
     StyledParagraph (*styledLine)(const EditorContext &context, qsizetype line, qreal width) = nullptr;
-    /// See `LinePainters`.
-    std::shared_ptr<const LinePainter> (*linePainter)(const EditorContext &context, qsizetype line, const StyledParagraph &paragraph) = nullptr;
 
     friend bool operator==(const EditorManner &, const EditorManner &) = default;
 

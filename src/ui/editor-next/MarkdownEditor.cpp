@@ -1,6 +1,7 @@
 #include "ui/editor-next/MarkdownEditor.h"
 
 #include "ui/editor-next/LineBlocks.h"
+#include "ui/editor-next/LinePainters.h"
 #include "ui/editor-next/ParagraphStyler.h"
 #include "ui/editor-next/RuleBlock.h"
 #include "ui/media/LinkedFiles.h"
@@ -153,7 +154,7 @@ StyledParagraph MarkdownEditor::paragraph(TextRange range)
     StyledParagraph paragraph = m_manner.styledLine(m_context, line, m_flow.width());
     if (!m_flow.isMeasuring()) {
         colorCode(m_context, line, paragraph);
-        paragraph.painter = m_manner.linePainter(m_context, line, paragraph);
+        paragraph.painter = linePainter(m_context, line, paragraph);
     }
     return paragraph;
 }

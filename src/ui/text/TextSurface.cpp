@@ -247,12 +247,8 @@ void TextSurface::setHasInput(bool has)
     if (m_hasInput == has)
         return;
     m_hasInput = has;
-    if (has) {
-        becomeFirstResponder();
-    } else {
+    if (!has)
         unmarkText();
-        resignFirstResponder();
-    }
     restartCaret();
     updateRange(m_selection);
     emit focusChanged();

@@ -176,9 +176,6 @@ protected:
     /// Other desktops' line ends, in what comes from outside.
     static QString withLineFeeds(QString text);
 
-    /// Around a change of `hasInput`, which is already the new one.
-    virtual void becomeFirstResponder() {}
-    virtual void resignFirstResponder() {}
     virtual bool shouldDrawInsertionPoint() const;
 
     /// Text from outside, in place of the selection. Whether there was anything to put.
