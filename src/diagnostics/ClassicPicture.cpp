@@ -6,6 +6,7 @@
 #include "tools/NoteOperand.h"
 #include "tools/PrintLine.h"
 #include "ui/theme/Appearance.h"
+#include "ui/theme/SuggestionPanel.h"
 
 #include <QAbstractScrollArea>
 #include <QCoreApplication>
@@ -25,6 +26,17 @@ namespace {
 constexpr QSize viewSize(900, 1400);
 constexpr int greatestHeight = 4000;
 
+void complete(EditorProbe &probe)
+{
+    emit probe.input().textChanged(); // suggestions come where something was written
+    QCoreApplication::processEvents();
+    const auto *suggestions = probe.view().window()->findChild<SuggestionPanel *>();
+    if (!suggestions || !suggestions->isVisible())
+        return;
+    QKeyEvent event(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+    QCoreApplication::sendEvent(&probe.input(), &event);
+}
+
 void press(EditorProbe &probe, const QString &keys)
 {
     static const QHash<QString, QString> commands = {
@@ -34,8 +46,7 @@ void press(EditorProbe &probe, const QString &keys)
     };
     for (const QString &key : keys.split(u',', Qt::SkipEmptyParts)) {
         if (key == u"complete") {
-            QKeyEvent event(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
-            QCoreApplication::sendEvent(&probe.input(), &event);
+            complete(probe);
         } else if (commands.contains(key)) {
             probe.perform(commands[key]);
         } else {

@@ -37,6 +37,9 @@ private slots:
         QVERIFY(!isChanged({{"VANTU_TABLE_CELL", "7,7"}, {"VANTU_TABLE_TEXT", "x"}}));
         QVERIFY(isChanged({{"VANTU_DARK", "1"}}));
 
+        ScratchFiles::write(note, "# 題\n[[no");
+        QCOMPARE(classic({{"VANTU_CARET", "[[no"}, {"VANTU_KEYS", "complete"}}), classic({{"VANTU_CARET", "[[no"}, {"VANTU_KEYS", "te]]"}}));
+
         QVERIFY(NotePicture::write(note, file) && QImage(file).size() == QSize(900, 1400));
         QVERIFY(CaretSheet::write(file));
         QCOMPARE(QImage(file).width(), 2 * 936);
