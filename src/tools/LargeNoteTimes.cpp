@@ -45,6 +45,7 @@ void LargeNoteTimes::print(const QString &path)
         }
     }) / keys);
     timed(u"内訳: 全行の解析"_s, [&view] { DocumentStructure(view.text(), 0, {}, Dialect::Classic); });
+    timed(u"内訳: 本文の比較（保存済みと）"_s, [&] { return editor->committedMarkdownText() == note->text; });
     timed(u"内訳: 本文の取り出し"_s, [&editor] { editor->committedMarkdownText(); });
     view.setSelectedRange(middle);
     timed(u"内訳: 1文字入力（レイアウトなし）"_s, [&view] { view.type(u"い"_s); });
