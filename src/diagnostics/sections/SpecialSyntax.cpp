@@ -3,10 +3,7 @@
 #include "diagnostics/SelfTest.h"
 #include "diagnostics/ShownLines.h"
 #include "diagnostics/sections/Sections.h"
-#include "ui/media/LinkedFiles.h"
 
-#include <QCoreApplication>
-#include <QMimeData>
 #include <QTemporaryDir>
 
 using namespace Qt::StringLiterals;
@@ -90,9 +87,6 @@ void writing()
 void keys()
 {
     const QTemporaryDir folder;
-    // On a busy machine it takes a while until a file is known to be missing.
-    while (!LinkedFiles::shared().find(u"none.png"_s, LinkedFiles::Kind::Link, folder.path()))
-        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     SelfTest::keys({
         {u"コールアウトの種類の直後に打つと、間に空白が入る"_s, u"# 題\n> [!NOTE]‸"_s, u"「a」"_s, u"# 題\n> [!NOTE] a‸"_s, Mode::Always},
         {u"タイトルの無いコールアウトでタイトルを書き始めると、「[!NOTE]」との間に空白が入る"_s, u"# 題\n> [!NOTE]‸\n> 中身"_s, u"「タ」"_s,
