@@ -3,6 +3,7 @@
 #include "core/interchange/ImportCleanup.h"
 #include "core/interchange/ItemImporter.h"
 #include "core/interchange/WelcomeNotes.h"
+#include "tests/base/ScratchFile.h"
 
 #include <QDir>
 #include <QDirIterator>
@@ -14,13 +15,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-void write(const QString &path, const QByteArray &bytes)
-{
-    QDir().mkpath(QFileInfo(path).path());
-    QFile file(path);
-    QVERIFY(file.open(QIODevice::WriteOnly));
-    file.write(bytes);
-}
+void write(const QString &path, const QByteArray &bytes) { writeScratchFile(path, bytes); }
 
 QString read(const QString &path)
 {

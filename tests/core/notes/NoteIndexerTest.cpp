@@ -3,8 +3,8 @@
 #include "base/FileDates.h"
 #include "core/notes/NoteIDs.h"
 #include "core/notes/NoteIndexStore.h"
+#include "tests/base/ScratchFile.h"
 
-#include <QDir>
 #include <QTemporaryDir>
 #include <QtTest>
 
@@ -44,13 +44,7 @@ class NoteIndexerTest : public QObject {
     QString store() const { return m_folder->filePath(u"控え/index.sqlite"_s); }
     QString path(const QString &name) const { return root() + u'/' + name; }
 
-    void write(const QString &name, const QByteArray &text) const
-    {
-        QDir().mkpath(QFileInfo(path(name)).path());
-        QFile file(path(name));
-        QVERIFY(file.open(QIODevice::WriteOnly));
-        file.write(text);
-    }
+    void write(const QString &name, const QByteArray &text) const { writeScratchFile(path(name), text); }
     static QString title(const QList<NoteSummary> &notes, const QString &path)
     {
         for (const NoteSummary &note : notes) {

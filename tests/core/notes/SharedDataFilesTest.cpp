@@ -5,6 +5,7 @@
 #include "core/notes/PinStore.h"
 #include "core/notes/SharedSettings.h"
 #include "core/notes/ViewOptionsStore.h"
+#include "tests/base/ScratchFile.h"
 
 #include <QDir>
 #include <QFile>
@@ -20,13 +21,7 @@ class SharedDataFilesTest : public QObject {
     QString root() const { return m_folder->path(); }
     QString dataFile(const QString &name) const { return AppIdentity::dataFile(name, root()); }
 
-    static void write(const QString &path, const QByteArray &bytes)
-    {
-        QDir().mkpath(QFileInfo(path).path());
-        QFile file(path);
-        QVERIFY(file.open(QIODevice::WriteOnly));
-        file.write(bytes);
-    }
+    static void write(const QString &path, const QByteArray &bytes) { writeScratchFile(path, bytes); }
     static QByteArray read(const QString &path)
     {
         QFile file(path);

@@ -5,6 +5,7 @@
 #include "core/session/DocumentSession.h"
 #include "core/workspace/MoveRecord.h"
 #include "core/workspace/Workspace.h"
+#include "tests/base/ScratchFile.h"
 #include "tests/core/session/MemoryEditor.h"
 #include "tests/core/workspace/Agreeing.h"
 
@@ -31,13 +32,7 @@ class FileOperationsTest : public QObject {
             name = path(name);
         return names;
     }
-    void write(const QString &name, const QByteArray &text) const
-    {
-        QDir().mkpath(QFileInfo(path(name)).path());
-        QFile file(path(name));
-        QVERIFY(file.open(QIODevice::WriteOnly));
-        file.write(text);
-    }
+    void write(const QString &name, const QByteArray &text) const { writeScratchFile(path(name), text); }
     QString read(const QString &name) const
     {
         QFile file(path(name));

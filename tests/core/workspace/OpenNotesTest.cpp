@@ -3,6 +3,7 @@
 #include "core/notes/NotePaths.h"
 #include "core/session/DocumentSession.h"
 #include "core/workspace/Workspace.h"
+#include "tests/base/ScratchFile.h"
 #include "tests/core/session/MemoryEditor.h"
 
 #include <QDir>
@@ -21,13 +22,7 @@ class OpenNotesTest : public QObject {
     MemoryEditor *m_editor = nullptr; ///< of the note that was opened last for the first time
 
     QString path(const QString &name) const { return m_folder->filePath(u"notes/"_s + name); }
-    void write(const QString &name, const QString &text) const
-    {
-        QDir().mkpath(QFileInfo(path(name)).path());
-        QFile file(path(name));
-        QVERIFY(file.open(QIODevice::WriteOnly));
-        file.write(text.toUtf8());
-    }
+    void write(const QString &name, const QString &text) const { writeScratchFile(path(name), text.toUtf8()); }
     QString read(const QString &name) const
     {
         QFile file(path(name));

@@ -1,5 +1,6 @@
 #include "base/Settings.h"
 #include "core/workspace/Workspace.h"
+#include "tests/base/ScratchFile.h"
 #include "tests/core/session/MemoryEditor.h"
 
 #include <QDir>
@@ -40,13 +41,7 @@ struct Place {
     }
     QString path(const QString &name) const { return folder.filePath(name); }
     bool has(const QString &name) const { return QFile::exists(path(name)); }
-    void write(const QString &name, const QByteArray &text) const
-    {
-        QDir().mkpath(QFileInfo(path(name)).path());
-        QFile file(path(name));
-        QVERIFY(file.open(QIODevice::WriteOnly));
-        file.write(text);
-    }
+    void write(const QString &name, const QByteArray &text) const { writeScratchFile(path(name), text); }
 
     QTemporaryDir folder;
     Listening user;

@@ -3,6 +3,7 @@
 #include "core/notes/PinStore.h"
 #include "core/notes/ViewOptionsStore.h"
 #include "core/workspace/Workspace.h"
+#include "tests/base/ScratchFile.h"
 
 #include <QDir>
 #include <QTemporaryDir>
@@ -19,13 +20,7 @@ class WorkspaceTest : public QObject {
     std::unique_ptr<Workspace> m_workspace;
 
     QString path(const QString &name) const { return m_folder->filePath(u"notes/"_s + name); }
-    void write(const QString &name, const QString &text) const
-    {
-        QDir().mkpath(QFileInfo(path(name)).path());
-        QFile file(path(name));
-        QVERIFY(file.open(QIODevice::WriteOnly));
-        file.write(text.toUtf8());
-    }
+    void write(const QString &name, const QString &text) const { writeScratchFile(path(name), text.toUtf8()); }
     NoteList &list() const { return m_workspace->list(); }
     NoteLibrary &library() const { return m_workspace->library(); }
 

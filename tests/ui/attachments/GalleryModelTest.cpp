@@ -1,7 +1,7 @@
 #include "core/workspace/Workspace.h"
+#include "tests/base/ScratchFile.h"
 #include "ui/attachments/GalleryModel.h"
 
-#include <QDir>
 #include <QTemporaryDir>
 #include <QtTest>
 
@@ -17,13 +17,7 @@ class GalleryModelTest : public QObject {
     std::unique_ptr<GalleryModel> m_gallery;
 
     QString path(const QString &name) const { return m_folder->filePath(name); }
-    void write(const QString &name, const QByteArray &text = "x") const
-    {
-        QDir().mkpath(QFileInfo(path(name)).path());
-        QFile file(path(name));
-        QVERIFY(file.open(QIODevice::WriteOnly));
-        file.write(text);
-    }
+    void write(const QString &name, const QByteArray &text = "x") const { writeScratchFile(path(name), text); }
     QString listed() const
     {
         QStringList names;

@@ -1,5 +1,6 @@
 #include "core/session/DocumentSession.h"
 #include "core/workspace/Workspace.h"
+#include "tests/base/ScratchFile.h"
 #include "tests/core/session/MemoryEditor.h"
 #include "ui/attachments/FileInspector.h"
 #include "ui/attachments/FilterList.h"
@@ -23,13 +24,7 @@ class GallerySidesTest : public QObject {
     std::unique_ptr<GalleryModel> m_gallery;
 
     QString path(const QString &name) const { return m_folder->filePath(name); }
-    void write(const QString &name, const QByteArray &content) const
-    {
-        QDir().mkpath(QFileInfo(path(name)).path());
-        QFile file(path(name));
-        QVERIFY(file.open(QIODevice::WriteOnly));
-        file.write(content);
-    }
+    void write(const QString &name, const QByteArray &content) const { writeScratchFile(path(name), content); }
     /// "すべて* 画像": the chosen one has a star.
     static QString rows(const FilterList &list)
     {

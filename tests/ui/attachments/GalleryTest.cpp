@@ -1,4 +1,5 @@
 #include "core/workspace/Workspace.h"
+#include "tests/base/ScratchFile.h"
 #include "tests/core/session/MemoryEditor.h"
 #include "tests/core/workspace/Agreeing.h"
 #include "ui/attachments/Gallery.h"
@@ -7,7 +8,6 @@
 #include "ui/attachments/TilePainter.h"
 
 #include <QClipboard>
-#include <QDir>
 #include <QMenu>
 #include <QMimeData>
 #include <QPushButton>
@@ -29,13 +29,7 @@ class GalleryTest : public QObject {
 
     GalleryView &view() const { return *m_gallery->findChild<GalleryView *>(); }
     QString path(const QString &name) const { return m_folder->filePath(u"_Attachments/"_s + name + u".zip"_s); }
-    void write(const QString &name, const QByteArray &text) const
-    {
-        QDir().mkpath(QFileInfo(m_folder->filePath(name)).path());
-        QFile file(m_folder->filePath(name));
-        QVERIFY(file.open(QIODevice::WriteOnly));
-        file.write(text);
-    }
+    void write(const QString &name, const QByteArray &text) const { writeScratchFile(m_folder->filePath(name), text); }
     /// "034": what is selected.
     QString selected() const
     {

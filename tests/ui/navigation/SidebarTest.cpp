@@ -1,6 +1,7 @@
 #include "base/Settings.h"
 #include "core/workspace/Workspace.h"
 #include "diagnostics/MemoryEditor.h"
+#include "tests/base/ScratchFile.h"
 #include "ui/navigation/RowNameField.h"
 #include "ui/navigation/SidebarView.h"
 
@@ -65,13 +66,7 @@ class SidebarTest : public QObject {
     std::unique_ptr<SidebarView> m_view;
 
     QString path(const QString &name) const { return m_folder->filePath(name); }
-    void write(const QString &name, const QString &text) const
-    {
-        QDir().mkpath(QFileInfo(path(name)).path());
-        QFile file(path(name));
-        QVERIFY(file.open(QIODevice::WriteOnly));
-        file.write(text.toUtf8());
-    }
+    void write(const QString &name, const QString &text) const { writeScratchFile(path(name), text.toUtf8()); }
     NoteList &list() const { return m_workspace->list(); }
 
     void openView()
