@@ -2,7 +2,6 @@
 
 #include "base/FileContents.h"
 #include "core/markdown/FileNamer.h"
-#include "core/notes/AttachmentLinks.h"
 #include "core/notes/NoteFile.h"
 #include "core/notes/NotePaths.h"
 #include "core/session/TitleInText.h"
@@ -408,11 +407,6 @@ void DocumentSession::changeText(const Change &change)
         m_editor->replaceWholeText(*changed);
         m_outline.textReplaced();
     }
-}
-
-void DocumentSession::rewriteUnsavedAttachmentLinks(const QString &from, const QString &to)
-{
-    changeUnsaved([&](const QString &text) { return AttachmentLinks::renaming(text, folderOf(m_file), from, to); });
 }
 
 // Names and places.

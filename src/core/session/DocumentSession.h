@@ -96,8 +96,6 @@ public:
     void changeUnsaved(const Change &change);
     /// The program itself rewrote what the file held when it was last read here. What isn't saved yet changes alike.
     void takeRewritten(const QString &diskText, FileTime modified, const Change &change);
-    /// The same after an attachment was renamed or moved.
-    void rewriteUnsavedAttachmentLinks(const QString &from, const QString &to);
 
     // Names and places.
     /// Whether the file's name says what the title says, so that it follows further changes of the title.

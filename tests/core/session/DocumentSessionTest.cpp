@@ -195,7 +195,7 @@ private slots:
         note.session->reloadIfChangedOnDisk();
         note.editor->typeAtEnd(u"\nmore"_s);
         note.write(u"# Plan\n![](b.png)"_s);
-        note.session->rewriteUnsavedAttachmentLinks(note.folder.path() + u"/a.png"_s, note.folder.path() + u"/b.png"_s);
+        note.session->changeUnsaved([](const QString &text) { return QString(text).replace(u"a.png"_s, u"b.png"_s); });
         note.save();
         QCOMPARE(note.onDisk(), u"# Plan\n![](b.png)\nmore"_s);
 
