@@ -54,6 +54,8 @@ void write(const QString &file, const QByteArray &data, QWidget *window)
         WindowQuestions(window).tell(failure, written.error());
 }
 
+void tellFailure(QWidget *window) { WindowQuestions(window).ask({.message = interfaceText(failure), .buttons = {interfaceText(u"OK")}}); }
+
 /// Goes on once the note lies on paper, over the window that is active now, if `context` is still there.
 void layOut(const Page &page, QObject *context, std::function<void(const QByteArray &pdf, QWidget *window)> then)
 {
@@ -62,7 +64,7 @@ void layOut(const Page &page, QObject *context, std::function<void(const QByteAr
         if (pdf)
             then(*pdf, window);
         else
-            WindowQuestions(window).ask({.message = interfaceText(failure), .buttons = {interfaceText(u"OK")}});
+            tellFailure(window);
     });
 }
 
@@ -86,7 +88,10 @@ void NoteExporter::print(DocumentSession &note)
 {
     const Page page(note);
     QWidget *const window = QApplication::activeWindow(); // nobody prints when it has gone
-    layOut(page, window ? static_cast<QObject *>(window) : qApp, [title = page.title](const QByteArray &pdf, QWidget *window) { PaperPrinting::print(pdf, title, window); });
+    layOut(page, window ? static_cast<QObject *>(window) : qApp, [title = page.title](const QByteArray &pdf, QWidget *window) {
+        if (!PaperPrinting::print(pdf, title, window))
+            tellFailure(window);
+    });
 }
 
 void NoteExporter::finish() { PdfLayout::finish(*qApp); }

@@ -32,14 +32,14 @@ void paint(const PdfFile &pdf, QPrinter &printer)
 
 } // namespace
 
-void PaperPrinting::print(const QByteArray &pdf, const QString &title, QWidget *window)
+bool PaperPrinting::print(const QByteArray &pdf, const QString &title, QWidget *window)
 {
     QTemporaryFile file;
     if (!file.open() || file.write(pdf) != pdf.size() || !file.flush())
-        return;
+        return false;
     const auto pages = PdfFile::open(file.fileName());
     if (!pages)
-        return;
+        return false;
 
     QPrinter printer(QPrinter::HighResolution);
     printer.setDocName(title);
@@ -49,4 +49,5 @@ void PaperPrinting::print(const QByteArray &pdf, const QString &title, QWidget *
     dialog.setMinMax(1, pages->pageCount());
     if (dialog.exec() == QDialog::Accepted)
         paint(*pages, printer);
+    return true;
 }

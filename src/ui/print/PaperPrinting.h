@@ -8,6 +8,7 @@ class QWidget;
 /// Asks for a printer over the window, and sends it the pages of a PDF. `title` is what the printer's queue shows.
 namespace PaperPrinting {
 
-void print(const QByteArray &pdf, const QString &title, QWidget *window);
+/// False when the pages can't be read. Who cancels has what he wants.
+bool print(const QByteArray &pdf, const QString &title, QWidget *window);
 
 } // namespace PaperPrinting
