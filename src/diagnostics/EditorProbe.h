@@ -2,10 +2,10 @@
 
 #include "diagnostics/EditingProbe.h"
 #include "ui/editor-classic/ClassicManner.h"
-#include "ui/editor-next/EditorController.h"
-#include "ui/editor-next/EditorTextView.h"
-#include "ui/editor-next/SyntaxReveal.h"
-#include "ui/editor/table/TableEditor.h"
+#include "ui/note-editor/EditorController.h"
+#include "ui/note-editor/EditorTextView.h"
+#include "ui/note-editor/SyntaxReveal.h"
+#include "ui/writing/table/TableEditor.h"
 
 #include <QMap>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "diagnostics/SelfTest.h"
-#include "ui/editor-next/SyntaxReveal.h"
+#include "ui/note-editor/SyntaxReveal.h"
 
 #include <QList>
 #include <QString>

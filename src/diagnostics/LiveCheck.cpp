@@ -6,7 +6,7 @@
 #include "core/session/EditorEngine.h"
 #include "diagnostics/LiveReport.h"
 #include "ui/app/Application.h"
-#include "ui/editor/EditorView.h"
+#include "ui/writing/EditorView.h"
 #include "ui/text/TextSurface.h"
 
 #include <QTimer>

@@ -5,7 +5,7 @@
 #include "tools/PrintLine.h"
 #include "ui/app/Application.h"
 #include "ui/app/EditorHeader.h"
-#include "ui/editor/EditorView.h"
+#include "ui/writing/EditorView.h"
 #include "ui/navigation/NoteListView.h"
 #include "ui/text/TextSurface.h"
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "diagnostics/EditingProbe.h"
-#include "ui/editor/EditorStyle.h"
-#include "ui/editor/MarkdownSurface.h"
+#include "ui/writing/EditorStyle.h"
+#include "ui/writing/MarkdownSurface.h"
 
 /// The editing rules alone: a text that people write in without an editor around it. It hides nothing, and all its lines look
 /// alike.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "diagnostics/ShownLines.h"
-#include "ui/editor-next/MarkdownEditor.h"
+#include "ui/note-editor/MarkdownEditor.h"
 
 /// A note in the editor's engine, without a view: for checks of what it shows.
 struct ShownNote {

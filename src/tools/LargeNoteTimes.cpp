@@ -5,7 +5,7 @@
 #include "core/session/TextStats.h"
 #include "tools/TimedLine.h"
 #include "ui/editor-classic/ClassicManner.h"
-#include "ui/editor-next/EditorController.h"
+#include "ui/note-editor/EditorController.h"
 #include "ui/text/TextSurface.h"
 
 #include <QAbstractScrollArea>

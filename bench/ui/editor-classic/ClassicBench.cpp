@@ -3,7 +3,7 @@
 #include "bench/TypingTimes.h"
 #include "tools/LongTexts.h"
 #include "ui/editor-classic/ClassicManner.h"
-#include "ui/editor-next/EditorController.h"
+#include "ui/note-editor/EditorController.h"
 #include "ui/text/TextSurface.h"
 
 #include <QAbstractScrollArea>

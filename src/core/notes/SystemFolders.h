@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 /// The folders of a workspace that have a role of their own, directly below its root. They needn't exist.
 namespace SystemFolders {
@@ -10,6 +10,15 @@ inline constexpr QLatin1StringView trash(".trash");
 inline constexpr QLatin1StringView templates("_Templates");
 
 inline QString path(const QString &root, QLatin1StringView folder) { return root + u'/' + folder; }
+
+/// The folders that hold what was put away, each thing at the place below them that it had below the root.
+struct Mirrors {
+    QString archive;
+    QString trash;
+
+    QStringList both() const { return {archive, trash}; }
+};
+inline Mirrors mirrors(const QString &root) { return {path(root, archive), path(root, trash)}; }
 
 /// Whether something lies in the folder. The path is the one below the root.
 inline bool contains(QLatin1StringView folder, QStringView relativePath)

@@ -43,7 +43,7 @@ void FileOperations::trashAttachments(const QStringList &files, std::function<vo
     const auto act = [this, going, whenAgreed = std::move(whenAgreed)] {
         if (whenAgreed)
             whenAgreed();
-        relocate(going, mirrors().last(), u"削除できませんでした"_s, u"削除"_s);
+        relocate(going, mirrors().trash, u"削除できませんでした"_s, u"削除"_s);
     };
     const QList<int> uses = useCounts(going, m_workspace.library().notes());
     const auto used = std::ranges::count_if(uses, [](int count) { return count > 0; });

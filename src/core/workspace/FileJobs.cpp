@@ -210,13 +210,12 @@ void FileJobs::flip(const std::shared_ptr<Step> &step)
     const QString failure = m_workspace.undoManager().isUndoing() ? u"取り消せませんでした"_s : u"やり直せませんでした"_s;
     m_latest = step;
     offerUndo(step);
-    const QString &root = m_workspace.root();
-    const QStringList mirrors{SystemFolders::path(root, SystemFolders::archive), SystemFolders::path(root, SystemFolders::trash)};
+    const SystemFolders::Mirrors mirrors = SystemFolders::mirrors(m_workspace.root());
     const auto work = [step, mirrors](const QStringList &, const FileMover::Announce &announce) {
         // What is to be thrown away and has gone already is no failure.
         QList<Moved> moving = step->moved;
-        moving.removeIf([&](const Moved &move) { return NotePaths::isWithin(move.from, mirrors.last()) && !FileNames::isTaken(move.to); });
-        const NoteMover::Result result = NoteMover::moveBack(moving, mirrors, announce);
+        moving.removeIf([&](const Moved &move) { return NotePaths::isWithin(move.from, mirrors.trash) && !FileNames::isTaken(move.to); });
+        const NoteMover::Result result = NoteMover::moveBack(moving, mirrors.both(), announce);
         return Outcome{result.moved, result.error};
     };
     enqueue(std::make_shared<Running>(Running{{.work = work, .failure = failure, .leaves = step->leaves}, step, true}));

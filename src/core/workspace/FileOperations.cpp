@@ -65,7 +65,7 @@ void FileOperations::move(const QStringList &items, const QString &folder)
             continue;
         if (root.isEmpty() || !NotePaths::isWithin(item, root))
             outside.append(item);
-        else if (QFileInfo(item).isDir() ? !mirrors().contains(item) && fileName(item) != u"_Attachments" : NotePaths::isNote(item))
+        else if (QFileInfo(item).isDir() ? !mirrors().both().contains(item) && fileName(item) != u"_Attachments" : NotePaths::isNote(item))
             inside.append(item);
     }
     if (!outside.isEmpty() && importItems)
@@ -86,7 +86,7 @@ void FileOperations::offerUndoOfImport(const QStringList &items)
 {
     QList<Moved> arrived;
     for (const QString &item : items) {
-        if (const auto trashed = NoteMover::mirrored(item, m_workspace.root(), mirrors().last(), mirrors()))
+        if (const auto trashed = NoteMover::mirrored(item, m_workspace.root(), mirrors().trash, mirrors().both()))
             arrived.append({*trashed, item});
     }
     if (!arrived.isEmpty())
@@ -144,10 +144,9 @@ void FileOperations::setTitle(const QString &note, const QString &title)
 
 // The archive and the trash.
 
-QStringList FileOperations::mirrors() const
+SystemFolders::Mirrors FileOperations::mirrors() const
 {
-    const QString &root = m_workspace.root();
-    return {SystemFolders::path(root, SystemFolders::archive), SystemFolders::path(root, SystemFolders::trash)};
+    return SystemFolders::mirrors(m_workspace.root());
 }
 
 bool FileOperations::isInTrash(const QString &item) const
@@ -160,13 +159,13 @@ void FileOperations::relocate(const QStringList &items, const QString &base, con
 {
     QStringList moving;
     for (const QString &item : items) {
-        const auto target = NoteMover::mirrored(item, m_workspace.root(), base, mirrors());
-        if (target && *target != item && !mirrors().contains(item))
+        const auto target = NoteMover::mirrored(item, m_workspace.root(), base, mirrors().both());
+        if (target && *target != item && !mirrors().both().contains(item))
             moving.append(item);
     }
     if (moving.isEmpty())
         return;
-    const auto work = [base, root = m_workspace.root(), mirrors = mirrors()](const QStringList &items, const FileMover::Announce &announce) {
+    const auto work = [base, root = m_workspace.root(), mirrors = mirrors().both()](const QStringList &items, const FileMover::Announce &announce) {
         FileJobs::Outcome outcome;
         for (const QString &item : items) {
             const auto target = NoteMover::mirrored(item, root, base, mirrors);
@@ -180,7 +179,7 @@ void FileOperations::relocate(const QStringList &items, const QString &base, con
 
 void FileOperations::archive(const QStringList &items)
 {
-    relocate(items, mirrors().first(), u"アーカイブできませんでした"_s, u"アーカイブ"_s, items.size() > 1 ? openingNoteAfter(items) : nullptr);
+    relocate(items, mirrors().archive, u"アーカイブできませんでした"_s, u"アーカイブ"_s, items.size() > 1 ? openingNoteAfter(items) : nullptr);
 }
 
 void FileOperations::restore(const QStringList &items)
@@ -190,7 +189,7 @@ void FileOperations::restore(const QStringList &items)
 
 QString FileOperations::restoreTitle(const QStringList &items) const
 {
-    return NoteMover::restoreTitle(items, m_workspace.root(), mirrors());
+    return NoteMover::restoreTitle(items, m_workspace.root(), mirrors().both());
 }
 
 void FileOperations::trash(const QString &item)
@@ -198,7 +197,7 @@ void FileOperations::trash(const QString &item)
     if (isInTrash(item))
         confirmDiscarding(item);
     else
-        relocate({item}, mirrors().last(), u"削除できませんでした"_s, u"削除"_s);
+        relocate({item}, mirrors().trash, u"削除できませんでした"_s, u"削除"_s);
 }
 
 void FileOperations::trashNotes(const QStringList &notes)
@@ -214,7 +213,7 @@ void FileOperations::trashNotes(const QStringList &notes)
     const auto act = [this, trashed, others, openNext = openingNoteAfter(notes)] {
         if (!trashed.isEmpty())
             discard(trashed, others.isEmpty() ? openNext : nullptr);
-        relocate(others, mirrors().last(), u"削除できませんでした"_s, u"削除"_s, openNext);
+        relocate(others, mirrors().trash, u"削除できませんでした"_s, u"削除"_s, openNext);
     };
     if (trashed.isEmpty())
         act();
@@ -235,7 +234,7 @@ void FileOperations::trashFolder(const QString &folder)
 
 void FileOperations::emptyTrash()
 {
-    const QString trash = mirrors().last();
+    const QString trash = mirrors().trash;
     const auto entries = listFolder(trash);
     if (m_workspace.root().isEmpty() || !entries || entries->isEmpty())
         return;
@@ -268,7 +267,7 @@ void FileOperations::confirmDiscarding(const QString &item, std::function<void()
 /// To the desktop's trash, from which the file manager can bring things back.
 void FileOperations::discard(const QStringList &items, std::function<void()> whenClosed)
 {
-    const auto work = [trash = mirrors().last()](const QStringList &items, const FileMover::Announce &) {
+    const auto work = [trash = mirrors().trash](const QStringList &items, const FileMover::Announce &) {
         FileJobs::Outcome outcome;
         for (const QString &item : items) {
             const auto place = FileTrash::moveToTrash(item);

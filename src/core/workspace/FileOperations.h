@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/SerialQueue.h"
+#include "core/notes/SystemFolders.h"
 #include "core/workspace/FileJobs.h"
 
 #include <QObject>
@@ -76,7 +77,7 @@ private:
     void confirmDiscarding(const QString &item, std::function<void()> whenClosed = {});
 
     bool isInTrash(const QString &item) const;
-    QStringList mirrors() const;
+    SystemFolders::Mirrors mirrors() const;
     /// Opens the note that takes the place of these in the list, once they are gone.
     std::function<void()> openingNoteAfter(const QStringList &notes);
 

@@ -1,8 +1,8 @@
 #include "diagnostics/SelfTest.h"
 #include "diagnostics/ShownNote.h"
 #include "diagnostics/sections/Sections.h"
-#include "ui/editor/HitTests.h"
-#include "ui/editor/LineMarks.h"
+#include "ui/writing/HitTests.h"
+#include "ui/writing/LineMarks.h"
 #include "ui/text/TextSurface.h"
 
 #include <QImage>

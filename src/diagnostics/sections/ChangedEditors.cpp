@@ -4,8 +4,8 @@
 #include "diagnostics/SelfTest.h"
 #include "diagnostics/sections/Sections.h"
 #include "ui/editor-classic/ClassicManner.h"
-#include "ui/editor-next/EditorController.h"
-#include "ui/editor-next/EditorTextView.h"
+#include "ui/note-editor/EditorController.h"
+#include "ui/note-editor/EditorTextView.h"
 
 #include <QTemporaryDir>
 

@@ -3,8 +3,8 @@
 #include "diagnostics/EditorProbe.h"
 #include "diagnostics/SelfTest.h"
 #include "diagnostics/sections/Sections.h"
-#include "ui/editor-next/EditorTextView.h"
-#include "ui/editor/HitTests.h"
+#include "ui/note-editor/EditorTextView.h"
+#include "ui/writing/HitTests.h"
 
 #include <QAbstractButton>
 #include <QApplication>

@@ -1,7 +1,7 @@
 #include "diagnostics/SelfTest.h"
 #include "diagnostics/ShownNote.h"
 #include "diagnostics/sections/Sections.h"
-#include "ui/editor/LineMarks.h"
+#include "ui/writing/LineMarks.h"
 
 #include <cmath>
 

@@ -3,7 +3,7 @@
 #include "diagnostics/ScratchFiles.h"
 #include "diagnostics/SelfTest.h"
 #include "diagnostics/sections/Sections.h"
-#include "ui/editor-next/EditorTextView.h"
+#include "ui/note-editor/EditorTextView.h"
 
 #include <QTemporaryDir>
 #include <QUrl>

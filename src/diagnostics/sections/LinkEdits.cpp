@@ -2,7 +2,7 @@
 #include "diagnostics/MarkedText.h"
 #include "diagnostics/SelfTest.h"
 #include "diagnostics/sections/Sections.h"
-#include "ui/editor/LinkForm.h"
+#include "ui/writing/LinkForm.h"
 #include "ui/media/LinkPasteStyle.h"
 #include "ui/text/TextSurface.h"
 

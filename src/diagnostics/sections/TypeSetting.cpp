@@ -4,7 +4,7 @@
 #include "diagnostics/ShownLines.h"
 #include "diagnostics/WaitFor.h"
 #include "diagnostics/sections/Sections.h"
-#include "ui/editor/LineMarks.h"
+#include "ui/writing/LineMarks.h"
 
 #include <QImage>
 #include <QTemporaryDir>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/editor-next/SyntaxReveal.h"
+#include "ui/note-editor/SyntaxReveal.h"
 
 #include <QString>
 

@@ -9,7 +9,7 @@
 #include "ui/app/LicenseWindow.h"
 #include "ui/app/NoteShareMenu.h"
 #include "ui/commands/Commands.h"
-#include "ui/editor/EditorView.h"
+#include "ui/writing/EditorView.h"
 #include "ui/navigation/TemplateMenu.h"
 #include "ui/theme/EditorTheme.h"
 

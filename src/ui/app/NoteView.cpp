@@ -3,7 +3,7 @@
 #include "base/InterfaceText.h"
 #include "core/session/DocumentSession.h"
 #include "ui/app/StatusBar.h"
-#include "ui/editor/EditorView.h"
+#include "ui/writing/EditorView.h"
 #include "ui/text/TextSurface.h"
 #include "ui/theme/Rule.h"
 

@@ -1,7 +1,7 @@
 #include "ui/editor-classic/ClassicLines.h"
 
 #include "base/Trim.h"
-#include "ui/editor-next/ParagraphStyler.h"
+#include "ui/note-editor/ParagraphStyler.h"
 
 #include <cmath>
 

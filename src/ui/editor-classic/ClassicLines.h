@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/editor-next/EditorContext.h"
+#include "ui/note-editor/EditorContext.h"
 #include "ui/text/StyledParagraph.h"
 
 /// How the older editor shows lines, where that isn't what the other one does.

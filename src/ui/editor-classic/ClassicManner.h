@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/editor-next/EditorManner.h"
+#include "ui/note-editor/EditorManner.h"
 
 /// The older editor: it knows less markup, and shows the fences of code.
 const EditorManner &classicManner();

@@ -2,7 +2,7 @@
 
 #include "base/InterfaceText.h"
 #include "ui/commands/Commands.h"
-#include "ui/editor/EditorView.h"
+#include "ui/writing/EditorView.h"
 #include "ui/text/TextSurface.h"
 #include "ui/theme/ControlPainting.h"
 #include "ui/theme/Fonts.h"

@@ -2,7 +2,7 @@
 
 #include "base/InterfaceText.h"
 #include "core/markdown/Callout.h"
-#include "ui/editor/EditorView.h"
+#include "ui/writing/EditorView.h"
 #include "ui/format/FormatButtons.h"
 #include "ui/text/TextSurface.h"
 #include "ui/theme/Fonts.h"

@@ -3,7 +3,7 @@
 #include "base/InterfaceText.h"
 #include "core/session/DocumentSession.h"
 #include "ui/commands/Commands.h"
-#include "ui/editor/EditorView.h"
+#include "ui/writing/EditorView.h"
 #include "ui/format/FormatButtons.h"
 #include "ui/format/FormatMenu.h"
 #include "ui/text/TextSurface.h"

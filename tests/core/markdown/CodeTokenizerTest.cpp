@@ -50,8 +50,8 @@ private slots:
     {
         for (const QString &language : {u"swift"_s, u"python"_s, u"json"_s, u"yaml"_s, u"html"_s, u"scss"_s, u"diff"_s}) {
             for (const QString &piece : {u"a"_s, u" "_s, u"\"a"_s, u"'''"_s, u"\\"_s, u"/*"_s, u"<a "_s, u"<!--"_s, u"{a "_s, u"#a"_s, u"1"_s, u"a:"_s}) {
-                const QString code = piece.repeated(60000 / piece.size());
-                QVERIFY2(costsLinearTime([&] { CodeTokenizer::tokens(code, language); }), qPrintable(language + u": "_s + piece));
+                const auto tokens = [&](int divisor) { CodeTokenizer::tokens(piece.repeated(60000 / piece.size() / divisor), language); };
+                QVERIFY2(costsLinearTime(tokens), qPrintable(language + u": "_s + piece));
             }
         }
     }

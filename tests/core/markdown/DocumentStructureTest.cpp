@@ -186,9 +186,10 @@ private slots:
     void anyTextCostsLinearTime()
     {
         QFETCH(QString, text);
-        QVERIFY(costsLinearTime([&] {
-            const DocumentStructure structure(text);
-            InlineParser::parse(text, {0, text.size()});
+        QVERIFY(costsLinearTime([&](int divisor) {
+            const QString part = text.left(text.size() / divisor);
+            const DocumentStructure structure(part);
+            InlineParser::parse(part, {0, part.size()});
         }));
     }
 };

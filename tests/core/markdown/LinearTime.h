@@ -2,12 +2,17 @@
 
 #include <ctime>
 
-/// Whether a piece of work on some 60,000 units stays far below what a quadratic one costs, which is seconds. Counts the
-/// processor's time, so that a busy machine makes no difference.
+/// Whether a piece of work costs time in line with its length. It is called with 1 for the whole text, some 60,000 units, and
+/// with 2 for half of it. Half a second is enough on any machine that does nothing else; on a busy one the two are compared:
+/// what is quadratic takes four times as long as its half.
 template <typename Work>
 bool costsLinearTime(Work work)
 {
-    const std::clock_t start = std::clock();
-    work();
-    return std::clock() - start < CLOCKS_PER_SEC / 2;
+    const auto time = [&work](int divisor) {
+        const std::clock_t start = std::clock(); // the processor's time, not the clock's
+        work(divisor);
+        return std::clock() - start;
+    };
+    const std::clock_t whole = time(1);
+    return whole < CLOCKS_PER_SEC / 2 || whole <= 3 * time(2);
 }

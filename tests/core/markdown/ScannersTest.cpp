@@ -174,7 +174,7 @@ private slots:
         QFETCH(QString, piece);
         const QString text = piece.repeated(60000 / piece.size());
         for (const Twin &twin : twins())
-            QVERIFY2(costsLinearTime([&] { twin.scanned.matches(text); }), twin.name);
+            QVERIFY2(costsLinearTime([&](int divisor) { twin.scanned.matches(text.left(text.size() / divisor)); }), twin.name);
     }
 };
 

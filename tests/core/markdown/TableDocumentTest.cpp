@@ -146,10 +146,13 @@ private slots:
 
     void longTextsCostLinearTime()
     {
-        const QString lines = QString(u"|a|\n|-|\n\n"_s).repeated(8'000);
-        const QString wide = u"|"_s + QString(u"a|"_s).repeated(30'000) + u"\n|-|\n"_s + QString(u"|a\n"_s).repeated(10'000);
-        for (const QString &text : {lines, wide}) {
-            QVERIFY(costsLinearTime([&text] {
+        const auto lines = [](int divisor) { return QString(u"|a|\n|-|\n\n"_s).repeated(8'000 / divisor); };
+        const auto wide = [](int divisor) {
+            return u"|"_s + QString(u"a|"_s).repeated(30'000 / divisor) + u"\n|-|\n"_s + QString(u"|a\n"_s).repeated(10'000 / divisor);
+        };
+        for (const std::function<QString(int)> &made : {std::function<QString(int)>(lines), std::function<QString(int)>(wide)}) {
+            QVERIFY(costsLinearTime([&made](int divisor) {
+                const QString text = made(divisor);
                 const TableDocument::Display shown = TableDocument::display(text);
                 QCOMPARE(TableDocument::markdown(shown.text, shown.originals), text);
             }));

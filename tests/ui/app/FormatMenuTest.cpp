@@ -1,4 +1,4 @@
-#include "ui/editor-next/EditorController.h"
+#include "ui/note-editor/EditorController.h"
 #include "ui/format/FormatButtons.h"
 #include "ui/format/FormatMenu.h"
 #include "ui/text/TextSurface.h"

@@ -1,8 +1,8 @@
 #include "base/Settings.h"
 #include "ui/editor-classic/ClassicManner.h"
-#include "ui/editor-next/EditorController.h"
-#include "ui/editor/MarkdownSurface.h"
-#include "ui/editor/table/TableEditor.h"
+#include "ui/note-editor/EditorController.h"
+#include "ui/writing/MarkdownSurface.h"
+#include "ui/writing/table/TableEditor.h"
 #include "ui/text/TextSurface.h"
 
 #include <QAbstractButton>

@@ -1,0 +1,536 @@
+#include "ui/note-editor/DeletionRules.h"
+
+#include "base/Characters.h"
+#include "base/Trim.h"
+#include "ui/note-editor/LineBlocks.h"
+#include "ui/note-editor/SelectionRules.h"
+
+#include <QMap>
+
+using namespace Qt::StringLiterals;
+using Kind = StructureLineKind;
+using LineBlocks::closedCodeBlock;
+
+namespace DeletionRules {
+namespace {
+
+const DocumentStructure &structureOf(const EditorContext &context) { return context.lines.structure(); }
+
+/// What surrounds a deletion at the caret.
+struct Place {
+    Place(const EditorContext &context, qsizetype caret, bool forward)
+        : context(context)
+        , caret(caret)
+        , forward(forward)
+        , index(context.lines.lineIndex(caret))
+        , line(context.lines.lines()[index])
+        , next(context.lines.lineBeside(index, 1))
+        , previous(context.lines.lineBeside(index, -1))
+        , syntax(context.reveal.syntax(line))
+    {
+    }
+
+    bool atStart() const { return !forward && caret == line.start; }
+    bool atEnd() const { return forward && caret == line.contentEnd(); }
+
+    const EditorContext &context;
+    qsizetype caret;
+    bool forward;
+    qsizetype index;
+    StructureLine line;
+    std::optional<StructureLine> next;
+    std::optional<StructureLine> previous;
+    LineSyntax syntax;
+};
+using Opinion = std::optional<Rule>;
+
+/// The title keeps its marker, and the body never joins it.
+Opinion atTitle(const Place &at)
+{
+    const auto &title = at.context.lines.titleLine();
+    if (!title)
+        return {};
+    const StructureLine &line = at.context.lines.lineAt(title->line.location);
+    if (!at.forward)
+        return at.caret == title->marker.end() || (line.length > line.contentLength && at.caret == line.end()) ? Opinion(Nothing{}) : Opinion();
+    const bool isBeforeText = at.caret == title->line.end() && at.next
+        && !Trim::blanks(at.context.store.view(at.next->contentRange())).isEmpty();
+    return isBeforeText ? Opinion(Nothing{}) : Opinion();
+}
+
+/// Backspace behind a marker takes what the marker means, one level at a time.
+Opinion behindMarker(const Place &at)
+{
+    if (at.forward || !at.syntax.marker || at.caret != at.syntax.marker->end())
+        return {};
+    const auto deleteFrom = [&at](qsizetype start) { return Delete{TextRange::between(start, at.caret)}; };
+    if (at.line.kind.isListItem())
+        return deleteFrom(at.syntax.marker->location + at.line.kind.indent);
+    if (const auto callout = at.context.reveal.calloutMarker(at.line); callout && callout->location < at.caret)
+        return deleteFrom(callout->location);
+    if (const auto &quote = at.line.quote; quote && quote->list)
+        return deleteFrom(at.line.start + quote->listMarkStart);
+    else if (quote && quote->depth > 1) {
+        qsizetype start = at.line.start + quote->markersLength;
+        while (start > at.line.start && at.context.store.text()[start - 1] == u' ')
+            --start;
+        return deleteFrom(std::max(at.line.start, start - 1));
+    }
+    return Delete{*at.syntax.marker};
+}
+
+Opinion behindFold(const Place &at)
+{
+    if (at.atStart() && at.caret > 0 && at.context.folds.isHidden(at.caret - 1))
+        return Unfold{at.caret - 1};
+    return {};
+}
+
+/// A line that joins this one comes without its marker: here it would be text.
+Opinion joiningLines(const Place &at)
+{
+    if (!at.atEnd() || !at.next || at.line.contentLength == 0 || at.context.lines.isTitle(*at.next))
+        return {};
+    const qsizetype text = SelectionRules::textStart(at.context, *at.next);
+    return text > at.next->start ? Opinion(Delete{TextRange::between(at.caret, text)}) : Opinion();
+}
+
+/// A footnote's number, or what says that a picture is missing.
+Opinion besideMark(const Place &at)
+{
+    if (at.context.reveal.drawnBlock(at.line))
+        return {};
+    for (const TextRange mark : at.syntax.atoms) {
+        if (at.caret == (at.forward ? mark.location : mark.end()))
+            return Delete{mark};
+    }
+    return {};
+}
+
+/// The row of pictures that a line is drawn as.
+const PlacedBlock *rowIn(const EditorContext &context, const std::optional<StructureLine> &line)
+{
+    const PlacedBlock *placed = line ? context.reveal.drawnBlock(*line) : nullptr;
+    return placed && placed->block->isRow() ? placed : nullptr;
+}
+
+/// What stands behind a row up to `end` goes, and the row there goes on with it.
+Rule joinedRow(const PlacedBlock &row, qsizetype end)
+{
+    const qsizetype last = row.range.location + row.block->items().last().end();
+    return Replace{TextRange::between(last, end), u" "_s, last};
+}
+
+/// One picture of several goes by itself.
+Rule withoutItem(const PlacedBlock &row, qsizetype item)
+{
+    const QList<TextRange> items = row.block->items();
+    const bool isLast = item == items.size() - 1;
+    const qsizetype before = item > 0 ? items[item - 1].end() : 0;
+    const TextRange gone = isLast ? TextRange::between(before, row.block->length()) : TextRange::between(items[item].location, items[item + 1].location);
+    return Replace{gone.shifted(row.range.location), {}, row.range.location + before};
+}
+
+/// Rows of pictures meet where nothing is left between them.
+Opinion betweenRows(const Place &at)
+{
+    const PlacedBlock *row = rowIn(at.context, at.line), *before = rowIn(at.context, at.previous), *behind = rowIn(at.context, at.next);
+    if (!row)
+        return at.atStart() && at.line.contentLength == 0 && before && behind ? Opinion(joinedRow(*before, at.next->start)) : Opinion();
+    if (at.atEnd() && behind)
+        return joinedRow(*row, at.next->start);
+    if (!at.atStart() || !at.previous)
+        return {};
+    if (at.previous->contentLength == 0 && at.index > 1)
+        before = rowIn(at.context, at.context.lines.lines()[at.index - 2]);
+    return before ? Opinion(joinedRow(*before, at.line.start)) : Opinion();
+}
+
+Opinion inRow(const Place &at)
+{
+    const PlacedBlock *row = rowIn(at.context, at.line);
+    const QList<TextRange> atoms = row ? row->block->atoms() : QList<TextRange>();
+    for (qsizetype i = 0; atoms.size() > 1 && i < atoms.size(); ++i) {
+        const TextRange atom = atoms[i].shifted(row->range.location);
+        if (at.caret == (at.forward ? atom.location : atom.end()))
+            return withoutItem(*row, i);
+    }
+    return {};
+}
+
+/// Deleting forward doesn't join a block with a text.
+Rule passing(const PlacedBlock &block, qsizetype target) { return block.block->keepsCaret() ? Rule(Nothing{}) : Move{target}; }
+
+/// What is drawn as one goes as one, with its lines.
+Opinion onBlock(const Place &at)
+{
+    const PlacedBlock *placed = at.context.reveal.drawnBlock(at.line);
+    if (!placed)
+        return {};
+    const TextRange block = placed->range;
+    if (at.caret == (at.forward ? block.location : block.end()))
+        return Delete{TextRange::between(block.location, at.context.lines.lineAt(block.end()).end())};
+    if (at.forward && at.next && at.next->contentLength > 0)
+        return passing(*placed, at.next->start);
+    if (!at.forward && at.previous && at.previous->contentLength > 0)
+        return Move{at.previous->contentEnd()};
+    return {};
+}
+
+Opinion besideBlock(const Place &at)
+{
+    if (at.line.contentLength == 0)
+        return {};
+    if (const PlacedBlock *next = at.atEnd() && at.next ? at.context.reveal.drawnBlock(*at.next) : nullptr)
+        return passing(*next, at.next->start);
+    if (at.atStart() && at.previous && at.context.reveal.drawnBlock(*at.previous))
+        return Move{at.previous->contentEnd()};
+    return {};
+}
+
+bool isEmptyBlock(const DocumentStructure &structure, LineSpan block)
+{
+    return block.last == block.first + 1
+        || (block.last == block.first + 2 && structure.lines[block.first + 1].contentLength == 0);
+}
+
+/// A code block without its fences.
+Rule unwrapped(const EditorContext &context, LineSpan block, bool caretAtEnd)
+{
+    const StructureLines &lines = context.lines.lines();
+    const TextRange whole = TextRange::between(lines[block.first].start, lines[block.last].contentEnd());
+    QString code;
+    if (!isEmptyBlock(structureOf(context), block))
+        code = context.store.view(TextRange::between(lines[block.first + 1].start, lines[block.last - 1].contentEnd())).toString();
+    return Replace{whole, code, whole.location + (caretAtEnd ? code.size() : 0)};
+}
+
+/// At the edge of a block from outside: the caret goes in, and nothing is joined.
+Opinion intoCodeBlock(const Place &at)
+{
+    const DocumentStructure &structure = structureOf(at.context);
+    if (at.line.contentLength == 0)
+        return {};
+    if (at.atEnd() && at.next) {
+        const auto block = closedCodeBlock(structure, at.index + 1);
+        if (block && block->first == at.index + 1)
+            return Move{structure.lines[block->first + 1].start};
+    }
+    if (at.atStart() && at.previous) {
+        const auto block = closedCodeBlock(structure, at.index - 1);
+        if (block && block->last == at.index - 1)
+            return Move{structure.lines[block->last - 1].contentEnd()};
+    }
+    return {};
+}
+
+bool isBeside(const DocumentStructure &structure, qsizetype line, bool (*isEdge)(LineSpan, qsizetype))
+{
+    const auto block = line >= 0 && line < structure.lines.size() ? closedCodeBlock(structure, line) : std::nullopt;
+    return block && isEdge(*block, line);
+}
+
+/// At the fences from inside: they stay, unless there is nothing between them.
+Opinion atFence(const Place &at)
+{
+    const DocumentStructure &structure = structureOf(at.context);
+    if (at.atEnd() && structure.frontMatterLines && at.index == structure.frontMatterLines->last && at.context.lines.titleLine())
+        return Nothing{};
+    const auto first = [](LineSpan block, qsizetype line) { return block.first == line; };
+    const auto last = [](LineSpan block, qsizetype line) { return block.last == line; };
+    // An empty line beside a block may go.
+    if ((at.atEnd() && isBeside(structure, at.index + 1, first)) || (at.atStart() && isBeside(structure, at.index - 1, last)))
+        return {};
+    const auto block = closedCodeBlock(structure, at.index);
+    if (!block || !(at.atStart() || at.atEnd()))
+        return {};
+
+    const Opinion kept = Nothing{};
+    const bool isEmpty = isEmptyBlock(structure, *block);
+    if (at.atStart()) {
+        if (at.index == block->first)
+            return !at.previous || at.previous->contentLength > 0 ? kept : Opinion();
+        if (at.index == block->last)
+            return isEmpty ? unwrapped(at.context, *block, true) : kept;
+        if (at.index == block->first + 1)
+            return isEmpty ? unwrapped(at.context, *block, false) : kept;
+        return {};
+    }
+    if (at.index == block->last)
+        return !at.next || at.next->contentLength > 0 ? kept : Opinion();
+    if (at.index == block->first || at.index == block->last - 1)
+        return isEmpty ? unwrapped(at.context, *block, false) : kept;
+    return {};
+}
+
+/// A span with hidden markers that nothing is left of when `range` goes, grown to its markers; and so on outwards.
+TextRange withEmptiedSpans(const EditorContext &context, const QList<InlineSpan> &spans, TextRange range, bool (*isEmptied)(TextRange, const InlineSpan &))
+{
+    for (bool grew = true; grew;) {
+        grew = false;
+        for (const InlineSpan &span : spans) {
+            const bool hasMarkers = !span.open.isEmpty() || !span.close.isEmpty();
+            if (!hasMarkers || context.reveal.isRevealed(span) || range.contains(span.range) || !isEmptied(range, span))
+                continue;
+            range = range.united(span.range);
+            grew = true;
+        }
+    }
+    return range;
+}
+
+/// The next character that shows, past hidden markers.
+Rule character(const Place &at)
+{
+    qsizetype from = at.caret;
+    for (bool again = true; again;) {
+        again = false;
+        for (const TextRange marker : at.syntax.hiddenMarkers) {
+            if (!marker.isEmpty() && from == (at.forward ? marker.location : marker.end())) {
+                from = at.forward ? marker.end() : marker.location;
+                again = true;
+            }
+        }
+    }
+    const bool skipped = from != at.caret;
+    const qsizetype textStart = at.line.start + at.line.kind.marker;
+    if (at.forward ? from >= at.line.contentEnd() : from <= textStart) {
+        if (!skipped)
+            return Standard{};
+        if (at.forward)
+            return at.next ? Rule(Delete{TextRange::between(at.line.contentEnd(), at.line.end())}) : Nothing{};
+        const bool joins = textStart == at.line.start && at.previous;
+        return joins ? Rule(Delete{TextRange::between(at.previous->contentEnd(), at.line.start)}) : Nothing{};
+    }
+    const TextRange deleted = Characters::range(at.context.store.text(), at.forward ? from : from - 1);
+    const TextRange grown = withEmptiedSpans(at.context, at.syntax.spans, deleted, [](TextRange range, const InlineSpan &span) {
+        return range == TextRange::between(span.open.end(), span.close.location);
+    });
+    return grown == deleted && !skipped ? Rule(Standard{}) : Delete{grown};
+}
+
+/// Without hidden markers at its ends that belong to the text outside.
+TextRange withoutOuterMarkers(const EditorContext &context, TextRange range)
+{
+    for (bool again = true; again;) {
+        again = false;
+        const auto trim = [&](qsizetype edge, TextRange InlineSpan::*marker) {
+            for (const InlineSpan &span : context.reveal.syntax(context.lines.lineAt(edge)).spans) {
+                const TextRange outer = span.*marker;
+                const bool isAtEdge = edge == (marker == &InlineSpan::close ? outer.location : outer.end());
+                if (outer.isEmpty() || !isAtEdge || !range.contains(outer) || context.reveal.isRevealed(span))
+                    continue;
+                range = marker == &InlineSpan::close ? TextRange::between(outer.end(), range.end()) : TextRange::between(range.location, outer.location);
+                again = true;
+                return;
+            }
+        };
+        trim(range.location, &InlineSpan::close);
+        trim(range.end(), &InlineSpan::open);
+    }
+    return range;
+}
+
+/// Spans with hidden markers that a range cuts through, by the place of the marker in it. That one has to stay.
+struct CutSpans {
+    CutSpans(const EditorContext &context, TextRange range)
+    {
+        for (const qsizetype edge : {range.location, range.end()}) {
+            for (const InlineSpan &span : context.reveal.syntax(context.lines.lineAt(edge)).spans) {
+                const auto isWithin = [&span](qsizetype at) { return span.open.end() <= at && at <= span.close.location; };
+                if (span.open.isEmpty() || span.close.isEmpty() || context.reveal.isRevealed(span))
+                    continue;
+                if (isWithin(range.location) && range.contains(span.close))
+                    before[span.close.location] = span;
+                else if (isWithin(range.end()) && range.contains(span.open))
+                    behind[span.open.location] = span;
+            }
+        }
+    }
+
+    QString closing(const QString &text) const { return markers(text, before, &InlineSpan::close); }
+    QString opening(const QString &text) const { return markers(text, behind, &InlineSpan::open); }
+
+    QMap<qsizetype, InlineSpan> before; ///< What stays of them lies before the range.
+    QMap<qsizetype, InlineSpan> behind;
+
+private:
+    static QString markers(const QString &text, const QMap<qsizetype, InlineSpan> &spans, TextRange InlineSpan::*marker)
+    {
+        QString result;
+        for (const InlineSpan &span : spans)
+            result += text.sliced((span.*marker).location, (span.*marker).length);
+        return result;
+    }
+};
+
+/// Two styles would meet with markers that nobody can tell apart, as in "**a***b*": what stays of the second joins the first.
+Replace joining(const EditorContext &context, TextRange range, const QString &text, const CutSpans &cut)
+{
+    const QString &all = context.store.text();
+    QMap<qsizetype, TextRange> ends;
+    for (const InlineSpan &span : cut.behind)
+        ends[span.close.location] = span.close;
+    QString result = text;
+    qsizetype from = range.end();
+    for (const TextRange end : ends) {
+        result += all.sliced(from, end.location - from);
+        from = end.end();
+    }
+    return {TextRange::between(range.location, from), result + cut.closing(all), range.location + text.size()};
+}
+
+bool isBesideCodeFence(const Place &at)
+{
+    const DocumentStructure &structure = structureOf(at.context);
+    const auto block = closedCodeBlock(structure, at.index);
+    if (!block) {
+        return (at.atEnd() && at.next && closedCodeBlock(structure, at.index + 1))
+            || (at.atStart() && at.previous && closedCodeBlock(structure, at.index - 1));
+    }
+    if (at.index == block->first) {
+        const auto fence = DocumentStructure::fenceMarker(at.context.store.text(), at.line.contentRange());
+        const qsizetype end = fence ? fence->end : at.line.contentEnd();
+        return at.forward ? at.caret < end || at.atEnd() : at.caret <= end;
+    }
+    return at.index == block->last || (at.atStart() && at.index == block->first + 1) || (at.atEnd() && at.index == block->last - 1);
+}
+
+} // namespace
+
+Rule atCaret(const EditorContext &context, qsizetype caret, bool forward)
+{
+    const qsizetype length = context.store.length();
+    if (caret < 0 || caret > length || caret == (forward ? length : 0))
+        return Standard{};
+    const Place at(context, caret, forward);
+    for (const auto rule : {atTitle, behindMarker, behindFold, joiningLines, besideMark, betweenRows, inRow, onBlock, besideBlock, intoCodeBlock, atFence}) {
+        if (const Opinion opinion = rule(at))
+            return *opinion;
+    }
+    return character(at);
+}
+
+std::optional<TextRange> forSelection(const EditorContext &context, TextRange selection)
+{
+    if (selection.isEmpty() || selection.end() > context.store.length())
+        return {};
+    TextRange range = selection;
+    const qsizetype last = context.lines.lineIndex(selection.end() - 1);
+    for (qsizetype line = context.lines.lineIndex(selection.location); line <= last; ++line) {
+        const QList<InlineSpan> spans = context.reveal.syntax(context.lines.lines()[line]).spans;
+        range = withEmptiedSpans(context, spans, range, [](TextRange deleted, const InlineSpan &span) {
+            return deleted.location <= span.open.end() && deleted.end() >= span.close.location;
+        });
+    }
+    return range == selection ? std::nullopt : std::optional(range);
+}
+
+std::optional<Replace> replacing(const EditorContext &context, TextRange range, const QString &text)
+{
+    if (range.isEmpty() || range.end() > context.store.length())
+        return {};
+    const TextRange whole = withoutOuterMarkers(context, text.isEmpty() ? forSelection(context, range).value_or(range) : range);
+    const CutSpans cut(context, whole);
+    if (cut.before.isEmpty() && cut.behind.isEmpty())
+        return whole == range ? std::nullopt : std::optional(Replace{whole, text, whole.location + text.size()});
+    const bool goesInside = !cut.before.isEmpty() && !text.contains(u'\n');
+    if (goesInside && !cut.behind.isEmpty())
+        return joining(context, whole, text, cut);
+
+    // Blanks at a marker's inner side would undo the style.
+    const QString &all = context.store.text();
+    qsizetype start = whole.location, end = whole.end();
+    while (!cut.before.isEmpty() && start > 0 && all[start - 1] == u' ')
+        --start;
+    while (!cut.behind.isEmpty() && end < all.size() && all[end] == u' ')
+        ++end;
+    const QString inside = all.sliced(start, whole.location - start) + (goesInside ? text : QString());
+    qsizetype core = inside.size();
+    while (core > 0 && inside[core - 1] == u' ')
+        --core;
+    const QString head = inside.first(core) + cut.closing(all) + inside.sliced(core) + (goesInside ? QString() : text);
+    const qsizetype caret = goesInside && core == inside.size() ? core : head.size();
+    return Replace{TextRange::between(start, end), head + all.sliced(whole.end(), end - whole.end()) + cut.opening(all), start + caret};
+}
+
+std::optional<TextRange> wholeLines(const EditorContext &context, TextRange range)
+{
+    if (range.end() > context.store.length())
+        return {};
+    const StructureLine &first = context.lines.lineAt(range.location), &last = context.lines.lineAt(range.end());
+    const qsizetype text = SelectionRules::textStart(context, first);
+    if (first.start == last.start || range.location > text || context.lines.isTitle(first))
+        return {};
+    if (text == first.start && SelectionRules::textStart(context, last) == last.start)
+        return {};
+    return TextRange::between(first.start, last.start);
+}
+
+bool needsSingleSteps(const EditorContext &context, qsizetype caret, bool forward)
+{
+    if (caret < 0 || caret > context.store.length())
+        return false;
+    const Place at(context, caret, forward);
+    if (isBesideCodeFence(at))
+        return true;
+    if (const auto &title = context.lines.titleLine()) {
+        const StructureLine &line = context.lines.lineAt(title->line.location);
+        if (forward ? caret == title->line.end() : caret == title->marker.end() || caret == line.end())
+            return true;
+    }
+    const auto isBlock = [&context](const std::optional<StructureLine> &line) { return line && context.blocks.at(line->start); };
+    if ((!forward && at.syntax.marker && caret == at.syntax.marker->end()) || joiningLines(at) || isBlock(at.line) || (at.atEnd() && isBlock(at.next))
+        || (at.atStart() && isBlock(at.previous)))
+        return true;
+    return std::ranges::any_of(at.syntax.hiddenMarkers + at.syntax.atoms,
+                               [&at](TextRange range) { return at.caret == (at.forward ? range.location : range.end()); });
+}
+
+std::optional<qsizetype> protectedLineStart(const EditorContext &context, qsizetype caret)
+{
+    if (caret < 0 || caret > context.store.length())
+        return {};
+    const Place at(context, caret, false);
+    const auto before = [caret](qsizetype end) { return end < caret ? std::optional(end) : std::nullopt; };
+    if (context.lines.isTitle(at.line))
+        return before(context.lines.titleLine()->marker.end());
+    if (at.syntax.marker && at.syntax.marker->end() < caret)
+        return at.syntax.marker->end();
+    const auto &front = structureOf(context).frontMatterLines;
+    if (at.line.kind.type != Kind::Fence || (front && at.index >= front->first && at.index <= front->last))
+        return {};
+    const auto fence = DocumentStructure::fenceMarker(context.store.text(), at.line.contentRange());
+    return fence ? before(fence->end) : std::nullopt;
+}
+
+bool blocksTranspose(const EditorContext &context, qsizetype caret)
+{
+    if (caret < 0 || caret > context.store.length())
+        return true;
+    // The character before the caret moves behind it: right after markup that would tear it apart.
+    const auto isNear = [caret](TextRange range) { return range.location <= caret && caret <= range.end() + 1; };
+    const Place at(context, caret, false);
+    const auto &title = context.lines.titleLine();
+    return (title && title->line.location <= caret && caret <= title->marker.end() + 1)
+        || at.line.kind.type == Kind::Fence || context.blocks.at(at.line.start)
+        || (at.syntax.marker && caret <= at.syntax.marker->end() + 1)
+        || std::ranges::any_of(at.syntax.hiddenMarkers + at.syntax.atoms, isNear);
+}
+
+std::optional<BlockEdge> blockEdge(const EditorContext &context, qsizetype caret)
+{
+    if (caret < 0 || caret > context.store.length())
+        return {};
+    const PlacedBlock *placed = context.reveal.drawnBlock(context.lines.lineAt(caret));
+    if (!placed)
+        return {};
+    if (caret == placed->range.location)
+        return BlockEdge::Start;
+    if (caret == placed->range.end())
+        return BlockEdge::End;
+    const bool isBetween = std::ranges::any_of(placed->block->atoms(), [&](TextRange atom) { return placed->range.location + atom.end() == caret; });
+    return isBetween ? std::optional(BlockEdge::Between) : std::nullopt;
+}
+
+} // namespace DeletionRules

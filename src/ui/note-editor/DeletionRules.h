@@ -1,0 +1,62 @@
+#pragma once
+
+#include "ui/note-editor/EditorContext.h"
+
+#include "base/TextRange.h"
+
+#include <QString>
+
+#include <optional>
+#include <variant>
+
+/// What Backspace and Delete do near markup and blocks. Questions only: the view carries the answers out.
+namespace DeletionRules {
+
+struct Delete {
+    TextRange range;
+    friend bool operator==(const Delete &, const Delete &) = default;
+};
+struct Replace {
+    TextRange range;
+    QString text;
+    qsizetype caret = 0;
+    friend bool operator==(const Replace &, const Replace &) = default;
+};
+struct Move {
+    qsizetype caret = 0;
+    friend bool operator==(const Move &, const Move &) = default;
+};
+/// Opens the folds that hide an offset, and no more.
+struct Unfold {
+    qsizetype offset = 0;
+    friend bool operator==(const Unfold &, const Unfold &) = default;
+};
+/// What any text field does.
+struct Standard {
+    friend bool operator==(const Standard &, const Standard &) = default;
+};
+struct Nothing {
+    friend bool operator==(const Nothing &, const Nothing &) = default;
+};
+using Rule = std::variant<Standard, Nothing, Delete, Replace, Move, Unfold>;
+
+Rule atCaret(const EditorContext &context, qsizetype caret, bool forward);
+/// What deleting a selection has to take along; nothing when it is the selection itself.
+std::optional<TextRange> forSelection(const EditorContext &context, TextRange selection);
+/// How to put text in place of a range so that no half of hidden markup is left over; nothing where that is simply done.
+std::optional<Replace> replacing(const EditorContext &context, TextRange range, const QString &text);
+/// The lines that go as a whole, with their markers, when a range is deleted: it begins where the first one's text does, and
+/// ends in a line that keeps its own marker. Nothing where no marker is concerned.
+std::optional<TextRange> wholeLines(const EditorContext &context, TextRange range);
+/// Whether deleting a word or a line has to go by single steps here.
+bool needsSingleSteps(const EditorContext &context, qsizetype caret, bool forward);
+/// How far deleting to the line's beginning may go.
+std::optional<qsizetype> protectedLineStart(const EditorContext &context, qsizetype caret);
+/// Whether swapping the characters around the caret would break something.
+bool blocksTranspose(const EditorContext &context, qsizetype caret);
+
+/// The caret is at the edge of something that is drawn as one, or between two such things: typed text gets a line of its own.
+enum class BlockEdge { Start, Between, End };
+std::optional<BlockEdge> blockEdge(const EditorContext &context, qsizetype caret);
+
+} // namespace DeletionRules

@@ -1,0 +1,448 @@
+#include "ui/note-editor/EditorTextView.h"
+
+#include "core/markdown/FootnoteEditing.h"
+#include "ui/writing/BlockInsertion.h"
+#include "ui/note-editor/DeletionRules.h"
+#include "ui/note-editor/PasteRules.h"
+#include "ui/note-editor/SelectionRules.h"
+
+#include <QMimeData>
+#include <QTextStream>
+
+using namespace Qt::StringLiterals;
+using DeletionRules::BlockEdge;
+
+namespace {
+
+/// For whoever looks into why the caret went somewhere.
+void trace(TextRange from, TextRange wanted, TextRange adjusted)
+{
+    static const bool isOn = qEnvironmentVariableIsSet("NEXT_TRACE");
+    if (!isOn)
+        return;
+    const auto told = [](TextRange range) { return u"{%1, %2}"_s.arg(range.location).arg(range.length); };
+    QTextStream(stdout) << u"選択: "_s << told(from) << u" → 希望 "_s << told(wanted) << u" → 決定 "_s << told(adjusted) << Qt::endl;
+}
+
+} // namespace
+
+EditorTextView::EditorTextView(MarkdownEditor &editor, QWidget *parent)
+    : MarkdownSurface(editor.store(), editor.flow(), parent)
+    , m_editor(editor)
+{
+    connect(this, &TextSurface::selectionChanged, this, &EditorTextView::tellCaret);
+    connect(this, &TextSurface::focusChanged, this, &EditorTextView::tellCaret);
+    connect(this, &TextSurface::textChanged, &m_editor, &MarkdownEditor::textDidChange);
+    connect(&m_editor.folds(), &HeadingFolds::caretPushedOut, this, [this](qsizetype place) { setSelectedRange({place, 0}); });
+    connect(&m_editor, &MarkdownEditor::styleChanged, this, &EditorTextView::applyStyle);
+    applyStyle();
+}
+
+void EditorTextView::tellCaret()
+{
+    m_editor.setCaret({selectedRange(), hasMarkedText(), isFocused(), isStillSelecting()});
+}
+
+// What others may ask
+
+bool EditorTextView::isFolded(TextRange lines) const
+{
+    return context().folds.isHidden(lines.location)
+        || std::ranges::any_of(context().folds.foldedHeadings(), [lines](qsizetype heading) { return lines.contains(heading); });
+}
+
+void EditorTextView::toggleFold(qsizetype heading)
+{
+    m_editor.folds().setFolded(!context().folds.isFolded(context().lines.lineAt(heading)), heading);
+}
+
+std::optional<InlineSpan> EditorTextView::linkAt(qsizetype offset) const { return context().reveal.linkAt(offset); }
+
+bool EditorTextView::isWritingIn(const InlineSpan &link) const
+{
+    const TextRange selection = selectedRange();
+    const int edge = context().manner.addressesHoldTheirEnds && link.open.isEmpty() ? 0 : 1;
+    return isFocused() && link.range.location + edge <= selection.location && selection.end() + edge <= link.range.end();
+}
+
+/// Where a drawn block shows a part of its text.
+std::optional<QRectF> EditorTextView::rectInBlock(TextRange range) const
+{
+    const PlacedBlock *placed = blocks().at(range.location);
+    if (!placed || range.isEmpty() || !placed->range.contains(range))
+        return {};
+    const auto frame = DrawnBlocks::frame(flow(), *placed);
+    const auto part = frame ? placed->block->rectOf(range.shifted(-placed->range.location)) : std::nullopt;
+    return part ? std::optional(part->translated(frame->topLeft() + textOrigin())) : std::nullopt;
+}
+
+QList<QRectF> EditorTextView::textRects(TextRange range) const
+{
+    const auto inBlock = rectInBlock(range);
+    return inBlock ? QList{*inBlock} : MarkdownSurface::textRects(range);
+}
+
+void EditorTextView::scrollRangeToVisible(TextRange range)
+{
+    if (const auto inBlock = rectInBlock(range))
+        scrollRectToVisible(inBlock->adjusted(0, -TextColumn::topMargin, 0, TextColumn::topMargin));
+    else
+        MarkdownSurface::scrollRangeToVisible(range);
+}
+
+// Selection and motions
+
+void EditorTextView::setSelectedRange(TextRange range, TextAffinity affinity, bool stillSelecting)
+{
+    if (!hasMarkedText()) {
+        const TextRange wanted = std::exchange(range, SelectionRules::adjusted(context(), selectedRange(), range, m_takesHiddenMarkers));
+        trace(selectedRange(), wanted, range);
+    }
+    MarkdownSurface::setSelectedRange(range, affinity, stillSelecting);
+}
+
+void EditorTextView::moveCaret(Motion motion, bool extends)
+{
+    if (motion.by == Motion::Character)
+        return moveSeen(motion, extends);
+    if (extends)
+        return MarkdownSurface::moveCaret(motion, extends);
+    if (motion.by == Motion::Line)
+        return moveToLine(motion);
+    const TextRange before = selectedRange();
+    MarkdownSurface::moveCaret(motion);
+    // A marker that holds a word, as "1." does, would throw the caret back to where it was.
+    const bool steps = motion.by == Motion::Word || motion.by == Motion::Paragraph;
+    if (steps && selectedRange() == before)
+        moveCaret({Motion::Character, motion.way});
+}
+
+/// Goes on while a key press would seem to do nothing, because it only passed hidden markup.
+void EditorTextView::moveSeen(Motion motion, bool extends)
+{
+    m_takesHiddenMarkers = extends && (motion.way == Motion::Left || motion.way == Motion::Right);
+    TextRange before = selectedRange();
+    QList<TextRange> revealed = context().reveal.revealedSpans();
+    MarkdownSurface::moveCaret(motion, extends);
+    for (int i = 0; i < 4 && SelectionRules::crossedOnlyHidden(context(), before, selectedRange(), revealed); ++i) {
+        revealed = context().reveal.revealedSpans();
+        before = selectedRange();
+        MarkdownSurface::moveCaret(motion, extends);
+    }
+    m_takesHiddenMarkers = false;
+}
+
+/// Keeps the column, also in a line whose markup shows only once the caret is there.
+void EditorTextView::moveToLine(Motion motion)
+{
+    const LiveStructure &lines = context().lines;
+    const qsizetype from = lines.lineIndex(selectedRange().location);
+    MarkdownSurface::moveCaret(motion);
+    const qsizetype to = lines.lineIndex(selectedRange().location);
+    if (to != from && context().reveal.mode() == SyntaxReveal::Mode::Editing)
+        aimAgain(lines.lines()[to].start + lines.lines()[to].kind.marker);
+}
+
+// Deletions
+
+/// Lines that are deleted from their beginning on go with their markers, and the last one keeps its own. The rest of the range
+/// is left to be deleted.
+TextRange EditorTextView::withoutWholeLines(TextRange range, bool selectsRest)
+{
+    if (const TextRange apart = hasMarkedText() ? range : blocks().withoutLineEnds(withoutPictures(range)); apart != range) {
+        if (selectsRest)
+            setSelectedRange(apart);
+        range = apart;
+    }
+    const auto lines = hasMarkedText() ? std::nullopt : DeletionRules::wholeLines(context(), range);
+    if (!lines)
+        return range;
+    const qsizetype start = SelectionRules::textStart(context(), context().lines.lineAt(range.end()));
+    const TextRange rest = TextRange::between(start, std::max(start, range.end())).shifted(-lines->length);
+    const bool isDone = changeText(*lines, {}, selectsRest ? std::optional(rest) : std::nullopt);
+    return isDone ? rest : range;
+}
+
+/// Where a range ends among pictures, those in it go by themselves: what is left of their line joins no text.
+TextRange EditorTextView::withoutPictures(TextRange range)
+{
+    const auto rowAt = [this](qsizetype offset) {
+        const PlacedBlock *placed = context().reveal.drawnBlock(context().lines.lineAt(offset));
+        return placed && placed->block->isRow() ? placed->range : TextRange{offset, 0};
+    };
+    const TextRange last = rowAt(range.end());
+    const bool beginsInLine = range.location > context().lines.lineAt(range.location).start;
+    if (beginsInLine && range.location < last.location && range.end() > last.location && range.end() < last.end()
+        && changeText(TextRange::between(last.location, range.end()), {}))
+        range = TextRange::between(range.location, last.location - 1);
+    const TextRange first = rowAt(range.location);
+    const bool endsInLine = range.end() < context().lines.lineAt(range.end()).contentEnd();
+    if (endsInLine && range.location > first.location && range.location < first.end() && range.end() > first.end()
+        && changeText(TextRange::between(range.location, first.end()), {}))
+        range = TextRange::between(range.location + 1, range.end() - (first.end() - range.location));
+    return range;
+}
+
+/// Where something goes in place of the selection. Text can't stand among pictures or beside them: what it replaces there goes
+/// first, and leaves a place with a line of its own.
+TextRange EditorTextView::placeForText()
+{
+    const TextRange range = withoutWholeLines(selectedRange());
+    const PlacedBlock *placed = hasMarkedText() || range.isEmpty() ? nullptr : context().reveal.drawnBlock(context().lines.lineAt(range.location));
+    const bool staysThere = placed && (range.location > placed->range.location || range.end() < placed->range.end());
+    return staysThere && changeText(range, {}, TextRange{range.location, 0}) ? selectedRange() : range;
+}
+
+/// Where hidden markup has to go or stay along with the text. False where nothing of it is concerned.
+bool EditorTextView::replaceWithMarkup(TextRange range, const QString &text)
+{
+    const auto replacement = hasMarkedText() ? std::nullopt : DeletionRules::replacing(context(), range, text);
+    if (!replacement)
+        return false;
+    if (changeText(replacement->range, replacement->text, TextRange{replacement->caret, 0}))
+        scrollRangeToVisible(selectedRange());
+    return true;
+}
+
+void EditorTextView::deleteText(TextRange range)
+{
+    store().beginUndoGroup();
+    const TextRange rest = withoutWholeLines(range);
+    if (!replaceWithMarkup(rest, {}))
+        MarkdownSurface::deleteText(rest);
+    store().endUndoGroup();
+    if (rest.isEmpty())
+        scrollRangeToVisible({caret().offset, 0});
+}
+
+bool EditorTextView::applyDeletionRule(bool forward)
+{
+    if (hasMarkedText() || !selectedRange().isEmpty())
+        return false;
+    const DeletionRules::Rule rule = DeletionRules::atCaret(context(), selectedRange().location, forward);
+    if (const auto *deletion = std::get_if<DeletionRules::Delete>(&rule)) {
+        MarkdownSurface::deleteText(deletion->range);
+    } else if (const auto *replacement = std::get_if<DeletionRules::Replace>(&rule)) {
+        if (changeText(replacement->range, replacement->text, TextRange{replacement->caret, 0}))
+            scrollRangeToVisible(selectedRange());
+    } else if (const auto *move = std::get_if<DeletionRules::Move>(&rule)) {
+        setSelectedRange({move->caret, 0});
+        scrollRangeToVisible(selectedRange());
+    } else if (const auto *unfold = std::get_if<DeletionRules::Unfold>(&rule)) {
+        m_editor.folds().unfold(unfold->offset);
+    }
+    return !std::holds_alternative<DeletionRules::Standard>(rule);
+}
+
+/// Where markup or a block is near, larger deletions go by the rules for one character.
+bool EditorTextView::deletesSingly(bool forward)
+{
+    if (hasMarkedText() || !selectedRange().isEmpty() || !DeletionRules::needsSingleSteps(context(), selectedRange().location, forward))
+        return false;
+    deleteTo({Motion::Character, forward ? Motion::Forward : Motion::Backward});
+    return true;
+}
+
+/// The line keeps its marker.
+bool EditorTextView::deleteToLineStart(qsizetype lineStart)
+{
+    if (hasMarkedText() || !selectedRange().isEmpty())
+        return false;
+    const qsizetype place = selectedRange().location;
+    const auto start = DeletionRules::protectedLineStart(context(), place);
+    if (!start)
+        return deletesSingly(false);
+    const TextRange range = TextRange::between(std::max(*start, lineStart), place);
+    if (range.isEmpty()) // at the start of a wrapped line
+        return false;
+    deleteText(range);
+    return true;
+}
+
+void EditorTextView::deleteTo(Motion motion)
+{
+    const bool forward = motion.way == Motion::Forward;
+    const bool isDone = motion.by == Motion::Character        ? applyDeletionRule(forward)
+        : forward || motion.by == Motion::Word                ? deletesSingly(forward)
+        : motion.by == Motion::LineEdge                       ? deleteToLineStart(flow().visualLine(caret()).location)
+                                                              : deleteToLineStart(0);
+    if (!isDone)
+        MarkdownSurface::deleteTo(motion);
+}
+
+void EditorTextView::transpose()
+{
+    if (!hasMarkedText() && selectedRange().isEmpty() && DeletionRules::blocksTranspose(context(), selectedRange().location))
+        return;
+    MarkdownSurface::transpose();
+    scrollRangeToVisible(selectedRange());
+}
+
+// Typing and pasting beside what is drawn as one
+
+/// Right behind a quote's or a callout's marker, text needs a space to be one.
+bool EditorTextView::needsSpace(qsizetype place) const
+{
+    const StructureLine &line = context().lines.lineAt(place);
+    if (const auto callout = context().reveal.calloutMarker(line); callout && callout->end() == place)
+        return true;
+    const qsizetype composed = markedRange().value_or(TextRange{}).length;
+    return line.contentLength - composed == 1 && place == line.start + 1 && text()[line.start] == u'>';
+}
+
+/// Who writes Markdown begins a title with its marker, which the line has already.
+bool EditorTextView::repeatsTitleMarker(qsizetype place) const
+{
+    const StructureLine &line = context().lines.lineAt(place);
+    return context().lines.isTitle(line) && place == SelectionRules::textStart(context(), line) + 1 && text()[place - 1] == u'#';
+}
+
+void EditorTextView::insertText(const QString &text, std::optional<TextRange> replacementRange)
+{
+    const qsizetype place = markedRange().value_or(replacementRange.value_or(selectedRange())).location;
+    if (text == u" " && !replacementRange && selectedRange().isEmpty() && repeatsTitleMarker(place)) {
+        changeText({place - 1, 1}, {}, TextRange{place - 1, 0});
+        return;
+    }
+    const QChar first = text.isEmpty() ? QChar() : text.front();
+    const bool isWord = !text.isEmpty() && first != u'\n' && first != u' ' && first != u'\t';
+    MarkdownSurface::insertText(isWord && needsSpace(place) ? u' ' + text : text, replacementRange);
+    if (text.endsWith(u']'))
+        addMissingFootnote();
+}
+
+/// A reference that was just closed gets its note at the text's end, to be written next.
+void EditorTextView::addMissingFootnote()
+{
+    const qsizetype caret = selectedRange().location;
+    if (hasMarkedText() || !selectedRange().isEmpty() || context().manner.dialect == Dialect::Classic)
+        return;
+    const LiveStructure &lines = context().lines;
+    const StructureLine &line = lines.lineAt(std::max<qsizetype>(0, caret - 1));
+    if (line.kind.type == StructureLineKind::Fence || line.kind.type == StructureLineKind::Code || line.kind.isTable())
+        return;
+    const auto note = FootnoteEditing::missingNote(caret, text(), lines.hasTitleLine(), lines.structure().footnoteLines());
+    if (!note)
+        return;
+    m_editor.folds().unfold(text().size());
+    apply({note->tail, {note->tail.range.location + note->tail.text.size(), 0}});
+}
+
+void EditorTextView::insertFinished(const QString &text, std::optional<TextRange> replacementRange)
+{
+    if (hasMarkedText() || replacementRange.value_or(selectedRange()) != selectedRange())
+        return MarkdownSurface::insertFinished(text, replacementRange);
+    store().beginUndoGroup();
+    const TextRange place = placeForText();
+    const auto edge = place.isEmpty() && !text.isEmpty() && !text.startsWith(u'\n') ? DeletionRules::blockEdge(context(), place.location) : std::nullopt;
+    if (edge == BlockEdge::Start) {
+        MarkdownSurface::insertFinished(text + u'\n', {});
+        setSelectedRange({place.location + text.size(), 0});
+    } else if (edge == BlockEdge::Between) {
+        MarkdownSurface::insertFinished(u'\n' + text + u'\n', {});
+        setSelectedRange({place.location + 1 + text.size(), 0});
+    } else if (!replaceWithMarkup(place, text)) {
+        MarkdownSurface::insertFinished(edge == BlockEdge::End ? u'\n' + text : text, {});
+    }
+    store().endUndoGroup();
+}
+
+void EditorTextView::setMarkedText(const QString &text, TextRange selectedRange, std::optional<TextRange> replacementRange)
+{
+    if (text.isEmpty() && hasMarkedText())
+        return giveUpComposing();
+    if (!text.isEmpty() && !hasMarkedText()) {
+        const TextRange place = placeForText();
+        const auto edge = place.isEmpty() ? DeletionRules::blockEdge(context(), place.location) : std::nullopt;
+        if (edge)
+            m_madeRoomToCompose = changeText(place, edge == BlockEdge::Between ? u"\n\n"_s : u"\n"_s,
+                                             TextRange{place.location + (edge != BlockEdge::Start), 0});
+        else
+            m_madeRoomToCompose = place.isEmpty() && needsSpace(place.location) && changeText(place, u" "_s, TextRange{place.location + 1, 0});
+        m_composesOverSelection = !place.isEmpty();
+        if (m_composesOverSelection && !DeletionRules::forSelection(context(), place))
+            replaceWithMarkup(place, {});
+    }
+    MarkdownSurface::setMarkedText(text, selectedRange, replacementRange);
+}
+
+/// Nothing stays that was only there for the composed text.
+void EditorTextView::giveUpComposing()
+{
+    const TextRange marked = *markedRange();
+    // What was selected is deleted now, as by a key.
+    const auto emptied = m_composesOverSelection ? DeletionRules::forSelection(context(), marked) : std::nullopt;
+    store().beginUndoGroup();
+    MarkdownSurface::setMarkedText({}, {});
+    if (emptied)
+        changeText({emptied->location, emptied->length - marked.length}, {});
+    store().endUndoGroup();
+    if (std::exchange(m_madeRoomToCompose, false))
+        undo();
+}
+
+std::unique_ptr<QMimeData> EditorTextView::writeSelection() const
+{
+    std::unique_ptr<QMimeData> data = MarkdownSurface::writeSelection();
+    if (data)
+        data->setText(store().view(SelectionRules::withMarkers(context(), selectedRange())).toString());
+    if (data && selectsWithinBlock())
+        data->setData(drawnBlockType, "1");
+    return data;
+}
+
+void EditorTextView::takeAway(TextRange range)
+{
+    const TextRange rest = withoutWholeLines(range, false);
+    const auto replacement = DeletionRules::replacing(context(), rest, {});
+    replacement ? void(changeText(replacement->range, replacement->text)) : MarkdownSurface::takeAway(rest);
+}
+
+bool EditorTextView::insertPasted(const QString &pasted)
+{
+    if (pasted.isEmpty())
+        return false;
+    breakUndoCoalescing();
+    store().beginUndoGroup();
+    const TextRange replaced = placeForText();
+    bool isDone = replaceWithMarkup(replaced, pasted);
+    if (!isDone) {
+        const DeletionRules::Replace fitting = PasteRules::fitting(context(), replaced, pasted);
+        isDone = changeText(fitting.range, fitting.text, TextRange{fitting.caret, 0});
+    }
+    store().endUndoGroup();
+    breakUndoCoalescing();
+    scrollRangeToVisible({caret().offset, 0});
+    return isDone;
+}
+
+std::optional<TextAttributes> EditorTextView::typingAttributes(TextRange range) const
+{
+    return context().folds.typingAttributes(range.location);
+}
+
+/// Whether nothing but pictures or a card is selected.
+bool EditorTextView::selectsWithinBlock() const
+{
+    const PlacedBlock *placed = blocks().at(selectedRange().location);
+    return placed && placed->range.contains(selectedRange()) && placed->block->showsSelection();
+}
+
+/// Nothing behind a picture that is selected: it shows that, and has round corners.
+QList<QRectF> EditorTextView::selectionRects(const QRectF &area) const
+{
+    return selectsWithinBlock() ? QList<QRectF>() : MarkdownSurface::selectionRects(area);
+}
+
+// Mouse
+
+/// A whole line is its text: an item stays an item, a heading a heading, when something else is written there.
+TextRange EditorTextView::selectionRange(TextRange proposed, SelectionGranularity granularity) const
+{
+    const TextRange range = MarkdownSurface::selectionRange(proposed, granularity);
+    if (granularity != SelectionGranularity::Paragraph)
+        return range;
+    const StructureLine &line = context().lines.lineAt(range.location);
+    const auto marker = context().reveal.syntax(line).marker;
+    return marker && range == line.contentRange() ? TextRange::between(marker->end(), range.end()) : range;
+}

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "ui/note-editor/MarkdownEditor.h"
+#include "ui/writing/MarkdownSurface.h"
+
+/// The view over a `MarkdownEditor`. Selection, motions, deletions and clicks go by the editor's rules, so that the caret
+/// never rests in what nobody sees, and no key tears apart what is drawn as one.
+class EditorTextView : public MarkdownSurface {
+    Q_OBJECT
+public:
+    /// The editor must outlive the view.
+    explicit EditorTextView(MarkdownEditor &editor, QWidget *parent = nullptr);
+
+    MarkdownEditor &editor() const { return m_editor; }
+    const EditorContext &context() const { return m_editor.context(); }
+
+    const EditorStyle &editorStyle() const override { return m_editor.style(); }
+    const DocumentStructure &structure() const override { return context().lines.structure(); }
+    DrawnBlocks &blocks() const override { return m_editor.blocks(); }
+    bool hasTitleLine() const override { return context().lines.hasTitleLine(); }
+    bool isFolded(TextRange lines) const override;
+    void unfold(qsizetype offset) override { m_editor.folds().unfold(offset); }
+    void toggleFold(qsizetype heading) override;
+    std::optional<InlineSpan> linkAt(qsizetype offset) const override;
+    bool isWritingIn(const InlineSpan &link) const override;
+    bool hasOneTableMenu() const override { return context().manner.hasOneTableMenu; }
+
+    QList<QRectF> textRects(TextRange range) const override;
+    void scrollRangeToVisible(TextRange range) override;
+    void setSelectedRange(TextRange range, TextAffinity affinity = TextAffinity::Downstream, bool stillSelecting = false) override;
+    void insertText(const QString &text, std::optional<TextRange> replacementRange = {}) override;
+    void setMarkedText(const QString &text, TextRange selectedRange, std::optional<TextRange> replacementRange = {}) override;
+    std::unique_ptr<QMimeData> writeSelection() const override;
+    void takeAway(TextRange range) override;
+
+    void moveCaret(Motion motion, bool extends = false) override;
+    void deleteTo(Motion motion) override;
+    void transpose() override;
+
+protected:
+    bool insertPasted(const QString &text) override;
+
+    void insertFinished(const QString &text, std::optional<TextRange> replacementRange) override;
+    void deleteText(TextRange range) override;
+    TextRange selectionRange(TextRange proposed, SelectionGranularity granularity) const override;
+    std::optional<TextAttributes> typingAttributes(TextRange range) const override;
+    QList<QRectF> selectionRects(const QRectF &area) const override;
+
+private:
+    std::optional<QRectF> rectInBlock(TextRange range) const;
+    void tellCaret();
+
+    void moveSeen(Motion motion, bool extends);
+    void moveToLine(Motion motion);
+    TextRange withoutWholeLines(TextRange range, bool selectsRest = true);
+    TextRange withoutPictures(TextRange range);
+    TextRange placeForText();
+    bool selectsWithinBlock() const;
+    bool replaceWithMarkup(TextRange range, const QString &text);
+    bool applyDeletionRule(bool forward);
+    bool deletesSingly(bool forward);
+    bool deleteToLineStart(qsizetype lineStart);
+    bool needsSpace(qsizetype place) const;
+    bool repeatsTitleMarker(qsizetype place) const;
+    void addMissingFootnote();
+    void giveUpComposing();
+
+    MarkdownEditor &m_editor;
+    bool m_takesHiddenMarkers = false; ///< A key extends the selection.
+    bool m_madeRoomToCompose = false;  ///< A line or a blank was added for text that may never come.
+    bool m_composesOverSelection = false;
+};

@@ -1,0 +1,127 @@
+#include "ui/note-editor/LineBlocks.h"
+
+namespace {
+
+enum class Group { None, Callout, List, Quote, Code };
+
+Group group(const StructureLine &line)
+{
+    if (line.callout)
+        return Group::Callout;
+    if (line.kind.isListItem())
+        return Group::List;
+    if (line.kind.type == StructureLineKind::Quote)
+        return Group::Quote;
+    return line.codeBlock ? Group::Code : Group::None;
+}
+
+/// A line of one text, with what its look depends on around it.
+struct Place {
+    Place(const DocumentStructure &structure, qsizetype index) : structure(structure), index(index), line(structure.lines[index]) {}
+
+    const DocumentStructure &structure;
+    const qsizetype index;
+    const StructureLine line;
+
+    std::optional<StructureLine> above() const { return structure.lineBeside(index, -1); }
+    std::optional<StructureLine> below() const { return structure.lineBeside(index, 1); }
+};
+
+bool readAlike(const StructureLine &one, const StructureLine &other)
+{
+    return one.kind == other.kind && one.level == other.level && one.quote == other.quote
+        && one.table.has_value() == other.table.has_value() && one.codeBlock.has_value() == other.codeBlock.has_value()
+        && one.callout.has_value() == other.callout.has_value();
+}
+
+std::optional<CalloutKind> calloutKind(const Place &place)
+{
+    const auto callout = place.line.callout;
+    return callout ? place.structure.callout(*callout).kind : std::nullopt;
+}
+
+/// A heading with nothing below it can't be folded.
+bool hasSection(const Place &place)
+{
+    const auto below = place.below();
+    return below && below->length > 0
+        && (below->kind.type != StructureLineKind::Heading || below->kind.level > place.line.kind.level);
+}
+
+/// How a neighbour shapes the edge between the two: bars join it at its depth.
+int joint(const Place &place, const std::optional<StructureLine> &neighbour)
+{
+    if (!neighbour || !LineBlocks::areTogether(place.line, *neighbour))
+        return 0;
+    return neighbour->quote ? 1 + neighbour->quote->depth : 1;
+}
+
+bool lookAlike(const Place &one, const Place &other)
+{
+    if (!readAlike(one.line, other.line))
+        return false;
+    if (one.line.kind.type == StructureLineKind::Heading)
+        return hasSection(one) == hasSection(other) && (one.index == 0) == (other.index == 0);
+    if (group(one.line) == Group::None)
+        return true;
+    return calloutKind(one) == calloutKind(other) && joint(one, one.above()) == joint(other, other.above())
+        && joint(one, one.below()) == joint(other, other.below());
+}
+
+} // namespace
+
+bool LineBlocks::areTogether(const StructureLine &line, const StructureLine &next)
+{
+    const Group kind = group(line);
+    return kind != Group::None && kind == group(next) && line.callout == next.callout
+        && (kind != Group::Code || line.codeBlock == next.codeBlock);
+}
+
+LineBlocks::Edges LineBlocks::edges(const DocumentStructure &structure, qsizetype line)
+{
+    const Place place{structure, line};
+    const auto above = place.above();
+    const auto below = place.below();
+    return {!above || !areTogether(*above, place.line), !below || !areTogether(place.line, *below)};
+}
+
+std::optional<LineSpan> LineBlocks::closedCodeBlock(const DocumentStructure &structure, qsizetype line)
+{
+    const auto &front = structure.frontMatterLines;
+    if (front && line >= front->first && line <= front->last)
+        return {};
+    const auto block = structure.codeBlockLines(line);
+    const auto isFence = [&](qsizetype at) { return structure.lines[at].kind.type == StructureLineKind::Fence; };
+    return block && block->first < block->last && isFence(block->first) && isFence(block->last) ? block : std::nullopt;
+}
+
+QList<TextRange> LineBlocks::changedLines(const DocumentStructure &before, const DocumentStructure &after, QStringView text,
+                                          const TextEdit &edit)
+{
+    QList<TextRange> changed;
+    const auto add = [&](TextRange line) {
+        if (!changed.isEmpty() && changed.last().end() == line.location)
+            changed.last().length += line.length;
+        else
+            changed.append(line);
+    };
+    const qsizetype first = after.lineIndex(edit.range.location);
+    qsizetype last = after.lineIndex(edit.range.end());
+    if (after.lines[last].start == edit.range.end())
+        --last; // perhaps nothing in it was edited
+    const qsizetype shift = before.lines.size() - after.lines.size();
+    // A line's look hangs on its neighbours, too.
+    const LineSpan span = after.lines.changedSince(before.lines);
+    for (qsizetype i = std::max<qsizetype>(0, span.first - 1); i <= std::min(span.last + 1, after.lines.size() - 1); ++i) {
+        if (edit.changesText && i >= first && i <= last)
+            continue;
+        const qsizetype old = i < first ? i : i + shift;
+        if (old < 0 || old >= before.lines.size() || !lookAlike({before, old}, {after, i}))
+            add(after.lines[i].range());
+    }
+    if (before.footnoteNumbers != after.footnoteNumbers) {
+        for (qsizetype at = text.indexOf(u"[^"); at >= 0; at = text.indexOf(u"[^", at + 2))
+            changed.append(after.lines[after.lineIndex(at)].range());
+    }
+    return changed;
+}

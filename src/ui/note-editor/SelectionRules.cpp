@@ -1,0 +1,160 @@
+#include "ui/note-editor/SelectionRules.h"
+
+#include "base/Characters.h"
+
+namespace {
+
+/// Which end of what is being moved, and from where.
+struct Motion {
+    bool forward = true;
+    bool ofRange = false;   ///< An end of a selection, which takes whole objects along; otherwise the caret.
+    qsizetype origin = -1;  ///< Where the caret was; -1 when there was a selection.
+
+    /// The caret was right behind something and takes one step into it: it shall come out at the other side.
+    bool stepsInto(TextRange range, qsizetype at) const { return origin == range.end() && at == range.end() - 1; }
+};
+
+std::optional<qsizetype> outOfFold(const EditorContext &context, qsizetype at, const Motion &motion)
+{
+    const qsizetype length = context.store.length();
+    if (const auto hidden = context.folds.hiddenRange(at)) {
+        if (motion.forward && (motion.ofRange || hidden->end() < length))
+            return hidden->end();
+        return std::max<qsizetype>(0, hidden->location - 1);
+    }
+    if (at == length && at > 0) {
+        if (const auto hidden = context.folds.hiddenRange(at - 1))
+            return motion.ofRange && motion.forward ? at : std::max<qsizetype>(0, hidden->location - 1);
+    }
+    return {};
+}
+
+std::optional<qsizetype> outOfMarker(TextRange marker, qsizetype at, const Motion &motion)
+{
+    if (at >= marker.end() || at < marker.location || (motion.ofRange && at == marker.location))
+        return {};
+    if (motion.ofRange)
+        return motion.forward ? marker.end() : marker.location;
+    if (!motion.forward && marker.location > 0 && motion.stepsInto(marker, at))
+        return marker.location - 1; // the end of the line above
+    return marker.end();
+}
+
+bool isInside(TextRange range, qsizetype at) { return range.location < at && at < range.end(); }
+
+/// One step off what nobody sees; the place itself where there is nothing to avoid.
+qsizetype step(const EditorContext &context, qsizetype at, const Motion &motion)
+{
+    if (const auto place = outOfFold(context, at, motion))
+        return *place;
+    const LineSyntax syntax = context.reveal.syntax(context.lines.lineAt(at));
+    if (syntax.marker) {
+        if (const auto place = outOfMarker(*syntax.marker, at, motion))
+            return *place;
+    }
+    for (const TextRange marker : syntax.hiddenMarkers) {
+        if (isInside(marker, at))
+            return motion.forward ? marker.end() : marker.location;
+    }
+    for (const TextRange atom : syntax.atoms) {
+        if (isInside(atom, at)) {
+            const bool toEnd = motion.forward || !(motion.ofRange || motion.stepsInto(atom, at));
+            return toEnd ? atom.end() : atom.location;
+        }
+    }
+    return at;
+}
+
+qsizetype settled(const EditorContext &context, qsizetype at, const Motion &motion)
+{
+    at = std::clamp<qsizetype>(at, 0, context.store.length());
+    // Few steps are ever needed; the limit ends a swing between two places.
+    for (int i = 0; i < 8; ++i) {
+        const qsizetype next = step(context, at, motion);
+        if (next == at)
+            break;
+        at = next;
+    }
+    return at;
+}
+
+/// Hidden markers that begin at the selection's end belong to the text before them.
+qsizetype withMarkersBehind(const EditorContext &context, qsizetype start, qsizetype end, TextRange from, TextRange to)
+{
+    const QList<TextRange> markers = context.reveal.syntax(context.lines.lineAt(end)).hiddenMarkers;
+    qsizetype moved = end;
+    for (bool again = true; again;) {
+        again = false;
+        for (const TextRange marker : markers) {
+            if (marker.location == moved && !marker.isEmpty()) {
+                moved = marker.end();
+                again = true;
+            }
+        }
+    }
+    // A selection that shrinks must not grow back to where it was: it gives up the character before the markers.
+    if (moved != end && to.end() < from.end() && moved == from.end())
+        return std::max(start, Characters::range(context.store.text(), end - 1).location);
+    return moved;
+}
+
+bool isHidden(const EditorContext &context, qsizetype at, const QList<TextRange> &revealed)
+{
+    if (context.folds.isHidden(at))
+        return true;
+    const LineSyntax syntax = context.reveal.syntax(context.lines.lineAt(at), revealed);
+    return (syntax.marker && syntax.marker->contains(at))
+        || std::ranges::any_of(syntax.hiddenMarkers, [at](TextRange marker) { return marker.contains(at); });
+}
+
+} // namespace
+
+TextRange SelectionRules::adjusted(const EditorContext &context, TextRange from, TextRange to, bool takesHiddenMarkers)
+{
+    if (to.isEmpty()) {
+        const Motion motion{to.location >= from.end(), false, from.isEmpty() ? from.location : -1};
+        return {settled(context, to.location, motion), 0};
+    }
+    if (const auto hidden = context.folds.hiddenRange(to.location); hidden && hidden->end() >= to.end())
+        return to;
+
+    qsizetype start = settled(context, to.location, {from.location < to.location, true});
+    qsizetype end = settled(context, to.end(), {to.end() >= from.end(), true});
+    if (takesHiddenMarkers && start < end)
+        end = withMarkersBehind(context, start, end, from, to);
+    if (const auto &title = context.lines.titleLine(); title && title->marker.contains(start) && end >= title->marker.end())
+        start = title->marker.end();
+    return end < start ? TextRange{start, 0} : TextRange::between(start, end);
+}
+
+qsizetype SelectionRules::textStart(const EditorContext &context, const StructureLine &line)
+{
+    if (const auto marker = context.reveal.syntax(line).marker)
+        return marker->end();
+    // The marker shows only as long as the caret is there.
+    const bool opens = context.reveal.mode() == SyntaxReveal::Mode::Editing
+        && (line.kind.type == StructureLineKind::Heading || line.kind.type == StructureLineKind::Footnote);
+    return opens ? std::min(line.start + line.kind.marker, line.contentEnd()) : line.start;
+}
+
+TextRange SelectionRules::withMarkers(const EditorContext &context, TextRange selection)
+{
+    const StructureLine &first = context.lines.lineAt(selection.location), &last = context.lines.lineAt(selection.end());
+    if (first.start == last.start)
+        return selection;
+    const auto start = [&context](const StructureLine &line, qsizetype edge) { return edge <= textStart(context, line) ? line.start : edge; };
+    return TextRange::between(start(first, selection.location), start(last, selection.end()));
+}
+
+bool SelectionRules::crossedOnlyHidden(const EditorContext &context, TextRange from, TextRange to, const QList<TextRange> &revealedBefore)
+{
+    const bool sameStart = from.location == to.location;
+    if (from == to || (!sameStart && from.end() != to.end() && !(from.isEmpty() && to.isEmpty())))
+        return false;
+    const auto [first, last] = sameStart ? std::minmax({from.end(), to.end()}) : std::minmax({from.location, to.location});
+    for (qsizetype at = first; at < last; ++at) {
+        if (at >= context.store.length() || !isHidden(context, at, revealedBefore) || !isHidden(context, at, context.reveal.revealedSpans()))
+            return false;
+    }
+    return first < last;
+}

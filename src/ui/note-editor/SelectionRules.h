@@ -1,0 +1,22 @@
+#pragma once
+
+#include "ui/note-editor/EditorContext.h"
+
+#include "base/TextRange.h"
+
+#include <QList>
+
+/// Keep the caret out of what nobody sees: hidden markup, folded text, the inside of things that are drawn as one.
+namespace SelectionRules {
+
+/// `takesHiddenMarkers`: a selection that grows by a key takes hidden markers at its end along.
+TextRange adjusted(const EditorContext &context, TextRange from, TextRange to, bool takesHiddenMarkers = false);
+/// Where a line's text begins for those who select it: behind a marker that isn't text to them.
+qsizetype textStart(const EditorContext &context, const StructureLine &line);
+/// What a selection of several lines stands for: the marker of its first line goes with the text of that line, and so does
+/// that of the last.
+TextRange withMarkers(const EditorContext &context, TextRange selection);
+/// Whether a step of the caret passed nothing that shows, neither under the spans revealed before it nor now.
+bool crossedOnlyHidden(const EditorContext &context, TextRange from, TextRange to, const QList<TextRange> &revealedBefore);
+
+} // namespace SelectionRules

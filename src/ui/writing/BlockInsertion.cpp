@@ -1,0 +1,28 @@
+#include "ui/writing/BlockInsertion.h"
+
+#include "core/markdown/BlockInsertion.h"
+#include "core/markdown/ImageLine.h"
+#include "ui/writing/EditorHost.h"
+#include "ui/text/TextSurface.h"
+
+EditResult insertedBlock(EditorHost &host, TextRange range, const QString &markdown)
+{
+    const PlacedBlock *placed = host.blocks().at(range.location);
+    const qsizetype place = placed ? range.location - placed->range.location : 0;
+    if (placed && placed->block->isRow() && place + range.length <= placed->block->length() && ImageLine::tokens(markdown)) {
+        if (!range.isEmpty()) {
+            const QString picture = place == 0 ? markdown : u' ' + markdown;
+            return {{{range, picture}}, {range.location + picture.size(), 0}};
+        }
+        if (place == 0)
+            return {{{range, markdown + u' '}}, {range.location + markdown.size(), 0}};
+        for (const TextRange item : placed->block->items()) {
+            // What follows the last item, such as blanks, counts as its end.
+            if (item.end() == place || (place == placed->block->length() && item == placed->block->items().last())) {
+                const qsizetype end = placed->range.location + item.end();
+                return {{{{end, 0}, u' ' + markdown}}, {end + 1 + markdown.size(), 0}};
+            }
+        }
+    }
+    return BlockInsertion::insert(markdown, range, host.surface().text());
+}

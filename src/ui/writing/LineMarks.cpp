@@ -1,0 +1,160 @@
+#include "ui/writing/LineMarks.h"
+
+#include "ui/writing/LineDrawing.h"
+#include "ui/text/TextMeasure.h"
+#include "ui/theme/SymbolIcon.h"
+
+#include <QPainter>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QRectF around(QPointF centre, qreal size)
+{
+    return {centre.x() - size / 2, centre.y() - size / 2, size, size};
+}
+
+/// Symbols leave a little room in their square, so it may stand on whole pixels.
+void paintSymbol(QPainter &painter, const QRectF &rect, const QString &name, const QColor &color)
+{
+    SymbolIcon::paint(painter, LineDrawing::placedOnPixels(painter, rect), name, color);
+}
+
+} // namespace
+
+void TextMarks::paintBehind(QPainter &painter, const LineLayout &layout, QPointF origin) const
+{
+    LineDrawing::paintInlineBoxes(painter, layout, origin);
+}
+
+void TextMarks::paintOver(QPainter &painter, const LineLayout &layout, QPointF origin) const
+{
+    LineDrawing::paintFootnoteMarks(painter, layout, origin);
+}
+
+QRectF FoldMark::target(const LineLayout &layout) const
+{
+    const QRectF line = layout.lines().first().bounds;
+    return {-24, line.top(), 24, line.height()};
+}
+
+void FoldMark::paintOver(QPainter &painter, const LineLayout &layout, QPointF origin) const
+{
+    TextMarks::paintOver(painter, layout, origin);
+    if (isShown)
+        paintSymbol(painter, around(origin + QPointF(-offset, LineDrawing::letterMiddle(layout)), 20),
+                    isFolded ? u"chevron.right"_s : u"chevron.down"_s, color);
+}
+
+void TitlePlaceholder::paintOver(QPainter &painter, const LineLayout &layout, QPointF origin) const
+{
+    TextMarks::paintOver(painter, layout, origin);
+    const QPointF start(layout.xOf({markerLength}) + gap, layout.lines().first().baseline);
+    LineDrawing::paintText(painter, origin + start, text, font, color);
+}
+
+void Bullet::paint(QPainter &painter, const LineLayout &layout, QPointF origin) const
+{
+    const QPointF centre(x + 8.5 * scale, LineDrawing::letterMiddle(layout));
+    LineDrawing::paintBullet(painter, origin + centre, level, color, 6 * scale);
+}
+
+void BulletMark::paintOver(QPainter &painter, const LineLayout &layout, QPointF origin) const
+{
+    TextMarks::paintOver(painter, layout, origin);
+    bullet.paint(painter, layout, origin);
+}
+
+QRectF TaskMark::box(const LineLayout &layout) const
+{
+    return around({x + 8.5 * scale, LineDrawing::letterMiddle(layout)}, 15 * scale);
+}
+
+QRectF TaskMark::target(const LineLayout &layout) const
+{
+    const QRectF line = layout.lines().first().bounds;
+    return {x - 2 * scale, line.top(), 22 * scale, line.height()};
+}
+
+void TaskMark::paintOver(QPainter &painter, const LineLayout &layout, QPointF origin) const
+{
+    TextMarks::paintOver(painter, layout, origin);
+    LineDrawing::paintCheckbox(painter, box(layout).translated(origin), isChecked, fill, outline);
+}
+
+std::optional<QRectF> FootnoteNumber::target(const LineLayout &layout) const
+{
+    const QRectF line = layout.lines().first().bounds;
+    return text.isEmpty() ? std::nullopt : std::optional(QRectF(0, line.top(), indent, line.height()));
+}
+
+void FootnoteNumber::paintOver(QPainter &painter, const LineLayout &layout, QPointF origin) const
+{
+    TextMarks::paintOver(painter, layout, origin);
+    if (text.isEmpty())
+        return;
+    const qreal x = indent - font.pixelSize() * 0.3 - TextMeasure::width(text, font);
+    LineDrawing::paintText(painter, origin + QPointF(x, layout.lines().first().baseline), text, font, color);
+}
+
+QRectF QuoteBars::bar(const LineLayout &layout, int level) const
+{
+    const TextMeasure::LetterBox letters = TextMeasure::letterBox(font);
+    const qreal top = level < depthAbove ? 0 : layout.lines().first().baseline - letters.above;
+    const qreal bottom = level < depthBelow ? layout.height() : LineDrawing::lastFilledLine(layout).baseline + letters.below;
+    return {level * step, top, 4, std::max(bottom - top, 4.0)};
+}
+
+void QuoteBars::paintOver(QPainter &painter, const LineLayout &layout, QPointF origin) const
+{
+    TextMarks::paintOver(painter, layout, origin);
+    for (int level = 0; level < depth; ++level)
+        LineDrawing::paintBar(painter, bar(layout, level).translated(origin), color, {level >= depthAbove, level >= depthBelow}, 2);
+    if (bullet)
+        bullet->paint(painter, layout, origin);
+}
+
+QRectF CalloutMarks::bar(const LineLayout &layout) const
+{
+    const TextMeasure::LetterBox letters = TextMeasure::letterBox(font);
+    const qreal top = isFirst ? layout.lines().first().baseline - letters.above : 0;
+    const qreal bottom = isLast ? LineDrawing::lastFilledLine(layout).baseline + letters.below : layout.height();
+    return {0, top, 4, std::max(bottom - top, 4.0)};
+}
+
+QRectF CalloutMarks::icon(const LineLayout &layout) const
+{
+    return around({indent + 7.5 * scale, LineDrawing::letterMiddle(layout)}, 19 * scale);
+}
+
+void CalloutMarks::paintBehind(QPainter &painter, const LineLayout &layout, QPointF origin) const
+{
+    LineDrawing::paintBar(painter, bar(layout).translated(origin), barColor, {isFirst, isLast}, 2);
+    TextMarks::paintBehind(painter, layout, origin);
+}
+
+void CalloutMarks::paintOver(QPainter &painter, const LineLayout &layout, QPointF origin) const
+{
+    TextMarks::paintOver(painter, layout, origin);
+    if (bullet)
+        bullet->paint(painter, layout, origin);
+    if (!symbol.isEmpty())
+        paintSymbol(painter, icon(layout).translated(origin), symbol, iconColor);
+    if (title) {
+        const QPointF start(layout.xOf({title->location}), layout.lines().first().baseline);
+        LineDrawing::paintText(painter, origin + start, title->text, title->font, title->color);
+    }
+}
+
+QRectF CodeBox::box(const LineLayout &layout) const
+{
+    const qreal top = isFirst ? layout.lines().first().bounds.top() : 0;
+    const qreal bottom = isLast ? LineDrawing::lastFilledLine(layout).bounds.bottom() + bottomPadding : layout.height();
+    return {-overhang, top, layout.containerWidth() + 2 * overhang, std::max(bottom - top, 0.0)};
+}
+
+void CodeBox::paintBehind(QPainter &painter, const LineLayout &layout, QPointF origin) const
+{
+    LineDrawing::paintBar(painter, box(layout).translated(origin), color, {isFirst, isLast}, 8);
+}

@@ -1,0 +1,111 @@
+#include "ui/writing/LinkFollowing.h"
+
+#include "core/markdown/FileExtensions.h"
+#include "core/markdown/LinkPath.h"
+#include "core/markdown/MarkdownText.h"
+#include "core/notes/EmbeddedFile.h"
+#include "ui/text/TextSurface.h"
+
+#include <QFileInfo>
+#include <QUrl>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+bool isNote(const QString &file) { return markdownExtensions().contains(QFileInfo(file).suffix().toLower()); }
+
+template <typename... Arguments, typename... Given>
+void request(const std::function<void(Arguments...)> &asked, const Given &...arguments)
+{
+    if (asked)
+        asked(arguments...);
+}
+
+void goTo(EditorHost &host, std::optional<qsizetype> place)
+{
+    if (!place)
+        return;
+    TextSurface &surface = host.surface();
+    host.unfold(*place);
+    surface.takeInput();
+    surface.setSelectedRange({*place, 0});
+    surface.scrollRangeToVisible({*place, 0});
+}
+
+void goToHeading(EditorHost &host, QStringView name)
+{
+    if (const auto heading = MarkdownText::headingNamed(name, MarkdownText::outline(host.surface().text())))
+        goTo(host, heading->range.end());
+}
+
+/// What stands behind the "#".
+QString headingIn(const QString &target)
+{
+    const qsizetype mark = target.indexOf(u'#');
+    return mark < 0 ? QString() : LinkPath::decoded(QStringView(target).sliced(mark + 1)).value_or(QString());
+}
+
+void openWikiLink(EditorHost &host, const QString &target)
+{
+    const NoteSurroundings &note = host.surroundings();
+    if (target.startsWith(u'#'))
+        return goToHeading(host, target.sliced(1));
+    const QString extension = QFileInfo(target).suffix().toLower();
+    if (!extension.isEmpty() && extension != u"txt" && !markdownExtensions().contains(extension)) {
+        if (const auto file = EmbeddedFile::find(target, note.folder))
+            return request(note.requests->previewFile, *file);
+    }
+    request(note.requests->openWikiLink, target);
+}
+
+/// The file that a path means, which may be that of a note without its ending.
+std::optional<QString> fileBehind(const QString &target, const QString &folder)
+{
+    const auto file = LinkPath::resolve(target, folder);
+    if (!file || QFileInfo::exists(*file))
+        return file;
+    const auto note = LinkPath::resolve(LinkPath::path(target).toString() + u".md"_s, folder);
+    return note && QFileInfo::exists(*note) ? note : file;
+}
+
+} // namespace
+
+void LinkFollowing::openTarget(EditorHost &host, const QString &target)
+{
+    const NoteSurroundings &note = host.surroundings();
+    if (LinkPath::hasScheme(target))
+        request(note.requests->openAddress, QUrl(target));
+    else if (target.startsWith(u'#'))
+        goToHeading(host, headingIn(target));
+    else if (const auto file = fileBehind(target, note.folder); !file)
+        return;
+    else if (isNote(*file))
+        request(note.requests->openNote, *file, headingIn(target));
+    else if (QFileInfo::exists(*file))
+        request(note.requests->previewFile, *file);
+    else
+        request(note.requests->openAddress, QUrl::fromLocalFile(*file));
+}
+
+void LinkFollowing::follow(EditorHost &host, const InlineSpan &span)
+{
+    const QString target = span.target.value_or(QString());
+    if (target.isEmpty())
+        return;
+    switch (span.kind) {
+    case InlineSpan::Kind::WikiLink:
+        return openWikiLink(host, target);
+    case InlineSpan::Kind::Tag:
+        return request(host.surroundings().requests->showTag, target);
+    case InlineSpan::Kind::Footnote:
+        return goTo(host, host.structure().footnoteDefinitionEnd(target));
+    default:
+        return openTarget(host, target);
+    }
+}
+
+void LinkFollowing::goToReference(EditorHost &host, const QString &footnote)
+{
+    goTo(host, host.structure().footnoteReferenceEnd(footnote));
+}

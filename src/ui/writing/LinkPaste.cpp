@@ -1,0 +1,102 @@
+#include "ui/writing/LinkPaste.h"
+
+#include "core/interchange/RichTextPaste.h"
+#include "core/markdown/BlockInsertion.h"
+#include "core/markdown/TitleLine.h"
+#include "core/markdown/WebAddress.h"
+#include "ui/media/LinkPasteStyle.h"
+#include "ui/media/LinkPreviews.h"
+#include "ui/text/TextSurface.h"
+
+#include <QMimeData>
+#include <QUrl>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+bool hasFiles(const QMimeData &data) { return std::ranges::any_of(data.urls(), &QUrl::isLocalFile); }
+
+} // namespace
+
+LinkPaste::LinkPaste(EditorHost &host)
+    : m_host(host)
+    , m_titles(host.surface())
+{
+}
+
+/// Some programs offer what was copied as a page only.
+bool LinkPaste::canPaste(const QMimeData &data) const { return data.hasHtml() && !hasFiles(data); }
+
+std::optional<QString> LinkPaste::pasted(const QMimeData &data, bool asPlainText)
+{
+    const TextRange selection = m_host.surface().selectedRange();
+    const StructureLine &line = m_host.lineAt(selection.location);
+    if (asPlainText || hasFiles(data) || line.codeBlock)
+        return {};
+    const QString text = data.text().trimmed();
+    if (WebAddress::isWeb(text))
+        return address(text);
+    if (isTitle(line) || !data.hasHtml())
+        return {};
+    return RichTextPaste::markdown({data.data(u"text/html"_s), data.hasText() ? data.text() : QString()});
+}
+
+bool LinkPaste::isTitle(const StructureLine &line) const
+{
+    const QString &text = m_host.surface().text();
+    const auto title = m_host.hasTitleLine() ? TitleLine::locate(text, TitleLine::frontMatterEnd(text)) : std::nullopt;
+    return title && title->line.location == line.start;
+}
+
+/// Nothing where it is to stand as it is.
+std::optional<QString> LinkPaste::address(const QString &address)
+{
+    const TextSurface &surface = m_host.surface();
+    const TextRange selection = surface.selectedRange();
+    const auto around = WebLinks::around(selection, surface.text(), m_host.structure());
+    const bool isInLink = around && around->range.location < selection.location && selection.end() < around->range.end();
+    if (isInLink || QStringView(surface.text()).first(selection.location).endsWith(u'('))
+        return {};
+    const QStringView selected = surface.store().view(selection);
+    if (!selected.isEmpty())
+        return selected.contains(u'\n') ? std::nullopt : WebLinks::written(WebLink::Form::Text, WebLinks::label(selected.toString()), address);
+
+    const auto preview = LinkPreviews::shared().preview(address);
+    const QString title = preview ? WebLinks::label(preview->title) : QString();
+    switch (LinkPasteStyles::current()) {
+    case LinkPasteStyle::Title:
+        if (!title.isEmpty())
+            return WebLinks::written(WebLink::Form::Text, title, address);
+        titleLater(address);
+        return address;
+    case LinkPasteStyle::Card:
+        return insertCard(address);
+    case LinkPasteStyle::Address:
+        break;
+    }
+    return {};
+}
+
+/// The address is put in as any text; then its place is known.
+void LinkPaste::titleLater(const QString &address)
+{
+    const qsizetype place = m_host.surface().selectedRange().location;
+    QMetaObject::invokeMethod(&m_titles, [this, address, place] {
+        const qsizetype start = m_host.surface().text().indexOf(address, place);
+        if (start >= 0)
+            m_titles.ask({start, address.size()}, {WebLink::Form::Text, {}, address, {}});
+    }, Qt::QueuedConnection);
+}
+
+QString LinkPaste::insertCard(const QString &address)
+{
+    const QString card = WebLinks::written(WebLink::Form::Card, WebLinks::host(address), address).value_or(address);
+    const TextRange selection = m_host.surface().selectedRange();
+    const EditResult inserted = BlockInsertion::insert(card, selection, m_host.surface().text());
+    m_host.apply(inserted);
+    m_titles.ask({selection.location + inserted.edit->text.indexOf(card), card.size()}, {WebLink::Form::Card, {}, address, {}});
+    return {};
+}

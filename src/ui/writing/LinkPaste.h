@@ -1,0 +1,24 @@
+#pragma once
+
+#include "ui/writing/EditorHost.h"
+#include "ui/writing/PageTitles.h"
+#include "ui/text/TextTool.h"
+
+/// What is copied elsewhere arrives as Markdown: a web address as a link, text from a page or an office program with its
+/// headings, lists and links.
+class LinkPaste : public TextTool {
+public:
+    explicit LinkPaste(EditorHost &host);
+
+    bool canPaste(const QMimeData &data) const override;
+    std::optional<QString> pasted(const QMimeData &data, bool asPlainText) override;
+
+private:
+    bool isTitle(const StructureLine &line) const;
+    std::optional<QString> address(const QString &address);
+    void titleLater(const QString &address);
+    QString insertCard(const QString &address);
+
+    EditorHost &m_host;
+    PageTitles m_titles;
+};

@@ -1,0 +1,212 @@
+#include "ui/writing/MarkdownSurface.h"
+
+#include "base/Lines.h"
+#include "core/markdown/CodeBlocks.h"
+#include "core/markdown/EditingCommands.h"
+#include "core/markdown/FootnoteEditing.h"
+#include "core/markdown/InlineWrapping.h"
+#include "core/markdown/LineTransforms.h"
+#include "core/markdown/MarkdownParser.h"
+#include "core/markdown/ReturnKey.h"
+#include "ui/writing/EditorStyle.h"
+#include "ui/writing/HitTests.h"
+
+using namespace Qt::StringLiterals;
+
+MarkdownSurface::MarkdownSurface(TextStore &store, TextFlow &flow, QWidget *parent)
+    : TextSurface(store, flow, parent)
+    , m_column(*this)
+{
+    connect(&store, &TextStore::moved, this, [this] { m_lines.reset(); });
+    connect(this, &TextSurface::selectionChanged, this, [this] {
+        if (!hasMarkedText() && !m_waiting.isAt(selectedRange()))
+            m_waiting.clear();
+    });
+}
+
+void MarkdownSurface::applyStyle()
+{
+    const EditorStyle &style = editorStyle();
+    setColors({style.background, style.text, style.caret, style.selection, {}});
+    m_column.fit(style);
+}
+
+void MarkdownSurface::scrollRangeToVisible(TextRange range)
+{
+    if (!m_column.scrollTo(range))
+        TextSurface::scrollRangeToVisible(range);
+}
+
+FormatState MarkdownSurface::writtenFormats() const
+{
+    if (!m_lines)
+        m_lines = MarkdownParser::lines(text());
+    return FormatState::inspect(selectedRange(), text(), hasTitleLine(), *m_lines);
+}
+
+FormatState MarkdownSurface::formatState() const
+{
+    const FormatState written = writtenFormats();
+    return m_waiting.isAt(selectedRange()) ? m_waiting.appliedTo(written) : written;
+}
+
+// What lies under the mouse
+
+std::optional<InlineSpan> MarkdownSurface::linkUnder(QPointF point) const
+{
+    const auto character = HitTests::characterIndex(flow(), point - textOrigin());
+    return character ? linkAt(*character) : std::nullopt;
+}
+
+std::optional<int> MarkdownSurface::calloutIconAt(QPointF point) const
+{
+    return HitTests::calloutIcon(structure(), flow(), point - textOrigin());
+}
+
+std::optional<QString> MarkdownSurface::footnoteNumberAt(QPointF point) const
+{
+    return HitTests::footnoteNumber(structure(), flow(), point - textOrigin());
+}
+
+std::optional<EditorHost::CodeBlock> MarkdownSurface::codeBlockAt(QPointF point) const
+{
+    const auto hit = HitTests::codeBlock(structure(), flow(), point - textOrigin());
+    return hit ? std::optional(CodeBlock{hit->range, hit->box.translated(textOrigin())}) : std::nullopt;
+}
+
+// Commands
+
+void MarkdownSurface::apply(const EditResult &result, bool scrolls)
+{
+    if (result.edit) {
+        // Only what really changes: folds and everything else that hangs on the text around it stay.
+        const TextReplacement edit = result.edit->withoutCommonEnds(text());
+        breakUndoCoalescing();
+        const bool isDone = changeText(edit.range, edit.text, result.selection);
+        breakUndoCoalescing();
+        if (!isDone)
+            return;
+    } else {
+        setSelectedRange(result.selection);
+    }
+    if (scrolls)
+        scrollRangeToVisible(selectedRange());
+}
+
+bool MarkdownSurface::performCommand(const QString &command)
+{
+    const QString marker = EditingCommands::inlineMarker(command);
+    if (marker.isEmpty() && !EditingCommands::contains(command))
+        return TextSurface::performCommand(command);
+    // These go on at another place, where what is being composed doesn't belong.
+    if (hasMarkedText() && (command.startsWith(u"mdCallout") || command == u"mdInsertFootnote"))
+        return true;
+    unmarkText();
+    if (!marker.isEmpty()) {
+        toggleStyle(marker);
+    } else if (command == u"mdInsertFootnote") {
+        insertFootnote();
+    } else if (const bool up = command == u"mdMoveLineUp"; (!up && command != u"mdMoveLineDown") || canMoveLines(up)) {
+        if (const auto result = EditingCommands::run(command, selectedRange(), text(), hasTitleLine()))
+            apply(*result);
+    }
+    return true;
+}
+
+std::optional<CommandState> MarkdownSurface::commandState(const QString &command) const
+{
+    if (EditingCommands::contains(command) || !EditingCommands::inlineMarker(command).isEmpty())
+        return CommandState{};
+    return TextSurface::commandState(command);
+}
+
+/// Folded headings stay where they are, and nothing moves into hidden text.
+bool MarkdownSurface::canMoveLines(bool up) const
+{
+    const TextRange selection = selectedRange();
+    const bool endsBelow = !selection.isEmpty() && text()[selection.end() - 1] == u'\n';
+    const Lines::Bounds lines = Lines::paragraphBounds(text(), {selection.location, selection.length - endsBelow});
+    if (isFolded(lines.range()))
+        return false;
+    const bool isAtEdge = up ? lines.start == 0 : lines.end == lines.contentEnd;
+    return isAtEdge || !isFolded(Lines::paragraphRange(text(), {up ? lines.start - 1 : lines.end, 0}));
+}
+
+/// The reference here, its note at the text's end, where the caret goes.
+void MarkdownSurface::insertFootnote()
+{
+    const auto footnote = FootnoteEditing::insertParts(selectedRange(), text(), hasTitleLine());
+    if (!footnote)
+        return;
+    unfold(text().size()); // where the note is written next
+    breakUndoCoalescing();
+    store().beginUndoGroup();
+    if (changeText(footnote->tail.range, footnote->tail.text) && changeText({footnote->at, 0}, footnote->reference))
+        setSelectedRange({text().size(), 0});
+    store().endUndoGroup();
+    breakUndoCoalescing();
+    scrollRangeToVisible(selectedRange());
+}
+
+void MarkdownSurface::toggleStyle(const QString &marker)
+{
+    const TextRange selection = selectedRange();
+    if (const auto result = InlineWrapping::toggleStyle(marker, selection, text(), hasTitleLine())) {
+        m_waiting.clear();
+        apply(*result, false);
+    } else if (marker == u"`" || !writtenFormats().inlineCode) {
+        m_waiting.toggle(marker, selection.location);
+        emit selectionChanged(); // the formats in force are others now
+    }
+}
+
+// Typing
+
+void MarkdownSurface::insertText(const QString &text, std::optional<TextRange> replacementRange)
+{
+    if (text.startsWith(u'\n') && !hasMarkedText())
+        breakUndoCoalescing(); // undo takes back a paragraph at a time, not all that was ever typed
+    if (text.endsWith(u'`') && !replacementRange && closeFence(text))
+        return;
+    const qsizetype place = markedRange().value_or(replacementRange.value_or(selectedRange())).location;
+    const WaitingStyles::Styled styled = m_waiting.taken(text, place);
+    insertFinished(styled.text, replacementRange);
+    if (styled.behindCaret > 0)
+        setSelectedRange({std::max<qsizetype>(0, selectedRange().location - styled.behindCaret), 0});
+}
+
+void MarkdownSurface::insertFinished(const QString &text, std::optional<TextRange> replacementRange)
+{
+    TextSurface::insertText(text, replacementRange);
+}
+
+/// Return has already closed a new code block. Who closes it once more steps into that fence: a second one would open
+/// another block, with all that is written below.
+bool MarkdownSurface::closeFence(const QString &text)
+{
+    if (hasMarkedText() || !selectedRange().isEmpty())
+        return false;
+    const auto result = CodeBlocks::closeFence(selectedRange().location, text, this->text());
+    if (result)
+        apply(*result);
+    return result.has_value();
+}
+
+void MarkdownSurface::insertNewline()
+{
+    const bool isInCode = lineAt(selectedRange().location).kind.type == StructureLineKind::Code;
+    const auto result = hasMarkedText() ? std::nullopt : ReturnKey::newline(selectedRange(), text(), isInCode, hasTitleLine());
+    result ? apply(*result) : TextSurface::insertNewline();
+}
+
+void MarkdownSurface::insertTab()
+{
+    const auto result = LineTransforms::tab(selectedRange(), text(), hasTitleLine());
+    result ? apply(*result) : TextSurface::insertTab();
+}
+
+void MarkdownSurface::insertBacktab()
+{
+    if (const auto result = LineTransforms::shiftItems(-1, selectedRange(), text(), hasTitleLine()))
+        apply(*result);
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "core/markdown/EditResult.h"
+#include "core/markdown/FormatState.h"
+#include "core/markdown/MarkdownLine.h"
+#include "ui/writing/EditorHost.h"
+#include "ui/writing/TextColumn.h"
+#include "ui/writing/WaitingStyles.h"
+#include "ui/text/TextSurface.h"
+
+/// A text in which people write Markdown: a note in either editor, or a table's cell. It knows what keys and formatting
+/// commands do to it. An editor derives from it for what comes from the way in which it shows the text.
+class MarkdownSurface : public TextSurface, public EditorHost {
+    Q_OBJECT
+public:
+    /// Both must outlive the surface.
+    MarkdownSurface(TextStore &store, TextFlow &flow, QWidget *parent = nullptr);
+
+    TextSurface &surface() override { return *this; }
+    const NoteSurroundings &surroundings() const override { return m_surroundings; }
+    void setSurroundings(const NoteSurroundings &surroundings) { m_surroundings = surroundings; }
+    std::optional<InlineSpan> linkUnder(QPointF point) const override;
+    std::optional<int> calloutIconAt(QPointF point) const override;
+    std::optional<QString> footnoteNumberAt(QPointF point) const override;
+    std::optional<CodeBlock> codeBlockAt(QPointF point) const override;
+    /// The formats in force at the selection, those included that wait for the next letter.
+    FormatState formatState() const;
+    /// The result of an editing command, as one undo step.
+    void apply(const EditResult &result, bool scrolls = true) override;
+
+    bool performCommand(const QString &command) override;
+    std::optional<CommandState> commandState(const QString &command) const override;
+
+    void scrollRangeToVisible(TextRange range) override;
+    void insertText(const QString &text, std::optional<TextRange> replacementRange = {}) override;
+    void insertNewline() override;
+    void insertTab() override;
+    void insertBacktab() override;
+
+protected:
+    /// For the editor, as soon as it has a style and whenever it has another.
+    void applyStyle();
+    /// Puts typed text in as it is to stand, with all that belongs to it.
+    virtual void insertFinished(const QString &text, std::optional<TextRange> replacementRange);
+
+private:
+    FormatState writtenFormats() const;
+    bool closeFence(const QString &text);
+    void toggleStyle(const QString &marker);
+    void insertFootnote();
+    bool canMoveLines(bool up) const;
+
+    NoteSurroundings m_surroundings;
+    TextColumn m_column;
+    WaitingStyles m_waiting;
+    mutable std::optional<QList<MarkdownLine>> m_lines; ///< Of the text as it is now; read when a format is asked for.
+};

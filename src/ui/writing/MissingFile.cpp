@@ -1,0 +1,40 @@
+#include "ui/writing/MissingFile.h"
+
+#include "base/InterfaceText.h"
+#include "ui/media/FileSymbol.h"
+#include "ui/media/LinkedFiles.h"
+
+#include <QFileInfo>
+#include <QHash>
+
+using namespace Qt::StringLiterals;
+
+std::optional<MissingFile> MissingFile::behind(const QString &target, const QString &folder)
+{
+    const auto file = LinkedFiles::shared().find(target, LinkedFiles::Kind::Link, folder);
+    // Links to notes may leave out the ending.
+    if (!file || file->path.isEmpty() || file->exists || (QFileInfo(file->path).suffix().isEmpty() && QFileInfo::exists(file->path + u".md"_s)))
+        return {};
+    return at(file->path, {});
+}
+
+std::optional<MissingFile> MissingFile::at(const QString &path, const QString &name)
+{
+    const QFileInfo file(path);
+    if (!path.isEmpty() && file.exists())
+        return {};
+    const QString shown = path.isEmpty() ? name : file.fileName();
+    // A synchronised folder may hold a stand-in for a file that is still on its way.
+    if (!path.isEmpty() && QFileInfo::exists(file.path() + u"/."_s + shown + u".icloud"_s))
+        return MissingFile{u"icloud.and.arrow.down"_s, interfaceText(u"iCloud から読み込み中：") + shown};
+    static const QHash<QString, QString> problems{
+        {u"photo"_s, u"画像が見つかりません："_s},
+        {u"doc.richtext"_s, u"PDF が見つかりません："_s},
+        {u"film"_s, u"動画が見つかりません："_s},
+        {u"music.note"_s, u"オーディオが見つかりません："_s},
+    };
+    const QString symbol = fileSymbol(shown);
+    const auto problem = problems.constFind(symbol);
+    return problem == problems.cend() ? MissingFile{u"doc"_s, interfaceText(u"ファイルが見つかりません：") + shown}
+                                      : MissingFile{symbol, interfaceText(*problem) + shown};
+}

@@ -1,0 +1,58 @@
+#include "ui/writing/table/CellLook.h"
+
+#include "core/markdown/InlineAnalyzer.h"
+#include "ui/writing/InlineStyling.h"
+#include "ui/text/TextMeasure.h"
+
+#include <cmath>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+qreal letterHeight(const EditorStyle &style) { return std::ceil(TextMeasure::heights(style.body).lineHeight()) + 1; }
+
+/// Most cells are plain words: looking for spans takes longer than laying them out.
+bool mayHaveMarkup(QStringView text)
+{
+    return std::ranges::any_of(text, [](QChar unit) { return u"*_~=`[<\\#:"_s.contains(unit); });
+}
+
+} // namespace
+
+QString CellLook::written(const QString &source)
+{
+    const bool isDisarmed = source.startsWith(u'\\') && MarkdownTable::isRule(QStringView(source).sliced(1));
+    return isDisarmed ? source.sliced(1) : QString(source).replace(u"\\|"_s, u"|"_s);
+}
+
+qreal CellLook::lineHeight() const { return std::max(letterHeight(*style), style->lineHeight); }
+
+QMarginsF CellLook::padding() const { return {12, 8 - (lineHeight() - letterHeight(*style)), 12, 8}; }
+
+StyledParagraph CellLook::plain(const QString &text) const
+{
+    const QFont &font = isHeader ? style->tableHeader : style->body;
+    StyledParagraph paragraph(text, {.font = font, .color = style->text});
+    paragraph.style.font = font;
+    paragraph.style.lineHeight = lineHeight();
+    paragraph.style.alignment = align == MarkdownTable::Align::Center ? 0.5 : align == MarkdownTable::Align::Right ? 1 : 0;
+    return paragraph;
+}
+
+StyledParagraph CellLook::atRest(const QString &text) const
+{
+    StyledParagraph paragraph = plain(text);
+    if (!mayHaveMarkup(text))
+        return paragraph;
+    for (const InlineSpan &span : InlineAnalyzer::spans(text, {0, text.size()}, true)) {
+        if (span.kind == InlineSpan::Kind::Footnote || span.kind == InlineSpan::Kind::Html)
+            continue; // as written
+        styleInline(*style, paragraph, 0, span, paragraph.style.font);
+        for (const TextRange marker : {span.open, span.close}) {
+            if (!marker.isEmpty())
+                paragraph.hide(marker);
+        }
+    }
+    return paragraph;
+}

@@ -1,0 +1,65 @@
+#include "ui/writing/table/CellSurface.h"
+
+#include "base/InterfaceText.h"
+#include "core/markdown/TableCellText.h"
+#include "ui/writing/EditorStyle.h"
+
+#include <QContextMenuEvent>
+
+CellText::CellText(const EditorStyle &style)
+    : m_cellFlow(m_cellStore, *this)
+    , m_noBlocks(m_cellStore, m_structure)
+    , m_look{&style}
+{
+}
+
+StyledParagraph CellText::paragraph(TextRange line) { return m_look.plain(m_cellStore.view(line).toString()); }
+
+CellSurface::CellSurface(const EditorStyle &style, QWidget *parent)
+    : CellText(style)
+    , MarkdownSurface(m_cellStore, m_cellFlow, parent)
+{
+    setAccessibleName(interfaceText(u"表のセル"));
+    hide();
+    connect(&m_cellStore, &TextStore::moved, this, [this] { m_structure = DocumentStructure(text()); });
+}
+
+void CellSurface::setLook(const CellLook &look)
+{
+    if (std::exchange(m_edition, look.style->edition) == look.style->edition && m_look == look)
+        return;
+    applyStyle();
+    Colors colors = this->colors();
+    colors.background = QColor(); // that of a header shows through
+    setColors(colors);
+    m_look = look;
+    setTextMargins(look.padding());
+    flow().invalidateAll();
+}
+
+QString CellSurface::source() const { return TableCellText::escape(TableCellText::onOneLine(store().committedText())); }
+
+qreal CellSurface::neededHeight()
+{
+    flow().ensureAll();
+    return flow().height() + textMargins().top() + textMargins().bottom();
+}
+
+bool CellSurface::isOnEdgeLine(bool top)
+{
+    return flow().caretRect(caret()).top() == flow().caretRect({top ? 0 : store().length()}).top();
+}
+
+void CellSurface::insertText(const QString &text, std::optional<TextRange> replacementRange)
+{
+    MarkdownSurface::insertText(TableCellText::onOneLine(text), replacementRange);
+}
+
+bool CellSurface::insertPasted(const QString &text) { return MarkdownSurface::insertPasted(TableCellText::onOneLine(text)); }
+
+void CellSurface::contextMenuEvent(QContextMenuEvent *event)
+{
+    const bool isMouse = event->reason() == QContextMenuEvent::Mouse;
+    unmarkText();
+    showMenu(isMouse ? event->globalPos() : mapToGlobal(caretRect().bottomLeft().toPoint()));
+}

@@ -1,0 +1,347 @@
+#include "ui/writing/table/TableEditor.h"
+
+#include "ui/writing/table/CellCommands.h"
+#include "ui/writing/table/CellSurface.h"
+#include "ui/writing/table/TableHandles.h"
+#include "ui/writing/table/TableMenu.h"
+#include "ui/writing/table/TableText.h"
+
+#include <QMenu>
+#include <QWheelEvent>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+TableEditor::TableEditor(EditorHost &host, std::function<void()> edited)
+    : m_host(host)
+    , m_edited(std::move(edited))
+    , m_typed(host)
+    , m_writer(host)
+    , m_open(host, m_writer)
+{
+    host.surface().installEventFilter(this);
+    connect(&m_open, &OpenCell::surfaceMade, this, [this] {
+        CellSurface &cell = *m_open.surface();
+        cell.addTool(std::make_unique<CellCommands>(*this, cell));
+        cell.showMenu = [this, &cell](QPoint onScreen) { TableMenu::forCell(*this, &cell, m_host.hasOneTableMenu())->exec(onScreen); };
+        connect(m_open.handles(), &TableHandles::rowPressed, this, [this] { showMenu(Band::Row); });
+        connect(m_open.handles(), &TableHandles::columnPressed, this, [this] { showMenu(Band::Column); });
+        connect(m_open.handles(), &TableHandles::bothPressed, this, [this] { showMenu(Band::None); });
+    });
+}
+
+std::unique_ptr<DrawnBlockSource> TableEditor::source() { return std::make_unique<TableSource>(m_host, *this); }
+
+MarkdownSurface *TableEditor::cellText() const { return m_open.isOpen() ? m_open.surface() : nullptr; }
+
+DrawnTable *TableEditor::tableAt(qsizetype offset) const
+{
+    const PlacedBlock *placed = m_host.blocks().at(offset);
+    return placed ? dynamic_cast<DrawnTable *>(placed->block.get()) : nullptr;
+}
+
+// Into a cell
+
+bool TableEditor::open(DrawnTable &table, Cell cell, Caret caret)
+{
+    if (!m_open.open(table, cell))
+        return false;
+    CellSurface &surface = *m_open.surface();
+    surface.takeInput();
+    const qsizetype length = surface.text().size();
+    surface.setSelectedRange(caret == Caret::All ? TextRange{0, length} : TextRange{caret == Caret::Start ? 0 : length, 0});
+    m_open.scrollTo();
+    return true;
+}
+
+bool TableEditor::select(TextRange found)
+{
+    DrawnTable *table = tableAt(found.location);
+    const auto place = table ? TableText::placeOf(m_host, m_host.blocks().at(found.location)->range, found) : std::nullopt;
+    if (!place || !m_open.open(*table, place->cell))
+        return false;
+    m_open.surface()->setSelectedRange(place->text);
+    return true;
+}
+
+void TableEditor::enterAt(qsizetype start, Cell cell)
+{
+    if (DrawnTable *table = tableAt(start))
+        open(*table, cell, Caret::Start);
+}
+
+/// From the line above or below, into the nearest cell.
+bool TableEditor::enterVertically(bool down)
+{
+    const TextCaret caret = note().caret();
+    if (!note().selectedRange().isEmpty() || note().hasMarkedText())
+        return false;
+    TextFlow &flow = note().flow();
+    const qreal x = flow.caretRect(caret).x();
+    const auto target = down ? flow.below(caret, x) : flow.above(caret, x);
+    DrawnTable *table = target ? tableAt(target->offset) : nullptr;
+    if (!table || table == tableAt(caret.offset))
+        return false;
+    const auto frame = DrawnBlocks::frame(flow, *m_host.blocks().find(*table));
+    return frame && open(*table, table->grid().cellAt({x - frame->left() + table->scrolled(), down ? 0 : frame->height()}), Caret::End);
+}
+
+// From cell to cell
+
+MarkdownTable::Cell TableEditor::lastCell() const
+{
+    const MarkdownTable &table = m_open.table()->table();
+    return {table.rows.size() - 1, table.aligns.size() - 1};
+}
+
+void TableEditor::goTo(Cell cell, Caret caret) { open(*m_open.table(), cell, caret); }
+
+void TableEditor::goOn(bool below)
+{
+    m_open.commit();
+    if (!m_open.isOpen())
+        return;
+    DrawnTable &table = *m_open.table();
+    MarkdownTable longer = table.table();
+    const Cell next = below ? longer.cellBelow(m_open.cell()) : longer.cellAfter(m_open.cell());
+    if (longer.rows.size() > table.table().rows.size())
+        m_writer.write(m_open.tableRange(), table.table(), longer);
+    open(table, next, below ? Caret::End : Caret::All);
+}
+
+void TableEditor::goBack(Caret caret)
+{
+    Cell cell = m_open.cell();
+    if (cell.column > 0)
+        --cell.column;
+    else if (cell.row > 0)
+        cell = {cell.row - 1, lastCell().column};
+    goTo(cell, caret);
+}
+
+// Out into the note
+
+void TableEditor::goInto(TextRange selection)
+{
+    note().takeInput();
+    note().setSelectedRange(selection);
+}
+
+void TableEditor::leave(bool after)
+{
+    m_open.commit();
+    if (const TextRange range = m_open.tableRange(); m_open.isOpen())
+        goInto({after ? range.end() : range.location, 0});
+}
+
+void TableEditor::leaveBelow()
+{
+    m_open.commit();
+    if (!m_open.isOpen())
+        return;
+    const qsizetype end = m_open.tableRange().end();
+    const StructureLine last = m_host.lineAt(end);
+    if (last.length > last.contentLength) {
+        goInto({last.end(), 0});
+    } else {
+        note().takeInput();
+        m_writer.replace({{end, 0}, u"\n"_s}, TextRange{end + 1, 0});
+    }
+    note().scrollRangeToVisible(note().selectedRange());
+}
+
+void TableEditor::selectTable()
+{
+    m_open.commit();
+    if (m_open.isOpen())
+        goInto(m_open.tableRange());
+}
+
+// Undo
+
+bool TableEditor::canUndo(bool redoes) const
+{
+    if (!m_open.isOpen() || m_open.surface()->hasMarkedText())
+        return false;
+    const TextStore &store = note().store();
+    return redoes ? store.canRedo() : store.canUndo() || m_open.isChanged();
+}
+
+void TableEditor::undo(bool redoes)
+{
+    if (!canUndo(redoes))
+        return;
+    // Blanks at the ends of a cell are nothing that the note would know of.
+    if (!redoes && !m_open.commit() && m_open.isChanged())
+        return m_open.load();
+    if (!m_open.isOpen())
+        return;
+    const MarkdownTable before = m_open.table()->table();
+    const auto selection = redoes ? note().store().redo() : note().store().undo();
+    if (!selection)
+        return;
+    note().didChangeText();
+    if (m_open.isOpen() && m_open.table()->table() != before) {
+        const QList<QStringList> &rows = m_open.table()->table().rows;
+        if (rows.size() > before.rows.size()) // a row came back: people go on there
+            goTo({std::ranges::mismatch(rows, before.rows).in1 - rows.begin(), m_open.cell().column}, Caret::End);
+        return m_open.scrollTo();
+    }
+    // It was about something else: that is where people look next.
+    goInto(*selection);
+    note().scrollRangeToVisible(*selection);
+}
+
+// Rows and columns
+
+CommandState TableEditor::state(TableOperation operation) const
+{
+    if (!m_open.isOpen() || m_open.surface()->hasMarkedText() || !TableOperations::isPossible(operation, m_open.table()->table(), m_open.cell()))
+        return {.enabled = false};
+    return {.checked = TableOperations::isSet(operation, m_open.table()->table(), m_open.cell())};
+}
+
+void TableEditor::perform(TableOperation operation)
+{
+    m_open.commit(); // a step of its own
+    if (!state(operation).enabled)
+        return;
+    const TextRange range = m_open.tableRange();
+    const auto table = m_open.giveUp();
+    MarkdownTable changed = table->table();
+    const Cell next = TableOperations::apply(operation, changed, m_open.cell());
+    m_writer.write(range, table->table(), changed);
+    open(*table, next, Caret::End);
+}
+
+QRectF TableEditor::band(Band band) const
+{
+    const TableGrid &grid = m_open.table()->grid();
+    return band == Band::Row ? grid.row(m_open.cell().row) : band == Band::Column ? grid.column(m_open.cell().column) : QRectF();
+}
+
+void TableEditor::mark(const DrawnTable::Marks &marks)
+{
+    m_open.table()->setMarks(marks);
+    m_host.blocks().redraw(*m_open.table());
+}
+
+void TableEditor::markDeleted(Band deleted)
+{
+    if (m_open.isOpen())
+        mark({m_open.table()->marks().target, band(deleted)});
+}
+
+void TableEditor::showMenu(Band target)
+{
+    if (!m_open.isOpen())
+        return;
+    mark({band(target), {}});
+    const TableHandles &handles = *m_open.handles();
+    const QAbstractButton *handle = target == Band::Row ? handles.row() : target == Band::Column ? handles.column() : handles.both();
+    const auto menu = target == Band::Row ? TableMenu::forRow(*this) : target == Band::Column ? TableMenu::forColumn(*this) : TableMenu::forTable(*this);
+    menu->exec(handle->mapToGlobal(QPoint(0, handle->height() + 4)));
+    if (m_open.isOpen())
+        mark({});
+}
+
+void TableEditor::cellChanged()
+{
+    if (!m_open.isOpen())
+        return;
+    m_open.place();
+    if (!m_open.surface()->hasMarkedText())
+        m_edited();
+}
+
+// The note's keys
+
+bool TableEditor::performCommand(const QString &command)
+{
+    if (command == u"mdInsertTable") {
+        if (const auto start = m_writer.insertEmpty())
+            enterAt(*start, {});
+        return true;
+    }
+    static const QStringList growing = {u"moveRightAndModifySelection"_s, u"moveForwardAndModifySelection"_s, u"moveDownAndModifySelection"_s,
+                                        u"moveWordRightAndModifySelection"_s, u"moveWordForwardAndModifySelection"_s};
+    if (growing.contains(command))
+        return !selectsBelow();
+    return (command == u"moveDown" || command == u"moveUp") && enterVertically(command == u"moveDown");
+}
+
+std::optional<CommandState> TableEditor::commandState(const QString &command) const
+{
+    return command == u"mdInsertTable" ? std::optional(CommandState{}) : std::nullopt;
+}
+
+/// Whoever selects from behind a table on means the lines below. False where there are none.
+bool TableEditor::selectsBelow()
+{
+    const TextRange selection = note().selectedRange();
+    if (!selection.isEmpty() || !tableAt(selection.location) || m_host.blocks().at(selection.location)->range.end() != selection.location)
+        return true;
+    if (selection.location == note().text().size())
+        return false;
+    note().setSelectedRange({m_host.lineAt(selection.location).end(), 0});
+    return true;
+}
+
+void TableEditor::selectionChanged()
+{
+    if (m_open.isOpen() && !m_open.surface()->hasInput() && !m_open.tableRange().contains(note().selectedRange()))
+        m_open.close(); // a search went on
+    m_open.settle();
+    if (const auto table = m_typed.left()) {
+        QMetaObject::invokeMethod(this, [this, start = table->location] {
+            if (m_writer.tidy(start))
+                enterAt(start, {1, 0});
+        }, Qt::QueuedConnection);
+    }
+}
+
+void TableEditor::focusChanged()
+{
+    if (note().hasInput())
+        m_open.close();
+}
+
+void TableEditor::laidOut()
+{
+    m_open.follow();
+    m_open.place();
+}
+
+// The mouse
+
+TableEditor::Spot TableEditor::spotAt(QPointF point) const
+{
+    const auto hit = m_host.blocks().hit(note().flow(), point - note().textOrigin());
+    auto *table = hit ? dynamic_cast<DrawnTable *>(hit->placed.block.get()) : nullptr;
+    return table ? Spot{table, point - note().textOrigin() - hit->rect.topLeft() + QPointF(table->scrolled(), 0)} : Spot{};
+}
+
+QWidget *TableEditor::widgetFor(const Click &click)
+{
+    const auto [table, point] = spotAt(click.point);
+    if (!table || click.modifiers.testFlag(Qt::ShiftModifier)) // a selection grows over the table
+        return nullptr;
+    return open(*table, table->grid().cellAt(point), Caret::End) ? m_open.surface() : nullptr;
+}
+
+/// A table that is wider than the text moves sideways under the wheel.
+bool TableEditor::eventFilter(QObject *watched, QEvent *event)
+{
+    if (event->type() != QEvent::Wheel)
+        return QObject::eventFilter(watched, event);
+    const auto *wheel = static_cast<QWheelEvent *>(event);
+    const QPoint turn = wheel->pixelDelta().isNull() ? wheel->angleDelta() / 2 : wheel->pixelDelta();
+    const int sideways = wheel->modifiers().testFlag(Qt::ShiftModifier) && turn.x() == 0 ? turn.y() : turn.x();
+    DrawnTable *table = sideways != 0 && std::abs(sideways) >= std::abs(turn.y()) ? spotAt(wheel->position()).table : nullptr;
+    if (!table || !table->scrollTo(table->scrolled() - sideways))
+        return false;
+    m_host.blocks().redraw(*table);
+    m_open.place();
+    return true;
+}

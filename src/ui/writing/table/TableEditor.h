@@ -1,0 +1,94 @@
+#pragma once
+
+#include "core/markdown/TableOperation.h"
+#include "ui/writing/table/OpenCell.h"
+#include "ui/writing/table/TableWriter.h"
+#include "ui/writing/table/TypedTable.h"
+#include "ui/text/TextTool.h"
+
+#include <functional>
+
+class MarkdownSurface;
+
+/// What keys, mouse and menus do in the tables of a note, and on their way there and out again.
+class TableEditor : public QObject, public TextTool {
+public:
+    using Cell = MarkdownTable::Cell;
+    enum class Caret { Start, End, All };
+    enum class Band { None, Row, Column }; ///< The row or the column of the open cell.
+
+    /// `edited`: somebody writes in a cell. The note will have it at the next `commit`.
+    TableEditor(EditorHost &host, std::function<void()> edited);
+
+    // For the editor whose tables these are.
+    std::unique_ptr<DrawnBlockSource> source();
+    /// Puts into the note what the open cell holds.
+    void commit() { m_open.commit(); }
+    /// The text of the open cell; none, and nobody writes in a table.
+    MarkdownSurface *cellText() const;
+    /// Opens the cell that holds something, with that selected, but leaves the input where it is. False where there is no cell.
+    bool select(TextRange found);
+
+    // From cell to cell, and out.
+    bool open(DrawnTable &table, Cell cell, Caret caret);
+    std::optional<Cell> cell() const { return m_open.isOpen() ? std::optional(m_open.cell()) : std::nullopt; }
+    Cell lastCell() const;
+    void goTo(Cell cell, Caret caret);
+    /// To the next cell, or the one below; behind the last one, a row is added.
+    void goOn(bool below);
+    void goBack(Caret caret);
+    /// The caret goes into the note, to an edge of the table.
+    void leave(bool after);
+    void leaveBelow();
+    void selectTable();
+
+    // In the open cell.
+    void undo(bool redoes);
+    bool canUndo(bool redoes) const;
+    CommandState state(TableOperation operation) const;
+    void perform(TableOperation operation);
+    void markDeleted(Band deleted);
+    void cellChanged();
+    void cellLeft() { m_open.close(); }
+
+    // For a table.
+    bool isTyped(TextRange table) { return m_typed.claims(table); }
+    const TableWriter &writer() const { return m_writer; }
+
+    // From the note.
+    bool performCommand(const QString &command) override;
+    std::optional<CommandState> commandState(const QString &command) const override;
+    QWidget *widgetFor(const Click &click) override;
+    bool allowsChange(TextRange range, const QString &text) const override { return m_writer.allowsBeside(range, text); }
+    void textChanged() override { m_open.follow(); }
+    void selectionChanged() override;
+    void focusChanged() override;
+    void laidOut() override;
+
+private:
+    struct Spot {
+        DrawnTable *table = nullptr;
+        QPointF point; ///< In its grid.
+    };
+
+    TextSurface &note() const { return m_host.surface(); }
+    DrawnTable *tableAt(qsizetype offset) const;
+    Spot spotAt(QPointF point) const;
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+    bool enterVertically(bool down);
+    void enterAt(qsizetype start, Cell cell);
+    bool selectsBelow();
+    void goInto(TextRange selection);
+
+    QRectF band(Band band) const;
+    void mark(const DrawnTable::Marks &marks);
+    /// For the whole table, where there is one button for all.
+    void showMenu(Band target);
+
+    EditorHost &m_host;
+    std::function<void()> m_edited;
+    TypedTable m_typed;
+    TableWriter m_writer;
+    OpenCell m_open;
+};

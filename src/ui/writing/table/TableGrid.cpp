@@ -1,0 +1,268 @@
+#include "ui/writing/table/TableGrid.h"
+
+#include "ui/writing/EditorStyle.h"
+#include "ui/writing/LineDrawing.h"
+
+#include <QPainter>
+
+#include <cmath>
+#include <numeric>
+
+namespace {
+
+constexpr qreal slack = 16;
+constexpr qreal narrowestColumn = 180;
+constexpr qreal leastTextWidth = 8;
+constexpr qreal radius = 8;
+constexpr qreal unbounded = 1'000'000;
+constexpr qsizetype mostLayouts = 2000;
+
+qsizetype indexAt(const QList<qreal> &edges, qreal place)
+{
+    const auto after = std::upper_bound(edges.begin(), edges.end(), place);
+    return std::clamp<qsizetype>(after - edges.begin() - 1, 0, edges.size() - 2);
+}
+
+qreal hairline(const QPainter &painter) { return 1 / std::max(1.0, painter.device()->devicePixelRatioF()); }
+
+} // namespace
+
+TableGrid::TableGrid(const EditorStyle &style)
+    : m_style(style)
+{
+}
+
+void TableGrid::setTable(const MarkdownTable &table)
+{
+    const bool keepsColumns = table.aligns.size() == m_table.aligns.size();
+    m_table = table;
+    m_layouts.clear();
+    m_isStale = true;
+    if (m_open && (!keepsColumns || !contains(m_open->cell)))
+        m_open.reset();
+    // Texts that are long gone.
+    if (m_measures.size() > 2 * table.rows.size() * table.aligns.size() + 100)
+        m_measures.clear();
+}
+
+// Measures
+
+TableGrid::Measure &TableGrid::measure(Cell cell)
+{
+    const QString &source = m_table.rows[cell.row][cell.column];
+    const QString key = cell.row == 0 ? source + u'\n' : source;
+    auto known = m_measures.find(key);
+    if (known == m_measures.end()) {
+        CellLook look = this->look(cell);
+        look.align = MarkdownTable::Align::None;
+        const qreal width = source.isEmpty() ? 0 : LineLayout(look.atRest(CellLook::written(source)), unbounded).lines().first().bounds.width();
+        known = m_measures.insert(key, {width, -1, 0});
+    }
+    return *known;
+}
+
+qreal TableGrid::textWidth(qsizetype column) const
+{
+    return std::max(m_columnEdges[column + 1] - m_columnEdges[column] - 24, leastTextWidth);
+}
+
+qreal TableGrid::textHeight(Cell cell)
+{
+    Measure &measure = this->measure(cell);
+    const qreal width = textWidth(cell.column);
+    const CellLook look = this->look(cell);
+    if (measure.width < width)
+        return look.lineHeight();
+    if (std::exchange(measure.wrappedAt, width) != width) {
+        const LineLayout wrapped(look.atRest(CellLook::written(m_table.rows[cell.row][cell.column])), width);
+        measure.height = wrapped.height();
+    }
+    return measure.height;
+}
+
+qreal TableGrid::rowHeight(qsizetype row)
+{
+    const QMarginsF padding = look({row, 0}).padding();
+    qreal height = look({row, 0}).lineHeight();
+    for (qsizetype column = 0; column < m_table.aligns.size(); ++column) {
+        if (!m_open || m_open->cell != Cell{row, column})
+            height = std::max(height, textHeight({row, column}));
+    }
+    height += padding.top() + padding.bottom();
+    return m_open && m_open->cell.row == row ? std::max(height, m_open->height) : height;
+}
+
+QList<qreal> TableGrid::columnWidths(qreal available)
+{
+    QList<qreal> widths(m_table.aligns.size(), 0);
+    for (qsizetype row = 0; row < m_table.rows.size(); ++row) {
+        for (qsizetype column = 0; column < widths.size(); ++column)
+            widths[column] = std::max(widths[column], measure({row, column}).width);
+    }
+    for (qreal &width : widths)
+        width = std::max(std::ceil(width) + 24 + slack, narrowestColumn);
+    const qreal all = std::accumulate(widths.begin(), widths.end(), 0.0);
+    if (all > available) {
+        // Narrower than three letters, nobody can read it: then the table is wider than the text, and scrolls.
+        const qreal room = std::max(available - 24 * widths.size(), leastTextWidth), readable = 3 * m_style.bodySize;
+        qreal end = 0, edge = 0;
+        for (qreal &width : widths) { // on whole pixels, and the last one ends where the text does
+            end += 24 + std::max(width / all * room, std::min(width - 24 - slack, readable));
+            width = std::floor(end + 0.01) - edge;
+            edge += width;
+        }
+    }
+    return widths;
+}
+
+QSizeF TableGrid::arrange(qreal width)
+{
+    if (std::exchange(m_edition, m_style.edition) != m_style.edition) {
+        m_measures.clear();
+        m_width = -1;
+    }
+    const bool isResized = std::exchange(m_width, width) != width;
+    if ((!std::exchange(m_isStale, false) && !isResized) || m_table.rows.isEmpty())
+        return size();
+    m_layouts.clear();
+    if (!m_open || isResized || m_columnEdges.size() != m_table.aligns.size() + 1) {
+        m_columnEdges = {0};
+        for (const qreal column : columnWidths(width))
+            m_columnEdges.append(m_columnEdges.last() + column);
+    }
+    m_rowHeights.resize(m_table.rows.size());
+    for (qsizetype row = 0; row < m_rowHeights.size(); ++row)
+        m_rowHeights[row] = rowHeight(row);
+    findRowEdges();
+    return size();
+}
+
+void TableGrid::findRowEdges()
+{
+    m_rowEdges.resize(m_rowHeights.size() + 1);
+    for (qsizetype row = 0; row < m_rowHeights.size(); ++row)
+        m_rowEdges[row + 1] = m_rowEdges[row] + m_rowHeights[row];
+}
+
+// The open cell
+
+bool TableGrid::open(Cell cell, qreal height)
+{
+    const std::optional<Open> before = std::exchange(m_open, Open{cell, height});
+    if (m_isStale) // it will be arranged anyway
+        return true;
+    bool isChanged = false;
+    for (const qsizetype row : {before.value_or(*m_open).cell.row, cell.row}) {
+        const qreal now = rowHeight(row);
+        isChanged |= std::exchange(m_rowHeights[row], now) != now;
+    }
+    findRowEdges();
+    return isChanged;
+}
+
+void TableGrid::close()
+{
+    if (m_open)
+        m_open->isShownByOthers = false;
+}
+
+void TableGrid::release()
+{
+    m_open.reset();
+    m_isStale = true;
+}
+
+// Places
+
+QRectF TableGrid::row(qsizetype row) const
+{
+    return {0, m_rowEdges[row], m_columnEdges.last(), m_rowEdges[row + 1] - m_rowEdges[row]};
+}
+
+QRectF TableGrid::column(qsizetype column) const
+{
+    return {m_columnEdges[column], 0, m_columnEdges[column + 1] - m_columnEdges[column], m_rowEdges.last()};
+}
+
+TableGrid::Cell TableGrid::cellAt(QPointF point) const { return {indexAt(m_rowEdges, point.y()), indexAt(m_columnEdges, point.x())}; }
+
+// Painting
+
+const LineLayout &TableGrid::layout(Cell cell) const
+{
+    if (m_layouts.size() > mostLayouts)
+        m_layouts.clear();
+    auto &known = m_layouts[{cell.row, cell.column}];
+    if (!known)
+        known = std::make_shared<LineLayout>(look(cell).atRest(CellLook::written(m_table.rows[cell.row][cell.column])), textWidth(cell.column));
+    return *known;
+}
+
+QPointF TableGrid::textOrigin(Cell cell) const
+{
+    const QMarginsF padding = look(cell).padding();
+    return rect(cell).topLeft() + QPointF(padding.left(), padding.top());
+}
+
+QRectF TableGrid::textRect(Cell cell, TextRange text) const
+{
+    const LineLayout &layout = this->layout(cell);
+    QRectF all;
+    for (qsizetype line = 0; line < layout.lines().size(); ++line) {
+        for (const QRectF &rect : layout.rects(text, line))
+            all |= rect;
+    }
+    return all.isNull() ? rect(cell) : all.translated(textOrigin(cell));
+}
+
+void TableGrid::paintCell(QPainter &painter, Cell cell, const QRectF &area, const Highlights &highlights) const
+{
+    const QString &source = m_table.rows[cell.row][cell.column];
+    if (source.isEmpty() || (m_open && m_open->cell == cell && m_open->isShownByOthers))
+        return;
+    const LineLayout &layout = this->layout(cell);
+    LineDrawing::paintInlineBoxes(painter, layout, textOrigin(cell));
+    layout.paintText(painter, textOrigin(cell), area, highlights ? highlights(cell) : QList<TextHighlight>());
+}
+
+std::pair<qsizetype, qsizetype> TableGrid::rowsIn(const QRectF &area) const
+{
+    const QRectF seen = area & QRectF({}, size());
+    if (seen.isEmpty())
+        return {0, 0};
+    return {indexAt(m_rowEdges, seen.top()), indexAt(m_rowEdges, seen.bottom()) + 1};
+}
+
+void TableGrid::paintLines(QPainter &painter, const QRectF &area) const
+{
+    const auto [first, end] = rowsIn(area);
+    if (first == end)
+        return;
+    if (first == 0)
+        LineDrawing::paintBar(painter, row(0), m_style.codeBackground, {true, m_rowHeights.size() == 1}, radius);
+    const qreal hair = hairline(painter);
+    const qreal top = m_rowEdges[first], bottom = m_rowEdges[end], right = m_columnEdges.last();
+    for (qsizetype row = std::max<qsizetype>(first, 1); row < end; ++row)
+        painter.fillRect(LineDrawing::placedOnPixels(painter, {0, m_rowEdges[row] - hair / 2, right, hair}), m_style.rule);
+    for (qsizetype column = 1; column < m_columnEdges.size() - 1; ++column)
+        painter.fillRect(LineDrawing::placedOnPixels(painter, {m_columnEdges[column] - hair / 2, top, hair, bottom - top}), m_style.rule);
+
+    // Where the table goes on outside of what is painted, so does its border: paths have to stay small.
+    const qreal above = first > 0 ? 2 * radius : 0, below = end < m_rowHeights.size() ? 2 * radius : 0;
+    const QRectF border = LineDrawing::onPixels(painter, {0, top - above, right, bottom - top + above + below});
+    painter.save();
+    painter.setPen(QPen(m_style.rule, hair));
+    painter.setBrush(Qt::NoBrush);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.drawRoundedRect(border.adjusted(hair / 2, hair / 2, -hair / 2, -hair / 2), radius, radius);
+    painter.restore();
+}
+
+void TableGrid::paintText(QPainter &painter, const QRectF &area, const Highlights &highlights) const
+{
+    const auto [first, end] = rowsIn(area);
+    for (qsizetype row = first; row < end; ++row) {
+        for (qsizetype column = 0; column < m_table.aligns.size(); ++column)
+            paintCell(painter, {row, column}, area, highlights);
+    }
+}

@@ -1,0 +1,133 @@
+#include "ui/note-editor/EditorController.h"
+#include "ui/text/TextScrollArea.h"
+#include "ui/text/TextSurface.h"
+
+#include <QScrollBar>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// An editor in a window of its own, and what it told its session.
+struct OpenEditor {
+    explicit OpenEditor(const QString &text)
+        : editor({.text = text,
+                  .titlePlaceholder = u"無題"_s,
+                  .events = {.textChanged = [this] { ++changes; },
+                             .selectionChanged = [this](qsizetype caret) { toldCaret = caret; },
+                             .viewportChanged = [this](qsizetype top, qsizetype) { toldTop = top; },
+                             .foldsChanged = [] {},
+                             .movedToWindow = [this] { ++shown; }}})
+    {
+        editor.editorScrollView()->resize(600, 400);
+        editor.editorScrollView()->show();
+        editor.focusEditor();
+    }
+
+    int changes = 0;
+    int shown = 0;
+    qsizetype toldCaret = -1;
+    qsizetype toldTop = -1;
+    EditorController editor;
+};
+
+} // namespace
+
+class EditorControllerTest : public QObject {
+    Q_OBJECT
+private slots:
+    void typingReachesTheSession()
+    {
+        OpenEditor open(u"# 題\n本文"_s);
+        QCOMPARE(open.shown, 1);
+        QVERIFY(open.editor.isInWindow());
+        open.editor.placeCaretAt(100);
+        QTest::keyClicks(open.editor.textSurface(), u"abc"_s);
+        QCOMPARE(open.editor.markdownText(), u"# 題\n本文abc"_s);
+        QCOMPARE(open.changes, 3);
+        QCOMPARE(open.toldCaret, 9);
+        open.editor.replaceWholeText(u"# 別\n"_s);
+        QCOMPARE(open.changes, 3);
+        QCOMPARE(open.editor.caretSelection(), (TextRange{4, 0}));
+    }
+
+    /// In a long note they are found only after somebody has typed on.
+    void searchedWordsAreMarked()
+    {
+        OpenEditor open(u"# 題\n"_s + u"雪の日。\n"_s.repeated(5000) + u"雨"_s);
+        TextSurface &surface = *open.editor.textSurface();
+        const auto marked = [&surface] {
+            QString words;
+            for (const TextHighlight &mark : surface.flow().highlights())
+                words += surface.text().sliced(mark.range.location, mark.range.length);
+            return words;
+        };
+        open.editor.setSearchTerms({u"雨"_s}, {});
+        open.editor.placeCaretAt(5);
+        surface.type(u"大雨"_s);
+        bool isWrong = false;
+        const auto isDone = [&] {
+            isWrong |= !marked().remove(u'雨').isEmpty();
+            return marked() == u"雨雨";
+        };
+        QTRY_VERIFY(isDone());
+        QVERIFY(!isWrong);
+        open.editor.setSearchTerms({}, {});
+        QCOMPARE(marked(), QString());
+    }
+
+    void anotherProgramsTextMovesNothing()
+    {
+        const QString sections = u"## 節\n行\n行\n"_s.repeated(80);
+        OpenEditor open(u"# 題\n"_s + sections + u"## 畳む\n中\n## 続き\nここに書く\n"_s + sections);
+        const auto place = [&](const QString &text) { return open.editor.markdownText().indexOf(text); };
+        open.editor.toggleFoldAtLine(place(u"## 畳む"_s));
+        open.editor.placeCaretAt(place(u"書く"_s));
+        open.editor.textSurface()->setSelectedRange({place(u"書く"_s), 2});
+        QTest::qWait(10);
+        auto *bar = open.editor.editorScrollView()->verticalScrollBar();
+        open.editor.textSurface()->scrollRangeToVisible(open.editor.caretSelection());
+        const auto top = [&] { return open.editor.textSurface()->flow().caretRect({place(u"書く"_s)}).top() - bar->value(); };
+        const qreal before = top();
+        QVERIFY(bar->value() > 0);
+        QString changed = open.editor.markdownText();
+        changed.insert(place(u"## 節"_s), u"ほかのアプリの段落\n"_s.repeated(9)).append(u"終わり\n"_s);
+        open.editor.replaceWholeText(changed);
+        QCOMPARE(open.editor.markdownText(), changed);
+        QCOMPARE(open.editor.caretSelection(), (TextRange{place(u"書く"_s), 2}));
+        QCOMPARE(open.editor.foldedHeadings(), QSet<qsizetype>{place(u"## 畳む"_s)});
+        QTest::qWait(10);
+        QVERIFY2(qAbs(top() - before) < 2, qPrintable(u"%1 → %2"_s.arg(before).arg(top())));
+    }
+
+    void aRevealedLineStandsAtTheTop()
+    {
+        OpenEditor open(u"# 題\n"_s + u"行\n"_s.repeated(200) + u"## 節\n"_s + u"行\n"_s.repeated(200));
+        const qsizetype heading = open.editor.markdownText().indexOf(u"## 節"_s);
+        open.editor.revealText({heading, 4});
+        auto *bar = open.editor.editorScrollView()->verticalScrollBar();
+        QTRY_VERIFY(bar->value() > 0 && qAbs(open.editor.textSurface()->caretRect().top() - bar->value() - 48) < 2);
+        open.editor.revealText({100'000, 0});
+        QCOMPARE(open.editor.caretSelection().location, heading + 3); // behind the hidden marker
+    }
+
+    void aLongNoteStaysWhereItIsReadWhileItIsLaidOut()
+    {
+        // Lines whose height nobody guesses.
+        OpenEditor open(u"# 題\n"_s + (u"# 高い行\n\n- "_s + u"wide MMMM "_s.repeated(40) + u'\n').repeated(800));
+        const qsizetype middle = open.editor.markdownText().indexOf(u"# 高"_s, open.editor.markdownText().size() / 2);
+        TextFlow &flow = open.editor.textSurface()->flow();
+        open.editor.revealText({middle, 5});
+        QVERIFY(flow.ensureSome(0)); // it goes there at once
+        const auto top = [&] {
+            return flow.caretRect({middle + 2}).top() + open.editor.textSurface()->textOrigin().y()
+                - open.editor.editorScrollView()->verticalScrollBar()->value();
+        };
+        // However long a busy machine takes.
+        QTRY_VERIFY2_WITH_TIMEOUT(!flow.ensureSome(0) && qAbs(top() - 48) < 2, qPrintable(QString::number(top())), 60'000);
+    }
+};
+
+QTEST_MAIN(EditorControllerTest)
+#include "EditorControllerTest.moc"

@@ -1,0 +1,300 @@
+#include "core/session/NoteEditorFactory.h"
+#include "ui/note-editor/EditorController.h"
+#include "ui/writing/EditorHost.h"
+#include "ui/writing/embeds/DrawnPictures.h"
+#include "ui/text/TextSurface.h"
+
+#include <QAbstractButton>
+#include <QAbstractScrollArea>
+#include <QFileInfo>
+#include <QImage>
+#include <QMenu>
+#include <QMimeData>
+#include <QScrollBar>
+#include <QStandardPaths>
+#include <QTemporaryDir>
+#include <QTest>
+#include <QUrl>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// A note beside two pictures and another file, in a window.
+struct Note {
+    explicit Note(const QString &text)
+    {
+        for (const auto &[name, size] : {std::pair(u"a.png"_s, QSize(100, 50)), {u"b.png"_s, QSize(50, 50)}}) {
+            QImage image(size, QImage::Format_RGB32);
+            image.fill(Qt::red);
+            image.save(folder.filePath(name));
+        }
+        write(u"c.zip"_s, "PK");
+        write(u"ton.wav"_s, "RIFF");
+        write(u"broken.png"_s, "no picture");
+        editor = std::make_unique<EditorController>(NoteEditorSetup{
+            .text = text,
+            .folder = folder.path(),
+            .events = {[] {}, [](qsizetype) {}, [](qsizetype, qsizetype) {}, [] {}, [] {}},
+            .sources = &sources,
+            .requests = &requests,
+        });
+        editor->editorScrollView()->resize(600, 400);
+        editor->editorScrollView()->show();
+        editor->focusEditor();
+        QCoreApplication::processEvents();
+    }
+
+    void write(const QString &name, const QByteArray &bytes) const
+    {
+        QFile file(folder.filePath(name));
+        QVERIFY(file.open(QFile::WriteOnly));
+        file.write(bytes);
+    }
+    EditorHost &host() const { return dynamic_cast<EditorHost &>(*editor->textSurface()); }
+    /// The sizes of what a line shows in place of its text.
+    QList<QSize> shown(qsizetype offset) const
+    {
+        const PlacedBlock *placed = host().blocks().at(offset);
+        QList<QSize> sizes;
+        for (qsizetype i = 0; placed && i < placed->block->items().size(); ++i)
+            sizes.append(placed->block->itemSize(i, 500).toSize());
+        return sizes;
+    }
+
+    QTemporaryDir folder;
+    EditorSources sources{.attachments = [this] {
+        return EditorSources::Attachments{AttachmentStore(folder.path()), folder.filePath(u"note.md"_s)};
+    }};
+    EditorRequests requests{
+        .previewFile = [this](const QString &file) { previewed = QFileInfo(file).fileName(); },
+        .tellNotAttached = [this](const FileError &error) { untaken = error.code; },
+    };
+    QString previewed;
+    int untaken = 0;
+    std::unique_ptr<EditorController> editor;
+};
+
+} // namespace
+
+class EmbedsTest : public QObject {
+    Q_OBJECT
+private slots:
+    void initTestCase() { QStandardPaths::setTestModeEnabled(true); }
+
+    void linesShowWhatTheyName_data()
+    {
+        QTest::addColumn<QString>("line");
+        QTest::addColumn<QList<QSize>>("sizes");
+        const QSize picture(100, 50), square(50, 50);
+        QTest::newRow("one") << u"  ![](a.png)"_s << QList{picture};
+        QTest::newRow("beside each other, and one is missing") << u"![](a.png) ![[b.png]] ![](weg.png)"_s << QList{picture, square, picture};
+        QTest::newRow("a fixed width") << u"![](a.png) <!-- vantu-width: 40 -->"_s << QList{QSize(40, 20)};
+        QTest::newRow("all missing") << u"![](weg.png)"_s << QList<QSize>();
+        QTest::newRow("broken") << u"![](broken.png)"_s << QList<QSize>();
+        QTest::newRow("in a sentence") << u"da ![](a.png)"_s << QList<QSize>();
+        QTest::newRow("another file") << u"[Archiv](c.zip)"_s << QList{QSize(240, 64)};
+        QTest::newRow("a missing file") << u"[Archiv](weg.zip)"_s << QList<QSize>();
+        QTest::newRow("a web page") << u"[Seite](https://example.invalid/ \"preview\")"_s << QList{QSize(500, 80)};
+        QTest::newRow("a web link") << u"[Seite](https://example.invalid/)"_s << QList<QSize>();
+    }
+    void linesShowWhatTheyName()
+    {
+        QFETCH(QString, line);
+        QFETCH(QList<QSize>, sizes);
+        const Note note(u"# 題\n"_s + line + u"\n終"_s);
+        QTRY_COMPARE(note.shown(4), sizes);
+    }
+
+    /// Somebody reads on while the pictures above get another size.
+    void whatIsReadStaysWhereItIs()
+    {
+        const Note note(u"# 題\n![](a.png)\n![](neu.png)\n"_s + u"行\n"_s.repeated(80));
+        TextSurface &surface = *note.editor->textSurface();
+        QScrollBar *bar = note.editor->editorScrollView()->verticalScrollBar();
+        QTRY_COMPARE(note.shown(4), QList{QSize(100, 50)});
+        QCoreApplication::processEvents();
+        bar->setValue(900);
+        const qsizetype line = surface.caretAt(QPointF(60, 1000)).offset;
+        const auto place = [&] { return surface.flow().caretRect({line}).top() - bar->value(); };
+        const qreal before = place();
+        const qreal height = surface.flow().height();
+
+        QImage taller(100, 300, QImage::Format_RGB32);
+        taller.fill(Qt::blue);
+        taller.save(note.folder.filePath(u"a.png"_s));
+        taller.save(note.folder.filePath(u"neu.png"_s));
+        surface.dropInput();
+        surface.takeInput();
+        QTRY_VERIFY(surface.flow().height() > height + 450);
+        QCoreApplication::processEvents();
+        QCOMPARE(place(), before);
+    }
+
+    void filesComeInOnLinesOfTheirOwn_data()
+    {
+        QTest::addColumn<QString>("before");
+        QTest::addColumn<QString>("after");
+        QTest::newRow("in a line") << u"ab‸cd"_s << u"ab\n![](b.png)\n‸cd"_s;
+        QTest::newRow("at its end") << u"ab‸\ncd"_s << u"ab\n![](b.png)\n‸cd"_s;
+        QTest::newRow("beside a picture") << u"![](a.png)‸"_s << u"![](a.png) ![](b.png)‸"_s;
+        QTest::newRow("before a picture") << u"‸![](a.png)"_s << u"![](b.png)‸ ![](a.png)"_s;
+    }
+    void filesComeInOnLinesOfTheirOwn()
+    {
+        QFETCH(QString, before);
+        const qsizetype caret = before.indexOf(u'‸');
+        const Note note(before.remove(caret, 1));
+        TextSurface &surface = *note.editor->textSurface();
+        QTRY_COMPARE(note.host().blocks().all().size(), before.count(u'!'));
+        surface.setSelectedRange({caret, 0});
+        QMimeData files;
+        files.setUrls({QUrl::fromLocalFile(note.folder.filePath(u"b.png"_s))});
+        QVERIFY(surface.canRead(files) && surface.readSelection(files));
+        QFETCH(QString, after);
+        QTRY_COMPARE(QString(surface.text()).insert(surface.selectedRange().location, u'‸'), after);
+        Commands::send(u"undo"_s, &surface);
+        QCOMPARE(surface.text(), before);
+    }
+
+    void copiesAreDrawnAgain_data()
+    {
+        QTest::addColumn<TextRange>("copied");
+        QTest::addColumn<TextRange>("replaced");
+        QTest::addColumn<QString>("after");
+        QTest::newRow("a picture in a text") << TextRange{10, 11} << TextRange{24, 0} << u"![](a.png) ![](b.png)\nxy\n![](b.png)\n‸z\n[c](c.zip)"_s;
+        QTest::newRow("a card in a text") << TextRange{26, 10} << TextRange{24, 1} << u"![](a.png) ![](b.png)\nxy\n[c](c.zip)\n‸[c](c.zip)"_s;
+        QTest::newRow("a picture beside others") << TextRange{0, 10} << TextRange{21, 0} << u"![](a.png) ![](b.png) ![](a.png)‸\nxyz\n[c](c.zip)"_s;
+        QTest::newRow("a picture for another") << TextRange{10, 11} << TextRange{0, 10} << u"![](b.png)‸ ![](b.png)\nxyz\n[c](c.zip)"_s;
+        QTest::newRow("text") << TextRange{22, 2} << TextRange{24, 0} << u"![](a.png) ![](b.png)\nxyxy‸z\n[c](c.zip)"_s;
+    }
+    void copiesAreDrawnAgain()
+    {
+        const QString before = u"![](a.png) ![](b.png)\nxyz\n[c](c.zip)"_s;
+        const Note note(before);
+        TextSurface &surface = *note.editor->textSurface();
+        QTRY_VERIFY(note.host().blocks().all().size() == 2 && note.shown(0).size() == 2);
+        QFETCH(TextRange, copied);
+        QFETCH(TextRange, replaced);
+        surface.setSelectedRange(copied);
+        const auto data = surface.writeSelection();
+        surface.setSelectedRange(replaced);
+        QVERIFY(surface.readSelection(*data));
+        QTEST(QString(surface.text()).insert(surface.selectedRange().location, u'‸'), "after");
+        Commands::send(u"undo"_s, &surface);
+        QCOMPARE(surface.text(), before);
+    }
+
+    /// Nobody has to leave the window for it.
+    void whatComesOrChangesIsShown()
+    {
+        const Note note(u"x\n![](a.png)\n![](neu.png)\n"_s);
+        TextSurface &surface = *note.editor->textSurface();
+        QTRY_COMPARE(note.shown(2), QList{QSize(100, 50)});
+        QImage image(80, 160, QImage::Format_RGB32);
+        image.fill(Qt::blue);
+        image.save(note.folder.filePath(u"a.png"_s));
+        surface.update();
+        QTRY_COMPARE(note.shown(2), QList{QSize(80, 160)});
+
+        const QTemporaryDir elsewhere;
+        image.save(elsewhere.filePath(u"neu.png"_s));
+        QMimeData files;
+        files.setUrls({QUrl::fromLocalFile(elsewhere.filePath(u"neu.png"_s))});
+        surface.setSelectedRange({surface.text().size(), 0});
+        QVERIFY(surface.readSelection(files));
+        QTRY_COMPARE(note.host().blocks().all().size(), 3);
+    }
+
+    void whatCantBeTakenIsTold()
+    {
+        const Note note(u"x"_s);
+        QMimeData files;
+        files.setUrls({QUrl::fromLocalFile(u"/weg.png"_s), QUrl::fromLocalFile(note.folder.filePath(u"a.png"_s))});
+        files.setText(u"weg.png"_s);
+        QVERIFY(note.editor->textSurface()->readSelection(files));
+        QTRY_COMPARE(note.untaken, ENOENT);
+        QCOMPARE(note.editor->textSurface()->text(), u"![](a.png)\nx"_s);
+    }
+
+    /// The others go on being shown.
+    void textThatReplacesAPictureGetsALineOfItsOwn_data()
+    {
+        QTest::addColumn<TextRange>("selected");
+        QTest::addColumn<QString>("after");
+        QTest::newRow("the first") << TextRange{2, 10} << u"x\n字‸\n ![](b.png) ![](a.png)\nyz"_s;
+        QTest::newRow("one between others") << TextRange{12, 11} << u"x\n![](a.png)\n字‸\n ![](a.png)\nyz"_s;
+        QTest::newRow("the last") << TextRange{23, 11} << u"x\n![](a.png) ![](b.png)\n字‸\nyz"_s;
+        QTest::newRow("with the text before") << TextRange{1, 11} << u"x字‸\n ![](b.png) ![](a.png)\nyz"_s;
+        QTest::newRow("with some text behind") << TextRange{23, 13} << u"x\n![](a.png) ![](b.png)\n字‸z"_s;
+        QTest::newRow("with all text behind") << TextRange{23, 14} << u"x\n![](a.png) ![](b.png)\n字‸"_s;
+        QTest::newRow("all") << TextRange{2, 32} << u"x\n字‸\nyz"_s;
+    }
+    void textThatReplacesAPictureGetsALineOfItsOwn()
+    {
+        QFETCH(TextRange, selected);
+        QFETCH(QString, after);
+        const QString before = u"x\n![](a.png) ![](b.png) ![](a.png)\nyz"_s;
+        const Note note(before);
+        TextSurface &surface = *note.editor->textSurface();
+        QMimeData pasted;
+        pasted.setText(u"字"_s);
+        const QList<std::function<void()>> ways{
+            [&] { surface.insertText(u"字"_s); },
+            [&] { surface.readSelection(pasted); },
+            [&] { surface.setMarkedText(u"じ"_s, {1, 0}); surface.insertText(u"字"_s); },
+        };
+        for (const auto &write : ways) {
+            QTRY_COMPARE(note.shown(2).size(), 3);
+            surface.setSelectedRange(selected);
+            write();
+            QCOMPARE(QString(surface.text()).insert(surface.selectedRange().location, u'‸'), after);
+            for (int i = 0; i < 3 && surface.text() != before; ++i)
+                Commands::send(u"undo"_s, &surface);
+            QCOMPARE(surface.text(), before);
+        }
+    }
+
+    void recordingsHaveAButton()
+    {
+        const Note note(u"x\n![](ton.wav)\ny"_s);
+        TextSurface &surface = *note.editor->textSurface();
+        QTRY_COMPARE(surface.findChildren<QAbstractButton *>(u"play"_s).size(), 1);
+        auto *button = surface.findChild<QAbstractButton *>(u"play"_s);
+        const auto card = DrawnBlocks::frame(surface.flow(), *note.host().blocks().at(2));
+        QVERIFY(card->translated(surface.textOrigin()).contains(button->geometry()));
+        QVERIFY(button->isVisible());
+        surface.setSelectedRange({2, 0});
+        Commands::send(u"deleteForward"_s, &surface);
+        QTRY_VERIFY(surface.findChildren<QAbstractButton *>(u"play"_s).isEmpty());
+    }
+
+    void clicksSelectAndOpen()
+    {
+        const Note note(u"x\n![](a.png) ![](b.png)\n[Archiv](c.zip)"_s);
+        TextSurface &surface = *note.editor->textSurface();
+        const auto centre = [&](qsizetype offset, qsizetype item) {
+            const PlacedBlock *placed = note.host().blocks().at(offset);
+            const auto line = surface.flow().lineFor(placed->range.location);
+            return (placed->block->itemRects(*line->layout)[item].center() + QPointF(0, line->top) + surface.textOrigin()).toPoint();
+        };
+        QTRY_VERIFY(note.host().blocks().all().size() == 2 && note.shown(2) == (QList{QSize(100, 50), QSize(50, 50)}));
+        QCoreApplication::processEvents();
+        const QPoint second = centre(2, 1);
+        QTest::mouseClick(&surface, Qt::LeftButton, {}, second);
+        QCOMPARE(surface.selectedRange(), (TextRange{12, 11}));
+        QTest::mouseDClick(&surface, Qt::LeftButton, {}, second);
+        QTest::mouseRelease(&surface, Qt::LeftButton, {}, second);
+        QCOMPARE(note.previewed, u"b.png"_s);
+        QTest::mouseClick(&surface, Qt::LeftButton, {}, centre(24, 0));
+        QCOMPARE(note.previewed, u"c.zip"_s);
+
+        const auto menu = surface.menuFor(second);
+        QCOMPARE(menu->actions().value(5)->text(), u"画像を削除"_s);
+        menu->actions().value(5)->trigger();
+        QCOMPARE(surface.text(), u"x\n![](a.png)\n[Archiv](c.zip)"_s);
+    }
+};
+
+QTEST_MAIN(EmbedsTest)
+#include "EmbedsTest.moc"

@@ -1,0 +1,278 @@
+#include "base/Settings.h"
+#include "ui/note-editor/EditorController.h"
+#include "ui/writing/MarkdownSurface.h"
+#include "ui/writing/table/TableEditor.h"
+#include "ui/writing/table/TableMenu.h"
+#include "ui/text/TextScrollArea.h"
+
+#include <QMenu>
+#include <QMimeData>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+using Cell = MarkdownTable::Cell;
+
+namespace {
+
+/// A note with tables in a window.
+struct Note {
+    explicit Note(const QString &text, QSize size = {760, 600})
+        : editor({.text = text,
+                  .hasTitleLine = true,
+                  .events = {.textChanged = [this] { ++changes; },
+                             .selectionChanged = [](qsizetype) {},
+                             .viewportChanged = [](qsizetype, qsizetype) {},
+                             .foldsChanged = [] {},
+                             .movedToWindow = [] {}}})
+    {
+        editor.editorScrollView()->resize(size);
+        editor.editorScrollView()->show();
+        editor.focusEditor();
+        QCoreApplication::processEvents();
+    }
+
+    MarkdownSurface &view() { return static_cast<MarkdownSurface &>(*editor.textSurface()); }
+    TextSurface &cell() { return *editor.tables().cellText(); }
+    const PlacedBlock &placed(qsizetype index) { return view().blocks().all()[index]; }
+    DrawnTable &table(qsizetype index = 0) { return static_cast<DrawnTable &>(*placed(index).block); }
+    void open(Cell cell, qsizetype index = 0) { editor.tables().open(table(index), cell, TableEditor::Caret::End); }
+    QPoint middleOf(Cell cell)
+    {
+        return (DrawnBlocks::frame(view().flow(), placed(0))->topLeft() + view().textOrigin() + table().grid().rect(cell).center()).toPoint();
+    }
+    QPoint placeOf(const QString &text)
+    {
+        return (view().flow().caretRect({view().text().indexOf(text)}).center() + view().textOrigin()).toPoint();
+    }
+
+    int changes = 0;
+    EditorController editor;
+};
+
+const QString sample = u"# 題\n\n上の文\n\n| 項目 | 説明 |\n| --- | --- |\n| A | B |\n| C | D |\n\n下の文\n"_s;
+const QString longText = u"あいうえおかきくけこさしすせそたちつてとなにぬねのはひふへほ"_s;
+
+QStringList titles(const std::unique_ptr<QMenu> &menu)
+{
+    QStringList titles;
+    for (const QAction *action : menu->actions())
+        titles.append(action->isSeparator() ? u"―"_s : action->text());
+    return titles;
+}
+
+} // namespace
+
+class TableEditorTest : public QObject {
+    Q_OBJECT
+private slots:
+    void columnsFitTheirTexts()
+    {
+        const QString sentence = u"今日は朝から雨が降っていて、窓の外の景色がいつもより静かに見えた。"_s;
+        Note note(u"# 題\n\n| a | b |\n|---|---|\n| 1 | 2 |\n\n| 項目 | 説明 |\n|---|---|\n| **企画** | "_s + sentence + u" |\n| x | `y` |\n"_s);
+        QCOMPARE(note.table(0).grid().size().width(), 360); // two of the narrowest
+        const TableGrid &grid = note.table(1).grid();
+        QCOMPARE_LE(grid.size().width(), note.view().flow().width());
+        QCOMPARE_GT(grid.row(1).height(), grid.row(0).height() + 10);
+        QCOMPARE(grid.row(2).height(), grid.row(0).height());
+        // Markup has no room.
+        const QRectF bold = grid.textRect({1, 0}, {0, 6});
+        QCOMPARE_LT(bold.width(), 40);
+    }
+
+    void manyColumnsScrollSideways()
+    {
+        Note note(u"# 題\n\n"_s + u"| 列の見出し "_s.repeated(30) + u"|\n"_s + u"|---"_s.repeated(30) + u"|\n"_s);
+        const QRectF frame = *DrawnBlocks::frame(note.view().flow(), note.placed(0));
+        QCOMPARE(frame.width(), note.view().flow().width());
+        QCOMPARE_GT(note.table().grid().size().width(), 2 * frame.width());
+        note.open({0, 29});
+        QCOMPARE_LE(note.cell().geometry().right(), frame.right() + note.view().textOrigin().x());
+        QCOMPARE_GT(note.table().scrolled(), 0);
+        QCOMPARE(note.table().scrollTo(1'000'000), false);
+    }
+
+    void whileSomebodyWritesOnlyTheRowGrows()
+    {
+        Note note(u"# 題\n\n| a | b |\n|---|---|\n| 1 | 2 |\n\n下"_s);
+        note.open({1, 0});
+        const TableGrid &grid = note.table().grid();
+        const qreal width = grid.column(0).width(), height = grid.row(1).height(), below = note.view().flow().caretRect({note.view().text().size()}).top();
+        QTest::keyClicks(&note.cell(), u"abc"_s);
+        QCOMPARE(note.view().flow().caretRect({note.view().text().size()}).top(), below);
+        note.cell().type(longText);
+        QCOMPARE(grid.column(0).width(), width);
+        QCOMPARE_GT(grid.row(1).height(), height + 10);
+        QCOMPARE(note.cell().height(), qRound(grid.row(1).height()));
+        QCOMPARE_GE(note.changes, 4);
+        note.editor.tables().leave(true);
+        QCoreApplication::processEvents();
+        QCOMPARE_GT(grid.column(0).width(), width);
+    }
+
+    /// The letters stay on their pixels when a cell opens, whatever their size and side.
+    void openingMovesNothing()
+    {
+        for (const int size : {12, 16, 21, 32}) {
+            Settings::shared().set(u"editor.fontSize"_s, size);
+            Note note(u"# 題\n\n| あい | うえ | おか |\n| --- | :-: | --: |\n| きく | けこさ | しす |\n"_s, {763, 600});
+            for (const Cell cell : {Cell{0, 1}, Cell{1, 0}, Cell{1, 1}, Cell{1, 2}}) {
+                QRect text({}, note.table().grid().rect(cell).size().toSize() - QSize(6, 6));
+                text.moveCenter(note.middleOf(cell));
+                const auto letters = [&] { return note.view().grab(text).toImage(); };
+                const QImage before = letters();
+                note.open(cell);
+                note.cell().setSelectedRange({0, 0});
+                note.cell().dropInput();
+                note.editor.tables().select({note.view().text().indexOf(note.table().table().rows[cell.row][cell.column]), 0});
+                QCOMPARE(note.editor.tables().cell(), cell);
+                QCOMPARE(letters(), before);
+                note.view().takeInput();
+                QCoreApplication::processEvents();
+            }
+        }
+        Settings::shared().remove(u"editor.fontSize"_s);
+    }
+
+    void theOpenCellLooksLikeTheOthers()
+    {
+        Note note(sample);
+        note.open({1, 0});
+        const auto left = [&] { return note.cell().caretRect().left(); };
+        const qreal before = left(), height = note.cell().caretRect().height();
+        Settings::shared().set(u"editor.fontSize"_s, 28);
+        QCoreApplication::processEvents();
+        QCOMPARE_GT(note.cell().caretRect().height(), height + 10);
+        QCOMPARE(note.cell().height(), qRound(note.table().grid().row(1).height()));
+        Settings::shared().remove(u"editor.fontSize"_s);
+        QCoreApplication::processEvents();
+        QCOMPARE(left(), before);
+        note.editor.tables().perform(TableOperation::AlignRight);
+        QCOMPARE_GT(left(), before + 50);
+        note.editor.tables().undo(false);
+        QCoreApplication::processEvents();
+        QCOMPARE(left(), before);
+    }
+
+    /// One place has the input, and with it the caret.
+    void thereIsOneCaret()
+    {
+        Note note(sample);
+        const auto both = [&] { return note.view().hasInput() + (note.editor.tables().cellText() && note.cell().hasInput()); };
+        for (const QString &command : {u"mdInsertTable"_s, u"insertNewline"_s, u"insertTab"_s, u"cancelOperation"_s, u"moveLeft"_s}) {
+            TextSurface *input = note.editor.tables().cellText() ? &note.cell() : &note.view();
+            input == &note.view() ? note.view().setSelectedRange({note.view().text().size(), 0}) : void();
+            QVERIFY(Commands::send(command, input));
+            QCoreApplication::processEvents();
+            QCOMPARE(both(), 1);
+            QCOMPARE(note.view().hasInput(), !note.editor.tables().cell());
+        }
+    }
+
+    void theTextAroundChanges()
+    {
+        const QString second = u"\n| 二 |\n| --- |\n| E |\n"_s;
+        Note note(sample + second);
+        const auto at = [&](const QString &text) { return note.view().text().indexOf(text); };
+        // Words can be put into cells from outside, borders can't go.
+        QVERIFY(note.view().changeText({at(u"A |"_s), 1}, u"新"_s));
+        QCOMPARE(note.table().table().rows[1][0], u"新"_s);
+        QVERIFY(!note.view().changeText({at(u" | B"_s), 3}, {}));
+        QVERIFY(!note.view().changeText({at(u"| --- |"_s), 14}, {}));
+        QVERIFY(!note.view().changeText({at(u"B |"_s), 1}, u"x\ny"_s));
+
+        note.view().selectAll();
+        QCOMPARE(note.view().writeSelection()->text(), note.view().text());
+
+        note.open({1, 0}, 1);
+        QTest::keyClicks(&note.cell(), u"x"_s);
+        const DrawnTable *table = &note.table(1);
+        const TextRange first = note.placed(0).range;
+        note.view().changeText({first.location, first.length + 1}, {});
+        QCoreApplication::processEvents();
+        QCOMPARE(&note.table(0), table);
+        QCOMPARE(note.cell().text(), u"Ex"_s);
+        QVERIFY(note.cell().hasInput());
+        note.editor.flushPendingEdits();
+        QVERIFY(note.editor.markdownText().endsWith(u"| Ex  |\n"_s));
+    }
+
+    /// What is put into the note costs no more in a long one.
+    void leavingACellLaysOutTheTableOnly()
+    {
+        Note note(sample + u"文\n"_s.repeated(50'000));
+        note.open({1, 0});
+        QTest::keyClicks(&note.cell(), u"x"_s);
+        note.editor.flushPendingEdits();
+        QVERIFY(note.editor.markdownText().contains(u"| Ax "_s));
+        QVERIFY(note.view().flow().ensureSome(0));
+    }
+
+    void theCellStaysInItsRow()
+    {
+        Note note(sample);
+        note.open({1, 0});
+        QTest::keyClicks(&note.cell(), u"x"_s);
+        note.editor.flushPendingEdits();
+        note.editor.replaceWholeText(note.editor.markdownText().replace(u"| Ax "_s, u"| 新 | 行 |\n| Ax "_s));
+        QCoreApplication::processEvents();
+        QTest::keyClicks(&note.cell(), u"y"_s);
+        QVERIFY(note.cell().geometry().contains(note.middleOf({2, 0})));
+        note.editor.flushPendingEdits();
+        QCOMPARE(note.table().table().rows.sliced(1), (QList<QStringList>{{u"新"_s, u"行"_s}, {u"Axy"_s, u"B"_s}, {u"C"_s, u"D"_s}}));
+    }
+
+    void anotherProgramTakesTheTableAway()
+    {
+        Note note(sample);
+        note.open({1, 0});
+        QTest::keyClicks(&note.cell(), u"x"_s);
+        note.editor.flushPendingEdits();
+        QVERIFY(note.editor.committedMarkdownText().contains(u"| Ax "_s));
+        note.editor.replaceWholeText(u"# 題\n\n別の文\n"_s);
+        QCoreApplication::processEvents();
+        QVERIFY(!note.editor.tables().cell());
+        QVERIFY(note.view().hasInput());
+        QCOMPARE(note.editor.markdownText(), u"# 題\n\n別の文\n"_s);
+    }
+
+    void theMouseGoesFromCellToCell()
+    {
+        Note note(sample);
+        QTest::mouseClick(&note.view(), Qt::LeftButton, {}, note.middleOf({2, 1}));
+        QCOMPARE(note.editor.tables().cell(), (Cell{2, 1}));
+        QTest::keyClicks(&note.cell(), u"x"_s);
+        QTest::mouseClick(&note.view(), Qt::RightButton, {}, note.middleOf({1, 0}));
+        QCOMPARE(note.editor.tables().cell(), (Cell{1, 0}));
+        QVERIFY(note.editor.markdownText().contains(u"| Dx "_s));
+        // The row is lower when its markup is out of sight again: the click still goes where it was aimed at.
+        note.cell().type(u"[字](https://example.com/"_s + longText + longText + u")"_s);
+        QTest::mouseClick(&note.view(), Qt::LeftButton, {}, note.placeOf(u"下の文"_s));
+        QVERIFY(!note.editor.tables().cell() && note.view().hasInput());
+        QCOMPARE(note.view().selectedRange().location, note.view().text().indexOf(u"下の文"_s));
+    }
+
+    void menusSayWhatCanBeDone()
+    {
+        Note note(sample);
+        QVERIFY(!Commands::state(u"mdTableAddRowBelow"_s, &note.view()).enabled);
+        note.open({0, 1});
+        TableEditor &tables = note.editor.tables();
+        QVERIFY(Commands::state(u"mdTableAddRowBelow"_s, &note.cell()).enabled);
+        const auto row = TableMenu::forRow(tables), column = TableMenu::forColumn(tables), cell = TableMenu::forCell(tables, &note.cell());
+        QCOMPARE(titles(row), (QStringList{u"行を上に追加"_s, u"行を下に追加"_s, u"行を削除"_s}));
+        QVERIFY(!row->actions()[0]->isEnabled() && row->actions()[1]->isEnabled() && !row->actions()[2]->isEnabled());
+        QCOMPARE(titles(column).join(u' '), u"列を左に追加 列を右に追加 列を削除 ― 左揃え 中央揃え 右揃え"_s);
+        QCOMPARE(titles(cell).sliced(10).join(u' '), u"― カット コピー ペースト"_s);
+        QCOMPARE(titles(TableMenu::forTable(tables)).sliced(3).join(u' '), u"― 列を左に追加 列を右に追加 列を削除 列揃え"_s);
+        // What would go is shown.
+        column->actions()[2]->hover();
+        QCOMPARE(note.table().marks().deleted, note.table().grid().column(1));
+        column->actions()[0]->hover();
+        QVERIFY(note.table().marks().deleted.isNull());
+        column->actions()[5]->trigger();
+        QVERIFY(note.editor.markdownText().contains(u":--:"_s));
+    }
+};
+
+QTEST_MAIN(TableEditorTest)
+#include "TableEditorTest.moc"
