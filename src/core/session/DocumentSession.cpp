@@ -52,10 +52,8 @@ DocumentSession::DocumentSession(const QString &file, bool showsFileNameTitle, c
     , m_showsFileNameTitle(showsFileNameTitle)
     , m_factory(factory)
     , m_outline(showsFileNameTitle)
-    , m_diskText(note.text)
+    , m_known{note.text, note.modified, version}
     , m_savedText(shownText(note.text, file, showsFileNameTitle))
-    , m_lastModified(note.modified)
-    , m_version(version)
     , m_reference(FileReference::to(file))
 {
     makeEditor(m_savedText);
@@ -151,7 +149,7 @@ void DocumentSession::saveNow(bool overwrite)
     m_saver.start({.file = m_file,
                    .hasTitleLine = m_showsFileNameTitle,
                    .text = text,
-                   .knownText = m_diskText,
+                   .knownText = m_known.text,
                    .overwrite = overwrite,
                    .replaced = overwrite && m_conflict != Conflict::Missing ? FileContents::read(m_file) : std::nullopt,
                    .copy = m_copy,
@@ -205,10 +203,10 @@ void DocumentSession::saveEnded(const NoteSave &save, const NoteSave::Result &re
 
 void DocumentSession::written(const NoteSave &save, const NoteSave::Result &result)
 {
-    m_diskText = save.text;
+    m_known.text = save.text;
     m_savedText = save.text;
     m_reference = FileReference::to(m_file);
-    m_version.reset(); // somebody may have written it again already
+    m_known.version.reset(); // somebody may have written it again already
     setLastModified(result.modified);
     setSaveFailed(false);
     setConflict({});
@@ -320,7 +318,7 @@ void DocumentSession::reloadIfChangedOnDisk()
         saveNow();
         return;
     }
-    if (m_version && m_version->isStill(version))
+    if (m_known.version && m_known.version->isStill(version))
         return;
     m_reference = FileReference::to(m_file);
     m_editor->flushPendingEdits();
@@ -328,7 +326,7 @@ void DocumentSession::reloadIfChangedOnDisk()
     if (hasUnsavedText())
         return;
     if (const auto note = NoteFile::read(m_file))
-        takeDiskText(note->text, note->modified, version);
+        takeIn({note->text, note->modified, version});
 }
 
 void DocumentSession::syncWithDisk(const QString &diskText, std::optional<FileTime> modified)
@@ -337,17 +335,15 @@ void DocumentSession::syncWithDisk(const QString &diskText, std::optional<FileTi
     if (m_saver.isRunning() || hasUnsavedText())
         return;
     m_reference = FileReference::to(m_file);
-    takeDiskText(diskText, modified, {});
+    takeIn({diskText, modified ? modified : m_known.modified, {}});
 }
 
-/// Without a version the next look compares the texts.
-void DocumentSession::takeDiskText(const QString &text, std::optional<FileTime> modified, const std::optional<FileVersion> &version)
+void DocumentSession::takeIn(const KnownFile &file)
 {
-    m_diskText = text;
-    m_version = version;
-    m_savedText = shownText(text, m_file, m_showsFileNameTitle);
-    if (modified)
-        setLastModified(modified);
+    m_known.text = file.text;
+    m_known.version = file.version;
+    m_savedText = shownText(file.text, m_file, m_showsFileNameTitle);
+    setLastModified(file.modified);
     if (m_savedText == m_editor->markdownText())
         return;
     m_editor->replaceWholeText(m_savedText);
@@ -365,7 +361,7 @@ void DocumentSession::resolveConflictUsingDisk()
         return;
     stopTimers();
     m_reference = FileReference::to(m_file);
-    takeDiskText(note->text, note->modified, version);
+    takeIn({note->text, note->modified, version});
     nothingToSave();
 }
 
@@ -375,7 +371,7 @@ void DocumentSession::changeUnsaved(const Change &change)
     if (!hasUnsavedText())
         return;
     // The file was changed alike: when it is met again, it holds no news.
-    m_diskText = change(m_diskText).value_or(m_diskText);
+    m_known.text = change(m_known.text).value_or(m_known.text);
     m_savedText = change(m_savedText).value_or(m_savedText);
     changeText(change);
 }
@@ -387,7 +383,7 @@ void DocumentSession::takeRewritten(const QString &diskText, FileTime modified, 
         syncWithDisk(diskText, modified);
         return;
     }
-    m_diskText = diskText;
+    m_known.text = diskText;
     m_savedText = shownText(diskText, m_file, m_showsFileNameTitle);
     setLastModified(modified);
     changeText(change);
@@ -445,7 +441,7 @@ void DocumentSession::follow(const QString &newFile)
     if (!m_saver.isRunning() && !hasUnsavedText()) {
         const auto version = FileVersion::of(m_file);
         if (const auto note = NoteFile::read(m_file))
-            takeDiskText(note->text, note->modified, version);
+            takeIn({note->text, note->modified, version});
     }
     adoptFollowing();
 }
@@ -477,6 +473,6 @@ void DocumentSession::setConflict(std::optional<Conflict> conflict)
 
 void DocumentSession::setLastModified(std::optional<FileTime> date)
 {
-    if (std::exchange(m_lastModified, date) != date)
+    if (std::exchange(m_known.modified, date) != date)
         emit lastModifiedChanged();
 }

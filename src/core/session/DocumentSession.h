@@ -21,6 +21,15 @@
 
 struct NoteFile;
 
+/// A note's file as it was when it was last read or written here.
+struct KnownFile {
+    QString text;
+    std::optional<FileTime> modified;
+    /// Tells whether the file is worth reading again. None, or an older one than the text's, when somebody may have written
+    /// meanwhile: then the next look reads it, and meets what is new.
+    std::optional<FileVersion> version;
+};
+
 /// An open note file with its editor: it saves by itself, and no text is ever lost to a change from outside.
 ///
 /// Lives on the main thread. Files are written in the background; whoever moves, deletes or rewrites the note's file calls
@@ -57,12 +66,7 @@ public:
     std::optional<Conflict> conflict() const { return m_conflict; }
     /// Where the text is kept meanwhile; empty when it isn't.
     const QString &copy() const { return m_copy.file(); }
-    /// What the file held when it was last read or written here.
-    const QString &diskText() const { return m_diskText; }
-    /// The file's date then.
-    std::optional<FileTime> lastModified() const { return m_lastModified; }
-    /// The file as it was then, if that is known: to see whether it is worth reading again.
-    const std::optional<FileVersion> &version() const { return m_version; }
+    const KnownFile &known() const { return m_known; }
     bool editedSinceOpen() const { return m_editedSinceOpen; }
     /// Begins to save what changed. `overwrite`: in place of the version that the file holds now, or as a new file when it is
     /// gone. What comes later is a new conflict.
@@ -122,6 +126,7 @@ signals:
     void savingChanged();
     void saveFailedChanged();
     void conflictChanged();
+    /// The date in `known`.
     void lastModifiedChanged();
 
     /// The file was written.
@@ -148,7 +153,7 @@ private:
     void nothingToSave();
     void stopTimers();
     void changeText(const Change &change);
-    void takeDiskText(const QString &text, std::optional<FileTime> modified, const std::optional<FileVersion> &version);
+    void takeIn(const KnownFile &file);
     void adoptFollowing();
 
     void setDirty(bool dirty);
@@ -165,10 +170,8 @@ private:
     NoteOutline m_outline;
     NoteTitle m_title;
 
-    QString m_diskText;  ///< what the file held when it was last read or written here
-    QString m_savedText; ///< the same as the editor shows it
-    std::optional<FileTime> m_lastModified;
-    std::optional<FileVersion> m_version;
+    KnownFile m_known;
+    QString m_savedText; ///< the known text as the editor shows it
     std::optional<FileReference> m_reference;
     bool m_isDirty = false;
     bool m_saveFailed = false;

@@ -63,7 +63,7 @@ std::optional<QString> NoteRewrite::withTitle(const QString &text, const QString
 
 bool NoteRewrite::takeIn(DocumentSession &session, const Written &written, const std::function<std::optional<QString>(const QString &)> &change)
 {
-    if (session.lastModified() != written.before || session.diskText() == written.text)
+    if (session.known().modified != written.before || session.known().text == written.text)
         return false;
     session.takeRewritten(written.text, written.modified, change);
     return true;
@@ -80,14 +80,14 @@ void NoteRewrite::openNote(DocumentSession &session, const std::function<std::op
     const auto text = change(session.text());
     if (!text)
         return then();
-    const auto date = session.isDirty() || session.isSaving() ? std::nullopt : session.lastModified();
+    const auto date = session.isDirty() || session.isSaving() ? std::nullopt : session.known().modified;
     session.editor().replaceWholeText(*text);
     session.outline().textReplaced();
     session.saveNow();
     session.afterSaving([&session, date, then] {
-        const auto saved = session.lastModified();
+        const auto saved = session.known().modified;
         if (date && saved && !session.isDirty() && !session.saveFailed() && !session.conflict())
-            session.syncWithDisk(session.diskText(), bringBack(session.file(), *saved, momentAfter(*date)));
+            session.syncWithDisk(session.known().text, bringBack(session.file(), *saved, momentAfter(*date)));
         then();
     });
 }

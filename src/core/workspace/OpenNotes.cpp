@@ -240,7 +240,7 @@ bool OpenNotes::discardIfUntouched(DocumentSession &session)
 
     session.cancelPendingSave();
     const QString file = session.file();
-    if (!TemporaryItem::removeOnly(file, session.diskText().toUtf8())) {
+    if (!TemporaryItem::removeOnly(file, session.known().text.toUtf8())) {
         qWarning().noquote() << u"空の新規メモを消せません: "_s + file;
         return false; // somebody else may have written into it
     }
@@ -374,8 +374,8 @@ void OpenNotes::closeAll()
 void OpenNotes::saved(DocumentSession &session)
 {
     followTitle(session, false);
-    if (const auto modified = session.lastModified())
-        m_around.library.saved(session.file(), session.diskText(), *modified);
+    if (const auto modified = session.known().modified)
+        m_around.library.saved(session.file(), session.known().text, *modified);
     if (!session.isDirty())
         m_around.library.finishedEditing(session.file());
 }
@@ -520,7 +520,7 @@ void OpenNotes::reloadChanged()
 {
     // Most files haven't changed, and nobody should wait for a slow disk to say so.
     for (const auto &session : m_sessions) {
-        const auto isUnchanged = [file = session->file(), known = session->version()] {
+        const auto isUnchanged = [file = session->file(), known = session->known().version] {
             return known && known->isStill(FileVersion::of(file));
         };
         m_around.files.async(isUnchanged, session.get(), [session = session.get()](bool isUnchanged) {

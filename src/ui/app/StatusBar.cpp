@@ -168,7 +168,7 @@ void StatusBar::refresh()
     else
         m_warning->hide();
 
-    const std::optional<FileTime> modified = m_session->lastModified();
+    const std::optional<FileTime> modified = m_session->known().modified;
     m_date->setText(m_warning->isHidden() && modified ? interfaceText(u"更新 ") + DateText::withTime(modified->dateTime()) : QString());
     m_length->setText(QLocale().toString(m_session->outline().stats().characters) + interfaceText(u" 文字"));
     fitDate();

@@ -87,9 +87,9 @@ void NoteInfoPanel::update()
 
     const QString file = m_session->file();
     const std::optional<FileDates::Dates> dates = FileDates::of(file);
-    const std::optional<FileTime> modified = m_session->lastModified() ? m_session->lastModified() : dates ? std::optional(dates->modified) : std::nullopt;
+    const std::optional<FileTime> &known = m_session->known().modified;
     m_created.tell(dates ? DateText::withTime(dates->created.dateTime()) : QString());
-    m_modified.tell(modified ? DateText::withTime(modified->dateTime()) : QString());
+    m_modified.tell(known ? DateText::withTime(known->dateTime()) : dates ? DateText::withTime(dates->modified.dateTime()) : QString());
     m_size.tell(dates ? bytesText(QFileInfo(file).size()) : QString());
     m_file->setText(QFileInfo(file).fileName());
 }
