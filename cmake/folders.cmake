@@ -57,7 +57,7 @@ function(folder_test library source)
   add_test(NAME ${program} COMMAND ${program})
   # Tests never see the user's settings and caches, nor need a display.
   set_tests_properties(${program} PROPERTIES TIMEOUT 300 ENVIRONMENT
-    "QT_QPA_PLATFORM=offscreen;HOME=${CMAKE_BINARY_DIR}/home/${program};XDG_CONFIG_HOME=${CMAKE_BINARY_DIR}/home/${program}/config;XDG_CACHE_HOME=${CMAKE_BINARY_DIR}/home/${program}/cache;XDG_DATA_HOME=${CMAKE_BINARY_DIR}/home/${program}/data;ASAN_OPTIONS=detect_leaks=0;UBSAN_OPTIONS=print_stacktrace=1")
+    "QT_QPA_PLATFORM=offscreen;HOME=${CMAKE_BINARY_DIR}/home/${program};XDG_CONFIG_HOME=${CMAKE_BINARY_DIR}/home/${program}/config;XDG_CACHE_HOME=${CMAKE_BINARY_DIR}/home/${program}/cache;XDG_DATA_HOME=${CMAKE_BINARY_DIR}/home/${program}/data;XDG_STATE_HOME=${CMAKE_BINARY_DIR}/home/${program}/state;ASAN_OPTIONS=detect_leaks=0;UBSAN_OPTIONS=print_stacktrace=1")
   if(program MATCHES "Slow$")
     set_tests_properties(${program} PROPERTIES LABELS slow TIMEOUT 900)
   endif()

@@ -29,3 +29,9 @@ QString AppFolders::cache()
     static const QString path = folder("XDG_CACHE_HOME", u"/.cache"_s);
     return path;
 }
+
+QString AppFolders::state()
+{
+    static const QString path = folder("XDG_STATE_HOME", u"/.local/state"_s);
+    return path;
+}

@@ -34,16 +34,17 @@ void copyExtendedAttributes(int from, int to)
 
 } // namespace
 
-void FileAttributes::copy(int from, int to)
+bool FileAttributes::copy(int from, int to)
 {
-    struct stat source;
-    if (::fstat(from, &source) != 0)
-        return;
-    struct stat target;
+    struct stat source, target;
+    if (::fstat(from, &source) != 0 || ::fstat(to, &target) != 0)
+        return false;
     // Only an administrator may give files away; where that fails, at least the group may do.
-    if (::fstat(to, &target) == 0 && (target.st_uid != source.st_uid || target.st_gid != source.st_gid)
-        && ::fchown(to, source.st_uid, source.st_gid) != 0 && ::fchown(to, uid_t(-1), source.st_gid) != 0)
+    const bool isAlike = (target.st_uid == source.st_uid && target.st_gid == source.st_gid)
+        || ::fchown(to, source.st_uid, source.st_gid) == 0;
+    if (!isAlike && ::fchown(to, uid_t(-1), source.st_gid) != 0)
         source.st_mode &= ~mode_t(S_ISUID | S_ISGID);
     ::fchmod(to, source.st_mode & 07777);
     copyExtendedAttributes(from, to);
+    return isAlike;
 }

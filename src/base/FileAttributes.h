@@ -3,7 +3,8 @@
 /// What a file carries beside its contents, between two open files.
 namespace FileAttributes {
 
-/// Owner, mode and extended attributes, as far as the file system and the user's rights allow.
-void copy(int from, int to);
+/// Owner, mode and extended attributes, as far as the file system and the user's rights allow. False when owner or group are
+/// others now: whoever had rights to the one file could be locked out of the other.
+bool copy(int from, int to);
 
 } // namespace FileAttributes

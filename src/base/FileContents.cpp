@@ -5,6 +5,7 @@
 #include <cerrno>
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 FileDescriptor FileContents::open(const QString &file)
 {
@@ -43,4 +44,16 @@ std::optional<QByteArray> FileContents::read(int descriptor)
             return bytes;
         }
     }
+}
+
+int FileContents::write(int descriptor, const QByteArray &data)
+{
+    for (qsizetype done = 0; done < data.size();) {
+        const ssize_t written = ::write(descriptor, data.constData() + done, size_t(data.size() - done));
+        if (written > 0)
+            done += written;
+        else if (written == 0 || errno != EINTR)
+            return written == 0 ? ENOSPC : errno;
+    }
+    return 0;
 }

@@ -15,6 +15,8 @@ QString FileError::text() const
     case ENOSPC:
     case EDQUOT:
         return u"ディスクの空き容量が足りません。"_s;
+    case EIO:
+        return u"ディスクがエラーを返しました。"_s;
     case EFBIG:
         return u"ファイルが大きすぎます。"_s;
     case EACCES:

@@ -4,6 +4,7 @@
 #include "base/FileContents.h"
 #include "base/FileDates.h"
 #include "base/PathCheck.h"
+#include "base/RescueCopy.h"
 #include "base/TemporaryItem.h"
 
 #include <QFile>
@@ -14,24 +15,14 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-namespace {
+using namespace Qt::StringLiterals;
 
-int writeAll(int descriptor, const QByteArray &data)
-{
-    for (qsizetype done = 0; done < data.size();) {
-        const ssize_t written = ::write(descriptor, data.constData() + done, size_t(data.size() - done));
-        if (written > 0)
-            done += written;
-        else if (written == 0 || errno != EINTR)
-            return written == 0 ? ENOSPC : errno;
-    }
-    return 0;
-}
+namespace {
 
 /// Fills the new file and brings it to the disk. Where no attributes are kept the birth time stands in for the creation date.
 int fill(int descriptor, const QByteArray &data, const FileWriter::Dates &dates, FileWriter::Durable durable)
 {
-    if (const int error = writeAll(descriptor, data))
+    if (const int error = FileContents::write(descriptor, data))
         return error;
     const FileTime now = FileTime::now();
     FileDates::setCreated(descriptor, dates.created.value_or(now));
@@ -75,35 +66,50 @@ bool hasOtherNames(const QByteArray &path)
     return ::stat(path.constData(), &status) == 0 && status.st_nlink > 1;
 }
 
-/// For a file that a new one can't stand for: it has several names, or another program goes on writing into it. Should the
-/// writing break off, the whole text stands beside it under a numbered name.
-int writeInPlace(TemporaryItem &whole, const QString &target, const QByteArray &data, FileTime modified,
-                 const std::optional<QByteArray> &replaced)
+/// Whether a file that can be written can't be replaced: its folder takes no new ones, keeps it for its owner, or it is a
+/// mounted one. A full disk is none of these: there the old text must stay.
+bool isHeldInPlace(int error) { return error == EACCES || error == EPERM || error == EBUSY; }
+
+/// For a file that a new one can't stand for. The whole text is safe elsewhere first: should the writing break off, it stays
+/// there.
+FileResult<FileTime> writeInPlace(const QString &target, const QByteArray &data, const FileWriter::Dates &dates,
+                                  const std::optional<QByteArray> &replaced)
 {
     const FileDescriptor file(::open(QFile::encodeName(target).constData(), O_RDWR | O_CLOEXEC));
     if (!file)
-        return errno;
+        return FileError{errno, target};
     // What there is no room for must not begin.
     if (::fallocate(*file, FALLOC_FL_KEEP_SIZE, 0, std::max<qint64>(1, data.size())) != 0 && errno != EOPNOTSUPP && errno != ENOSYS)
-        return errno;
-    // Never under the file's own name, which may be free by now: who brings a new file takes that.
-    const auto spare = whole.settle(FileNames::numbered(target, 2), NameTaken::Number);
-    if (!spare)
-        return spare.error().code;
-    int error = replaced && FileContents::read(*file) != replaced ? ESTALE : 0;
-    if (error == 0) {
-        error = writeAll(*file, data);
-        if (error != 0 || ::ftruncate(*file, data.size()) != 0 || (::fsync(*file) != 0 && errno != EINVAL))
-            return error != 0 ? error : errno;
-        FileDates::setModified(*file, modified);
-        if (!isSameFile(*file, target))
-            error = ESTALE; // another one took its place meanwhile
+        return FileError{errno, target};
+    // The next attempt brings the same copy up to date.
+    RescueCopy whole(u"%1-%2"_s.arg(::getpid()).arg(qHash(target)));
+    if (const int error = whole.keep(target, data))
+        return FileError{error, target};
+    if (replaced && FileContents::read(*file) != replaced) {
+        whole.remove();
+        return FileError{ESTALE, target};
     }
-    TemporaryItem::removeOnly(*spare, data);
-    return error;
+    int error = FileContents::write(*file, data);
+    if (error == 0 && (::ftruncate(*file, data.size()) != 0 || (::fsync(*file) != 0 && errno != EINVAL)))
+        error = errno;
+    if (error != 0)
+        return FileError{error, target};
+    if (dates.created)
+        FileDates::setCreated(*file, *dates.created);
+    FileDates::setModified(*file, dates.modified.value_or(FileTime::now())); // only the file's owner may
+    whole.remove();
+    if (!isSameFile(*file, target))
+        return FileError{ESTALE, target}; // another one took its place meanwhile
+    return FileDates::modified(*file);
 }
 
 } // namespace
+
+int FileWriter::refusal(const QString &file)
+{
+    const int error = permission(QFile::encodeName(file));
+    return error == ENOENT ? 0 : error;
+}
 
 FileResult<FileTime> FileWriter::write(const QString &file, const QByteArray &data, const Dates &dates,
                                        const std::optional<QByteArray> &replaced, Durable durable)
@@ -115,26 +121,27 @@ FileResult<FileTime> FileWriter::write(const QString &file, const QByteArray &da
     const int refusal = permission(path);
     if (refusal != 0 && refusal != ENOENT)
         return FileError{refusal, file};
+    const bool isThere = refusal == 0;
+    if (isThere && hasOtherNames(path))
+        return writeInPlace(*target, data, dates, replaced);
 
     TemporaryItem item(*target, TemporaryItem::File);
     if (item.error())
-        return FileError{item.error(), file};
+        return isThere && isHeldInPlace(item.error()) ? writeInPlace(*target, data, dates, replaced) : FileError{item.error(), file};
     Dates kept = dates;
-    if (refusal == 0) {
+    if (isThere) {
         const FileDescriptor old = FileContents::open(*target);
-        if (old)
-            FileAttributes::copy(*old, item.descriptor());
+        if (old && !FileAttributes::copy(*old, item.descriptor()))
+            return writeInPlace(*target, data, dates, replaced);
         if (!kept.created)
             kept.created = FileDates::created(*target);
     }
     if (const int error = fill(item.descriptor(), data, kept, durable))
         return FileError{error, file};
     const FileTime modified = FileDates::modified(item.descriptor());
-    int error = ETXTBSY;
-    if (!hasOtherNames(path))
-        error = replaced ? item.replaceOnly(*target, *replaced, data) : item.replace(*target);
-    if (error == ETXTBSY)
-        error = writeInPlace(item, *target, data, modified, replaced);
+    const int error = replaced ? item.replaceOnly(*target, *replaced, data) : item.replace(*target);
+    if (error == ETXTBSY || (isThere && isHeldInPlace(error)))
+        return writeInPlace(*target, data, dates, replaced);
     if (error)
         return FileError{error, file};
     if (durable == Durable::Now)

@@ -8,10 +8,11 @@
 
 #include <optional>
 
-/// Writes whole files. Whatever happens meanwhile, the old file or the new one is there, complete.
+/// Writes whole files. Whatever happens meanwhile, the old text or the new one is there, complete.
 ///
-/// Mode, extended attributes and creation date survive. A link stays, and the file that it leads to is written; a file with
-/// several names keeps them all.
+/// Owner, mode, extended attributes and creation date survive. A link stays, and the file that it leads to is written; a file
+/// with several names keeps them all. Where that needs it, the file itself is written over, and a `RescueCopy` has the new text
+/// as long.
 namespace FileWriter {
 
 /// Dates that the file shall bear; without them its own creation date (or now, for a new file) and now.
@@ -30,6 +31,9 @@ enum class Durable { Now, Later };
 /// new file was being made, the error is ESTALE.
 FileResult<FileTime> write(const QString &file, const QByteArray &data, const Dates &dates = {},
                            const std::optional<QByteArray> &replaced = {}, Durable durable = Durable::Now);
+
+/// Why an existing file can't be written, as far as its rights tell: a code of errno, or 0.
+int refusal(const QString &file);
 
 struct Created {
     QString file;

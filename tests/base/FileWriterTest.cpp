@@ -1,3 +1,4 @@
+#include "base/AppFolders.h"
 #include "base/FileDates.h"
 #include "base/FileWriter.h"
 #include "tests/base/ChildProcess.h"
@@ -126,6 +127,52 @@ private slots:
         QCOMPARE(FileWriter::write(file, "third", {}, "first").error().code, ESTALE);
         QCOMPARE(contents(file), "second");
         QCOMPARE(QDir(folder.path()).entryList(everything), (QStringList{u"note.md"_s, u"other.md"_s}));
+    }
+
+    /// Whoever may write a file that belongs to others leaves it to them, wherever it lies.
+    void aFileKeepsItsOwner()
+    {
+        if (::getuid() != 0)
+            QSKIP("Only an administrator can be somebody else");
+        constexpr uid_t somebody = 65534;
+        QDir().mkpath(AppFolders::state());
+        QCOMPARE(::chown(QFile::encodeName(AppFolders::state()).constData(), somebody, somebody), 0);
+        for (const mode_t mode : {0777, 01777, 0755}) { // a folder for all, one where only owners replace files, one for its owner
+            const QTemporaryDir folder(quickFolder());
+            const QString file = folder.filePath(u"note.md"_s);
+            const QByteArray path = QFile::encodeName(file);
+            QVERIFY(FileWriter::write(file, "a long first version"));
+            QCOMPARE(::chmod(path.constData(), 0666), 0);
+            QCOMPARE(::chmod(QFile::encodeName(folder.path()).constData(), mode), 0);
+            const QByteArray answer = ChildProcess::ask([&]() -> QByteArray {
+                if (::setgid(somebody) != 0 || ::setuid(somebody) != 0)
+                    return "not somebody else";
+                const auto saved = FileWriter::write(file, "second", {}, "a long first version");
+                return saved ? "saved" : saved.error().text().toUtf8();
+            });
+            QCOMPARE(answer, "saved");
+            QCOMPARE(contents(file), "second");
+            struct stat status;
+            QCOMPARE(::stat(path.constData(), &status), 0);
+            QCOMPARE(status.st_uid, 0u);
+            QCOMPARE(QDir(folder.path()).entryList(everything), QStringList(u"note.md"_s));
+        }
+        QCOMPARE(QDir(AppFolders::state()).entryList(everything), QStringList());
+    }
+
+    /// The text and its name, and before a file is written over, the text elsewhere.
+    void whatIsSavedOutlivesAPowerCut()
+    {
+        const QTemporaryDir folder(quickFolder());
+        const QString file = folder.filePath(u"note.md"_s);
+        const auto synchronised = [](const auto &write) {
+            SystemCalls::synchronised = 0;
+            return write() ? SystemCalls::synchronised : -1;
+        };
+        QCOMPARE(synchronised([&] { return bool(FileWriter::create(file, "new")); }), 2);
+        QCOMPARE(synchronised([&] { return bool(FileWriter::write(file, "saved")); }), 2);
+        QCOMPARE(::link(QFile::encodeName(file).constData(), QFile::encodeName(file + u'2').constData()), 0);
+        QCOMPARE(synchronised([&] { return bool(FileWriter::write(file, "again")); }), 3);
     }
 
     /// A sync program brings version after version, while saves replace only what they have read.

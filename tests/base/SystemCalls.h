@@ -15,6 +15,9 @@ namespace SystemCalls {
 /// Called before each of them, in the thread that makes it. What it does to files itself doesn't call it again.
 inline std::function<void()> before;
 
+/// How often something was brought to the disk.
+inline int synchronised = 0;
+
 inline void announce()
 {
     static thread_local bool isInside = false;
@@ -62,6 +65,7 @@ int unlink(const char *path) noexcept
 int fsync(int file)
 {
     SystemCalls::announce();
+    ++SystemCalls::synchronised;
     return int(::syscall(SYS_fsync, file));
 }
 

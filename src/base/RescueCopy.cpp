@@ -1,0 +1,93 @@
+#include "base/RescueCopy.h"
+
+#include "base/AppFolders.h"
+#include "base/FileContents.h"
+#include "base/FolderListing.h"
+
+#include <QDir>
+#include <QFile>
+#include <QUuid>
+
+#include <cerrno>
+#include <cstdio>
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QByteArray pathOf(const QString &name) { return QFile::encodeName(AppFolders::state() + u'/' + name); }
+
+/// Answers the open folder. Nobody else may look into it, whatever the files allowed that the texts belong to.
+FileDescriptor makeFolder()
+{
+    const QString folder = AppFolders::state();
+    QDir().mkpath(folder);
+    const QByteArray path = QFile::encodeName(folder);
+    ::chmod(path.constData(), 0700);
+    return FileDescriptor(::open(path.constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+}
+
+/// Begins the name of a copy that isn't complete yet.
+constexpr QChar unfinished = u'.';
+
+} // namespace
+
+RescueCopy::RescueCopy() : m_name(QUuid::createUuid().toString(QUuid::WithoutBraces)) {}
+
+int RescueCopy::keep(const QString &file, const QByteArray &text)
+{
+    const FileDescriptor folder = makeFolder();
+    if (!folder)
+        return errno;
+    const QByteArray made = pathOf(unfinished + m_name);
+    ::unlink(made.constData());
+    FileDescriptor copy(::open(made.constData(), O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC, 0600));
+    if (!copy)
+        return errno;
+    ::flock(*copy, LOCK_EX | LOCK_NB);
+    // The first line says whose text it is, to people too who look here themselves.
+    int error = FileContents::write(*copy, QFile::encodeName(file) + '\n' + text);
+    if (error == 0 && (::fsync(*copy) != 0 || ::rename(made.constData(), pathOf(m_name).constData()) != 0))
+        error = errno;
+    if (error != 0) {
+        ::unlink(made.constData());
+        return error;
+    }
+    ::fsync(*folder);
+    m_open = std::move(copy);
+    return 0;
+}
+
+void RescueCopy::remove()
+{
+    if (m_open)
+        ::unlink(pathOf(m_name).constData());
+    m_open = FileDescriptor();
+}
+
+std::vector<RescueCopy::Left> RescueCopy::left()
+{
+    std::vector<Left> found;
+    const auto entries = listFolder(AppFolders::state());
+    if (!entries)
+        return found; // there never was any
+    for (const FolderEntry &entry : *entries) {
+        if (entry.kind != FolderEntry::File)
+            continue;
+        RescueCopy copy(entry.name);
+        copy.m_open = FileDescriptor(::open(pathOf(entry.name).constData(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC));
+        struct stat status;
+        if (!copy.m_open || ::flock(*copy.m_open, LOCK_EX | LOCK_NB) != 0 || ::fstat(*copy.m_open, &status) != 0 || status.st_nlink == 0)
+            continue; // somebody takes care of it, or has just brought it up to date
+        const auto bytes = FileContents::read(*copy.m_open);
+        if (entry.name.startsWith(unfinished))
+            copy.remove();
+        else if (const qsizetype line = bytes ? bytes->indexOf('\n') : -1; line > 0)
+            found.push_back({QFile::decodeName(bytes->first(line)), bytes->sliced(line + 1), std::move(copy)});
+    }
+    return found;
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "base/FileDescriptor.h"
+
+#include <QByteArray>
+#include <QString>
+
+#include <vector>
+
+/// A text that isn't safely in its file, kept among the program's own data until it is. Nobody but the user can read it.
+///
+/// It outlives this object, so that the next start finds what a killed program, or a drive that went away, has left.
+class RescueCopy {
+public:
+    RescueCopy();
+    /// A name that was used before stands for the same copy.
+    explicit RescueCopy(const QString &name) : m_name(name) {}
+
+    /// Brings the copy up to date, or makes one: the disk has it when this returns. Answers 0 or errno; an older copy stays then.
+    int keep(const QString &file, const QByteArray &text);
+    /// The file holds the text, or it lies elsewhere.
+    void remove();
+
+    struct Left;
+    /// Copies whose program has ended, or let go of them.
+    static std::vector<Left> left();
+
+private:
+    QString m_name;
+    FileDescriptor m_open; ///< locked as long as somebody takes care of it
+};
+
+struct RescueCopy::Left {
+    QString file; ///< that should have held the text
+    QByteArray text;
+    RescueCopy copy;
+};
