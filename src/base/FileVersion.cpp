@@ -39,3 +39,9 @@ bool FileVersion::isStill(const std::optional<FileVersion> &later) const
         && later->m_modified == m_modified && later->m_changed == m_changed
         && m_seen.nanoseconds - m_changed.nanoseconds > tick(m_changed);
 }
+
+std::optional<quint64> FileVersion::diskOf(const QString &path)
+{
+    struct stat status;
+    return ::stat(QFile::encodeName(path).constData(), &status) == 0 ? std::optional<quint64>(status.st_dev) : std::nullopt;
+}

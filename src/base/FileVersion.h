@@ -18,6 +18,9 @@ public:
     /// clock: then only the contents can tell.
     bool isStill(const std::optional<FileVersion> &later) const;
 
+    /// The number of the disk that a file or folder lies on now: another one when its disk has left an empty folder behind.
+    static std::optional<quint64> diskOf(const QString &path);
+
 private:
     quint64 m_device = 0;
     quint64 m_inode = 0;

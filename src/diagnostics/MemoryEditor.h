@@ -61,11 +61,13 @@ public:
     }
     void replaceCharacters(TextRange range, const QString &text, std::optional<TextRange> selection = {}) override
     {
+        undone = m_text.sliced(range.location, range.length);
         m_text.replace(range.location, range.length, text);
         m_selection = selection.value_or(TextRange{range.location + text.size(), 0});
         events.textChanged();
         events.selectionChanged(m_selection.location);
     }
+    QString undone; ///< what undoing the last step would bring back
     void flushPendingEdits() override
     {
         if (!pendingCell.isEmpty())

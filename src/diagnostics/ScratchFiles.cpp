@@ -1,5 +1,6 @@
 #include "diagnostics/ScratchFiles.h"
 
+#include "base/AppFolders.h"
 #include "diagnostics/SelfTest.h"
 
 #include <QDir>
@@ -20,3 +21,11 @@ QString ScratchFiles::read(const QString &path)
     QFile file(path);
     return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : u"(なし)"_s;
 }
+
+ScratchFiles::NoRescue::NoRescue()
+{
+    QDir(AppFolders::state()).removeRecursively();
+    write(AppFolders::state(), {}); // a file refuses everybody, the system's administrator included
+}
+
+ScratchFiles::NoRescue::~NoRescue() { QFile::remove(AppFolders::state()); }

@@ -4,6 +4,8 @@
 #include "base/FileDates.h"
 #include "core/notes/NoteEncoding.h"
 
+#include <cerrno>
+
 namespace {
 
 constexpr qsizetype step = 1 << 16;
@@ -38,5 +40,8 @@ std::optional<NoteFile> NoteFile::read(const QString &path)
     const auto text = NoteEncoding::decode(bytes);
     if (bytes.capacity() > keptBytes)
         bytes = {};
-    return text ? std::optional(NoteFile{*text, dates->modified, dates->created}) : std::nullopt;
+    if (text)
+        return NoteFile{*text, dates->modified, dates->created};
+    errno = 0;
+    return {};
 }

@@ -13,6 +13,6 @@ struct NoteFile {
     FileTime modified;
     FileTime created;
 
-    /// Nothing for what can't be read or is no text.
+    /// Nothing for what can't be read, and errno tells why; 0 means that it is no text.
     static std::optional<NoteFile> read(const QString &path);
 };

@@ -1,9 +1,11 @@
 #include "core/session/DocumentSession.h"
 
-#include "base/FileContents.h"
+#include "base/FileWriter.h"
+#include "base/TextDifference.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/NoteFile.h"
 #include "core/notes/NotePaths.h"
+#include "core/session/PreservedCopy.h"
 #include "core/session/TitleInText.h"
 
 #include <QDir>
@@ -26,11 +28,23 @@ void start(QTimer &timer, std::chrono::milliseconds delay)
     timer.start(delay);
 }
 
-/// Why a note can't be opened.
-FileError readingError(const QString &path)
+/// Why a note can't be written, as far as is known before the first save.
+std::optional<FileError> obstacleOf(const QString &file)
 {
-    const FileDescriptor file = FileContents::open(path);
-    return {file ? FileError::NotText : errno, path};
+    const int refusal = FileWriter::refusal(file);
+    return refusal != 0 ? std::optional(FileError{refusal, file}) : std::nullopt;
+}
+
+/// One step, which the user can take back.
+void replaceUndoably(NoteEditorHandle &editor, const QString &text)
+{
+    const QString old = editor.displayedText();
+    const QList<TextDifference> differences = TextDifference::between(old, text);
+    if (differences.isEmpty())
+        return;
+    const qsizetype start = differences.first().range.location;
+    const qsizetype end = differences.last().range.end();
+    editor.replaceCharacters(TextRange::between(start, end), text.sliced(start, text.size() - (old.size() - end) - start));
 }
 
 } // namespace
@@ -42,7 +56,7 @@ FileResult<std::unique_ptr<DocumentSession>> DocumentSession::open(const QString
     const auto version = FileVersion::of(path);
     const auto note = NoteFile::read(path);
     if (!note)
-        return readingError(path);
+        return FileError{errno != 0 ? errno : FileError::NotText, path};
     return std::unique_ptr<DocumentSession>(new DocumentSession(path, showsFileNameTitle, *note, version, factory));
 }
 
@@ -55,6 +69,8 @@ DocumentSession::DocumentSession(const QString &file, bool showsFileNameTitle, c
     , m_known{note.text, note.modified, version}
     , m_savedText(shownText(note.text, file, showsFileNameTitle))
     , m_reference(FileReference::to(file))
+    , m_disk(FileVersion::diskOf(folderOf(file)))
+    , m_obstacle(obstacleOf(file))
 {
     makeEditor(m_savedText);
     adoptFollowing();
@@ -62,6 +78,11 @@ DocumentSession::DocumentSession(const QString &file, bool showsFileNameTitle, c
     connect(&m_saveTimer, &QTimer::timeout, this, [this] { saveNow(); });
     connect(&m_retryTimer, &QTimer::timeout, this, [this] { saveNow(); });
     connect(&m_liveTimer, &QTimer::timeout, this, &DocumentSession::liveChanged);
+    connect(&m_silenceTimer, &QTimer::timeout, this, [this] {
+        m_isHeldUp = true;
+        keepUnsaved();
+        emit savingChanged();
+    });
     connect(&m_saver, &NoteSaver::ended, this, &DocumentSession::saveEnded);
     connect(&m_title, &NoteTitle::committed, this, &DocumentSession::titleCommitted);
 }
@@ -128,22 +149,38 @@ void DocumentSession::textChanged()
 
 // Saving.
 
-void DocumentSession::saveNow(bool overwrite)
+void DocumentSession::saveNow()
 {
     m_editor->flushPendingEdits();
     stopTimers();
     if (m_saver.isRunning()) {
         m_isAskedAgain = true;
-        // What that save meets, nobody has seen yet: it can't be meant by `overwrite`. But a file that is gone can be.
-        m_bringsBack |= overwrite && m_conflict == Conflict::Missing;
+        keepUnsaved();
         return;
     }
     const QString text = this->text();
-    // Somebody who overwrites means the file, whatever was saved here before; and a save that broke off may have damaged it.
-    if (!overwrite && !m_saveFailed && text == m_savedText) {
+    if (!m_saveFailed && text == m_savedText) // a save that broke off may have damaged the file
         nothingToSave();
+    else
+        startSaving(text, false, {});
+}
+
+void DocumentSession::overwrite(const std::optional<QByteArray> &theirs)
+{
+    if (m_saver.isRunning()) {
+        afterSaving([this, theirs] {
+            if (m_conflict)
+                overwrite(theirs);
+        });
         return;
     }
+    m_editor->flushPendingEdits();
+    stopTimers();
+    startSaving(text(), true, theirs);
+}
+
+void DocumentSession::startSaving(const QString &text, bool overwrite, const std::optional<QByteArray> &replaced)
+{
     m_editedSinceOpen = true;
     m_savingEdits = m_edits;
     m_saver.start({.file = m_file,
@@ -151,10 +188,8 @@ void DocumentSession::saveNow(bool overwrite)
                    .text = text,
                    .knownText = m_known.text,
                    .overwrite = overwrite,
-                   .replaced = overwrite && m_conflict != Conflict::Missing ? FileContents::read(m_file) : std::nullopt,
-                   .copy = m_copy,
-                   .isKnownMissing = m_conflict == Conflict::Missing,
-                   .hasFailed = m_saveFailed});
+                   .replaced = replaced});
+    start(m_silenceTimer, 3s);
     emit savingChanged();
 }
 
@@ -162,8 +197,8 @@ void DocumentSession::saveEnded(const NoteSave &save, const NoteSave::Result &re
 {
     // What a save finds out counts for the file that it meant. If that was moved meanwhile, it is tried again there.
     const bool isElsewhere = save.file != m_file;
-    m_copy = result.copy;
-    m_copy.follow(m_file);
+    m_silenceTimer.stop();
+    m_isHeldUp = false;
     switch (result.outcome) {
     case NoteSave::Outcome::Written:
     case NoteSave::Outcome::AlreadyThere:
@@ -171,8 +206,10 @@ void DocumentSession::saveEnded(const NoteSave &save, const NoteSave::Result &re
             written(save, result);
         break;
     case NoteSave::Outcome::ChangedElsewhere:
-        if (!isElsewhere)
+        if (!isElsewhere) {
+            m_theirs = result.theirs;
             setConflict(Conflict::ChangedElsewhere);
+        }
         break;
     case NoteSave::Outcome::Missing:
         if (!isElsewhere)
@@ -183,9 +220,9 @@ void DocumentSession::saveEnded(const NoteSave &save, const NoteSave::Result &re
             failed(result.error);
         break;
     }
-    const bool bringsBack = std::exchange(m_bringsBack, false) && m_conflict == Conflict::Missing;
+    keepUnsaved();
     if (std::exchange(m_isAskedAgain, false) || isElsewhere)
-        saveNow(bringsBack);
+        saveNow();
     if (m_saver.isRunning())
         return;
     emit savingChanged();
@@ -205,13 +242,15 @@ void DocumentSession::written(const NoteSave &save, const NoteSave::Result &resu
 {
     m_known.text = save.text;
     m_savedText = save.text;
-    m_reference = FileReference::to(m_file);
+    m_reference = result.reference;
     m_known.version.reset(); // somebody may have written it again already
     setLastModified(result.modified);
-    setSaveFailed(false);
+    setObstacle({}, false);
     setConflict({});
-    if (m_edits == m_savingEdits)
+    if (m_edits == m_savingEdits) {
+        m_unsaved.remove();
         setDirty(false);
+    }
     if (result.outcome == NoteSave::Outcome::Written)
         emit saved();
     else if (!m_isDirty)
@@ -221,7 +260,7 @@ void DocumentSession::written(const NoteSave &save, const NoteSave::Result &resu
 void DocumentSession::failed(const FileError &error)
 {
     qWarning().noquote() << u"保存に失敗しました: "_s + m_file + u' ' + error.text();
-    setSaveFailed(true);
+    setObstacle(error, true);
     start(m_retryTimer, 5s);
 }
 
@@ -232,17 +271,17 @@ void DocumentSession::fileMissing()
     if (!wasKnown && onFileMissing && onFileMissing(*this) && m_file != before && QFileInfo::exists(m_file)) {
         m_isAskedAgain = true;
     } else {
+        m_theirs.reset();
         setConflict(Conflict::Missing);
-        m_isAskedAgain |= !wasKnown; // for the copy
     }
 }
 
 void DocumentSession::nothingToSave()
 {
     const bool wasDirty = m_isDirty;
-    m_copy.remove();
+    m_unsaved.remove();
     setDirty(false);
-    setSaveFailed(false);
+    setObstacle(m_saveFailed ? std::nullopt : m_obstacle, false);
     setConflict({});
     if (wasDirty) {
         m_liveTimer.stop();
@@ -255,6 +294,8 @@ void DocumentSession::finishSaving()
     const QPointer<DocumentSession> self(this);
     while (self && m_saver.isRunning())
         m_saver.finish();
+    if (self)
+        m_unsaved.finish();
 }
 
 void DocumentSession::afterSaving(std::function<void()> then)
@@ -271,7 +312,6 @@ void DocumentSession::cancelPendingSave()
     finishSaving();
     stopTimers();
     m_savedText = m_editor->markdownText();
-    m_copy = {}; // nobody has decided that what another program's version lacks may go
     nothingToSave();
 }
 
@@ -281,16 +321,42 @@ void DocumentSession::stopTimers()
     m_retryTimer.stop();
 }
 
+void DocumentSession::keepUnsaved()
+{
+    if (m_conflict || m_saveFailed || m_isHeldUp)
+        m_unsaved.keep(m_file, text());
+}
+
+bool DocumentSession::keepSafe()
+{
+    m_editor->flushPendingEdits();
+    if (!hasUnsavedText())
+        return true;
+    m_unsaved.keep(m_file, text());
+    return m_unsaved.finish();
+}
+
 bool DocumentSession::saveOrPreserve()
 {
     saveNow();
     return preserveUnsaved();
 }
 
-bool DocumentSession::preserveUnsaved(PreservedCopy::Place place)
+bool DocumentSession::preserveUnsaved()
 {
     finishSaving();
-    return (!m_conflict && !m_saveFailed) || m_copy.keep(m_file, text(), place);
+    if (!m_conflict && !m_saveFailed)
+        return true;
+    // Beside a note people find the text, and its links lead where they shall. But a folder that is gone, or whose disk is, isn't
+    // made again for it, and where other files lie somebody may tidy up.
+    const QString folder = folderOf(m_file);
+    const bool mayLieThere = m_showsFileNameTitle && m_disk && FileVersion::diskOf(folder) == m_disk && QFileInfo(folder).isDir();
+    if (mayLieThere && PreservedCopy::make(m_file, text().toUtf8(), folder)) {
+        m_unsaved.remove();
+        return true;
+    }
+    m_unsaved.keep(m_file, text());
+    return m_unsaved.finish();
 }
 
 // Changes from outside.
@@ -312,9 +378,10 @@ void DocumentSession::reloadIfChangedOnDisk()
     const auto version = FileVersion::of(m_file);
     if (!version)
         return; // the next save's affair
-    if (m_conflict == Conflict::Missing) {
-        // A drive or folder that was away for a while is no reason to ask anybody.
-        setConflict({});
+    if (m_conflict) {
+        // A drive or folder that was away for a while is no reason to ask anybody; and one version may follow another.
+        if (m_conflict == Conflict::Missing)
+            setConflict({});
         saveNow();
         return;
     }
@@ -325,6 +392,7 @@ void DocumentSession::reloadIfChangedOnDisk()
     // The known version stays the old one: so the next save, or the next look, meets the change.
     if (hasUnsavedText())
         return;
+    setObstacle(obstacleOf(m_file), false);
     if (const auto note = NoteFile::read(m_file))
         takeIn({note->text, note->modified, version});
 }
@@ -338,11 +406,19 @@ void DocumentSession::syncWithDisk(const QString &diskText, std::optional<FileTi
     takeIn({diskText, modified ? modified : m_known.modified, {}});
 }
 
+QString DocumentSession::shown(const QString &diskText) const
+{
+    // What was saved here is no news: it stays as it was written, even where a note that is opened like that would get a title
+    // line. Somebody may be in the middle of typing front matter.
+    const bool isOwn = diskText == m_known.text && m_savedText == m_known.text;
+    return isOwn ? diskText : shownText(diskText, m_file, m_showsFileNameTitle);
+}
+
 void DocumentSession::takeIn(const KnownFile &file)
 {
+    m_savedText = shown(file.text);
     m_known.text = file.text;
     m_known.version = file.version;
-    m_savedText = shownText(file.text, m_file, m_showsFileNameTitle);
     setLastModified(file.modified);
     if (m_savedText == m_editor->markdownText())
         return;
@@ -359,9 +435,10 @@ void DocumentSession::resolveConflictUsingDisk()
     const auto note = NoteFile::read(m_file);
     if (!note)
         return;
-    stopTimers();
     m_reference = FileReference::to(m_file);
+    replaceUndoably(*m_editor, shown(note->text));
     takeIn({note->text, note->modified, version});
+    stopTimers();
     nothingToSave();
 }
 
@@ -402,6 +479,7 @@ void DocumentSession::changeText(const Change &change)
         ++m_edits;
         m_editor->replaceWholeText(*changed);
         m_outline.textReplaced();
+        keepUnsaved();
     }
 }
 
@@ -418,7 +496,8 @@ void DocumentSession::didMove(const QString &newFile)
     // The known version stays the old one: so the next look meets a text that came with the move.
     m_file = QDir::cleanPath(newFile);
     m_reference = FileReference::to(m_file);
-    m_copy.follow(m_file);
+    m_disk = FileVersion::diskOf(folderOf(m_file));
+    keepUnsaved();
     const QString name = NotePaths::baseName(m_file);
     m_title.setNote(*m_editor, name);
     m_editor->setPlace(folderOf(m_file), m_showsFileNameTitle ? name : QString());
@@ -459,9 +538,12 @@ void DocumentSession::setDirty(bool dirty)
         emit dirtyChanged();
 }
 
-void DocumentSession::setSaveFailed(bool failed)
+void DocumentSession::setObstacle(const std::optional<FileError> &obstacle, bool saveFailed)
 {
-    if (std::exchange(m_saveFailed, failed) != failed)
+    const int before = m_obstacle ? m_obstacle->code : 0;
+    m_obstacle = obstacle;
+    const bool isOther = (obstacle ? obstacle->code : 0) != before;
+    if (std::exchange(m_saveFailed, saveFailed) != saveFailed || isOther)
         emit saveFailedChanged();
 }
 

@@ -8,7 +8,7 @@
 #include "core/session/NoteOutline.h"
 #include "core/session/NoteSaver.h"
 #include "core/session/NoteTitle.h"
-#include "core/session/PreservedCopy.h"
+#include "core/session/UnsavedText.h"
 
 #include <QDeadlineTimer>
 #include <QObject>
@@ -37,7 +37,7 @@ struct KnownFile {
 class DocumentSession : public QObject {
     Q_OBJECT
 public:
-    /// Why nothing is written into the file until somebody decides. The text is kept in a copy as long.
+    /// Why nothing is written into the file until somebody decides. The text is kept elsewhere as long.
     enum class Conflict {
         ChangedElsewhere, ///< the file holds a text that this session has never seen
         Missing,          ///< the file is gone
@@ -63,14 +63,20 @@ public:
     bool isDirty() const { return m_isDirty; }
     /// The last save failed; it is tried again every few seconds.
     bool saveFailed() const { return m_saveFailed; }
+    /// Why the file can't be written: what the last save met, or before the first one what the file's rights say.
+    const std::optional<FileError> &obstacle() const { return m_obstacle; }
+    /// The disk has been silent for a while. The text is kept elsewhere as long.
+    bool isHeldUp() const { return m_isHeldUp; }
     std::optional<Conflict> conflict() const { return m_conflict; }
-    /// Where the text is kept meanwhile; empty when it isn't.
-    const QString &copy() const { return m_copy.file(); }
+    /// The version that the conflict is about; none when the file is gone.
+    const std::optional<QByteArray> &theirs() const { return m_theirs; }
     const KnownFile &known() const { return m_known; }
     bool editedSinceOpen() const { return m_editedSinceOpen; }
-    /// Begins to save what changed. `overwrite`: in place of the version that the file holds now, or as a new file when it is
-    /// gone. What comes later is a new conflict.
-    void saveNow(bool overwrite = false);
+    /// Begins to save what changed.
+    void saveNow();
+    /// The user's choice in a conflict: the text here takes the place of `theirs`, as it was when he was asked, or makes the file
+    /// anew. Any other version is a new conflict.
+    void overwrite(const std::optional<QByteArray> &theirs);
     bool isSaving() const { return m_saver.isRunning(); }
     /// Waits for a save that has begun, and takes in its result.
     void finishSaving();
@@ -80,11 +86,15 @@ public:
     /// For a note that is about to be deleted: what isn't saved yet never will be. Ask for `file` only after this.
     void cancelPendingSave();
 
+    /// Keeps what isn't saved safe at once, without asking the note's disk. False when that failed.
+    bool keepSafe();
+
     // Before the session goes. Both wait for the disk.
-    /// Saves, or else keeps a copy beside the note. False when the text is nowhere but here.
+    /// Saves, or else keeps the text elsewhere. False when it is nowhere but here.
     bool saveOrPreserve();
-    /// After a failed save or in a conflict, writes the text into a copy. False when that failed too.
-    bool preserveUnsaved(PreservedCopy::Place place = PreservedCopy::Place::BesideNote);
+    /// After a failed save or in a conflict, leaves the text in a copy beside the note, or else for the next start. False when
+    /// that failed too.
+    bool preserveUnsaved();
 
     // The file changed.
     /// Reads the file again if it changed and nothing is unsaved here.
@@ -92,7 +102,7 @@ public:
     /// The program itself rewrote the file to this text; nothing happens while something is unsaved here. `modified` is the
     /// date that writing answered.
     void syncWithDisk(const QString &diskText, std::optional<FileTime> modified = {});
-    /// The user's choice to give up the text here for the file's.
+    /// The user's choice to give up the text here for the file's. It can be undone.
     void resolveConflictUsingDisk();
     /// Answers nothing when it finds nothing to change.
     using Change = std::function<std::optional<QString>(const QString &text)>;
@@ -124,6 +134,7 @@ signals:
     void fileChanged();
     void dirtyChanged();
     void savingChanged();
+    /// Or `obstacle`.
     void saveFailedChanged();
     void conflictChanged();
     /// The date in `known`.
@@ -146,6 +157,9 @@ private:
 
     void textChanged();
     bool hasUnsavedText() const;
+    void startSaving(const QString &text, bool overwrite, const std::optional<QByteArray> &replaced);
+    /// After any change of the text or its place, while the file can't take it.
+    void keepUnsaved();
     void saveEnded(const NoteSave &save, const NoteSave::Result &result);
     void written(const NoteSave &save, const NoteSave::Result &result);
     void failed(const FileError &error);
@@ -153,11 +167,12 @@ private:
     void nothingToSave();
     void stopTimers();
     void changeText(const Change &change);
+    QString shown(const QString &diskText) const;
     void takeIn(const KnownFile &file);
     void adoptFollowing();
 
     void setDirty(bool dirty);
-    void setSaveFailed(bool failed);
+    void setObstacle(const std::optional<FileError> &obstacle, bool saveFailed);
     void setConflict(std::optional<Conflict> conflict);
     void setLastModified(std::optional<FileTime> date);
 
@@ -173,21 +188,25 @@ private:
     KnownFile m_known;
     QString m_savedText; ///< the known text as the editor shows it
     std::optional<FileReference> m_reference;
+    std::optional<quint64> m_disk; ///< on which its folder lies
     bool m_isDirty = false;
     bool m_saveFailed = false;
+    std::optional<FileError> m_obstacle;
+    bool m_isHeldUp = false;
     std::optional<Conflict> m_conflict;
-    PreservedCopy m_copy;
+    std::optional<QByteArray> m_theirs;
+    UnsavedText m_unsaved;
     bool m_editedSinceOpen = false;
     bool m_followsTitle = true;
 
     bool m_isAskedAgain = false; ///< to save, while a save was running
-    bool m_bringsBack = false;   ///< then, too: to make a missing file anew
     quint64 m_edits = 0;
     quint64 m_savingEdits = 0;
     QList<std::function<void()>> m_afterSaving;
     QTimer m_saveTimer;
     QDeadlineTimer m_latestSave; ///< for the first letter that isn't saved
     QTimer m_retryTimer;
+    QTimer m_silenceTimer; ///< since a save began
     QTimer m_liveTimer;
     NoteSaver m_saver; ///< goes first, and ends its work before anything else goes
 };

@@ -21,21 +21,28 @@ struct Check {
     QByteArray contents = {}; ///< of the file that may be replaced
 };
 
+/// A drive that answers with an error says nothing about the file: the next attempt may reach it.
+Result unreadable(const QString &file, int error)
+{
+    const bool isGone = error == ENOENT || error == ENOTDIR;
+    return {.outcome = isGone ? Outcome::Missing : Outcome::Failed, .error = {error, file}};
+}
+
 /// Only the text tells whether there is news: dates can be coarse or brought back, and sync programs touch files.
 Check check(const NoteSave &save)
 {
     const auto date = FileDates::modified(save.file);
     const auto contents = date ? FileContents::read(save.file) : std::nullopt;
-    const auto text = contents ? NoteEncoding::decode(*contents) : std::nullopt;
-    if (!text)
-        return {Result{FileDates::modified(save.file) ? Outcome::ChangedElsewhere : Outcome::Missing}};
+    if (!contents)
+        return {unreadable(save.file, errno)};
+    const auto text = NoteEncoding::decode(*contents);
     // As the editor shows them: a title line that another computer added is no change either.
     const auto shown = [&save](const QString &text) { return shownText(text, save.file, save.hasTitleLine); };
-    if (shown(*text) == save.text)
+    if (text && (*text == save.text || shown(*text) == save.text))
         return {Result{Outcome::AlreadyThere, date}};
-    if (shown(*text) == shown(save.knownText))
+    if (text && (*text == save.knownText || shown(*text) == shown(save.knownText)))
         return {{}, *contents};
-    return {Result{Outcome::ChangedElsewhere}};
+    return {Result{.outcome = Outcome::ChangedElsewhere, .theirs = contents}};
 }
 
 Result write(const NoteSave &save, const QByteArray &replaced)
@@ -44,19 +51,6 @@ Result write(const NoteSave &save, const QByteArray &replaced)
     if (!date)
         return {.outcome = Outcome::Failed, .error = date.error()};
     return {Outcome::Written, *date};
-}
-
-Result overwrite(const NoteSave &save)
-{
-    if (save.replaced) {
-        const Result result = write(save, *save.replaced);
-        return result.error.code == ESTALE ? Result{Outcome::ChangedElsewhere} : result;
-    }
-    QDir().mkpath(QFileInfo(save.file).path()); // it may have gone with the note; if this fails, the write says why
-    const auto created = FileWriter::create(save.file, save.text.toUtf8());
-    if (created)
-        return {Outcome::Written, created->modified};
-    return {.outcome = created.error().code == EEXIST ? Outcome::ChangedElsewhere : Outcome::Failed, .error = created.error()};
 }
 
 Result save(const NoteSave &save)
@@ -73,17 +67,26 @@ Result save(const NoteSave &save)
     }
 }
 
+Result overwrite(const NoteSave &save)
+{
+    Result result;
+    if (save.replaced) {
+        result = write(save, *save.replaced);
+    } else {
+        QDir().mkpath(QFileInfo(save.file).path()); // it may have gone with the note; if this fails, the write says why
+        const auto created = FileWriter::create(save.file, save.text.toUtf8());
+        result = created ? Result{Outcome::Written, created->modified} : Result{.outcome = Outcome::Failed, .error = created.error()};
+    }
+    // Somebody brought another version since: nobody has agreed to lose that.
+    return result.error.code == ESTALE || result.error.code == EEXIST ? ::save(save) : result;
+}
+
 } // namespace
 
 NoteSave::Result NoteSave::run() const
 {
     Result result = overwrite ? ::overwrite(*this) : save(*this);
-    result.copy = copy;
-    const bool mayTakeLong = result.outcome == Outcome::ChangedElsewhere || (result.outcome == Outcome::Missing && isKnownMissing)
-        || (result.outcome == Outcome::Failed && hasFailed) || !copy.file().isEmpty();
     if (result.modified)
-        result.copy.remove();
-    else if (mayTakeLong)
-        result.copy.keep(file, text, PreservedCopy::Place::Anywhere);
+        result.reference = FileReference::to(file);
     return result;
 }

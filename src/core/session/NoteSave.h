@@ -1,8 +1,8 @@
 #pragma once
 
 #include "base/FileError.h"
+#include "base/FileReference.h"
 #include "base/FileTime.h"
-#include "core/session/PreservedCopy.h"
 
 #include <QString>
 
@@ -17,15 +17,8 @@ struct NoteSave {
     QString text;
 
     QString knownText;      ///< what the file held when it was last read or written
-    bool overwrite = false; ///< the version that holds `replaced`, whatever that is; without it, a new file
+    bool overwrite = false; ///< the version that holds `replaced`, and no other; without it, as a new file
     std::optional<QByteArray> replaced = {};
-
-    /// Keeps the text when the file can't take it, and goes once it can.
-    PreservedCopy copy = {};
-    /// The file is known to be gone: nobody looks for it any more.
-    bool isKnownMissing = false;
-    /// The last save failed, too.
-    bool hasFailed = false;
 
     enum class Outcome {
         Written,
@@ -37,8 +30,9 @@ struct NoteSave {
     struct Result {
         Outcome outcome = Outcome::Failed;
         std::optional<FileTime> modified = {}; ///< of a file that holds the text now
+        std::optional<FileReference> reference = {}; ///< to that file
         FileError error = {};
-        PreservedCopy copy = {};
+        std::optional<QByteArray> theirs = {}; ///< what the file holds when it was changed elsewhere
     };
     Result run() const;
 };

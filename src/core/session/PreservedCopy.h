@@ -1,35 +1,18 @@
 #pragma once
 
-#include <QByteArray>
-#include <QString>
+#include <QStringList>
 
-/// The text of a note that can't go into the note's own file now, kept in a file of its own.
-///
-/// Other programs see that file too: once one of them has written into it, it is theirs, and is neither changed nor removed.
-class PreservedCopy {
-public:
-    enum class Place {
-        BesideNote, ///< its folder is made again if it is gone
-        Anywhere,   ///< beside the note if possible; else among the user's documents, or wherever there is room
-    };
+#include <optional>
 
-    /// Brings the copy up to date, or makes one. It goes with a note that was moved. False when there is no place for the text;
-    /// an older copy stays then.
-    bool keep(const QString &note, const QString &text, Place place);
-    /// The note lies elsewhere now. When its folder was moved, the copy beside it has come along.
-    void follow(const QString &note);
-    /// The text isn't needed any more.
-    void remove();
+/// Files of their own for texts that couldn't go into their notes, where people find them. Nothing changes or removes them
+/// afterwards: they belong to the user.
+namespace PreservedCopy {
 
-    /// Empty when there is none.
-    const QString &file() const { return m_file; }
-    /// Those that lie beside a note, whoever made them.
-    static QStringList allOf(const QString &note);
-    static bool isOf(const QString &note, const QString &file);
+/// Answers the copy of `note` in `folder`, which must exist; a new one unless one there holds just this. Nothing when it can't be
+/// written.
+std::optional<QString> make(const QString &note, const QByteArray &text, const QString &folder);
 
-private:
-    bool update(const QByteArray &bytes);
+/// Those that lie beside a note, whoever made them.
+QStringList allOf(const QString &note);
 
-    QString m_file;
-    QByteArray m_written;
-};
+} // namespace PreservedCopy

@@ -6,6 +6,7 @@
 #include "core/notes/NoteFolderWalk.h"
 #include "core/notes/NotePaths.h"
 #include "core/session/DocumentSession.h"
+#include "core/session/PreservedCopy.h"
 #include "core/workspace/MoveRecord.h"
 #include "core/workspace/NoteLibrary.h"
 
@@ -188,10 +189,6 @@ void LinkRewriter::start(const std::shared_ptr<Run> &run)
             this->change(*session, change, run);
         } else {
             session->changeUnsaved(change);
-            if (session->conflict()) {
-                run->ownedFiles.insert(session->copy());
-                save(*session, *run); // into the copy
-            }
         }
     }
     const auto work = [run, changed = m_changed, root = m_library.root(), library = m_library.contents()] {

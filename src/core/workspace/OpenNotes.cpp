@@ -90,11 +90,6 @@ void OpenNotes::open(const QString &path, bool recordHistory)
 
 std::unique_ptr<DocumentSession> OpenNotes::makeSession(const QString &path)
 {
-    // A copy of what another note couldn't save goes once that is saved, and its links may be those of before a move.
-    for (DocumentSession *const other : all()) {
-        if (other->isSaving() && PreservedCopy::isOf(other->file(), path))
-            other->finishSaving();
-    }
     auto session = DocumentSession::open(path, true, editorFactory);
     if (!session) {
         m_around.questions.tell(u"ファイルを開けませんでした"_s, session.error());
@@ -333,13 +328,22 @@ QStringList OpenNotes::inQuestion() const
     return files;
 }
 
+bool OpenNotes::keepSafe()
+{
+    bool isSafe = true;
+    for (const auto &session : m_sessions)
+        isSafe &= session->keepSafe();
+    return isSafe;
+}
+
 void OpenNotes::rescueAll()
 {
+    keepSafe();
     for (const auto &session : m_sessions) {
         const QSignalBlocker nobodyHears(*session);
         const auto search = std::exchange(session->onFileMissing, {});
         session->saveNow();
-        session->preserveUnsaved(PreservedCopy::Place::Anywhere);
+        session->finishSaving();
         session->onFileMissing = search;
     }
 }

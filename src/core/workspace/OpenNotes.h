@@ -87,8 +87,9 @@ public:
     /// Before the folder is left: deletes a new note that nobody wrote into, saves all others, and writes what can't be saved
     /// into copies beside the notes. Answers the notes whose text is nowhere but here.
     QStringList saveOrPreserveAll();
-    /// For when nobody can be asked any more: brings every unsaved text to the disk, wherever there is room, and does nothing
-    /// else.
+    /// Keeps every unsaved text safe at once, without asking the notes' disk. False when that failed.
+    bool keepSafe();
+    /// For when nobody can be asked any more: keeps every unsaved text safe, then saves what can be, and does nothing else.
     void rescueAll();
     /// Without saving, and forgets the way back and forward.
     void closeAll();

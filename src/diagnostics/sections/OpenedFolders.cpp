@@ -46,7 +46,8 @@ void unsavedText()
     workspace.openFolder(notes, true);
     workspace.openNotes().open(notes + u"/メモ.md"_s);
     editor->typeAtEnd(u"\n大切な追記"_s);
-    // Neither the note nor a copy beside it can be written where its folder was.
+    // Neither the note nor a copy can be written.
+    const ScratchFiles::NoRescue nowhereElse;
     QDir().rename(notes, notes + u"2"_s);
     ScratchFiles::write(notes, {});
     const bool switched = workspace.openFolder(other);

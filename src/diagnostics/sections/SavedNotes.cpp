@@ -104,6 +104,7 @@ void unsavedText(const QString &folder)
     stuck.editor->typeAtEnd(u"\n大切な追記"_s);
     QDir(lost).removeRecursively();
     write(lost, {});
+    const ScratchFiles::NoRescue nowhereElse;
     const bool isSafe = stuck.session->saveOrPreserve();
     SelfTest::report(u"外のファイル: 保存も別のファイルに残すこともできないときは、閉じる前に聞けるよう知らせる"_s,
                      !isSafe && stuck.session->text().contains(u"大切な追記"_s), SelfTest::described(isSafe));

@@ -4,9 +4,11 @@
 #include "base/InterfaceText.h"
 #include "base/Settings.h"
 #include "base/SingleInstance.h"
+#include "core/session/DocumentSession.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/OCRStore.h"
 #include "core/notes/SearchText.h"
+#include "ui/app/DiskSilence.h"
 #include "ui/app/NoteExporter.h"
 #include "ui/app/TerminationSignals.h"
 #include "ui/attachments/AttachmentPreview.h"
@@ -27,6 +29,7 @@
 #include <QTimer>
 #include <QTranslator>
 
+#include <algorithm>
 #include <cstdlib>
 
 using namespace Qt::StringLiterals;
@@ -144,6 +147,10 @@ int Application::run(const QStringList &arguments)
     openFiles(arguments, QDir::currentPath());
     m_window.bringForward();
     prepareForNotes(this);
+    const auto tellOfRescued = [this] { m_rescued.bringBack(m_workspace.root()); };
+    tellOfRescued();
+    connect(&m_files, &ExternalFiles::closed, this, tellOfRescued);
+    connect(&m_workspace, &Workspace::rootChanged, this, tellOfRescued);
     running = this;
     std::atexit([] {
         if (running)
@@ -175,11 +182,17 @@ QStringList Application::saveEverything()
     if (auto *text = qobject_cast<TextSurface *>(QGuiApplication::focusObject()))
         text->unmarkText(); // what is still being composed has been written, too
     m_workspace.openNotes().titleFromFirstLines();
-    const QStringList lost = m_workspace.saveOrPreserveAll() + m_files.saveOrPreserveAll();
     m_window.storeLayout();
+    Settings::shared().flush();
+    // First of all what needs nobody's answer. Then a disk that has fallen silent may be given up.
+    const bool isSafe = m_workspace.openNotes().keepSafe() & m_files.keepSafe();
+    const std::optional<DiskSilence> silence = isSafe ? std::optional<DiskSilence>(disks()) : std::nullopt;
+    const QStringList lost = m_workspace.saveOrPreserveAll() + m_files.saveOrPreserveAll();
     Settings::shared().flush();
     return lost;
 }
+
+QStringList Application::disks() const { return m_files.files() << m_workspace.root(); }
 
 int Application::saveWithoutAsking()
 {
@@ -197,16 +210,28 @@ void Application::rescueAll()
 
 void Application::quit()
 {
+    const OpenNotes &notes = m_workspace.openNotes();
+    // Nobody has to watch how a silent disk is waited for.
+    if (std::ranges::any_of(notes.all(), &DocumentSession::isHeldUp) && m_workspace.openNotes().keepSafe()) {
+        for (QWidget *window : QApplication::topLevelWidgets())
+            window->hide();
+        QGuiApplication::sync();
+    }
     const QStringList lost = saveEverything();
     if (lost.isEmpty())
         return end();
+    QString reason;
+    for (const DocumentSession *note : notes.all()) {
+        if (lost.contains(note->file()) && note->obstacle())
+            reason = note->obstacle()->text();
+    }
     QStringList names;
     for (const QString &note : lost)
         names.append(u"「"_s + NotePaths::baseName(note) + u"」"_s);
     const int answer = m_questions.ask({
         .message = interfaceText(u"保存できていないメモがあります"),
         .detail = names.join(u"、"_s)
-            + interfaceText(u" を保存できませんでした。このまま終了すると、まだ保存していない内容が失われます。空き容量や iCloud の状態を確認してください。"),
+            + interfaceText(u" を保存できませんでした。%1このまま終了すると、まだ保存していない内容が失われます。").arg(reason),
         .buttons = {interfaceText(u"終了しない"), interfaceText(u"保存せずに終了")},
         .destructive = 1,
         .onDismissal = 0,
@@ -219,5 +244,6 @@ void Application::quit()
 void Application::end(int status)
 {
     NoteExporter::finish();
+    new DiskSilence(disks()); // as long as there is anything left of the program
     QApplication::exit(status);
 }

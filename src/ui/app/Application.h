@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/workspace/RescuedTexts.h"
 #include "core/workspace/Workspace.h"
 #include "ui/app/AppCommands.h"
 #include "ui/app/ExternalFiles.h"
@@ -32,11 +33,14 @@ private:
     QStringList saveEverything();
     /// The same when nobody can answer: what can't be saved goes where there is room. Answers the exit status.
     int saveWithoutAsking();
-    /// Brings every unsaved text to the disk, wherever there is room.
+    /// Keeps every unsaved text safe, and saves what can be.
     void rescueAll();
+    /// Where silence may hold up the end of the program.
+    QStringList disks() const;
     void end(int status = 0);
 
     WindowQuestions m_questions;
+    RescuedTexts m_rescued{m_questions};
     Workspace m_workspace{m_questions};
     MainWindow m_window;
     ExternalFiles m_files;

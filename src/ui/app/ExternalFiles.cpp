@@ -24,6 +24,7 @@ ExternalFiles::ExternalFiles(WorkspaceQuestions &questions, NoteEditorFactory fa
 
 ExternalFiles::~ExternalFiles()
 {
+    const QSignalBlocker nobodyHears(this);
     for (ExternalFileWindow *window : QHash(m_windows))
         delete window;
 }
@@ -40,7 +41,10 @@ void ExternalFiles::show(const QString &file)
         (*session)->requests() = requests;
         window = new ExternalFileWindow(std::move(*session));
         m_windows.insert(path, window);
-        connect(window, &QObject::destroyed, this, [this, path] { m_windows.remove(path); });
+        connect(window, &QObject::destroyed, this, [this, path] {
+            m_windows.remove(path);
+            emit closed();
+        });
     }
     window->show();
     window->raise();
@@ -64,11 +68,20 @@ QStringList ExternalFiles::saveOrPreserveAll()
     return lost;
 }
 
+bool ExternalFiles::keepSafe()
+{
+    bool isSafe = true;
+    for (const ExternalFileWindow *window : std::as_const(m_windows))
+        isSafe &= window->session().keepSafe();
+    return isSafe;
+}
+
 void ExternalFiles::rescueAll()
 {
+    keepSafe();
     for (const ExternalFileWindow *window : std::as_const(m_windows)) {
         const QSignalBlocker nobodyHears(window->session()); // there may be no display any more
         window->session().saveNow();
-        window->session().preserveUnsaved(PreservedCopy::Place::Anywhere);
+        window->session().finishSaving();
     }
 }

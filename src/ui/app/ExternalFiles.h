@@ -25,8 +25,15 @@ public:
     void saveAll();
     /// Answers the files whose text is nowhere but here.
     QStringList saveOrPreserveAll();
-    /// For when nobody can be asked any more: brings every unsaved text to the disk, wherever there is room.
+    /// Keeps every unsaved text safe at once, without asking the files' disks. False when that failed.
+    bool keepSafe();
+    /// For when nobody can be asked any more: the same, and saves what can be.
     void rescueAll();
+    QStringList files() const { return m_windows.keys(); }
+
+signals:
+    /// A window is gone, and its text is saved or kept safe.
+    void closed();
 
 private:
     WorkspaceQuestions &m_questions;

@@ -141,6 +141,7 @@ void StatusBar::setSession(DocumentSession *session)
     if (session) {
         connect(session, &DocumentSession::conflictChanged, this, &StatusBar::conflictChanged);
         connect(session, &DocumentSession::saveFailedChanged, this, &StatusBar::refresh);
+        connect(session, &DocumentSession::savingChanged, this, &StatusBar::refresh);
         connect(session, &DocumentSession::lastModifiedChanged, this, &StatusBar::refresh);
         connect(&session->outline(), &NoteOutline::statsChanged, this, &StatusBar::refresh);
     }
@@ -162,7 +163,12 @@ void StatusBar::refresh()
         m_warning->show(interfaceText(u"保存を止めています"), conflictHelp, true);
     else if (m_session->saveFailed())
         m_warning->show(interfaceText(u"保存できませんでした"),
-                        interfaceText(u"ファイルに書き込めませんでした。空き容量や iCloud の状態を確認してください。書けるようになったら自動で保存します"), false);
+                        m_session->obstacle()->text() + interfaceText(u"書けるようになったら自動で保存します"), false);
+    else if (m_session->isHeldUp())
+        m_warning->show(interfaceText(u"まだ保存されていません"),
+                        interfaceText(u"保存先のディスクが応答していません。書いた内容は別の場所に控えてあり、応答があれば自動で保存します"), false);
+    else if (m_session->obstacle())
+        m_warning->show(interfaceText(u"書き込めないファイルです"), m_session->obstacle()->text(), false);
     else if (!m_otherInQuestion.isEmpty())
         m_warning->show(interfaceText(u"「%1」の保存を止めています").arg(NotePaths::baseName(m_otherInQuestion)), conflictHelp, true);
     else
@@ -206,14 +212,18 @@ void StatusBar::showConflict()
     const Question question = conflictQuestion(*m_session->conflict(), choices);
     m_conflict = new AlertDialog(question, window());
     m_conflict->setAttribute(Qt::WA_DeleteOnClose);
-    connect(m_conflict, &QDialog::finished, this, [this, choices, session = m_session, dialog = m_conflict.data()] {
+    connect(m_conflict, &QDialog::finished, this, [this, choices, session = m_session, dialog = m_conflict.data(), theirs = m_session->theirs()] {
         m_conflict = nullptr;
         if (!session)
             return;
         const Choice choice = choices.at(dialog->answer());
-        if (choice == Choice::Overwrite)
-            session->saveNow(true);
-        else if (choice == Choice::Reload)
+        if (choice == Choice::Overwrite) {
+            session->overwrite(theirs);
+            session->afterSaving([self = QPointer(this), session] {
+                if (self && self->m_session == session)
+                    self->showConflict(); // they have written once more since
+            });
+        } else if (choice == Choice::Reload)
             session->resolveConflictUsingDisk();
     });
     m_conflict->openInTurn();

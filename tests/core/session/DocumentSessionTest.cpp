@@ -1,9 +1,11 @@
+#include "base/AppFolders.h"
 #include "base/FileDates.h"
 #include "base/Settings.h"
 #include "core/session/DocumentSession.h"
 #include "tests/core/session/MemoryEditor.h"
 
 #include <QDir>
+#include <QElapsedTimer>
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
@@ -39,9 +41,26 @@ struct OpenNote {
         QFile file(name.isEmpty() ? path : folder.path() + u'/' + name);
         return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : u"(none)"_s;
     }
-    void save(bool overwrite = false) const
+    /// What is kept among the program's own data for this note.
+    QString rescued() const
     {
-        session->saveNow(overwrite);
+        const QString folder = AppFolders::state();
+        for (const QString &name : QDir(folder).entryList(QDir::Files)) {
+            QFile file(folder + u'/' + name);
+            const QString kept = file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
+            if (kept.startsWith(path + u'\n'))
+                return kept.sliced(path.size() + 1);
+        }
+        return u"(none)"_s;
+    }
+    void save() const
+    {
+        session->saveNow();
+        session->finishSaving();
+    }
+    void overwrite() const
+    {
+        session->overwrite(session->theirs());
         session->finishSaving();
     }
 
@@ -156,18 +175,32 @@ private slots:
         note.save();
         QCOMPARE(note.session->text(), u"# Plan\nNEWer"_s);
         QCOMPARE(note.onDisk(), u"# Plan\ntheirs"_s);
-        const QString copy = u"Plan（この Mac の変更）.md"_s;
-        QCOMPARE(note.onDisk(copy), u"# Plan\nNEWer"_s);
+        QCOMPARE(note.rescued(), u"# Plan\nNEWer"_s);
         note.editor->typeAtEnd(u"!"_s);
         note.save();
-        QVERIFY(note.session->preserveUnsaved());
-        QCOMPARE(note.onDisk(copy), u"# Plan\nNEWer!"_s);
-        QCOMPARE(QDir(note.folder.path()).entryList({u"*.md"_s}).size(), 2);
+        QCOMPARE(note.rescued(), u"# Plan\nNEWer!"_s);
 
+        // What the user gives up he can still have back.
         note.session->resolveConflictUsingDisk();
         QCOMPARE(note.session->text(), u"# Plan\ntheirs"_s);
         QVERIFY(!note.session->conflict() && !note.session->isDirty());
-        QCOMPARE(note.onDisk(copy), u"(none)"_s);
+        note.session->finishSaving();
+        QCOMPARE(note.rescued(), u"(none)"_s);
+        QCOMPARE(note.editor->undone, u"NEWer!"_s);
+    }
+
+    /// Front matter looks like text while it is being typed; such a note would be opened with a title line above it.
+    void whatWasSavedHereIsNoNews()
+    {
+        OpenNote note(u"---\ntags: a\n---\ntext"_s);
+        const QString typed = u"---\ndate\ntags: a\n---\ntext"_s;
+        note.editor->setText(typed);
+        note.save();
+        note.session->reloadIfChangedOnDisk();
+        QCOMPARE(note.session->text(), typed);
+        note.editor->setText(typed + u'!');
+        note.save();
+        QCOMPARE(note.onDisk(), typed + u'!');
     }
 
     void findsNoConflictWhereThereIsNone()
@@ -199,6 +232,15 @@ private slots:
         note.save();
         QCOMPARE(note.onDisk(), u"# Plan\n![](b.png)\nmore"_s);
 
+        const QString rewritten = u"# Plan\n![](a.png)\nmore"_s;
+        note.editor->typeAtEnd(u"!"_s);
+        note.write(rewritten);
+        note.session->takeRewritten(rewritten, *FileDates::modified(note.path), [](const QString &text) { return QString(text).replace(u"b.png"_s, u"a.png"_s); });
+        note.save();
+        QCOMPARE(note.onDisk(), rewritten + u'!');
+        note.editor->setText(u"# Plan\n![](b.png)\nmore"_s);
+        note.save();
+
         note.editor->composition = u"か"_s;
         note.write(u"# Plan\n![](c.png)\nmore"_s);
         note.session->changeUnsaved([](const QString &text) { return QString(text).replace(u"b.png"_s, u"c.png"_s); });
@@ -216,16 +258,18 @@ private slots:
         note.save();
         QCOMPARE(note.session->conflict(), Conflict::Missing);
         QVERIFY(!QFileInfo::exists(note.path));
-        note.save(true); // the folder comes back with the note
+        note.overwrite(); // the folder comes back with the note
         QCOMPARE(note.onDisk(), u"# Plan\nmine"_s);
         QVERIFY(!note.session->conflict());
 
-        // Who decides while the text still goes into a copy is heard, too.
+        // Who decides while a save is still under way is heard, too.
         note.editor->typeAtEnd(u","_s);
         QDir(note.folder.path() + u"/folder"_s).removeRecursively();
-        const auto decide = connect(note.session.get(), &DocumentSession::savingChanged, this, [&note, isDecided = false]() mutable {
-            if (note.session->conflict() && !std::exchange(isDecided, true))
-                note.session->saveNow(true);
+        const auto decide = connect(note.session.get(), &DocumentSession::conflictChanged, this, [&note] {
+            if (note.session->conflict()) {
+                note.session->saveNow();
+                note.session->overwrite({});
+            }
         });
         note.save();
         disconnect(decide);
@@ -243,10 +287,22 @@ private slots:
         QVERIFY(!note.session->conflict());
         QCOMPARE(note.onDisk(), u"# Plan\nmine,!"_s);
 
-        // Also when the text is the one that was saved last.
+        // Nobody has agreed to lose what they write while the question stands.
         note.write(u"theirs"_s);
-        note.save(true);
-        QCOMPARE(note.onDisk(), u"# Plan\nmine,!"_s);
+        note.editor->typeAtEnd(u"?"_s);
+        note.save();
+        const auto asked = note.session->theirs();
+        QCOMPARE(asked, "theirs");
+        note.write(u"theirs, later"_s);
+        note.session->reloadIfChangedOnDisk();
+        note.session->finishSaving();
+        note.session->overwrite(asked);
+        note.session->finishSaving();
+        QCOMPARE(note.onDisk(), u"theirs, later"_s);
+        QCOMPARE(note.session->conflict(), Conflict::ChangedElsewhere);
+        note.overwrite();
+        QCOMPARE(note.onDisk(), u"# Plan\nmine,!?"_s);
+        QVERIFY(!note.session->conflict());
     }
 
     void followsItsFile()
@@ -277,7 +333,7 @@ private slots:
         QCOMPARE(note.session->conflict(), Conflict::ChangedElsewhere);
     }
 
-    void keepsACopyWhileSavingFails()
+    void keepsTheTextWhileSavingFails()
     {
         OpenNote note(u""_s);
         QVERIFY(QFile::remove(note.path) && QFile::link(u"/proc/version"_s, note.path)); // where nobody can write
@@ -285,57 +341,69 @@ private slots:
         const QString before = note.session->text();
         note.editor->typeAtEnd(u"mine"_s);
         note.save();
-        QVERIFY(note.session->saveFailed());
-        const QString copy = u"Plan（この Mac の変更）.md"_s;
-        QCOMPARE(note.onDisk(copy), u"(none)"_s); // the next attempt may do
-        note.save();
-        QCOMPARE(note.onDisk(copy), before + u"mine"_s);
+        QVERIFY(note.session->saveFailed() && note.session->obstacle());
+        QCOMPARE(note.rescued(), before + u"mine"_s);
 
         QVERIFY(QFile::remove(note.path));
         note.write(u"half of"_s); // what a save left that broke off
         note.editor->setText(before);
         note.save();
-        QCOMPARE(note.onDisk(copy), before);
+        QCOMPARE(note.rescued(), before);
         note.editor->typeAtEnd(u"mine"_s);
         note.write(before);
         note.save();
         QCOMPARE(note.onDisk(), before + u"mine"_s);
-        QCOMPARE(note.onDisk(copy), u"(none)"_s);
-    }
+        QCOMPARE(note.rescued(), u"(none)"_s);
 
-    void copyGoesWithTheNote()
-    {
-        OpenNote note(u"# Plan\n"_s, u"a/Plan.md"_s);
-        note.write(u"theirs"_s);
-        note.editor->typeAtEnd(u"mine"_s);
-        note.save();
-        QVERIFY(QDir(note.folder.path()).rename(u"a"_s, u"b"_s));
-        note.session->follow(note.folder.path() + u"/b/Plan.md"_s);
+        // A drive that answers with an error says nothing about the file. It is asked again without anybody's doing.
+        QVERIFY(QFile::remove(note.path) && QFile::link(u"/proc/self/mem"_s, note.path));
         note.editor->typeAtEnd(u"!"_s);
         note.save();
-        QCOMPARE(note.onDisk(u"b/Plan（この Mac の変更）.md"_s), u"# Plan\nmine!"_s);
-
-        // Also when the note goes alone: beside it the copy's links lead where they shall.
-        const QDir root(note.folder.path());
-        QVERIFY(root.mkdir(u"c"_s) && QFile::rename(root.filePath(u"b/Plan.md"_s), root.filePath(u"c/Plan.md"_s)));
-        note.session->didMove(root.filePath(u"c/Plan.md"_s));
-        note.save();
-        QCOMPARE(note.onDisk(u"c/Plan（この Mac の変更）.md"_s), u"# Plan\nmine!"_s);
-        QCOMPARE(QDir(root.filePath(u"b"_s)).entryList(QDir::Files), QStringList());
-        note.session->resolveConflictUsingDisk();
-        QCOMPARE(QDir(root.filePath(u"c"_s)).entryList(QDir::Files), QStringList(u"Plan.md"_s));
+        QVERIFY(note.session->saveFailed() && !note.session->conflict());
+        QVERIFY(QFile::remove(note.path));
+        note.write(before + u"mine"_s);
+        QTRY_COMPARE(note.onDisk(), before + u"mine!"_s);
     }
 
-    void keepsACopyUnderALongName()
+    void whoNeverPausesIsSavedToo()
+    {
+        OpenNote note(u""_s, u"Plan.md"_s, false);
+        QElapsedTimer timer;
+        timer.start();
+        while (note.onDisk().isEmpty() && timer.elapsed() < 60'000) {
+            note.editor->typeAtEnd(u"a"_s);
+            QTest::qWait(50);
+        }
+        QVERIFY(!note.onDisk().isEmpty());
+    }
+
+    /// What can't be saved is left beside the note, where people find it, unless the folder is gone: it isn't made again.
+    void leavesACopyWhenItGoes()
     {
         const QString title = u"題"_s.repeated(80);
-        OpenNote note(u"a"_s, title + u".md"_s);
+        OpenNote note(u"a"_s, u"sub/"_s + title + u".md"_s);
         note.editor->typeAtEnd(u"b"_s);
         note.write(u"theirs"_s);
         QVERIFY(note.session->saveOrPreserve());
-        const QStringList copies = QDir(note.folder.path()).entryList({u"*（この Mac の変更）.md"_s});
-        QCOMPARE(copies.size(), 1);
-        QVERIFY(note.onDisk(copies.first()).endsWith(u"ab"_s));
+        const QDir folder(note.folder.path() + u"/sub"_s);
+        const auto copies = [&folder] { return folder.entryList({u"*（この Mac*.md"_s}, QDir::Files, QDir::Name); };
+        QCOMPARE(copies().size(), 1);
+        const QString copy = u"sub/"_s + copies().first();
+        QVERIFY(note.onDisk(copy).endsWith(u"ab"_s));
+        QCOMPARE(note.rescued(), u"(none)"_s);
+
+        // From now on it is the user's.
+        OpenNote::write(folder.filePath(copies().first()), "merged");
+        QVERIFY(note.session->saveOrPreserve());
+        QCOMPARE(note.onDisk(copy), u"merged"_s);
+        QCOMPARE(copies().size(), 2);
+
+        QVERIFY(QDir(folder).removeRecursively());
+        note.editor->typeAtEnd(u"c"_s);
+        QVERIFY(note.session->saveOrPreserve());
+        QVERIFY(!folder.exists());
+        note.session.reset();
+        QVERIFY(note.rescued().endsWith(u"abc"_s));
     }
 
     void findsATitle()

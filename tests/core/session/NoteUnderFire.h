@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/AppFolders.h"
 #include "base/FileDates.h"
 #include "core/session/DocumentSession.h"
 #include "tests/base/ChildProcess.h"
@@ -32,7 +33,7 @@ public:
     explicit NoteUnderFire(quint64 seed) : m_random(seed), m_home(place())
     {
         std::signal(SIGXFSZ, SIG_IGN);
-        qputenv("HOME", QFile::encodeName(m_home.path() + u"/home"_s)); // where copies go when the note's folder is gone
+        QDir(AppFolders::state()).removeRecursively(); // what other runs have left
         m_isRacing = chance(4);
         QDir().mkpath(folder());
         m_file = folder() + u"/メモ.md"_s;
@@ -181,7 +182,7 @@ private:
             m_session->finishSaving();
         });
         if (!m_isFull && m_session->conflict())
-            m_promised = saved; // in the copy
+            m_promised = saved; // kept elsewhere
     }
     void finish()
     {
@@ -204,7 +205,7 @@ private:
             m_session->resolveConflictUsingDisk();
         } else {
             m_wanted -= there - words(m_editor->committedMarkdownText());
-            m_session->saveNow(true);
+            m_session->overwrite(m_session->theirs());
             if (!m_isRacing)
                 m_session->finishSaving();
         }
@@ -456,6 +457,9 @@ private:
         QDirIterator files(m_home.path(), names, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
         while (files.hasNext())
             there += words(read(files.next()));
+        QDirIterator rescued(AppFolders::state(), QDir::Files);
+        while (rescued.hasNext())
+            there += words(read(rescued.next()));
         return there;
     }
     /// When all is quiet again, a note is saved or in conflict.

@@ -227,7 +227,7 @@ class FilesUnderFireTest : public QObject {
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
         const QString home = m_home->filePath(u"home"_s);
         environment.insert(u"HOME"_s, m_home->path()); // the desktop's trash is on the disk of the home folder
-        for (const QString &folder : {u"CONFIG"_s, u"CACHE"_s, u"DATA"_s})
+        for (const QString &folder : {u"CONFIG"_s, u"CACHE"_s, u"DATA"_s, u"STATE"_s})
             environment.insert(u"XDG_%1_HOME"_s.arg(folder), home + u'/' + folder);
         process->setProcessEnvironment(environment);
         process->setStandardErrorFile(m_home->filePath(u"history"_s), QIODevice::Append); // for who looks for a fault
@@ -266,7 +266,7 @@ class FilesUnderFireTest : public QObject {
         while (files.hasNext()) {
             const QString file = files.next();
             // Those in the trash are numbered behind the extension. What a killed save left is no version of anything.
-            if ((NotePaths::isNote(file) || file.contains("/Trash/files/"_L1)) && !TemporaryItem::isTemporaryName(files.fileName()))
+            if ((NotePaths::isNote(file) || file.contains("/Trash/files/"_L1) || file.contains("/STATE/"_L1)) && !TemporaryItem::isTemporaryName(files.fileName()))
                 texts.insert(file, read(file));
         }
         return texts;
@@ -276,8 +276,9 @@ class FilesUnderFireTest : public QObject {
         QHash<QString, int> places;
         for (const auto &[file, text] : texts().asKeyValueRange()) {
             for (const QString &word : m_words) {
-                // What couldn't be saved any more is kept in a copy beside the note.
-                const bool isMeant = text.contains(word) && (word.startsWith(u'{') || !file.contains(u"（この Mac の変更）"_s));
+                // What couldn't be saved any more is kept in a copy, beside the note or for the next start.
+                const bool isCopy = file.contains(u"（この Mac の変更）"_s) || file.contains("/STATE/"_L1);
+                const bool isMeant = text.contains(word) && (word.startsWith(u'{') || !isCopy);
                 places[word] += isMeant;
             }
         }
@@ -293,6 +294,8 @@ class FilesUnderFireTest : public QObject {
         static const QRegularExpression link(u"\\[(\\d+)\\]\\(([^)]*(?:\\(1\\))?[^)]*)\\)"_s);
         const QHash<QString, QString> all = texts();
         for (const auto &[file, text] : all.asKeyValueRange()) {
+            if (file.contains("/STATE/"_L1))
+                continue; // whose links begin at the note
             for (const QRegularExpressionMatch &match : link.globalMatch(text)) {
                 const auto target = LinkPath::resolve(match.captured(2), QFileInfo(file).path());
                 if (!target || !all.value(*target).contains(word(match.captured(1).toInt())))

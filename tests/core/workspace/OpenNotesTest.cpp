@@ -425,21 +425,6 @@ private slots:
         QVERIFY(!notes().active() && notes().all().isEmpty());
     }
 
-    void copyOfUnsavedTextIsOpenedAsItShallBe()
-    {
-        DocumentSession *const b = open(u"b.md"_s);
-        write(u"b.md"_s, u"# b\n他所から"_s);
-        m_editor->typeAtEnd(u"ここで"_s);
-        b->saveNow();
-        b->finishSaving();
-        QVERIFY(b->conflict() && !b->copy().isEmpty());
-        m_editor->typeAtEnd(u"続き"_s);
-        b->saveNow();
-        notes().open(b->copy());
-        QCOMPARE(notes().active()->file(), b->copy());
-        QCOMPARE(notes().active()->text(), b->text());
-    }
-
     void opensTheLastNoteAgain()
     {
         open(u"a.md"_s);

@@ -1,0 +1,54 @@
+#include "core/session/UnsavedText.h"
+
+#include "base/FileError.h"
+#include "base/RescueCopy.h"
+#include "base/SerialQueue.h"
+
+#include <QDebug>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+SerialQueue &queue()
+{
+    static SerialQueue queue(u"Vantu.rescue"_s);
+    return queue;
+}
+
+} // namespace
+
+/// Belongs to the queue.
+struct UnsavedText::Kept {
+    RescueCopy copy;
+    QString file;
+    QString text;
+    bool isSafe = false;
+};
+
+void UnsavedText::keep(const QString &file, const QString &text)
+{
+    if (!m_kept)
+        m_kept = std::make_shared<Kept>();
+    queue().async([kept = m_kept, file, text] {
+        if (kept->isSafe && kept->file == file && kept->text == text)
+            return; // a save that fails is tried again and again
+        const int error = kept->copy.keep(file, text.toUtf8());
+        if (error != 0)
+            qWarning().noquote() << u"書けていない内容を残せませんでした: "_s + file + u' ' + FileError{error, file}.text();
+        kept->isSafe = error == 0;
+        kept->file = file;
+        kept->text = text;
+    });
+}
+
+void UnsavedText::remove()
+{
+    if (m_kept)
+        queue().async([kept = std::exchange(m_kept, nullptr)] { kept->copy.remove(); });
+}
+
+bool UnsavedText::finish() const
+{
+    return !m_kept || queue().sync([kept = m_kept] { return kept->isSafe; });
+}

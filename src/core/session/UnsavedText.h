@@ -1,0 +1,21 @@
+#pragma once
+
+#include <QString>
+
+#include <memory>
+
+/// Keeps the text of an open note safe while its file can't take it, without touching that file's disk or holding anybody up.
+/// What is kept when this object goes stays for the next start.
+class UnsavedText {
+public:
+    /// Soon, in the background.
+    void keep(const QString &file, const QString &text);
+    /// The file holds the text, or nobody wants it any more.
+    void remove();
+    /// Waits for both. False when the last text could not be kept.
+    bool finish() const;
+
+private:
+    struct Kept;
+    std::shared_ptr<Kept> m_kept;
+};

@@ -1,0 +1,57 @@
+#include "ui/app/DiskSilence.h"
+
+#include <QFile>
+
+#include <atomic>
+#include <chrono>
+#include <cstdlib>
+#include <fcntl.h>
+#include <sys/socket.h>
+#include <sys/stat.h>
+#include <thread>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+[[noreturn]] void giveUp()
+{
+    // A thread that waits for the disk outlasts the program, and with it all that is open: the window would stay, and the next
+    // start would take this one for running.
+    for (int descriptor = 3; descriptor < 1024; ++descriptor)
+        ::shutdown(descriptor, SHUT_RDWR);
+    std::_Exit(EXIT_FAILURE);
+}
+
+/// Asks the disk itself, not what the system remembers of it.
+void ask(const QByteArray &file)
+{
+    struct statx status;
+    ::statx(AT_FDCWD, file.constData(), AT_STATX_FORCE_SYNC, STATX_BASIC_STATS, &status);
+}
+
+} // namespace
+
+DiskSilence::DiskSilence(const QStringList &files) : m_isOver(std::make_shared<std::atomic<bool>>(false))
+{
+    for (const QString &file : files) {
+        const auto answers = std::make_shared<std::atomic<int>>(0);
+        std::thread([isOver = m_isOver, answers, path = QFile::encodeName(file)] {
+            for (; !*isOver; std::this_thread::sleep_for(500ms)) {
+                ask(path);
+                ++*answers;
+            }
+        }).detach();
+        // Counted, not measured: a program that somebody has paused missed no answer.
+        std::thread([isOver = m_isOver, answers] {
+            for (int known = 0, silent = 0; !*isOver; std::this_thread::sleep_for(500ms)) {
+                silent = *answers == known ? silent + 1 : 0;
+                known = *answers;
+                if (silent > 20)
+                    giveUp();
+            }
+        }).detach();
+    }
+}
+
+DiskSilence::~DiskSilence() { *m_isOver = true; }

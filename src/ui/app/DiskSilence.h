@@ -1,0 +1,18 @@
+#pragma once
+
+#include <QStringList>
+
+#include <atomic>
+#include <memory>
+
+/// While it lives, ten seconds without an answer from the disk of any of these files end the program. For when it is ending
+/// anyway and all texts are safe: nobody knows when such a disk answers, and whoever logs out has the program killed.
+class DiskSilence {
+public:
+    explicit DiskSilence(const QStringList &files);
+    ~DiskSilence();
+    Q_DISABLE_COPY_MOVE(DiskSilence)
+
+private:
+    const std::shared_ptr<std::atomic<bool>> m_isOver;
+};
