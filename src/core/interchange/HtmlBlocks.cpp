@@ -1,14 +1,13 @@
 #include "core/interchange/HtmlBlocks.h"
 
 #include "base/Trim.h"
+#include "core/interchange/HtmlCode.h"
 #include "core/interchange/HtmlFootnotes.h"
 #include "core/interchange/HtmlInline.h"
 #include "core/interchange/HtmlList.h"
 #include "core/interchange/HtmlStylesheet.h"
 #include "core/interchange/HtmlText.h"
 #include "core/markdown/Callout.h"
-#include "core/markdown/CodeFence.h"
-#include "core/markdown/DocumentStructure.h"
 #include "core/markdown/ImageLine.h"
 #include "core/markdown/LinkPath.h"
 #include "core/markdown/MarkdownRegex.h"
@@ -31,13 +30,6 @@ constexpr int deepest = 100;
 bool isBlank(QStringView line) { return Trim::blanks(line).isEmpty(); }
 
 bool isQuote(QStringView line) { return MarkdownRegex::quote().occursIn(line); }
-
-/// The first word behind a code fence, as written.
-QString codeLanguage(QStringView line)
-{
-    const QStringView info = Trim::blanks(line.sliced(DocumentStructure::fenceMarker(line, {0, line.size()})->end));
-    return info.first(std::ranges::find_if(info, [](QChar unit) { return unit.isSpace(); }) - info.begin()).toString();
-}
 
 /// Without the number signs that may close a heading.
 QStringView headingText(QStringView text)
@@ -72,7 +64,7 @@ QString imageHtml(const ImageLine::Token &token)
 class Reader {
 public:
     Reader(const QList<QStringView> &lines, HtmlFootnotes &footnotes, int depth)
-        : m_lines(lines), m_footnotes(footnotes), m_depth(depth)
+        : m_lines(lines), m_code(lines), m_footnotes(footnotes), m_depth(depth)
     {
     }
 
@@ -93,8 +85,8 @@ private:
 
     void block()
     {
-        if (const auto fence = CodeFence::opening(line()))
-            m_blocks += code(*fence);
+        if (m_code.beginsAt(m_at) && !HtmlList::isItem(line()))
+            m_blocks += m_code.html(m_at);
         else if (const auto heading = MarkdownRegex::heading().firstMatch(line()))
             m_blocks += this->heading(*heading);
         else if (MarkdownRegex::horizontalRule().occursIn(line()))
@@ -104,7 +96,7 @@ private:
         else if (m_depth < deepest && isQuote(line()))
             m_blocks += quote();
         else if (HtmlList::isItem(line()))
-            m_blocks += HtmlList::html(m_lines, m_at, m_footnotes);
+            m_blocks += HtmlList::html(m_lines, m_code, m_at, m_footnotes);
         else if (startsTable(m_at))
             m_blocks += table();
         else
@@ -115,7 +107,7 @@ private:
     bool startsBlock(qsizetype at) const
     {
         const QStringView line = m_lines[at];
-        return CodeFence::opening(line) || MarkdownRegex::heading().occursIn(line) || MarkdownRegex::horizontalRule().occursIn(line)
+        return m_code.beginsAt(at) || MarkdownRegex::heading().occursIn(line) || MarkdownRegex::horizontalRule().occursIn(line)
             || (m_depth < deepest && isQuote(line)) || HtmlList::isItem(line) || startsTable(at);
     }
 
@@ -123,18 +115,6 @@ private:
     {
         return m_lines[at].contains(u'|') && at + 1 < m_lines.size() && m_lines[at + 1].contains(u'-')
             && MarkdownTable::parse(QString(m_lines[at] % u'\n' % m_lines[at + 1]));
-    }
-
-    QString code(const CodeFence &fence)
-    {
-        const QString language = codeLanguage(line());
-        QString code;
-        while (++m_at < m_lines.size() && !fence.isClosedBy(line()))
-            code += line() % u'\n';
-        m_at += m_at < m_lines.size();
-        code.chop(1);
-        return u"<pre><code" % (language.isEmpty() ? QString() : u" class=\"language-" % escaped(language) % u'"') % u'>'
-            % escaped(code) % u"</code></pre>";
     }
 
     QString heading(const Pattern::Match &marker)
@@ -235,6 +215,7 @@ private:
     }
 
     const QList<QStringView> &m_lines;
+    const HtmlCode m_code;
     HtmlFootnotes &m_footnotes;
     int m_depth;
     qsizetype m_at = 0;

@@ -2,7 +2,7 @@
 
 #include "base/Trim.h"
 #include "core/interchange/HtmlInline.h"
-#include "core/markdown/CodeFence.h"
+#include "core/markdown/FencedCode.h"
 #include "core/markdown/FootnoteEditing.h"
 
 #include <QStringBuilder>
@@ -23,15 +23,12 @@ bool continuesFootnote(QStringView line)
 HtmlFootnotes::HtmlFootnotes(QList<QStringView> &lines)
 {
     QList<QStringView> remaining;
-    std::optional<CodeFence> fence;
+    FencedCode code;
     for (qsizetype index = 0; index < lines.size(); ++index) {
         const QStringView line = lines[index];
-        const auto definition = fence ? std::nullopt : FootnoteEditing::definition().firstMatch(line);
+        const bool isCode = code.read(line).type != FencedCode::Line::Text;
+        const auto definition = isCode ? std::nullopt : FootnoteEditing::definition().firstMatch(line);
         if (!definition) {
-            if (!fence)
-                fence = CodeFence::opening(line);
-            else if (fence->isClosedBy(line))
-                fence.reset();
             remaining.append(line);
             continue;
         }

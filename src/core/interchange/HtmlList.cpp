@@ -2,6 +2,7 @@
 
 #include "base/Pattern.h"
 #include "base/Trim.h"
+#include "core/interchange/HtmlCode.h"
 #include "core/interchange/HtmlInline.h"
 
 #include <QStringBuilder>
@@ -26,14 +27,18 @@ struct Item {
     int number = 1;
     bool isTask = false;
     bool isChecked = false;
-    QList<QStringView> lines;
+    struct Part {
+        QStringView text;
+        QString code; ///< in place of a text
+    };
+    QList<Part> parts;
 };
 
 Item item(const Pattern::Match &match, QStringView line)
 {
     const QStringView indent = match.text(1);
     const QStringView marker = match.text(2);
-    Item item{.indent = indent.size() + 3 * indent.count(u'\t'), .isOrdered = marker.size() > 1, .lines = {line.sliced(match.range().end())}};
+    Item item{.indent = indent.size() + 3 * indent.count(u'\t'), .isOrdered = marker.size() > 1, .parts = {{line.sliced(match.range().end()), {}}}};
     if (item.isOrdered)
         item.number = marker.chopped(1).toInt();
     item.isTask = match.group(3).has_value();
@@ -42,17 +47,26 @@ Item item(const Pattern::Match &match, QStringView line)
 }
 
 /// All items up to the first line that neither is one nor goes on with one.
-QList<Item> items(const QList<QStringView> &lines, qsizetype &line)
+QList<Item> items(const QList<QStringView> &lines, const HtmlCode &code, qsizetype &line)
 {
     QList<Item> items;
-    for (; line < lines.size(); ++line) {
+    while (line < lines.size()) {
         const QStringView text = lines[line];
-        if (const auto match = itemPattern().firstMatch(text))
+        const bool isInItem = !text.isEmpty() && Trim::isSpaceOrTab(text.front().unicode()) && !Trim::blanks(text).isEmpty();
+        const auto match = itemPattern().firstMatch(text);
+        if (match)
             items.append(item(*match, text));
-        else if (!text.isEmpty() && Trim::isSpaceOrTab(text.front().unicode()) && !Trim::blanks(text).isEmpty())
-            items.last().lines.append(Trim::blanks(text));
-        else
+        else if (!isInItem)
             break;
+        if (code.beginsAt(line)) {
+            if (match)
+                items.last().parts.clear();
+            items.last().parts.append({{}, code.html(line)});
+            continue;
+        }
+        if (!match)
+            items.last().parts.append({Trim::blanks(text), {}});
+        ++line;
     }
     return items;
 }
@@ -91,10 +105,13 @@ public:
 private:
     QString opening(const Item &item)
     {
-        QStringList lines;
-        for (const QStringView line : item.lines)
-            lines += HtmlInline::html(line, &m_footnotes);
-        const QString text = lines.join(u"<br>"_s);
+        QString text;
+        bool isAfterText = false;
+        for (const Item::Part &part : item.parts) {
+            const bool isText = part.code.isEmpty();
+            text += (isText && isAfterText ? u"<br>"_s : QString()) % (isText ? HtmlInline::html(part.text, &m_footnotes) : part.code);
+            isAfterText = isText;
+        }
         if (!item.isTask)
             return u"<li>" % text;
         return u"<li class=\"task\"><input type=\"checkbox\" disabled" % (item.isChecked ? u" checked"_s : QString()) % u"> " % text;
@@ -114,9 +131,9 @@ bool HtmlList::isItem(QStringView line)
     return mayBe && itemPattern().occursIn(line);
 }
 
-QStringList HtmlList::html(const QList<QStringView> &lines, qsizetype &line, HtmlFootnotes &footnotes)
+QStringList HtmlList::html(const QList<QStringView> &lines, const HtmlCode &code, qsizetype &line, HtmlFootnotes &footnotes)
 {
-    Writer writer(items(lines, line), footnotes);
+    Writer writer(items(lines, code, line), footnotes);
     QStringList lists;
     while (!writer.atEnd())
         lists += writer.list();

@@ -3,6 +3,7 @@
 #include <QList>
 #include <QString>
 
+class HtmlCode;
 class HtmlFootnotes;
 
 /// Bulleted, numbered and task lists, one within another.
@@ -10,6 +11,6 @@ namespace HtmlList {
 
 bool isItem(QStringView line);
 /// The lists that begin at a line with an item. `line` comes to stand behind them.
-QStringList html(const QList<QStringView> &lines, qsizetype &line, HtmlFootnotes &footnotes);
+QStringList html(const QList<QStringView> &lines, const HtmlCode &code, qsizetype &line, HtmlFootnotes &footnotes);
 
 } // namespace HtmlList

@@ -5,6 +5,7 @@
 #include "core/markdown/CodeFence.h"
 #include "core/markdown/CodeLanguages.h"
 #include "core/markdown/EditedText.h"
+#include "core/markdown/FencedCode.h"
 #include "core/markdown/TitleLine.h"
 
 #include <algorithm>
@@ -38,10 +39,13 @@ struct FenceLine {
 std::vector<FenceLine> fenceLines(QStringView text)
 {
     std::vector<FenceLine> result;
+    FencedCode code; // in lists, fences stand deeper than elsewhere
     for (qsizetype start = TitleLine::frontMatterEnd(text); start < text.size();) {
         const EditedText::Line line = EditedText::line(start, text);
-        const auto opens = CodeFence::opening(line.text);
-        const auto closes = CodeFence::closing(line.text);
+        const FencedCode::Line read = code.read(line.text);
+        const auto inList = read.isQuoted ? std::nullopt : CodeFence::marks(line.text.sliced(read.start));
+        const auto opens = read.type == FencedCode::Line::Opens ? inList : CodeFence::opening(line.text);
+        const auto closes = read.type == FencedCode::Line::Closes ? inList : CodeFence::closing(line.text);
         if (opens || closes)
             result.push_back({line, opens, closes});
         start = line.range.end();
@@ -127,8 +131,10 @@ std::optional<EditResult> CodeBlocks::toggle(TextRange given, QStringView text, 
         return EditResult{TextReplacement{*fence, {}}, TextRange::between(moved(selection.location), moved(selection.end()))};
     }
     const auto existing = closedAt(selection.location, text);
-    if (existing && selection.end() <= existing->close.end())
-        return removingFences(*existing, selection, text);
+    if (existing && selection.end() <= existing->close.end()) {
+        const bool beginsItem = !CodeFence::marks(Trim::spacesAndTabs(EditedText::line(existing->open.location, text).text));
+        return beginsItem ? std::nullopt : std::optional(removingFences(*existing, selection, text));
+    }
 
     // A block that is selected in part goes into the new one as a whole.
     TextRange whole = existing ? selection.united(existing->open) : selection;

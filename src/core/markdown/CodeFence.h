@@ -9,7 +9,9 @@ struct CodeFence {
     char16_t mark = u'`';
     qsizetype count = 3;
 
-    /// The fence that a line opens. A line such as "```code```" is none.
+    /// The marks that a text begins with.
+    static std::optional<CodeFence> marks(QStringView text);
+    /// The fence that a line opens outside of lists and quotes; `FencedCode` knows all. A line such as "```code```" is none.
     static std::optional<CodeFence> opening(QStringView line);
     /// The marks of a line with nothing else, which can close a code block.
     static std::optional<CodeFence> closing(QStringView line);

@@ -1,5 +1,8 @@
 #include "core/markdown/DocumentStructure.h"
 
+#include "base/Trim.h"
+#include "core/markdown/CodeFence.h"
+
 #include <QSet>
 
 #include <algorithm>
@@ -320,17 +323,10 @@ std::optional<qsizetype> DocumentStructure::footnoteReferenceEnd(const QString &
 
 std::optional<DocumentStructure::FenceMarker> DocumentStructure::fenceMarker(QStringView text, TextRange line)
 {
-    qsizetype start = line.location;
-    while (start < line.end() && start < line.location + 3 && text[start] == u' ')
-        ++start;
-    if (start == line.end() || (text[start] != u'`' && text[start] != u'~'))
-        return {};
-    qsizetype end = start;
-    while (end < line.end() && text[end] == text[start])
-        ++end;
-    if (end - start < 3)
-        return {};
-    return FenceMarker{text[start].unicode(), end - start, end};
+    const QStringView content = text.sliced(line.location, line.length);
+    const QStringView blanks = Trim::leadingSpacesAndTabs(content);
+    const auto fence = CodeFence::marks(content.sliced(blanks.size()));
+    return fence ? std::optional(FenceMarker{fence->mark, fence->count, line.location + blanks.size() + fence->count}) : std::nullopt;
 }
 
 bool operator==(const DocumentStructure &one, const DocumentStructure &other)

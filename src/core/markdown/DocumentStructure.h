@@ -56,7 +56,7 @@ struct DocumentStructure {
         qsizetype end = 0; ///< the position after the run
         friend bool operator==(const FenceMarker &, const FenceMarker &) = default;
     };
-    /// The code fence that starts a line.
+    /// The marks of a line that is a code fence, however deep in a list.
     static std::optional<FenceMarker> fenceMarker(QStringView text, TextRange line);
     /// 1: the footnote's name.
     static const Pattern &footnoteReference();

@@ -142,9 +142,8 @@ bool allSelectedCharacters(const std::vector<SelectedLine> &lines, Visit holds)
 bool becameAnotherBlock(QStringView before, QStringView after)
 {
     const auto type = [](QStringView line) {
-        std::optional<MarkdownLine::Fence> fence;
-        int blockIndex = 0;
-        return MarkdownParser::classify(line, fence, blockIndex, false).type;
+        FencedCode code;
+        return MarkdownParser::classify(line, code, false).type;
     };
     const LineKind::Type now = type(after);
     return (now == LineKind::CodeFence || now == LineKind::HorizontalRule) && now != type(before);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/TextRange.h"
+#include "core/markdown/FencedCode.h"
 
 #include <QList>
 #include <QString>
@@ -15,8 +16,8 @@ struct LineKind {
         Bullet,         ///< indent, markerLength, level
         Ordered,        ///< indent, markerLength, level
         Task,           ///< indent, boxOffset, markerLength, checked, level
-        CodeFence,      ///< parity
-        Code,           ///< parity, language
+        CodeFence,      ///< in lists and quotes, too
+        Code,
         TableCell,      ///< first
         Blank,
         Paragraph,
@@ -27,12 +28,10 @@ struct LineKind {
     Type type = Paragraph;
     bool checked = false;
     bool first = false;
-    int parity = 0;              ///< 0 and 1 alternate from one fenced block to the next
     int level = 0;               ///< of a heading: 1 to 6; of a list item: its nesting, from 0
     qsizetype indent = 0;        ///< the blanks before a list marker
     qsizetype boxOffset = 0;     ///< where the "[" stands, counted from the indent's end
     qsizetype markerLength = 0;  ///< the syntax in front of the text, without the indent
-    QString language;
 
     bool isListItem() const { return type == Bullet || type == Ordered || type == Task; }
     friend bool operator==(const LineKind &, const LineKind &) = default;
@@ -40,17 +39,9 @@ struct LineKind {
 
 /// A line of a note, with all that its classification depends on.
 struct MarkdownLine {
-    struct Fence {
-        char16_t unit = u'`';
-        qsizetype count = 3;
-        QString language;
-        friend bool operator==(const Fence &, const Fence &) = default;
-    };
-
     /// What a line inherits from those before it.
     struct State {
-        std::optional<Fence> fence;
-        int blockIndex = 0;       ///< fenced blocks closed so far
+        FencedCode code;
         bool sawContent = false;  ///< a line that isn't blank went before
         friend bool operator==(const State &, const State &) = default;
     };
@@ -62,6 +53,11 @@ struct MarkdownLine {
     State parserState;      ///< in force before this line
 
     /// Whether the next line begins inside a fence.
-    bool endsInsideFence() const { return parserState.fence.has_value() == (kind.type != LineKind::CodeFence); }
+    bool endsInsideFence() const
+    {
+        FencedCode code = parserState.code;
+        code.read(text);
+        return code.isOpen();
+    }
     friend bool operator==(const MarkdownLine &, const MarkdownLine &) = default;
 };

@@ -3,8 +3,6 @@
 #include "base/Lines.h"
 #include "base/Trim.h"
 #include "core/markdown/CharacterClasses.h"
-#include "core/markdown/CodeFence.h"
-#include "core/markdown/DocumentStructure.h"
 
 #include <algorithm>
 
@@ -140,7 +138,7 @@ MarkdownLine readLine(QStringView text, qsizetype start, MarkdownLine::State &st
     const Lines::Bounds bounds = Lines::lineBounds(text, {start, 0});
     const QStringView content = text.sliced(bounds.start, bounds.contentEnd - bounds.start);
     MarkdownLine line{.range = bounds.range(), .contentRange = bounds.content(), .text = content.toString(), .parserState = state};
-    line.kind = MarkdownParser::classify(content, state.fence, state.blockIndex, !state.sawContent);
+    line.kind = MarkdownParser::classify(content, state.code, !state.sawContent);
     if (line.kind.type != LineKind::Blank)
         state.sawContent = true;
     return line;
@@ -148,35 +146,19 @@ MarkdownLine readLine(QStringView text, qsizetype start, MarkdownLine::State &st
 
 } // namespace
 
-LineKind MarkdownParser::classify(QStringView line, std::optional<MarkdownLine::Fence> &fence, int &blockIndex,
-                                  bool allowBareHeading)
+LineKind MarkdownParser::classify(QStringView line, FencedCode &code, bool allowBareHeading)
 {
     const char16_t first = unitAt(line, 0);
     // The marks of a table's display text.
     if (first == u'\uE000' || first == u'\uE001')
         return {.type = LineKind::TableCell, .first = first == u'\uE001'};
 
-    if (fence) {
-        const auto marker = DocumentStructure::fenceMarker(line, {0, line.size()});
-        const bool closes = marker && marker->mark == fence->unit && marker->count >= fence->count
-            && skipBlanks(line, marker->end) == line.size();
-        if (!closes)
-            return {.type = LineKind::Code, .parity = blockIndex % 2, .language = fence->language};
-        fence.reset();
-        return {.type = LineKind::CodeFence, .parity = blockIndex++ % 2};
-    }
-
-    if (!line.isEmpty() && !canStartBlock(first))
-        return {};
-    if (const auto marker = DocumentStructure::fenceMarker(line, {0, line.size()})) {
-        const QStringView info = line.sliced(marker->end);
-        // "```code```" is text in a code span, and the note goes on behind it.
-        if (marker->mark != u'`' || !info.contains(u'`')) {
-            fence = MarkdownLine::Fence{marker->mark, marker->count, CodeFence::language(info)};
-            return {.type = LineKind::CodeFence, .parity = blockIndex % 2};
-        }
-    }
-    return classifyOutsideFence(line, allowBareHeading);
+    const FencedCode::Line read = code.read(line);
+    if (read.type == FencedCode::Line::Code)
+        return {.type = LineKind::Code};
+    if (read.type != FencedCode::Line::Text && !read.beginsItem)
+        return {.type = LineKind::CodeFence};
+    return line.isEmpty() || canStartBlock(first) ? classifyOutsideFence(line, allowBareHeading) : LineKind{};
 }
 
 QList<MarkdownLine> MarkdownParser::lines(QStringView text, const QList<MarkdownLine> &reusing,
@@ -219,7 +201,7 @@ void MarkdownParser::forEachLine(QStringView text, const std::function<bool(cons
     for (qsizetype offset = 0; offset < text.size();) {
         const Lines::Bounds bounds = Lines::lineBounds(text, {offset, 0});
         const QStringView content = text.sliced(bounds.start, bounds.contentEnd - bounds.start);
-        const LineKind kind = classify(content, state.fence, state.blockIndex, !state.sawContent);
+        const LineKind kind = classify(content, state.code, !state.sawContent);
         if (kind.type != LineKind::Blank)
             state.sawContent = true;
         if (!visit({bounds.content(), content, kind}))

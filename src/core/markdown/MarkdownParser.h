@@ -7,9 +7,9 @@
 /// Reads a note line by line. The visible editor has a table of its own (`DocumentStructure`) with other rules.
 namespace MarkdownParser {
 
-/// The kind of one line. `fence` (the open one) and `blockIndex` are carried from line to line, starting with none and 0;
-/// a number sign alone is a heading only while nothing but blank lines went before (`allowBareHeading`).
-LineKind classify(QStringView line, std::optional<MarkdownLine::Fence> &fence, int &blockIndex, bool allowBareHeading);
+/// The kind of one line. `code` is carried from line to line; a number sign alone is a heading only while nothing but blank
+/// lines went before (`allowBareHeading`).
+LineKind classify(QStringView line, FencedCode &code, bool allowBareHeading);
 
 /// All lines of a text; a text that ends with a terminator has no empty last line.
 ///

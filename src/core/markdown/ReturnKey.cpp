@@ -2,8 +2,8 @@
 
 #include "base/Lines.h"
 #include "base/Trim.h"
-#include "core/markdown/CodeFence.h"
 #include "core/markdown/EditedText.h"
+#include "core/markdown/FencedCode.h"
 #include "core/markdown/ListContinuation.h"
 #include "core/markdown/MarkdownRegex.h"
 
@@ -18,28 +18,49 @@ EditResult inserting(const QString &text, qsizetype at, qsizetype caretStep)
     return {TextReplacement{{at, 0}, text}, {at + caretStep, 0}};
 }
 
-/// Walks over fences from `start` on. Answers whether one is open at the line that starts at `stop`, or at the text's end.
-bool endsInsideFence(QStringView text, qsizetype start, qsizetype stop)
+/// A line that opens a code block, perhaps in a list or a quote.
+struct OpeningFence {
+    QString prefix; ///< what the lines of its code begin with
+    QString marks;
+    bool isClosed = false; ///< further down
+};
+
+/// Whether a fence below has no other that belongs to it. `above`: as if the line that opens a block had text in its place.
+/// So what stands below counts by itself, and a fence typed above a finished block doesn't take that block's opening fence
+/// for its own end.
+bool hasFenceToSpare(FencedCode above, qsizetype start, QStringView text)
 {
-    std::optional<CodeFence> open;
-    while (start < stop) {
+    while (start < text.size()) {
         const Lines::Bounds bounds = Lines::paragraphBounds(text, {start, 0});
-        const QStringView line = text.sliced(start, bounds.contentEnd - start);
-        if (!open)
-            open = CodeFence::opening(line);
-        else if (open->isClosedBy(line))
-            open.reset();
+        const bool wasOpen = above.isOpen();
+        const FencedCode::Line line = above.read(text.sliced(start, bounds.contentEnd - start));
+        if (wasOpen && line.type != FencedCode::Line::Code && line.type != FencedCode::Line::Closes)
+            return true;
         start = bounds.end;
     }
-    return open.has_value();
+    return above.isOpen();
 }
 
-/// Whether a line opens a code block that nothing closes. What stands below counts by itself, so that a fence typed above
-/// a finished block doesn't take that block's opening fence for its own end.
-bool isUnclosedFence(const EditedText::Line &line, QStringView text)
+std::optional<OpeningFence> openingFence(const EditedText::Line &line, QStringView text)
 {
-    return CodeFence::opening(line.text) && !endsInsideFence(text, 0, line.range.location)
-        && !endsInsideFence(text, line.range.end(), text.size());
+    if (!line.text.contains(u"```") && !line.text.contains(u"~~~"))
+        return {};
+    FencedCode above;
+    for (qsizetype start = 0; start < line.range.location;) {
+        const Lines::Bounds bounds = Lines::paragraphBounds(text, {start, 0});
+        above.read(text.sliced(start, bounds.contentEnd - start));
+        start = bounds.end;
+    }
+    const FencedCode::Line fence = FencedCode(above).read(line.text);
+    if (fence.type != FencedCode::Line::Opens)
+        return {};
+    QString prefix = line.text.first(fence.start).toString();
+    above.read(QString(prefix % u'x'));
+    for (QChar &unit : prefix) {
+        if (unit != u'\t' && unit != u'>')
+            unit = u' ';
+    }
+    return OpeningFence{prefix, line.text.sliced(fence.start, fence.info - fence.start).toString(), hasFenceToSpare(above, line.range.end(), text)};
 }
 
 /// The numbered items that follow a new one, each moved up by one, as long as they count on from `expected`.
@@ -100,9 +121,10 @@ std::optional<EditResult> ReturnKey::newline(TextRange selection, QStringView te
     const EditedText::Line line = EditedText::line(caret, text);
     const qsizetype offset = caret - line.range.location;
 
-    if (caret == line.contentsEnd && MarkdownRegex::fence().occursIn(line.text) && isUnclosedFence(line, text)) {
-        const auto fence = CodeFence::opening(line.text);
-        return inserting(u"\n\n"_s + QString(fence->count, fence->mark), caret, 1);
+    const auto fence = caret == line.contentsEnd ? openingFence(line, text) : std::nullopt;
+    if (fence && !(fence->isClosed && fence->prefix.isEmpty())) {
+        const QString first = u'\n' % fence->prefix;
+        return inserting(fence->isClosed ? first : QString(first % first % fence->marks), caret, first.size());
     }
     if (inCodeBlock) {
         const QString insertion = u'\n' % Trim::leadingSpacesAndTabs(line.text);

@@ -165,6 +165,20 @@ StructureScan::State::Table tableState(Kind::Type type, StructureScan::State::Ta
     return above == State::Rule || above == State::RowInTable ? State::RowInTable : State::Row;
 }
 
+/// A line of code in a quote stays a line of that, but what looks like markup behind the quote markers is none.
+void makeQuotedCode(StructureLine &line, QStringView content, qsizetype codeStart)
+{
+    if (line.kind.type != Kind::Quote) {
+        line.kind = {};
+        return;
+    }
+    if (!line.quote)
+        return;
+    const qsizetype marker = std::min(line.quote->markersLength, codeStart);
+    line.kind.marker = marker;
+    line.quote = QuoteNesting{.depth = int(content.first(marker).count(u'>')), .markersLength = marker};
+}
+
 } // namespace
 
 std::optional<CalloutBlock> calloutHead(QStringView text, const StructureLine &line)
@@ -197,35 +211,34 @@ StructureScan::StructureScan(QStringView text, qsizetype frontMatterEnd, std::op
 {
 }
 
-StructureLine StructureScan::line(qsizetype start, State &state) const
+StructureScan::Read StructureScan::line(qsizetype start, State &state) const
 {
     const Lines::Bounds bounds = Lines::paragraphBounds(m_text, {start, 0});
     const QStringView content = m_text.sliced(start, bounds.contentEnd - start);
-    StructureLine line{.start = start, .length = bounds.end - start, .contentLength = content.size(),
-                       .level = MarkdownParser::level(Trim::leadingSpacesAndTabs(content))};
+    Read read{.line = {.start = start, .length = bounds.end - start, .contentLength = content.size(),
+                       .level = MarkdownParser::level(Trim::leadingSpacesAndTabs(content))}};
+    StructureLine &line = read.line;
     if (start < m_frontMatterEnd) {
         line.kind.type = Kind::Code;
-        return line;
+        return read;
     }
 
-    const auto fence = DocumentStructure::fenceMarker(content, {0, content.size()});
-    const QStringView rest = fence ? content.sliced(fence->end) : QStringView();
-    if (state.fence) {
-        const bool closes = fence && fence->mark == state.fence && fence->count >= state.fenceCount
-            && (start == m_editingClosingFence || Trim::blanks(rest).isEmpty());
-        line.kind.type = closes ? Kind::Fence : Kind::Code;
-        if (closes)
-            state.fence = 0, state.fenceCount = 0;
-    } else if (fence && (fence->mark != u'`' || !rest.contains(u'`'))) {
-        state.fence = fence->mark;
-        state.fenceCount = fence->count;
-        line.kind.type = Kind::Fence;
-    } else if (!fence || !content.startsWith(u'`')) {
+    const FencedCode::Line code = state.code.read(content, start == m_editingClosingFence);
+    if (code.type == FencedCode::Line::Opens)
+        read.codeInfo = content.sliced(code.info);
+    const bool isCode = code.type != FencedCode::Line::Text && !code.beginsItem;
+    if (isCode)
+        line.codeBlock = 0;
+    if (isCode && !code.isQuoted) {
+        line.kind.type = code.type == FencedCode::Line::Code ? Kind::Code : Kind::Fence;
+    } else {
         line.kind = classify(content, state.sawText, m_dialect, line.quote);
         if (line.kind.type == Kind::Body && state.afterQuote && Trim::blanks(content) == u">") {
             line.kind = {.type = Kind::Quote, .marker = content.size()};
             line.quote = QuoteNesting{.markersLength = content.size()};
         }
+        if (isCode)
+            makeQuotedCode(line, content, code.start);
     }
     const bool canGoOn = content.isEmpty() || isSpaceOrTab(content[0].unicode());
     state.inList = line.kind.isListItem() || (state.inList && canGoOn);
@@ -234,5 +247,5 @@ StructureLine StructureScan::line(qsizetype start, State &state) const
     state.afterQuote = isQuote;
     state.table = tableState(line.kind.type, state.table);
     state.sawText = state.sawText || !Trim::blanks(content).isEmpty();
-    return line;
+    return read;
 }

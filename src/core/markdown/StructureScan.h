@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/markdown/Dialect.h"
+#include "core/markdown/FencedCode.h"
 #include "core/markdown/StructureLine.h"
 
 #include <QStringView>
@@ -11,8 +12,7 @@ public:
     /// All that a line's reading depends on besides its own text.
     struct State {
         enum Table : quint8 { NoTable, Row, Rule, RowInTable };
-        char16_t fence = 0; ///< of the open code block; 0 outside of one
-        qsizetype fenceCount = 0;
+        FencedCode code;
         bool sawText = false;
         bool inList = false; ///< indented lines belong to it
         bool afterQuote = false;
@@ -27,8 +27,12 @@ public:
     QStringView text() const { return m_text; }
     qsizetype frontMatterEnd() const { return m_frontMatterEnd; }
     Dialect dialect() const { return m_dialect; }
-    /// The line that starts there. `state` becomes the one behind it. A fence that opens a block has no number yet.
-    StructureLine line(qsizetype start, State &state) const;
+    struct Read {
+        StructureLine line; ///< in a code block, with the number 0
+        std::optional<QStringView> codeInfo; ///< what stands behind a fence that opens a code block
+    };
+    /// The line that starts there. `state` becomes the one behind it.
+    Read line(qsizetype start, State &state) const;
 
 private:
     QStringView m_text;

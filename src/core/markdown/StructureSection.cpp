@@ -3,7 +3,6 @@
 #include "base/Trim.h"
 #include "core/markdown/CharacterClasses.h"
 #include "core/markdown/CodeFence.h"
-#include "core/markdown/DocumentStructure.h"
 #include "core/markdown/MarkdownRegex.h"
 
 #include <algorithm>
@@ -180,7 +179,7 @@ private:
     bool isReference(qsizetype index, TextRange range)
     {
         const StructureLine &line = m_lines[index];
-        if (line.kind.type == Kind::Fence || line.kind.type == Kind::Code || line.kind.isTable())
+        if (line.codeBlock || line.kind.isTable())
             return false;
         return range.location >= line.start + line.kind.marker && !isInCodeSpan(index, range);
     }
@@ -232,12 +231,6 @@ bool beginsAnew(const StructureLine &line, const StructureScan::State &above, QS
     return (!above.inList || endsList) && line.kind.type != Kind::TableRule;
 }
 
-QString fenceLanguage(QStringView content)
-{
-    const auto fence = DocumentStructure::fenceMarker(content, {0, content.size()});
-    return CodeFence::language(content.sliced(fence->end));
-}
-
 } // namespace
 
 StructureSection::StructureSection(const StructureScan &scan, qsizetype start, State &state, const MayEnd &mayEnd)
@@ -247,16 +240,15 @@ StructureSection::StructureSection(const StructureScan &scan, qsizetype start, S
     qsizetype offset = start;
     while (offset < all.size() && (lines.isEmpty() || !mayEnd(offset, state, lines.size()))) {
         const State above = state;
-        StructureLine line = scan.line(offset, state);
+        auto [line, codeInfo] = scan.line(offset, state);
         if (lines.size() >= manyLines && offset >= scan.frontMatterEnd() && beginsAnew(line, above, all)) {
             state = above;
             break;
         }
-        if (above.fence || state.fence) {
-            if (!above.fence)
-                languages.append(fenceLanguage(contentOf(all, line)));
+        if (codeInfo)
+            languages.append(CodeFence::language(*codeInfo));
+        if (line.codeBlock)
             line.codeBlock = int(languages.size());
-        }
         offset = line.end();
         line.start -= start;
         lines.append(line);

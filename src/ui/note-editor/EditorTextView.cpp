@@ -319,7 +319,7 @@ void EditorTextView::addMissingFootnote()
         return;
     const LiveStructure &lines = context().lines;
     const StructureLine &line = lines.lineAt(std::max<qsizetype>(0, caret - 1));
-    if (line.kind.type == StructureLineKind::Fence || line.kind.type == StructureLineKind::Code || line.kind.isTable())
+    if (line.codeBlock || line.kind.isTable())
         return;
     const auto note = FootnoteEditing::missingNote(caret, text(), lines.hasTitleLine(), lines.structure().footnoteLines());
     if (!note)

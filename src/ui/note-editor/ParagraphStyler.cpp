@@ -62,7 +62,11 @@ private:
         case Kind::Heading: heading(); break;
         case Kind::Bullet: case Kind::Task: item(m_line.level * unit()); break;
         case Kind::Ordered: orderedItem(); break;
-        case Kind::Quote: callout() ? calloutLine(*callout()) : quote(); break;
+        case Kind::Quote:
+            callout() ? calloutLine(*callout()) : quote();
+            if (m_line.codeBlock)
+                m_font = m_style.code;
+            break;
         case Kind::Footnote: footnote(); break;
         case Kind::Fence: case Kind::Code: code(); break;
         case Kind::Blank: case Kind::Body: case Kind::Rule: case Kind::ImageRow: case Kind::TableRow: case Kind::TableRule: break;
@@ -132,7 +136,7 @@ private:
             m_color = m_style.callout(callout.kind).text;
             if (callout.lastLine > callout.firstLine)
                 m_paragraph.spaceAfter = 4;
-        } else if (m_index != callout.lastLine && m_line.kind.marker >= m_line.contentLength) {
+        } else if (m_index != callout.lastLine && !m_line.codeBlock && m_line.kind.marker >= m_line.contentLength) {
             m_paragraph.lineHeight = std::round(m_style.lineHeight * 0.45);
         }
     }
@@ -215,7 +219,7 @@ private:
         cutAtMarkers(styled, spans);
         for (const InlineSpan &span : spans)
             styleInline(m_style, styled, m_line.start, span, m_font, {m_context.reveal.isRevealed(span), footnoteNumber(span), missingFile(span)});
-        if (m_style.checksSpelling)
+        if (m_style.checksSpelling && !m_line.codeBlock)
             markMistakes(styled, spans);
     }
 

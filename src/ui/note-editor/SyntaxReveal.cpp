@@ -134,6 +134,8 @@ LineSyntax SyntaxReveal::syntax(const StructureLine &line, const QList<TextRange
 
 QList<InlineSpan> SyntaxReveal::inlineSpans(const StructureLine &line) const
 {
+    if (line.codeBlock)
+        return {};
     if (std::exchange(m_spansGeneration, m_lines.generation()) != m_lines.generation())
         m_spans.clear();
     const auto known = m_spans.constFind(line.start);

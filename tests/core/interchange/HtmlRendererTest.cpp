@@ -88,6 +88,9 @@ void HtmlRendererTest::renders_data()
          u"<table><thead><tr><th style=\"text-align:center\">a|b</th><th style=\"text-align:right\">c</th></tr></thead><tbody>"
           "<tr><td style=\"text-align:center\">`</td><td style=\"text-align:right\">`</td></tr>"
           "<tr><td style=\"text-align:center\">d</td><td style=\"text-align:right\"></td></tr></tbody></table>"_s},
+        {"code in a list", u"- a\n\t```sh\n\t  b\n\t- c\n\t```\n\td\n- ```\n  e\n  ```\n\n1. f\n\n    ```\n    g\n    ```"_s,
+         u"<ul><li>a<pre><code class=\"language-sh\">  b\n- c</code></pre>d</li><li><pre><code>e</code></pre></li></ul>\n"
+          "<ol><li>f</li></ol>\n<pre><code>g</code></pre>"_s},
         {"code that shows code", u"````Text <\n```\n[^1]: <b>\n````\n[^1]\n\n[^1]: note\n\tmore"_s,
          u"<pre><code class=\"language-Text\">```\n[^1]: &lt;b&gt;</code></pre>\n"
           "<p><sup class=\"footnote-ref\"><a href=\"#fn-1\" id=\"fnref-1\">1</a></sup></p>\n"

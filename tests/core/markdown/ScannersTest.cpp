@@ -154,10 +154,9 @@ private slots:
             const QString line = randomText(random, starts, 9);
             if (QStringView(line).trimmed().isEmpty() || line[0] == u'a' || line[0] == u'１' || line[0] == u'[' || line[0] == u'.' || line[0] == u')')
                 continue;
-            std::optional<MarkdownLine::Fence> fence;
-            int blockIndex = 0;
+            FencedCode code;
             const bool allowBareHeading = round % 2;
-            if (MarkdownParser::classify(line, fence, blockIndex, allowBareHeading) != kindByPattern(line, allowBareHeading))
+            if (MarkdownParser::classify(line, code, allowBareHeading) != kindByPattern(line, allowBareHeading))
                 QFAIL(qPrintable(line));
         }
     }
