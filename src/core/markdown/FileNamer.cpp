@@ -1,6 +1,7 @@
 #include "core/markdown/FileNamer.h"
 
 #include "base/Characters.h"
+#include "base/Lines.h"
 #include "base/Trim.h"
 #include "core/markdown/MarkdownText.h"
 #include "core/markdown/TitleLine.h"
@@ -42,6 +43,17 @@ std::optional<FileNamer::Heading> FileNamer::firstHeading1(QStringView text)
     return Heading{MarkdownText::plain(text.sliced(content.location, content.length), true), title->line};
 }
 
+std::optional<FileNamer::Heading> FileNamer::shownTitle(QStringView text)
+{
+    if (const auto heading = firstHeading1(text))
+        return heading;
+    const auto lines = TitleLine::underlined(text, TitleLine::frontMatterEnd(text));
+    if (!lines)
+        return {};
+    const TextRange first = Lines::lineBounds(text, {lines->location, 0}).content();
+    return Heading{MarkdownText::plain(text.sliced(first.location, first.length), true), *lines};
+}
+
 QString FileNamer::sanitize(QStringView title)
 {
     QString name = title.toString();
@@ -61,14 +73,17 @@ std::optional<QString> FileNamer::desiredBaseName(QStringView text, const QStrin
     QStringView raw = text.sliced(heading->range.location, heading->range.length);
     while (raw.startsWith(u'#'))
         raw = raw.sliced(1);
-    if (Trim::spacesAndTabs(raw) == currentBaseName)
+    const auto composed = [](QStringView name) { return name.toString().normalized(QString::NormalizationForm_C); };
+    const QString current = composed(currentBaseName);
+    if (composed(Trim::spacesAndTabs(raw)) == current)
         return {};
 
     const QString name = sanitize(heading->title);
-    if (name.isEmpty() || name == currentBaseName)
+    if (name.isEmpty() || composed(name) == current)
         return {};
     // "Plan 2" stands for the title "Plan" when another note has that name.
-    if (currentBaseName.startsWith(name + u' ') && isNumber(QStringView(currentBaseName).sliced(name.size() + 1)))
+    const QString numbered = composed(name) + u' ';
+    if (current.startsWith(numbered) && isNumber(QStringView(current).sliced(numbered.size())))
         return {};
     return name;
 }
@@ -83,7 +98,7 @@ bool FileNamer::isUntitled(QStringView baseName)
 
 QString FileNamer::displayTitle(QStringView text, const QString &fileBaseName)
 {
-    const auto heading = firstHeading1(text);
+    const auto heading = shownTitle(text);
     const QStringView title = heading ? Trim::spacesAndTabs(heading->title) : QStringView();
     return title.isEmpty() ? fileBaseName : title.toString();
 }

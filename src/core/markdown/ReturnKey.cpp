@@ -6,6 +6,7 @@
 #include "core/markdown/FencedCode.h"
 #include "core/markdown/ListContinuation.h"
 #include "core/markdown/MarkdownRegex.h"
+#include "core/markdown/TitleLine.h"
 
 #include <algorithm>
 
@@ -61,6 +62,17 @@ std::optional<OpeningFence> openingFence(const EditedText::Line &line, QStringVi
             unit = u' ';
     }
     return OpeningFence{prefix, line.text.sliced(fence.start, fence.info - fence.start).toString(), hasFenceToSpare(above, line.range.end(), text)};
+}
+
+/// "---" in a title that comes first is meant as the first line of front matter. What stands behind it stays the title.
+std::optional<EditResult> begunFrontMatter(qsizetype caret, QStringView text, bool hasTitle)
+{
+    const auto title = hasTitle ? TitleLine::locate(text, 0) : std::nullopt;
+    if (!title || title->line.location != 0 || caret < title->marker.end() || caret > title->line.end()
+        || Trim::spacesAndTabs(text.sliced(title->marker.end(), caret - title->marker.end())) != u"---")
+        return {};
+    const bool hasRest = !Trim::spacesAndTabs(text.sliced(caret, title->line.end() - caret)).isEmpty();
+    return EditResult{TextReplacement{{0, caret}, hasRest ? u"---\n\n# "_s : u"---\n"_s}, {4, 0}};
 }
 
 /// The numbered items that follow a new one, each moved up by one, as long as they count on from `expected`.
@@ -121,6 +133,8 @@ std::optional<EditResult> ReturnKey::newline(TextRange selection, QStringView te
     const EditedText::Line line = EditedText::line(caret, text);
     const qsizetype offset = caret - line.range.location;
 
+    if (const auto result = begunFrontMatter(caret, text, hasTitle))
+        return result;
     const auto fence = caret == line.contentsEnd ? openingFence(line, text) : std::nullopt;
     if (fence && !(fence->isClosed && fence->prefix.isEmpty())) {
         const QString first = u'\n' % fence->prefix;

@@ -19,7 +19,9 @@ struct Location {
 qsizetype frontMatterEnd(QStringView text);
 /// The title line at or after an offset, normally `frontMatterEnd`.
 std::optional<Location> locate(QStringView text, qsizetype start);
-/// The text with a title line for `name`, unless it has one.
+/// A title that has no number sign, but "=====" below it: both lines, where they come first.
+std::optional<TextRange> underlined(QStringView text, qsizetype start);
+/// The text with a title line for `name`, unless it has a title, or begins with "---" or "+++" and no front matter.
 QString adding(const QString &text, QStringView name, std::optional<qsizetype> afterFrontMatter = {});
 
 } // namespace TitleLine

@@ -55,7 +55,7 @@ FileResult<std::optional<NoteRewrite::Written>> NoteRewrite::closedNote(const QS
 
 std::optional<QString> NoteRewrite::withTitle(const QString &text, const QString &title)
 {
-    const auto heading = FileNamer::firstHeading1(text);
+    const auto heading = FileNamer::shownTitle(text);
     if (!heading || heading->title == title)
         return {};
     return QString(text).replace(heading->range.location, heading->range.length, u"# "_s + title);

@@ -14,7 +14,7 @@ class DocumentSession;
 /// moment that nobody sees: no index, and no other program, may take the new text for the old one.
 namespace NoteRewrite {
 
-/// The text with another title in its first heading; nothing without such a heading, or when it says so already.
+/// The text with another title in its first heading; nothing without a title, or when it says so already.
 std::optional<QString> withTitle(const QString &text, const QString &title);
 
 /// The new text; nothing when it stays as it is. `isRepeated`: somebody else wrote the note meanwhile, perhaps alike.

@@ -46,6 +46,7 @@ void names()
     same(u"一致・題なし・題が空は、一致している扱い"_s,
          QStringList{desired(u"# 会議\n本文"_s, u"会議"_s), desired(u"本文だけ"_s, u"何か"_s), desired(u"# \n本文"_s, u"無題のメモ"_s)},
          QStringList(3, nothing));
+    same(u"2文字で書かれた字も、ファイル名と題で同じ字"_s, desired(u"# Blöd\n"_s, u"Blo\u0308d"_s), nothing);
     same(u"題からは隠れるファイル名を作らない"_s, FileNamer::sanitize(u"... .gitignore の書き方"_s), u"gitignore の書き方"_s);
 }
 
@@ -66,7 +67,10 @@ void titles()
         {u"前書き（YAML）の後ろに足す"_s, u"---\ntitle: x\ntags:\n  - a\n---\n本文\n"_s, u"名前"_s,
          u"---\ntitle: x\ntags:\n  - a\n---\n# 名前\n\n本文\n"_s},
         {u"いちばん上の水平線は前書きと取り違えない"_s, u"---\n住所 〒123-4567\n---\n本文\n"_s, u"名前"_s,
-         u"# 名前\n\n---\n住所 〒123-4567\n---\n本文\n"_s},
+         u"---\n住所 〒123-4567\n---\n本文\n"_s},
+        {u"ほかのアプリの前書き（---の後の空白、コロンのある名前）も前書き"_s, u"--- \nms:assetid: x\n--- \n本文"_s, u"名前"_s, u"--- \nms:assetid: x\n--- \n# 名前\n\n本文"_s},
+        {u"+++ の前書きの上には何も足さない"_s, u"+++\na = 1\n+++\n本文"_s, u"名前"_s, u"+++\na = 1\n+++\n本文"_s},
+        {u"下に === のある1行目は題"_s, u"会議\n====\n本文"_s, u"名前"_s, u"会議\n====\n本文"_s},
         {u"下線の続く名前も題にできる"_s, u"本文"_s, u"てすと____"_s, u"# てすと____\n\n本文"_s},
         {u"見出し1の上に本文があるメモは、いちばん上にファイル名の題を見せる"_s, note, u"メモ"_s, u"# メモ\n\n"_s + note},
         {u"下線を含む名前はそのまま題にできる"_s, u"本文"_s, u"みどり台_7期_役員"_s, u"# みどり台_7期_役員\n\n本文"_s},
@@ -75,7 +79,7 @@ void titles()
         same(row.name, TitleLine::adding(row.text, row.title), row.expected);
 
     const QString rules = u"---\n## 見出し\n[リンク](https://example.com)\n---\n本文"_s;
-    same(u"1行目が区切り線のメモ: 本文の途中に題を足さない（足すなら先頭）"_s, TitleLine::adding(rules, u"題"), u"# 題\n\n"_s + rules);
+    same(u"1行目が区切り線のメモには題を足さない"_s, TitleLine::adding(rules, u"題"), rules);
     const QString titled = u"---\ntags: a\n---\n# 題\n本文"_s;
     same(u"開き直しても前書きの前に題を足さない"_s, TitleLine::adding(titled, u"題"), titled);
 
