@@ -6,6 +6,7 @@
 #include "core/markdown/ImageLine.h"
 #include "core/markdown/MarkdownParser.h"
 #include "core/markdown/MarkdownRegex.h"
+#include "core/markdown/TagPlaces.h"
 #include "core/markdown/TitleLine.h"
 
 #include <QSet>
@@ -116,11 +117,12 @@ QString withoutClosingSigns(const QString &text)
     return text.first(start) + text.sliced(end);
 }
 
-/// Keeps the first of several spellings that differ only in case.
+/// Composed, since one name can be written with other characters. Keeps the first of several spellings that differ only in case.
 class TagList {
 public:
-    void add(const QString &tag)
+    void add(const QString &written)
     {
+        const QString tag = written.normalized(QString::NormalizationForm_C);
         const QString key = tag.toLower();
         if (m_seen.contains(key))
             return;
@@ -148,6 +150,29 @@ QStringView frontMatterTag(QStringView piece)
     if (std::any_of(tag.begin(), tag.end(), isWhite) || std::all_of(tag.begin(), tag.end(), isNumber))
         return {};
     return tag;
+}
+
+/// Without a comment, which a number sign between blanks begins; one before a word may be a tag's.
+QStringView withoutComment(QStringView line)
+{
+    QChar quote;
+    for (qsizetype at = 0; at < line.size(); ++at) {
+        const bool isAfterBlank = at == 0 || Trim::isSpaceOrTab(line[at - 1].unicode());
+        if (!quote.isNull())
+            quote = line[at] == quote ? QChar() : quote;
+        else if ((line[at] == u'"' || line[at] == u'\'') && (isAfterBlank || line[at - 1] == u'[' || line[at - 1] == u','))
+            quote = line[at];
+        else if (line[at] == u'#' && isAfterBlank && (at + 1 == line.size() || Trim::isSpaceOrTab(line[at + 1].unicode())))
+            return line.first(at);
+    }
+    return line;
+}
+
+/// What an item of a list says; a line without text in between is an empty one.
+std::optional<QStringView> listItem(QStringView line)
+{
+    const QStringView text = Trim::spacesAndTabs(line);
+    return text.isEmpty() || text == u"-" ? std::optional(QStringView()) : text.startsWith(u"- ") ? std::optional(text.sliced(2)) : std::nullopt;
 }
 
 /// The value of a "tags:" line, or nothing for any other line.
@@ -272,6 +297,7 @@ QStringList MarkdownText::frontMatterTags(QStringView text)
             line = line.sliced(1);
         while (line.endsWith(u'\r'))
             line.chop(1);
+        line = withoutComment(line);
     }
 
     TagList tags;
@@ -283,13 +309,24 @@ QStringList MarkdownText::frontMatterTags(QStringView text)
         auto value = tagsValue(lines[index]);
         if (!value)
             continue;
-        if (value->isEmpty()) {
-            while (index + 1 < lines.size() && Trim::spacesAndTabs(lines[index + 1]).startsWith(u"- "))
-                add(Trim::spacesAndTabs(lines[++index]).sliced(2));
+        const auto next = index + 1 < lines.size() ? listItem(lines[index + 1]) : std::nullopt;
+        if (value->isEmpty() || (value->startsWith(u'#') && next && !next->isEmpty())) {
+            for (; index + 1 < lines.size(); ++index) {
+                const auto item = listItem(lines[index + 1]);
+                if (!item)
+                    break;
+                add(*item);
+            }
             continue;
         }
-        if (value->startsWith(u'[') && value->endsWith(u']') && value->size() >= 2)
-            value = value->sliced(1).chopped(1);
+        QString list;
+        if (value->startsWith(u'[')) {
+            list = value->sliced(1).toString();
+            const auto goesOn = [](QStringView line) { return line.isEmpty() || line[0] == u']' || Trim::isSpaceOrTab(line[0].unicode()); };
+            while (!list.contains(u']') && index + 1 < lines.size() && goesOn(lines[index + 1]))
+                list += u',' % lines[++index];
+            value = QStringView(list).first(list.contains(u']') ? list.lastIndexOf(u']') : list.size());
+        }
         for (const QStringView piece : value->split(u','))
             add(piece);
     }
@@ -307,14 +344,16 @@ QStringList MarkdownText::tags(QStringView text)
             tags.add(name->toString());
         return true;
     };
-    MarkdownParser::forEachLine(text, [&add](const MarkdownParser::Visited &line) {
+    MarkdownParser::forEachLine(text, [&](const MarkdownParser::Visited &line) {
         const LineKind::Type type = line.kind.type;
         if (type == LineKind::Blank || type == LineKind::CodeFence || type == LineKind::Code || !mayHoldTag(line.text))
             return true;
-        if (line.text.contains(u'`') || line.text.contains(u'['))
-            MarkdownRegex::tag().forEach(taggable(line.text), add);
+        const TextRange part = TagPlaces::in(text, line.range);
+        const QStringView content = text.sliced(part.location, part.length);
+        if (content.contains(u'`') || content.contains(u'['))
+            MarkdownRegex::tag().forEach(taggable(content), add);
         else
-            MarkdownRegex::tag().forEach(line.text, add);
+            MarkdownRegex::tag().forEach(content, add);
         return true;
     });
     return tags.tags();

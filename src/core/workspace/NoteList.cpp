@@ -89,7 +89,7 @@ void NoteList::setPlace(const std::optional<SidebarItem> &place)
 void NoteList::showTag(const QString &tag)
 {
     clearSearch();
-    setPlace(SidebarItem::tag(tag.toLower()));
+    setPlace(SidebarItem::tag(tag.normalized(QString::NormalizationForm_C).toLower()));
 }
 
 void NoteList::searchAllNotes(const QString &text)

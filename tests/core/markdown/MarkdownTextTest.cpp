@@ -55,6 +55,10 @@ private slots:
         const auto tags = [](const QString &text) { return MarkdownText::tags(text).join(u' '); };
         row("tags: inline list", tags(u"---\ntags: [Work, \"urgent\", #home, 2024, two words]\n---\n"_s), u"Work urgent home"_s);
         row("tags: list", tags(u"---\ntags:\n  - a\n  - b\nother: x\n---\n"_s), u"a b"_s);
+        row("tags: comments", tags(u"---\ntags: # why\n  - a # b\n# c\n\n  - d\nx: y\n---\n"_s), u"a d"_s);
+        row("tags: list on several lines", tags(u"---\ntags: [a, # why\n  'b',\n  c ]\nx: [y]\n---\n"_s), u"a b c"_s);
+        row("tags: composed and not", tags(u"#Blo\u0308d #blöd"_s), u"Blöd"_s);
+        row("tags: neither references nor labels on two lines nor colours", tags(u"[#no]: a\n[x #no\ny #no](z) #yes\n\n<style>\na { color: #fff; }\n</style>\n#️⃣"_s), u"yes"_s);
         row("tags: body", tags(u"#Work #work #2024 #a/b/ `#code` ```#x```\n```\n#no\n```\n"_s), u"Work a/b"_s);
         row("tags: neither targets nor wiki links", tags(u"[目次 #yes](#intro) [[#見出し]] [[a|#b]] （#本"_s), u"yes 本"_s);
 
@@ -96,6 +100,7 @@ private slots:
         QTest::addColumn<qsizetype>("end");
         QTest::newRow("key") << u"---\ntitle: A\n---\n# T"_s << qsizetype(17);
         QTest::newRow("dots") << u"---\r\nkey:\r\n  - v\r\n...\r\nx"_s << qsizetype(23);
+        QTest::newRow("other programs' blanks and keys") << u"--- \nms:assetid: 1\n---\t\nx"_s << qsizetype(24);
         QTest::newRow("no key") << u"---\n# a\n- b\n---\n"_s << qsizetype(0);
         QTest::newRow("text") << u"---\na: b\nplain text\n---\n"_s << qsizetype(0);
         QTest::newRow("open") << u"---\nkey: v\n"_s << qsizetype(0);
@@ -113,6 +118,8 @@ private slots:
         QCOMPARE(TitleLine::locate(u"#  Title  ", 0), (TitleLine::Location{{0, 3}, {0, 10}}));
         for (const QString &text : {u"## x"_s, u"#x"_s, u"\t# x"_s, u""_s})
             QVERIFY(!TitleLine::locate(text, 0));
+        QCOMPARE(FileNamer::displayTitle(u"\nMeeting *notes*\n=====\nx", u"a"_s), u"Meeting notes"_s);
+        QCOMPARE(FileNamer::displayTitle(u"- b\n=====\nx", u"a"_s), u"a"_s);
         QVERIFY(FileNamer::isUntitled(u"Untitled 3") && !FileNamer::isUntitled(u"Untitled "));
     }
 
