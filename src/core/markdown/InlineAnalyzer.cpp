@@ -3,6 +3,7 @@
 #include "core/markdown/DocumentStructure.h"
 #include "core/markdown/InlineParser.h"
 #include "core/markdown/MarkdownRegex.h"
+#include "core/markdown/TagPlaces.h"
 #include "core/markdown/WikiLinks.h"
 
 #include <algorithm>
@@ -24,9 +25,10 @@ TextRange lastUnits(TextRange range, qsizetype count) { return {range.end() - co
 /// One line. Each construct is looked for in turn; what was found first forbids what would cut it.
 class LineScan {
 public:
-    LineScan(QStringView line, qsizetype offset, Dialect dialect)
-        : m_line(line)
-        , m_offset(offset)
+    LineScan(QStringView text, TextRange line, Dialect dialect)
+        : m_text(text)
+        , m_line(text.sliced(line.location, line.length))
+        , m_offset(line.location)
         , m_isClassic(dialect == Dialect::Classic)
     {
     }
@@ -91,6 +93,7 @@ private:
     {
         add(Kind::Code, match.range(), match.text(1).size());
         m_protected.append(match.range());
+        m_code.append(match.range());
     }
 
     void escape(const Match &match)
@@ -126,7 +129,7 @@ private:
         if (m_line.contains(u"[["))
             scan(WikiLinks::regex(), [this](const Match &match) { wikiLink(match); });
         if (m_line.contains(u"]("))
-            scan(MarkdownRegex::link(), [this](const Match &match) { link(match); });
+            scan(m_isClassic ? MarkdownRegex::link() : MarkdownRegex::labelledLink(), [this](const Match &match) { link(match); });
     }
 
     void wikiLink(const Match &match)
@@ -144,10 +147,12 @@ private:
     void link(const Match &match)
     {
         const TextRange range = match.range();
-        if (isRefused(range))
-            return;
-        const TextRange label = *match.group(2);
+        const TextRange label = labelOf(match);
         const bool isLink = match.text(1).isEmpty() || m_isClassic;
+        // Code may stand in a link's text.
+        const auto isFree = [&](TextRange found) { return !found.intersects(range) || (isLink && label.contains(found) && m_code.contains(found)); };
+        if (isEscaped(firstUnits(range, 1)) || !std::ranges::all_of(m_protected, isFree))
+            return;
         if (isLink && !label.isEmpty()) {
             const TextRange open = TextRange::between(range.location, label.location);
             const TextRange close = TextRange::between(label.end(), range.end());
@@ -157,6 +162,18 @@ private:
         }
         add(label.isEmpty() && isLink ? Kind::PlainLink : Kind::ImageText, range, 0).target = match.text(3).toString();
         m_protected.append(range);
+    }
+
+    /// Of a picture that leads somewhere, what stands for it: "[![label](picture)](address)".
+    TextRange labelOf(const Match &match) const
+    {
+        const TextRange label = *match.group(2);
+        const QStringView text = match.text(2);
+        if (m_isClassic || !text.startsWith(u"![") || !text.endsWith(u')'))
+            return label;
+        const auto picture = MarkdownRegex::link().firstMatch(text);
+        const bool isWhole = picture && picture->range() == TextRange{0, text.size()} && !picture->text(2).isEmpty();
+        return isWhole ? picture->group(2)->shifted(label.location) : label;
     }
 
     void autolink(const Match &match)
@@ -171,6 +188,10 @@ private:
     {
         const auto name = MarkdownRegex::tagName(match);
         if (!name || isProtected(match.range()) || isEscaped(match.range()))
+            return;
+        if (!m_tagPlace)
+            m_tagPlace = TagPlaces::in(m_text, {m_offset, m_line.size()}).shifted(-m_offset);
+        if (!m_tagPlace->contains(match.range()))
             return;
         add(Kind::Tag, match.range(), 0).target = name->toString();
         m_protected.append(match.range());
@@ -219,12 +240,15 @@ private:
         m_protected << firstUnits(range, 3) << lastUnits(range, 3);
     }
 
+    QStringView m_text;
     QStringView m_line;
     qsizetype m_offset;
     bool m_isClassic;
     std::array<bool, 128> m_has{};
     QList<TextRange> m_protected;
+    QList<TextRange> m_code;
     QList<TextRange> m_escaped;
+    std::optional<TextRange> m_tagPlace;
     QList<InlineSpan> m_found;
 };
 
@@ -247,7 +271,7 @@ QList<InlineSpan> InlineAnalyzer::spans(QStringView text, TextRange range, bool 
 {
     if (range.isEmpty() || range.end() > text.size())
         return {};
-    return LineScan(text.sliced(range.location, range.length), range.location, dialect).run(underscoreEmphasis);
+    return LineScan(text, range, dialect).run(underscoreEmphasis);
 }
 
 QList<InlineSpan> InlineAnalyzer::acrossLines(QStringView text, TextRange paragraph)

@@ -87,23 +87,57 @@ public:
         qsizetype end = 0;
     };
 
-    explicit LinkReader(QStringView text)
+    /// `hasBrackets`: a label may hold "[...]", unless that is a link itself, and pictures.
+    explicit LinkReader(QStringView text, bool hasBrackets = false)
         : m_text(text)
+        , m_hasBrackets(hasBrackets)
     {
     }
 
     std::optional<Link> at(qsizetype bracket)
     {
         const qsizetype labelEnd = m_labelEnd.from(bracket + 1);
-        if (!has(m_text, labelEnd, u']') || !has(m_text, labelEnd + 1, u'('))
-            return {};
-        std::optional<Link> link = readTarget(labelEnd + 2);
-        if (link)
-            link->label = TextRange::between(bracket + 1, labelEnd);
-        return link;
+        if (m_hasBrackets) {
+            const qsizetype outer = outerLabelEnd(bracket + 1);
+            if (outer > labelEnd) {
+                const qsizetype failedUntil = m_failedUntil;
+                if (const auto link = withLabel(bracket + 1, outer))
+                    return link;
+                m_failedUntil = failedUntil; // the other target stands further ahead
+            }
+        }
+        return withLabel(bracket + 1, labelEnd);
     }
 
 private:
+    std::optional<Link> withLabel(qsizetype start, qsizetype end)
+    {
+        if (!has(m_text, end, u']') || !has(m_text, end + 1, u'('))
+            return {};
+        std::optional<Link> link = readTarget(end + 2);
+        if (link)
+            link->label = TextRange::between(start, end);
+        return link;
+    }
+
+    /// Where the label ends when the brackets in it belong to it; -1 when they don't.
+    qsizetype outerLabelEnd(qsizetype start) const
+    {
+        const qsizetype limit = std::min(m_text.size(), start + longestLabel);
+        for (qsizetype at = start; at < limit && m_text[at] != u'\n'; ++at) {
+            if (m_text[at] == u']')
+                return at;
+            if (m_text[at] != u'[')
+                continue;
+            const qsizetype inner = NextAnyOf{m_text.first(limit), u"[]\n"}(at + 1);
+            const bool isPicture = m_text[at - 1] == u'!';
+            if (!has(m_text, inner, u']') || inner >= limit || (has(m_text, inner + 1, u'(') && !isPicture))
+                return -1;
+            at = inner;
+        }
+        return -1;
+    }
+
     std::optional<Link> readTarget(qsizetype start)
     {
         if (start < m_failedUntil)
@@ -146,7 +180,10 @@ private:
         return TextRange::between(quote, end + 1);
     }
 
+    static constexpr qsizetype longestLabel = 999;
+
     QStringView m_text;
+    bool m_hasBrackets;
     Ahead<NextAnyOf> m_labelEnd{{m_text, u"]\n"}};
     qsizetype m_failedUntil = 0; ///< targets that begin before this have no end
 };
@@ -252,9 +289,10 @@ void InlineScanners::codeSpans(QStringView text, const Visitor &visit)
     }
 }
 
-void InlineScanners::links(QStringView text, const Visitor &visit)
+namespace {
+
+void visitLinks(QStringView text, LinkReader reader, const InlineScanners::Visitor &visit)
 {
-    LinkReader reader(text);
     qsizetype previousEnd = 0;
     for (qsizetype bracket = text.indexOf(u'['); bracket >= 0;) {
         const auto link = reader.at(bracket);
@@ -268,6 +306,23 @@ void InlineScanners::links(QStringView text, const Visitor &visit)
         bracket = text.indexOf(u'[', link ? link->end : bracket + 1);
     }
 }
+
+/// Whether an address stands in parentheses there: then the double brackets before it are a label with brackets.
+bool isAddress(QStringView text, qsizetype start)
+{
+    if (!has(text, start, u'('))
+        return false;
+    constexpr qsizetype longest = 2000;
+    const qsizetype end = NextAnyOf{text.first(std::min(text.size(), start + longest)), u") \t\n"}(start + 1);
+    const QStringView target = text.sliced(start + 1, std::max<qsizetype>(0, end - start - 1));
+    return has(text, end, u')') && (target.startsWith(u'#') || target.contains(u'/'));
+}
+
+} // namespace
+
+void InlineScanners::links(QStringView text, const Visitor &visit) { visitLinks(text, LinkReader(text), visit); }
+
+void InlineScanners::labelledLinks(QStringView text, const Visitor &visit) { visitLinks(text, LinkReader(text, true), visit); }
 
 void InlineScanners::imageTokens(QStringView text, const Visitor &visit)
 {
@@ -307,7 +362,8 @@ void InlineScanners::wikiLinks(QStringView text, const Visitor &visit)
         const qsizetype target = targetEnd.from(start);
         const qsizetype heading = has(text, target, u'#') ? headingEnd.from(target + 1) : target;
         const qsizetype label = has(text, heading, u'|') ? labelEnd.from(heading + 1) : heading;
-        if (target == start || !has(text, label, u']') || !has(text, label + 1, u']'))
+        const bool isEmpty = target == start && heading <= target + 1; // "[[#Part]]" is a place in the same note
+        if (isEmpty || !has(text, label, u']') || !has(text, label + 1, u']') || isAddress(text, label + 2))
             continue;
         const Match match(text, {TextRange::between(start - 2, label + 2), TextRange::between(start, target),
                                  heading > target ? TextRange::between(target, heading) : tookNoPart,
@@ -350,7 +406,8 @@ void InlineScanners::tags(QStringView text, const Visitor &visit)
 {
     for (qsizetype sign = text.indexOf(u'#'); sign >= 0;) {
         qsizetype end = sign + 1;
-        if (opensTag(before(text, sign))) {
+        const bool isKeycap = has(text, end, u'\uFE0F') || has(text, end, u'\u20E3');
+        if (!isKeycap && opensTag(before(text, sign))) {
             for (char32_t next = at(text, end); isTagCharacter(next) || (next == '/' && end > sign + 1); next = at(text, end))
                 end += U16_LENGTH(next);
             if (end > sign + 1 && !visit(Match(text, {TextRange::between(sign, end), TextRange::between(sign + 1, end)})))

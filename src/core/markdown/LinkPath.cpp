@@ -88,7 +88,8 @@ std::optional<QString> LinkPath::resolve(const QString &target, const QString &f
     }
     // A name may hold a "#" or "?" that nobody escaped.
     const QString whole = absolute(decoded(target).value_or(target), folder);
-    return FileNames::find(whole).value_or(whole);
+    const auto found = FileNames::find(whole);
+    return found || !target.startsWith(u'#') ? found.value_or(whole) : std::optional<QString>(); // a heading of the same note
 }
 
 QString LinkPath::relative(const QString &folder, const QString &file)

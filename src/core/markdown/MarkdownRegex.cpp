@@ -43,6 +43,8 @@ VANTU_SCANNED(imageOnly, InlineScanners::imageOnly)
 VANTU_SCANNED(codeSpan, InlineScanners::codeSpans)
 // (!?)\[([^\]\n]*)\]\(((?:\([^()\s]*\)|[^)\s])+)(?:[ \t]+"[^"\n]*")?\)
 VANTU_SCANNED(link, InlineScanners::links)
+// As above, with ((?:[^\[\]\n]|(?<=!)\[[^\[\]\n]*\]|\[[^\[\]\n]*\](?!\())*) for the label where that leads to a link
+VANTU_SCANNED(labelledLink, InlineScanners::labelledLinks)
 // !?\[\[([^\]\|\n]+)(?:\|([^\]\n]*))?\]\]|!?\[([^\]\n]*)\]\(((?:\([^()\s]*\)|[^)\s])+)(?:[ \t]+"[^"\n]*")?\)
 VANTU_SCANNED(imageToken, InlineScanners::imageTokens)
 // (?<![^\s(（「『【\[*~=])#([\p{L}\p{N}\p{M}_\-][\p{L}\p{N}\p{M}_\-/]*)

@@ -69,7 +69,7 @@ QString formerFolder(const QString &note, const WikiLinks::Move &move)
 
 const ScannedPattern &WikiLinks::regex()
 {
-    // (?<!!)\[\[([^\]\|#\n]+)(#[^\]\|\n]*)?(?:\|([^\]\n]*))?\]\]
+    // (?<!!)\[\[(?!#?[\]|\n])([^\]\|#\n]*)(#[^\]\|\n]*)?(?:\|([^\]\n]*))?\]\](?!\((?:#[^)\s]*|[^)\s]*/[^)\s]*)\))
     static const ScannedPattern pattern(InlineScanners::wikiLinks);
     return pattern;
 }
@@ -89,7 +89,8 @@ QSet<QString> WikiLinks::linkKeys(QStringView text)
     QSet<QString> keys;
     if (UnitPair::hasWikiLink(text)) {
         regex().forEach(text, [&keys](const Pattern::Match &link) {
-            keys.insert(key(link.text(1)));
+            if (!link.text(1).isEmpty())
+                keys.insert(key(link.text(1)));
             return true;
         });
     }

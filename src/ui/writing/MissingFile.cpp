@@ -33,7 +33,7 @@ std::optional<MissingFile> MissingFile::at(const QString &path, const QString &n
         {u"film"_s, u"動画が見つかりません："_s},
         {u"music.note"_s, u"オーディオが見つかりません："_s},
     };
-    const QString symbol = fileSymbol(shown);
+    const QString symbol = QFileInfo(shown).suffix().isEmpty() ? u"doc"_s : fileSymbol(shown);
     const auto problem = problems.constFind(symbol);
     return problem == problems.cend() ? MissingFile{u"doc"_s, interfaceText(u"ファイルが見つかりません：") + shown}
                                       : MissingFile{symbol, interfaceText(*problem) + shown};

@@ -45,7 +45,11 @@ private slots:
         row("**a `b` c**", "code[`|b|`] bold[**|a `b` c|**]");
         row("`a**` b**", "code[`|a**|`]");
         row("[**b**](u) ![**b**](p)", "link[[|**b**|](u)]u imageText[|![**b**](p)|]p bold[**|b|**]");
-        row("[](u) [a `b` c](v)", "code[`|b|`] plainLink[|[](u)|]u");
+        row("[](u) [a `b` c](v)", "code[`|b|`] plainLink[|[](u)|]u link[[|a `b` c|](v)]v");
+        row("[[48]](https://a.b) [[B]: c](d)", "link[[|[48]|](https://a.b)]https://a.b link[[|[B]: c|](d)]d");
+        row("[![a](b.svg)](c/d)", "link[[![|a|](b.svg)](c/d)]c/d");
+        row("[[#p]] [a #b]: c", "wiki[[[|#p|]]]#p tag[|#b|]b");
+        row("[#a]: b", "");
         row("[[p#h|alias]] [[p#h]] ![[p]]", "wiki[[[p#h||alias|]]]p#h wiki[[[|p#h|]]]p#h");
         row("a[^1] \\[^1]", "escape[\\|[|] footnote[[^|1|]]1");
         row("#tag/ #2024 a#b #旅行/京都", "tag[|#tag/|]tag tag[|#旅行/京都|]旅行/京都");

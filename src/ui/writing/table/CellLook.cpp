@@ -4,6 +4,7 @@
 #include "ui/writing/InlineStyling.h"
 #include "ui/text/TextMeasure.h"
 
+#include <algorithm>
 #include <cmath>
 
 using namespace Qt::StringLiterals;
@@ -24,6 +25,17 @@ QString CellLook::written(const QString &source)
 {
     const bool isDisarmed = source.startsWith(u'\\') && MarkdownTable::isRule(QStringView(source).sliced(1));
     return isDisarmed ? source.sliced(1) : QString(source).replace(u"\\|"_s, u"|"_s);
+}
+
+std::optional<InlineSpan> CellLook::linkAt(const QString &text, qsizetype offset)
+{
+    using Kind = InlineSpan::Kind;
+    constexpr Kind links[] = {Kind::Link, Kind::PlainLink, Kind::AngleLink, Kind::Autolink, Kind::WikiLink, Kind::Tag, Kind::ImageText};
+    for (const InlineSpan &span : InlineAnalyzer::spans(text, {0, text.size()}, true)) {
+        if (span.range.contains(offset) && std::ranges::find(links, span.kind) != std::end(links))
+            return span;
+    }
+    return {};
 }
 
 qreal CellLook::lineHeight() const { return std::max(letterHeight(*style), style->lineHeight); }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/markdown/InlineSpan.h"
 #include "core/markdown/MarkdownTable.h"
 #include "ui/text/StyledParagraph.h"
 
@@ -17,6 +18,9 @@ struct CellLook {
 
     /// What people read and write for a cell's source: without the backslashes that only keep it in the table.
     static QString written(const QString &source);
+
+    /// What leads somewhere at a place in the text.
+    static std::optional<InlineSpan> linkAt(const QString &text, qsizetype offset);
 
     /// As it is written, for whoever edits it.
     StyledParagraph plain(const QString &text) const;

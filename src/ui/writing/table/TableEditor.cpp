@@ -1,6 +1,8 @@
 #include "ui/writing/table/TableEditor.h"
 
+#include "ui/writing/LinkFollowing.h"
 #include "ui/writing/table/CellCommands.h"
+#include "ui/writing/table/CellLinks.h"
 #include "ui/writing/table/CellSurface.h"
 #include "ui/writing/table/TableHandles.h"
 #include "ui/writing/table/TableMenu.h"
@@ -23,8 +25,14 @@ TableEditor::TableEditor(EditorHost &host, std::function<void()> edited)
     host.surface().installEventFilter(this);
     connect(&m_open, &OpenCell::surfaceMade, this, [this] {
         CellSurface &cell = *m_open.surface();
+        auto links = std::make_unique<CellLinks>(m_host, cell);
+        cell.showMenu = [this, &cell, links = links.get()](QPoint onScreen) {
+            const auto menu = TableMenu::forCell(*this, &cell, m_host.hasOneTableMenu());
+            links->addTo(*menu, cell.mapFromGlobal(onScreen));
+            menu->exec(onScreen);
+        };
         cell.addTool(std::make_unique<CellCommands>(*this, cell));
-        cell.showMenu = [this, &cell](QPoint onScreen) { TableMenu::forCell(*this, &cell, m_host.hasOneTableMenu())->exec(onScreen); };
+        cell.addTool(std::move(links));
         connect(m_open.handles(), &TableHandles::rowPressed, this, [this] { showMenu(Band::Row); });
         connect(m_open.handles(), &TableHandles::columnPressed, this, [this] { showMenu(Band::Column); });
         connect(m_open.handles(), &TableHandles::bothPressed, this, [this] { showMenu(Band::None); });
@@ -322,10 +330,22 @@ TableEditor::Spot TableEditor::spotAt(QPointF point) const
     return table ? Spot{table, point - note().textOrigin() - hit->rect.topLeft() + QPointF(table->scrolled(), 0)} : Spot{};
 }
 
+std::optional<InlineSpan> TableEditor::linkFor(const Click &click) const
+{
+    const auto [table, point] = spotAt(click.point);
+    return table && click.count == 1 && click.modifiers == Qt::ControlModifier ? table->grid().linkAt(point) : std::nullopt;
+}
+
+std::function<void()> TableEditor::clickAction(const Click &click)
+{
+    const auto link = linkFor(click);
+    return link ? [this, link = *link] { LinkFollowing::follow(m_host, link); } : std::function<void()>();
+}
+
 QWidget *TableEditor::widgetFor(const Click &click)
 {
     const auto [table, point] = spotAt(click.point);
-    if (!table || click.modifiers.testFlag(Qt::ShiftModifier)) // a selection grows over the table
+    if (!table || click.modifiers.testFlag(Qt::ShiftModifier) || linkFor(click)) // a selection grows over the table
         return nullptr;
     return open(*table, table->grid().cellAt(point), Caret::End) ? m_open.surface() : nullptr;
 }

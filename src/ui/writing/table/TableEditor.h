@@ -58,6 +58,7 @@ public:
     // From the note.
     bool performCommand(const QString &command) override;
     std::optional<CommandState> commandState(const QString &command) const override;
+    std::function<void()> clickAction(const Click &click) override;
     QWidget *widgetFor(const Click &click) override;
     bool allowsChange(TextRange range, const QString &text) const override { return m_writer.allowsBeside(range, text); }
     void textChanged() override { m_open.follow(); }
@@ -74,6 +75,8 @@ private:
     TextSurface &note() const { return m_host.surface(); }
     DrawnTable *tableAt(qsizetype offset) const;
     Spot spotAt(QPointF point) const;
+    /// What a click follows instead of opening the cell.
+    std::optional<InlineSpan> linkFor(const Click &click) const;
     bool eventFilter(QObject *watched, QEvent *event) override;
 
     bool enterVertically(bool down);

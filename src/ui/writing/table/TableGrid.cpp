@@ -204,6 +204,13 @@ QPointF TableGrid::textOrigin(Cell cell) const
     return rect(cell).topLeft() + QPointF(padding.left(), padding.top());
 }
 
+std::optional<InlineSpan> TableGrid::linkAt(QPointF point) const
+{
+    const Cell cell = cellAt(point);
+    const auto character = layout(cell).characterAt(point - textOrigin(cell));
+    return character ? CellLook::linkAt(CellLook::written(m_table.rows[cell.row][cell.column]), *character) : std::nullopt;
+}
+
 QRectF TableGrid::textRect(Cell cell, TextRange text) const
 {
     const LineLayout &layout = this->layout(cell);

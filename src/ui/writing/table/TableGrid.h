@@ -43,6 +43,8 @@ public:
     void paintLines(QPainter &painter, const QRectF &area) const;
     using Highlights = std::function<QList<TextHighlight>(Cell)>;
     void paintText(QPainter &painter, const QRectF &area, const Highlights &highlights) const;
+    /// What leads somewhere at a point.
+    std::optional<InlineSpan> linkAt(QPointF point) const;
     /// Where a part of a cell's text is seen.
     QRectF textRect(Cell cell, TextRange text) const;
 

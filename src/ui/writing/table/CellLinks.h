@@ -1,0 +1,18 @@
+#pragma once
+
+#include "ui/text/TextTool.h"
+#include "ui/writing/EditorHost.h"
+
+/// Follows the links in the cell that is written in, for the note that the table stands in.
+class CellLinks : public TextTool {
+public:
+    CellLinks(EditorHost &note, const EditorHost &cell) : m_note(note), m_cell(cell) {}
+
+    std::function<void()> clickAction(const Click &click) override;
+    /// Puts "open the link" before a menu's other items, where there is one.
+    void addTo(QMenu &menu, QPointF point);
+
+private:
+    EditorHost &m_note;
+    const EditorHost &m_cell;
+};
