@@ -178,7 +178,8 @@ void OpenNotes::leave(DocumentSession &session, bool recordHistory)
         return;
     if (recordHistory)
         changeHistory([&session](NoteHistory &history) { history.left(session.file()); });
-    session.titleFromFirstLineIfUntitled();
+    if (session.editedSinceOpen()) // what somebody only reads stays as it is
+        session.titleFromFirstLineIfUntitled();
     saveAndName(session);
 }
 
@@ -307,8 +308,10 @@ void OpenNotes::saveAll()
 
 void OpenNotes::titleFromFirstLines()
 {
-    for (const auto &session : m_sessions)
-        session->titleFromFirstLineIfUntitled();
+    for (const auto &session : m_sessions) {
+        if (session->editedSinceOpen())
+            session->titleFromFirstLineIfUntitled();
+    }
 }
 
 QList<DocumentSession *> OpenNotes::withUnsavedProblem() const
