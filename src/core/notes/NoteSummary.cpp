@@ -3,12 +3,14 @@
 #include "base/Characters.h"
 #include "base/InterfaceText.h"
 #include "base/Trim.h"
+#include "core/markdown/FileNamer.h"
 #include "core/markdown/MarkdownRegex.h"
 #include "core/markdown/MarkdownText.h"
 #include "core/markdown/TitleLine.h"
 #include "core/markdown/WikiLinks.h"
 #include "core/notes/NoteIDs.h"
 #include "core/notes/NotePaths.h"
+#include "core/notes/SearchText.h"
 #include "core/notes/SnippetLine.h"
 
 #include <QStringTokenizer>
@@ -119,9 +121,12 @@ NoteSummary NoteSummary::make(const QString &path, const QString &text, FileTime
 
     const QString baseName = NotePaths::baseName(path);
     BodyReader body(baseName);
-    for (const QStringView line : QStringTokenizer(QStringView(text).sliced(TitleLine::frontMatterEnd(text)), u'\n'))
+    const qsizetype start = TitleLine::frontMatterEnd(text);
+    const auto underlined = TitleLine::underlined(text, start);
+    for (const QStringView line : QStringTokenizer(QStringView(text).sliced(underlined ? underlined->end() : start), u'\n'))
         body.read(line);
-    facts->title = body.title().isEmpty() ? baseName : body.title();
+    const QString title = underlined ? FileNamer::displayTitle(text, baseName) : body.title();
+    facts->title = title.isEmpty() ? baseName : title;
     facts->snippet = body.snippet();
     facts->openTaskCount = body.openTaskCount();
     facts->taskSnippet = body.taskSnippet();
@@ -150,6 +155,9 @@ void NoteFacts::derive()
     for (const QString &tag : tags)
         tagKeys.append(tag.toLower());
     titleOrder = NameOrder::Key(title);
+    names = SearchText::fold(NotePaths::baseName(path)).toUtf8() + '\n';
+    for (const QString &tag : tags)
+        names += '#' + SearchText::fold(tag).toUtf8() + '\n';
 }
 
 bool NoteSummary::hasTag(const QString &key) const
@@ -162,14 +170,18 @@ bool NoteSummary::hasTag(const QString &key) const
 bool NoteSummary::matches(const QStringList &terms) const
 {
     return std::all_of(terms.begin(), terms.end(), [this](const QString &term) {
-        return m_facts->texts.contains(term.toUtf8());
+        const QByteArray bytes = term.toUtf8();
+        return m_facts->names.contains(bytes) || m_facts->texts.contains(bytes);
     });
 }
 
 bool NoteSummary::matchesAny(const QStringList &terms) const
 {
     return std::any_of(terms.begin(), terms.end(), [this](const QString &term) {
-        return m_facts->texts.contains(term.toUtf8());
+        const QByteArray bytes = term.toUtf8();
+        if (bytes.startsWith('#') && bytes.size() > 1)
+            return m_facts->names.contains(bytes + '\n') || m_facts->names.contains(bytes + '/');
+        return m_facts->names.contains(bytes) || m_facts->texts.contains(bytes);
     });
 }
 

@@ -27,11 +27,12 @@ struct NoteFacts {
     int openTaskCount = 0;
     QString taskSnippet;  ///< what is still to do; empty without open tasks
     NameOrder::Key titleOrder;
+    QByteArray names;     ///< folded: the file's name, and each tag with its "#", on lines of their own
     SearchableText texts;
 
     /// Fills in what follows from the path.
     void place(const QString &file, const QString &root);
-    /// Fills in what follows from title and tags.
+    /// Fills in what follows from title, tags and path.
     void derive();
 };
 
@@ -56,9 +57,9 @@ public:
 
     /// Whether it has the tag or one nested below it. The key is in lower case.
     bool hasTag(const QString &key) const;
-    /// Whether every folded term occurs, with or without the Markdown inside words.
+    /// Whether every folded term occurs, with or without the Markdown inside words, in the file's name or as a tag.
     bool matches(const QStringList &terms) const;
-    /// Whether at least one folded term occurs.
+    /// Whether at least one folded term occurs. A tag has to be the whole one, or one that has others below it.
     bool matchesAny(const QStringList &terms) const;
     /// The text around the first hit outside the title, ready to be shown; nothing when only the title has one.
     std::optional<QString> hitSnippet(const QStringList &terms) const;

@@ -229,6 +229,28 @@ std::optional<TextRange> SearchText::firstRange(const QStringList &terms, QStrin
     return hits.isEmpty() ? std::nullopt : std::optional(hits.first());
 }
 
+QList<TextRange> SearchText::eachIgnoringMarkdown(const QString &term, QStringView text)
+{
+    QList<TextRange> hits;
+    if (isNothing({term}, text, 0, text.size()))
+        return hits;
+    forEachLine(text, 0, [&](QStringView line, qsizetype location) {
+        QList<TextRange> found = hitsInLine(line, {term}, line.size());
+        if (std::any_of(line.begin(), line.end(), isMarker)) {
+            const qsizetype plain = found.size();
+            for (const TextRange across : hitsAcrossMarkers({term}, line, line.size())) {
+                if (std::none_of(found.begin(), found.begin() + plain, [across](TextRange hit) { return hit.intersects(across); }))
+                    found.append(across);
+            }
+            std::ranges::sort(found, {}, &TextRange::location);
+        }
+        for (const TextRange hit : found)
+            hits.append(hit.shifted(location));
+        return true;
+    });
+    return hits;
+}
+
 QList<TextRange> SearchText::rangesIgnoringMarkdown(const QStringList &terms, QStringView text, qsizetype from, qsizetype limit)
 {
     const QList<TextRange> plain = ranges(terms, text, from, limit);

@@ -16,6 +16,8 @@ QList<TextRange> ranges(const QStringList &terms, QStringView text, qsizetype fr
 /// Hits without the blanks between Japanese characters, as text recognition gives them. Touching ones are united.
 QList<TextRange> compactRanges(const QStringList &terms, QStringView text, qsizetype from, qsizetype limit);
 std::optional<TextRange> firstRange(const QStringList &terms, QStringView text, qsizetype from);
+/// All hits of one term, each by itself, also those that Markdown divides.
+QList<TextRange> eachIgnoringMarkdown(const QString &term, QStringView text);
 /// Hits in a note's source, also those that Markdown divides ("**重**要"). Touching ones are united.
 QList<TextRange> rangesIgnoringMarkdown(const QStringList &terms, QStringView text, qsizetype from, qsizetype limit);
 

@@ -41,6 +41,16 @@ bool isWidthVariant(UChar32 character)
     return type == U_DT_WIDE || type == U_DT_NARROW;
 }
 
+/// Curly quotes are written by programs, straight ones by people who search.
+UChar32 straight(UChar32 character)
+{
+    switch (character) {
+    case 0x2018: case 0x2019: return '\'';
+    case 0x201C: case 0x201D: return '"';
+    default: return character;
+    }
+}
+
 UChar32 katakana(UChar32 character)
 {
     const bool hiragana = (character >= 0x3041 && character <= 0x3096) || character == 0x309D || character == 0x309E;
@@ -57,7 +67,7 @@ icu::UnicodeString foldBySteps(const icu::UnicodeString &text)
     for (int32_t at = 0; at < composed.length(); at = composed.moveIndex32(at, 1)) {
         const UChar32 character = composed.char32At(at);
         if (!isWidthVariant(character)) {
-            folded.append(katakana(character));
+            folded.append(katakana(straight(character)));
             continue;
         }
         icu::UnicodeString narrow;

@@ -7,7 +7,8 @@
 /// How notes are searched: every text and every query is folded by the same rule, then compared unit by unit.
 namespace SearchText {
 
-/// Removes the difference of case, of full and half width, of hiragana and katakana, and of composed and decomposed characters.
+/// Removes the difference of case, of full and half width, of hiragana and katakana, of straight and curly quotes, and of
+/// composed and decomposed characters.
 /// Line feeds stay where they are.
 QString fold(QStringView text);
 

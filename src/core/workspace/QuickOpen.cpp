@@ -1,5 +1,6 @@
 #include "core/workspace/QuickOpen.h"
 
+#include "core/notes/NotePaths.h"
 #include "core/notes/SearchText.h"
 #include "core/notes/SystemFolders.h"
 
@@ -53,7 +54,7 @@ Candidates::Candidates(const QList<NoteSummary> &notes)
         QStringList tags;
         for (const QString &key : note->tagKeys)
             tags.append(SearchText::fold(key));
-        m_candidates.push_back({note, SearchText::fold(note->title), SearchText::fold(note->folder), tags});
+        m_candidates.push_back({note, SearchText::fold(note->title), SearchText::fold(NotePaths::baseName(note->path)), SearchText::fold(note->folder), tags});
     }
     std::sort(m_candidates.begin(), m_candidates.end(), [](const Candidate &left, const Candidate &right) {
         if (left.note->modified != right.note->modified)
@@ -85,6 +86,8 @@ int Candidates::tier(const Candidate &candidate, const ParsedQuery &query, Depth
         return 0;
     if (holdsAll(candidate.title, query.words))
         return candidate.title.startsWith(query.words.first()) ? 0 : 1;
+    if (holdsAll(candidate.name, query.words))
+        return 1;
     if (!candidate.folder.isEmpty() && holdsAll(candidate.folder + u' ' + candidate.title, query.words))
         return 2;
     return depth == Depth::Texts && candidate.note.matches(query.words) ? 3 : noTier;

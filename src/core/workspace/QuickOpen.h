@@ -30,7 +30,7 @@ public:
         Names, ///< titles and folders, at once
         Texts, ///< what the notes say, too: may wait until their texts are read
     };
-    /// Best first: titles that begin with the first word, titles with all words, folders with the title, texts; in each the
+    /// Best first: titles that begin with the first word, titles or files' names with all words, folders with the title, texts; in each the
     /// latest first.
     QList<NoteSummary> filter(const ParsedQuery &query, qsizetype limit, Depth depth) const;
 
@@ -38,6 +38,7 @@ private:
     struct Candidate {
         NoteSummary note;
         QString title;
+        QString name; ///< the file's
         QString folder;
         QStringList tags;
     };

@@ -201,7 +201,7 @@ void FindBar::paintEvent(QPaintEvent *)
 const QList<TextRange> &FindBar::places()
 {
     if (std::exchange(m_isStale, false))
-        m_places = SearchText::ranges({SearchText::fold(m_wanted)}, m_surface.text(), 0, m_surface.text().size());
+        m_places = SearchText::eachIgnoringMarkdown(SearchText::fold(m_wanted), m_surface.text());
     return m_places;
 }
 

@@ -27,6 +27,7 @@ private slots:
         QTest::newRow("plain") << u"Ａb　ｱかゝ😀𠮟\n"_s << u"ab アカヽ😀𠮟\n"_s;
         QTest::newRow("voiced marks") << u"ｶﾞ か\u3099 ﾊﾟ"_s << u"ガ ガ パ"_s;
         QTest::newRow("longer") << u"Straße İ"_s << u"strasse i\u0307"_s;
+        QTest::newRow("quotes") << u"don’t “x”"_s << u"don't \"x\""_s;
         QTest::newRow("lines stay") << u"e\u0301\n\u3099x\n"_s << u"é\n\u3099x\n"_s;
     }
     void fold()
@@ -67,6 +68,22 @@ private slots:
         const NoteSummary large = note(u"b.md"_s, QString(1 << 20, u'x') + u"\nここは重**要**な\n"_s);
         QVERIFY(large.matches({u"重要"_s}));
         QVERIFY(!large.matches({u"無イ"_s}));
+    }
+
+    void namesAndTagsAreFound()
+    {
+        const NoteSummary daily = note(u"2025-01-29.md"_s, u"---\ntags: [linux]\n---\n# Todo\n#work/plan\n"_s);
+        const auto finds = [&daily](const QString &query) { return daily.matches(SearchText::terms(query)); };
+        QVERIFY(finds(u"2025-01-29 todo"_s) && finds(u"#linux #work"_s) && finds(u"＃Lin"_s));
+        QVERIFY(!finds(u"2025-01-30"_s) && !finds(u"#todo"_s));
+        QVERIFY(daily.matchesAny({u"#work"_s}) && !daily.matchesAny({u"#wor"_s}));
+    }
+
+    void eachHitStandsForItself()
+    {
+        const auto hits = [](const QString &term, const QString &text) { return SearchText::eachIgnoringMarkdown(term, text); };
+        QCOMPARE(hits(u"ab"_s, u"abab\n**A**b `ab`"_s), (QList<TextRange>{{0, 2}, {2, 2}, {7, 4}, {13, 2}}));
+        QVERIFY(hits({}, u"a"_s).isEmpty());
     }
 
     void hitSnippet_data()
