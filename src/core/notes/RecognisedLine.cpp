@@ -7,6 +7,9 @@
 #include <QIODevice>
 
 #include <algorithm>
+#include <utility>
+
+using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -16,6 +19,29 @@ constexpr qsizetype longestText = 20'000;
 constexpr qsizetype mostHits = 500;
 /// Of the page's height: what differs by more is on another line.
 constexpr qreal sameLine = 0.015;
+
+/// Whether a word goes on in the next line behind a hyphen.
+bool isDivided(QStringView line, QStringView next)
+{
+    return line.size() > 1 && u"-\u00AD\u2010"_s.contains(line.back()) && line[line.size() - 2].isLetter() && !next.isEmpty() && next[0].isLower();
+}
+
+/// Words that are divided at the end of a line stand whole there, as people look for them.
+QList<RecognisedLine> withWholeWords(QList<RecognisedLine> lines)
+{
+    for (qsizetype index = 0; index + 1 < lines.size(); ++index) {
+        RecognisedLine &line = lines[index];
+        RecognisedLine &next = lines[index + 1];
+        if (line.page != next.page || !isDivided(line.text, next.text))
+            continue;
+        const qsizetype length = std::ranges::find_if(std::as_const(next.text), [](QChar unit) { return unit.isSpace(); }) - next.text.cbegin();
+        line.text = line.text.chopped(1) + next.text.first(length);
+        line.boxes = line.boxes.first(line.boxes.size() - 1) + next.boxes.first(length);
+        next.text.remove(0, length);
+        next.boxes.remove(0, length);
+    }
+    return lines;
+}
 
 /// The lines of one page as one text, since words go on from line to line.
 struct Page {
@@ -50,10 +76,11 @@ QList<HitBox> hitsOn(const Page &page, const QStringList &terms)
     for (const TextRange range : SearchText::ranges(terms, page.text, 0, mostHits, true)) {
         QRectF place; // on one line
         for (qsizetype at = range.location; at <= range.end(); ++at) {
-            if (at == range.end() || page.text[at] == u'\n')
+            const QRectF letter = at == range.end() || page.boxes[at].isEmpty() ? QRectF() : page.boxes[at].rect({1, 1});
+            const bool isBelow = !place.isNull() && !letter.isNull() && letter.top() >= place.bottom(); // the rest of a divided word
+            if (at == range.end() || page.text[at] == u'\n' || isBelow)
                 appendOnce(hits, {page.number, std::exchange(place, QRectF())});
-            else if (!page.boxes[at].isEmpty())
-                place |= page.boxes[at].rect({1, 1});
+            place |= letter;
         }
     }
     // By height first, then each line by itself: what is nearly as high as its neighbour isn't as high as everything near that one.
@@ -125,7 +152,7 @@ std::optional<QList<RecognisedLine>> RecognisedLines::unpacked(const QByteArray 
 QString RecognisedLines::text(const QList<RecognisedLine> &lines)
 {
     QString text;
-    for (const RecognisedLine &line : lines) {
+    for (const RecognisedLine &line : withWholeWords(lines)) {
         if (!text.isEmpty())
             text += u'\n';
         text += line.text;
@@ -135,8 +162,9 @@ QString RecognisedLines::text(const QList<RecognisedLine> &lines)
     return text;
 }
 
-QList<HitBox> RecognisedLines::hits(const QList<RecognisedLine> &lines, const QStringList &terms)
+QList<HitBox> RecognisedLines::hits(const QList<RecognisedLine> &given, const QStringList &terms)
 {
+    const QList<RecognisedLine> lines = withWholeWords(given);
     QList<HitBox> hits;
     for (auto line = lines.begin(); line != lines.end();) {
         Page page{line->page};
