@@ -84,7 +84,10 @@ NoteListColumn::NoteListColumn(Workspace &workspace, QWidget *parent)
     , m_notes(new NoteListView)
     , m_message(new ListMessage(this))
     , m_suggestions(new SuggestionPanel(this))
+    , m_room(new QWidget(this))
 {
+    m_room->setFixedHeight(0);
+    m_suggestions->installEventFilter(this);
     auto *header = new QHBoxLayout;
     header->setContentsMargins(NoteRowPainter::margin, 12, NoteRowPainter::boxMargin, 6);
     header->setSpacing(8);
@@ -99,6 +102,7 @@ NoteListColumn::NoteListColumn(Workspace &workspace, QWidget *parent)
     column->setSpacing(0);
     column->addLayout(header);
     column->addLayout(search);
+    column->addWidget(m_room);
     column->addWidget(m_notes, 1);
     column->addWidget(new UnreadableNotes(workspace.library()));
 
@@ -222,6 +226,20 @@ void NoteListColumn::offerSuggestions()
     for (const SearchToken &token : std::as_const(m_offered))
         rows.append({SearchSuggestions::symbol(token), SearchSuggestions::label(token)});
     m_suggestions->offer(rows);
+    makeRoom();
+}
+
+/// What is found stands below the suggestions, not behind them.
+void NoteListColumn::makeRoom()
+{
+    m_room->setFixedHeight(m_suggestions->isHidden() || m_search->text().isEmpty() ? 0 : m_suggestions->height());
+}
+
+bool NoteListColumn::eventFilter(QObject *watched, QEvent *event)
+{
+    if (watched == m_suggestions && event->type() == QEvent::Hide)
+        makeRoom();
+    return QWidget::eventFilter(watched, event);
 }
 
 void NoteListColumn::showNotes()

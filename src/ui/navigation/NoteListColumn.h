@@ -32,6 +32,7 @@ public:
 
 protected:
     void paintEvent(QPaintEvent *event) override;
+    bool eventFilter(QObject *watched, QEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
 
 private:
@@ -44,6 +45,7 @@ private:
     void showSelection();
     void showMessage();
     void offerSuggestions();
+    void makeRoom();
     void select(const QStringList &notes);
     void showNaming();
     void focusEditor();
@@ -56,6 +58,7 @@ private:
     QWidget *m_files = nullptr;
     ListMessage *m_message;
     SuggestionPanel *m_suggestions;
+    QWidget *m_room; ///< Of the suggestions, above the notes.
     QList<SearchToken> m_offered; ///< in the rows of the suggestions
     QPointer<RowNameField> m_name; ///< of the note that gets another one
     /// What the rows were last the answer to.

@@ -331,9 +331,13 @@ QItemSelectionModel::SelectionFlags NoteListView::selectionCommand(const QModelI
 void NoteListView::mousePressEvent(QMouseEvent *event)
 {
     m_pressedHeader = -1;
+    m_pressedAgain.clear();
     if (event->button() != Qt::LeftButton)
         return;
     const QModelIndex index = indexAt(event->position().toPoint());
+    const QStringList selected = selectedNotes();
+    if (selected.size() == 1 && index.isValid() && isSelected(index.row()) && !event->modifiers())
+        m_pressedAgain = selected.first();
     if (index.isValid() && m_model.item(index.row()).collapsible)
         m_pressedHeader = index.row();
     QListView::mousePressEvent(event);
@@ -342,7 +346,10 @@ void NoteListView::mousePressEvent(QMouseEvent *event)
 void NoteListView::mouseReleaseEvent(QMouseEvent *event)
 {
     const int header = std::exchange(m_pressedHeader, -1);
+    const QString note = std::exchange(m_pressedAgain, {});
     QListView::mouseReleaseEvent(event);
+    if (!note.isEmpty() && selectedNotes() == QStringList(note) && indexAt(event->position().toPoint()).row() == m_model.row(note))
+        emit notesSelected({note}); // it may be shown elsewhere than where the search found something
     if (header >= 0 && indexAt(event->position().toPoint()).row() == header)
         emit pinnedToggled();
 }
@@ -354,6 +361,8 @@ void NoteListView::keyPressEvent(QKeyEvent *event)
         // The open note may not be among these: nobody means to write there.
         if (!selectionModel()->hasSelection() && noteFrom(0, 1) >= 0)
             setCurrentIndex(m_model.index(noteFrom(0, 1)));
+        else if (const QStringList selected = selectedNotes(); selected.size() == 1)
+            emit notesSelected(selected);
         emit editorRequested();
     } else if (CommandKeys::command(*event, KeyScope::Menu) == u"trashSelection") {
         if (const QStringList notes = selectedNotes(); !notes.isEmpty())

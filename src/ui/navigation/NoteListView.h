@@ -115,6 +115,7 @@ private:
     bool m_isSelecting = false;  ///< the program changes the selection, not the user
     bool m_mustReveal = false;   ///< the selected note is still to be scrolled into view
     int m_pressedHeader = -1;
+    QString m_pressedAgain; ///< The only selected note, when the mouse was pressed there.
     QPersistentModelIndex m_marked; ///< the row whose menu is open
     std::optional<Motion> m_motion;
     QVariantAnimation m_progress;
