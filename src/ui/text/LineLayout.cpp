@@ -142,6 +142,26 @@ bool hasRightToLeft(QStringView text)
     });
 }
 
+/// Keycaps are one sign only in the font of the emoji: other fonts have the digit, and nothing to put around it.
+void addKeycaps(QStringView text, const QFont &base, QList<QTextLayout::FormatRange> &formats)
+{
+    constexpr QChar keycap = u'\u20e3';
+    for (qsizetype at = text.indexOf(keycap); at >= 0; at = text.indexOf(keycap, at + 1)) {
+        qsizetype start = at - 1;
+        if (start > 0 && text[start] == u'\ufe0f')
+            --start;
+        const QStringList emoji = base.families().filter(QLatin1StringView("Emoji"));
+        if (start < 0 || emoji.isEmpty() || !QStringView(u"0123456789#*").contains(text[start]))
+            continue;
+        QFont font = base;
+        font.setFamilies(emoji);
+        font.setStyleStrategy(QFont::PreferDefault);
+        QTextCharFormat format;
+        format.setFont(font);
+        formats.append({int(start), int(at + 1 - start), format});
+    }
+}
+
 /// Where a character begins and ends, from left to right.
 std::pair<qreal, qreal> edges(const QTextLine &line, qsizetype display)
 {
@@ -248,6 +268,7 @@ QList<QTextLayout::FormatRange> LineLayout::formats(const QString &shown, const 
             start = end;
         }
     }
+    addKeycaps(shown, m_paragraph.style.font, formats);
     return formats;
 }
 
