@@ -1,5 +1,6 @@
 #include "base/NameOrder.h"
 
+#include <QLocale>
 #include <QVarLengthArray>
 
 #include <unicode/ucol.h>
@@ -11,8 +12,10 @@ const UCollator *collator()
 {
     static const UCollator *const shared = [] {
         UErrorCode status = U_ZERO_ERROR;
-        // A language by name: the user's locale may be "C", which knows neither kana nor numbers.
-        UCollator *opened = ucol_open("ja", &status);
+        // That of the desktop. English leaves the order of other scripts to chance, and "C" knows neither kana nor numbers.
+        const QString language = QLocale::system().uiLanguages().value(0);
+        const bool isOther = !language.isEmpty() && language != u"C" && !language.startsWith(u"en");
+        UCollator *opened = ucol_open(isOther ? language.toLatin1().replace('-', '_').constData() : "ja", &status);
         ucol_setAttribute(opened, UCOL_NUMERIC_COLLATION, UCOL_ON, &status);
         ucol_setAttribute(opened, UCOL_NORMALIZATION_MODE, UCOL_ON, &status);
         ucol_setStrength(opened, UCOL_TERTIARY);
