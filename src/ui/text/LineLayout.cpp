@@ -142,13 +142,16 @@ bool hasRightToLeft(QStringView text)
     });
 }
 
+constexpr QChar keycap = u'\u20e3';
+/// In a keycap, the font of the emoji passes over it, but not over the sign that asks for colours.
+constexpr QChar joiner = u'\u200d';
+
 /// Keycaps are one sign only in the font of the emoji: other fonts have the digit, and nothing to put around it.
 void addKeycaps(QStringView text, const QFont &base, QList<QTextLayout::FormatRange> &formats)
 {
-    constexpr QChar keycap = u'\u20e3';
     for (qsizetype at = text.indexOf(keycap); at >= 0; at = text.indexOf(keycap, at + 1)) {
         qsizetype start = at - 1;
-        if (start > 0 && text[start] == u'\ufe0f')
+        if (start > 0 && text[start] == joiner)
             --start;
         const QStringList emoji = base.families().filter(QLatin1StringView("Emoji"));
         if (start < 0 || emoji.isEmpty() || !QStringView(u"0123456789#*").contains(text[start]))
@@ -230,6 +233,10 @@ QString LineLayout::showPieces(QList<Span> &spans)
     }
     // A bare object character would have neither ink nor width.
     shown.replace(QChar::ObjectReplacementCharacter, QChar::ReplacementCharacter);
+    for (qsizetype at = shown.indexOf(keycap); at >= 0; at = shown.indexOf(keycap, at + 1)) {
+        if (at > 1 && shown[at - 1] == u'\ufe0f')
+            shown[at - 1] = joiner;
+    }
     return shown;
 }
 
