@@ -121,7 +121,7 @@ private:
         measure("move it", [&] { workspace.files().move({folder}, m_root + u"/Area 1"_s); },
                 [&] { return workspace.library().folderCount(moved, true) == count; });
         bool isDone = false;
-        measure("  until all links lead where they led", [&] { workspace.openNotes().links().whenReady([&] { isDone = true; }); }, [&] { return isDone; });
+        measure("  until all links lead where they led", [&] { workspace.openNotes().links().whenReady([&](const auto &) { isDone = true; }); }, [&] { return isDone; });
     }
 
     /// In another process, as a sync program would.

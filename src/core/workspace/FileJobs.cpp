@@ -61,6 +61,7 @@ struct FileJobs::Running {
     enum class State { Waiting, Saving, Moving, Ended } state = State::Waiting;
     Outcome outcome = {}; ///< the queue's until it is done
     std::shared_ptr<MoveRecord> record = {};
+    LinkRewriter::Turn turn = {};
 };
 
 FileJobs::FileJobs(Workspace &workspace, WorkspaceQuestions &questions)
@@ -90,7 +91,10 @@ void FileJobs::offerUndo(const QString &name, const QList<Moved> &arrived)
 void FileJobs::enqueue(const std::shared_ptr<Running> &job)
 {
     m_jobs.append(job);
-    m_workspace.openNotes().links().whenReady([this, job] { begin(job); });
+    m_workspace.openNotes().links().whenReady([this, job](const LinkRewriter::Turn &turn) {
+        job->turn = turn;
+        begin(job);
+    });
 }
 
 void FileJobs::begin(const std::shared_ptr<Running> &job)
@@ -152,8 +156,7 @@ void FileJobs::end(const std::shared_ptr<Running> &job)
             m_workspace.forgetFileCommands(); // nothing to undo
     }
     m_jobs.removeOne(job);
-    if (moved.isEmpty())
-        m_workspace.openNotes().links().follow({}, {}, {});
+    job->turn.reset(); // somebody may still hold the job
     if (job->outcome.error)
         m_questions.tell(job->job.failure, *job->outcome.error);
 }

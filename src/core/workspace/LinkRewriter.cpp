@@ -74,13 +74,13 @@ LinkRewriter::LinkRewriter(NoteLibrary &library, std::function<QList<DocumentSes
     , m_openNotes(std::move(openNotes))
     , m_changed(std::make_shared<QSet<QString>>())
 {
-    m_turnTimer.setSingleShot(true);
-    connect(&m_turnTimer, &QTimer::timeout, this, &LinkRewriter::next);
+    m_folderTimer.setSingleShot(true);
+    connect(&m_folderTimer, &QTimer::timeout, this, &LinkRewriter::next);
 }
 
 LinkRewriter::~LinkRewriter() = default;
 
-void LinkRewriter::whenReady(std::function<void()> move)
+void LinkRewriter::whenReady(std::function<void(const Turn &)> move)
 {
     m_waiting.append(std::move(move));
     next();
@@ -88,25 +88,29 @@ void LinkRewriter::whenReady(std::function<void()> move)
 
 void LinkRewriter::next()
 {
-    if (m_isMoving || !m_runs.isEmpty() || isSaving())
+    if (isMoving() || !m_runs.isEmpty() || isSaving())
         return;
     if (m_waiting.isEmpty()) {
-        m_turn.reset();
+        m_folder.reset();
         return;
     }
-    if (!m_turn)
-        takeTurn();
-    if (!m_turn || !m_runs.isEmpty())
+    if (!m_folder)
+        takeFolder();
+    if (!m_folder || !m_runs.isEmpty())
         return;
-    m_isMoving = true;
-    m_waiting.takeFirst()();
+    const Turn turn(nullptr, [self = QPointer(this)](void *) {
+        if (self)
+            QMetaObject::invokeMethod(self, &LinkRewriter::next, Qt::QueuedConnection);
+    });
+    m_turn = turn;
+    m_waiting.takeFirst()(turn);
 }
 
-void LinkRewriter::takeTurn()
+void LinkRewriter::takeFolder()
 {
-    m_turn = FolderLock::take(m_library.root());
-    if (!m_turn) {
-        m_turnTimer.start(20ms);
+    m_folder = FolderLock::take(m_library.root());
+    if (!m_folder) {
+        m_folderTimer.start(20ms);
         return;
     }
     const auto records = MoveRecord::leftBehind(m_library.root());
@@ -163,17 +167,15 @@ void LinkRewriter::save(DocumentSession &session, const Run &run)
 void LinkRewriter::follow(const QList<FileMover::Moved> &moves, MovedLinks::Scope scope, std::shared_ptr<MoveRecord> record,
                           const QString &title)
 {
-    m_isMoving = false;
     QList<FileMover::Moved> known = moves;
     known.removeIf([](const FileMover::Moved &move) { return move.to.isEmpty(); }); // gone for good
     if (!known.isEmpty())
         start(std::make_shared<Run>(Run{MovedLinks(known, scope, title), known, scope, std::move(record)}));
-    next();
 }
 
 void LinkRewriter::resume()
 {
-    whenReady([this] { follow({}, {}, {}); }); // whoever takes a turn begins with that
+    whenReady([](const Turn &) {}); // whoever takes the folder begins with that
 }
 
 void LinkRewriter::start(const std::shared_ptr<Run> &run)
@@ -293,10 +295,10 @@ void LinkRewriter::finish()
         m_queue.wait(); // for files that turned out to be somebody else's
         m_savings.clear(); // one that still waits for somebody's input method has to do without
         next();
-        if (!m_waiting.isEmpty() && !m_turn) {
+        if (!m_waiting.isEmpty() && !m_folder) {
             QThread::msleep(10);
             if (patience.hasExpired())
-                m_turn.emplace(); // the other program may hang
+                m_folder.emplace(); // the other program may hang
         }
-    } while (!m_runs.isEmpty() || (!m_waiting.isEmpty() && !m_isMoving));
+    } while (!m_runs.isEmpty() || (!m_waiting.isEmpty() && !isMoving()));
 }

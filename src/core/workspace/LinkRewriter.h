@@ -30,9 +30,10 @@ public:
     LinkRewriter(NoteLibrary &library, std::function<QList<DocumentSession *>()> openNotes, QObject *parent = nullptr);
     ~LinkRewriter() override;
 
-    /// Calls `move` once all links have followed whatever moved before: at once, or later. The next one waits until `follow` was
-    /// called.
-    void whenReady(std::function<void()> move);
+    /// Whoever holds it may move things. Once nobody does, and all links have followed, the next one gets it.
+    using Turn = std::shared_ptr<void>;
+    /// Calls `move` once all links have followed whatever moved before: at once, or later.
+    void whenReady(std::function<void(const Turn &turn)> move);
     /// The items have moved already, and open notes know it. `record` tells of them until all is done; it may be missing.
     void follow(const QList<FileMover::Moved> &moves, MovedLinks::Scope scope, std::shared_ptr<MoveRecord> record, const QString &title = {});
     /// Finishes what was left undone in this workspace: the disk was full, or the program ended.
@@ -44,7 +45,8 @@ private:
     struct Run;
 
     void next();
-    void takeTurn();
+    void takeFolder();
+    bool isMoving() const { return !m_turn.expired(); }
     bool isSaving() const;
     /// As long as somebody holds this, an open note is being saved: the record stays, and nothing else is moved.
     std::shared_ptr<void> saving(const Run &run);
@@ -64,10 +66,10 @@ private:
     const std::function<QList<DocumentSession *>()> m_openNotes;
     QList<std::shared_ptr<Run>> m_runs; ///< that haven't ended
     QList<std::weak_ptr<void>> m_savings; ///< of open notes, while they last
-    QList<std::function<void()>> m_waiting;
-    bool m_isMoving = false;
-    std::optional<FolderLock> m_turn; ///< among all programs with this folder
-    QTimer m_turnTimer;
+    QList<std::function<void(const Turn &)>> m_waiting;
+    std::weak_ptr<void> m_turn;
+    std::optional<FolderLock> m_folder; ///< for this one among all programs with it
+    QTimer m_folderTimer;
     /// Notes whose summaries may still tell of their links as they were. Only the queue touches them.
     std::shared_ptr<QSet<QString>> m_changed;
     SerialQueue m_queue{QStringLiteral("LinkRewriter")};

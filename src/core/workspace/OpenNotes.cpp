@@ -401,12 +401,10 @@ void OpenNotes::followTitle(DocumentSession &session, bool isDone)
     }
     if (!name)
         return;
-    m_links.whenReady([this, &session, known = QPointer(&session), file, name = *name] {
+    m_links.whenReady([this, &session, known = QPointer(&session), file, name = *name](const auto &) {
         // Meanwhile it may have been closed, or moved by somebody else.
         if (known && session.file() == file)
             renameTo(session, name);
-        else
-            m_links.follow({}, {}, {});
     });
 }
 
@@ -421,7 +419,6 @@ void OpenNotes::renameTo(DocumentSession &session, const QString &name)
     const auto place = record ? FileMover::move(file, target, NameTaken::Number, announce) : record.error();
     if (!place) {
         qWarning().noquote() << u"ファイル名を変更できません: "_s + place.error().text();
-        m_links.follow({}, {}, {});
         return;
     }
     session.didMove(*place);
