@@ -1,5 +1,6 @@
 #include "diagnostics/Modes.h"
 
+#include "base/Answer.h"
 #include "base/AppSettings.h"
 #include "diagnostics/CaretSheet.h"
 #include "diagnostics/ClassicPicture.h"
@@ -10,7 +11,6 @@
 #include "tools/CommandLineTools.h"
 #include "tools/NoteOperand.h"
 #include "tools/PrintLine.h"
-#include "ui/media/Patience.h"
 
 #include <QFileInfo>
 
@@ -88,7 +88,7 @@ void Diagnostics::enterModes()
         CommandLineTools::modes()[mode.key()] = [run = mode.value()](const QStringList &operands) {
             // What is expected holds for hidden markup.
             AppSettings::markdownSymbols.setForLaunch(u"hidden"_s);
-            Patience::lengthen();
+            Answer::lengthenPatience();
             return run(operands);
         };
     }

@@ -1,19 +1,15 @@
 #include "ui/media/LinkedFiles.h"
 
+#include "base/Answer.h"
 #include "core/markdown/LinkPath.h"
 #include "core/notes/EmbeddedFile.h"
-#include "ui/media/Patience.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>
 #include <QPointer>
-#include <QSemaphore>
 
 struct LinkedFiles::Search {
-    Question question;
-    File file; ///< there when `done` is released
-    QSemaphore done;
-    bool isTaken = false;
+    Answer answer;
     bool isAwaited = false; ///< somebody got no answer yet
     bool isLate = false; ///< the file may have come after it was looked for
 };
@@ -41,12 +37,10 @@ std::optional<LinkedFiles::File> LinkedFiles::find(const QString &target, Kind k
     if (known != m_known.constEnd() && known->exists == QFileInfo::exists(known->path))
         return *known;
     const auto search = start(question);
-    if (!Patience::wait(search->done)) {
-        search->isAwaited = true;
-        return {};
-    }
-    take(*search);
-    return m_known.value(question);
+    if (search->answer.isThere())
+        return m_known.value(question);
+    search->isAwaited = true;
+    return {};
 }
 
 void LinkedFiles::lookAgain()
@@ -73,27 +67,20 @@ std::shared_ptr<LinkedFiles::Search> LinkedFiles::start(const Question &question
         return running;
     }
     running = std::make_shared<Search>();
-    running->question = question;
-    m_threads.start([this, search = running] {
-        search->file = LinkedFiles::search(search->question);
-        search->done.release();
-        QMetaObject::invokeMethod(this, [this, search] { take(*search); }, Qt::QueuedConnection);
-    });
+    running->answer = Answer([this](auto work) { m_threads.start(std::move(work)); }, [question] { return search(question); }, this,
+                             [this, question](const File &file) { take(question, file); });
     return running;
 }
 
-void LinkedFiles::take(Search &search)
+void LinkedFiles::take(const Question &question, const File &file)
 {
-    if (search.isTaken)
-        return;
-    search.isTaken = true;
-    const auto known = m_known.constFind(search.question);
-    const bool isNews = search.isAwaited || (known != m_known.constEnd() && *known != search.file);
-    m_known.insert(search.question, search.file);
-    const auto kept = m_running.take(search.question); // may be the last to hold it
-    if (search.isLate && !search.file.exists)
-        start(search.question);
+    const auto search = m_running.take(question);
+    const auto known = m_known.constFind(question);
+    const bool isNews = search->isAwaited || (known != m_known.constEnd() && *known != file);
+    m_known.insert(question, file);
+    if (search->isLate && !file.exists)
+        start(question);
     // Later: who asks just now may be laying out the very line that has to be laid out again.
     if (isNews)
-        QMetaObject::invokeMethod(this, [this, target = search.question.target] { emit found(target); }, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(this, [this, target = question.target] { emit found(target); }, Qt::QueuedConnection);
 }

@@ -46,7 +46,7 @@ private:
     struct Search;
     static File search(const Question &question);
     std::shared_ptr<Search> start(const Question &question);
-    void take(Search &search);
+    void take(const Question &question, const File &file);
 
     QHash<Question, File> m_known;
     QHash<Question, std::shared_ptr<Search>> m_running;

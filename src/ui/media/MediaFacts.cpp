@@ -1,21 +1,16 @@
 #include "ui/media/MediaFacts.h"
 
+#include "base/Answer.h"
 #include "base/AppIdentity.h"
-#include "ui/media/Patience.h"
 
 #include <QCoreApplication>
 #include <QPointer>
-#include <QSemaphore>
 
 using namespace Qt::StringLiterals;
 
 struct MediaFacts::Measurement {
-    QString file;
-    ShownFile::Version version;
-    ShownFile::Facts facts; ///< there when `done` is released
-    QSemaphore done;
-    bool isTaken = false;
-    bool isAwaited = false; ///< somebody got no answer yet, or another one
+    Answer answer;
+    bool isAwaited = false; ///< somebody got no answer yet
 };
 
 MediaFacts &MediaFacts::shared()
@@ -99,9 +94,7 @@ const ShownFile::Facts *MediaFacts::facts(const QString &file)
     auto known = m_known.constFind(file);
     if (known == m_known.constEnd() || known->version != *version) {
         const auto measurement = start(file, *version);
-        if (Patience::wait(measurement->done))
-            take(*measurement);
-        else
+        if (!measurement->answer.isThere())
             measurement->isAwaited = true;
         known = m_known.constFind(file);
     }
@@ -115,32 +108,21 @@ std::shared_ptr<MediaFacts::Measurement> MediaFacts::start(const QString &file, 
     if (running)
         return running;
     running = std::make_shared<Measurement>();
-    running->file = file;
-    running->version = version;
-    m_threads.start([this, measurement = running] {
-        measurement->facts = ShownFile::facts(measurement->file);
-        measurement->done.release();
-        QMetaObject::invokeMethod(this, [this, measurement] {
-            take(*measurement);
-            if (measurement->isAwaited)
-                emit measured(measurement->file);
-        }, Qt::QueuedConnection);
-    });
+    running->answer = Answer([this](auto work) { m_threads.start(std::move(work)); }, [file] { return ShownFile::facts(file); }, this,
+                             [this, file, version](const ShownFile::Facts &facts) { take(file, {version, facts}); });
     return running;
 }
 
-void MediaFacts::take(Measurement &measurement)
+void MediaFacts::take(const QString &file, const Known &found)
 {
-    if (measurement.isTaken)
-        return;
-    measurement.isTaken = true;
-    if (measurement.facts == ShownFile::Facts() && ShownFile::version(measurement.file) != measurement.version) {
-        m_running.remove(measurement.file); // it went away meanwhile, and may come back as it was
-        return;
+    bool isNews = m_running.take(file)->isAwaited;
+    // It may have gone away meanwhile, and may come back as it was.
+    if (found.facts != ShownFile::Facts() || ShownFile::version(file) == found.version) {
+        m_known.insert(file, found);
+        if (!found.facts.size.isEmpty())
+            isNews |= m_memo.remember(file, found.version, found.facts.size);
     }
-    m_known.insert(measurement.file, {measurement.version, measurement.facts});
-    // Whoever asks may only be painting, in a place that was made for the file as it was.
-    if (!measurement.facts.size.isEmpty())
-        measurement.isAwaited |= m_memo.remember(measurement.file, measurement.version, measurement.facts.size);
-    m_running.remove(measurement.file); // may be the last to hold it
+    // Later: whoever asks may only be painting, in a place that was made for the file as it was.
+    if (isNews)
+        QMetaObject::invokeMethod(this, [this, file] { emit measured(file); }, Qt::QueuedConnection);
 }

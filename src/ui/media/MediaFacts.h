@@ -54,7 +54,7 @@ private:
     /// What is known of the file; of an earlier version of it while the present one is measured.
     const ShownFile::Facts *facts(const QString &file);
     std::shared_ptr<Measurement> start(const QString &file, const ShownFile::Version &version);
-    void take(Measurement &measurement);
+    void take(const QString &file, const Known &found);
 
     SizeMemo m_memo;
     QHash<QString, Known> m_known;

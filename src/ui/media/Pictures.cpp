@@ -1,11 +1,10 @@
 #include "ui/media/Pictures.h"
 
+#include "base/Answer.h"
 #include "ui/media/MediaFacts.h"
-#include "ui/media/Patience.h"
 
 #include <QCoreApplication>
 #include <QPointer>
-#include <QSemaphore>
 #include <QThread>
 
 #include <algorithm>
@@ -29,11 +28,8 @@ bool isSmall(const QString &file)
 } // namespace
 
 struct Pictures::Work {
-    Wanted wanted;
-    ShownFile::Version version;
-    QImage image; ///< there when `done` is released
-    QSemaphore done;
-    bool isTaken = false;
+    QSize pixels;
+    Answer answer;
     bool isAwaited = false; ///< somebody got another picture, or none
 };
 
@@ -76,8 +72,7 @@ QImage Pictures::picture(const QString &file, const QSize &pixels)
 
     // Whoever scrolls wants the latest first. While a window is resized, one size after the other is made, not all.
     const auto work = start({file, pixels}, *version, ++m_askedCount);
-    if (work->wanted.pixels == pixels && isSmall(file) && Patience::wait(work->done)) {
-        take(*work);
+    if (work->pixels == pixels && isSmall(file) && work->answer.isThere()) {
         if (const Made *made = find())
             return made->image;
     }
@@ -119,42 +114,39 @@ std::shared_ptr<Pictures::Work> Pictures::start(const Wanted &wanted, const Show
     if (running)
         return running;
     running = std::make_shared<Work>();
-    running->wanted = wanted;
-    running->version = version;
-    m_threads.start([this, work = running] {
-        work->image = ShownFile::picture(work->wanted.file, work->wanted.pixels);
-        work->done.release();
-        QMetaObject::invokeMethod(this, [this, work] {
-            take(*work);
-            if (work->isAwaited)
-                emit loaded(work->wanted.file);
-            startPrepared();
-        }, Qt::QueuedConnection);
-    }, priority);
+    running->pixels = wanted.pixels;
+    running->answer = Answer([&](auto work) { m_threads.start(std::move(work), priority); }, [wanted] { return ShownFile::picture(wanted.file, wanted.pixels); },
+                             this, [this, wanted, version](const QImage &image) { take(wanted, version, image); });
     return running;
 }
 
-void Pictures::take(Work &work)
+void Pictures::take(const Wanted &wanted, const ShownFile::Version &version, const QImage &image)
 {
-    if (work.isTaken)
-        return;
-    work.isTaken = true;
-    const QString file = work.wanted.file;
-    if (work.image.isNull() && ShownFile::version(file) != work.version) {
-        m_running.remove(file); // it went away meanwhile, and may come back as it was
-        return;
-    }
-    auto kept = std::unique_ptr<Kept>(m_kept.take(file));
-    if (!kept || kept->version != work.version)
-        kept = std::make_unique<Kept>(work.version);
-    kept->pictures.append({work.wanted.pixels, work.image});
+    const QString file = wanted.file;
+    const auto work = m_running.take(file);
+    // It may have gone away meanwhile, and may come back as it was.
+    if (!image.isNull() || ShownFile::version(file) == version)
+        keep(wanted, version, image);
+    // Later: whoever asks just now may be painting.
+    QMetaObject::invokeMethod(this, [this, work, file] {
+        if (work->isAwaited)
+            emit loaded(file);
+        startPrepared();
+    }, Qt::QueuedConnection);
+}
+
+void Pictures::keep(const Wanted &wanted, const ShownFile::Version &version, const QImage &image)
+{
+    auto kept = std::unique_ptr<Kept>(m_kept.take(wanted.file));
+    if (!kept || kept->version != version)
+        kept = std::make_unique<Kept>(version);
+    kept->pictures.append({wanted.pixels, image});
     if (kept->pictures.size() > mostSizes)
         kept->pictures.removeFirst();
     qsizetype bytes = 0;
     for (const Made &made : std::as_const(kept->pictures))
         bytes += made.image.sizeInBytes();
-    m_kept.insert(file, kept.release(), int(bytes / 1024) + 1);
-    if (work.image.isNull())
-        MediaFacts::shared().setUnreadable(file);
-    m_running.remove(file); // may be the last to hold the work
+    m_kept.insert(wanted.file, kept.release(), int(bytes / 1024) + 1);
+    if (image.isNull())
+        MediaFacts::shared().setUnreadable(wanted.file);
 }

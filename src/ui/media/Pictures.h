@@ -53,7 +53,8 @@ private:
     };
     struct Work;
     std::shared_ptr<Work> start(const Wanted &wanted, const ShownFile::Version &version, int priority);
-    void take(Work &work);
+    void take(const Wanted &wanted, const ShownFile::Version &version, const QImage &image);
+    void keep(const Wanted &wanted, const ShownFile::Version &version, const QImage &image);
     void startPrepared();
 
     QCache<QString, Kept> m_kept;

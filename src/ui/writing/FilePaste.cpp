@@ -1,16 +1,14 @@
 #include "ui/writing/FilePaste.h"
 
+#include "base/Answer.h"
 #include "base/InterfaceText.h"
-#include "base/SerialQueue.h"
 #include "ui/writing/BlockInsertion.h"
-#include "ui/media/Patience.h"
 #include "ui/text/TextSurface.h"
 
 #include <QBuffer>
 #include <QFileDialog>
 #include <QImage>
 #include <QMimeData>
-#include <QSemaphore>
 #include <QUrl>
 
 using namespace Qt::StringLiterals;
@@ -43,15 +41,6 @@ QByteArray pngData(const QImage &image)
 
 } // namespace
 
-/// Files on their way into the note.
-struct FilePaste::Import {
-    TextRange place;
-    QMetaObject::Connection moves; ///< The place, with the text.
-    AttachmentStore::Imported imported;
-    QSemaphore done;
-    bool isFinished = false;
-};
-
 bool FilePaste::canPaste(const QMimeData &data) const
 {
     return m_host.surroundings().sources->attachments && (!localFiles(data).isEmpty() || isPicture(data));
@@ -78,35 +67,31 @@ void FilePaste::import(Work work)
 {
     static SerialQueue queue(u"attachments"_s);
     TextSurface &surface = m_host.surface();
-    const auto import = std::make_shared<Import>();
-    import->place = surface.selectedRange();
-    import->moves = QObject::connect(&surface.store(), &TextStore::moved, &surface, [held = std::weak_ptr(import)](const TextEdit &edit) {
-        if (const auto import = held.lock())
-            import->place = TextRange::between(edit.moved(import->place.location), edit.moved(import->place.end()));
+    // The place moves with the text meanwhile.
+    const auto place = std::make_shared<TextRange>(surface.selectedRange());
+    const auto moves = QObject::connect(&surface.store(), &TextStore::moved, &surface, [place](const TextEdit &edit) {
+        *place = TextRange::between(edit.moved(place->location), edit.moved(place->end()));
     });
-    queue.async([import, work = std::move(work)] {
-        import->imported = work();
-        import->done.release();
-    }, &surface, [this, import] { finish(*import); });
-    if (Patience::wait(import->done))
-        finish(*import);
+    const Answer imported([](auto import) { queue.async(std::move(import)); }, std::move(work), &surface,
+                          [this, place, moves](const AttachmentStore::Imported &imported) {
+        QObject::disconnect(moves);
+        insert(imported, *place);
+    });
+    imported.isThere();
 }
 
-void FilePaste::finish(Import &import)
+void FilePaste::insert(const AttachmentStore::Imported &imported, TextRange place)
 {
-    QObject::disconnect(import.moves);
-    if (std::exchange(import.isFinished, true))
-        return;
-    const auto &[markdown, error] = import.imported;
+    const auto &[markdown, error] = imported;
     const auto &tell = m_host.surroundings().requests->tellNotAttached;
     if (error && tell) // not in the middle of a drop
         QMetaObject::invokeMethod(&m_host.surface(), [tell, error = *error] { tell(error); }, Qt::QueuedConnection);
     if (markdown.isEmpty())
         return;
     m_host.surface().unmarkText();
-    const EditResult result = insertedBlock(m_host, import.place, markdown);
+    const EditResult result = insertedBlock(m_host, place, markdown);
     // Whoever went on writing elsewhere stays there.
-    if (m_host.surface().selectedRange() == import.place)
+    if (m_host.surface().selectedRange() == place)
         m_host.apply(result);
     else
         m_host.surface().changeText(result.edit->range, result.edit->text);

@@ -22,10 +22,9 @@ public:
 
 private:
     using Work = std::function<AttachmentStore::Imported()>;
-    struct Import;
     /// Puts what the work brings in place of the selection, now or when it is done, and says what couldn't be had.
     void import(Work work);
-    void finish(Import &import);
+    void insert(const AttachmentStore::Imported &imported, TextRange place);
     void chooseFiles();
 
     EditorHost &m_host;

@@ -1,13 +1,10 @@
 #include "ui/writing/SearchMarks.h"
 
-#include "base/SerialQueue.h"
+#include "base/Answer.h"
 #include "core/notes/SearchHits.h"
-#include "ui/media/Patience.h"
 #include "ui/text/TextSurface.h"
 #include "ui/theme/Appearance.h"
 #include "ui/theme/EditorColors.h"
-
-#include <QSemaphore>
 
 namespace {
 
@@ -17,13 +14,6 @@ constexpr qsizetype mostMarks = 500;
 constexpr std::chrono::milliseconds untilNextLook{300};
 
 } // namespace
-
-struct SearchMarks::Search {
-    QStringList terms;
-    QString text;
-    QList<TextRange> found; ///< there when `done` is released
-    QSemaphore done;
-};
 
 SearchMarks::SearchMarks(EditorHost &host) : m_host(host)
 {
@@ -49,30 +39,21 @@ void SearchMarks::look()
 {
     static SerialQueue queue(QStringLiteral("SearchMarks"));
     m_pause.stop();
-    m_search.reset();
+    const int number = ++m_lookCount;
     if (m_terms.isEmpty())
         return mark({});
-    const auto search = std::make_shared<Search>();
-    search->terms = m_terms;
-    search->text = m_host.surface().text();
-    m_search = search;
-    queue.async([search] {
-        search->found = SearchText::rangesIgnoringMarkdown(search->terms, search->text, 0, mostMarks);
-        search->done.release();
-    }, &m_pause, [this, search] { take(search); });
-    if (Patience::wait(search->done))
-        take(search);
-}
-
-void SearchMarks::take(const std::shared_ptr<Search> &search)
-{
-    if (search != m_search)
-        return; // taken already, or another one has begun
-    m_search.reset();
-    if (search->text == m_host.surface().text())
-        mark(search->found);
-    else
-        m_pause.start();
+    const QString text = m_host.surface().text();
+    const Answer marks([](auto work) { queue.async(std::move(work)); },
+                       [terms = m_terms, text] { return SearchText::rangesIgnoringMarkdown(terms, text, 0, mostMarks); },
+                       &m_pause, [this, number, text](const QList<TextRange> &found) {
+        if (number != m_lookCount)
+            return;
+        if (text == m_host.surface().text())
+            mark(found);
+        else
+            m_pause.start();
+    });
+    marks.isThere();
 }
 
 void SearchMarks::mark(const QList<TextRange> &places)

@@ -5,8 +5,6 @@
 
 #include <QTimer>
 
-#include <memory>
-
 /// Marks in a note what the search for notes looks for.
 class SearchMarks : public TextTool {
 public:
@@ -18,14 +16,12 @@ public:
     void textChanged() override;
 
 private:
-    struct Search;
     /// Long notes take a while: their marks come when they are found.
     void look();
-    void take(const std::shared_ptr<Search> &search);
     void mark(const QList<TextRange> &places);
 
     EditorHost &m_host;
     QStringList m_terms;
-    std::shared_ptr<Search> m_search; ///< that is waited for
+    int m_lookCount = 0; ///< only the last one counts
     QTimer m_pause;
 };
