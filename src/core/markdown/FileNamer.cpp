@@ -65,6 +65,14 @@ QString FileNamer::sanitize(QStringView title)
     return shortened(rest).toString();
 }
 
+QString FileNamer::portable(const QString &name)
+{
+    QString result = name;
+    for (const QChar refused : u"?\"*|<>\\"_s)
+        result.replace(refused, u'-');
+    return result;
+}
+
 std::optional<QString> FileNamer::desiredBaseName(QStringView text, const QString &currentBaseName)
 {
     const auto heading = firstHeading1(text);

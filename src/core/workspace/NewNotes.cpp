@@ -1,4 +1,5 @@
 #include "base/FileWriter.h"
+#include "base/FolderMaking.h"
 #include "core/markdown/FileNamer.h"
 #include "core/markdown/TemplateText.h"
 #include "core/markdown/WikiLinks.h"
@@ -11,7 +12,6 @@
 #include "core/workspace/Workspace.h"
 
 #include <QDateTime>
-#include <QDir>
 #include <QFileInfo>
 
 #include <cerrno>
@@ -64,8 +64,10 @@ QString Workspace::currentFolder() const
 std::optional<QString> Workspace::createNote(const QString &folder, const QString &name, const QString &text, const QString &failure)
 {
     if (folder.startsWith(SystemFolders::path(m_root, SystemFolders::templates)))
-        QDir().mkpath(folder); // if this fails, the write says why
-    const auto created = FileWriter::create(folder + u'/' + name + u".md"_s, text.toUtf8(), NameTaken::Number);
+        makeFolders(folder); // if this fails, the write says why
+    auto created = FileWriter::create(folder + u'/' + name + u".md"_s, text.toUtf8(), NameTaken::Number);
+    if (!created && created.error().code == EINVAL)
+        created = FileWriter::create(folder + u'/' + FileNamer::portable(name) + u".md"_s, text.toUtf8(), NameTaken::Number);
     if (!created) {
         m_questions.tell(failure, created.error());
         return {};
@@ -95,6 +97,8 @@ void Workspace::openWikiLink(const QString &link)
     const NoteSummary *note = NoteNames::target(target, m_library.notes(), from);
     if (!note && fileName != name)
         note = NoteNames::target(fileName, m_library.notes(), from);
+    if (const QString portable = FileNamer::portable(fileName); !note && portable != fileName)
+        note = NoteNames::target(portable, m_library.notes(), from);
     if (note) {
         openAt((*note)->path, heading);
     } else if (const auto made = createNote(m_root, fileName, u"# "_s + name + u"\n\n"_s, u"メモを作成できませんでした"_s)) {

@@ -1,0 +1,52 @@
+#include "base/FolderMaking.h"
+
+#include "base/FileDescriptor.h"
+#include "base/MountedDisks.h"
+
+#include <QFile>
+#include <QFileInfo>
+
+#include <cerrno>
+#include <fcntl.h>
+#include <sys/stat.h>
+
+namespace {
+
+/// Gives it the group and these rights of its folder, as far as the user may.
+void share(const QString &path, mode_t rights)
+{
+    struct stat around, own;
+    const FileDescriptor item(::open(QFile::encodeName(path).constData(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
+    if (!item || ::fstat(*item, &own) != 0 || own.st_uid != ::geteuid()
+        || ::stat(QFile::encodeName(QFileInfo(path).path()).constData(), &around) != 0)
+        return;
+    const mode_t mode = around.st_mode & rights;
+    const bool hasGroup = own.st_gid == around.st_gid || ::fchown(*item, uid_t(-1), around.st_gid) == 0;
+    // Another group gets no more than everybody.
+    const mode_t allowed = hasGroup ? mode : (mode & ~mode_t(S_IRWXG | S_ISGID)) | ((mode & S_IRWXO) << 3);
+    if ((own.st_mode & 07777) != allowed)
+        ::fchmod(*item, allowed);
+}
+
+} // namespace
+
+int makeFolder(const QString &folder)
+{
+    if (MountedDisks::isAway(folder))
+        return ENOENT;
+    if (::mkdir(QFile::encodeName(folder).constData(), 0777) != 0)
+        return errno == EEXIST && QFileInfo(folder).isDir() ? 0 : errno;
+    share(folder, 07777);
+    return 0;
+}
+
+int makeFolders(const QString &folder)
+{
+    const int error = makeFolder(folder);
+    if (error != ENOENT || MountedDisks::isAway(folder))
+        return error;
+    const int above = makeFolders(QFileInfo(folder).path());
+    return above == 0 ? makeFolder(folder) : above;
+}
+
+void shareFile(const QString &file) { share(file, 0666); }

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <QString>
+
+/// The folders that the program makes for itself among the user's: whoever may use the folder around them may use them, too.
+/// Both answer 0, also when the folder is there already, or errno.
+int makeFolder(const QString &folder);
+/// With those above that are missing.
+int makeFolders(const QString &folder);
+
+/// The same for a new file: whoever may change its folder may write it.
+void shareFile(const QString &file);
