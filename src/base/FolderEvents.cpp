@@ -2,6 +2,7 @@
 
 #include "base/FileTime.h"
 #include "base/FolderWatches.h"
+#include "base/MountedDisks.h"
 #include "base/TemporaryItem.h"
 
 #include <QFile>
@@ -111,7 +112,7 @@ public:
 
 private:
     void run();
-    void wait() const;
+    void wait();
     void watchAll(const FolderWatches::Visit &visit);
     void readEvents();
     void handle(const inotify_event &event);
@@ -123,12 +124,14 @@ private:
     const QStringList m_hiddenFolders;
     const FileTime m_begin;
     const FileDescriptor m_stopSignal;
+    const FileDescriptor m_diskSignal{::open(MountedDisks::changesFile, O_RDONLY | O_CLOEXEC)};
     std::atomic<bool> m_isStopping = false;
     const std::function<bool()> m_goOn = [this] { return !m_isStopping; };
 
     // Of the thread alone:
     std::optional<FolderWatches> m_watches;
     std::optional<Clock::time_point> m_nextTry; ///< to watch all anew
+    QList<MountedDisks::Mount> m_disks; ///< that are watched
     Batch m_batch;
 
     std::thread m_thread; // last, because it uses all others
@@ -136,6 +139,7 @@ private:
 
 void FolderEvents::Watch::run()
 {
+    MountedDisks::enter(m_root);
     // What changed before its watch stood may have been read before it changed.
     bool hasChanged = false;
     watchAll([&](const QString &path, const FolderEntry &) { hasChanged = hasChanged || hasChangedSince(path, m_begin); });
@@ -152,7 +156,8 @@ void FolderEvents::Watch::run()
     }
 }
 
-void FolderEvents::Watch::wait() const
+/// A disk tells that it goes, but not that it is back.
+void FolderEvents::Watch::wait()
 {
     int timeout = -1;
     for (const auto &moment : {m_batch.due(), m_nextTry}) {
@@ -162,8 +167,10 @@ void FolderEvents::Watch::wait() const
         const int wanted = int(std::max<qint64>(left, 0));
         timeout = timeout < 0 ? wanted : std::min(timeout, wanted);
     }
-    pollfd sources[] = {{*m_stopSignal, POLLIN, 0}, {m_watches->descriptor(), POLLIN, 0}};
+    pollfd sources[] = {{*m_stopSignal, POLLIN, 0}, {m_watches->descriptor(), POLLIN, 0}, {*m_diskSignal, POLLPRI, 0}};
     ::poll(sources, std::size(sources), timeout);
+    if (sources[2].revents != 0 && MountedDisks::of(m_root) != m_disks)
+        m_nextTry = Clock::now();
 }
 
 /// Starts all watches anew. Unless all is well, says so at once and tries again later; and after a gap all must be read.
@@ -172,6 +179,9 @@ void FolderEvents::Watch::watchAll(const FolderWatches::Visit &visit)
     const bool isAgain = m_watches.has_value();
     const bool wasMissing = isAgain && m_watches->state() == FolderWatches::RootMissing;
     m_watches.reset(); // gives its watches back first
+    MountedDisks::isAway(m_root); // mounts what is mounted on demand
+    m_disks = MountedDisks::of(m_root);
+    MountedDisks::update(m_root);
     m_watches.emplace(m_root, m_hiddenFolders, visit, m_goOn);
     m_nextTry.reset();
     switch (m_watches->state()) {

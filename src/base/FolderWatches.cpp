@@ -1,5 +1,6 @@
 #include "base/FolderWatches.h"
 
+#include "base/MountedDisks.h"
 #include "base/PathCheck.h"
 
 #include <QFile>
@@ -22,7 +23,7 @@ FolderWatches::FolderWatches(const QString &root, const QStringList &hiddenFolde
 {
     if (!m_inotify)
         m_state = Incomplete;
-    else if (!QFileInfo(root).isDir())
+    else if (!QFileInfo(root).isDir() || MountedDisks::isAway(root))
         m_state = RootMissing;
     else {
         watchAbove();

@@ -2,6 +2,7 @@
 
 #include "base/FileContents.h"
 #include "base/FolderListing.h"
+#include "base/MountedDisks.h"
 #include "base/Rename.h"
 
 #include <QDir>
@@ -113,6 +114,10 @@ void TemporaryItem::removeLeftovers(const QString &folder)
 TemporaryItem::TemporaryItem(const QString &target, Kind kind)
 {
     const QString folder = QFileInfo(target).path();
+    if (MountedDisks::isAway(folder)) {
+        m_error = ENOENT; // once the disk is back, nobody would see it any more
+        return;
+    }
     removeLeftoversOnce(folder);
     do {
         m_path = folder + u'/' + randomName();

@@ -6,12 +6,15 @@
 #include <QElapsedTimer>
 #include <QFile>
 #include <QProcess>
+#include <QScopeGuard>
 #include <QStandardPaths>
 #include <QTemporaryDir>
 #include <QTest>
 
+#include <cerrno>
 #include <csignal>
 #include <fcntl.h>
+#include <sys/mount.h>
 #include <sys/stat.h>
 
 using namespace Qt::StringLiterals;
@@ -107,6 +110,48 @@ class FolderEventsTest : public QObject {
     Q_OBJECT
 
 private slots:
+    void diskThatGoesAwayAndComesBack_data()
+    {
+        QTest::addColumn<QString>("mountPoint");
+        QTest::newRow("the folder itself") << QString();
+        QTest::newRow("a folder in it") << u"/disk"_s;
+    }
+    void diskThatGoesAwayAndComesBack()
+    {
+        QFETCH(QString, mountPoint);
+        QTemporaryDir disk;
+        const QString folder = QDir(disk.path()).filePath(u"root"_s), place = folder + mountPoint;
+        QVERIFY(QDir().mkpath(place));
+        const auto mount = [&place, &disk] { return ::mount(qPrintable(disk.filePath(u"contents"_s)), qPrintable(place), nullptr, MS_BIND, nullptr) == 0; };
+        QVERIFY(QDir().mkpath(disk.filePath(u"contents"_s)));
+        if (!mount())
+            QSKIP("only an administrator may mount disks");
+        const auto unmount = qScopeGuard([&place] { ::umount2(qPrintable(place), MNT_DETACH); });
+        FolderEvents events(folder);
+        quint32 flags = 0;
+        connect(&events, &FolderEvents::changed, this, [&flags](const auto &batch) {
+            for (const auto &event : batch)
+                flags |= event.flags;
+        });
+        const auto rescans = [&flags] { return QTest::qWaitFor([&flags] { return flags & FolderEvents::rescanMask; }, patience); };
+        QTRY_VERIFY_WITH_TIMEOUT((write(place + u"/probe"_s), flags != 0), patience);
+        QTest::qWait(600);
+
+        flags = 0;
+        QCOMPARE(::umount2(qPrintable(place), MNT_DETACH), 0);
+        QVERIFY(rescans());
+        QCOMPARE(FileWriter::create(place + u"/a.md"_s, "a").error().code, ENOENT);
+        QTest::qWait(600);
+        flags = 0;
+        QVERIFY(mount());
+        QVERIFY(rescans());
+        QVERIFY(FileWriter::create(place + u"/a.md"_s, "a"));
+        QTest::qWait(600);
+        flags = 0;
+        write(place + u"/b.md"_s);
+        QTRY_VERIFY_WITH_TIMEOUT(flags & FolderEvents::Created, patience);
+    }
+
     void tellsEachKindOfChange()
     {
         Watched folder({u"a/b"_s, u".trash"_s, u".git"_s});

@@ -2,6 +2,7 @@
 
 #include "base/FileWriter.h"
 #include "base/FolderCopy.h"
+#include "base/FolderMaking.h"
 #include "core/markdown/FileExtensions.h"
 #include "core/markdown/LinkPath.h"
 #include "core/notes/AttachmentFolders.h"
@@ -11,9 +12,6 @@
 #include <QDebug>
 #include <QDir>
 #include <QFileInfo>
-
-#include <cerrno>
-#include <filesystem>
 
 using namespace Qt::StringLiterals;
 
@@ -39,11 +37,10 @@ AttachmentStore AttachmentStore::of(const QString &root)
 
 std::optional<FileError> AttachmentStore::makeFolder() const
 {
-    std::error_code error;
-    std::filesystem::create_directories(QFile::encodeName(m_folder).toStdString(), error);
-    if (!error)
+    const int error = makeFolders(m_folder);
+    if (error == 0)
         return {};
-    const FileError reason{error.value(), m_folder};
+    const FileError reason{error, m_folder};
     qWarning().noquote() << u"添付フォルダを作成できません: "_s + reason.text();
     return reason;
 }

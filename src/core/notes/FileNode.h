@@ -12,7 +12,8 @@ struct FileNode {
 
     /// The folders in `folder` with theirs, twelve levels at most, in the order of names.
     /// Left out are hidden ones, those that stand for one document, and the excluded paths.
-    static QList<FileNode> folders(const QString &folder, const QSet<QString> &excluding);
+    /// `known` tells of those that can't be listed now.
+    static QList<FileNode> folders(const QString &folder, const QSet<QString> &excluding, const QList<FileNode> &known = {});
 
     friend bool operator==(const FileNode &left, const FileNode &right);
 };

@@ -1,33 +1,83 @@
 #include "core/notes/NoteFolderWalk.h"
 
+#include "base/MountedDisks.h"
 #include "core/notes/NotePaths.h"
 
 #include <QFileInfo>
+#include <QThreadPool>
+#include <QtConcurrent>
 
-void NoteFolderWalk::forEachItem(const QString &folder, const std::function<bool(const QString &path, const FolderEntry &entry)> &enters,
-                                 const Visit &visit)
+#include <cerrno>
+
+namespace {
+
+struct Folder {
+    QString path;
+    FileResult<QList<FolderEntry>> entries = QList<FolderEntry>();
+};
+
+void list(std::vector<Folder> &folders)
 {
-    const auto entries = listFolder(folder);
-    if (!entries)
-        return;
-    for (const FolderEntry &entry : *entries) {
-        if (entry.name.startsWith(u'.'))
-            continue;
-        const QString path = folder + u'/' + entry.name;
-        if (entry.kind != FolderEntry::Folder)
-            visit(path, entry);
-        else if (enters(path, entry))
-            forEachItem(path, enters, visit);
-    }
+    const auto listOne = [](Folder &folder) {
+        if (MountedDisks::isAway(folder.path))
+            folder.entries = FileError{ENODEV, folder.path};
+        else
+            folder.entries = listFolder(folder.path);
+    };
+    if (folders.size() == 1)
+        listOne(folders.front());
+    else
+        QtConcurrent::blockingMap(&NoteFolderWalk::manyLooks(), folders, listOne);
 }
 
-void NoteFolderWalk::forEachNote(const QString &folder, const QSet<QString> &excluding,
-                                 const std::function<void(const QString &file)> &visit)
+} // namespace
+
+QThreadPool &NoteFolderWalk::manyLooks()
 {
-    forEachItem(folder, [&excluding](const QString &path, const FolderEntry &) { return !excluding.contains(path); },
-                [&visit](const QString &path, const FolderEntry &entry) {
-                    const bool isFile = entry.kind == FolderEntry::File || (entry.kind == FolderEntry::Link && QFileInfo(path).isFile());
-                    if (isFile && NotePaths::isNote(entry.name))
-                        visit(path);
-                });
+    static auto &pool = [] () -> QThreadPool & {
+        constexpr int looksAtOnce = 32; // they wait, and don't reckon
+        auto &pool = *new QThreadPool;  // never destroyed: nobody waits for a silent drive when the program ends
+        pool.setMaxThreadCount(looksAtOnce);
+        return pool;
+    }();
+    return pool;
+}
+
+NoteFolderWalk::Unlisted NoteFolderWalk::forEachItem(const QString &folder, const Enters &enters, const Visit &visit)
+{
+    Unlisted unlisted;
+    for (std::vector<Folder> level{{folder}}; !level.empty();) {
+        list(level);
+        std::vector<Folder> next;
+        for (const Folder &listed : level) {
+            if (!listed.entries) {
+                const int error = listed.entries.error().code;
+                if (listed.path == folder || (error != ENOENT && error != ENOTDIR))
+                    unlisted.append(listed.path);
+                continue;
+            }
+            for (const FolderEntry &entry : *listed.entries) {
+                if (entry.name.startsWith(u'.'))
+                    continue;
+                const QString path = listed.path + u'/' + entry.name;
+                if (entry.kind != FolderEntry::Folder)
+                    visit(path, entry);
+                else if (enters(path, entry))
+                    next.push_back({path});
+            }
+        }
+        level = std::move(next);
+    }
+    return unlisted;
+}
+
+NoteFolderWalk::Unlisted NoteFolderWalk::forEachNote(const QString &folder, const QSet<QString> &excluding,
+                                                     const std::function<void(const QString &file)> &visit)
+{
+    return forEachItem(folder, [&excluding](const QString &path, const FolderEntry &) { return !excluding.contains(path); },
+                       [&visit](const QString &path, const FolderEntry &entry) {
+                           const bool isFile = entry.kind == FolderEntry::File || (entry.kind == FolderEntry::Link && QFileInfo(path).isFile());
+                           if (isFile && NotePaths::isNote(entry.name))
+                               visit(path);
+                       });
 }

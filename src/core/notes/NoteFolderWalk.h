@@ -4,17 +4,28 @@
 
 #include <QSet>
 #include <QString>
+#include <QStringList>
 
 #include <functional>
 
+class QThreadPool;
+
 /// Finds the files of a folder and of those below. Hidden items are left out, and links to folders aren't followed.
+///
+/// Folders that lie side by side are listed at the same time: a slow drive answers many as quickly as one.
 namespace NoteFolderWalk {
 
+/// The folders that are there but can't be listed now; what lies in them is unknown. `folder` itself is one also when it is gone.
+using Unlisted = QStringList;
+using Enters = std::function<bool(const QString &path, const FolderEntry &entry)>;
 using Visit = std::function<void(const QString &path, const FolderEntry &entry)>;
 /// Calls `visit` for everything but folders, and looks only into folders that `enters` accepts.
-void forEachItem(const QString &folder, const std::function<bool(const QString &path, const FolderEntry &entry)> &enters, const Visit &visit);
+Unlisted forEachItem(const QString &folder, const Enters &enters, const Visit &visit);
 
 /// Calls `visit` for each note file outside the excluded folders.
-void forEachNote(const QString &folder, const QSet<QString> &excluding, const std::function<void(const QString &file)> &visit);
+Unlisted forEachNote(const QString &folder, const QSet<QString> &excluding, const std::function<void(const QString &file)> &visit);
+
+/// For looking at many files at the same time, which a slow drive answers as quickly as one.
+QThreadPool &manyLooks();
 
 } // namespace NoteFolderWalk

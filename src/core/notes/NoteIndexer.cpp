@@ -2,17 +2,25 @@
 
 #include "base/AppIdentity.h"
 #include "base/FileDates.h"
+#include "base/FileNames.h"
+#include "base/MountedDisks.h"
+#include "base/PathCheck.h"
 #include "base/SerialQueue.h"
 #include "core/notes/MemoryBlocks.h"
 #include "core/notes/NoteFile.h"
 #include "core/notes/NoteFolderWalk.h"
 #include "core/notes/NoteIndexStore.h"
+#include "core/notes/NotePaths.h"
 #include "core/notes/ScanProgress.h"
 #include "core/notes/SearchableTextReader.h"
 
 #include <QDir>
 #include <QFileInfo>
 #include <QtConcurrent>
+
+#include <cerrno>
+#include <future>
+#include <sys/stat.h>
 
 using namespace Qt::StringLiterals;
 
@@ -23,6 +31,8 @@ constexpr std::chrono::milliseconds saveDelay{2000};
 constexpr std::chrono::milliseconds textsDelay{1000};
 /// From so many on, it pays that their texts share large pieces of memory.
 constexpr size_t manyNotes = 500;
+/// After it, the notes of last time are shown as they were: the drive takes its time.
+constexpr std::chrono::milliseconds listingPatience{150};
 
 /// A note file as the folders show it.
 struct NoteOnDisk {
@@ -30,15 +40,32 @@ struct NoteOnDisk {
     std::optional<FileTime> modified;
 };
 
-std::vector<NoteOnDisk> findNotes(const NoteIndexer::Scan &scan)
-{
+struct Listing {
     std::vector<NoteOnDisk> notes;
+    QStringList unlisted; ///< folders of which nobody knows now what is in them
+};
+
+Listing findNotes(const NoteIndexer::Scan &scan)
+{
+    Listing listing;
     for (const QString &folder : QStringList(scan.root) + scan.alsoScanning) {
-        NoteFolderWalk::forEachNote(folder, scan.excluding, [&notes](const QString &file) {
-            notes.push_back({file, FileDates::modified(file)});
+        if (folder != scan.root && !(FileNames::isTaken(folder) && PathCheck::isInside(folder, scan.root)))
+            continue;
+        listing.unlisted += NoteFolderWalk::forEachNote(folder, scan.excluding, [&listing](const QString &file) {
+            listing.notes.push_back({file, {}});
         });
     }
-    return notes;
+    QtConcurrent::blockingMap(&NoteFolderWalk::manyLooks(), listing.notes, [](NoteOnDisk &note) { note.modified = FileDates::modified(note.path); });
+    return listing;
+}
+
+/// Whether there is no such file any more. A drive that fails or is away doesn't say so.
+bool isGone(const QString &file, const QString &root)
+{
+    struct stat status;
+    if (::stat(QFile::encodeName(file).constData(), &status) == 0)
+        return !S_ISREG(status.st_mode);
+    return (errno == ENOENT || errno == ENOTDIR) && !MountedDisks::isAway(file) && QFileInfo(root).isDir();
 }
 
 /// A note file that is to be read.
@@ -84,6 +111,8 @@ struct NoteIndexer::Index {
     QSet<QString> changed; ///< since the last save
     QSet<QString> removed;
     int saveGeneration = 0;
+    QString judgedRoot; ///< of which is known whether it is temporary, so that no slow drive is asked again
+    bool isRootTemporary = false;
     std::optional<Save> lastSave;
 
     std::atomic<bool> isEnding = false;
@@ -103,7 +132,12 @@ struct NoteIndexer::Index {
         queue.wait(); // nothing there hands work to `saveQueue` from now on
     }
 
-    bool keeps(const QString &root) const { return keepsTemporaryRoots || !isTemporary(root); }
+    bool keeps(const QString &root)
+    {
+        if (!keepsTemporaryRoots && std::exchange(judgedRoot, root) != root)
+            isRootTemporary = isTemporary(root);
+        return keepsTemporaryRoots || !isRootTemporary;
+    }
     bool openStore()
     {
         if (!store)
@@ -115,7 +149,8 @@ struct NoteIndexer::Index {
     void load(const QString &root);
     /// Loads what is stored, then reads what the folders have otherwise.
     Result loadAndScan(const Scan &scan, const std::shared_ptr<ScanProgress> &progress);
-    Result read(const Scan &scan, const std::vector<NoteOnDisk> &files, const std::shared_ptr<ScanProgress> &progress);
+    /// `areKnownShown`: `progress` has the notes of last time already.
+    Result read(const Scan &scan, const Listing &listing, const std::shared_ptr<ScanProgress> &progress, bool areKnownShown = false);
     bool reread(const QSet<QString> &paths, const QString &root, Reread reread);
     void put(const NoteSummary &note);
 
@@ -174,20 +209,23 @@ void NoteIndexer::Index::readTexts(const QString &root, const std::shared_ptr<Se
 NoteIndexer::Result NoteIndexer::Index::loadAndScan(const Scan &scan, const std::shared_ptr<ScanProgress> &progress)
 {
     // The list is there sooner when the folders are looked through meanwhile.
-    const auto files = QtConcurrent::run(findNotes, scan);
+    auto listing = std::async(std::launch::async, findNotes, scan);
     load(scan.root);
-    return read(scan, files.result(), progress);
+    const bool isSlow = progress && listing.wait_for(listingPatience) != std::future_status::ready;
+    if (isSlow)
+        progress->add(notes.values());
+    return read(scan, listing.get(), progress, isSlow);
 }
 
-NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const std::vector<NoteOnDisk> &files,
-                                             const std::shared_ptr<ScanProgress> &progress)
+NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &listing,
+                                             const std::shared_ptr<ScanProgress> &progress, bool areKnownShown)
 {
     enter(scan.root);
     Result result;
     QHash<QString, NoteSummary> found;
-    found.reserve(qsizetype(files.size()));
+    found.reserve(qsizetype(listing.notes.size()));
     std::vector<Reading> readings;
-    for (const NoteOnDisk &file : files) {
+    for (const NoteOnDisk &file : listing.notes) {
         const auto known = notes.constFind(file.path);
         if (known != notes.cend() && file.modified == (*known)->modified)
             found.insert(file.path, *known);
@@ -195,7 +233,7 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const std::vector
             readings.push_back({file.path, {}});
     }
     // Without any, all notes are there in a moment.
-    if (progress && !readings.empty())
+    if (progress && !readings.empty() && !areKnownShown)
         progress->add(found.values());
     MemoryBlocks many;
     MemoryBlocks *const blocks = readings.size() >= manyNotes ? &many : nullptr;
@@ -203,7 +241,7 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const std::vector
         if (isEnding)
             return;
         reading.note = readNote(reading.path, scan.root, blocks);
-        if (reading.note && progress)
+        if (reading.note && progress && !(areKnownShown && std::as_const(notes).contains(reading.path)))
             progress->add({*reading.note});
     });
     for (const Reading &reading : readings) {
@@ -214,6 +252,18 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const std::vector
             found.insert(reading.path, *known);
         } else {
             result.unreadable.insert(reading.path);
+        }
+    }
+    for (const QString &folder : listing.unlisted) {
+        const qsizetype before = found.size();
+        for (auto note = notes.cbegin(); note != notes.cend(); ++note) {
+            if (NotePaths::isWithin(note.key(), folder))
+                found.insert(note.key(), *note);
+        }
+        // Others are none of the user's: a stick has "lost+found".
+        if (found.size() > before || folder == scan.root) {
+            result.unreadable.insert(folder);
+            result.isComplete = false;
         }
     }
     result.changed = found.size() != notes.size() || !readings.empty();
@@ -245,9 +295,9 @@ bool NoteIndexer::Index::reread(const QSet<QString> &paths, const QString &root,
     bool anyChanged = false;
     for (const QString &path : paths) {
         const auto known = notes.constFind(path);
-        const auto modified = QFileInfo(path).isFile() ? FileDates::modified(path) : std::nullopt;
-        if (!modified) {
-            if (known != notes.cend()) {
+        const auto modified = FileDates::modified(path);
+        if (!modified || !QFileInfo(path).isFile()) {
+            if (known != notes.cend() && isGone(path, root)) {
                 notes.erase(known);
                 changed.remove(path);
                 removed.insert(path);
@@ -369,7 +419,7 @@ void NoteIndexer::scan(const Scan &scan, QObject *context, const Callbacks &call
         QFuture<void> folders;
         if (callbacks.onFolders) {
             folders = QtConcurrent::run([scan, context, callbacks] {
-                SerialQueue::onMainThread(context, [callbacks, folders = FileNode::folders(scan.root, scan.treeExcluding)] {
+                SerialQueue::onMainThread(context, [callbacks, folders = FileNode::folders(scan.root, scan.treeExcluding, scan.knownFolders)] {
                     callbacks.onFolders(folders);
                 });
             });

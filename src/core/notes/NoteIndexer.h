@@ -22,12 +22,15 @@ public:
         QString root;
         QSet<QString> excluding;     ///< folders without notes, those of attachments for instance
         QSet<QString> treeExcluding; ///< folders that the folder tree leaves out
+        QList<FileNode> knownFolders; ///< stand for what can't be listed now
         QStringList alsoScanning;    ///< more folders with notes: names that begin with "." are never entered otherwise
     };
     struct Result {
         QList<NoteSummary> notes; ///< in no particular order
         bool changed = false;     ///< since the scan before
-        QSet<QString> unreadable; ///< files that can't be read and never could
+        /// Files that can't be read and never could, and folders that can't be listed now: the notes known to be there stay.
+        QSet<QString> unreadable;
+        bool isComplete = true; ///< all folders could be listed
     };
     struct Callbacks {
         std::function<void(const QList<FileNode> &)> onFolders;        ///< first

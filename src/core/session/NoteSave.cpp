@@ -3,10 +3,10 @@
 #include "base/FileContents.h"
 #include "base/FileDates.h"
 #include "base/FileWriter.h"
+#include "base/FolderMaking.h"
 #include "core/notes/NoteEncoding.h"
 #include "core/session/TitleInText.h"
 
-#include <QDir>
 #include <QFileInfo>
 
 #include <cerrno>
@@ -73,7 +73,7 @@ Result overwrite(const NoteSave &save)
     if (save.replaced) {
         result = write(save, *save.replaced);
     } else {
-        QDir().mkpath(QFileInfo(save.file).path()); // it may have gone with the note; if this fails, the write says why
+        makeFolders(QFileInfo(save.file).path()); // it may have gone with the note; if this fails, the write says why
         const auto created = FileWriter::create(save.file, save.text.toUtf8());
         result = created ? Result{Outcome::Written, created->modified} : Result{.outcome = Outcome::Failed, .error = created.error()};
     }

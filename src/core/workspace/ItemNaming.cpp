@@ -2,6 +2,7 @@
 
 #include "base/FileNames.h"
 #include "base/InterfaceText.h"
+#include "base/MountedDisks.h"
 #include "base/Trim.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/NotePaths.h"
@@ -25,6 +26,8 @@ QString typed(const std::optional<QString> &name)
 /// The first free of "name", "name 2", "name 3".
 FileResult<QString> makeFolder(const QString &path)
 {
+    if (MountedDisks::isAway(path))
+        return FileError{ENOENT, path};
     for (;;) {
         const QString free = FileNames::freeFile(path);
         if (::mkdir(QFile::encodeName(free).constData(), 0777) == 0)

@@ -9,8 +9,16 @@
 #include "core/notes/SystemFolders.h"
 
 #include <QFileInfo>
+#include <QTimer>
 
 #include <algorithm>
+
+namespace {
+
+/// For folders that can't be listed now.
+constexpr std::chrono::seconds nextTry{10};
+
+} // namespace
 
 /// What the library's queue works on. The main thread only gets copies of its contents.
 class NoteLibrary::Shelf {
@@ -98,8 +106,9 @@ public:
             return;
         contents.derive();
         contents.unreadable.removeIf([this](const QString &file) {
-            // A name that isn't UTF-8 leads nowhere, but the file is there.
-            return contents.positions.contains(file) || !(file.contains(QChar::ReplacementCharacter) || QFileInfo::exists(file));
+            // A name that isn't UTF-8 leads nowhere, but the file is there. The workspace itself may be away for a while.
+            const bool isThere = file == m_root || file.contains(QChar::ReplacementCharacter) || QFileInfo::exists(file);
+            return contents.positions.contains(file) || !isThere;
         });
         m_isDerived = true;
     }
@@ -215,6 +224,8 @@ void NoteLibrary::refresh()
     scan.treeExcluding = scan.excluding;
     scan.treeExcluding += {SystemFolders::path(m_root, SystemFolders::archive), SystemFolders::path(m_root, SystemFolders::templates)};
 
+    scan.knownFolders = m_folders;
+
     NoteIndexer::Callbacks callbacks;
     callbacks.onFolders = [this, revision = m_foldersRevision](const QList<FileNode> &folders) {
         if (revision == m_foldersRevision)
@@ -246,6 +257,8 @@ void NoteLibrary::finishScan(const std::shared_ptr<Shelf> &shelf, const NoteInde
     }
     if (std::exchange(m_isScanPending, false))
         refresh();
+    else if (!result.isComplete)
+        QTimer::singleShot(nextTry, this, &NoteLibrary::refresh);
 }
 
 void NoteLibrary::reread(const QSet<QString> &files, NoteIndexer::Reread reread)
@@ -271,7 +284,7 @@ void NoteLibrary::reloadFolders()
     const QStringList attachments = AttachmentFolders::all(m_root);
     QSet<QString> excluding(attachments.begin(), attachments.end());
     excluding += {SystemFolders::path(m_root, SystemFolders::archive), SystemFolders::path(m_root, SystemFolders::templates)};
-    m_queue.async([root = m_root, excluding] { return FileNode::folders(root, excluding); }, this,
+    m_queue.async([root = m_root, excluding, known = m_folders] { return FileNode::folders(root, excluding, known); }, this,
                   [this, revision = ++m_foldersRevision](const QList<FileNode> &folders) {
                       if (revision == m_foldersRevision)
                           setFolders(folders);

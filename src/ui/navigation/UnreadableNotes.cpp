@@ -28,6 +28,11 @@ void UnreadableNotes::refresh()
     setVisible(!files.isEmpty());
     if (files.isEmpty())
         return;
+    if (files.contains(m_library.root())) {
+        setText(interfaceText(u"ワークスペースのフォルダを開けません"));
+        setToolTip(interfaceText(u"ディスクが外れているか、応答がありません。つながると読み直します。"));
+        return;
+    }
     setText(interfaceText(u"読めないファイル %1件").arg(files.size()));
     files.sort();
     QStringList lines{interfaceText(u"開けないか、文字として読めないか、名前が UTF-8 ではありません。")};

@@ -98,6 +98,18 @@ private slots:
         QCOMPARE(title(indexer.loadAndWait(root()), note), u"よそから来た題"_s);
     }
 
+    void notesOfAFolderThatIsAwayStay()
+    {
+        NoteIndexer indexer(store());
+        indexer.scanAndWait(root());
+        QVERIFY(QDir().rename(root(), root() + u" away"_s));
+        indexer.updateAndWait({path(u"メモ1.md"_s)}, root());
+        QCOMPARE(indexer.scanFromStoreAndWait(root()).size(), 10);
+        QVERIFY(QDir().rename(root() + u" away"_s, root()));
+        QVERIFY(QFile::remove(path(u"メモ1.md"_s)));
+        QCOMPARE(indexer.scanFromStoreAndWait(root()).size(), 9);
+    }
+
     void workspaceWithinTheOneBeforeHasPlacesOfItsOwn()
     {
         NoteIndexer indexer(store());
