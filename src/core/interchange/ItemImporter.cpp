@@ -5,13 +5,16 @@
 #include "base/PathCheck.h"
 #include "base/TemporaryItem.h"
 #include "core/interchange/ImportCleanup.h"
+#include "core/interchange/NamedFiles.h"
+#include "core/notes/NotePaths.h"
 
 #include <QDir>
+#include <QFile>
 #include <QFileInfo>
 
 #include <cerrno>
 
-FileResult<ImportResult> ItemImporter::importItem(const QString &item, const QString &folder, ImportProgress &progress)
+FileResult<ImportResult> ItemImporter::importItem(const QString &item, const QString &folder, const QString &attachments, ImportProgress &progress)
 {
     // A link brings what it leads to: the clean-up would change that where it is.
     const auto source = PathCheck::resolved(item);
@@ -31,11 +34,21 @@ FileResult<ImportResult> ItemImporter::importItem(const QString &item, const QSt
         return ImportResult();
     if (!copy)
         return copy.error();
+    const bool isNote = QFileInfo(*copy).isFile() && NotePaths::isNote(*copy);
+    const QStringList brought = isNote ? NamedFiles::bring(*copy, *source, folder, attachments) : QStringList();
+    const auto takeBack = [&brought] {
+        for (const QString &file : brought)
+            QFile::remove(file);
+    };
     const ImportCleanup::Summary summary = ImportCleanup::clean(*copy, progress);
-    if (progress.isStopped())
+    if (progress.isStopped()) {
+        takeBack();
         return ImportResult();
+    }
     const auto place = FileMover::move(summary.place, folder + u'/' + QFileInfo(summary.place).fileName(), NameTaken::Number);
-    if (!place)
+    if (!place) {
+        takeBack();
         return place.error();
-    return ImportResult{*place, summary.notes, 0, summary.failed, {*place}};
+    }
+    return ImportResult{*place, summary.notes, 0, summary.failed, QStringList(*place) + brought};
 }

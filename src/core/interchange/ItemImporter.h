@@ -7,6 +7,7 @@
 namespace ItemImporter {
 
 /// The copy appears in `folder` when all of it is there and tidied; stopped before that, nothing does. For any thread.
-FileResult<ImportResult> importItem(const QString &item, const QString &folder, ImportProgress &progress);
+/// What a single note names beside itself comes along into `attachments`.
+FileResult<ImportResult> importItem(const QString &item, const QString &folder, const QString &attachments, ImportProgress &progress);
 
 } // namespace ItemImporter

@@ -76,7 +76,7 @@ Imports::Outcome Imports::importAll(const QStringList &items, const QString &fol
             break;
         if (!QFileInfo::exists(item))
             continue;
-        const auto result = isEnex(item) ? EnexImporter::importFile(item, folder, attachments, progress) : ItemImporter::importItem(item, folder, progress);
+        const auto result = isEnex(item) ? EnexImporter::importFile(item, folder, attachments, progress) : ItemImporter::importItem(item, folder, attachments, progress);
         if (result)
             add(*result, outcome.result);
         else

@@ -52,6 +52,7 @@ private slots:
     void pagesKeepTheirLinks();
     void cleanupStaysWithinTheItem();
     void itemComesInWholeOrNotAtAll();
+    void noteBringsWhatItNames();
     void scriptOfTheNotesProgram_data();
     void scriptOfTheNotesProgram();
     void welcomesOnlyInEmptyFolders();
@@ -148,7 +149,7 @@ void ImportsTest::itemComesInWholeOrNotAtAll()
 {
     write(path(u"from/旅 0123456789abcdef0123456789abcdef/a.md"_s), "a");
     const QString item = path(u"from/旅 0123456789abcdef0123456789abcdef"_s);
-    const auto import = [&](const QString &folder) { return ItemImporter::importItem(item, folder, *m_progress); };
+    const auto import = [&](const QString &folder) { return ItemImporter::importItem(item, folder, path(u"to/_Attachments"_s), *m_progress); };
     for (const QString &place : {u"to/旅"_s, u"to/旅 2"_s}) {
         const auto result = import(path(u"to"_s));
         QVERIFY(result);
@@ -157,7 +158,7 @@ void ImportsTest::itemComesInWholeOrNotAtAll()
     QVERIFY(!import(item + u"/within"_s));
     write(path(u"from/原本/b.md"_s), "#よく 使う#");
     QVERIFY(QFile::link(path(u"from/原本"_s), path(u"from/link"_s)));
-    QVERIFY(ItemImporter::importItem(path(u"from/link"_s), path(u"to"_s), *m_progress));
+    QVERIFY(ItemImporter::importItem(path(u"from/link"_s), path(u"to"_s), path(u"to/_Attachments"_s), *m_progress));
     QCOMPARE(read(path(u"to/link/b.md"_s)), u"#よく_使う"_s);
     QCOMPARE(read(path(u"from/原本/b.md"_s)), u"#よく 使う#"_s);
     QVERIFY(QDir(path(u"from/原本"_s)).removeRecursively() && QFile::remove(path(u"from/link"_s)) && QDir(path(u"to/link"_s)).removeRecursively());
@@ -165,6 +166,21 @@ void ImportsTest::itemComesInWholeOrNotAtAll()
     const auto stopped = import(path(u"to"_s));
     QVERIFY(stopped && stopped->created.isEmpty());
     QCOMPARE(files(m_folder->path()), (QStringList{u"from/旅 0123456789abcdef0123456789abcdef/a.md"_s, u"to/旅 2/a.md"_s, u"to/旅/a.md"_s}));
+}
+
+void ImportsTest::noteBringsWhatItNames()
+{
+    write(path(u"from/a.md"_s), "![](img/%E5%9B%B3.png) [b](b.md) [x](../secret.txt) [pdf](p.pdf#page=2) `![](p.pdf)` ![](img/%E5%9B%B3.png)\n");
+    write(path(u"from/img/図.png"_s), "new");
+    write(path(u"from/p.pdf"_s), "pdf");
+    write(path(u"from/b.md"_s), "b");
+    write(path(u"secret.txt"_s), "secret");
+    write(path(u"to/_Attachments/図.png"_s), "old");
+    const auto result = ItemImporter::importItem(path(u"from/a.md"_s), path(u"to/x"_s), path(u"to/_Attachments"_s), *m_progress);
+    QVERIFY(result);
+    QCOMPARE(result->created.size(), 3);
+    QCOMPARE(files(path(u"to"_s)), (QStringList{u"_Attachments/p.pdf"_s, u"_Attachments/図 2.png"_s, u"_Attachments/図.png"_s, u"x/a.md"_s}));
+    QCOMPARE(read(path(u"to/x/a.md"_s)), u"![](../_Attachments/図%202.png) [b](b.md) [x](../secret.txt) [pdf](../_Attachments/p.pdf#page=2) `![](p.pdf)` ![](../_Attachments/図%202.png)\n"_s);
 }
 
 void ImportsTest::scriptOfTheNotesProgram_data()

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <QString>
+#include <QStringList>
+
+/// The pictures and other files that a note from elsewhere names beside or below itself. Other notes are none of them.
+namespace NamedFiles {
+
+/// Copies them into `attachments`, and makes the links of `note` lead there once it lies in `folder`. `source`: where the note
+/// came from. Answers the copies.
+QStringList bring(const QString &note, const QString &source, const QString &folder, const QString &attachments);
+
+} // namespace NamedFiles
