@@ -1,18 +1,18 @@
 #include "core/notes/CloudConflicts.h"
 
 #include "base/AppIdentity.h"
-#include "base/Characters.h"
+#include "base/FileContents.h"
+#include "base/FileDates.h"
 #include "base/FileNames.h"
-#include "base/FileWriter.h"
-#include "base/Trim.h"
+#include "base/FolderListing.h"
+#include "base/TemporaryItem.h"
 #include "core/notes/DataFile.h"
-#include "core/notes/NotePaths.h"
 
-#include <QFileInfo>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QSet>
+#include <QStringList>
 
 #include <algorithm>
 
@@ -21,83 +21,108 @@ using namespace Qt::StringLiterals;
 namespace {
 
 const QString pins = u"pins.json"_s;
+const QStringList names{pins, u"view-options.json"_s, u"settings.json"_s};
+
+struct Version {
+    QString path;
+    QByteArray bytes;
+    FileTime modified;
+    QJsonValue value;
+};
+
+/// The name of the data file of which `name` is another version.
+std::optional<QString> fileOf(const QString &name)
+{
+    const bool saysSo = std::ranges::any_of(QStringList{u"conflict"_s, u"競合"_s}, [&name](const QString &word) {
+        return name.contains(word, Qt::CaseInsensitive);
+    });
+    const auto file = std::ranges::find_if(names, [&name](const QString &file) {
+        return name.startsWith(file.chopped(5)) && name != file && name.endsWith(".json"_L1);
+    });
+    return saysSo && file != names.end() ? std::optional(*file) : std::nullopt;
+}
+
+/// Nothing when it can't be read, or says nothing that such a file may say.
+std::optional<Version> read(const QString &path, const QString &name)
+{
+    const auto modified = FileDates::modified(path);
+    const auto bytes = modified ? FileContents::read(path) : std::nullopt;
+    const QJsonDocument document = bytes ? QJsonDocument::fromJson(*bytes) : QJsonDocument();
+    if (name != pins)
+        return document.isObject() ? std::optional(Version{path, *bytes, *modified, document.object()}) : std::nullopt;
+    const QJsonArray array = document.array();
+    const bool isList = document.isArray() && std::ranges::all_of(array, [](const QJsonValue &pin) { return pin.isString(); });
+    return isList ? std::optional(Version{path, *bytes, *modified, array}) : std::nullopt;
+}
 
 /// All pins of all versions: one too many is noticed, one too few is not.
-std::optional<QJsonValue> mergedPins(const QList<QJsonDocument> &versions)
+QJsonValue mergedPins(const QList<Version> &versions)
 {
     QSet<QString> all;
-    bool isAny = false;
-    for (const QJsonDocument &version : versions) {
-        const QJsonArray array = version.array();
-        if (!version.isArray() || !std::all_of(array.begin(), array.end(), [](const QJsonValue &pin) { return pin.isString(); }))
-            continue;
-        isAny = true;
-        for (const QJsonValue pin : array)
+    for (const Version &version : versions) {
+        for (const QJsonValue pin : version.value.toArray())
             all.insert(pin.toString());
     }
     QStringList sorted = all.values();
     sorted.sort();
-    return isAny ? std::optional<QJsonValue>(QJsonArray::fromStringList(sorted)) : std::nullopt;
+    return QJsonArray::fromStringList(sorted);
 }
 
 /// Member by member, the newer version's value.
-std::optional<QJsonValue> mergedMembers(const QList<QJsonDocument> &versions)
+QJsonValue mergedMembers(const QList<Version> &oldestFirst)
 {
     QJsonObject all;
-    bool isAny = false;
-    for (const QJsonDocument &version : versions) {
-        const QJsonObject members = version.object();
-        isAny = isAny || version.isObject();
+    for (const Version &version : oldestFirst) {
+        const QJsonObject members = version.value.toObject();
         for (auto member = members.begin(); member != members.end(); ++member)
             all.insert(member.key(), member.value());
     }
-    return isAny ? std::optional<QJsonValue>(all) : std::nullopt;
+    return all;
+}
+
+void settle(const QString &name, const QStringList &others, const QString &root)
+{
+    const QString file = AppIdentity::readableDataFile(name, root);
+    const auto current = DataFile::read(name, root);
+    if (!current)
+        return; // it isn't here yet, or broken: that is dealt with first
+    QList<Version> versions;
+    for (const QString &path : others) {
+        if (const auto version = read(path, name))
+            versions.append(*version);
+    }
+    if (versions.isEmpty())
+        return;
+    const QList<Version> merged = versions;
+    if (const auto version = read(file, name))
+        versions.prepend(*version);
+    std::ranges::stable_sort(versions, {}, &Version::modified);
+    const QJsonValue all = name == pins ? mergedPins(versions) : mergedMembers(versions);
+    if (all != *current && !DataFile::write(name, root, all))
+        return;
+    for (const Version &version : merged)
+        TemporaryItem::removeOnly(version.path, version.bytes);
 }
 
 } // namespace
 
-std::optional<CloudConflicts::Plan> CloudConflicts::plan(const QList<Candidate> &candidates)
+bool CloudConflicts::isVersion(const QString &path)
 {
-    if (candidates.isEmpty())
-        return {};
-    const auto isLess = [](const Candidate &one, const Candidate &other) {
-        return one.modified != other.modified ? one.modified < other.modified : !one.isCurrent && other.isCurrent;
-    };
-    Plan plan{*std::ranges::max_element(candidates, isLess), {}};
-    QList<Candidate> newestFirst = candidates;
-    std::ranges::stable_sort(newestFirst, std::ranges::greater(), &Candidate::modified);
-    QSet<QString> texts{plan.winner.text};
-    for (const Candidate &candidate : newestFirst) {
-        if (texts.contains(candidate.text))
-            continue;
-        texts.insert(candidate.text);
-        plan.copies.append(candidate);
+    const QString name = FileNames::fileName(path);
+    return fileOf(name) && AppIdentity::isDataFile(path, {name});
+}
+
+void CloudConflicts::settle(const QString &root)
+{
+    const QString folder = FileNames::folderOf(AppIdentity::dataFile(pins, root));
+    const auto entries = listFolder(folder);
+    if (!entries)
+        return;
+    QHash<QString, QStringList> versions;
+    for (const FolderEntry &entry : *entries) {
+        if (const auto file = entry.kind == FolderEntry::File ? fileOf(entry.name) : std::nullopt)
+            versions[*file].append(folder + u'/' + entry.name);
     }
-    return plan;
-}
-
-QString CloudConflicts::copyName(const QString &note, const QString &device)
-{
-    QString name = Trim::spacesAndTabs(device).toString();
-    // It comes from another computer and goes into a path.
-    name.replace(u'/', u'-').removeIf([](QChar unit) { return unit.category() == QChar::Other_Control; });
-    if (name.isEmpty())
-        name = u"ほかの端末"_s;
-    const QString extension = QFileInfo(note).suffix();
-    constexpr qsizetype longestDevice = 40;
-    return FileNames::fitted(NotePaths::baseName(note), u'（' + Characters::prefix(name, longestDevice).toString() + u"で書いた版）."_s
-                                                            + (extension.isEmpty() ? u"md"_s : extension));
-}
-
-bool CloudConflicts::mergeDataFile(const QString &file, const QList<Version> &versions)
-{
-    if (!AppIdentity::isDataFile(file, {pins, u"view-options.json"_s, u"settings.json"_s}))
-        return false;
-    QList<Version> oldestFirst = versions;
-    std::ranges::stable_sort(oldestFirst, {}, &Version::modified);
-    QList<QJsonDocument> documents;
-    for (const Version &version : oldestFirst)
-        documents.append(QJsonDocument::fromJson(version.bytes));
-    const auto merged = file.endsWith(u'/' + pins) ? mergedPins(documents) : mergedMembers(documents);
-    return merged && FileWriter::write(file, DataFile::bytes(*merged));
+    for (const auto &[name, others] : versions.asKeyValueRange())
+        ::settle(name, others, root);
 }

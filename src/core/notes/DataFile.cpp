@@ -3,9 +3,11 @@
 #include "base/AppIdentity.h"
 #include "base/FileContents.h"
 #include "base/FileWriter.h"
+#include "base/FolderMaking.h"
+#include "base/MountedDisks.h"
+#include "base/PathCheck.h"
 #include "core/notes/CloudPlaceholder.h"
 
-#include <QDir>
 #include <QFile>
 #include <QFileInfo>
 #include <QJsonArray>
@@ -13,6 +15,16 @@
 #include <QJsonObject>
 
 using namespace Qt::StringLiterals;
+
+namespace {
+
+bool isOwn(const QString &file, const QString &root)
+{
+    const QFileInfo info(file);
+    return !info.isSymLink() && PathCheck::isInside(info.path(), root);
+}
+
+} // namespace
 
 /// With two spaces a level, as the other computers write it, instead of Qt's four.
 QByteArray DataFile::bytes(const QJsonValue &value)
@@ -29,10 +41,10 @@ QByteArray DataFile::bytes(const QJsonValue &value)
 std::optional<QJsonValue> DataFile::read(const QString &name, const QString &root)
 {
     const QString path = AppIdentity::readableDataFile(name, root);
-    if (CloudPlaceholder::standsFor(path))
+    if (CloudPlaceholder::standsFor(path) || !isOwn(path, root) || MountedDisks::isAway(root))
         return {};
     if (!QFileInfo::exists(path))
-        return QJsonValue(QJsonValue::Undefined);
+        return QFileInfo::exists(root) ? std::optional(QJsonValue(QJsonValue::Undefined)) : std::nullopt;
     const auto content = FileContents::read(path);
     if (!content)
         return {};
@@ -45,17 +57,25 @@ std::optional<QJsonValue> DataFile::read(const QString &name, const QString &roo
 FileResult<FileTime> DataFile::write(const QString &name, const QString &root, const QJsonValue &value)
 {
     const QString file = AppIdentity::dataFile(name, root);
-    QDir().mkdir(QFileInfo(file).path()); // never the workspace itself: it may have been moved, or its drive be away
-    return FileWriter::write(file, bytes(value));
+    if (!isOwn(file, root))
+        return FileError{FileError::LeadsOutside, file};
+    if (const int error = makeFolder(QFileInfo(file).path())) // never the workspace itself: it may have been moved
+        return FileError{error, file};
+    const auto written = FileWriter::write(file, bytes(value));
+    if (written)
+        shareFile(file);
+    return written;
 }
 
 bool DataFile::keepBroken(const QString &name, const QString &root)
 {
     const QString broken = AppIdentity::readableDataFile(name, root);
-    if (!QFileInfo::exists(broken))
+    if (!QFileInfo::exists(broken) || !isOwn(broken, root))
         return false;
     const QString copy = AppIdentity::dataFile(QFileInfo(name).completeBaseName() + u"-broken.json"_s, root);
-    QDir().mkpath(QFileInfo(copy).path());
+    const QString folder = QFileInfo(copy).path();
+    if (!PathCheck::isInside(folder, root) || makeFolder(folder) != 0)
+        return false;
     QFile::remove(copy);
     return QFile::copy(broken, copy);
 }

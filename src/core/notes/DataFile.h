@@ -7,7 +7,8 @@
 
 #include <optional>
 
-/// The small JSON files in a workspace's hidden folder, which all computers with the workspace share.
+/// The small JSON files in a workspace's hidden folder, which all computers with the workspace share. Links are no such files,
+/// nor is what lies outside the workspace: a folder from elsewhere may have somebody's other files there.
 namespace DataFile {
 
 /// Undefined when there is no such file. Nothing when there is one that can't be read now: it must not count as empty.

@@ -83,8 +83,16 @@ QSet<QString> SharedSettings::load(const QString &root)
     if (m_delay.isActive())
         saveChanges();
     m_queue.wait();
+    const QString before = m_root.isEmpty() ? m_settings.text(AppSettings::workspaceFolder.key).value_or(QString()) : m_root;
     m_root = root;
-    return take(DataFile::read(fileName, root));
+    QSet<QString> changed;
+    // Another workspace's folder of this name may hold notes, which would vanish from the list.
+    const QString &folder = AppSettings::attachmentsFolder.key;
+    if (before != root && m_settings.isStored(folder)) {
+        m_settings.remove(folder);
+        changed.insert(folder);
+    }
+    return changed + take(DataFile::read(fileName, root));
 }
 
 void SharedSettings::reload()
@@ -111,7 +119,7 @@ QSet<QString> SharedSettings::take(const std::optional<QJsonValue> &file)
             m_settings.set(key, value);
             changed.insert(key);
         }
-    } else if (file ? file->isUndefined() : DataFile::keepBroken(fileName, m_root)) {
+    } else if ((file && file->isUndefined()) || DataFile::keepBroken(fileName, m_root)) {
         const QJsonObject own = stored();
         if (!own.isEmpty() && !DataFile::write(fileName, m_root, own))
             qWarning("The settings of the workspace can't be written");

@@ -22,7 +22,7 @@ public:
     static const QStringList &keys();
 
     /// Takes over what the workspace's file says, or begins the file with what the user has set here. The answer: the settings
-    /// that changed. From then on, changes go into this file.
+    /// that changed. From then on, changes go into this file. What names a folder is never taken along from another workspace.
     QSet<QString> load(const QString &root);
     /// The same for the workspace that is loaded, in the background: another computer may have changed the file.
     void reload();

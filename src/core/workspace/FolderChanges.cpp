@@ -3,6 +3,7 @@
 #include "base/AppIdentity.h"
 #include "core/markdown/FileExtensions.h"
 #include "core/notes/AttachmentFolders.h"
+#include "core/notes/CloudConflicts.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
 
@@ -23,7 +24,7 @@ FolderChanges FolderChanges::of(const QList<FolderEvents::Event> &events, const 
             continue;
         }
         // Before hidden files are left out: these lie in a hidden folder.
-        if (AppIdentity::isDataFile(path, {u"pins.json"_s, u"view-options.json"_s})) {
+        if (AppIdentity::isDataFile(path, {u"pins.json"_s, u"view-options.json"_s}) || CloudConflicts::isVersion(path)) {
             changes.pins = true;
             continue;
         }

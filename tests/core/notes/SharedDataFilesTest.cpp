@@ -1,7 +1,7 @@
 #include "base/AppIdentity.h"
+#include "base/FileDates.h"
 #include "base/Settings.h"
 #include "core/notes/CloudConflicts.h"
-#include "core/notes/CloudWatcher.h"
 #include "core/notes/PinStore.h"
 #include "core/notes/SharedSettings.h"
 #include "core/notes/ViewOptionsStore.h"
@@ -85,7 +85,21 @@ private slots:
         QVERIFY(read(file).contains("\"ocr.enabled\": false"));
         QCOMPARE(read(AppIdentity::dataFile(u"settings.json"_s, next)), QByteArray("{\n  \"editor.lineSpacing\": 1.5,\n  \"ocr.enabled\": false\n}"));
 
+        // A folder that is named in one workspace holds notes in another.
+        settings.set(u"attachments.folder"_s, u"Material"_s);
+        const QString third = root() + u"/third"_s;
+        QVERIFY(QDir().mkdir(third));
+        QCOMPARE(shared.load(third), QSet{u"attachments.folder"_s});
+        QVERIFY(!settings.isStored(u"attachments.folder"_s));
+        QVERIFY(!read(AppIdentity::dataFile(u"settings.json"_s, third)).contains("Material"));
+        shared.load(next);
+        QCOMPARE(settings.text(u"attachments.folder"_s), u"Material"_s);
+
         // What can't be read isn't replaced by less.
+        write(file, "[1]");
+        shared.load(root());
+        QCOMPARE(read(dataFile(u"settings-broken.json"_s)), QByteArray("[1]"));
+        QVERIFY(read(file).startsWith('{'));
         write(file, "{ broken");
         shared.load(root());
         QCOMPARE(read(dataFile(u"settings-broken.json"_s)), QByteArray("{ broken"));
@@ -95,37 +109,39 @@ private slots:
         QCOMPARE(read(file), QByteArray("{ broken again"));
     }
 
-    void versionsFromSeveralComputersAreAllKept()
+    void versionsFromSeveralComputersAreMerged()
     {
-        using namespace CloudConflicts;
-        QCOMPARE(plan({}), std::nullopt);
-        const Candidate current{u"a"_s, {1000}, {}, true};
-        const Candidate newest{u"b"_s, {1005}, u"iPad"_s};
-        const Candidate middle{u"c"_s, {1003}};
-        QCOMPARE(plan({current, newest, middle, {u"c"_s, {1}}}), (Plan{newest, {middle, current}}));
-        const Candidate equal{u"b"_s, {1000}};
-        QCOMPARE(plan({equal, current}), (Plan{current, {equal}}));
+        const auto path = [this](const QString &name) { return dataFile(name); };
+        write(path(u"pins.json"_s), R"(["a.md", "c.md"])");
+        write(path(u"pins.sync-conflict-20270101-120000-ABCDEF.json"_s), R"(["a.md", "b.md"])");
+        write(path(u"pins (conflicted copy 2027-01-01 120000).json"_s), "{"); // nobody knows what it says
+        write(path(u"view-options (conflicted copy 2027-01-01 120000).json"_s), R"({"all": {"key": "title"}, "folder:a": {}})");
+        QVERIFY(FileDates::setModified(path(u"view-options (conflicted copy 2027-01-01 120000).json"_s), {1}));
+        write(path(u"view-options.json"_s), R"({"all": {"key": "created"}})");
+        write(path(u"settings-broken.json"_s), "{}");
+        CloudConflicts::settle(root());
+        QCOMPARE(read(path(u"pins.json"_s)), QByteArray("[\n  \"a.md\",\n  \"b.md\",\n  \"c.md\"\n]"));
+        QCOMPARE(read(path(u"view-options.json"_s)).simplified(), QByteArray(R"({ "all": { "key": "created" }, "folder:a": { } })"));
+        QCOMPARE(QDir(path({})).entryList(QDir::Files),
+                 QStringList({u"pins (conflicted copy 2027-01-01 120000).json"_s, u"pins.json"_s, u"settings-broken.json"_s, u"view-options.json"_s}));
+    }
 
-        QCOMPARE(copyName(u"/n/X.md"_s, u"iPhone"_s), u"X（iPhoneで書いた版）.md"_s);
-        QCOMPARE(copyName(u"/n/X"_s, u"  "_s), u"X（ほかの端末で書いた版）.md"_s);
-        QCOMPARE(copyName(u"/n/X.md"_s, u"../a"_s), u"X（..-aで書いた版）.md"_s);
-        QVERIFY(copyName(u"/n/"_s + u"題"_s.repeated(80) + u".md"_s, u"端"_s.repeated(100)).toUtf8().size() <= 255);
+    void whatLeadsOutsideIsNeitherReadNorWritten()
+    {
+        const QString workspace = root() + u"/workspace"_s, others = root() + u"/others"_s;
+        write(others + u"/pins.json"_s, R"(["theirs.md"])");
+        write(others + u"/text"_s, "text");
+        QVERIFY(QDir().mkpath(workspace + u"/.vantu"_s));
+        QVERIFY(QFile::link(others + u"/text"_s, AppIdentity::dataFile(u"pins.json"_s, workspace)));
+        PinStore::save({u"a.md"_s}, workspace);
+        QCOMPARE(read(others + u"/text"_s), QByteArray("text"));
 
-        const QString pins = dataFile(u"pins.json"_s);
-        const QString orders = dataFile(u"view-options.json"_s);
-        QDir().mkpath(QFileInfo(pins).path());
-        QVERIFY(mergeDataFile(pins, {{R"(["a.md", "c.md"])", {2}}, {"{", {3}}, {R"(["a.md", "b.md"])", {1}}}));
-        QCOMPARE(read(pins), QByteArray("[\n  \"a.md\",\n  \"b.md\",\n  \"c.md\"\n]"));
-        QVERIFY(mergeDataFile(orders, {{R"({"all": 2})", {2}}, {R"({"all": 1, "folder:a": 1})", {1}}}));
-        QCOMPARE(read(orders), QByteArray("{\n  \"all\": 2,\n  \"folder:a\": 1\n}"));
-        QVERIFY(!mergeDataFile(pins, {{"{", {1}}}));
-        QVERIFY(!mergeDataFile(root() + u"/pins.json"_s, {{"[]", {1}}}));
-
-        CloudArrivals arrivals;
-        QVERIFY(!arrivals.landed(u"a"_s, true));
-        QVERIFY(!arrivals.landed(u"a"_s, false));
-        QVERIFY(arrivals.landed(u"a"_s, true));
-        QVERIFY(!arrivals.landed(u"a"_s, true));
+        QVERIFY(QDir(workspace + u"/.vantu"_s).removeRecursively());
+        QVERIFY(QFile::link(others, workspace + u"/.vantu"_s));
+        QCOMPARE(PinStore::load(workspace), std::nullopt);
+        PinStore::save({u"a.md"_s}, workspace);
+        QCOMPARE(read(others + u"/pins.json"_s), QByteArray(R"(["theirs.md"])"));
+        QCOMPARE(QDir(others).entryList(QDir::Files).size(), 2);
     }
 
     void viewOptionsReadWhatOlderVersionsWrote_data()
