@@ -12,6 +12,8 @@ QString FileError::text() const
         return u"フォルダをそれ自身の中に入れることはできません。"_s;
     case NotText:
         return u"文字として読めないファイルです。"_s;
+    case LeadsOutside:
+        return u"ワークスペースの外へのリンクなので使えません。"_s;
     case ENOSPC:
     case EDQUOT:
         return u"ディスクの空き容量が足りません。"_s;

@@ -6,9 +6,11 @@
 
 /// Why something could not be done with a file.
 struct FileError {
-    /// A folder was to go into itself, or a file to be read is no text; every other code is one of errno's.
+    /// A folder was to go into itself, a file to be read is no text, or a link leads out of the workspace where it must not;
+    /// every other code is one of errno's.
     static constexpr int IntoItself = -1;
     static constexpr int NotText = -2;
+    static constexpr int LeadsOutside = -3;
 
     int code = 0;
     QString file;

@@ -1,6 +1,7 @@
 #include "base/FileMover.h"
 
 #include "base/FolderListing.h"
+#include "base/FolderMaking.h"
 #include "base/PathCheck.h"
 #include "base/Rename.h"
 #include "base/StagedCopy.h"
@@ -10,7 +11,6 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <filesystem>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -37,7 +37,11 @@ bool isListed(const QString &path)
 /// Whether `to` counts as taken only because its file system ignores case or composition, and finds `from` there.
 bool isOtherSpelling(const QString &from, const QString &to)
 {
-    return isSameItem(from, to) && !(isListed(from) && isListed(to)); // else two names of one file
+    if (isSameItem(from, to))
+        return !(isListed(from) && isListed(to)); // else two names of one file
+    // Some drives take each spelling for an item of its own when they are asked for it.
+    return FileNames::folderOf(from) == FileNames::folderOf(to) && FileNames::key(FileNames::fileName(from)) == FileNames::key(FileNames::fileName(to))
+        && FileNames::isTaken(to) && !isListed(to);
 }
 
 /// Such file systems take a rename to another spelling for none, so it goes by a name between.
@@ -70,6 +74,10 @@ FileResult<QString> moveToFreeName(const QString &from, const QString &to)
     const int error = renameWithoutReplacing(from, to);
     if (error == EXDEV)
         return moveToOtherFileSystem(from, to);
+    if (error == EACCES) {
+        const QString folder = FileNames::folderOf(from);
+        return FileError{error, ::access(QFile::encodeName(folder).constData(), W_OK) != 0 ? folder : FileNames::folderOf(to)};
+    }
     return error == 0 ? FileResult<QString>(to) : FileError{error, to};
 }
 
@@ -80,8 +88,9 @@ bool isFolder(const QString &path)
 }
 
 /// False when an error ended it.
-bool mergeItem(const QString &from, const QString &to, const FileMover::Announce &announce, FileMover::Merge &result)
+bool mergeItem(const QString &from, const QString &wanted, const FileMover::Announce &announce, FileMover::Links links, FileMover::Merge &result)
 {
+    const QString to = links == FileMover::Links::Kept && isFolder(from) ? FileMover::realFolder(wanted) : wanted;
     if (!isFolder(from) || !QFileInfo(to).isDir() || isSameItem(from, to) || PathCheck::isIntoItself(from, to)) {
         const auto place = FileMover::move(from, to, NameTaken::Number, announce);
         if (place)
@@ -98,7 +107,7 @@ bool mergeItem(const QString &from, const QString &to, const FileMover::Announce
     QList<FolderEntry> entries = *listing;
     std::sort(entries.begin(), entries.end(), [](const auto &a, const auto &b) { return a.name < b.name; });
     for (const FolderEntry &entry : entries) {
-        if (!mergeItem(from + u'/' + entry.name, to + u'/' + entry.name, announce, result))
+        if (!mergeItem(from + u'/' + entry.name, to + u'/' + entry.name, announce, links, result))
             return false;
     }
     ::rmdir(QFile::encodeName(from).constData()); // stays when something arrived meanwhile
@@ -115,15 +124,13 @@ FileResult<QString> FileMover::move(const QString &from, const QString &to, Name
         return to;
     if (PathCheck::isIntoItself(from, to))
         return FileError{FileError::IntoItself, from};
-    std::error_code error;
-    std::filesystem::create_directories(QFile::encodeName(QFileInfo(to).path()).toStdString(), error);
-    if (error)
-        return FileError{error.value(), to};
+    if (const int error = makeFolders(QFileInfo(to).path()))
+        return FileError{error, to};
     const bool isSpelling = isOtherSpelling(from, to);
     for (;;) {
         const QString target = isSpelling || taken == NameTaken::Fail ? to : FileNames::freeFile(to);
-        if (const int refusal = announce ? announce({from, target}) : 0)
-            return FileError{refusal, from};
+        if (announce)
+            announce({from, target});
         const auto place = isSpelling ? respell(from, target) : moveToFreeName(from, target);
         // The look for a free name is only a guess: another program may take it meanwhile, and then the next one is tried.
         if (place || place.error().code != EEXIST || taken == NameTaken::Fail)
@@ -131,9 +138,17 @@ FileResult<QString> FileMover::move(const QString &from, const QString &to, Name
     }
 }
 
-FileMover::Merge FileMover::merge(const QString &from, const QString &to, const Announce &announce)
+FileMover::Merge FileMover::merge(const QString &from, const QString &to, const Announce &announce, Links links)
 {
     Merge result;
-    mergeItem(from, to, announce, result);
+    mergeItem(from, to, announce, links, result);
     return result;
+}
+
+QString FileMover::realFolder(const QString &folder)
+{
+    QString place = folder;
+    for (int number = 2; FileNames::isTaken(place) && !isFolder(place); ++number)
+        place = FileNames::numbered(folder, number);
+    return place;
 }

@@ -3,6 +3,8 @@
 #include "base/Characters.h"
 #include "base/FileNames.h"
 #include "base/FolderListing.h"
+#include "base/PathCheck.h"
+#include "core/notes/SystemFolders.h"
 
 #include <QDir>
 #include <QFile>
@@ -17,6 +19,30 @@ using FileNames::folderOf;
 namespace {
 
 bool isBelow(const QString &path, const QString &folder) { return path.startsWith(folder + u'/'); }
+
+/// The trash, when the path lies in it.
+std::optional<QString> trashAround(const QString &path, const QStringList &mirrors)
+{
+    const auto trash = std::ranges::find_if(mirrors, [&path](const QString &mirror) {
+        return FileNames::fileName(mirror) == SystemFolders::trash && isBelow(path, mirror);
+    });
+    return trash == mirrors.end() ? std::nullopt : std::optional(*trash);
+}
+
+/// Where something goes that is thrown away. Links in the trash, and the trash itself, may lead to somebody's other files: there
+/// nothing is put.
+FileResult<QString> placeFor(const QString &target, const QStringList &mirrors)
+{
+    const auto trash = trashAround(target, mirrors);
+    if (!trash)
+        return target;
+    if (!PathCheck::isInside(*trash, folderOf(*trash)))
+        return FileError{FileError::LeadsOutside, *trash};
+    QString place = *trash;
+    for (const QString &name : folderOf(target).sliced(trash->size()).split(u'/', Qt::SkipEmptyParts))
+        place = FileMover::realFolder(place + u'/' + name);
+    return place + u'/' + FileNames::fileName(target);
+}
 
 QString shortened(const QString &folderName)
 {
@@ -35,8 +61,12 @@ QString shortened(const QString &folderName)
 NoteMover::Result NoteMover::move(const QString &from, const QString &to, const QStringList &mirrors, const FileMover::Announce &announce)
 {
     const QString source = QDir::cleanPath(from);
-    const QString target = QDir::cleanPath(to);
-    const FileMover::Merge merge = FileMover::merge(source, target, announce);
+    const auto place = placeFor(QDir::cleanPath(to), mirrors);
+    if (!place)
+        return {source, {}, place.error()};
+    const QString &target = *place;
+    const auto links = trashAround(target, mirrors) ? FileMover::Links::Kept : FileMover::Links::Followed;
+    const FileMover::Merge merge = FileMover::merge(source, target, announce, links);
     prune(folderOf(source), mirrors);
     const bool isWhole = merge.moved.size() == 1 && merge.moved.first().from == source;
     return {isWhole ? merge.moved.first().to : target, merge.moved, merge.error};
@@ -46,7 +76,8 @@ NoteMover::Result NoteMover::moveBack(const QList<FileMover::Moved> &moved, cons
 {
     Result result;
     for (auto item = moved.rbegin(); item != moved.rend(); ++item) {
-        const auto place = FileMover::move(item->to, item->from, NameTaken::Number, announce);
+        const auto target = placeFor(item->from, mirrors);
+        const auto place = target ? FileMover::move(item->to, *target, NameTaken::Number, announce) : target;
         if (!place) {
             result.error = place.error(); // the others can still go back
             continue;

@@ -38,7 +38,9 @@ void Attachments::open(const QString &root)
 
 Attachments::Found Attachments::scan(const QString &root, const QStringList &folders, const QStringList &trashedFolders)
 {
-    return {AttachmentFile::scan(root, folders), AttachmentFile::scanTrash(SystemFolders::path(root, SystemFolders::trash), trashedFolders)};
+    const QString trash = SystemFolders::path(root, SystemFolders::trash);
+    return {AttachmentFile::scan(root, folders),
+            SystemFolders::isOwn(root, SystemFolders::trash) ? AttachmentFile::scanTrash(trash, trashedFolders) : QList<AttachmentFile>()};
 }
 
 void Attachments::refresh()

@@ -130,14 +130,10 @@ void FileJobs::filesAreSaved(const std::shared_ptr<Running> &job)
         job->job.whenClosed();
     const auto work = [job, unsaved, root = m_workspace.root()] {
         const auto record = MoveRecord::begin(root, !job->job.leaves);
-        const auto announce = [&](const Moved &move) {
-            const int error = record ? (*record)->add(move) : record.error().code;
-            return job->job.leaves ? 0 : error; // throwing away must be possible on a full disk, all the more
-        };
+        const auto announce = [&record](const Moved &move) { record->add(move); };
         job->outcome = job->job.work(job->job.items, announce);
         job->outcome.add({}, unsaved);
-        if (record)
-            job->record = *record;
+        job->record = record;
     };
     m_queue.async(work, this, [this, job] { end(job); });
 }

@@ -18,6 +18,7 @@
 #include <QFileInfo>
 
 #include <algorithm>
+#include <cerrno>
 
 using namespace Qt::StringLiterals;
 using FileMover::Moved;
@@ -26,13 +27,26 @@ using FileNames::folderOf;
 
 namespace {
 
-/// Files in the trash that are no notes.
-int countTrashedFiles(const QString &trash)
+struct Trash {
+    QStringList items;
+    int files; ///< in it that are no notes
+};
+
+FileResult<Trash> lookIntoTrash(const QString &root)
 {
+    const QString trash = SystemFolders::path(root, SystemFolders::trash);
+    if (!SystemFolders::isOwn(root, SystemFolders::trash))
+        return FileError{FileError::LeadsOutside, trash};
+    const auto entries = listFolder(trash);
+    if (!entries)
+        return entries.error().code == ENOENT ? FileResult<Trash>(Trash{}) : entries.error();
+    QStringList items;
+    for (const FolderEntry &entry : *entries)
+        items.append(trash + u'/' + entry.name);
     int count = 0;
     NoteFolderWalk::forEachItem(trash, [](const QString &, const FolderEntry &) { return true; },
                                 [&count](const QString &path, const FolderEntry &) { count += !NotePaths::isNote(path); });
-    return count;
+    return Trash{items, count};
 }
 
 } // namespace
@@ -101,9 +115,13 @@ void FileOperations::rename(const QString &item, const QString &name, const QStr
     const QString target = folderOf(item) + u'/' + name + extension;
     if (target == item)
         return;
-    const auto work = [target](const QStringList &items, const FileMover::Announce &announce) {
+    const QString portable = folderOf(item) + u'/' + FileNamer::portable(name) + extension;
+    const auto work = [target, portable](const QStringList &items, const FileMover::Announce &announce) {
         FileJobs::Outcome outcome;
-        outcome.addItem(items.first(), FileMover::move(items.first(), target, NameTaken::Fail, announce));
+        auto place = FileMover::move(items.first(), target, NameTaken::Fail, announce);
+        if (!place && place.error().code == EINVAL && portable != target)
+            place = FileMover::move(items.first(), portable, NameTaken::Fail, announce);
+        outcome.addItem(items.first(), place);
         return outcome;
     };
     FileJobs::Job job{.items = {item}, .work = work, .failure = u"名前を変更できませんでした"_s};
@@ -234,21 +252,22 @@ void FileOperations::trashFolder(const QString &folder)
 
 void FileOperations::emptyTrash()
 {
-    const QString trash = mirrors().trash;
-    const auto entries = listFolder(trash);
-    if (m_workspace.root().isEmpty() || !entries || entries->isEmpty())
+    if (m_workspace.root().isEmpty())
         return;
-    QStringList items;
-    for (const FolderEntry &entry : *entries)
-        items.append(trash + u'/' + entry.name);
-    m_queue.async([trash] { return countTrashedFiles(trash); }, this, [this, trash, items](int files) {
+    const QString trash = mirrors().trash;
+    m_queue.async([root = m_workspace.root()] { return lookIntoTrash(root); }, this, [this, trash](const FileResult<Trash> &found) {
+        if (!found)
+            return m_questions.tell(u"削除できませんでした"_s, found.error());
+        const auto &[items, files] = *found;
+        if (items.isEmpty())
+            return;
         const int notes = m_workspace.library().folderCount(trash, true);
         QString detail = interfaceText(u"ゴミ箱の ");
         if (notes > 0 || files == 0)
             detail += QString::number(notes) + interfaceText(u" 件のメモ");
         if (files > 0)
             detail += (notes > 0 ? interfaceText(u"と ") : QString()) + QString::number(files) + interfaceText(u" 件のファイル");
-        confirm(interfaceText(u"ゴミ箱を空にしますか？"), detail + interfaceText(u"を Mac のゴミ箱に移動します。"), u"空にする"_s, true, [this, items] {
+        confirm(interfaceText(u"ゴミ箱を空にしますか？"), detail + interfaceText(u"を Mac のゴミ箱に移動します。"), u"空にする"_s, true, [this, items = items] {
             m_workspace.forgetFileCommands();
             discard(items);
         });
@@ -267,8 +286,12 @@ void FileOperations::confirmDiscarding(const QString &item, std::function<void()
 /// To the desktop's trash, from which the file manager can bring things back.
 void FileOperations::discard(const QStringList &items, std::function<void()> whenClosed)
 {
-    const auto work = [trash = mirrors().trash](const QStringList &items, const FileMover::Announce &) {
+    const auto work = [root = m_workspace.root(), trash = mirrors().trash](const QStringList &items, const FileMover::Announce &) {
         FileJobs::Outcome outcome;
+        if (!SystemFolders::isOwn(root, SystemFolders::trash)) {
+            outcome.add({}, FileError{FileError::LeadsOutside, trash});
+            return outcome;
+        }
         for (const QString &item : items) {
             const auto place = FileTrash::moveToTrash(item);
             outcome.addItem(item, place ? FileResult<QString>(QString()) : place.error());

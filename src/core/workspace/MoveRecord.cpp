@@ -9,9 +9,10 @@
 #include <QFile>
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <QMutex>
 #include <QUuid>
 
-#include <cerrno>
+#include <algorithm>
 #include <fcntl.h>
 
 using namespace Qt::StringLiterals;
@@ -20,12 +21,21 @@ namespace {
 
 QString folder() { return AppIdentity::cachesFolder() + u"/moves"_s; }
 
-/// Adds a line to the file. Not brought to the disk at once: it has to outlive the program, not a power cut.
-int writeLine(int file, const QJsonObject &line)
+/// Work that is left for later while there is no room to write it down.
+struct Remembered {
+    QString root;
+    bool linksFollow;
+    FileTime begun;
+    QList<FileMover::Moved> moves;
+};
+struct Memory {
+    QMutex mutex;
+    QList<Remembered> left;
+};
+Memory &memory()
 {
-    const QByteArray bytes = QJsonDocument(line).toJson(QJsonDocument::Compact) + '\n';
-    const ssize_t written = ::write(file, bytes.constData(), size_t(bytes.size()));
-    return written == bytes.size() ? 0 : written < 0 ? errno : ENOSPC;
+    static auto &memory = *new Memory; // never destroyed: links may still follow when the program ends
+    return memory;
 }
 
 /// Where something went on to.
@@ -42,31 +52,59 @@ QString placeAfter(const QList<QList<FileMover::Moved>> &later, const QString &p
 
 } // namespace
 
-MoveRecord::MoveRecord(const QString &path, FileDescriptor file)
-    : m_path(path)
+MoveRecord::MoveRecord(const QString &root, const QString &path, FileDescriptor file)
+    : m_root(root)
+    , m_path(path)
     , m_file(std::move(file))
-    , m_begun(FileDates::born(*m_file))
+    , m_begun(m_file ? FileDates::born(*m_file) : FileTime::now())
 {
 }
 
 MoveRecord::~MoveRecord()
 {
-    if (!m_isKept)
+    if (m_file && !m_isKept)
         QFile::remove(m_path);
+    if (m_isKept && !m_file) {
+        const QMutexLocker locker(&memory().mutex);
+        memory().left.append({m_root, m_linksFollow, m_begun, m_moves});
+    }
 }
 
-FileResult<std::shared_ptr<MoveRecord>> MoveRecord::begin(const QString &root, bool linksFollow)
+/// Not brought to the disk at once: it has to outlive the program, not a power cut.
+void MoveRecord::write(const QJsonObject &line)
+{
+    if (!m_file)
+        return;
+    const QByteArray bytes = QJsonDocument(line).toJson(QJsonDocument::Compact) + '\n';
+    if (::write(*m_file, bytes.constData(), size_t(bytes.size())) == bytes.size())
+        return;
+    QFile::remove(m_path); // half a record would be half the work
+    m_file = FileDescriptor();
+}
+
+std::shared_ptr<MoveRecord> MoveRecord::begin(const QString &root, bool linksFollow)
 {
     QDir().mkpath(folder());
     const QString path = folder() + u'/' + QUuid::createUuid().toString(QUuid::WithoutBraces);
     FileDescriptor file(::open(QFile::encodeName(path).constData(), O_CREAT | O_EXCL | O_RDWR | O_APPEND | O_CLOEXEC, 0600));
-    if (!file)
-        return FileError{errno, path};
-    std::shared_ptr<MoveRecord> record(new MoveRecord(path, std::move(file)));
+    std::shared_ptr<MoveRecord> record(new MoveRecord(root, path, std::move(file)));
     record->m_linksFollow = linksFollow;
-    if (const int error = writeLine(*record->m_file, {{u"root"_s, root}, {u"linksFollow"_s, linksFollow}}))
-        return FileError{error, path};
+    record->write({{u"root"_s, root}, {u"linksFollow"_s, linksFollow}});
     return record;
+}
+
+bool MoveRecord::isAnyLeft(const QString &root)
+{
+    {
+        const QMutexLocker locker(&memory().mutex);
+        if (std::ranges::any_of(memory().left, [&root](const Remembered &left) { return left.root == root; }))
+            return true;
+    }
+    const QStringList names = QDir(folder()).entryList(QDir::Files);
+    return std::ranges::any_of(names, [&root](const QString &name) {
+        QFile file(folder() + u'/' + name);
+        return file.open(QIODevice::ReadOnly) && QJsonDocument::fromJson(file.readLine()).object().value("root"_L1).toString() == root;
+    });
 }
 
 QList<std::shared_ptr<MoveRecord>> MoveRecord::leftBehind(const QString &root)
@@ -81,7 +119,7 @@ QList<std::shared_ptr<MoveRecord>> MoveRecord::leftBehind(const QString &root)
         const QJsonObject first = QJsonDocument::fromJson(text.readLine()).object();
         if (first.value("root"_L1).toString() != root)
             continue;
-        std::shared_ptr<MoveRecord> record(new MoveRecord(path, std::move(file)));
+        std::shared_ptr<MoveRecord> record(new MoveRecord(root, path, std::move(file)));
         record->m_linksFollow = first.value("linksFollow"_L1).toBool();
         while (!text.atEnd()) {
             const QJsonObject line = QJsonDocument::fromJson(text.readLine()).object();
@@ -89,13 +127,24 @@ QList<std::shared_ptr<MoveRecord>> MoveRecord::leftBehind(const QString &root)
         }
         records.append(record);
     }
+    const QMutexLocker locker(&memory().mutex);
+    for (const Remembered &left : std::as_const(memory().left)) {
+        if (left.root != root)
+            continue;
+        std::shared_ptr<MoveRecord> record(new MoveRecord(root, {}, FileDescriptor()));
+        record->m_linksFollow = left.linksFollow;
+        record->m_begun = left.begun;
+        record->m_moves = left.moves;
+        records.append(record);
+    }
+    memory().left.removeIf([&root](const Remembered &left) { return left.root == root; });
     return records;
 }
 
-int MoveRecord::add(const FileMover::Moved &move)
+void MoveRecord::add(const FileMover::Moved &move)
 {
     m_moves.append(move);
-    return writeLine(*m_file, {{u"from"_s, move.from}, {u"to"_s, move.to}});
+    write({{u"from"_s, move.from}, {u"to"_s, move.to}});
 }
 
 QList<FileMover::Moved> MoveRecord::moves(const QList<QList<FileMover::Moved>> &later) const

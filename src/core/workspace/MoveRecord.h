@@ -10,19 +10,23 @@
 #include <atomic>
 #include <memory>
 
+class QJsonObject;
+
 /// What is being moved, written down before it happens. When the program ends before all links have followed, whoever opens
-/// the folder next on this computer finds the record and finishes the work.
+/// the folder next on this computer finds the record and finishes the work. Where nothing can be written down it lasts as long
+/// as the program: nobody is kept from moving a note by a full disk.
 class MoveRecord {
 public:
     /// `linksFollow`: those in other notes too.
-    static FileResult<std::shared_ptr<MoveRecord>> begin(const QString &root, bool linksFollow);
+    static std::shared_ptr<MoveRecord> begin(const QString &root, bool linksFollow);
     /// All records of this workspace, the oldest first. Whoever has the folder to himself knows that nobody works on them any more.
     static QList<std::shared_ptr<MoveRecord>> leftBehind(const QString &root);
+    /// Whether there are any; for any thread.
+    static bool isAnyLeft(const QString &root);
     /// The work is done, unless it is to be kept.
     ~MoveRecord();
 
-    /// Answers 0 or errno.
-    int add(const FileMover::Moved &move);
+    void add(const FileMover::Moved &move);
     /// Those that have really happened. `later`: what later records answer, since it may have gone on.
     QList<FileMover::Moved> moves(const QList<QList<FileMover::Moved>> &later) const;
     bool linksFollow() const { return m_linksFollow; }
@@ -32,9 +36,11 @@ public:
     void keep() { m_isKept = true; }
 
 private:
-    MoveRecord(const QString &path, FileDescriptor file);
+    MoveRecord(const QString &root, const QString &path, FileDescriptor file);
+    void write(const QJsonObject &line);
 
-    const QString m_path;
+    const QString m_root;
+    const QString m_path; ///< empty, as the file, for what is only remembered
     FileDescriptor m_file;
     FileTime m_begun;
     bool m_linksFollow = false;

@@ -22,6 +22,7 @@
 #include <QTimer>
 
 #include <algorithm>
+#include <cerrno>
 
 using namespace Qt::StringLiterals;
 
@@ -415,15 +416,23 @@ void OpenNotes::renameTo(DocumentSession &session, const QString &name)
     const QString extension = info.suffix().isEmpty() ? u"md"_s : info.suffix();
     const QString target = info.path() + u'/' + name + u'.' + extension;
     const auto record = MoveRecord::begin(m_around.library.root(), true);
-    const auto announce = [&record](const FileMover::Moved &move) { return (*record)->add(move); };
-    const auto place = record ? FileMover::move(file, target, NameTaken::Number, announce) : record.error();
+    const auto announce = [&record](const FileMover::Moved &move) { record->add(move); };
+    const auto place = FileMover::move(file, target, NameTaken::Number, announce);
+    const QString portable = FileNamer::portable(name);
+    if (!place && place.error().code == EINVAL && portable != name) {
+        if (FileNamer::desiredBaseName(u"# "_s + portable, info.completeBaseName()))
+            renameTo(session, portable);
+        else
+            m_links.follow({}, {}, {}); // it has that name already
+        return;
+    }
     if (!place) {
         qWarning().noquote() << u"ファイル名を変更できません: "_s + place.error().text();
         return;
     }
     session.didMove(*place);
     emit noteMoved(file, *place);
-    m_links.follow({{file, *place}}, MovedLinks::Scope::AllNotes, *record);
+    m_links.follow({{file, *place}}, MovedLinks::Scope::AllNotes, record);
 }
 
 // Changes of places.

@@ -1,14 +1,19 @@
 #include "core/workspace/Workspace.h"
 
+#include "base/FolderListing.h"
 #include "base/InterfaceText.h"
+#include "base/MountedDisks.h"
 #include "base/PathCheck.h"
 #include "base/AppSettings.h"
 #include "core/notes/AttachmentFolders.h"
+#include "core/notes/CloudConflicts.h"
 #include "core/interchange/WelcomeNotes.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/OCRStore.h"
+#include "core/notes/SystemFolders.h"
 #include "core/session/DocumentSession.h"
 #include "core/workspace/FolderChanges.h"
+#include "core/workspace/MoveRecord.h"
 #include "core/workspace/RecentFolders.h"
 #include "core/workspace/SearchHit.h"
 
@@ -30,6 +35,24 @@ QSet<QString> picturesWith(const QStringList &terms, const NoteEditorHandle &not
     return terms.isEmpty() ? QSet<QString>() : OCRStore::shared().texts().matchingNames(terms, AttachmentRef::names(note.displayedText()));
 }
 
+/// Where a stick or network drive was mounted last time, an empty folder stands for it while it is away.
+bool isWithoutItsDisk(const QString &root)
+{
+    const QString disk = AppSettings::workspaceDisk.value();
+    if (disk.isEmpty())
+        return false;
+    const auto entries = listFolder(root); // some network drives are mounted only now
+    return entries && entries->isEmpty() && MountedDisks::around(root) != disk;
+}
+
+/// What the workspace has in place of the program's own folders and mustn't be used.
+QStringList foreignFolders(const QString &root)
+{
+    QStringList names{u".vantu"_s, SystemFolders::trash};
+    names.removeIf([&root](const QString &name) { return PathCheck::isInside(root + u'/' + name, root); });
+    return names;
+}
+
 } // namespace
 
 Workspace::Workspace(WorkspaceQuestions &questions, QObject *parent)
@@ -44,7 +67,7 @@ Workspace::Workspace(WorkspaceQuestions &questions, QObject *parent)
     connect(&m_library, &NoteLibrary::loadingChanged, this, [this] {
         if (m_library.isLoading())
             return;
-        m_openNotes.links().resume();
+        resumeLinks();
         m_attachments.refresh(); // the notes come first
     });
     connect(&Settings::shared(), &Settings::changed, this, [this](const QString &key) {
@@ -61,7 +84,7 @@ Workspace::~Workspace() = default;
 void Workspace::restore()
 {
     const QString root = AppSettings::workspaceFolder.value();
-    if (root.isEmpty() || !QFileInfo::exists(root)) {
+    if (root.isEmpty() || !QFileInfo::exists(root) || isWithoutItsDisk(root)) {
         m_missingRoot = root;
         return;
     }
@@ -101,13 +124,27 @@ bool Workspace::openFolder(const QString &folder, bool force)
     AppSettings::workspaceFolder.set(m_root);
     RecentFolders::remember(m_root);
     watch(); // before anything is read, so that no change is missed
+    m_files.async([root = m_root] { CloudConflicts::settle(root); });
     m_pins.open(m_root);
     m_library.open(m_root);
     m_attachments.open(m_root);
     m_list.open(m_root);
+    lookAround();
     emit rootChanged();
     emit recentFoldersChanged();
     return true;
+}
+
+/// For what nobody waits for when the folder is opened.
+void Workspace::lookAround()
+{
+    m_files.async([root = m_root] { return MountedDisks::around(root); }, m_events.get(), [](const QString &disk) { AppSettings::workspaceDisk.set(disk); });
+    m_files.async([root = m_root] { return foreignFolders(root); }, m_events.get(), [this](const QStringList &names) {
+        if (!names.isEmpty())
+            m_questions.ask({.message = interfaceText(u"ワークスペースの一部を使いません"),
+                             .detail = u"「"_s + names.join(u"」と「"_s) + interfaceText(u"」がワークスペースの外へのリンクになっています。ほかのファイルを守るため、読み書きしません。"),
+                             .buttons = {interfaceText(u"OK")}}, [](int) {});
+    });
 }
 
 /// Nobody loses text without having agreed to it.
@@ -230,6 +267,7 @@ void Workspace::left(const QList<FileMover::Moved> &items, std::shared_ptr<MoveR
 
 void Workspace::reloadShared()
 {
+    m_files.async([root = m_root] { CloudConflicts::settle(root); });
     m_pins.reload();
     m_list.reloadOrders();
 }
@@ -244,8 +282,17 @@ void Workspace::refresh()
     m_library.refresh();
     if (m_library.isLoading())
         return;
-    m_openNotes.links().resume();
+    resumeLinks();
     m_attachments.refresh();
+}
+
+/// Hardly ever is anything left to do, and whoever looks after links has to lock the folder, which a slow drive takes its time for.
+void Workspace::resumeLinks()
+{
+    m_files.async([root = m_root] { return MoveRecord::isAnyLeft(root); }, m_events.get(), [this](bool isAny) {
+        if (isAny)
+            m_openNotes.links().resume();
+    });
 }
 
 void Workspace::becameActive()

@@ -104,6 +104,8 @@ private:
     /// Without a heading, at its beginning.
     void openAt(const QString &file, const QString &heading);
     void watch();
+    void lookAround();
+    void resumeLinks();
     void follow(const QList<FileMover::Moved> &items);
     void handle(const QList<FolderEvents::Event> &events);
     void reloadShared();

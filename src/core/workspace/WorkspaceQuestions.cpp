@@ -1,5 +1,6 @@
 #include "core/workspace/WorkspaceQuestions.h"
 
+#include "base/FileNames.h"
 #include "base/InterfaceText.h"
 
 #include <cerrno>
@@ -9,5 +10,6 @@ using namespace Qt::StringLiterals;
 void WorkspaceQuestions::tell(const QString &message, const FileError &error)
 {
     const QString reason = error.code == ENOENT ? interfaceText(u"メモやフォルダが動かされたか、名前が変わっています。") : error.text();
-    ask({.message = interfaceText(message), .detail = reason, .buttons = {interfaceText(u"OK")}});
+    const bool isAboutRights = error.code == EACCES || error.code == EPERM; // somebody has to give them, and must know for what
+    ask({.message = interfaceText(message), .detail = isAboutRights ? FileNames::display(error.file) + u'\n' + reason : reason, .buttons = {interfaceText(u"OK")}});
 }

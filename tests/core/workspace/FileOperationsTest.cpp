@@ -131,6 +131,35 @@ private slots:
         QVERIFY(m_user.asked.isEmpty());
     }
 
+    void nothingIsThrownAwayThroughALink()
+    {
+        write(u"../others/theirs.md"_s, "# theirs\n");
+        const QString others = m_folder->filePath(u"others"_s);
+        const auto untouched = [&others] { return QDir(others).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot) == QStringList(u"theirs.md"_s); };
+        open({{u"仕事/a.md"_s, "# a\n"}, {u"仕事/b.md"_s, "# b\n"}, {u"先/内/c.md"_s, "# c\n"}, {u".trash/先/z.md"_s, "# z\n"}});
+        QVERIFY(QFile::link(others, path(u".trash/仕事"_s)) && QFile::link(others, path(u".trash/先/内"_s)));
+        operations().trash(path(u"仕事/a.md"_s));
+        finish();
+        operations().trash(path(u"仕事"_s));
+        finish();
+        operations().trash(path(u"先"_s));
+        finish();
+        QVERIFY(untouched());
+        QCOMPARE(files(), u".trash/仕事 2/a.md .trash/仕事 2/b.md .trash/先/z.md .trash/先/内 2/c.md"_s);
+        undo();
+        QCOMPARE(read(u"先/内/c.md"_s), u"# c\n"_s);
+
+        QVERIFY(QDir(path(u".trash"_s)).removeRecursively() && QFile::link(others, path(u".trash"_s)));
+        m_user.asked.clear();
+        operations().trash(path(u"先/内/c.md"_s));
+        finish();
+        operations().emptyTrash();
+        finish();
+        QTRY_COMPARE(m_user.asked.size(), 2);
+        QVERIFY(untouched());
+        QCOMPARE(read(u"先/内/c.md"_s), u"# c\n"_s);
+    }
+
     void folderWithLinksToAndFromIt()
     {
         open({{u"目次.md"_s, "![](仕事/図.png) [x](仕事/x.md) [[x]]\n"}, {u"仕事/x.md"_s, "[目次](../目次.md) [y](y.md) ![](図.png)\n"},
@@ -267,8 +296,8 @@ private slots:
         for (int i = 0; i < 40; ++i) {
             const auto record = MoveRecord::begin(m_workspace->root(), true);
             QVERIFY(record);
-            (*record)->add({path(u"n%1.md"_s.arg(i)), path(u"n%1.md"_s.arg(i + 1))});
-            (*record)->keep();
+            record->add({path(u"n%1.md"_s.arg(i)), path(u"n%1.md"_s.arg(i + 1))});
+            record->keep();
             QTest::qSleep(5); // they are told apart by their dates
         }
         m_workspace->refresh();
