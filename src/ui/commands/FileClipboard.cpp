@@ -1,7 +1,7 @@
 #include "ui/commands/FileClipboard.h"
 
-#include <QClipboard>
-#include <QGuiApplication>
+#include "ui/commands/CopiedData.h"
+
 #include <QImageReader>
 #include <QMimeData>
 #include <QUrl>
@@ -44,20 +44,20 @@ void FileClipboard::copyFiles(const QStringList &files)
     QList<QUrl> addresses;
     for (const QString &file : files)
         addresses.append(QUrl::fromLocalFile(file));
-    auto *data = new QMimeData;
+    auto data = std::make_unique<QMimeData>();
     data->setUrls(addresses);
     // Some file managers only take what says that it is to be copied.
     QByteArray copied = "copy";
     for (const QUrl &address : std::as_const(addresses))
         copied += '\n' + address.toEncoded();
     data->setData(u"x-special/gnome-copied-files"_s, copied);
-    QGuiApplication::clipboard()->setMimeData(data);
+    copyData(std::move(data));
 }
 
-void FileClipboard::copyPaths(const QStringList &files) { QGuiApplication::clipboard()->setText(files.join(u'\n')); }
+void FileClipboard::copyPaths(const QStringList &files) { copyText(files.join(u'\n')); }
 
 void FileClipboard::copyPicture(const QString &file)
 {
     QImageReader reader(file);
-    reader.canRead() ? QGuiApplication::clipboard()->setMimeData(new LatePicture(file)) : copyFiles({file});
+    reader.canRead() ? copyData(std::make_unique<LatePicture>(file)) : copyFiles({file});
 }

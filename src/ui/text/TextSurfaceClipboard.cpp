@@ -73,17 +73,21 @@ bool TextSurface::insertPasted(const QString &text)
 void TextSurface::copy()
 {
     if (std::unique_ptr<QMimeData> data = writeSelection())
-        QApplication::clipboard()->setMimeData(data.release());
+        copyData(std::move(data));
 }
 
 void TextSurface::cut()
 {
     if (m_selection.isEmpty())
         return;
-    copy();
-    breakUndoCoalescing();
-    deleteSelection();
-    breakUndoCoalescing();
+    const TextRange selected = m_selection;
+    copyData(writeSelection(), this, [this, selected, text = m_store.view(selected).toString()] {
+        if (m_selection != selected || m_store.view(selected) != text)
+            return; // it took a moment, and somebody wrote on
+        breakUndoCoalescing();
+        deleteSelection();
+        breakUndoCoalescing();
+    });
 }
 
 void TextSurface::paste()

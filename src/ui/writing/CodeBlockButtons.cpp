@@ -3,11 +3,10 @@
 #include "base/InterfaceText.h"
 #include "core/markdown/CodeFence.h"
 #include "core/markdown/CodeLanguages.h"
+#include "ui/commands/CopiedData.h"
 #include "ui/writing/OverlayButton.h"
 #include "ui/text/TextSurface.h"
 
-#include <QApplication>
-#include <QClipboard>
 #include <QMenu>
 
 #include <utility>
@@ -103,9 +102,10 @@ void CodeBlockButtons::copy()
 {
     if (!m_block)
         return;
-    QApplication::clipboard()->setText(CodeFence::codeIn(m_host.surface().store().view(*m_block).toString()));
-    showCopied(true);
-    m_copied.start();
+    copyText(CodeFence::codeIn(m_host.surface().store().view(*m_block).toString()), &m_copied, [this] {
+        showCopied(true);
+        m_copied.start();
+    });
 }
 
 void CodeBlockButtons::showCopied(bool isCopied)

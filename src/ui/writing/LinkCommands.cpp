@@ -2,12 +2,11 @@
 
 #include "base/InterfaceText.h"
 #include "core/markdown/WebAddress.h"
+#include "ui/commands/CopiedData.h"
 #include "ui/writing/LinkFollowing.h"
 #include "ui/writing/LinkForm.h"
 #include "ui/text/TextSurface.h"
 
-#include <QApplication>
-#include <QClipboard>
 #include <QMenu>
 
 #include <algorithm>
@@ -131,7 +130,7 @@ void LinkCommands::addItemsFor(QMenu &menu, const WebLink &link)
 {
     const auto add = [&](const QString &title, const Action &action) { addItem(menu, title, link.range, action); };
     add(interfaceText(u"リンクを開く"), [this, link] { LinkFollowing::openTarget(m_host, link.address); });
-    add(interfaceText(u"リンクをコピー"), [link] { QApplication::clipboard()->setText(link.address); });
+    add(interfaceText(u"リンクをコピー"), [link] { copyText(link.address); });
     if (link.form == Form::Text)
         add(interfaceText(u"リンクを編集…"), [this, link] { edit(link.range, link.label, link.address); });
     menu.addSeparator();
