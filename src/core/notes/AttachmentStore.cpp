@@ -55,30 +55,36 @@ FileResult<QString> AttachmentStore::copy(const QString &file) const
     return copy;
 }
 
-AttachmentStore::Imported AttachmentStore::importFiles(const QStringList &files, const QString &note) const
+QString AttachmentStore::Imported::markdown(const QString &note) const
 {
-    const QString noteFolder = QFileInfo(note).path();
     QStringList lines;
-    std::optional<FileError> error;
+    for (const File &file : files) {
+        const QString target = LinkPath::relative(QFileInfo(note).path(), file.path);
+        const bool isImage = imageExtensions().contains(QFileInfo(file.path).suffix().toLower());
+        lines.append(isImage ? u"![]("_s + target + u')' : link(file.name, target));
+    }
+    return lines.join(u'\n');
+}
+
+AttachmentStore::Imported AttachmentStore::importFiles(const QStringList &files) const
+{
+    Imported imported;
     for (const QString &given : files) {
         const QString file = QDir::cleanPath(given);
         if (NotePaths::isNote(file)) {
-            lines.append(link(NotePaths::baseName(file), LinkPath::relative(noteFolder, file)));
+            imported.files.append({NotePaths::baseName(file), file});
             continue;
         }
         const FileResult<QString> place = file.startsWith(m_folder + u'/') ? file : copy(file);
-        if (!place) {
-            error = place.error();
-            continue;
-        }
-        const QString target = LinkPath::relative(noteFolder, *place);
-        const bool isImage = imageExtensions().contains(QFileInfo(file).suffix().toLower());
-        lines.append(isImage ? u"![]("_s + target + u')' : link(QFileInfo(file).fileName(), target));
+        if (place)
+            imported.files.append({QFileInfo(file).fileName(), *place});
+        else
+            imported.error = place.error();
     }
-    return {lines.join(u'\n'), error};
+    return imported;
 }
 
-AttachmentStore::Imported AttachmentStore::importImage(const QByteArray &data, const QString &extension, const QString &note) const
+AttachmentStore::Imported AttachmentStore::importImage(const QByteArray &data, const QString &extension) const
 {
     if (const auto error = makeFolder())
         return {{}, error};
@@ -88,5 +94,5 @@ AttachmentStore::Imported AttachmentStore::importImage(const QByteArray &data, c
         qWarning().noquote() << u"添付画像の保存に失敗: "_s + created.error().text();
         return {{}, created.error()};
     }
-    return {u"![]("_s + LinkPath::relative(QFileInfo(note).path(), created->file) + u')', {}};
+    return {{{name, created->file}}, {}};
 }

@@ -8,7 +8,7 @@
 
 #include <optional>
 
-/// Takes files into the attachments folder of a workspace, and writes the Markdown that shows them in a note.
+/// Takes files into the attachments folder of a workspace.
 class AttachmentStore {
 public:
     explicit AttachmentStore(const QString &folder) : m_folder(folder) {}
@@ -18,12 +18,19 @@ public:
     const QString &folder() const { return m_folder; }
 
     struct Imported {
-        QString markdown;               ///< A line for each file that could be taken.
+        struct File {
+            QString name; ///< as people see it
+            QString path;
+        };
+        QList<File> files;              ///< Those that could be taken.
         std::optional<FileError> error; ///< Why the last one of the others couldn't.
+
+        /// What shows them in a note: a line for each.
+        QString markdown(const QString &note) const;
     };
     /// Notes, and files that lie in the folder already, stay where they are.
-    Imported importFiles(const QStringList &files, const QString &note) const;
-    Imported importImage(const QByteArray &data, const QString &extension, const QString &note) const;
+    Imported importFiles(const QStringList &files) const;
+    Imported importImage(const QByteArray &data, const QString &extension) const;
 
 private:
     std::optional<FileError> makeFolder() const;

@@ -339,6 +339,10 @@ bool DocumentSession::keepSafe()
 bool DocumentSession::saveOrPreserve()
 {
     saveNow();
+    if (m_editor->awaitsFiles()) {
+        m_editor->finishFiles();
+        saveNow();
+    }
     return preserveUnsaved();
 }
 

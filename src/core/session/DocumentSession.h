@@ -90,7 +90,8 @@ public:
     bool keepSafe();
 
     // Before the session goes. Both wait for the disk.
-    /// Saves, or else keeps the text elsewhere. False when it is nowhere but here.
+    /// Saves, with the links of files that are still being copied, or else keeps the text elsewhere. False when it is nowhere but
+    /// here.
     bool saveOrPreserve();
     /// After a failed save or in a conflict, leaves the text in a copy beside the note, or else for the next start. False when
     /// that failed too.

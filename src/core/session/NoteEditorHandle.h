@@ -35,6 +35,10 @@ public:
     virtual void replaceCharacters(TextRange range, const QString &text, std::optional<TextRange> selection = {}) = 0;
     /// Writes whatever is still held outside the text (a table cell being edited) into it.
     virtual void flushPendingEdits() = 0;
+    /// Whether files that were put into the note are still being copied: the text gets their links after that.
+    virtual bool awaitsFiles() const { return false; }
+    /// Waits for them, and writes the links.
+    virtual void finishFiles() { }
 
     /// The note's file has another name or folder now: relative links begin in `folder`.
     virtual void setPlace(const QString &folder, const QString &titlePlaceholder) = 0;

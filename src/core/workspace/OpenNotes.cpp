@@ -188,17 +188,24 @@ void OpenNotes::closeOldest()
 {
     if (m_isClosingOldest || m_sessions.size() <= keptOpen)
         return;
+    // One that files are being copied into stays until it has their links.
+    const auto oldest = [this]() -> DocumentSession * {
+        const auto canGo = [this](const auto &session) { return session.get() != m_active && !session->editor().awaitsFiles(); };
+        const auto found = std::ranges::find_if(m_sessions, canGo);
+        return found == m_sessions.end() ? nullptr : found->get();
+    };
+    DocumentSession *const closed = oldest();
+    if (!closed)
+        return;
     m_isClosingOldest = true;
-    const DocumentSession *const oldest = m_sessions.front().get();
-    save({oldest->file()}, [this, oldest] {
+    save({closed->file()}, [this, oldest, closed] {
         m_isClosingOldest = false;
         // Somebody may have gone back to it meanwhile.
-        if (m_sessions.size() > keptOpen && m_sessions.front().get() == oldest && oldest != m_active) {
-            DocumentSession &session = *m_sessions.front();
-            if (!session.preserveUnsaved())
+        if (m_sessions.size() > keptOpen && oldest() == closed) {
+            if (!closed->preserveUnsaved())
                 return; // its text is nowhere but here
-            followTitle(session, true);
-            close(session);
+            followTitle(*closed, true);
+            close(*closed);
         }
         closeOldest();
     });

@@ -100,8 +100,8 @@ void attachments(const QString &root)
     const QStringList files{folder + u"/旅 写真.png"_s, folder + u"/資料.pdf"_s};
     for (const QString &file : files)
         write(file, "data");
-    const auto links = AttachmentStore(folder).importFiles(files, root + u"/copy/仕事/メモ.md"_s);
-    same(u"貼ると、同じファイルを指す画像・リンクになる（「名前 2」を作らない）"_s, links.markdown,
+    const auto links = AttachmentStore(folder).importFiles(files);
+    same(u"貼ると、同じファイルを指す画像・リンクになる（「名前 2」を作らない）"_s, links.markdown(root + u"/copy/仕事/メモ.md"_s),
          u"![](../_Attachments/旅%20写真.png)\n[資料.pdf](../_Attachments/資料.pdf)"_s);
     same(u"貼っても、置き場のファイルは増えない"_s, QDir(folder).entryList(QDir::Files, QDir::Name), QStringList({u"旅 写真.png"_s, u"資料.pdf"_s}));
 }

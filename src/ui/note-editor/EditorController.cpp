@@ -3,6 +3,7 @@
 #include "base/Settings.h"
 #include "ui/note-editor/EditorTextView.h"
 #include "ui/writing/EditorTools.h"
+#include "ui/writing/FilePaste.h"
 #include "ui/writing/FindBar.h"
 #include "ui/writing/FindFlash.h"
 #include "ui/writing/SearchMarks.h"
@@ -73,7 +74,7 @@ void EditorController::connectAll()
 
 void EditorController::addTools()
 {
-    addEditorTools(*m_view);
+    m_files = &addEditorTools(*m_view);
     auto tables = std::make_unique<TableEditor>(*m_view, [this] { m_events.textChanged(); });
     m_tables = tables.get();
     m_view->blocks().addSource(m_tables->source());
@@ -112,6 +113,12 @@ bool EditorController::eventFilter(QObject *watched, QEvent *event)
 // The text
 
 void EditorController::flushPendingEdits() { m_tables->commit(); }
+bool EditorController::awaitsFiles() const { return m_view && m_files->awaitsFiles(); }
+void EditorController::finishFiles()
+{
+    if (m_view)
+        m_files->finishAll();
+}
 QAbstractScrollArea *EditorController::editorScrollView() const { return m_area; }
 TextSurface *EditorController::textSurface() const { return m_view; }
 FormatState EditorController::formatState() const { return writtenText().formatState(); }

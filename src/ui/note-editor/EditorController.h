@@ -11,6 +11,7 @@
 
 class EditorTextView;
 class Embeds;
+class FilePaste;
 class FindBar;
 class MarkdownSurface;
 class SearchMarks;
@@ -33,6 +34,8 @@ public:
     QString displayedText() const override { return markdownText(); }
     void replaceWholeText(const QString &markdown) override;
     void flushPendingEdits() override;
+    bool awaitsFiles() const override;
+    void finishFiles() override;
 
     QAbstractScrollArea *editorScrollView() const override;
     TextSurface *textSurface() const override;
@@ -87,6 +90,7 @@ private:
     QPointer<TextScrollArea> m_area;
     QPointer<EditorTextView> m_view;
     // Tools of the view.
+    FilePaste *m_files = nullptr;
     TableEditor *m_tables = nullptr;
     Embeds *m_embeds = nullptr;
     SearchMarks *m_searchMarks = nullptr;

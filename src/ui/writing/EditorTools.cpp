@@ -12,17 +12,20 @@
 #include "ui/writing/LinkPaste.h"
 #include "ui/text/TextSurface.h"
 
-void addEditorTools(EditorHost &host)
+FilePaste &addEditorTools(EditorHost &host)
 {
     TextSurface &surface = host.surface();
     surface.addTool(std::make_unique<LineMarkClicks>(host));
     surface.addTool(std::make_unique<CaretCompletion>(host));
     surface.addTool(std::make_unique<DrawnBlockTool>(host));
-    surface.addTool(std::make_unique<FilePaste>(host));
+    auto files = std::make_unique<FilePaste>(host);
+    FilePaste &filePaste = *files;
+    surface.addTool(std::move(files));
     surface.addTool(std::make_unique<CodeBlockButtons>(host));
     surface.addTool(std::make_unique<FootnoteTips>(host));
     surface.addTool(std::make_unique<LinkClicks>(host));
     surface.addTool(std::make_unique<LinkCommands>(host));
     surface.addTool(std::make_unique<LinkPaste>(host));
     surface.addTool(std::make_unique<CalloutMenu>(host));
+    return filePaste;
 }

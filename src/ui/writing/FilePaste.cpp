@@ -2,6 +2,7 @@
 
 #include "base/Answer.h"
 #include "base/InterfaceText.h"
+#include "base/SerialQueue.h"
 #include "ui/writing/BlockInsertion.h"
 #include "ui/text/TextSurface.h"
 
@@ -9,6 +10,7 @@
 #include <QFileDialog>
 #include <QImage>
 #include <QMimeData>
+#include <QSemaphore>
 #include <QUrl>
 
 using namespace Qt::StringLiterals;
@@ -41,6 +43,15 @@ QByteArray pngData(const QImage &image)
 
 } // namespace
 
+/// Files on their way into the note.
+struct FilePaste::Import {
+    TextRange place;
+    QMetaObject::Connection moves; ///< The place, with the text.
+    AttachmentStore::Imported imported;
+    QSemaphore done;
+    bool isCopied = false; ///< What was copied may be looked at.
+};
+
 bool FilePaste::canPaste(const QMimeData &data) const
 {
     return m_host.surroundings().sources->attachments && (!localFiles(data).isEmpty() || isPicture(data));
@@ -50,16 +61,16 @@ std::optional<QString> FilePaste::pasted(const QMimeData &data, bool)
 {
     if (!canPaste(data))
         return {};
-    const EditorSources::Attachments to = m_host.surroundings().sources->attachments();
+    const AttachmentStore store = m_host.surroundings().sources->attachments().store;
     if (const QStringList files = localFiles(data); !files.isEmpty()) {
-        import([to, files] { return to.store.importFiles(files, to.note); });
+        import([store, files] { return store.importFiles(files); });
         return QString();
     }
     const QByteArray png = data.data(pngType);
     const QImage image = png.isEmpty() ? qvariant_cast<QImage>(data.imageData()) : QImage();
     if (png.isEmpty() && image.isNull())
         return {};
-    import([to, png, image] { return to.store.importImage(png.isEmpty() ? pngData(image) : png, u"png"_s, to.note); });
+    import([store, png, image] { return store.importImage(png.isEmpty() ? pngData(image) : png, u"png"_s); });
     return QString();
 }
 
@@ -67,31 +78,62 @@ void FilePaste::import(Work work)
 {
     static SerialQueue queue(u"attachments"_s);
     TextSurface &surface = m_host.surface();
-    // The place moves with the text meanwhile.
-    const auto place = std::make_shared<TextRange>(surface.selectedRange());
-    const auto moves = QObject::connect(&surface.store(), &TextStore::moved, &surface, [place](const TextEdit &edit) {
-        *place = TextRange::between(edit.moved(place->location), edit.moved(place->end()));
+    const auto import = std::make_shared<Import>();
+    import->place = surface.selectedRange();
+    import->moves = QObject::connect(&surface.store(), &TextStore::moved, &surface, [held = std::weak_ptr(import)](const TextEdit &edit) {
+        if (const auto import = held.lock())
+            import->place = TextRange::between(edit.moved(import->place.location), edit.moved(import->place.end()));
     });
-    const Answer imported([](auto import) { queue.async(std::move(import)); }, std::move(work), &surface,
-                          [this, place, moves](const AttachmentStore::Imported &imported) {
-        QObject::disconnect(moves);
-        insert(imported, *place);
+    m_imports.append(import);
+    const auto copy = [import, work = std::move(work)] {
+        import->imported = work();
+        import->done.release();
+        return true;
+    };
+    const Answer copied([](auto copy) { queue.async(std::move(copy)); }, copy, &surface, [this, import](bool) {
+        import->isCopied = true;
+        finish();
     });
-    imported.isThere();
+    copied.isThere();
 }
 
-void FilePaste::insert(const AttachmentStore::Imported &imported, TextRange place)
+/// Not into what is being composed, whose end brings the next chance.
+void FilePaste::finish()
 {
-    const auto &[markdown, error] = imported;
-    const auto &tell = m_host.surroundings().requests->tellNotAttached;
-    if (error && tell) // not in the middle of a drop
-        QMetaObject::invokeMethod(&m_host.surface(), [tell, error = *error] { tell(error); }, Qt::QueuedConnection);
-    if (markdown.isEmpty())
-        return;
+    while (!m_imports.isEmpty() && m_imports.first()->isCopied && !m_host.surface().hasMarkedText())
+        write(*m_imports.takeFirst());
+}
+
+void FilePaste::finishAll()
+{
     m_host.surface().unmarkText();
-    const EditResult result = insertedBlock(m_host, place, markdown);
+    for (const auto &import : std::as_const(m_imports)) {
+        if (!import->isCopied)
+            import->done.acquire();
+        import->isCopied = true;
+    }
+    finish();
+}
+
+void FilePaste::textChanged()
+{
+    if (!m_imports.isEmpty() && m_imports.first()->isCopied) // not in the middle of a change
+        QMetaObject::invokeMethod(&m_host.surface(), [this] { finish(); }, Qt::QueuedConnection);
+}
+
+void FilePaste::write(const Import &import)
+{
+    QObject::disconnect(import.moves);
+    const auto &tell = m_host.surroundings().requests->tellNotAttached;
+    if (import.imported.error && tell) // not in the middle of a drop
+        QMetaObject::invokeMethod(&m_host.surface(), [tell, error = *import.imported.error] { tell(error); }, Qt::QueuedConnection);
+    if (import.imported.files.isEmpty())
+        return;
+    // Relative to where the note lies by now.
+    const QString markdown = import.imported.markdown(m_host.surroundings().sources->attachments().note);
+    const EditResult result = insertedBlock(m_host, import.place, markdown);
     // Whoever went on writing elsewhere stays there.
-    if (m_host.surface().selectedRange() == place)
+    if (m_host.surface().selectedRange() == import.place)
         m_host.apply(result);
     else
         m_host.surface().changeText(result.edit->range, result.edit->text);
@@ -121,8 +163,8 @@ void FilePaste::chooseFiles()
     // The note may be gone by the time somebody has chosen.
     QObject::connect(panel, &QFileDialog::filesSelected, &surface, [this](const QStringList &files) {
         m_host.surface().takeInput();
-        const EditorSources::Attachments to = m_host.surroundings().sources->attachments();
-        import([to, files] { return to.store.importFiles(files, to.note); });
+        const AttachmentStore store = m_host.surroundings().sources->attachments().store;
+        import([store, files] { return store.importFiles(files); });
     });
     panel->open();
 }

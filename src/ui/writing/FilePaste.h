@@ -4,10 +4,11 @@
 #include "ui/text/TextTool.h"
 
 #include <functional>
+#include <memory>
 #include <optional>
 
 /// Files and pictures that are pasted, dropped or chosen go into the attachments, and show in the note. A large film is
-/// copied in the background; the note can be written on meanwhile.
+/// copied in the background; the note can be written on meanwhile, and moved, but isn't closed before it has the link.
 class FilePaste : public TextTool {
 public:
     explicit FilePaste(EditorHost &host)
@@ -19,13 +20,23 @@ public:
     std::optional<CommandState> commandState(const QString &command) const override;
     bool canPaste(const QMimeData &data) const override;
     std::optional<QString> pasted(const QMimeData &data, bool asPlainText) override;
+    void textChanged() override;
+
+    /// Whether links are still to be written.
+    bool awaitsFiles() const { return !m_imports.isEmpty(); }
+    /// Waits until all files are copied, and writes their links.
+    void finishAll();
 
 private:
     using Work = std::function<AttachmentStore::Imported()>;
+    struct Import;
     /// Puts what the work brings in place of the selection, now or when it is done, and says what couldn't be had.
     void import(Work work);
-    void insert(const AttachmentStore::Imported &imported, TextRange place);
+    /// Writes the links of all that is copied, in the order in which it was.
+    void finish();
+    void write(const Import &import);
     void chooseFiles();
 
     EditorHost &m_host;
+    QList<std::shared_ptr<Import>> m_imports;
 };

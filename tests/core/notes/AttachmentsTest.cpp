@@ -94,14 +94,14 @@ private slots:
         const AttachmentStore store = AttachmentStore::of(path(u"notes"_s));
         const QString note = path(u"notes/Projects/a.md"_s);
         const QString photo = make(u"photo.png"_s);
-        QCOMPARE(store.importFiles({photo}, note).markdown, u"![](../_Attachments/photo.png)"_s);
-        QCOMPARE(store.importFiles({photo, make(u"企画　書[1].pdf"_s), make(u"Other.md"_s)}, note).markdown,
+        QCOMPARE(store.importFiles({photo}).markdown(note), u"![](../_Attachments/photo.png)"_s);
+        QCOMPARE(store.importFiles({photo, make(u"企画　書[1].pdf"_s), make(u"Other.md"_s)}).markdown(note),
                  u"![](../_Attachments/photo%202.png)\n[企画　書1.pdf](../_Attachments/企画%E3%80%80書[1].pdf)\n[Other](../../Other.md)"_s);
-        const AttachmentStore::Imported half = store.importFiles({path(u"gone.png"_s), store.folder() + u"/photo.png"_s}, note);
-        QCOMPARE(half.markdown, u"![](../_Attachments/photo.png)"_s);
+        const AttachmentStore::Imported half = store.importFiles({path(u"gone.png"_s), store.folder() + u"/photo.png"_s});
+        QCOMPARE(half.markdown(note), u"![](../_Attachments/photo.png)"_s);
         QCOMPARE(half.error->code, ENOENT);
         QVERIFY(isAudio(u"mp3"_s) && isAudio(u"M4A"_s) && !isAudio(u"png"_s) && !isAudio({}));
-        QVERIFY(store.importImage("x", u"png"_s, note).markdown.startsWith(u"![](../_Attachments/image-2"_s));
+        QVERIFY(store.importImage("x", u"png"_s).markdown(note).startsWith(u"![](../_Attachments/image-2"_s));
     }
 
     void theChosenFolderLiesInTheWorkspace()

@@ -282,7 +282,8 @@ private slots:
     {
         write(u"x.png"_s, u"x"_s);
         DocumentSession *const d = open(u"資料/d.md"_s);
-        QVERIFY(d->sources().attachments().store.importFiles({path(u"x.png"_s)}, d->sources().attachments().note).markdown.contains(u"../_Attachments/x.png"_s));
+        const EditorSources::Attachments to = d->sources().attachments();
+        QCOMPARE(to.store.importFiles({path(u"x.png"_s)}).markdown(to.note), u"![](../_Attachments/x.png)"_s);
         QVERIFY(QFile::exists(path(u"_Attachments/x.png"_s)));
     }
 
