@@ -8,8 +8,10 @@
 #include "core/notes/NotePaths.h"
 #include "core/notes/OCRStore.h"
 #include "core/notes/SearchText.h"
+#include "core/session/DocumentSession.h"
 #include "ui/app/DiskSilence.h"
 #include "ui/app/NoteExporter.h"
+#include "ui/app/ProcessEnd.h"
 #include "ui/app/TerminationSignals.h"
 #include "ui/attachments/AttachmentPreview.h"
 #include "ui/editor-classic/ClassicManner.h"
@@ -30,15 +32,11 @@
 #include <QTranslator>
 
 #include <algorithm>
-#include <cstdlib>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
-
-/// The program while it runs. When the display goes, the window system's library ends the process without asking anybody;
-/// exit handlers are all that still runs then.
-Application *running = nullptr;
 
 /// A sheet of notes on the program's colour.
 QIcon programIcon()
@@ -119,7 +117,7 @@ Application::Application(SingleInstance &instance)
 
 Application::~Application()
 {
-    running = nullptr;
+    ProcessEnd::meetWith({});
     Commands::setApplicationTarget(nullptr);
 }
 
@@ -151,11 +149,7 @@ int Application::run(const QStringList &arguments)
     tellOfRescued();
     connect(&m_files, &ExternalFiles::closed, this, tellOfRescued);
     connect(&m_workspace, &Workspace::rootChanged, this, tellOfRescued);
-    running = this;
-    std::atexit([] {
-        if (running)
-            running->rescueAll();
-    });
+    ProcessEnd::meetWith([this] { rescueAll(); });
     return QApplication::exec();
 }
 

@@ -426,6 +426,17 @@ private slots:
         QVERIFY(!notes().active() && notes().all().isEmpty());
     }
 
+    void bringsTheLastWordsToTheDiskWithoutAsking()
+    {
+        open(u"a.md"_s);
+        m_editor->typeAtEnd(u"続き"_s);
+        open(u"b.md"_s);
+        m_editor->typeAtEnd(u"続き"_s);
+        notes().rescueAll();
+        QCOMPARE(read(u"a.md"_s), u"# a\n本文\n続き"_s);
+        QCOMPARE(read(u"b.md"_s), u"# b\n本文\n続き"_s);
+    }
+
     void opensTheLastNoteAgain()
     {
         open(u"a.md"_s);

@@ -8,12 +8,14 @@
 
 #include <QLineEdit>
 #include <QMenu>
+#include <QProcess>
 #include <QPushButton>
 #include <QTemporaryDir>
 #include <QToolButton>
 #include <QTest>
 
 #include <csignal>
+#include <unistd.h>
 
 using namespace Qt::StringLiterals;
 
@@ -48,6 +50,15 @@ class ApplicationTest : public QObject {
         note.editor().focusEditor();
         note.editor().placeCaretAt(note.editor().displayedText().size());
         QTest::keyClicks(QApplication::focusWidget(), text);
+    }
+    static QList<ExternalFileWindow *> externalWindows()
+    {
+        QList<ExternalFileWindow *> windows;
+        for (QWidget *widget : QApplication::topLevelWidgets()) {
+            if (auto *window = qobject_cast<ExternalFileWindow *>(widget))
+                windows.append(window);
+        }
+        return windows;
     }
     static AlertDialog *alert()
     {
@@ -121,6 +132,35 @@ private slots:
         });
         QCOMPARE(status, 0);
         QCOMPARE(read(u"a.md"_s), u"# a\nfirst\nmoreかく"_s);
+    }
+
+    /// The window system's library ends the process in the middle of any call when the display goes.
+    void savesTheLastWordsWhenTheProcessIsEnded()
+    {
+        constexpr auto folderName = "VANTU_TEST_FOLDER";
+        if (const QString folder = qEnvironmentVariable(folderName); !folder.isEmpty()) { // the process that is ended
+            m_program->workspace().openFolder(folder + u"/notes"_s);
+            run([&] {
+                emit m_instance->startedAgain({u"vantu"_s, u"outside.md"_s}, folder);
+                const auto *window = QTest::qWaitFor([] { return externalWindows().size() == 1; }) ? externalWindows().first() : nullptr;
+                type(window->session(), u"more"_s);
+                m_program->workspace().openNotes().open(folder + u"/notes/note.md"_s);
+                type(*m_program->workspace().openNotes().active(), u"more"_s);
+                ::_exit(7);
+            });
+        }
+        QVERIFY(QDir(m_folder->path()).mkdir(u"notes"_s));
+        write(u"notes/note.md"_s, "# note\n");
+        write(u"outside.md"_s, "# outside\n");
+        QProcess ended;
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        environment.insert(QString::fromLatin1(folderName), m_folder->path());
+        ended.setProcessEnvironment(environment);
+        ended.start(QCoreApplication::applicationFilePath(), {QString::fromLatin1(QTest::currentTestFunction())});
+        QVERIFY(ended.waitForFinished());
+        QCOMPARE(ended.exitCode(), 7);
+        QCOMPARE(read(u"notes/note.md"_s), u"# note\nmore"_s);
+        QCOMPARE(read(u"outside.md"_s), u"# outside\nmore"_s);
     }
 
     void livesOnWithoutItsWindow()
@@ -257,22 +297,14 @@ private slots:
         QVERIFY(made.open(QIODevice::WriteOnly) && made.write("no title\n") > 0);
         made.close();
         QVERIFY(QFile::link(file, link));
-        const auto windows = [] {
-            QList<ExternalFileWindow *> windows;
-            for (QWidget *widget : QApplication::topLevelWidgets()) {
-                if (auto *window = qobject_cast<ExternalFileWindow *>(widget))
-                    windows.append(window);
-            }
-            return windows;
-        };
         emit m_instance->startedAgain({u"vantu"_s, file, link}, elsewhere.path());
-        QTRY_COMPARE(windows().size(), 1); // one file, one window
-        type(windows().first()->session(), u"more"_s);
+        QTRY_COMPARE(externalWindows().size(), 1); // one file, one window
+        type(externalWindows().first()->session(), u"more"_s);
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_0, Qt::ControlModifier | Qt::AltModifier);
-        QVERIFY(windows().first()->findChild<InspectorPanel *>());
+        QVERIFY(externalWindows().first()->findChild<InspectorPanel *>());
         AppSettings::fileWindowShowsInspector.reset();
-        windows().first()->close();
-        QTRY_VERIFY(windows().isEmpty());
+        externalWindows().first()->close();
+        QTRY_VERIFY(externalWindows().isEmpty());
         QVERIFY(made.open(QIODevice::ReadOnly));
         QCOMPARE(made.readAll(), "no title\nmore");
         QVERIFY(!QFile::exists(m_folder->filePath(u"README.md"_s)));
@@ -282,7 +314,7 @@ private slots:
         reader.start(10);
         emit m_instance->startedAgain({u"vantu"_s, u"REDME.md"_s}, elsewhere.path());
         QTRY_VERIFY(isTold);
-        QVERIFY(windows().isEmpty());
+        QVERIFY(externalWindows().isEmpty());
     }
 
     /// A click on a link in the text leads to a note, where one writes on.
