@@ -1,5 +1,7 @@
 #include "core/notes/WordReader.h"
 
+#include "base/ProgramFiles.h"
+
 #include <QProcessEnvironment>
 
 using namespace Qt::StringLiterals;
@@ -11,9 +13,8 @@ constexpr std::chrono::minutes patience{10};
 
 } // namespace
 
-WordReader::WordReader(const QString &program, QObject *parent) : QObject(parent)
+WordReader::WordReader(const QString &program, QObject *parent) : QObject(parent), m_path(program)
 {
-    m_program.setProgram(program);
     m_program.setStandardErrorFile(QProcess::nullDevice());
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     environment.insert(u"OMP_THREAD_LIMIT"_s, u"1"_s);
@@ -39,6 +40,7 @@ void WordReader::start(const QString &file)
     m_isReading = true;
     m_time.start();
     m_patience.start();
+    m_program.setProgram(ProgramFiles::shared().usable(m_path));
     m_program.setArguments({file});
     m_program.start(QIODevice::ReadOnly);
 }

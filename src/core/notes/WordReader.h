@@ -35,6 +35,7 @@ signals:
 private:
     void end(bool isEngineMissing, bool isRead);
 
+    const QString m_path;
     bool m_isReading = false;
     QElapsedTimer m_time;
     QTimer m_patience;

@@ -2,9 +2,11 @@
 
 #include "base/DateText.h"
 #include "base/InterfaceText.h"
+#include "base/ProgramFiles.h"
 #include "base/Settings.h"
 #include "base/SingleInstance.h"
 #include "core/session/DocumentSession.h"
+#include "core/markdown/WikiLinks.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/OCRStore.h"
 #include "core/notes/SearchText.h"
@@ -110,6 +112,7 @@ Application::Application(SingleInstance &instance)
     connect(&attachments, &Attachments::filesMoved, &OCRStore::shared(), &OCRStore::filesMoved);
     connect(&attachments, &Attachments::changed, this, readWords);
     readWords(); // a question at the start may have kept us until they were known
+    connect(&ProgramFiles::shared(), &ProgramFiles::replaced, this, &Application::askToStartAgain, Qt::QueuedConnection);
     // Nobody can answer now: what can't be saved gets a copy, and that is all that can be done.
     connect(qApp, &QGuiApplication::commitDataRequest, this, [this](QSessionManager &) { saveWithoutAsking(); }, Qt::DirectConnection);
     connect(new TerminationSignals(this), &TerminationSignals::received, this, [this] { end(saveWithoutAsking()); });
@@ -240,4 +243,18 @@ void Application::end(int status)
     NoteExporter::finish();
     new DiskSilence(disks()); // as long as there is anything left of the program
     QApplication::exit(status);
+}
+
+void Application::askToStartAgain()
+{
+    const QList<DocumentSession *> notes = m_workspace.openNotes().all();
+    if (std::ranges::any_of(notes, &DocumentSession::isDirty)) {
+        QTimer::singleShot(2s, this, &Application::askToStartAgain);
+        return;
+    }
+    m_questions.ask({.message = interfaceText(u"Vantu が更新されました"),
+                     .detail = interfaceText(u"終了して、もう一度開いてください。それまでは、PDF や動画などを表示できないことがあります。"),
+                     .buttons = {interfaceText(u"OK")},
+                     .isWarning = false},
+                    [](int) {});
 }

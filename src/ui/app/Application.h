@@ -38,6 +38,8 @@ private:
     /// Where silence may hold up the end of the program.
     QStringList disks() const;
     void end(int status = 0);
+    /// Once nobody is typing.
+    void askToStartAgain();
 
     WindowQuestions m_questions;
     RescuedTexts m_rescued{m_questions};

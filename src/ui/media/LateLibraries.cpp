@@ -1,3 +1,4 @@
+#include "base/ProgramFiles.h"
 #include "ui/media/FilmFile.h"
 #include "ui/media/PdfFile.h"
 
@@ -13,7 +14,7 @@ namespace {
 /// The function, or none (told in the log) where the library is missing.
 QFunctionPointer find(const QString &library, const char *function)
 {
-    QLibrary file(QCoreApplication::applicationDirPath() + "/vantu-"_L1 + library + ".so"_L1);
+    QLibrary file(ProgramFiles::shared().usable(QCoreApplication::applicationDirPath() + "/vantu-"_L1 + library + ".so"_L1));
     const QFunctionPointer found = file.resolve(function);
     if (!found)
         qWarning("%s", qUtf8Printable(file.errorString()));

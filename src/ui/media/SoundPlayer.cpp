@@ -1,12 +1,13 @@
 #include "ui/media/SoundPlayer.h"
 
+#include "base/ProgramFiles.h"
+
 #include <QCoreApplication>
 
 using namespace Qt::StringLiterals;
 
 SoundPlayer::SoundPlayer(const QString &file, QObject *parent) : QObject(parent), m_file(file)
 {
-    m_player.setProgram(QCoreApplication::applicationDirPath() + "/vantu-sound"_L1);
     m_player.setArguments({file});
     m_player.setStandardErrorFile(QProcess::nullDevice());
     connect(&m_player, &QProcess::readyReadStandardOutput, this, [this] {
@@ -35,8 +36,10 @@ void SoundPlayer::toggle()
     m_isPlaying = !m_isPlaying;
     if (!m_position)
         m_position = 0;
-    if (m_player.state() == QProcess::NotRunning)
+    if (m_player.state() == QProcess::NotRunning) {
+        m_player.setProgram(ProgramFiles::shared().usable(QCoreApplication::applicationDirPath() + "/vantu-sound"_L1));
         m_player.start();
+    }
     m_player.write("\n");
     emit changed();
 }

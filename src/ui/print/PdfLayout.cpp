@@ -1,6 +1,7 @@
 #include "ui/print/PdfLayout.h"
 
 #include "base/FileContents.h"
+#include "base/ProgramFiles.h"
 
 #include <QCoreApplication>
 #include <QFile>
@@ -45,7 +46,7 @@ void PdfLayout::start(const QString &page, QObject *context, const std::function
             finish(false);
     });
     QTimer::singleShot(longest, engine, &QProcess::kill);
-    engine->setProgram(QCoreApplication::applicationDirPath() + "/vantu-paper"_L1);
+    engine->setProgram(ProgramFiles::shared().usable(QCoreApplication::applicationDirPath() + "/vantu-paper"_L1));
     engine->setArguments({source, result});
     engine->setStandardErrorFile(QProcess::nullDevice());
     if (isWritten)

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QObject>
+#include <QString>
+
+/// Parts of the program that are loaded or started while it runs. After an update, those on the disk are of another build than what
+/// runs, and could crash it.
+class ProgramFiles : public QObject {
+    Q_OBJECT
+public:
+    static ProgramFiles &shared();
+
+    /// The path of such a part as it is; once the program or a library in use was replaced, one where nothing lies.
+    QString usable(const QString &part);
+
+signals:
+    /// Once, when that was found out; perhaps from another thread.
+    void replaced();
+
+private:
+    ProgramFiles() = default;
+};
