@@ -5,11 +5,30 @@
 
 #include <optional>
 
-/// The bytes of a note file as text.
-namespace NoteEncoding {
+struct DecodedNote;
 
-/// Without a byte order mark, and with line feeds only. Reads UTF-8, UTF-16 with its mark, the old Japanese encodings
-/// and Windows-1252; nothing when the bytes are no text: no character is ever lost.
-std::optional<QString> decode(const QByteArray &bytes);
+/// How a note's text stands in its file. It is written back as it was found; only the old encodings become UTF-8.
+struct NoteEncoding {
+    enum class LineEnd : quint8 { Lf, CrLf, Cr };
 
-} // namespace NoteEncoding
+    LineEnd lineEnd = LineEnd::Lf; ///< the most frequent one
+    bool hasMark = false;          ///< a byte order mark before UTF-8
+    /// Nothing proves which old encoding it is, so some letters may be others than were written.
+    bool isGuess = false;
+
+    /// The bytes of a text with line feeds only.
+    QByteArray encode(const QString &text) const;
+
+    /// The text comes without a byte order mark, and with line feeds only. Reads UTF-8, UTF-16 with its mark, the old Japanese
+    /// encodings and Windows-1252; nothing when the bytes are no text: no character is ever lost.
+    static std::optional<DecodedNote> read(const QByteArray &bytes);
+    /// The text alone.
+    static std::optional<QString> decode(const QByteArray &bytes);
+
+    friend bool operator==(const NoteEncoding &, const NoteEncoding &) = default;
+};
+
+struct DecodedNote {
+    QString text;
+    NoteEncoding encoding;
+};

@@ -2,7 +2,6 @@
 
 #include "base/FileContents.h"
 #include "base/FileDates.h"
-#include "core/notes/NoteEncoding.h"
 
 #include <cerrno>
 
@@ -37,11 +36,11 @@ std::optional<NoteFile> NoteFile::read(const QString &path)
     thread_local QByteArray bytes;
     if (!dates || !file || !readBytes(*file, bytes))
         return {};
-    const auto text = NoteEncoding::decode(bytes);
+    const auto note = NoteEncoding::read(bytes);
     if (bytes.capacity() > keptBytes)
         bytes = {};
-    if (text)
-        return NoteFile{*text, dates->modified, dates->created};
+    if (note)
+        return NoteFile{note->text, dates->modified, dates->created, note->encoding};
     errno = 0;
     return {};
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/FileTime.h"
+#include "core/notes/NoteEncoding.h"
 
 #include <QString>
 
@@ -12,6 +13,7 @@ struct NoteFile {
     /// Taken before the text was read: if the file changes meanwhile, its date will be another one.
     FileTime modified;
     FileTime created;
+    NoteEncoding encoding = {};
 
     /// Nothing for what can't be read, and errno tells why; 0 means that it is no text.
     static std::optional<NoteFile> read(const QString &path);

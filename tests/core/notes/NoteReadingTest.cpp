@@ -30,6 +30,28 @@ private slots:
         QCOMPARE(decoded.value_or(QString()), text);
     }
 
+    /// Whoever keeps notes in git, or on Windows, sees the lines that were changed, and no others.
+    void writesAsItWasFound()
+    {
+        const auto written = [](const QByteArray &bytes) {
+            const auto note = NoteEncoding::read(bytes);
+            return note->encoding.encode(note->text + u'\n');
+        };
+        QCOMPARE(written("\xEF\xBB\xBF" "a\r\nb\r\n"), "\xEF\xBB\xBF" "a\r\nb\r\n\r\n");
+        QCOMPARE(written("a\rb\r"), "a\rb\r\r");
+        QCOMPARE(written("a\r\nb\nc\n"), "a\nb\nc\n\n");
+        QCOMPARE(written("a\r\nb\r\nc\n"), "a\r\nb\r\nc\r\n\r\n");
+        QCOMPARE(written("\x82\xA0\r\n"), "あ\r\n\r\n");
+    }
+
+    void knowsWhatItOnlyGuesses()
+    {
+        const auto isGuess = [](const QByteArray &bytes) { return NoteEncoding::read(bytes)->encoding.isGuess; };
+        QVERIFY(isGuess("Za\xBF\xF3\xB3\xE6"));                 // Polish, taken for a Western text
+        QVERIFY(isGuess("\xCF\xF0\xE8\xE2\xE5\xF2"));           // Russian, which looks like half-width kana
+        QVERIFY(!isGuess("\x83\x81\x83\x82") && !isGuess("é")); // "メモ" in Shift JIS, and UTF-8
+    }
+
     void summary_data()
     {
         QTest::addColumn<QString>("text");
