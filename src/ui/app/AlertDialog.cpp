@@ -4,13 +4,13 @@
 #include "ui/theme/SymbolIcon.h"
 #include "ui/theme/WarningColor.h"
 
+#include <QApplication>
 #include <QEventLoop>
 #include <QHBoxLayout>
 #include <QHideEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPainter>
-#include <QPointer>
 #include <QPushButton>
 
 using namespace Qt::StringLiterals;
@@ -122,14 +122,19 @@ int AlertDialog::ask()
 
 void AlertDialog::hideEvent(QHideEvent *event)
 {
-    if (current == this && !event->spontaneous())
+    if (current == this && !event->spontaneous()) {
         current = nullptr;
+        if (m_before)
+            m_before->activateWindow();
+    }
     QDialog::hideEvent(event);
 }
 
 void AlertDialog::showEvent(QShowEvent *event)
 {
     current = this;
+    if (!event->spontaneous())
+        m_before = QApplication::activeWindow();
     if (m_field)
         m_field->setFocus(Qt::TabFocusReason); // selects all
     else if (m_default)

@@ -3,6 +3,7 @@
 #include "core/workspace/WorkspaceQuestions.h"
 
 #include <QDialog>
+#include <QPointer>
 
 class QAbstractButton;
 class QLineEdit;
@@ -11,6 +12,8 @@ class QVBoxLayout;
 /// A question over a window, which waits for the answer while the rest of the program goes on.
 ///
 /// There is one question at a time: the others wait for their turn.
+///
+/// Whoever wrote in another window goes on there.
 ///
 /// Return takes the leading button unless that loses something; Escape and closing give the cautious answer.
 class AlertDialog : public QDialog {
@@ -42,4 +45,5 @@ private:
     QAbstractButton *m_default = nullptr;
     QVBoxLayout *m_texts;
     QLineEdit *m_field = nullptr;
+    QPointer<QWidget> m_before; ///< the program's window that had the keyboard
 };
