@@ -6,6 +6,7 @@
 #include "diagnostics/PrivateHome.h"
 #include "tools/CommandLineTools.h"
 #include "ui/app/Application.h"
+#include "ui/app/LaunchFeedback.h"
 #include "ui/theme/AppStyle.h"
 
 #include <QApplication>
@@ -53,6 +54,7 @@ int main(int argc, char **argv)
         std::fputs("Vantu needs a display for its window: neither DISPLAY nor WAYLAND_DISPLAY is set.\n", stderr);
         return 1;
     }
+    const QByteArray launch = qgetenv("DESKTOP_STARTUP_ID"); // Qt takes it away
     qInstallMessageHandler(tellOfDisplay);
     QApplication application(argc, argv);
     qInstallMessageHandler(nullptr);
@@ -67,8 +69,10 @@ int main(int argc, char **argv)
 
     SingleInstance instance;
     const QStringList files = QApplication::arguments(); // without those that Qt took for itself
-    if (!instance.claim(files))
-        return 0; // the running program has taken over
+    if (!instance.claim(files)) { // the running program has taken over
+        LaunchFeedback::endWithoutWindow(launch);
+        return 0;
+    }
     Application program(instance);
     LiveCheck::startIfRequested(program);
     return program.run(files);
