@@ -1,7 +1,8 @@
 #include "core/workspace/WorkspaceQuestions.h"
 
-#include "base/FileNames.h"
 #include "base/InterfaceText.h"
+
+#include <QFileInfo>
 
 #include <cerrno>
 
@@ -10,6 +11,8 @@ using namespace Qt::StringLiterals;
 void WorkspaceQuestions::tell(const QString &message, const FileError &error)
 {
     const QString reason = error.code == ENOENT ? interfaceText(u"メモやフォルダが動かされたか、名前が変わっています。") : error.text();
-    const bool isAboutRights = error.code == EACCES || error.code == EPERM; // somebody has to give them, and must know for what
-    ask({.message = interfaceText(message), .detail = isAboutRights ? FileNames::display(error.file) + u'\n' + reason : reason, .buttons = {interfaceText(u"OK")}});
+    const QString name = QFileInfo(error.file).fileName();
+    ask({.message = interfaceText(message),
+         .detail = name.isEmpty() ? reason : u"「%1」\n%2"_s.arg(name, reason),
+         .buttons = {interfaceText(u"OK")}});
 }
