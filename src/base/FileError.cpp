@@ -14,6 +14,8 @@ QString FileError::text() const
         return u"文字として読めないファイルです。"_s;
     case LeadsOutside:
         return u"ワークスペースの外へのリンクなので使えません。"_s;
+    case UnknownEncoding:
+        return u"古い文字コードで書かれていて、どの文字コードか確かめられません。"_s;
     case ENOSPC:
     case EDQUOT:
         return u"ディスクの空き容量が足りません。"_s;

@@ -1,7 +1,9 @@
 #include "tools/IndexBench.h"
 
 #include "base/AppIdentity.h"
+#include "base/FileContents.h"
 #include "base/FileWriter.h"
+#include "base/TextDecoding.h"
 #include "core/markdown/WikiLinks.h"
 #include "core/notes/Checksum.h"
 #include "core/notes/NoteIndexer.h"
@@ -13,7 +15,6 @@
 #include "tools/Stopwatch.h"
 
 #include <QDir>
-#include <QFile>
 #include <QFileInfo>
 
 using namespace Qt::StringLiterals;
@@ -97,13 +98,13 @@ void appendBacklinks(const QList<NoteSummary> &notes, QStringList &lines)
 /// Adds a line to a note and measures how the index follows.
 void edit(NoteIndexer &indexer, const QString &root, const QSet<QString> &excluding, const QString &note)
 {
-    QFile file(note);
-    if (!file.open(QIODevice::ReadOnly)) {
+    const auto contents = FileContents::read(note);
+    if (!contents || !TextDecoding::decode(*contents, TextDecoding::Encoding::Utf8)) { // the new line is
         printLine(u"読めません: "_s + note);
         return;
     }
     const QByteArray line = u"\n計測のために足した行 %1。\n"_s.arg(QDateTime::currentSecsSinceEpoch()).toUtf8();
-    if (const auto written = FileWriter::write(note, file.readAll() + line); !written) {
+    if (const auto written = FileWriter::write(note, *contents + line); !written) {
         printLine(u"書けません: "_s + note);
         return;
     }

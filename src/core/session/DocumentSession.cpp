@@ -66,7 +66,7 @@ DocumentSession::DocumentSession(const QString &file, bool showsFileNameTitle, c
     , m_showsFileNameTitle(showsFileNameTitle)
     , m_factory(factory)
     , m_outline(showsFileNameTitle)
-    , m_known{note.text, note.modified, version}
+    , m_known{note.text, note.modified, version, note.encoding}
     , m_savedText(shownText(note.text, file, showsFileNameTitle))
     , m_reference(FileReference::to(file))
     , m_disk(FileVersion::diskOf(folderOf(file)))
@@ -187,6 +187,7 @@ void DocumentSession::startSaving(const QString &text, bool overwrite, const std
                    .hasTitleLine = m_showsFileNameTitle,
                    .text = text,
                    .knownText = m_known.text,
+                   .encoding = m_known.encoding,
                    .overwrite = overwrite,
                    .replaced = replaced});
     start(m_silenceTimer, 3s);
@@ -209,6 +210,12 @@ void DocumentSession::saveEnded(const NoteSave &save, const NoteSave::Result &re
         if (!isElsewhere) {
             m_theirs = result.theirs;
             setConflict(Conflict::ChangedElsewhere);
+        }
+        break;
+    case NoteSave::Outcome::UnknownEncoding:
+        if (!isElsewhere) {
+            m_theirs = result.theirs;
+            setConflict(Conflict::OldEncoding);
         }
         break;
     case NoteSave::Outcome::Missing:
@@ -241,6 +248,7 @@ void DocumentSession::saveEnded(const NoteSave &save, const NoteSave::Result &re
 void DocumentSession::written(const NoteSave &save, const NoteSave::Result &result)
 {
     m_known.text = save.text;
+    m_known.encoding = result.encoding;
     m_savedText = save.text;
     m_reference = result.reference;
     m_known.version.reset(); // somebody may have written it again already
@@ -398,7 +406,7 @@ void DocumentSession::reloadIfChangedOnDisk()
         return;
     setObstacle(obstacleOf(m_file), false);
     if (const auto note = NoteFile::read(m_file))
-        takeIn({note->text, note->modified, version});
+        takeIn({note->text, note->modified, version, note->encoding});
 }
 
 void DocumentSession::syncWithDisk(const QString &diskText, std::optional<FileTime> modified)
@@ -407,7 +415,7 @@ void DocumentSession::syncWithDisk(const QString &diskText, std::optional<FileTi
     if (m_saver.isRunning() || hasUnsavedText())
         return;
     m_reference = FileReference::to(m_file);
-    takeIn({diskText, modified ? modified : m_known.modified, {}});
+    takeIn({diskText, modified ? modified : m_known.modified, {}, m_known.encoding});
 }
 
 QString DocumentSession::shown(const QString &diskText) const
@@ -423,6 +431,7 @@ void DocumentSession::takeIn(const KnownFile &file)
     m_savedText = shown(file.text);
     m_known.text = file.text;
     m_known.version = file.version;
+    m_known.encoding = file.encoding;
     setLastModified(file.modified);
     if (m_savedText == m_editor->markdownText())
         return;
@@ -441,7 +450,7 @@ void DocumentSession::resolveConflictUsingDisk()
         return;
     m_reference = FileReference::to(m_file);
     replaceUndoably(*m_editor, shown(note->text));
-    takeIn({note->text, note->modified, version});
+    takeIn({note->text, note->modified, version, note->encoding});
     stopTimers();
     nothingToSave();
 }
@@ -524,7 +533,7 @@ void DocumentSession::follow(const QString &newFile)
     if (!m_saver.isRunning() && !hasUnsavedText()) {
         const auto version = FileVersion::of(m_file);
         if (const auto note = NoteFile::read(m_file))
-            takeIn({note->text, note->modified, version});
+            takeIn({note->text, note->modified, version, note->encoding});
     }
     adoptFollowing();
 }

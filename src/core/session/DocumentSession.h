@@ -4,6 +4,7 @@
 #include "base/FileReference.h"
 #include "base/FileTime.h"
 #include "base/FileVersion.h"
+#include "core/notes/NoteEncoding.h"
 #include "core/session/NoteEditorFactory.h"
 #include "core/session/NoteOutline.h"
 #include "core/session/NoteSaver.h"
@@ -28,6 +29,7 @@ struct KnownFile {
     /// Tells whether the file is worth reading again. None, or an older one than the text's, when somebody may have written
     /// meanwhile: then the next look reads it, and meets what is new.
     std::optional<FileVersion> version;
+    NoteEncoding encoding = {};
 };
 
 /// An open note file with its editor: it saves by itself, and no text is ever lost to a change from outside.
@@ -41,6 +43,7 @@ public:
     enum class Conflict {
         ChangedElsewhere, ///< the file holds a text that this session has never seen
         Missing,          ///< the file is gone
+        OldEncoding,      ///< nothing says in which encoding the file is written: as UTF-8 some letters may be others for good
     };
 
     /// `showsFileNameTitle`: a note of the workspace, whose title line stands for its file's name.

@@ -35,22 +35,27 @@ Check check(const NoteSave &save)
     const auto contents = date ? FileContents::read(save.file) : std::nullopt;
     if (!contents)
         return {unreadable(save.file, errno)};
-    const auto text = NoteEncoding::decode(*contents);
+    const auto note = NoteEncoding::read(*contents);
     // As the editor shows them: a title line that another computer added is no change either.
     const auto shown = [&save](const QString &text) { return shownText(text, save.file, save.hasTitleLine); };
-    if (text && (*text == save.text || shown(*text) == save.text))
-        return {Result{Outcome::AlreadyThere, date}};
-    if (text && (*text == save.knownText || shown(*text) == shown(save.knownText)))
+    if (note && (note->text == save.text || shown(note->text) == save.text))
+        return {Result{Outcome::AlreadyThere, date, note->encoding}};
+    if (note && (note->text == save.knownText || shown(note->text) == shown(save.knownText))) {
+        if (note->encoding.isGuess)
+            return {Result{.outcome = Outcome::UnknownEncoding, .theirs = contents}};
         return {{}, *contents};
+    }
     return {Result{.outcome = Outcome::ChangedElsewhere, .theirs = contents}};
 }
 
 Result write(const NoteSave &save, const QByteArray &replaced)
 {
-    const auto date = FileWriter::write(save.file, save.text.toUtf8(), {}, replaced);
+    NoteEncoding encoding = NoteEncoding::read(replaced).value_or(DecodedNote()).encoding;
+    encoding.isGuess = false; // it is UTF-8 from now on
+    const auto date = FileWriter::write(save.file, encoding.encode(save.text), {}, replaced);
     if (!date)
         return {.outcome = Outcome::Failed, .error = date.error()};
-    return {Outcome::Written, *date};
+    return {Outcome::Written, *date, encoding};
 }
 
 Result save(const NoteSave &save)
@@ -74,8 +79,10 @@ Result overwrite(const NoteSave &save)
         result = write(save, *save.replaced);
     } else {
         makeFolders(QFileInfo(save.file).path()); // it may have gone with the note; if this fails, the write says why
-        const auto created = FileWriter::create(save.file, save.text.toUtf8());
-        result = created ? Result{Outcome::Written, created->modified} : Result{.outcome = Outcome::Failed, .error = created.error()};
+        NoteEncoding encoding = save.encoding;
+        encoding.isGuess = false;
+        const auto created = FileWriter::create(save.file, encoding.encode(save.text));
+        result = created ? Result{Outcome::Written, created->modified, encoding} : Result{.outcome = Outcome::Failed, .error = created.error()};
     }
     // Somebody brought another version since: nobody has agreed to lose that.
     return result.error.code == ESTALE || result.error.code == EEXIST ? ::save(save) : result;

@@ -3,6 +3,7 @@
 #include "base/FileError.h"
 #include "base/FileReference.h"
 #include "base/FileTime.h"
+#include "core/notes/NoteEncoding.h"
 
 #include <QString>
 
@@ -17,6 +18,7 @@ struct NoteSave {
     QString text;
 
     QString knownText;      ///< what the file held when it was last read or written
+    NoteEncoding encoding = {};
     bool overwrite = false; ///< the version that holds `replaced`, and no other; without it, as a new file
     std::optional<QByteArray> replaced = {};
 
@@ -24,15 +26,17 @@ struct NoteSave {
         Written,
         AlreadyThere, ///< somebody else wrote the same text
         ChangedElsewhere,
+        UnknownEncoding, ///< what the file holds may have been read wrongly: nothing was written
         Missing,
         Failed,
     };
     struct Result {
         Outcome outcome = Outcome::Failed;
         std::optional<FileTime> modified = {}; ///< of a file that holds the text now
+        NoteEncoding encoding = {}; ///< of that file
         std::optional<FileReference> reference = {}; ///< to that file
         FileError error = {};
-        std::optional<QByteArray> theirs = {}; ///< what the file holds when it was changed elsewhere
+        std::optional<QByteArray> theirs = {}; ///< what the file holds when nothing was written for its sake
     };
     Result run() const;
 };

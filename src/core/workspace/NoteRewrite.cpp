@@ -41,11 +41,13 @@ FileResult<std::optional<NoteRewrite::Written>> NoteRewrite::closedNote(const QS
         const FileDescriptor opened = FileContents::open(file);
         const auto contents = opened ? FileContents::read(*opened) : std::nullopt;
         const FileTime before = opened ? FileDates::modified(*opened) : FileTime();
-        const auto old = contents ? NoteEncoding::decode(*contents) : std::nullopt;
-        const auto text = old ? change(*old, attempt > 1) : std::nullopt;
+        const auto old = contents ? NoteEncoding::read(*contents) : std::nullopt;
+        const auto text = old ? change(old->text, attempt > 1) : std::nullopt;
         if (!text)
             return std::optional<Written>();
-        const auto date = FileWriter::write(file, text->toUtf8(), {.modified = momentAfter(before)}, contents);
+        if (old->encoding.isGuess)
+            return FileError{FileError::UnknownEncoding, file}; // nobody is there to see letters that come out wrong
+        const auto date = FileWriter::write(file, old->encoding.encode(*text), {.modified = momentAfter(before)}, contents);
         if (date)
             return std::optional(Written{*text, before, *date});
         if (date.error().code != ESTALE || attempt == patience)
@@ -80,6 +82,10 @@ void NoteRewrite::openNote(DocumentSession &session, const std::function<std::op
     const auto text = change(session.text());
     if (!text)
         return then();
+    if (session.known().encoding.isGuess) {
+        qWarning().noquote() << u"文字コードが確かでないメモは書き換えません: "_s + session.file();
+        return then();
+    }
     const auto date = session.isDirty() || session.isSaving() ? std::nullopt : session.known().modified;
     session.editor().replaceWholeText(*text);
     session.outline().textReplaced();

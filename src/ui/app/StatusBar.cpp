@@ -35,6 +35,11 @@ Question conflictQuestion(DocumentSession::Conflict conflict, QList<Choice> &cho
         question.detail = interfaceText(
             u"開いた後に、ほかの端末やアプリで名前を変えたか、削除されました。まだ保存していない内容があります。");
         question.buttons = {interfaceText(u"この内容で保存し直す"), interfaceText(u"あとで決める")};
+    } else if (conflict == DocumentSession::Conflict::OldEncoding) {
+        choices = {Choice::Overwrite, Choice::Reload, Choice::Later};
+        question.message = interfaceText(u"古い文字コードで書かれています");
+        question.detail = interfaceText(u"どの文字コードか確かめられないため、文字が元と違って見えていることがあります。UTF-8 で保存すると、見えているとおりの文字になります。");
+        question.buttons = {interfaceText(u"UTF-8 で保存する"), interfaceText(u"変更を取り消す"), interfaceText(u"あとで決める")};
     } else {
         choices = {Choice::Overwrite, Choice::Reload, Choice::Later};
         question.message = interfaceText(u"ほかの端末で変更されています");
@@ -199,7 +204,8 @@ void StatusBar::conflictChanged()
     if (!m_session->conflict()) {
         if (m_conflict)
             m_conflict->reject(); // it was resolved elsewhere
-    } else if (!isForWriting(*window())) {
+    } else if (!isForWriting(*window()) || m_session->conflict() == DocumentSession::Conflict::OldEncoding) {
+        // The first letter is taken back more easily than a page.
         showConflict();
     }
 }

@@ -1,4 +1,5 @@
 #include "base/AppFolders.h"
+#include "base/FileContents.h"
 #include "base/FileDates.h"
 #include "base/Settings.h"
 #include "core/session/DocumentSession.h"
@@ -302,6 +303,31 @@ private slots:
         QCOMPARE(note.session->conflict(), Conflict::ChangedElsewhere);
         note.overwrite();
         QCOMPARE(note.onDisk(), u"# Plan\nmine,!?"_s);
+        QVERIFY(!note.session->conflict());
+    }
+
+    void writesTheFileAsItWasWritten()
+    {
+        OpenNote note(u"\uFEFF# Plan\r\na\r\n"_s);
+        note.editor->typeAtEnd(u"b"_s);
+        note.save();
+        QCOMPARE(FileContents::read(note.path), "\xEF\xBB\xBF# Plan\r\na\r\nb");
+
+        // Nobody can tell whether this is Polish: the first change asks.
+        const QByteArray polish = "# Plan\n\xBF\xF3\xB3w";
+        OpenNote::write(note.path, polish);
+        note.session->reloadIfChangedOnDisk();
+        note.editor->typeAtEnd(u"b"_s);
+        note.save();
+        QCOMPARE(note.session->conflict(), Conflict::OldEncoding);
+        QCOMPARE(FileContents::read(note.path), polish);
+        note.session->resolveConflictUsingDisk();
+        QVERIFY(!note.session->conflict());
+        QCOMPARE(note.session->text(), u"# Plan\n¿ó³w"_s);
+        note.editor->typeAtEnd(u"b"_s);
+        note.save();
+        note.overwrite();
+        QCOMPARE(note.onDisk(), u"# Plan\n¿ó³wb"_s);
         QVERIFY(!note.session->conflict());
     }
 
