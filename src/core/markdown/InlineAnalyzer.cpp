@@ -269,7 +269,7 @@ bool isTaken(const QList<InlineSpan> &existing, TextRange marker)
 
 QList<InlineSpan> InlineAnalyzer::spans(QStringView text, TextRange range, bool underscoreEmphasis, Dialect dialect)
 {
-    if (range.isEmpty() || range.end() > text.size())
+    if (range.isEmpty() || range.end() > text.size() || dialect == Dialect::Plain)
         return {};
     return LineScan(text, range, dialect).run(underscoreEmphasis);
 }

@@ -223,6 +223,9 @@ StructureScan::Read StructureScan::line(qsizetype start, State &state) const
         return read;
     }
 
+    if (m_dialect == Dialect::Plain)
+        return read;
+
     const FencedCode::Line code = state.code.read(content, start == m_editingClosingFence);
     if (code.type == FencedCode::Line::Opens)
         read.codeInfo = content.sliced(code.info);

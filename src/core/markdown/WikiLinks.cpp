@@ -74,6 +74,12 @@ const ScannedPattern &WikiLinks::regex()
     return pattern;
 }
 
+WikiLinks::Parts WikiLinks::parts(const QString &link)
+{
+    const qsizetype mark = link.indexOf(u'#');
+    return mark < 0 ? Parts{link, {}} : Parts{link.first(mark), link.sliced(mark + 1).trimmed()};
+}
+
 QString WikiLinks::name(QStringView target)
 {
     QStringView name = lastPart(Trim::blanks(target));

@@ -22,6 +22,13 @@ namespace WikiLinks {
 /// 1: the target, 2: "#" and a heading, 3: the shown text.
 const ScannedPattern &regex();
 
+/// What stands in a link before the shown text.
+struct Parts {
+    QString target;
+    QString heading; ///< empty without one
+};
+Parts parts(const QString &link);
+
 /// The name of the note that a target means: without folders and ".md".
 QString name(QStringView target);
 /// What a target and a note's name have in common when the link means the note: folder, case, composition and ".md" don't

@@ -84,26 +84,29 @@ void Workspace::openAt(const QString &file, const QString &heading)
         m_openNotes.active()->outline().reveal(heading);
 }
 
-void Workspace::openWikiLink(const QString &link)
+bool Workspace::openLinkedNote(const QString &link)
 {
-    const qsizetype mark = link.indexOf(u'#');
-    const QString target = link.first(mark < 0 ? link.size() : mark);
-    const QString heading = mark < 0 ? QString() : link.sliced(mark + 1).trimmed();
+    const auto [target, heading] = WikiLinks::parts(link);
     // A file can't have every name: a note that was made for such a link is found by the one that it got.
     const QString name = WikiLinks::name(target), fileName = FileNamer::sanitize(name);
-    if (m_root.isEmpty() || fileName.isEmpty())
-        return;
     const QString from = m_openNotes.active() ? m_openNotes.active()->file() : QString();
     const NoteSummary *note = NoteNames::target(target, m_library.notes(), from);
     if (!note && fileName != name)
         note = NoteNames::target(fileName, m_library.notes(), from);
     if (const QString portable = FileNamer::portable(fileName); !note && portable != fileName)
         note = NoteNames::target(portable, m_library.notes(), from);
-    if (note) {
+    if (note)
         openAt((*note)->path, heading);
-    } else if (const auto made = createNote(m_root, fileName, u"# "_s + name + u"\n\n"_s, u"メモを作成できませんでした"_s)) {
+    return note;
+}
+
+void Workspace::openWikiLink(const QString &link)
+{
+    const QString name = WikiLinks::name(WikiLinks::parts(link).target), fileName = FileNamer::sanitize(name);
+    if (m_root.isEmpty() || fileName.isEmpty() || openLinkedNote(link))
+        return;
+    if (const auto made = createNote(m_root, fileName, u"# "_s + name + u"\n\n"_s, u"メモを作成できませんでした"_s))
         m_openNotes.open(*made);
-    }
 }
 
 void Workspace::newNote()

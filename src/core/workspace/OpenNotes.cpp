@@ -73,6 +73,8 @@ void OpenNotes::open(const QString &path, bool recordHistory)
         m_sessions.erase(known);
         session->reloadIfChangedOnDisk();
     } else {
+        if (mayOpen && !mayOpen(file))
+            return;
         session = makeSession(file);
         if (!session)
             return;

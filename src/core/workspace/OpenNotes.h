@@ -42,6 +42,9 @@ public:
     /// What these editors may ask for: the workspace opens notes and tags, the program sets the rest as early.
     EditorRequests requests;
 
+    /// Asked before a note is opened that isn't yet: false when it is open elsewhere and can't leave there.
+    std::function<bool(const QString &file)> mayOpen;
+
     /// The session of the note in the editor; none when no note is open.
     DocumentSession *active() const { return m_active; }
     /// The open note's title for the window; empty without one.

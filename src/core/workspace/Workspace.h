@@ -82,6 +82,8 @@ public:
     QString currentFolder() const;
     /// Opens the note that a link in the open note means, at the heading that it names; makes the note when there is none.
     void openWikiLink(const QString &link);
+    /// The same without making one: false when there is none.
+    bool openLinkedNote(const QString &link);
     void newNote();
     void newNote(const NoteSummary &fromTemplate);
     void newTemplate();

@@ -81,15 +81,15 @@ void installTranslation()
 
 Application::Application(SingleInstance &instance)
     : m_window(restoredWorkspace())
-    , m_files(m_questions, m_workspace.openNotes().editorFactory)
+    , m_files(m_workspace.openNotes().editorFactory, [](const NoteEditorSetup &setup) { return std::make_unique<EditorController>(setup, plainManner); })
     , m_commands(m_window, m_workspace, [this] { quit(); })
 {
     QApplication::setQuitOnLastWindowClosed(false);
     QApplication::setWindowIcon(programIcon());
     QGuiApplication::setDesktopFileName(u"vantu"_s);
     installTranslation();
-    m_files.requests = m_workspace.openNotes().requests;
-    m_files.requests.openNote = [this](const QString &file, const QString &) { openFiles({{}, file}, {}); };
+    fillFileRequests();
+    m_workspace.openNotes().mayOpen = [this](const QString &file) { return m_files.leave(file); };
     m_questions.setWindow(&m_window);
     Commands::setApplicationTarget(&m_commands);
 
@@ -143,6 +143,31 @@ Workspace &Application::restoredWorkspace()
     return m_workspace;
 }
 
+/// What is opened from a file's window may show in the main one, which then comes forward.
+void Application::fillFileRequests()
+{
+    const EditorRequests &notes = m_workspace.openNotes().requests;
+    EditorRequests &asked = m_files.requests;
+    asked = notes;
+    asked.openNote = [this, &notes](const QString &file, const QString &heading) {
+        const auto note = m_workspace.listed(file);
+        if (!note)
+            return m_files.show(file, heading);
+        notes.openNote(*note, heading);
+        m_window.bringForward();
+    };
+    asked.openWikiLink = [this](const QString &link) {
+        if (m_workspace.openLinkedNote(link))
+            return m_window.bringForward();
+        WindowQuestions(QApplication::activeWindow())
+            .ask({.message = interfaceText(u"「%1」というメモは見つかりません").arg(WikiLinks::parts(link).target), .buttons = {interfaceText(u"OK")}}, [](int) {});
+    };
+    asked.showTag = [this, &notes](const QString &tag) {
+        notes.showTag(tag);
+        m_window.bringForward();
+    };
+}
+
 int Application::run(const QStringList &arguments)
 {
     openFiles(arguments, QDir::currentPath());
@@ -162,12 +187,13 @@ bool Application::openFiles(const QStringList &arguments, const QString &folder)
     for (const QString &argument : arguments.mid(1)) {
         if (argument.startsWith(u'-'))
             continue;
-        const QString file = QDir::cleanPath(QDir(folder).absoluteFilePath(argument));
+        const QUrl address(argument);
+        const QString file = QDir::cleanPath(address.isLocalFile() ? address.toLocalFile() : QDir(folder).absoluteFilePath(argument));
         ++opened;
         if (const auto note = m_workspace.listed(file)) {
             m_workspace.openNotes().open(*note);
         } else {
-            outside += QFileInfo(file).isFile(); // a wrong name is told of over the main window
+            ++outside;
             QTimer::singleShot(0, &m_files, [this, file] { m_files.show(file); });
         }
     }

@@ -27,6 +27,7 @@ public:
 private:
     /// The notes are read in the background while the window is built.
     Workspace &restoredWorkspace();
+    void fillFileRequests();
     /// Begins with the program's name; relative paths count from `folder`. Answers whether all of them have windows of their own.
     bool openFiles(const QStringList &arguments, const QString &folder);
     /// Answers the notes whose text is nowhere but here.

@@ -2,11 +2,13 @@
 
 #include "base/InterfaceText.h"
 #include "base/AppSettings.h"
-#include "ui/app/AlertDialog.h"
+#include "base/SerialQueue.h"
+#include "core/notes/NoteFile.h"
 #include "ui/app/AppMenus.h"
 #include "ui/app/ColumnLayout.h"
 #include "ui/app/NoteCommands.h"
 #include "ui/app/NoteView.h"
+#include "ui/app/WindowQuestions.h"
 #include "ui/format/FormatToolbar.h"
 #include "ui/inspector/InspectorPanel.h"
 #include "ui/theme/Fonts.h"
@@ -14,11 +16,15 @@
 #include "ui/theme/ThemedLabel.h"
 
 #include <QCloseEvent>
+#include <QElapsedTimer>
 #include <QFileInfo>
 #include <QHBoxLayout>
 #include <QMenuBar>
 #include <QScreen>
 #include <QSplitter>
+#include <QTimer>
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
@@ -67,6 +73,26 @@ ExternalFileWindow::~ExternalFileWindow()
     delete takeCentralWidget();
 }
 
+void ExternalFileWindow::keepApartFrom(const QList<ExternalFileWindow *> &others)
+{
+    constexpr QPoint step(28, 28);
+    const auto isTaken = [&others](QPoint place) {
+        return std::ranges::any_of(others, [place](const ExternalFileWindow *other) { return other->pos() == place; });
+    };
+    while (isTaken(pos()) && screen()->availableGeometry().contains(pos() + step + QPoint(leastSize.width(), leastSize.height())))
+        move(pos() + step);
+}
+
+void ExternalFileWindow::bringForward()
+{
+    if (isMinimized())
+        setWindowState(windowState() & ~Qt::WindowMinimized);
+    show();
+    raise();
+    activateWindow();
+    m_session->editor().focusEditor();
+}
+
 QWidget *ExternalFileWindow::makeHeader()
 {
     auto *header = new QWidget;
@@ -102,11 +128,39 @@ void ExternalFileWindow::watch()
     const auto follow = [this] {
         if (!m_watcher.files().contains(m_session->file()))
             m_watcher.addPath(m_session->file());
-        m_session->reloadIfChangedOnDisk();
+        lookForChanges();
     };
     m_watcher.addPaths({m_session->file(), QFileInfo(m_session->file()).path()});
     connect(&m_watcher, &QFileSystemWatcher::fileChanged, this, follow);
     connect(&m_watcher, &QFileSystemWatcher::directoryChanged, this, follow);
+}
+
+void ExternalFileWindow::lookForChanges()
+{
+    if (m_isLooking) {
+        m_isAskedToLook = true;
+        return;
+    }
+    if (m_session->isDirty() || m_session->conflict() || m_session->saveFailed()) {
+        m_session->reloadIfChangedOnDisk(); // knows what to do without reading
+        return;
+    }
+    static SerialQueue queue(u"files from elsewhere"_s);
+    m_isLooking = true;
+    const auto read = [file = m_session->file(), known = m_session->known().version] {
+        return known && known->isStill(FileVersion::of(file)) ? std::nullopt : NoteFile::read(file);
+    };
+    QElapsedTimer time;
+    time.start();
+    queue.async(read, this, [this, time](const std::optional<NoteFile> &note) {
+        if (note)
+            m_session->syncWithDisk(note->text, note->modified);
+        QTimer::singleShot(10 * time.elapsed(), this, [this] {
+            m_isLooking = false;
+            if (std::exchange(m_isAskedToLook, false))
+                lookForChanges();
+        });
+    });
 }
 
 bool ExternalFileWindow::performCommand(const QString &command)
@@ -131,7 +185,7 @@ std::optional<CommandState> ExternalFileWindow::commandState(const QString &comm
 bool ExternalFileWindow::event(QEvent *event)
 {
     if (event->type() == QEvent::WindowActivate)
-        m_session->reloadIfChangedOnDisk();
+        lookForChanges();
     return QMainWindow::event(event);
 }
 
@@ -154,12 +208,9 @@ void ExternalFileWindow::askBeforeLosing()
         .destructive = 1,
         .onDismissal = 0,
     };
-    auto *alert = new AlertDialog(question, this);
-    alert->setAttribute(Qt::WA_DeleteOnClose);
-    connect(alert, &QDialog::finished, this, [this, alert] {
-        m_isSettled = alert->answer() == 1;
+    WindowQuestions(this).ask(question, [this](int answer) {
+        m_isSettled = answer == 1;
         if (m_isSettled)
             close();
     });
-    alert->openInTurn();
 }

@@ -17,6 +17,9 @@ public:
     ~ExternalFileWindow() override;
 
     DocumentSession &session() const { return *m_session; }
+    /// Shown first where none of these lies exactly.
+    void keepApartFrom(const QList<ExternalFileWindow *> &others);
+    void bringForward();
 
     bool performCommand(const QString &command) override;
     std::optional<CommandState> commandState(const QString &command) const override;
@@ -30,11 +33,14 @@ private:
     void showInspector();
     /// Says when the file is changed by others.
     void watch();
+    /// Shows what others wrote. A file that is read for long, as a large log that grows, rests ten times as long after it.
+    void lookForChanges();
     void askBeforeLosing();
 
     const std::unique_ptr<DocumentSession> m_session;
     QSplitter *m_columns;
     InspectorPanel *m_inspector = nullptr; ///< made when it is shown first
     QFileSystemWatcher m_watcher;
+    bool m_isLooking = false, m_isAskedToLook = false;
     bool m_isSettled = false; ///< nothing is left to be saved, or the user gives it up
 };

@@ -1,9 +1,15 @@
 #include "ui/app/ExternalFiles.h"
 
+#include "base/InterfaceText.h"
+#include "core/markdown/FileExtensions.h"
+#include "core/markdown/WikiLinks.h"
 #include "core/notes/AttachmentStore.h"
-#include "core/workspace/WorkspaceQuestions.h"
+#include "core/notes/NotePaths.h"
 #include "ui/app/ExternalFileWindow.h"
+#include "ui/app/WindowQuestions.h"
 
+#include <QApplication>
+#include <QDir>
 #include <QFileInfo>
 
 using namespace Qt::StringLiterals;
@@ -18,9 +24,30 @@ void fill(EditorSources &sources, const DocumentSession &session)
     };
 }
 
+/// The note beside a file that a link there means.
+std::optional<QString> noteBeside(const QString &file, const QString &target)
+{
+    const QDir folder = QFileInfo(file).dir();
+    for (const QString &name : folder.entryList(QDir::Files, QDir::Name)) {
+        if (NotePaths::isNote(name) && WikiLinks::key(NotePaths::baseName(name)) == WikiLinks::key(target))
+            return folder.filePath(name);
+    }
+    return {};
+}
+
+QString truePath(const QString &file)
+{
+    const QString canonical = QFileInfo(file).canonicalFilePath();
+    return canonical.isEmpty() ? file : canonical;
+}
+
 } // namespace
 
-ExternalFiles::ExternalFiles(WorkspaceQuestions &questions, NoteEditorFactory factory) : m_questions(questions), m_factory(std::move(factory)) {}
+ExternalFiles::ExternalFiles(NoteEditorFactory forMarkdown, NoteEditorFactory forPlainText)
+    : m_forMarkdown(std::move(forMarkdown))
+    , m_forPlainText(std::move(forPlainText))
+{
+}
 
 ExternalFiles::~ExternalFiles()
 {
@@ -29,27 +56,62 @@ ExternalFiles::~ExternalFiles()
         delete window;
 }
 
-void ExternalFiles::show(const QString &file)
+void ExternalFiles::show(const QString &file, const QString &heading)
 {
-    const QString canonical = QFileInfo(file).canonicalFilePath(), path = canonical.isEmpty() ? file : canonical;
+    const QString path = truePath(file);
     ExternalFileWindow *window = m_windows.value(path);
-    if (!window) {
-        auto session = DocumentSession::open(path, false, m_factory);
-        if (!session)
-            return m_questions.tell(u"ファイルを開けませんでした"_s, session.error());
-        fill((*session)->sources(), **session);
-        (*session)->requests() = requests;
-        window = new ExternalFileWindow(std::move(*session));
-        m_windows.insert(path, window);
-        connect(window, &QObject::destroyed, this, [this, path] {
-            m_windows.remove(path);
-            emit closed();
-        });
+    if (!window)
+        window = open(path);
+    if (!window)
+        return;
+    window->bringForward();
+    if (!heading.isEmpty())
+        window->session().outline().reveal(heading);
+}
+
+ExternalFileWindow *ExternalFiles::open(const QString &path)
+{
+    const QString extension = QFileInfo(path).suffix().toLower();
+    const bool isMarkdown = extension != u"txt" && markdownExtensions().contains(extension);
+    auto session = DocumentSession::open(path, false, isMarkdown ? m_forMarkdown : m_forPlainText);
+    if (!session) {
+        WindowQuestions(QApplication::activeWindow())
+            .ask({.message = interfaceText(u"「%1」を開けませんでした").arg(QFileInfo(path).fileName()), .detail = session.error().text(), .buttons = {interfaceText(u"OK")}},
+                 [](int) {});
+        return nullptr;
     }
-    window->show();
-    window->raise();
-    window->activateWindow();
-    window->session().editor().focusEditor();
+    EditorRequests &asked = (*session)->requests();
+    fill((*session)->sources(), **session);
+    asked = requests;
+    asked.openWikiLink = [this, path](const QString &link) {
+        const auto [target, heading] = WikiLinks::parts(link);
+        if (const auto note = noteBeside(path, target))
+            requests.openNote(*note, heading);
+        else
+            requests.openWikiLink(link);
+    };
+    auto *window = new ExternalFileWindow(std::move(*session));
+    asked.tellNotAttached = [window](const FileError &error) { WindowQuestions(window).tell(u"取り込めませんでした"_s, error); };
+    window->keepApartFrom(m_windows.values());
+    m_windows.insert(path, window);
+    connect(window, &QObject::destroyed, this, [this, path] {
+        m_windows.remove(path);
+        emit closed();
+    });
+    return window;
+}
+
+bool ExternalFiles::leave(const QString &file)
+{
+    ExternalFileWindow *const window = m_windows.value(truePath(file));
+    if (!window)
+        return true;
+    window->session().saveNow();
+    window->session().finishSaving();
+    const bool isSaved = !window->session().saveFailed() && !window->session().conflict() && window->close();
+    if (!isSaved)
+        window->bringForward();
+    return isSaved;
 }
 
 void ExternalFiles::saveAll()

@@ -7,21 +7,22 @@
 #include <QStringList>
 
 class ExternalFileWindow;
-class WorkspaceQuestions;
 
 /// The windows of files from outside the workspace: one for each file.
 class ExternalFiles : public QObject {
     Q_OBJECT
 public:
-    /// `questions` outlives them.
-    ExternalFiles(WorkspaceQuestions &questions, NoteEditorFactory factory);
+    /// `forPlainText` makes the editors of files that aren't Markdown.
+    ExternalFiles(NoteEditorFactory forMarkdown, NoteEditorFactory forPlainText);
     ~ExternalFiles() override;
 
-    /// What their editors may ask for.
+    /// What their editors may ask for. A link to a note only comes here when no such file lies beside the one that links.
     EditorRequests requests;
 
-    /// Opens the file, or brings its window forward.
-    void show(const QString &file);
+    /// Opens the file, at a heading if one is given, or brings its window forward.
+    void show(const QString &file, const QString &heading = {});
+    /// Saves the file and closes its window, if it has one. Else the window comes forward, and the answer is false.
+    bool leave(const QString &file);
     void saveAll();
     /// Answers the files whose text is nowhere but here.
     QStringList saveOrPreserveAll();
@@ -36,7 +37,8 @@ signals:
     void closed();
 
 private:
-    WorkspaceQuestions &m_questions;
-    const NoteEditorFactory m_factory;
+    ExternalFileWindow *open(const QString &path);
+
+    const NoteEditorFactory m_forMarkdown, m_forPlainText;
     QHash<QString, ExternalFileWindow *> m_windows; ///< by the file's one true path
 };

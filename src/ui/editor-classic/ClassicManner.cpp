@@ -18,4 +18,14 @@ const EditorManner &classicManner()
     return manner;
 }
 
+const EditorManner &plainManner()
+{
+    const auto withoutMarkup = [](EditorManner manner) {
+        manner.dialect = Dialect::Plain;
+        return manner;
+    };
+    static const EditorManner next = withoutMarkup(EditorManner::next()), classic = withoutMarkup(classicManner());
+    return EditorEngine::usesNext() ? next : classic;
+}
+
 const EditorManner &chosenManner() { return EditorEngine::usesNext() ? EditorManner::next() : classicManner(); }

@@ -192,7 +192,7 @@ const SyntaxReveal::Paragraph *SyntaxReveal::paragraphAt(qsizetype lineStart) co
     if (m_plainText.contains(lineStart))
         return nullptr;
     const auto range = plainLinesAround(m_lines.lineIndex(lineStart));
-    const bool isRead = range && range->length <= longestParagraph;
+    const bool isRead = range && range->length <= longestParagraph && m_manner.dialect != Dialect::Plain;
     const QList<InlineSpan> spans = isRead ? InlineAnalyzer::acrossLines(m_store.view(*range), {0, range->length}) : QList<InlineSpan>();
     if (!spans.isEmpty())
         return &*m_paragraphs.insert(below, {*range, spans});

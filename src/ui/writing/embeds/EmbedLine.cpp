@@ -104,7 +104,7 @@ bool EmbedLine::mayShowMore(const StructureLine &line, QStringView text)
 
 EmbedLine::Content EmbedLine::read(QStringView line, const QString &folder, Dialect dialect)
 {
-    if (!beginsLikeLink(line))
+    if (dialect == Dialect::Plain || !beginsLikeLink(line))
         return {};
     if (const auto page = webPage(line))
         return *page;
