@@ -173,7 +173,7 @@ void StatusBar::refresh()
         m_warning->show(interfaceText(u"まだ保存されていません"),
                         interfaceText(u"保存先のディスクが応答していません。書いた内容は別の場所に控えてあり、応答があれば自動で保存します"), false);
     else if (m_session->obstacle())
-        m_warning->show(interfaceText(u"書き込めないファイルです"), m_session->obstacle()->text(), false);
+        m_warning->show(interfaceText(u"書き込めません：") + m_session->obstacle()->text(), interfaceText(u"書いた内容はこのファイルに保存できません"), false);
     else if (!m_otherInQuestion.isEmpty())
         m_warning->show(interfaceText(u"「%1」の保存を止めています").arg(NotePaths::baseName(m_otherInQuestion)), conflictHelp, true);
     else

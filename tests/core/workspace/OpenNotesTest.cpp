@@ -1,7 +1,9 @@
 #include "base/FileDates.h"
+#include "base/RescueCopy.h"
 #include "base/Settings.h"
 #include "core/notes/NotePaths.h"
 #include "core/session/DocumentSession.h"
+#include "core/workspace/RescuedTexts.h"
 #include "core/workspace/Workspace.h"
 #include "tests/base/ScratchFile.h"
 #include "tests/core/session/MemoryEditor.h"
@@ -435,6 +437,28 @@ private slots:
         notes().rescueAll();
         QCOMPARE(read(u"a.md"_s), u"# a\n本文\n続き"_s);
         QCOMPARE(read(u"b.md"_s), u"# b\n本文\n続き"_s);
+    }
+
+    void theNextStartSaysWhatIsLeft()
+    {
+        struct Told : NoQuestions {
+            void ask(const Question &question, std::function<void(int)>) override { details.append(question.detail); }
+            QStringList details;
+        } told;
+        RescueCopy cared;
+        QCOMPARE(cared.keep(path(u"c.md"_s), "# c\n"), 0);
+        for (const auto &[name, text] : {std::pair(u"a.md"_s, "# a\n続き"), {u"b.md"_s, "# b\n本文\n"}, {u"gone/d.md"_s, "# d\n"}})
+            QCOMPARE(RescueCopy().keep(path(name), text), 0); // nobody takes care of it any more
+        RescuedTexts texts(told);
+        texts.bringBack(m_workspace->root());
+        QTRY_COMPARE(told.details.size(), 1);
+        QCOMPARE(read(u"a（この Mac の変更）.md"_s), u"# a\n続き"_s);
+        const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+        QVERIFY(QFile::remove(documents + u"/d（この Mac の変更）.md"_s)); // its folder isn't made again
+        QVERIFY(!told.details.first().contains(u"「b」"_s)); // it was saved after all
+        QVERIFY(!told.details.first().contains(u"「c」"_s));
+        QCOMPARE(RescueCopy::left().size(), 0);
+        cared.remove();
     }
 
     void opensTheLastNoteAgain()

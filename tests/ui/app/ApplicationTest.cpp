@@ -1,4 +1,5 @@
 #include "base/AppSettings.h"
+#include "base/InterfaceText.h"
 #include "base/SingleInstance.h"
 #include "core/session/DocumentSession.h"
 #include "ui/app/AlertDialog.h"
@@ -227,6 +228,16 @@ private slots:
             QTRY_VERIFY(!alert());
             QCOMPARE(read(u"a.md"_s), u"# a\ntheirs\n"_s);
             QVERIFY(note.conflict());
+
+            // Nobody has agreed to lose what is written while the question stands.
+            pressWarning(u"保存を止めています"_s);
+            write(u"a.md"_s, "# a\nlater\n");
+            press(interfaceText(u"この Mac の内容で上書きする"));
+            QTRY_VERIFY(alert());
+            QCOMPARE(read(u"a.md"_s), u"# a\nlater\n"_s);
+            QTest::keyClick(alert(), Qt::Key_Escape);
+            QTRY_VERIFY(!alert());
+            write(u"a.md"_s, "# a\ntheirs\n");
 
             // It is still there to be decided from any other note.
             open(u"b.md"_s);
