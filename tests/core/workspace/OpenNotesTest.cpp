@@ -442,6 +442,7 @@ private slots:
     void theNextStartSaysWhatIsLeft()
     {
         struct Told : NoQuestions {
+            using NoQuestions::ask;
             void ask(const Question &question, std::function<void(int)>) override { details.append(question.detail); }
             QStringList details;
         } told;
