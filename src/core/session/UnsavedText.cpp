@@ -44,8 +44,12 @@ void UnsavedText::keep(const QString &file, const QString &text)
 
 void UnsavedText::remove()
 {
-    if (m_kept)
-        queue().async([kept = std::exchange(m_kept, nullptr)] { kept->copy.remove(); });
+    if (!m_kept)
+        return;
+    queue().async([kept = m_kept] {
+        kept->copy.remove();
+        kept->isSafe = false;
+    });
 }
 
 bool UnsavedText::finish() const

@@ -12,7 +12,7 @@ public:
     void keep(const QString &file, const QString &text);
     /// The file holds the text, or nobody wants it any more.
     void remove();
-    /// Waits for both. False when the last text could not be kept.
+    /// Waits for both. False when there is a text that could not be kept, or none any more.
     bool finish() const;
 
 private:

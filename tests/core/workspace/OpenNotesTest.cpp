@@ -1,3 +1,4 @@
+#include "base/AppFolders.h"
 #include "base/FileDates.h"
 #include "base/RescueCopy.h"
 #include "base/Settings.h"
@@ -446,6 +447,7 @@ private slots:
             void ask(const Question &question, std::function<void(int)>) override { details.append(question.detail); }
             QStringList details;
         } told;
+        QDir(AppFolders::state()).removeRecursively(); // other tests leave something, too
         RescueCopy cared;
         QCOMPARE(cared.keep(path(u"c.md"_s), "# c\n"), 0);
         for (const auto &[name, text] : {std::pair(u"a.md"_s, "# a\n続き"), {u"b.md"_s, "# b\n本文\n"}, {u"gone/d.md"_s, "# d\n"}})
