@@ -53,7 +53,7 @@ public:
     TextRange caretSelection() const override { return m_selection; }
     bool isInWindow() const override { return m_isInWindow; }
 
-    void replaceWholeText(const QString &markdown) override
+    void replaceWholeText(const QString &markdown, const Change & = {}) override
     {
         m_text = markdown;
         composition.clear();

@@ -5,6 +5,7 @@
 #include <QSet>
 #include <QStringList>
 
+#include <functional>
 #include <optional>
 
 /// What a find bar is asked to do.
@@ -28,9 +29,11 @@ public:
     /// Whether the editor stands in a window that somebody could see.
     virtual bool isInWindow() const = 0;
 
+    /// Answers nothing when it finds nothing to change.
+    using Change = std::function<std::optional<QString>(const QString &text)>;
     /// Another version of the text, from outside: not undoable. Caret, selection, folds and scrolling keep their places in what
-    /// both versions have.
-    virtual void replaceWholeText(const QString &markdown) = 0;
+    /// both versions have. `again`: for whatever undo brings back, which was written before.
+    virtual void replaceWholeText(const QString &markdown, const Change &again = {}) = 0;
     /// One undoable step; then the selection, if one is given.
     virtual void replaceCharacters(TextRange range, const QString &text, std::optional<TextRange> selection = {}) = 0;
     /// Writes whatever is still held outside the text (a table cell being edited) into it.

@@ -132,10 +132,10 @@ MarkdownSurface &EditorController::writtenText() const
     return cell ? *cell : *m_view;
 }
 
-void EditorController::replaceWholeText(const QString &markdown)
+void EditorController::replaceWholeText(const QString &markdown, const Change &again)
 {
     m_embeds->measure(markdown);
-    m_editor.replaceWholeText(markdown);
+    m_editor.replaceWholeText(markdown, again);
 }
 
 void EditorController::selectFound(TextRange range)

@@ -32,7 +32,7 @@ public:
     QString markdownText() const override { return m_editor.context().store.text(); }
     QString committedMarkdownText() const override { return m_editor.context().store.committedText(); }
     QString displayedText() const override { return markdownText(); }
-    void replaceWholeText(const QString &markdown) override;
+    void replaceWholeText(const QString &markdown, const Change &again = {}) override;
     void flushPendingEdits() override;
     bool awaitsFiles() const override;
     void finishFiles() override;

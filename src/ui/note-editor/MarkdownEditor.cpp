@@ -98,9 +98,9 @@ void MarkdownEditor::fileFound(const QString &target)
         m_blocks.askAgain(line);
 }
 
-void MarkdownEditor::replaceWholeText(const QString &text)
+void MarkdownEditor::replaceWholeText(const QString &text, const TextStore::Rewriting &again)
 {
-    m_store.changeTo(text);
+    m_store.changeTo(text, again);
     m_folds.reconcile(true);
 }
 

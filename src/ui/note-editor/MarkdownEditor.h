@@ -43,7 +43,7 @@ public:
     void setFolder(const QString &folder);
 
     /// Another version from outside: no undo leads back. Caret, folds and all else stay on the text that both have.
-    void replaceWholeText(const QString &text);
+    void replaceWholeText(const QString &text, const TextStore::Rewriting &again = {});
 
     // From the view.
     /// After every change of selection or focus.

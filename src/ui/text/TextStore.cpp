@@ -34,22 +34,36 @@ void TextStore::setText(const QString &text)
     clearUndo();
 }
 
-void TextStore::changeTo(const QString &text)
+void TextStore::changeTo(const QString &text, const Rewriting &again)
 {
-    if (m_text.isEmpty())
+    if (m_text.isEmpty() && !again)
         return setText(text);
     unmarkText();
-    const QList<TextDifference> differences = TextDifference::between(m_text, text);
-    // From the end, so that the places before stay right; one by one, since a batch tells only of its outer edges.
-    for (auto difference = differences.crbegin(); difference != differences.crend(); ++difference) {
-        const TextRange range = difference->range;
-        const qsizetype length = difference->text.size();
-        passOver(m_undo, {{range.location, length}, length - range.length, true}, Replaying::Undo);
-        passOver(m_redo, {{range.location, length}, length - range.length, true}, Replaying::Redo);
-        apply(range, difference->text, runsFor(range, length));
+    if (again) {
+        rewritten(replaceDifferences(text), again);
+    } else {
+        keepRewriting();
+        for (const Change &change : replaceDifferences(text)) {
+            const qsizetype length = change.inserted.size();
+            const TextEdit edit{{change.location, length}, length - change.removed.size(), true};
+            passOver(m_undo, edit, Replaying::Undo);
+            passOver(m_redo, edit, Replaying::Redo);
+        }
+        while (!m_undo.isEmpty() && m_undo.first().again)
+            m_undo.removeFirst();
     }
     breakUndo();
     emit undoChanged();
+}
+
+/// From the end, so that the places before stay right; one by one, since a batch tells only of its outer edges.
+QList<TextStore::Change> TextStore::replaceDifferences(const QString &text)
+{
+    QList<Change> changes;
+    const QList<TextDifference> differences = TextDifference::between(m_text, text);
+    for (auto difference = differences.crbegin(); difference != differences.crend(); ++difference)
+        changes.append(apply(difference->range, difference->text, runsFor(difference->range, difference->text.size())));
+    return changes;
 }
 
 void TextStore::replace(TextRange range, QStringView text, EditKind kind, const std::optional<TextAttributes> &attributes)
@@ -278,6 +292,7 @@ void TextStore::record(const Change &change)
 /// Puts a finished step on the stack, or makes it part of the last one.
 void TextStore::close(Step step)
 {
+    keepRewriting();
     m_redo.clear();
     const bool typed = step.changes.size() == 1 && step.changes.first().kind == EditKind::Typing;
     const bool paused = !m_sinceTyped.isValid() || m_sinceTyped.elapsed() >= m_typingPause.count();
@@ -331,6 +346,9 @@ void TextStore::clearUndo()
 {
     m_undo.clear();
     m_redo.clear();
+    m_overlay.clear();
+    m_overlaid = {};
+    m_latest = {};
     m_group.changes.clear();
     m_joins = false;
     emit undoChanged();
@@ -390,9 +408,34 @@ std::optional<TextRange> TextStore::replay(QList<Step> &from, QList<Step> &to, R
     Q_ASSERT_X(m_grouping == 0, "TextStore", "undo inside a group");
     if (from.isEmpty())
         return {};
-    const Step step = from.takeLast();
     m_joins = false;
     m_replaying = direction;
+    liftRewriting();
+    // Rewritings go back and forth with the step before them.
+    const auto next = [&] {
+        play(from.last(), direction);
+        to.append(from.takeLast());
+    };
+    while (direction == Replaying::Undo && from.last().again)
+        next();
+    next();
+    TextRange selection = direction == Replaying::Undo ? to.last().selectionBefore : to.last().selectionAfter;
+    while (direction == Replaying::Redo && !from.isEmpty() && from.last().again)
+        next();
+    layRewriting();
+    for (const Change &change : std::as_const(m_overlay)) {
+        const TextEdit edit{{change.location, change.inserted.size()}, change.inserted.size() - change.removed.size(), true};
+        selection = TextRange::between(edit.moved(selection.location), edit.moved(selection.end()));
+    }
+    if (m_redo.isEmpty())
+        keepRewriting();
+    m_replaying = Replaying::No;
+    emit undoChanged();
+    return selection;
+}
+
+void TextStore::play(const Step &step, Replaying direction)
+{
     beginEditing();
     if (direction == Replaying::Undo) {
         for (auto change = step.changes.rbegin(); change != step.changes.rend(); ++change)
@@ -402,10 +445,52 @@ std::optional<TextRange> TextStore::replay(QList<Step> &from, QList<Step> &to, R
             apply({change.location, change.removed.size()}, change.inserted, change.insertedRuns);
     }
     endEditing();
-    m_replaying = Replaying::No;
-    to.append(step);
-    emit undoChanged();
-    return direction == Replaying::Undo ? step.selectionBefore : step.selectionAfter;
+}
+
+// Rewritings by the program stand between the steps of the user, and go with them. Each knows what came after it, too: so of those
+// that are due again, the first does all.
+
+void TextStore::rewritten(const QList<Change> &changes, const Rewriting &again)
+{
+    if (!m_redo.isEmpty()) {
+        if (!m_latest)
+            m_latest = again;
+        if (!m_overlaid)
+            m_overlaid = again;
+        m_overlay += changes;
+    } else if (!m_undo.isEmpty() && m_undo.last().again) {
+        m_undo.last().changes += changes;
+    } else if (!m_undo.isEmpty()) {
+        m_undo.append({.changes = changes, .again = again});
+    }
+}
+
+/// Leaves the text as the steps know it.
+void TextStore::liftRewriting()
+{
+    play({.changes = std::exchange(m_overlay, {})}, Replaying::Undo);
+    m_overlaid = {};
+}
+
+/// Does again what the program did after the steps that are undone.
+void TextStore::layRewriting()
+{
+    const auto next = std::find_if(m_redo.crbegin(), m_redo.crend(), [](const Step &step) { return bool(step.again); });
+    m_overlaid = next != m_redo.crend() ? next->again : m_latest;
+    if (const auto text = m_overlaid ? m_overlaid(m_text) : std::nullopt)
+        m_overlay = replaceDifferences(*text);
+}
+
+/// What is undone won't come back: the rewriting that lies over the text becomes part of its past.
+void TextStore::keepRewriting()
+{
+    const Rewriting again = std::exchange(m_overlaid, {});
+    const QList<Change> changes = std::exchange(m_overlay, {});
+    m_latest = {};
+    if (!again)
+        return;
+    m_redo.clear();
+    rewritten(changes, again);
 }
 
 // Composed text

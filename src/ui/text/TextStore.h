@@ -54,9 +54,11 @@ public:
 
     /// Replaces everything, without attributes, and forgets undo.
     void setText(const QString &text);
+    /// What the program does to any version of the text; nothing when it finds nothing to do.
+    using Rewriting = std::function<std::optional<QString>(const QString &text)>;
     /// Another version of the text, which is no step to undo: only what differs is replaced, so that whatever stands on the rest
-    /// keeps its place, and the steps that lead beside it stay.
-    void changeTo(const QString &text);
+    /// keeps its place. The steps that lead beside it stay; with `again` all stay, and what they bring back is rewritten by that.
+    void changeTo(const QString &text, const Rewriting &again = {});
     /// Without attributes of its own, new text takes those of the first replaced character, or of the one before it.
     void replace(TextRange range, QStringView text, EditKind kind = EditKind::Step,
                  const std::optional<TextAttributes> &attributes = {});
@@ -141,6 +143,7 @@ private:
         QList<Change> changes;
         TextRange selectionBefore;
         TextRange selectionAfter;
+        Rewriting again = {}; ///< only for what was no step of the user's
     };
     enum class Replaying { No, Undo, Redo };
 
@@ -156,6 +159,12 @@ private:
     void record(const Change &change);
     void close(Step step);
     static bool join(Change &previous, const Change &next);
+    QList<Change> replaceDifferences(const QString &text);
+    void rewritten(const QList<Change> &changes, const Rewriting &again);
+    void liftRewriting();
+    void layRewriting();
+    void keepRewriting();
+    void play(const Step &step, Replaying direction);
     static void passOver(QList<Step> &steps, TextEdit edit, Replaying direction);
     std::optional<TextRange> replay(QList<Step> &from, QList<Step> &to, Replaying direction);
     TextRange selection() const;
@@ -169,6 +178,10 @@ private:
 
     QList<Step> m_undo;
     QList<Step> m_redo;
+    /// While steps are undone, the program's later rewritings lie over the text that these steps know.
+    QList<Change> m_overlay;
+    Rewriting m_overlaid; ///< by this one
+    Rewriting m_latest; ///< came while something was undone: due again when all is redone
     int m_grouping = 0;
     Step m_group;
     bool m_joins = false; ///< Whether the last undo step may still grow.

@@ -119,6 +119,45 @@ private slots:
         QVERIFY(undone > 500 && redone > undone);
     }
 
+    /// The program gives things other names in the text; then all that undo brings back has them, too.
+    void whatComesBackIsRewritten()
+    {
+        QRandomGenerator random(3);
+        const auto below = [&random](qsizetype limit) { return qsizetype(random.bounded(int(limit))); };
+        for (int round = 0; round < 500; ++round) {
+            int latest = 0;
+            const auto renamed = [&latest](QString text) {
+                for (int name = 0; name < latest; ++name)
+                    text.replace(u"<%1>"_s.arg(name), u"<%1>"_s.arg(latest));
+                return text;
+            };
+            TextStore store;
+            store.setText(u"one <0>\ntwo\nthree <0>\n"_s);
+            QStringList states{store.text()};
+            qsizetype place = 0;
+            for (int step = 0; step < 25; ++step) {
+                const qsizetype kind = below(6);
+                if (kind < 2) {
+                    const qsizetype start = below(store.length() + 1);
+                    const QString typed = u"%1<%2>"_s.arg(QChar(u'a' + step)).arg(latest);
+                    store.replace({start, std::min(below(9), store.length() - start)}, typed);
+                    states.resize(++place);
+                    states.append(store.text());
+                } else if (kind == 2) {
+                    ++latest;
+                    store.changeTo(renamed(store.text()), renamed);
+                } else if (kind < 5 ? store.canUndo() : store.canRedo()) {
+                    place += kind < 5 ? -1 : 1;
+                    const auto selection = kind < 5 ? store.undo() : store.redo();
+                    QVERIFY(TextRange(0, store.length()).contains(*selection));
+                }
+                QCOMPARE(store.text(), renamed(states[place]));
+                QCOMPARE(store.canUndo(), place > 0);
+                QCOMPARE(store.canRedo(), place + 1 < states.size());
+            }
+        }
+    }
+
     void attributesTravelAndComeBack()
     {
         TextStore store;
