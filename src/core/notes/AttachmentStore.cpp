@@ -7,6 +7,7 @@
 #include "core/markdown/LinkPath.h"
 #include "core/notes/AttachmentFolders.h"
 #include "core/notes/NotePaths.h"
+#include "core/notes/SystemFolders.h"
 
 #include <QDateTime>
 #include <QDebug>
@@ -28,11 +29,14 @@ QString link(QString label, const QString &target)
 
 AttachmentStore AttachmentStore::of(const QString &root)
 {
+    const auto store = [&root](const QString &folder) {
+        return AttachmentStore(folder, SystemFolders::path(root, SystemFolders::trash) + folder.sliced(root.size()));
+    };
     if (const auto chosen = AttachmentFolders::chosen(root))
-        return AttachmentStore(*chosen);
+        return store(*chosen);
     const QString usual = root + u"/_Attachments"_s;
     const QString older = root + u"/ファイル"_s;
-    return AttachmentStore(!QFileInfo::exists(usual) && QFileInfo::exists(older) ? older : usual);
+    return store(!QFileInfo::exists(usual) && QFileInfo::exists(older) ? older : usual);
 }
 
 std::optional<FileError> AttachmentStore::makeFolder() const
@@ -45,11 +49,23 @@ std::optional<FileError> AttachmentStore::makeFolder() const
     return reason;
 }
 
+/// A file in the trash keeps its name: once it is back, notes shall show it, and not the new one.
+QString AttachmentStore::place(const QString &name) const
+{
+    QString file = m_folder + u'/' + name;
+    const auto isTaken = [this](const QString &file) {
+        return FileNames::isTaken(file) || (!m_trashed.isEmpty() && FileNames::isTaken(m_trashed + u'/' + FileNames::fileName(file)));
+    };
+    for (int number = 2; isTaken(file); ++number)
+        file = FileNames::numbered(m_folder + u'/' + name, number);
+    return file;
+}
+
 FileResult<QString> AttachmentStore::copy(const QString &file) const
 {
     if (const auto error = makeFolder())
         return *error;
-    const auto copy = FolderCopy::copy(file, m_folder + u'/' + QFileInfo(file).fileName(), NameTaken::Number);
+    const auto copy = FolderCopy::copy(file, place(QFileInfo(file).fileName()), NameTaken::Number);
     if (!copy)
         qWarning().noquote() << u"添付ファイルのコピーに失敗: "_s + copy.error().text();
     return copy;
@@ -89,7 +105,7 @@ AttachmentStore::Imported AttachmentStore::importImage(const QByteArray &data, c
     if (const auto error = makeFolder())
         return {{}, error};
     const QString name = u"image-"_s + QDateTime::currentDateTime().toString(u"yyyyMMdd-HHmmss"_s) + u'.' + extension;
-    const auto created = FileWriter::create(m_folder + u'/' + name, data, NameTaken::Number);
+    const auto created = FileWriter::create(place(name), data, NameTaken::Number);
     if (!created) {
         qWarning().noquote() << u"添付画像の保存に失敗: "_s + created.error().text();
         return {{}, created.error()};

@@ -11,7 +11,8 @@
 /// Takes files into the attachments folder of a workspace.
 class AttachmentStore {
 public:
-    explicit AttachmentStore(const QString &folder) : m_folder(folder) {}
+    /// `trashed`: where its files lie once they are thrown away.
+    explicit AttachmentStore(const QString &folder, const QString &trashed = {}) : m_folder(folder), m_trashed(trashed) {}
     /// The store of a workspace. Its folder is made with the first file.
     static AttachmentStore of(const QString &root);
 
@@ -34,7 +35,9 @@ public:
 
 private:
     std::optional<FileError> makeFolder() const;
+    QString place(const QString &name) const;
     FileResult<QString> copy(const QString &file) const;
 
     QString m_folder;
+    QString m_trashed;
 };
