@@ -229,9 +229,29 @@ void NoteList::reduceSelection()
     selectNotes(shown);
 }
 
+/// The order in which a folder's notes are listed goes with it.
+void NoteList::moveOrders(const MovedPaths &paths)
+{
+    const auto moved = [paths, root = m_root](const QString &key) {
+        const QString prefix = u"folder:"_s;
+        const QString folder = root + u'/' + key.sliced(std::min(key.size(), prefix.size()));
+        return key.startsWith(prefix) && paths.contains(folder) ? prefix + NotePaths::relative(paths.now(folder), root) : key;
+    };
+    const QStringList keys = m_orders.get().keys();
+    if (std::ranges::all_of(keys, [&moved](const QString &key) { return moved(key) == key; }))
+        return;
+    m_orders.change([moved](ViewOptionsStore::Table &table) {
+        ViewOptionsStore::Table orders;
+        for (const auto &[key, order] : table.asKeyValueRange())
+            orders.insert(moved(key), order);
+        table = orders;
+    });
+}
+
 void NoteList::moved(const QList<FileMover::Moved> &items)
 {
     const MovedPaths paths(items);
+    moveOrders(paths);
     if (m_place && m_place->kind == SidebarItem::Kind::Folder)
         setPlace(SidebarItem::folder(paths.now(m_place->value)));
     QStringList several;

@@ -12,6 +12,7 @@
 
 #include <optional>
 
+class MovedPaths;
 class NoteLibrary;
 class Pins;
 
@@ -99,6 +100,7 @@ private:
     void apply(Update update);
     void reduceSelection();
     void readOptions(const QString &changedKey = {});
+    void moveOrders(const MovedPaths &paths);
     void changeOrder(const std::function<void(ViewOptions &)> &change);
     /// Under which name the order of the present place is stored.
     QString placeKey() const;
