@@ -27,10 +27,12 @@ void TextSurface::mousePressEvent(QMouseEvent *event)
     if (event->button() != Qt::LeftButton)
         return event->ignore();
     countClick(*event);
-    if (pressTool(*event, m_mouse.clicks))
+    if (pressTool(*event, m_mouse.clicks)) {
         m_mouse.state = Mouse::State::OnTool;
-    else
+        takeInput(); // what is undone next is what was done here
+    } else {
         mouseDown(event, m_mouse.clicks);
+    }
 }
 
 void TextSurface::mouseDoubleClickEvent(QMouseEvent *event) { mousePressEvent(event); }
