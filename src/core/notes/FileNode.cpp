@@ -1,8 +1,10 @@
 #include "core/notes/FileNode.h"
 
 #include "base/FileNames.h"
+#include "base/FolderListing.h"
 #include "base/NameOrder.h"
 #include "core/notes/NoteFolderWalk.h"
+#include "core/notes/NotePaths.h"
 #include "core/notes/Packages.h"
 
 #include <QHash>
@@ -33,7 +35,41 @@ QList<FileNode> tree(const QString &folder, const Children &children)
     return nodes;
 }
 
+/// Whether a note lies in the folder or below. Collects the outermost folders there that hold none.
+bool holdsNotes(const QString &folder, const QSet<QString> &excluding, QList<FileNode> &without)
+{
+    bool holds = false;
+    const auto entries = listFolder(folder);
+    if (!entries)
+        return false;
+    for (const FolderEntry &entry : *entries) {
+        const QString path = folder + u'/' + entry.name;
+        if (entry.name.startsWith(u'.') || excluding.contains(path))
+            continue;
+        if (entry.kind != FolderEntry::Folder) {
+            holds |= NotePaths::isNote(entry.name);
+            continue;
+        }
+        QList<FileNode> inside;
+        if (holdsNotes(path, excluding, inside)) {
+            holds = true;
+            without += inside;
+        } else {
+            without.append({path, entry.name, {}});
+        }
+    }
+    return holds;
+}
+
 } // namespace
+
+QList<FileNode> FileNode::withoutNotes(const QString &folder, const QSet<QString> &excluding)
+{
+    QList<FileNode> nodes;
+    holdsNotes(folder, excluding, nodes);
+    std::ranges::stable_sort(nodes, [](const FileNode &left, const FileNode &right) { return NameOrder::isBefore(left.name, right.name); });
+    return nodes;
+}
 
 QList<FileNode> FileNode::folders(const QString &folder, const QSet<QString> &excluding, const QList<FileNode> &known)
 {

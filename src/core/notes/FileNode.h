@@ -14,6 +14,8 @@ struct FileNode {
     /// Left out are hidden ones, those that stand for one document, and the excluded paths.
     /// `known` tells of those that can't be listed now.
     static QList<FileNode> folders(const QString &folder, const QSet<QString> &excluding, const QList<FileNode> &known = {});
+    /// The outermost folders in `folder` that hold no note, without theirs.
+    static QList<FileNode> withoutNotes(const QString &folder, const QSet<QString> &excluding);
 
     friend bool operator==(const FileNode &left, const FileNode &right);
 };

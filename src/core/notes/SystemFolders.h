@@ -30,6 +30,12 @@ inline bool contains(QLatin1StringView folder, QStringView relativePath)
 {
     return relativePath.startsWith(folder) && relativePath.size() > folder.size() && relativePath[folder.size()] == u'/';
 }
+/// Whether something lies in the archive or the trash.
+inline bool isPutAway(const QString &path, const QString &root)
+{
+    const Mirrors folders = mirrors(root);
+    return path.startsWith(folders.archive + u'/') || path.startsWith(folders.trash + u'/');
+}
 /// Whether the ordinary lists and counts leave a note out: it is archived, in the trash, or a template.
 inline bool hide(QStringView relativePath)
 {

@@ -211,6 +211,7 @@ void NoteLibrary::refresh()
 {
     if (m_root.isEmpty())
         return;
+    reloadNotelessFolders();
     if (m_isScanning) {
         m_isScanPending = true;
         return;
@@ -355,6 +356,21 @@ void NoteLibrary::take(LibraryContents contents, bool isComplete)
         emit loadingChanged();
     }
     letGo(std::move(contents));
+}
+
+void NoteLibrary::reloadNotelessFolders()
+{
+    const QStringList attachments = AttachmentFolders::withTrashed(m_root);
+    const auto find = [mirrors = SystemFolders::mirrors(m_root).both(), excluding = QSet<QString>(attachments.begin(), attachments.end())] {
+        QList<FileNode> folders;
+        for (const QString &mirror : mirrors)
+            folders += FileNode::withoutNotes(mirror, excluding);
+        return folders;
+    };
+    m_queue.async(find, this, [this, root = m_root](const QList<FileNode> &folders) {
+        if (root == m_root && std::exchange(m_notelessFolders, folders) != folders)
+            emit foldersChanged();
+    });
 }
 
 void NoteLibrary::setFolders(const QList<FileNode> &folders)

@@ -31,6 +31,8 @@ public:
     /// The notes in the templates folder.
     const QList<NoteSummary> &templates() const { return m_contents.templates; }
     const QList<FileNode> &folders() const { return m_folders; }
+    /// Folders in the archive and the trash that hold no note: nothing else leads to what lies in them.
+    const QList<FileNode> &notelessFolders() const { return m_notelessFolders; }
     const QList<TagNode> &tags() const { return m_contents.tags; }
     /// Note files that can't be read.
     const QSet<QString> &unreadable() const { return m_contents.unreadable; }
@@ -82,11 +84,13 @@ private:
     /// Freeing ten thousand notes takes longer than the main thread has.
     template <typename Value> void letGo(Value value) { m_queue.async([value = std::move(value)] {}); }
     void setFolders(const QList<FileNode> &folders);
+    void reloadNotelessFolders();
     void finishScan(const std::shared_ptr<Shelf> &shelf, const NoteIndexer::Result &result, int begunAt);
 
     QString m_root;
     LibraryContents m_contents;
     QList<FileNode> m_folders;
+    QList<FileNode> m_notelessFolders;
     bool m_isLoading = false;
 
     bool m_isScanning = false;

@@ -1,6 +1,7 @@
 #include "ui/navigation/SidebarBranch.h"
 
 #include "base/InterfaceText.h"
+#include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
 #include "core/workspace/Workspace.h"
 #include "ui/navigation/PlaceTitle.h"
@@ -36,6 +37,17 @@ QList<SidebarBranch> folders(const QList<FileNode> &nodes, const NoteLibrary &li
     return branches;
 }
 
+/// The notes are in the list; folders without any have to show here.
+SidebarBranch putAway(Kind kind, const QString &mirror, const NoteLibrary &library)
+{
+    SidebarBranch branch = place(kind, library.folderCount(mirror, true));
+    for (const FileNode &folder : library.notelessFolders()) {
+        if (NotePaths::isWithin(folder.path, mirror))
+            branch.children.append({{.place = SidebarItem::folder(folder.path), .title = folder.name}, {}});
+    }
+    return branch;
+}
+
 QList<SidebarBranch> tags(const QList<TagNode> &nodes, const NoteLibrary &library)
 {
     QList<SidebarBranch> branches;
@@ -58,8 +70,8 @@ QList<SidebarBranch> SidebarBranch::of(Workspace &workspace)
                     place(Kind::Tasks, library.taskCount()), place(Kind::Files, int(workspace.attachments().files().size())),
                     place(Kind::Templates, int(library.templates().size()))};
     QList<SidebarBranch> branches{all};
-    branches.append(place(Kind::Archive, library.folderCount(SystemFolders::path(workspace.root(), SystemFolders::archive), true)));
-    branches.append(place(Kind::Trash, library.folderCount(SystemFolders::path(workspace.root(), SystemFolders::trash), true)));
+    branches.append(putAway(Kind::Archive, SystemFolders::mirrors(workspace.root()).archive, library));
+    branches.append(putAway(Kind::Trash, SystemFolders::mirrors(workspace.root()).trash, library));
     branches.append({{.kind = SidebarRow::Kind::FoldersHeader, .title = interfaceText(u"フォルダ")},
                      folders(library.folders(), library, workspace.list().includesSubfolders())});
     branches.append({{.kind = SidebarRow::Kind::TagsHeader, .title = interfaceText(u"タグ")}, tags(library.tags(), library)});

@@ -66,6 +66,15 @@ void fillFolderMenu(QMenu &menu, Workspace &workspace, const QString &folder)
     menu.addAction(interfaceText(u"フォルダを削除"), &workspace, [&workspace, folder] { workspace.files().trashFolder(folder); });
 }
 
+/// For a folder in the archive or the trash.
+void fillPutAwayMenu(QMenu &menu, Workspace &workspace, const QString &folder)
+{
+    menu.addAction(workspace.files().restoreTitle({folder}), &workspace, [&workspace, folder] { workspace.files().restore({folder}); });
+    FileItems::add(menu, folder);
+    menu.addSeparator();
+    menu.addAction(interfaceText(u"フォルダを削除"), &workspace, [&workspace, folder] { workspace.files().trashFolder(folder); });
+}
+
 /// For a folder that is made when something comes into it first.
 void addFolderItems(QMenu &menu, const QString &folder)
 {
@@ -84,6 +93,8 @@ void fillSidebarMenu(QMenu &menu, Workspace &workspace, const SidebarRow &row)
     using Kind = SidebarItem::Kind;
     switch (row.place.kind) {
     case Kind::Folder:
+        if (SystemFolders::isPutAway(row.place.value, workspace.root()))
+            return fillPutAwayMenu(menu, workspace, row.place.value);
         return fillFolderMenu(menu, workspace, row.place.value);
     case Kind::AllNotes:
         addNewNote(menu, workspace, row.place);
