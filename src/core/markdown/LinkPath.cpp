@@ -76,6 +76,8 @@ QString LinkPath::encoded(QStringView name)
 
 std::optional<QString> LinkPath::resolve(const QString &target, const QString &folder)
 {
+    if (target.startsWith(u'<') && target.endsWith(u'>'))
+        return resolve(target.sliced(1, target.size() - 2), folder);
     if (hasScheme(target)) {
         const QUrl url(target);
         return url.isLocalFile() ? std::optional(QDir::cleanPath(url.toLocalFile())) : std::nullopt;

@@ -6,13 +6,9 @@
 #include "base/Trim.h"
 #include "core/markdown/FileExtensions.h"
 #include "core/markdown/InlineScanners.h"
-#include "core/markdown/LinkEdits.h"
 #include "core/markdown/LinkPath.h"
 #include "core/markdown/MarkdownRegex.h"
-#include "core/markdown/TitleLine.h"
 #include "core/markdown/UnitPair.h"
-
-#include <QDir>
 
 using namespace Qt::StringLiterals;
 
@@ -23,47 +19,6 @@ constexpr qsizetype contextLength = 200;
 bool isImage(const Pattern::Match &link) { return !link.text(1).isEmpty(); }
 
 QStringView lastPart(QStringView path) { return path.sliced(path.lastIndexOf(u'/') + 1); }
-
-/// A path without the extension that makes it a note; nothing for other files.
-std::optional<QStringView> withoutNoteExtension(QStringView path)
-{
-    const qsizetype dot = path.lastIndexOf(u'.');
-    if (dot <= path.lastIndexOf(u'/') + 1 || !markdownExtensions().contains(path.sliced(dot + 1).toString().toLower()))
-        return {};
-    return path.first(dot);
-}
-
-/// The file that a Markdown link to a note means, as a decoded path; nothing for every other link.
-std::optional<QString> notePath(QStringView target)
-{
-    const QStringView path = LinkPath::path(target);
-    if (path.isEmpty() || LinkPath::hasScheme(target))
-        return {};
-    const auto decoded = LinkPath::decoded(path);
-    return decoded && withoutNoteExtension(*decoded) ? decoded : std::nullopt;
-}
-
-/// Where a moved file is now; nothing for files that stayed.
-std::optional<QString> moved(const QString &file, const WikiLinks::Move &move)
-{
-    const qsizetype depth = move.from.count(u'/');
-    const QString item = file.section(u'/', 0, depth);
-    const QString inside = file.section(u'/', depth + 1);
-    if (move.isFolder == inside.isEmpty())
-        return {};
-    // Links find a file in spite of other case or composition, unless another one really has the name.
-    if (item != move.from && (FileNames::key(item) != FileNames::key(move.from) || FileNames::isTaken(item)))
-        return {};
-    return move.isFolder ? move.to + u'/' + inside : move.to;
-}
-
-/// The folder that the note's links were written for.
-QString formerFolder(const QString &note, const WikiLinks::Move &move)
-{
-    const bool movedAlong = move.isFolder && note.startsWith(move.to + u'/');
-    const QString former = movedAlong ? move.from + note.sliced(move.to.size()) : note;
-    return former.first(former.lastIndexOf(u'/'));
-}
 
 } // namespace
 
@@ -90,80 +45,30 @@ QString WikiLinks::name(QStringView target)
 
 QString WikiLinks::key(QStringView target) { return FileNames::key(name(target)); }
 
-QSet<QString> WikiLinks::linkKeys(QStringView text)
+QSet<QString> WikiLinks::linkKeys(const QList<Mention> &mentions, QStringView text)
 {
     QSet<QString> keys;
-    if (UnitPair::hasWikiLink(text)) {
-        regex().forEach(text, [&keys](const Pattern::Match &link) {
-            if (!link.text(1).isEmpty())
-                keys.insert(key(link.text(1)));
-            return true;
-        });
-    }
-    if (UnitPair::hasLink(text)) {
-        MarkdownRegex::link().forEach(text, [&keys](const Pattern::Match &link) {
-            if (const auto path = isImage(link) ? std::nullopt : notePath(link.text(3)))
-                keys.insert(key(*withoutNoteExtension(*path)));
-            return true;
-        });
-    }
-    return keys;
-}
-
-std::optional<QString> WikiLinks::rewrite(const QString &text, const QString &oldKey, const QString &newName)
-{
-    QList<TextReplacement> edits;
-    regex().forEach(text, [&](const Pattern::Match &link) {
-        const QStringView target = link.text(1);
-        if (key(target) == oldKey) {
-            const QString folder = target.first(target.lastIndexOf(u'/') + 1).toString();
-            const bool hasExtension = target.endsWith(".md"_L1, Qt::CaseInsensitive);
-            edits.append({*link.group(1), folder + newName + (hasExtension ? u".md"_s : QString())});
+    for (const Mention &mention : mentions) {
+        const QStringView address = text.sliced(mention.address.location, mention.address.length);
+        if (mention.form == Mention::Form::Name || mention.form == Mention::Form::Embed) {
+            if (!isCollectedMedia(address))
+                keys.insert(key(address.first(address.indexOf(u'#') < 0 ? address.size() : address.indexOf(u'#'))));
+        } else if (!LinkPath::hasScheme(address)) {
+            // A note may be named without its ending.
+            const QString path = LinkPath::decoded(LinkPath::path(address)).value_or(QString());
+            const QStringView name = lastPart(path);
+            const qsizetype dot = name.lastIndexOf(u'.');
+            if (dot <= 0 || markdownExtensions().contains(name.sliced(dot + 1).toString().toLower()))
+                keys.insert(key(dot <= 0 ? name : name.first(dot)));
         }
-        return true;
-    });
-    return LinkEdits::apply(edits, text);
+    }
+    keys.remove({});
+    return keys;
 }
 
 bool WikiLinks::canMean(QStringView name)
 {
     return std::ranges::none_of(name, [](QChar unit) { return u"#|]"_s.contains(unit); });
-}
-
-std::optional<QString> WikiLinks::madeMarkdown(const QString &text, const QString &oldKey, const QString &path)
-{
-    QList<TextReplacement> edits;
-    LinkEdits::forEachOutsideCode(text, regex(), u"[[", [&](const Pattern::Match &link) {
-        if (key(link.text(1)) != oldKey)
-            return;
-        const QString shown = link.text(3).isEmpty() ? name(link.text(1)) : link.text(3).toString();
-        const QStringView heading = link.text(2);
-        const QString target = heading.isEmpty() ? path : path + u'#' + LinkPath::encoded(heading.sliced(1));
-        edits.append({link.range(), u'[' + shown + u"]("_s + target + u')'});
-    });
-    return LinkEdits::apply(edits, text);
-}
-
-std::optional<QString> WikiLinks::movingMarkdownLinks(const QString &text, const QString &note, const Move &move)
-{
-    if (!UnitPair::hasLink(text))
-        return {};
-    const QString folder = note.first(note.lastIndexOf(u'/'));
-    const QString writtenFor = formerFolder(note, move);
-    const qsizetype body = TitleLine::frontMatterEnd(text);
-
-    QList<TextReplacement> edits;
-    LinkEdits::forEachOutsideCode(text, MarkdownRegex::link(), u"](", [&](const Pattern::Match &link) {
-        const auto path = link.range().location < body || isImage(link) ? std::nullopt : notePath(link.text(3));
-        if (!path || path->startsWith(u'/'))
-            return;
-        const auto target = moved(QDir::cleanPath(writtenFor + u'/' + *path), move);
-        const QStringView written = LinkPath::path(link.text(3));
-        const QString rewritten = target ? LinkPath::relative(folder, *target) : QString();
-        if (target && rewritten != written)
-            edits.append({{link.group(3)->location, written.size()}, rewritten});
-    });
-    return LinkEdits::apply(edits, text);
 }
 
 std::optional<QString> WikiLinks::linkingLine(QStringView text, const QString &key, const QString &fileName)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/markdown/Mentions.h"
 #include "core/markdown/ScannedPattern.h"
 
 #include <QSet>
@@ -35,25 +36,11 @@ QString name(QStringView target);
 /// count.
 QString key(QStringView target);
 /// The keys of all notes that a text links to.
-QSet<QString> linkKeys(QStringView text);
-
-/// The text after the note with this key got another name; nothing when it has no link to it.
-std::optional<QString> rewrite(const QString &text, const QString &oldKey, const QString &newName);
+QSet<QString> linkKeys(const QList<Mention> &mentions, QStringView text);
+inline QSet<QString> linkKeys(QStringView text) { return linkKeys(Mentions::all(text), text); }
 
 /// Whether such a link can mean a note of this name. "C#" would be taken for the note "C" and a heading.
 bool canMean(QStringView name);
-/// The text with links to the note with this key made into Markdown links, for a new name that they can't mean. `path`: from
-/// the text's folder, as in a link.
-std::optional<QString> madeMarkdown(const QString &text, const QString &oldKey, const QString &path);
-
-/// What was moved, and where it is now.
-struct Move {
-    QString from;
-    QString to;
-    bool isFolder = false;
-};
-/// The text of `note` with its relative links following the move; nothing when none does.
-std::optional<QString> movingMarkdownLinks(const QString &text, const QString &note, const Move &move);
 
 /// The first line that links to the note with this key, or with this file name (composed, in lower case).
 std::optional<QString> linkingLine(QStringView text, const QString &key, const QString &fileName);

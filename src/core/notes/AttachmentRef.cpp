@@ -2,10 +2,9 @@
 
 #include "base/FileNames.h"
 #include "base/Pattern.h"
+#include "core/markdown/FileExtensions.h"
 #include "core/markdown/LinkPath.h"
 #include "core/markdown/UnitPair.h"
-
-#include <utility>
 
 using namespace Qt::StringLiterals;
 
@@ -13,7 +12,7 @@ namespace {
 
 const Pattern &imageLink()
 {
-    static const Pattern pattern(uR"(!\[[^\]\n]*\]\(((?:\([^()\s]*\)|[^)\s])+))");
+    static const Pattern pattern(uR"(!\[[^\]\n]*\]\(<?((?<=<)[^<>\n]+|(?:\([^()\s]*\)|[^)\s])+))");
     return pattern;
 }
 
@@ -42,45 +41,49 @@ bool isWeb(QStringView target)
     return target.startsWith("http://"_L1) || target.startsWith("https://"_L1);
 }
 
-/// The key of the file name that a target ends with.
-QString fileName(QStringView target)
+/// The key of the file that a note names; empty for notes and addresses of the web.
+QString fileKey(Mention::Form form, QStringView address)
 {
-    target = target.first(target.indexOf(u'|') < 0 ? target.size() : target.indexOf(u'|'));
-    const QString path = LinkPath::decoded(target).value_or(target.toString());
-    return FileNames::key(QStringView(path).sliced(path.lastIndexOf(u'/') + 1));
+    const bool isName = form == Mention::Form::Name || form == Mention::Form::Embed;
+    if (isName ? address.startsWith("http://"_L1) || address.startsWith("https://"_L1) : LinkPath::hasScheme(address))
+        return {};
+    const QStringView written = isName ? address : LinkPath::path(address);
+    const QString path = LinkPath::decoded(written).value_or(written.toString());
+    const QStringView name = QStringView(path).sliced(path.lastIndexOf(u'/') + 1);
+    const QString ending = name.sliced(name.lastIndexOf(u'.') + 1).toString().toLower();
+    const bool isFile = form == Mention::Form::Embed || (form == Mention::Form::Name ? isCollectedMedia(name) : name.contains(u'.') && !markdownExtensions().contains(ending));
+    return isFile ? FileNames::key(name) : QString();
 }
 
 } // namespace
 
-AttachmentRef::Found AttachmentRef::find(QStringView text)
+AttachmentRef::Found AttachmentRef::find(QStringView text, const QList<Mention> &mentions)
 {
     Found found;
+    for (const Mention &mention : mentions) {
+        const QString key = fileKey(mention.form, text.sliced(mention.address.location, mention.address.length));
+        if (!key.isEmpty() && !found.names.contains(key))
+            found.names.append(key);
+    }
     qsizetype start = text.size();
-    const auto collect = [&](const Pattern &pattern, Kind kind) {
-        bool isFirst = true;
-        pattern.forEach(text, [&](const Pattern::Match &match) {
-            const QStringView target = match.text(1);
-            // Of each kind only the first counts, a web address included; what stands earlier in the text wins.
-            if (std::exchange(isFirst, false) && !isWeb(target) && match.range().location < start) {
-                start = match.range().location;
-                found.first = AttachmentRef{kind, target.toString()};
-            }
-            const QString name = isWeb(target) ? QString() : fileName(target);
-            if (!name.isEmpty() && !found.names.contains(name))
-                found.names.append(name);
-            return true;
-        });
+    const auto look = [&](const Pattern &pattern, Kind kind) {
+        // Of each kind only the first counts, a web address included; what stands earlier in the text wins.
+        const auto match = pattern.firstMatch(text);
+        if (match && !isWeb(match->text(1)) && match->range().location < start) {
+            start = match->range().location;
+            found.first = AttachmentRef{kind, match->text(1).toString()};
+        }
     };
     const bool hasImage = UnitPair::hasImage(text);
     const bool hasLink = UnitPair::hasLink(text);
     const bool hasWikiLink = UnitPair::hasWikiLink(text);
     if (hasImage && hasLink)
-        collect(imageLink(), Kind::Image);
+        look(imageLink(), Kind::Image);
     if (hasImage && hasWikiLink)
-        collect(embed(), Kind::Embed);
+        look(embed(), Kind::Embed);
     if (hasLink)
-        collect(fileLink(), Kind::File);
+        look(fileLink(), Kind::File);
     if (hasWikiLink)
-        collect(pdfLink(), Kind::Embed);
+        look(pdfLink(), Kind::Embed);
     return found;
 }

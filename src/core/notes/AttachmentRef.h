@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/markdown/Mentions.h"
+
 #include <QHashFunctions>
 #include <QStringList>
 
@@ -18,6 +20,7 @@ struct AttachmentRef {
 
     struct Found;
     /// All references of a note's text.
+    static Found find(QStringView text, const QList<Mention> &mentions);
     static Found find(QStringView text);
     static std::optional<AttachmentRef> first(QStringView text);
     static QStringList names(QStringView text);
@@ -27,10 +30,11 @@ struct AttachmentRef {
 
 struct AttachmentRef::Found {
     std::optional<AttachmentRef> first; ///< the earliest one stands for the note in lists
-    /// The file names, composed and in lower case, each once: images, embeds, linked files, then PDFs in wiki links.
+    /// The names of all files that the text names in any way, composed and in lower case, each once.
     QStringList names;
 };
 
+inline AttachmentRef::Found AttachmentRef::find(QStringView text) { return find(text, Mentions::all(text)); }
 inline std::optional<AttachmentRef> AttachmentRef::first(QStringView text) { return find(text).first; }
 inline QStringList AttachmentRef::names(QStringView text) { return find(text).names; }
 

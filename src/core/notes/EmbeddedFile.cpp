@@ -32,26 +32,9 @@ private:
     QHash<QString, QString> m_files;
 };
 
-/// Where a file with a bare name may lie, from the nearest place to the farthest. Nothing above the user's home is searched.
-QStringList places(const QString &noteFolder)
-{
-    static const QStringList names{u"_Attachments"_s, u"ファイル"_s, u"添付ファイル"_s, u"_添付ファイル"_s, u"_添付"_s, u"attachments"_s, u"assets"_s};
-    QStringList places{noteFolder};
-    const QString home = QDir::homePath();
-    for (QString folder = noteFolder; folder.size() > 1; folder = QFileInfo(folder).path()) {
-        if (const auto chosen = AttachmentFolders::chosen(folder))
-            places.append(*chosen);
-        for (const QString &name : names)
-            places.append(folder + u'/' + name);
-        if (folder == home)
-            break;
-    }
-    return places;
-}
-
 std::optional<QString> search(const QString &name, const QString &noteFolder)
 {
-    const QStringList places = ::places(noteFolder);
+    const QStringList places = EmbeddedFile::places(noteFolder);
     for (const QString &place : places) {
         const QString file = QDir::cleanPath(place + u'/' + name);
         if (QFileInfo::exists(file))
@@ -68,6 +51,22 @@ std::optional<QString> search(const QString &name, const QString &noteFolder)
 }
 
 } // namespace
+
+QStringList EmbeddedFile::places(const QString &noteFolder)
+{
+    static const QStringList names{u"_Attachments"_s, u"ファイル"_s, u"添付ファイル"_s, u"_添付ファイル"_s, u"_添付"_s, u"attachments"_s, u"assets"_s};
+    QStringList places{noteFolder};
+    const QString home = QDir::homePath();
+    for (QString folder = noteFolder; folder.size() > 1; folder = QFileInfo(folder).path()) {
+        if (const auto chosen = AttachmentFolders::chosen(folder))
+            places.append(*chosen);
+        for (const QString &name : names)
+            places.append(folder + u'/' + name);
+        if (folder == home)
+            break;
+    }
+    return places;
+}
 
 std::optional<QString> EmbeddedFile::find(const QString &name, const QString &noteFolder)
 {

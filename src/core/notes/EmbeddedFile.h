@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QString>
+#include <QStringList>
 
 #include <optional>
 
@@ -10,5 +11,7 @@ namespace EmbeddedFile {
 /// Beside the note first, then in the attachment folders of its folder and of each folder above. Fast for what was found
 /// before; any thread may ask.
 std::optional<QString> find(const QString &name, const QString &noteFolder);
+/// The folders that are searched, in this order. Nothing above the user's home is.
+QStringList places(const QString &noteFolder);
 
 } // namespace EmbeddedFile

@@ -455,7 +455,7 @@ void DocumentSession::resolveConflictUsingDisk()
     nothingToSave();
 }
 
-void DocumentSession::changeUnsaved(const Change &change)
+void DocumentSession::changeUnsaved(const Change &change, const Change &again)
 {
     m_editor->flushPendingEdits();
     if (!hasUnsavedText())
@@ -463,7 +463,7 @@ void DocumentSession::changeUnsaved(const Change &change)
     // The file was changed alike: when it is met again, it holds no news.
     m_known.text = change(m_known.text).value_or(m_known.text);
     m_savedText = change(m_savedText).value_or(m_savedText);
-    changeText(change);
+    changeText(change, again);
 }
 
 void DocumentSession::takeRewritten(const QString &diskText, FileTime modified, const Change &change)
@@ -479,18 +479,18 @@ void DocumentSession::takeRewritten(const QString &diskText, FileTime modified, 
     changeText(change);
 }
 
-void DocumentSession::changeText(const Change &change)
+void DocumentSession::changeText(const Change &change, const Change &again)
 {
     if (m_editor->isComposingText()) { // what is being composed would stay in the text, and come once more
-        QTimer::singleShot(1s, this, [this, change] {
-            changeText(change);
+        QTimer::singleShot(1s, this, [this, change, again] {
+            changeText(change, again);
             saveNow(); // the text may have been saved without it
         });
         return;
     }
     if (const auto changed = change(m_editor->markdownText())) {
         ++m_edits;
-        m_editor->replaceWholeText(*changed);
+        m_editor->replaceWholeText(*changed, again);
         m_outline.textReplaced();
         keepUnsaved();
     }
@@ -526,6 +526,8 @@ std::optional<QString> DocumentSession::movedFile(const QString &root) const
 
 void DocumentSession::follow(const QString &newFile)
 {
+    // A title that was just typed still gives the file its name, elsewhere too.
+    const bool keepsFollowing = m_followsTitle && NotePaths::baseName(newFile) == NotePaths::baseName(m_file);
     didMove(newFile);
     if (m_conflict == Conflict::Missing)
         setConflict({});
@@ -535,7 +537,8 @@ void DocumentSession::follow(const QString &newFile)
         if (const auto note = NoteFile::read(m_file))
             takeIn({note->text, note->modified, version, note->encoding});
     }
-    adoptFollowing();
+    if (!keepsFollowing)
+        adoptFollowing();
 }
 
 void DocumentSession::adoptFollowing()

@@ -108,10 +108,10 @@ public:
     void syncWithDisk(const QString &diskText, std::optional<FileTime> modified = {});
     /// The user's choice to give up the text here for the file's. It can be undone.
     void resolveConflictUsingDisk();
-    /// Answers nothing when it finds nothing to change.
-    using Change = std::function<std::optional<QString>(const QString &text)>;
-    /// After the program changed something in the note's file: the same change for a text that isn't there yet.
-    void changeUnsaved(const Change &change);
+    using Change = NoteEditorHandle::Change;
+    /// After the program changed something in the note's file: the same change for a text that isn't there yet. `again`: for
+    /// whatever undo brings back.
+    void changeUnsaved(const Change &change, const Change &again = {});
     /// The program itself rewrote what the file held when it was last read here. What isn't saved yet changes alike.
     void takeRewritten(const QString &diskText, FileTime modified, const Change &change);
 
@@ -170,7 +170,7 @@ private:
     void fileMissing();
     void nothingToSave();
     void stopTimers();
-    void changeText(const Change &change);
+    void changeText(const Change &change, const Change &again = {});
     QString shown(const QString &diskText) const;
     void takeIn(const KnownFile &file);
     void adoptFollowing();

@@ -28,4 +28,6 @@ struct EditorSources {
         QString note;
     };
     std::function<Attachments()> attachments;
+    /// A text from another note, with links that lead from here where they led from there.
+    std::function<QString(const QString &text, const QString &fromNote)> brought;
 };

@@ -129,7 +129,7 @@ void FileJobs::filesAreSaved(const std::shared_ptr<Running> &job)
     if (job->job.whenClosed)
         job->job.whenClosed();
     const auto work = [job, unsaved, root = m_workspace.root()] {
-        const auto record = MoveRecord::begin(root, !job->job.leaves);
+        const auto record = MoveRecord::begin(root);
         const auto announce = [&record](const Moved &move) { record->add(move); };
         job->outcome = job->job.work(job->job.items, announce);
         job->outcome.add({}, unsaved);
@@ -182,6 +182,22 @@ void FileJobs::tellEverybody(const Running &job)
     const bool isAttachment = AttachmentFolders::contain(AttachmentFolders::withTrashed(m_workspace.root()), last.to);
     if (NotePaths::isNote(last.to) && QFileInfo(last.to).isFile() && !isAttachment)
         m_workspace.openNotes().open(last.to);
+}
+
+void FileJobs::moved(const QList<Moved> &items)
+{
+    const bool isUnderWay = !m_jobs.isEmpty() && m_jobs.first()->state == Running::State::Moving;
+    if (!m_latest || isUnderWay)
+        return; // then the queue reads the step
+    for (Moved &move : m_latest->moved) {
+        const QString to = movedWith(items, move.to);
+        // Where it came from, another item may have the name now. But its folder is the same one, and it keeps a new name.
+        const bool isRenamed = folderOf(to) == folderOf(move.to) && FileNames::fileName(move.from) == FileNames::fileName(move.to);
+        move.from = movedWith(items, folderOf(move.from)) + u'/' + FileNames::fileName(isRenamed ? to : move.from);
+        move.to = to;
+    }
+    for (QString &note : m_latest->pinned)
+        note = movedWith(items, note);
 }
 
 void FileJobs::finish()

@@ -47,6 +47,8 @@ public:
     void start(const Job &job);
     /// For what came here by other means: undoing takes it from `to` to `from`, like something that is thrown away.
     void offerUndo(const QString &name, const QList<FileMover::Moved> &arrived);
+    /// Something moved, perhaps by other means: what can be undone lies elsewhere now.
+    void moved(const QList<FileMover::Moved> &items);
     /// Waits until all are done.
     void finish();
 

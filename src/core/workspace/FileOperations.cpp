@@ -12,6 +12,7 @@
 #include "core/notes/SystemFolders.h"
 #include "core/session/DocumentSession.h"
 #include "core/workspace/NoteRewrite.h"
+#include "core/workspace/ReturningFiles.h"
 #include "core/workspace/SidebarDrop.h"
 #include "core/workspace/Workspace.h"
 
@@ -143,7 +144,7 @@ void FileOperations::setTitle(const QString &note, const QString &title)
         return found == open.end() ? nullptr : *found;
     };
     if (DocumentSession *const open = session()) {
-        NoteRewrite::openNote(*open, change, [] {});
+        NoteRewrite::openNote(*open, change, {}, [] {});
         return;
     }
     const auto work = [note, change] {
@@ -185,7 +186,10 @@ void FileOperations::relocate(const QStringList &items, const QString &base, con
         return;
     const auto work = [base, root = m_workspace.root(), mirrors = mirrors().both()](const QStringList &items, const FileMover::Announce &announce) {
         FileJobs::Outcome outcome;
-        for (const QString &item : items) {
+        const QStringList returning = base == root ? ReturningFiles::with(items, root) : QStringList();
+        for (const QString &item : items + returning) {
+            if (returning.contains(item) && !FileNames::isTaken(item))
+                continue; // its folder went before
             const auto target = NoteMover::mirrored(item, root, base, mirrors);
             const NoteMover::Result result = NoteMover::move(item, target.value_or(item), mirrors, announce);
             outcome.add(result.moved, result.error);

@@ -60,6 +60,8 @@ public:
     /// In the first heading of a note, if it has one. The note keeps its date.
     void setTitle(const QString &note, const QString &title);
 
+    /// Something moved, perhaps by other means: steps that can be undone follow.
+    void moved(const QList<FileMover::Moved> &items) { m_jobs.moved(items); }
     /// Waits until all is done that was asked for. For when the program ends or the folder is left.
     void finish();
 

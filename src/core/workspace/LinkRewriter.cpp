@@ -2,9 +2,12 @@
 
 #include "base/FileContents.h"
 #include "base/FileDates.h"
+#include "base/PathCheck.h"
 #include "core/notes/AttachmentFolders.h"
+#include "core/notes/NoteFile.h"
 #include "core/notes/NoteFolderWalk.h"
 #include "core/notes/NotePaths.h"
+#include "core/notes/SystemFolders.h"
 #include "core/session/DocumentSession.h"
 #include "core/session/PreservedCopy.h"
 #include "core/workspace/MoveRecord.h"
@@ -24,6 +27,9 @@ using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
 
 namespace {
+
+/// For another program that moves things in the same folder.
+constexpr auto patience = 60s;
 
 /// In a conflict the file belongs to somebody else, and after a failed save nobody knows: it is rewritten as if it weren't open.
 bool ownsItsFile(const DocumentSession &session) { return !session.conflict() && !session.saveFailed(); }
@@ -60,12 +66,17 @@ QList<FileMover::Moved> withCopies(QList<FileMover::Moved> moves, const MoveReco
 struct LinkRewriter::Run {
     MovedLinks links;
     QList<FileMover::Moved> moves;
-    MovedLinks::Scope scope;
     std::shared_ptr<MoveRecord> record;
     bool isResumed = false;
     QSet<QString> ownedFiles = {};                 ///< by sessions
     QList<QPointer<DocumentSession>> known = {};   ///< the sessions whose texts have followed the move
     QHash<QString, NoteRewrite::Written> rewritten = {};
+    QStringList left = {}; ///< notes whose links can't follow
+};
+
+struct LinkRewriter::Rewritten {
+    std::optional<NoteRewrite::Written> written = {};
+    bool isLeft = false; ///< for good
 };
 
 LinkRewriter::LinkRewriter(NoteLibrary &library, std::function<QList<DocumentSession *>()> openNotes, QObject *parent)
@@ -110,18 +121,30 @@ void LinkRewriter::takeFolder()
 {
     m_folder = FolderLock::take(m_library.root());
     if (!m_folder) {
-        m_folderTimer.start(20ms);
-        return;
+        // The other program may be stopped in the middle, as on a computer that sleeps.
+        if (!m_sinceAsked.isValid())
+            m_sinceAsked.start();
+        const std::chrono::milliseconds waited(m_sinceAsked.elapsed());
+        if (waited < patience) {
+            m_folderTimer.start(20ms);
+            if (!m_isBlocked && waited > 5s) {
+                m_isBlocked = true;
+                emit waitsForOthers();
+            }
+            return;
+        }
+        m_folder.emplace();
     }
+    m_sinceAsked.invalidate();
+    m_isBlocked = false;
     const auto records = MoveRecord::leftBehind(m_library.root());
     QList<QList<FileMover::Moved>> moves; // from the last one back: what moved may have moved again
     for (auto record = records.rbegin(); record != records.rend(); ++record)
         moves.prepend((*record)->moves(moves));
     for (qsizetype i = 0; i < records.size(); ++i) {
-        const auto scope = records[i]->linksFollow() ? MovedLinks::Scope::AllNotes : MovedLinks::Scope::MovedNotes;
         const auto known = withCopies(moves[i], *records[i]);
         if (!known.isEmpty())
-            start(std::make_shared<Run>(Run{MovedLinks(known, scope), known, scope, records[i], true}));
+            start(std::make_shared<Run>(Run{MovedLinks(m_library.root(), Journey(known), m_library.notes()), known, records[i], true}));
     }
 }
 
@@ -146,15 +169,34 @@ void LinkRewriter::change(DocumentSession &session, const std::function<std::opt
                           const std::shared_ptr<Run> &run)
 {
     // The saving also ends when the note is closed before.
-    NoteRewrite::openNote(session, change, [this, &session, run, saving = saving(*run)] {
-        if (!ownsItsFile(session)) // somebody else has written it: nobody follows there but us
-            followClosed(session.file(), run, saving);
+    NoteRewrite::openNote(session, change, later(session, *run), [this, &session, run, record = run->record, saving = saving(*run)] {
+        if (!ownsItsFile(session)) // somebody else has written it, or it can't be written: nobody follows there but us
+            followClosed(session.file(), run, record, saving);
     });
 }
 
-void LinkRewriter::followClosed(const QString &file, const std::shared_ptr<Run> &run, const std::shared_ptr<void> &saving)
+NoteEditorHandle::Change LinkRewriter::later(const DocumentSession &session, const Run &run)
 {
-    const auto work = [file, run] { rewrite(file, *run, MovedLinks::Follow::DeadLinks); };
+    if (run.isResumed)
+        return {};
+    return [this, self = QPointer(this), note = QPointer(&session), first = m_past.size() - 1](const QString &text) -> std::optional<QString> {
+        if (!self || !note || first < 0)
+            return {};
+        Journey journey;
+        QString title;
+        for (const Past &past : m_past.sliced(first)) {
+            journey.add(past.moves);
+            if (!past.title.isEmpty() && journey.now(past.moves.first().from) == note->file())
+                title = past.title;
+        }
+        return MovedLinks(m_library.root(), journey, m_library.notes(), title).followed(text, note->file());
+    };
+}
+
+void LinkRewriter::followClosed(const QString &file, const std::shared_ptr<Run> &run, const std::shared_ptr<MoveRecord> &record,
+                                const std::shared_ptr<void> &saving)
+{
+    const auto work = [file, run, record] { rewrite(file, *run, record.get(), MovedLinks::Follow::DeadLinks); };
     m_queue.async(work, this, [this, file, saving] { m_library.reread({file}, NoteIndexer::Reread::Always); });
 }
 
@@ -164,13 +206,14 @@ void LinkRewriter::save(DocumentSession &session, const Run &run)
     session.afterSaving([saving = saving(run)] {});
 }
 
-void LinkRewriter::follow(const QList<FileMover::Moved> &moves, MovedLinks::Scope scope, std::shared_ptr<MoveRecord> record,
-                          const QString &title)
+void LinkRewriter::follow(const QList<FileMover::Moved> &moves, std::shared_ptr<MoveRecord> record, const QString &title)
 {
     QList<FileMover::Moved> known = moves;
     known.removeIf([](const FileMover::Moved &move) { return move.to.isEmpty(); }); // gone for good
-    if (!known.isEmpty())
-        start(std::make_shared<Run>(Run{MovedLinks(known, scope, title), known, scope, std::move(record)}));
+    if (known.isEmpty())
+        return;
+    m_past.append({known, title});
+    start(std::make_shared<Run>(Run{MovedLinks(m_library.root(), Journey(known), m_library.notes(), title), known, std::move(record)}));
 }
 
 void LinkRewriter::resume()
@@ -190,19 +233,20 @@ void LinkRewriter::start(const std::shared_ptr<Run> &run)
             run->ownedFiles.insert(file);
             this->change(*session, change, run);
         } else {
-            session->changeUnsaved(change);
+            session->changeUnsaved(change, later(*session, *run));
         }
     }
     const auto work = [run, changed = m_changed, root = m_library.root(), library = m_library.contents()] {
-        run->links.setNotes(library.notes);
         const QStringList files = concerned(*run, *changed, root, library);
         // Most of the time goes by while the disk takes in each file.
-        const auto rewritten = QtConcurrent::blockingMapped<QList<std::optional<NoteRewrite::Written>>>(files, [&run](const QString &file) {
-            return rewrite(file, *run, run->isResumed ? linksLeft(file, *run->record) : MovedLinks::Follow::AllLinks);
+        const auto rewritten = QtConcurrent::blockingMapped<QList<Rewritten>>(files, [&run](const QString &file) {
+            return rewrite(file, *run, run->record.get(), run->isResumed ? linksLeft(file, *run->record) : MovedLinks::Follow::AllLinks);
         });
         for (qsizetype i = 0; i < files.size(); ++i) {
-            if (rewritten[i]) {
-                run->rewritten.insert(files[i], *rewritten[i]);
+            if (rewritten[i].isLeft)
+                run->left.append(files[i]);
+            if (rewritten[i].written) {
+                run->rewritten.insert(files[i], *rewritten[i].written);
                 changed->insert(files[i]);
             }
         }
@@ -218,11 +262,13 @@ QStringList LinkRewriter::concerned(const Run &run, const QSet<QString> &changed
     const auto collect = [&](const QString &file) {
         const auto position = library.positions.constFind(file);
         const NoteSummary *const note = position == library.positions.cend() || changed.contains(file) ? nullptr : &library.notes[*position];
-        if (!run.ownedFiles.contains(file) && (!note || run.links.concern(file, (*note)->linkKeys) || FileDates::modified(file) != (*note)->modified))
+        if (!run.ownedFiles.contains(file) && (!note || run.links.concern(*note) || FileDates::modified(file) != (*note)->modified))
             files.insert(file);
     };
-    if (run.scope == MovedLinks::Scope::AllNotes)
-        NoteFolderWalk::forEachNote(root, {attachments.begin(), attachments.end()}, collect);
+    if (run.links.concernOthers()) {
+        for (const QString &folder : {root, SystemFolders::path(root, SystemFolders::trash)})
+            NoteFolderWalk::forEachNote(folder, {attachments.begin(), attachments.end()}, collect);
+    }
     for (const FileMover::Moved &move : run.moves) {
         if (QFileInfo(move.to).isDir())
             NoteFolderWalk::forEachNote(move.to, {attachments.begin(), attachments.end()}, collect);
@@ -232,17 +278,23 @@ QStringList LinkRewriter::concerned(const Run &run, const QSet<QString> &changed
     return files.values();
 }
 
-std::optional<NoteRewrite::Written> LinkRewriter::rewrite(const QString &file, const Run &run, MovedLinks::Follow links)
+LinkRewriter::Rewritten LinkRewriter::rewrite(const QString &file, const Run &run, MoveRecord *record, MovedLinks::Follow links)
 {
-    const auto written = NoteRewrite::closedNote(file, [&](const QString &text, bool isRepeated) {
+    const auto followed = [&](const QString &text, bool isRepeated) {
         return run.links.followed(text, file, isRepeated ? MovedLinks::Follow::DeadLinks : links);
-    });
+    };
+    // What a link brings in from elsewhere may belong to anybody; what it brings in from here is met where it lies.
+    if (QFileInfo(file).isSymLink()) {
+        const auto note = PathCheck::isInside(file, run.links.root()) ? std::nullopt : NoteFile::read(file);
+        return {{}, note && followed(note->text, false)};
+    }
+    const auto written = NoteRewrite::closedNote(file, followed);
     if (written)
-        return *written;
+        return {*written};
     qWarning().noquote() << u"メモのリンクを更新できません: "_s + file + u' ' + written.error().text();
-    if (run.record && mayPass(written.error()))
-        run.record->keep();
-    return {};
+    if (record && mayPass(written.error()))
+        record->keep();
+    return {{}, !mayPass(written.error())};
 }
 
 void LinkRewriter::end(const std::shared_ptr<Run> &run)
@@ -254,6 +306,8 @@ void LinkRewriter::end(const std::shared_ptr<Run> &run)
     for (DocumentSession *session : m_openNotes())
         settle(*session, run);
     run->record.reset(); // open notes keep it until they are saved
+    if (!run->left.isEmpty())
+        emit notesLeft(run->left);
     next();
 }
 
@@ -263,16 +317,14 @@ void LinkRewriter::settle(DocumentSession &session, const std::shared_ptr<Run> &
     const auto followed = [run, file](const QString &text) {
         return run->links.followed(text, file, run->isResumed ? MovedLinks::Follow::DeadLinks : MovedLinks::Follow::AllLinks);
     };
-    const bool isKnown = run->known.contains(&session);
-    const auto rewritten = run->rewritten.constFind(file);
-    if (!isKnown && rewritten != run->rewritten.cend() && NoteRewrite::takeIn(session, *rewritten, followed)) {
+    if (run->known.contains(&session))
+        return;
+    if (const auto rewritten = run->rewritten.constFind(file); rewritten != run->rewritten.cend() && NoteRewrite::takeIn(session, *rewritten, followed)) {
         save(session, *run);
         return;
     }
-    // A file that was opened meanwhile may have been made meanwhile, too, from a text that hadn't followed.
-    const auto left = [run, file, isKnown](const QString &text) {
-        return isKnown ? run->links.renamed(text, file) : run->links.followed(text, file, MovedLinks::Follow::DeadLinks);
-    };
+    // The file may have been made meanwhile, too, from a text that hadn't followed.
+    const auto left = [run, file](const QString &text) { return run->links.followed(text, file, MovedLinks::Follow::DeadLinks); };
     if (ownsItsFile(session)) {
         change(session, left, run);
     } else {

@@ -2,9 +2,11 @@
 
 #include "base/FolderLock.h"
 #include "base/SerialQueue.h"
+#include "core/session/NoteEditorHandle.h"
 #include "core/workspace/MovedLinks.h"
 #include "core/workspace/NoteRewrite.h"
 
+#include <QElapsedTimer>
 #include <QList>
 #include <QObject>
 #include <QPointer>
@@ -34,15 +36,23 @@ public:
     using Turn = std::shared_ptr<void>;
     /// Calls `move` once all links have followed whatever moved before: at once, or later.
     void whenReady(std::function<void(const Turn &turn)> move);
-    /// The items have moved already, and open notes know it. `record` tells of them until all is done; it may be missing.
-    void follow(const QList<FileMover::Moved> &moves, MovedLinks::Scope scope, std::shared_ptr<MoveRecord> record, const QString &title = {});
+    /// The items have moved already, and open notes know it. `record` tells of them until all is done; it may be missing. `title`:
+    /// what the first heading of a renamed note says from now on.
+    void follow(const QList<FileMover::Moved> &moves, std::shared_ptr<MoveRecord> record, const QString &title = {});
     /// Finishes what was left undone in this workspace: the disk was full, or the program ended.
     void resume();
     /// Waits until all links are rewritten, those in open notes included.
     void finish();
 
+signals:
+    /// Another program has been moving things in this folder for some seconds; soon nobody waits for it any more.
+    void waitsForOthers();
+    /// The links in these notes should have followed, but the files can't be written, or belong to somebody else.
+    void notesLeft(const QStringList &files);
+
 private:
     struct Run;
+    struct Rewritten;
 
     void next();
     void takeFolder();
@@ -51,16 +61,18 @@ private:
     /// As long as somebody holds this, an open note is being saved: the record stays, and nothing else is moved.
     std::shared_ptr<void> saving(const Run &run);
     void save(DocumentSession &session, const Run &run);
-    void followClosed(const QString &file, const std::shared_ptr<Run> &run, const std::shared_ptr<void> &saving);
+    void followClosed(const QString &file, const std::shared_ptr<Run> &run, const std::shared_ptr<MoveRecord> &record, const std::shared_ptr<void> &saving);
     /// Changes an open note, and saves it.
     void change(DocumentSession &session, const std::function<std::optional<QString>(const QString &text)> &change,
                 const std::shared_ptr<Run> &run);
+    /// What undo brings back in an open note was written before these moves, and perhaps others later.
+    NoteEditorHandle::Change later(const DocumentSession &session, const Run &run);
     void start(const std::shared_ptr<Run> &run);
     void end(const std::shared_ptr<Run> &run);
-    /// For links by name, which are known by now, and for notes that were opened meanwhile.
+    /// For notes that were opened meanwhile.
     void settle(DocumentSession &session, const std::shared_ptr<Run> &run);
     static QStringList concerned(const Run &run, const QSet<QString> &changed, const QString &root, const LibraryContents &library);
-    static std::optional<NoteRewrite::Written> rewrite(const QString &file, const Run &run, MovedLinks::Follow links);
+    static Rewritten rewrite(const QString &file, const Run &run, MoveRecord *record, MovedLinks::Follow links);
 
     NoteLibrary &m_library;
     const std::function<QList<DocumentSession *>()> m_openNotes;
@@ -70,6 +82,14 @@ private:
     std::weak_ptr<void> m_turn;
     std::optional<FolderLock> m_folder; ///< for this one among all programs with it
     QTimer m_folderTimer;
+    QElapsedTimer m_sinceAsked; ///< for the folder, while another program has it
+    bool m_isBlocked = false;   ///< and the user knows it
+    /// What has moved since the folder was opened, for texts that undo brings back.
+    struct Past {
+        QList<FileMover::Moved> moves;
+        QString title;
+    };
+    QList<Past> m_past;
     /// Notes whose summaries may still tell of their links as they were. Only the queue touches them.
     std::shared_ptr<QSet<QString>> m_changed;
     SerialQueue m_queue{QStringLiteral("LinkRewriter")};

@@ -24,7 +24,6 @@ QString folder() { return AppIdentity::cachesFolder() + u"/moves"_s; }
 /// Work that is left for later while there is no room to write it down.
 struct Remembered {
     QString root;
-    bool linksFollow;
     FileTime begun;
     QList<FileMover::Moved> moves;
 };
@@ -66,7 +65,7 @@ MoveRecord::~MoveRecord()
         QFile::remove(m_path);
     if (m_isKept && !m_file) {
         const QMutexLocker locker(&memory().mutex);
-        memory().left.append({m_root, m_linksFollow, m_begun, m_moves});
+        memory().left.append({m_root, m_begun, m_moves});
     }
 }
 
@@ -82,14 +81,14 @@ void MoveRecord::write(const QJsonObject &line)
     m_file = FileDescriptor();
 }
 
-std::shared_ptr<MoveRecord> MoveRecord::begin(const QString &root, bool linksFollow)
+std::shared_ptr<MoveRecord> MoveRecord::begin(const QString &root)
 {
     QDir().mkpath(folder());
-    const QString path = folder() + u'/' + QUuid::createUuid().toString(QUuid::WithoutBraces);
+    // Their names put them in order: file systems may give several the same date.
+    const QString path = folder() + u"/%1-"_s.arg(FileTime::now().nanoseconds, 20, 10, QChar(u'0')) + QUuid::createUuid().toString(QUuid::WithoutBraces);
     FileDescriptor file(::open(QFile::encodeName(path).constData(), O_CREAT | O_EXCL | O_RDWR | O_APPEND | O_CLOEXEC, 0600));
     std::shared_ptr<MoveRecord> record(new MoveRecord(root, path, std::move(file)));
-    record->m_linksFollow = linksFollow;
-    record->write({{u"root"_s, root}, {u"linksFollow"_s, linksFollow}});
+    record->write({{u"root"_s, root}});
     return record;
 }
 
@@ -110,7 +109,7 @@ bool MoveRecord::isAnyLeft(const QString &root)
 QList<std::shared_ptr<MoveRecord>> MoveRecord::leftBehind(const QString &root)
 {
     QList<std::shared_ptr<MoveRecord>> records;
-    for (const QString &name : QDir(folder()).entryList(QDir::Files, QDir::Time | QDir::Reversed)) {
+    for (const QString &name : QDir(folder()).entryList(QDir::Files, QDir::Name)) {
         const QString path = folder() + u'/' + name;
         FileDescriptor file(::open(QFile::encodeName(path).constData(), O_RDWR | O_APPEND | O_CLOEXEC));
         QFile text;
@@ -120,7 +119,6 @@ QList<std::shared_ptr<MoveRecord>> MoveRecord::leftBehind(const QString &root)
         if (first.value("root"_L1).toString() != root)
             continue;
         std::shared_ptr<MoveRecord> record(new MoveRecord(root, path, std::move(file)));
-        record->m_linksFollow = first.value("linksFollow"_L1).toBool();
         while (!text.atEnd()) {
             const QJsonObject line = QJsonDocument::fromJson(text.readLine()).object();
             record->m_moves.append({line.value("from"_L1).toString(), line.value("to"_L1).toString()});
@@ -132,7 +130,6 @@ QList<std::shared_ptr<MoveRecord>> MoveRecord::leftBehind(const QString &root)
         if (left.root != root)
             continue;
         std::shared_ptr<MoveRecord> record(new MoveRecord(root, {}, FileDescriptor()));
-        record->m_linksFollow = left.linksFollow;
         record->m_begun = left.begun;
         record->m_moves = left.moves;
         records.append(record);

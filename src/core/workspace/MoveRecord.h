@@ -17,8 +17,7 @@ class QJsonObject;
 /// as the program: nobody is kept from moving a note by a full disk.
 class MoveRecord {
 public:
-    /// `linksFollow`: those in other notes too.
-    static std::shared_ptr<MoveRecord> begin(const QString &root, bool linksFollow);
+    static std::shared_ptr<MoveRecord> begin(const QString &root);
     /// All records of this workspace, the oldest first. Whoever has the folder to himself knows that nobody works on them any more.
     static QList<std::shared_ptr<MoveRecord>> leftBehind(const QString &root);
     /// Whether there are any; for any thread.
@@ -29,7 +28,6 @@ public:
     void add(const FileMover::Moved &move);
     /// Those that have really happened. `later`: what later records answer, since it may have gone on.
     QList<FileMover::Moved> moves(const QList<QList<FileMover::Moved>> &later) const;
-    bool linksFollow() const { return m_linksFollow; }
     /// By the clock of the file system.
     FileTime begun() const { return m_begun; }
     /// Something can't be written now: it stays for the next chance.
@@ -43,7 +41,6 @@ private:
     const QString m_path; ///< empty, as the file, for what is only remembered
     FileDescriptor m_file;
     FileTime m_begun;
-    bool m_linksFollow = false;
     QList<FileMover::Moved> m_moves;
     std::atomic_bool m_isKept = false;
 };

@@ -1,129 +1,396 @@
 #include "core/workspace/MovedLinks.h"
 
 #include "base/FileNames.h"
+#include "base/Trim.h"
+#include "core/markdown/LinkEdits.h"
 #include "core/markdown/LinkPath.h"
-#include "core/notes/AttachmentLinks.h"
+#include "core/markdown/TitleLine.h"
+#include "core/markdown/WikiLinks.h"
+#include "core/notes/EmbeddedFile.h"
+#include "core/notes/NoteMover.h"
 #include "core/notes/NotePaths.h"
+#include "core/notes/SystemFolders.h"
 #include "core/workspace/NoteRewrite.h"
 
+#include <QDir>
 #include <QFileInfo>
 #include <QMultiHash>
 
 #include <algorithm>
+#include <mutex>
 
+using namespace Qt::StringLiterals;
 using FileNames::folderOf;
+using Form = Mention::Form;
 
 namespace {
 
-/// Applies one change after the other to a text, and remembers whether any did something.
-class Edited {
-public:
-    explicit Edited(const QString &text) : m_text(text) {}
+bool isPath(Form form) { return form == Form::Path || form == Form::Enclosed || form == Form::Attribute; }
 
-    const QString &text() const { return m_text; }
-    void take(const std::optional<QString> &changed)
-    {
-        if (!changed)
-            return;
-        m_text = *changed;
-        m_isChanged = true;
-    }
-    std::optional<QString> result() const { return m_isChanged ? std::optional(m_text) : std::nullopt; }
+/// The path in a link; nothing for web addresses and places in the note itself.
+std::optional<QString> decoded(Form form, QStringView address)
+{
+    if (address.isEmpty() || address.startsWith(u'#') || LinkPath::hasScheme(address))
+        return {};
+    const QString path = LinkPath::decoded(address).value_or(address.toString());
+    return form == Form::Attribute ? QString(path).replace(u"&amp;"_s, u"&"_s) : path;
+}
 
-private:
-    QString m_text;
-    bool m_isChanged = false;
-};
+/// As it stands in a link of this form.
+QString encoded(Form form, QStringView written, QString path)
+{
+    if (form == Form::Enclosed || (form == Form::Attribute && written.contains(u' ')))
+        path.replace(u"%20"_s, u" "_s).replace(u"%28"_s, u"("_s).replace(u"%29"_s, u")"_s);
+    if (form == Form::Enclosed)
+        path.replace(u'<', u"%3C"_s).replace(u'>', u"%3E"_s);
+    if (form == Form::Attribute)
+        path.replace(u'"', u"%22"_s).replace(u'\'', u"%27"_s);
+    return path;
+}
+
+bool hasNoteEnding(QStringView path) { return path.endsWith(".md"_L1, Qt::CaseInsensitive); }
+
+/// How a link by name names its target: up to its heading, or all of it for a file whose name holds a "#".
+QList<QStringView> namesIn(Form form, QStringView address)
+{
+    return {isPath(form) ? LinkPath::path(address) : address.first(address.indexOf(u'#') < 0 ? address.size() : address.indexOf(u'#')), address};
+}
+
+/// "[[note#heading|label]]" as a Markdown link.
+QString markdownLink(QStringView link, const QString &path)
+{
+    const QStringView inside = link.sliced(2, link.size() - 4);
+    const qsizetype bar = inside.indexOf(u'|');
+    const QStringView address = inside.first(bar < 0 ? inside.size() : inside[std::max<qsizetype>(0, bar - 1)] == u'\\' ? bar - 1 : bar);
+    const qsizetype mark = address.indexOf(u'#');
+    const QString label = bar < 0 ? WikiLinks::name(address.first(mark < 0 ? address.size() : mark)) : inside.sliced(bar + 1).toString();
+    return u'[' + label + u"]("_s + path + (mark < 0 ? QString() : u'#' + LinkPath::encoded(address.sliced(mark + 1))) + u')';
+}
+
+/// Whether a name between "[[" and "]]" can be read as one.
+bool canBeNamed(QStringView name)
+{
+    return std::ranges::none_of(name, [](QChar unit) { return u"|[]\n"_s.contains(unit); });
+}
 
 } // namespace
 
-MovedLinks::MovedLinks(const QList<FileMover::Moved> &moves, Scope scope, const QString &title)
-    : m_scope(scope)
+struct MovedLinks::Edit {
+    TextRange range;
+    QString text;
+};
+
+/// All notes by their names, then and now.
+struct MovedLinks::Names {
+    struct Note {
+        QString now;
+        QString then;
+    };
+    std::once_flag once;
+    QMultiHash<QString, Note> byKey;
+};
+
+MovedLinks::MovedLinks(const QString &root, const Journey &journey, const QList<NoteSummary> &notes, const QString &title)
+    : m_root(root)
+    , m_journey(journey)
+    , m_notes(notes)
     , m_title(title)
+    , m_names(std::make_shared<Names>())
 {
-    for (const FileMover::Moved &move : moves) {
-        const bool isFolder = QFileInfo(move.to).isDir();
-        m_items.append({{move.from, move.to, isFolder}, !isFolder && !NotePaths::isNote(move.to), WikiLinks::key(NotePaths::baseName(move.from)), {}});
+    for (const QString &mirror : SystemFolders::mirrors(root).both()) {
+        if (!root.isEmpty() && FileNames::isTaken(mirror))
+            m_mirrors.append(mirror);
+    }
+    for (const auto &[from, to] : journey.items()) {
+        m_concernFolders |= QFileInfo(to).isDir();
+        m_keys.insert(FileNames::key(FileNames::fileName(from)));
+        m_keys.insert(FileNames::key(FileNames::fileName(to)));
+        m_keys.insert(FileNames::key(NotePaths::baseName(from)));
+        m_keys.insert(FileNames::key(NotePaths::baseName(to)));
+        // What is put away keeps its place, unless that was taken there.
+        const bool isPutAway = std::ranges::any_of(m_mirrors, [&to = to](const QString &mirror) { return NotePaths::isWithin(to, mirror); });
+        m_concernOthers |= !isPutAway || NoteMover::relativePath(from, root, m_mirrors) != NoteMover::relativePath(to, root, m_mirrors);
     }
 }
 
-void MovedLinks::setNotes(const QList<NoteSummary> &notes)
+bool MovedLinks::concern(const NoteSummary &note) const
 {
-    QMultiHash<QString, Item *> renamed;
-    for (Item &item : m_items) {
-        const QString newName = NotePaths::baseName(item.move.to);
-        if (m_scope == Scope::MovedNotes || item.move.isFolder || newName == NotePaths::baseName(item.move.from))
-            continue;
-        item.newName = newName;
-        renamed.insert(item.oldKey, &item);
+    if (m_journey.then(note->path) != note->path)
+        return true;
+    if (!m_concernOthers)
+        return false;
+    if (m_concernFolders)
+        return !note->linkKeys.isEmpty() || !note->attachmentNames.isEmpty();
+    const auto isMeant = [this](const QString &key) { return m_keys.contains(key); };
+    return std::ranges::any_of(note->linkKeys, isMeant) || std::ranges::any_of(note->attachmentNames, isMeant);
+}
+
+// What lies at a path, or lay there. The answer is always the place where it lies now.
+
+std::optional<QString> MovedLinks::exactly(const QString &path, When when) const
+{
+    const QString place = when == When::Now ? path : m_journey.now(path);
+    if (FileNames::isTaken(place) && (when == When::Now || m_journey.then(place) == path))
+        return place;
+    return {};
+}
+
+std::optional<QString> MovedLinks::at(const QString &path, When when) const
+{
+    if (const auto found = exactly(path, when))
+        return found;
+    if (when == When::Now)
+        return FileNames::find(path);
+    for (const QString &place : {m_journey.nowInAnyCase(path), path}) {
+        if (const auto found = FileNames::find(place); found && FileNames::key(m_journey.then(*found)) == FileNames::key(path))
+            return found;
     }
-    if (renamed.isEmpty())
-        return;
-    // Links with the old name may mean another note that has it too.
-    for (const NoteSummary &note : notes) {
-        for (Item *const item : renamed.values(WikiLinks::key(NotePaths::baseName(note->path)))) {
-            if (note->path != item->move.from && note->path != item->move.to)
-                item->newName.reset();
+    return {};
+}
+
+/// The place that something in the archive or the trash will have again.
+QString MovedLinks::home(const QString &path) const
+{
+    const auto relative = NoteMover::relativePath(path, m_root, m_mirrors);
+    return relative ? m_root + u'/' + *relative : path;
+}
+
+/// What has this place in the folder, but lies in the archive or the trash.
+std::optional<QString> MovedLinks::putAway(const QString &path, When when) const
+{
+    const auto relative = m_mirrors.isEmpty() ? std::nullopt : NoteMover::relativePath(path, m_root, m_mirrors);
+    if (!relative)
+        return {};
+    QStringList places;
+    for (const QString &mirror : m_mirrors)
+        places.append(mirror + u'/' + *relative);
+    if (when == When::Then)
+        places.append(m_root + u'/' + *relative); // it has come back; from now on, that can be said
+    for (const QString &place : std::as_const(places)) {
+        if (const auto found = place == path ? std::nullopt : exactly(place, when))
+            return found;
+    }
+    return {};
+}
+
+std::optional<QString> MovedLinks::fileAt(const QString &path, When when) const
+{
+    const QString file = QDir::cleanPath(path);
+    if (const auto found = at(file, when))
+        return found;
+    // A link may leave out the ending of a note.
+    if (const auto found = hasNoteEnding(file) ? std::nullopt : exactly(file + u".md"_s, when))
+        return found;
+    return putAway(file, when);
+}
+
+std::optional<QString> MovedLinks::fileNamed(QStringView name, const QString &note, When when) const
+{
+    const QString wanted = Trim::spacesAndTabs(name).toString();
+    if (wanted.isEmpty() || !wanted.contains(u'.') || NotePaths::isNote(wanted))
+        return {};
+    const QStringList places = EmbeddedFile::places(folderOf(note));
+    for (const auto look : {&MovedLinks::exactly, &MovedLinks::at, &MovedLinks::putAway}) {
+        for (const QString &place : places) {
+            if (const auto file = (this->*look)(QDir::cleanPath(place + u'/' + wanted), when))
+                return file;
         }
     }
+    return {};
 }
 
-/// The moved item that the note is, or lies in.
-const MovedLinks::Item *MovedLinks::itemWith(const QString &note) const
+const MovedLinks::Names &MovedLinks::names() const
 {
-    const auto item = std::ranges::find_if(m_items, [&note](const Item &item) { return NotePaths::isWithin(note, item.move.to); });
-    return item == m_items.end() ? nullptr : &*item;
+    std::call_once(m_names->once, [this] { readNames(); });
+    return *m_names;
 }
 
-bool MovedLinks::concern(const QString &note, const QStringList &linkKeys) const
+void MovedLinks::readNames() const
 {
-    // Summaries only know of links to notes.
-    const auto mayBeLinked = [&linkKeys](const Item &item) { return item.isAttachment || item.move.isFolder || linkKeys.contains(item.oldKey); };
-    return itemWith(note) || (m_scope == Scope::AllNotes && std::ranges::any_of(m_items, mayBeLinked));
+    QSet<QString> known;
+    const auto add = [this, &known](const QString &now) {
+        if (known.contains(now))
+            return;
+        const QString then = m_journey.then(now);
+        if (then != now)
+            known.insert(now);
+        const QString key = FileNames::key(NotePaths::baseName(now)), formerKey = then == now ? key : FileNames::key(NotePaths::baseName(then));
+        m_names->byKey.insert(key, {now, then});
+        if (formerKey != key)
+            m_names->byKey.insert(formerKey, {now, then});
+    };
+    // The list may not know yet what has moved.
+    for (const NoteSummary &note : m_notes)
+        add(m_journey.then(note->path) == note->path ? m_journey.now(note->path) : note->path);
+    for (const FileMover::Moved &item : m_journey.items()) {
+        if (NotePaths::isNote(item.to) && QFileInfo(item.to).isFile())
+            add(item.to);
+    }
+}
+
+/// How far a note is from what a link by name says.
+NoteNames::Distance MovedLinks::distance(QStringView link, const QString &place, const QString &linkingNote) const
+{
+    return NoteNames::distance(link, NotePaths::relative(place, m_root), folderOf(place) == folderOf(linkingNote));
+}
+
+/// What a link by name means is decided alike when it is clicked. Notes in the trash are only meant by links that mean no other.
+std::optional<QString> MovedLinks::noteNamed(QStringView name, const QString &note, When when) const
+{
+    const QString key = WikiLinks::key(name);
+    if (key.isEmpty() || name.contains(u'#'))
+        return {};
+    const QString trash = SystemFolders::path(m_root, SystemFolders::trash);
+    std::optional<std::pair<std::pair<bool, NoteNames::Distance>, QString>> nearest;
+    const auto notes = names().byKey.equal_range(key);
+    for (auto found = notes.first; found != notes.second; ++found) {
+        const QString &place = when == When::Now ? found->now : found->then;
+        if (FileNames::key(NotePaths::baseName(place)) != key)
+            continue;
+        const std::pair candidate{std::pair{NotePaths::isWithin(place, trash), distance(name, place, note)}, found->now};
+        if (!nearest || candidate < *nearest)
+            nearest = candidate;
+    }
+    return nearest ? std::optional(nearest->second) : std::nullopt;
+}
+
+std::optional<QString> MovedLinks::target(Form form, QStringView address, const QString &note, When when) const
+{
+    if (isPath(form)) {
+        const auto path = decoded(form, address);
+        return path ? fileAt(path->startsWith(u'/') ? *path : folderOf(note) + u'/' + *path, when) : std::nullopt;
+    }
+    if (const auto file = fileNamed(address, note, when))
+        return file;
+    return form == Form::Value ? fileAt(m_root + u'/' + address.toString(), when) : noteNamed(address, note, when);
+}
+
+// What a link says to lead there.
+
+/// The place to name: that which something put away will have again, unless both lie there together.
+QString MovedLinks::place(const QString &target, const QString &note) const
+{
+    for (const QString &mirror : m_mirrors) {
+        if (!NotePaths::isWithin(target, mirror) || NotePaths::isWithin(note, mirror))
+            continue;
+        return FileNames::isTaken(home(target)) ? target : home(target);
+    }
+    return target;
+}
+
+QString MovedLinks::path(Form form, QStringView written, const QString &target, const QString &note, bool isUsual) const
+{
+    QString file = place(target, note);
+    if (hasNoteEnding(file) && !NotePaths::isNote(decoded(form, written).value_or(QString())))
+        file.chop(3); // as somebody wrote it
+    if (written.startsWith(u'/'))
+        return encoded(form, written, u'/' + LinkPath::relative(u"/"_s, file));
+    // The way to the folder stays as somebody wrote it.
+    const QStringView folder = written.first(written.lastIndexOf(u'/') + 1);
+    const QString way = decoded(form, folder).value_or(QString());
+    if (!isUsual && !folder.isEmpty() && QDir::cleanPath(folderOf(note) + u'/' + way) == folderOf(file))
+        return folder.toString() + encoded(form, written, LinkPath::encoded(FileNames::fileName(file)));
+    return encoded(form, written, LinkPath::relative(folderOf(note), file));
+}
+
+/// For a file that is no note. Such a name can't say "not here": if need be, it becomes a path.
+std::optional<QString> MovedLinks::fileName(Form form, QStringView written, const QString &target, const QString &note) const
+{
+    const QString file = place(target, note);
+    const QStringView wanted = Trim::spacesAndTabs(written);
+    const QString folder = wanted.first(wanted.lastIndexOf(u'/') + 1).toString();
+    const QString bare = FileNames::fileName(file);
+    for (const QString &name : {folder + bare, bare, QDir(folderOf(note)).relativeFilePath(file), NotePaths::relative(file, m_root)}) {
+        if (canBeNamed(name) && this->target(form, name, note, When::Now) == target)
+            return name;
+    }
+    return {};
+}
+
+std::optional<QString> MovedLinks::noteName(QStringView written, const QString &target, const QString &fromNote, const QString &note) const
+{
+    const QStringView wanted = Trim::spacesAndTabs(written);
+    const QString ending = hasNoteEnding(wanted) && hasNoteEnding(target) ? u".md"_s : QString();
+    const QString name = NotePaths::baseName(target);
+    if (!WikiLinks::canMean(name))
+        return {};
+    const QString folder = wanted.first(wanted.lastIndexOf(u'/') + 1).toString();
+    QStringList folders = NotePaths::relative(home(target), m_root).split(u'/', Qt::SkipEmptyParts);
+    folders.removeLast();
+    // As many folders as somebody wrote, if they were right; else as few as it takes.
+    const bool wasRight = !folder.isEmpty() && !distance(written, m_journey.then(target), fromNote).isElsewhere;
+    QStringList ways;
+    if (wasRight && folder.count(u'/') <= folders.size())
+        ways.append(folders.last(folder.count(u'/')).join(u'/') + u'/');
+    else if (!folder.isEmpty())
+        ways.append(folder);
+    for (qsizetype depth = 0; depth <= folders.size(); ++depth)
+        ways.append(depth == 0 ? QString() : folders.last(depth).join(u'/') + u'/');
+    for (const QString &way : std::as_const(ways)) {
+        if (WikiLinks::canMean(way) && noteNamed(way + name, note, When::Now) == target)
+            return way + name + ending;
+    }
+    return {};
+}
+
+std::optional<MovedLinks::Edit> MovedLinks::edit(const Mention &mention, QStringView text, const QString &fromNote, const QString &toNote,
+                                                 Follow follow) const
+{
+    const QStringView address = text.sliced(mention.address.location, mention.address.length);
+    // A name may hold a "#" that nobody escaped.
+    for (const QStringView written : namesIn(mention.form, address)) {
+        const auto was = target(mention.form, written, fromNote, When::Then);
+        if (!was)
+            continue;
+        const auto is = target(mention.form, written, toNote, When::Now);
+        // What the program would write is written so again; other ways stay as long as they lead there.
+        const bool isUsual = isPath(mention.form)
+            && written == encoded(mention.form, written, LinkPath::relative(folderOf(fromNote), m_journey.then(*was)));
+        const bool hasNewName = FileNames::fileName(*was) != FileNames::fileName(m_journey.then(*was));
+        const bool isNote = !isPath(mention.form) && NotePaths::isNote(*was);
+        const bool hasOldFolder = isNote && written.contains(u'/') && !distance(written, m_journey.then(*was), fromNote).isElsewhere
+            && distance(written, home(*was), toNote).isElsewhere;
+        if (follow == Follow::DeadLinks ? is.has_value() : is == was && !hasNewName && !hasOldFolder && !isUsual)
+            return {};
+        const TextRange range{mention.address.location, written.size()};
+        if (isPath(mention.form))
+            return Edit{range, path(mention.form, written, *was, toNote, isUsual)};
+        const auto name = isNote ? noteName(written, *was, fromNote, toNote) : fileName(mention.form, written, *was, toNote);
+        if (name)
+            return Edit{range, *name};
+        if (mention.form != Form::Name || !isNote || mention.address.location < TitleLine::frontMatterEnd(text))
+            return {};
+        const QStringView whole = text.sliced(mention.range.location, mention.range.length);
+        return Edit{mention.range, markdownLink(whole, LinkPath::relative(folderOf(toNote), place(*was, toNote)))};
+    }
+    return {};
 }
 
 std::optional<QString> MovedLinks::followed(const QString &text, const QString &note, Follow follow) const
 {
-    // First the links follow their targets as if the note still lay where it was, then they follow the note.
-    const Item *const own = itemWith(note);
-    const QString former = own ? NotePaths::moved(note, own->move.to, own->move.from) : note;
-    Edited edited(text);
-    if (m_scope == Scope::AllNotes) {
-        const QSet<QString> linkKeys = WikiLinks::linkKeys(text);
-        for (const Item &item : m_items) {
-            const auto &[from, to, isFolder] = item.move;
-            if (!isFolder && !item.isAttachment && !linkKeys.contains(item.oldKey))
-                continue;
-            const bool movedAlong = &item == own && isFolder;
-            const QString place = movedAlong ? note : former;
-            if (item.isAttachment)
-                edited.take(AttachmentLinks::renaming(edited.text(), folderOf(place), from, to));
-            else
-                edited.take(WikiLinks::movingMarkdownLinks(edited.text(), place, item.move));
-            if (isFolder)
-                edited.take(AttachmentLinks::followingFolder(edited.text(), folderOf(former), folderOf(place), from, to));
-        }
-    }
-    if (own && folderOf(former) != folderOf(note))
-        edited.take(AttachmentLinks::moving(edited.text(), folderOf(former), folderOf(note), own->move.from));
-    if (follow == Follow::DeadLinks)
-        edited.take(AttachmentLinks::keepingLive(edited.text(), text, folderOf(note)));
-    edited.take(renamed(edited.text(), note));
-    if (own && !m_title.isEmpty())
-        edited.take(NoteRewrite::withTitle(edited.text(), m_title));
-    return edited.text() == text ? std::nullopt : edited.result();
+    const auto moved = brought(text, m_journey.then(note), note, follow);
+    const auto titled = m_title.isEmpty() || m_journey.then(note) == note ? std::nullopt : NoteRewrite::withTitle(moved.value_or(text), m_title);
+    return titled ? titled : moved;
 }
 
-std::optional<QString> MovedLinks::renamed(const QString &text, const QString &note) const
+QStringList MovedLinks::files(const QString &text, const QString &note) const
 {
-    Edited edited(text);
-    for (const Item &item : m_items) {
-        if (!item.newName || note == item.move.to)
-            continue;
-        if (WikiLinks::canMean(*item.newName))
-            edited.take(WikiLinks::rewrite(edited.text(), item.oldKey, *item.newName));
-        else
-            edited.take(WikiLinks::madeMarkdown(edited.text(), item.oldKey, LinkPath::relative(folderOf(note), item.move.to)));
+    QStringList files;
+    for (const Mention &mention : Mentions::all(text)) {
+        for (const QStringView written : namesIn(mention.form, QStringView(text).sliced(mention.address.location, mention.address.length))) {
+            if (const auto file = target(mention.form, written, note, When::Now); file && QFileInfo(*file).isFile() && !NotePaths::isNote(*file))
+                files.append(*file);
+        }
     }
-    return edited.result();
+    return files;
+}
+
+std::optional<QString> MovedLinks::brought(const QString &text, const QString &fromNote, const QString &toNote, Follow follow) const
+{
+    QList<TextReplacement> edits;
+    for (const Mention &mention : Mentions::outsideCode(text)) {
+        if (const auto edit = this->edit(mention, text, fromNote, toNote, follow); edit && edit->text != text.sliced(edit->range.location, edit->range.length))
+            edits.append({edit->range, edit->text});
+    }
+    return LinkEdits::apply(edits, text);
 }

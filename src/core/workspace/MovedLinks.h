@@ -1,28 +1,31 @@
 #pragma once
 
-#include "base/FileMover.h"
-#include "core/markdown/WikiLinks.h"
+#include "core/markdown/Mentions.h"
 #include "core/notes/NoteSummary.h"
+#include "core/workspace/Journey.h"
+#include "core/workspace/NoteNames.h"
 
 #include <QSet>
 
+#include <memory>
 #include <optional>
 
-/// How links in notes follow items that were renamed or moved in one go, which has happened already.
+/// Makes the links of notes lead where they led before something was renamed or moved, which has happened already.
+///
+/// What lies in the archive or the trash counts as if it were in its place: links to it stay as they are, and lead there again
+/// once it is back.
 class MovedLinks {
 public:
-    enum class Scope {
-        AllNotes,   ///< links to the items follow, and so do the links in moved notes
-        MovedNotes, ///< the items left their place: what others say about them stays
-    };
-    /// `title`: what the first heading of a renamed note says from now on.
-    MovedLinks(const QList<FileMover::Moved> &moves, Scope scope, const QString &title = {});
+    /// `root`: the workspace, whose `notes` are listed where they lie now. `title`: what the first heading of a renamed note says
+    /// from now on.
+    MovedLinks(const QString &root, const Journey &journey, const QList<NoteSummary> &notes, const QString &title = {});
 
-    /// Finds out which links by name follow, from all notes of the workspace.
-    void setNotes(const QList<NoteSummary> &notes);
+    const QString &root() const { return m_root; }
+    /// Whether links in notes that stayed may have to follow.
+    bool concernOthers() const { return m_concernOthers; }
+    /// Whether links of this note may have to follow.
+    bool concern(const NoteSummary &note) const;
 
-    /// Whether links of this note may have to follow. `linkKeys` is what its summary says.
-    bool concern(const QString &note, const QStringList &linkKeys) const;
     enum class Follow {
         AllLinks,
         DeadLinks, ///< those that lead nowhere now, for texts that may have followed already
@@ -30,20 +33,42 @@ public:
     /// The text of a note, as it was before the move, for the place where the note lies now; nothing when it stays as it is.
     /// Asked again about its own answer it could be wrong, unless only `DeadLinks` follow.
     std::optional<QString> followed(const QString &text, const QString &note, Follow follow = Follow::AllLinks) const;
-    /// Only for links by name, which can be asked again.
-    std::optional<QString> renamed(const QString &text, const QString &note) const;
+    /// The same for a text that comes from another note.
+    std::optional<QString> brought(const QString &text, const QString &fromNote, const QString &toNote, Follow follow = Follow::AllLinks) const;
+
+    /// The files that a note names, if they are there. Notes don't count.
+    QStringList files(const QString &text, const QString &note) const;
 
 private:
-    struct Item {
-        WikiLinks::Move move;
-        bool isAttachment;
-        QString oldKey;
-        std::optional<QString> newName; ///< for links by name; nothing when those stay as they are
-    };
+    enum class When { Then, Now };
+    struct Names;
 
-    const Item *itemWith(const QString &note) const;
+    std::optional<QString> exactly(const QString &path, When when) const;
+    std::optional<QString> at(const QString &path, When when) const;
+    std::optional<QString> putAway(const QString &path, When when) const;
+    std::optional<QString> fileAt(const QString &path, When when) const;
+    std::optional<QString> fileNamed(QStringView name, const QString &note, When when) const;
+    std::optional<QString> noteNamed(QStringView name, const QString &note, When when) const;
+    std::optional<QString> target(Mention::Form form, QStringView address, const QString &note, When when) const;
 
-    QList<Item> m_items;
-    Scope m_scope;
+    struct Edit;
+    std::optional<Edit> edit(const Mention &mention, QStringView text, const QString &fromNote, const QString &toNote, Follow follow) const;
+    QString place(const QString &target, const QString &note) const;
+    QString path(Mention::Form form, QStringView written, const QString &target, const QString &note, bool isUsual) const;
+    std::optional<QString> fileName(Mention::Form form, QStringView written, const QString &target, const QString &note) const;
+    std::optional<QString> noteName(QStringView written, const QString &target, const QString &fromNote, const QString &note) const;
+    const Names &names() const;
+    void readNames() const;
+    NoteNames::Distance distance(QStringView link, const QString &place, const QString &linkingNote) const;
+    QString home(const QString &path) const;
+
+    QString m_root;
+    QStringList m_mirrors;
+    Journey m_journey;
+    QList<NoteSummary> m_notes;
     QString m_title;
+    bool m_concernOthers = false;
+    bool m_concernFolders = false;
+    QSet<QString> m_keys; ///< of names that came or went
+    std::shared_ptr<Names> m_names; ///< made when the first link by name is met
 };

@@ -3,11 +3,11 @@
 #include "core/markdown/FileNamer.h"
 #include "core/markdown/TemplateText.h"
 #include "core/markdown/WikiLinks.h"
-#include "core/notes/AttachmentLinks.h"
 #include "core/notes/NoteFile.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
 #include "core/session/DocumentSession.h"
+#include "core/workspace/MovedLinks.h"
 #include "core/workspace/NoteNames.h"
 #include "core/workspace/Workspace.h"
 
@@ -43,13 +43,14 @@ QString firstText(const std::optional<SidebarItem> &place, const QList<NoteSumma
     return u"# "_s;
 }
 
-/// The text of a note for another folder, where its links still reach the same files.
-QString textFor(const QString &folder, const QString &text, const QString &note)
-{
-    return AttachmentLinks::moving(text, QFileInfo(note).path(), folder).value_or(text);
-}
-
 } // namespace
+
+/// The text of a note for another folder, where its links still reach the same files.
+QString Workspace::textFor(const QString &folder, const QString &text, const QString &note) const
+{
+    const MovedLinks links(m_root, {}, m_library.notes());
+    return links.brought(text, note, folder + u'/' + QFileInfo(note).fileName()).value_or(text);
+}
 
 QString Workspace::currentFolder() const
 {

@@ -9,7 +9,6 @@
 #include "core/notes/SystemFolders.h"
 
 #include <algorithm>
-#include <tuple>
 
 using namespace Qt::StringLiterals;
 
@@ -34,22 +33,26 @@ void addTags(const QList<TagNode> &nodes, const QString &parent, const QHash<QSt
 
 } // namespace
 
+NoteNames::Distance NoteNames::distance(QStringView link, const QString &relativePath, bool isBeside)
+{
+    const QString path = link.contains(u'/') ? u'/' + FileNames::key(Trim::spacesAndTabs(link)) : QString();
+    const QString place = path.isEmpty() ? QString() : u'/' + FileNames::key(relativePath);
+    const bool isMeant = !path.isEmpty() && (place.endsWith(path) || place.endsWith(path + u".md"_s));
+    return {!isMeant, !isBeside, Characters::count(relativePath)};
+}
+
 const NoteSummary *NoteNames::target(const QString &link, const QList<NoteSummary> &notes, const QString &linkingNote)
 {
     const QString key = WikiLinks::key(link);
     if (key.isEmpty())
         return nullptr;
-    const QString path = link.contains(u'/') ? u'/' + FileNames::key(Trim::spacesAndTabs(link)) : QString();
     const QString folder = linkingNote.first(linkingNote.lastIndexOf(u'/') + 1);
-    const auto distance = [&](const NoteSummary &note) {
-        const QString place = u'/' + FileNames::key(note->relativePath);
-        const bool isMeant = !path.isEmpty() && (place.endsWith(path) || place.endsWith(path + u".md"_s));
-        const bool isBeside = !folder.isEmpty() && note->path.first(note->path.lastIndexOf(u'/') + 1) == folder;
-        return std::tuple(!isMeant, !isBeside, Characters::count(note->relativePath));
+    const auto distanceTo = [&](const NoteSummary &note) {
+        return distance(link, note->relativePath, !folder.isEmpty() && note->path.first(note->path.lastIndexOf(u'/') + 1) == folder);
     };
     const NoteSummary *nearest = nullptr;
     for (const NoteSummary &note : notes) {
-        if (FileNames::key(NotePaths::baseName(note->path)) == key && !isInTrash(note) && (!nearest || distance(note) < distance(*nearest)))
+        if (FileNames::key(NotePaths::baseName(note->path)) == key && !isInTrash(note) && (!nearest || distanceTo(note) < distanceTo(*nearest)))
             nearest = &note;
     }
     return nearest;

@@ -7,8 +7,15 @@
 /// The names by which the text of a note speaks of other notes, their headings and tags. Notes in the trash don't count.
 namespace NoteNames {
 
-/// The note that a link means. Of several with that name: the one whose path the link tells, else one beside the note that
-/// links, else the one with the shortest path.
+/// How far a note with the right name is from what a link says: the nearest one is meant.
+struct Distance {
+    bool isElsewhere; ///< than the link says, or it names no folder
+    bool isApart;     ///< from the note that links
+    qsizetype length; ///< of its path
+    friend auto operator<=>(const Distance &, const Distance &) = default;
+};
+Distance distance(QStringView link, const QString &relativePath, bool isBeside);
+/// The note that a link means, of all outside the trash.
 const NoteSummary *target(const QString &link, const QList<NoteSummary> &notes, const QString &linkingNote);
 
 /// To offer in links: each name once, the latest notes first.

@@ -20,7 +20,12 @@ namespace {
 /// How often a note is tried again that somebody else writes at the same time.
 constexpr int patience = 5;
 
-FileTime momentAfter(FileTime date) { return {date.nanoseconds + 1000}; }
+/// Sync programs compare whole seconds, some of them even ones. A date in the future would surprise them, too.
+FileTime momentAfter(FileTime date)
+{
+    constexpr qint64 second = 1'000'000'000;
+    return {std::max(date.nanoseconds + 1000, std::min(date.nanoseconds + 2 * second, FileTime::now().nanoseconds))};
+}
 
 /// Answers the date that the file has then.
 FileTime bringBack(const QString &path, FileTime saved, FileTime date)
@@ -72,22 +77,25 @@ bool NoteRewrite::takeIn(DocumentSession &session, const Written &written, const
 }
 
 void NoteRewrite::openNote(DocumentSession &session, const std::function<std::optional<QString>(const QString &)> &change,
-                           const std::function<void()> &then)
+                           const std::function<std::optional<QString>(const QString &)> &again, const std::function<void()> &then)
 {
     if (session.editor().isComposingText()) {
-        QTimer::singleShot(1s, &session, [&session, change, then] { openNote(session, change, then); });
+        QTimer::singleShot(1s, &session, [&session, change, again, then] { openNote(session, change, again, then); });
         return;
     }
     session.editor().flushPendingEdits();
     const auto text = change(session.text());
-    if (!text)
+    if (!text) {
+        if (again)
+            session.editor().replaceWholeText(session.text(), again);
         return then();
+    }
     if (session.known().encoding.isGuess) {
         qWarning().noquote() << u"文字コードが確かでないメモは書き換えません: "_s + session.file();
         return then();
     }
     const auto date = session.isDirty() || session.isSaving() ? std::nullopt : session.known().modified;
-    session.editor().replaceWholeText(*text);
+    session.editor().replaceWholeText(*text, again);
     session.outline().textReplaced();
     session.saveNow();
     session.afterSaving([&session, date, then] {

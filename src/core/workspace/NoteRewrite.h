@@ -10,8 +10,8 @@
 
 class DocumentSession;
 
-/// For what the program itself changes in notes when something else was renamed or moved. They keep their dates, but for a
-/// moment that nobody sees: no index, and no other program, may take the new text for the old one.
+/// For what the program itself changes in notes when something else was renamed or moved. They keep their dates, but for
+/// two seconds: no index, no backup and no other computer may take the new text for the old one.
 namespace NoteRewrite {
 
 /// The text with another title in its first heading; nothing without a title, or when it says so already.
@@ -33,6 +33,8 @@ FileResult<std::optional<Written>> closedNote(const QString &file, const Change 
 bool takeIn(DocumentSession &session, const Written &written, const std::function<std::optional<QString>(const QString &text)> &change);
 
 /// The same in a note's editor; the session saves it. Waits until nothing is being composed. `then` is called after the save.
-void openNote(DocumentSession &session, const std::function<std::optional<QString>(const QString &text)> &change, const std::function<void()> &then);
+/// `again`: for whatever undo brings back.
+void openNote(DocumentSession &session, const std::function<std::optional<QString>(const QString &text)> &change,
+              const std::function<std::optional<QString>(const QString &text)> &again, const std::function<void()> &then);
 
 } // namespace NoteRewrite

@@ -2,6 +2,7 @@
 
 #include "base/AppSettings.h"
 #include "base/FileMover.h"
+#include "base/InterfaceText.h"
 #include "base/TemporaryItem.h"
 #include "base/Trim.h"
 #include "core/markdown/FileNamer.h"
@@ -39,6 +40,19 @@ OpenNotes::OpenNotes(const Surroundings &surroundings, QObject *parent)
     , m_around(surroundings)
     , m_links(surroundings.library, [this] { return all(); })
 {
+    const auto tell = [this](const QString &message, const QString &detail) {
+        m_around.questions.ask({.message = interfaceText(message), .detail = detail, .buttons = {interfaceText(u"OK")}}, [](int) {});
+    };
+    connect(&m_links, &LinkRewriter::waitsForOthers, this, [tell] {
+        tell(u"ほかのプログラムがファイルを移動しています"_s, interfaceText(u"終わるのを待っています。しばらくしても終わらないときは、そのまま続けます。"));
+    });
+    connect(&m_links, &LinkRewriter::notesLeft, this, [this, tell](const QStringList &files) {
+        constexpr qsizetype most = 10;
+        QStringList names;
+        for (const QString &file : files.first(std::min(files.size(), most)))
+            names.append(u"「"_s + NotePaths::relative(file, m_around.library.root()) + u"」"_s);
+        tell(u"リンクを更新できなかったメモがあります"_s, names.join(u"、"_s) + (files.size() > most ? u"…"_s : QString()));
+    });
 }
 
 OpenNotes::~OpenNotes() = default;
@@ -138,6 +152,9 @@ void OpenNotes::fill(EditorSources &sources, const DocumentSession &session)
         return note ? NoteNames::headings(text((*note)->path)) : QList<EditorSources::Heading>();
     };
     sources.attachments = [this, &session] { return EditorSources::Attachments{attachments(session.file()), session.file()}; };
+    sources.brought = [&library, &session](const QString &text, const QString &fromNote) {
+        return MovedLinks(library.root(), {}, library.notes()).brought(text, fromNote, session.file()).value_or(text);
+    };
 }
 
 /// What a note says now, whether it is open or not.
@@ -424,16 +441,14 @@ void OpenNotes::renameTo(DocumentSession &session, const QString &name)
     const QFileInfo info(file);
     const QString extension = info.suffix().isEmpty() ? u"md"_s : info.suffix();
     const QString target = info.path() + u'/' + name + u'.' + extension;
-    const auto record = MoveRecord::begin(m_around.library.root(), true);
+    const auto record = MoveRecord::begin(m_around.library.root());
     const auto announce = [&record](const FileMover::Moved &move) { record->add(move); };
     const auto place = FileMover::move(file, target, NameTaken::Number, announce);
     const QString portable = FileNamer::portable(name);
     if (!place && place.error().code == EINVAL && portable != name) {
         if (FileNamer::desiredBaseName(u"# "_s + portable, info.completeBaseName()))
             renameTo(session, portable);
-        else
-            m_links.follow({}, {}, {}); // it has that name already
-        return;
+        return; // or it has that name already
     }
     if (!place) {
         qWarning().noquote() << u"ファイル名を変更できません: "_s + place.error().text();
@@ -441,7 +456,7 @@ void OpenNotes::renameTo(DocumentSession &session, const QString &name)
     }
     session.didMove(*place);
     emit noteMoved(file, *place);
-    m_links.follow({{file, *place}}, MovedLinks::Scope::AllNotes, record);
+    m_links.follow({{file, *place}}, record);
 }
 
 // Changes of places.
@@ -450,8 +465,12 @@ void OpenNotes::moved(const QString &from, const QString &to)
 {
     for (const auto &session : m_sessions) {
         // What was written while its folder was copied to another disk stays where it was, and so does its session.
-        if (NotePaths::isWithin(session->file(), from) && !QFileInfo::exists(session->file()))
-            session->follow(NotePaths::moved(session->file(), from, to));
+        if (!NotePaths::isWithin(session->file(), from) || QFileInfo::exists(session->file()))
+            continue;
+        const QString before = session->file();
+        session->follow(NotePaths::moved(before, from, to));
+        if (session->followsTitle() && NotePaths::baseName(session->file()) == NotePaths::baseName(before))
+            saveAndName(*session); // nobody types its title any more
     }
     changeHistory([&](NoteHistory &history) { history.move(from, to); });
     if (m_active)

@@ -236,7 +236,7 @@ QStringList Workspace::saveOrPreserveAll()
 void Workspace::moved(const QList<FileMover::Moved> &items, std::shared_ptr<MoveRecord> record, const QString &title)
 {
     follow(items);
-    m_openNotes.links().follow(items, MovedLinks::Scope::AllNotes, std::move(record), title);
+    m_openNotes.links().follow(items, std::move(record), title);
 }
 
 void Workspace::follow(const QList<FileMover::Moved> &items)
@@ -248,6 +248,7 @@ void Workspace::follow(const QList<FileMover::Moved> &items)
     m_list.moved(items);
     m_library.moved(items);
     m_attachments.moved(items);
+    m_fileOperations.moved(items);
 }
 
 void Workspace::left(const QList<FileMover::Moved> &items, std::shared_ptr<MoveRecord> record)
@@ -262,7 +263,7 @@ void Workspace::left(const QList<FileMover::Moved> &items, std::shared_ptr<MoveR
         m_list.left({{place->value, {}}});
     m_library.moved(items);
     m_attachments.moved(items);
-    m_openNotes.links().follow(items, MovedLinks::Scope::MovedNotes, std::move(record));
+    m_openNotes.links().follow(items, std::move(record));
 }
 
 void Workspace::reloadShared()

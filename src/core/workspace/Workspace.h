@@ -112,6 +112,7 @@ private:
     void handle(const QList<FolderEvents::Event> &events);
     void reloadShared();
     void markSearchHits();
+    QString textFor(const QString &folder, const QString &text, const QString &note) const;
     /// Nothing, and a message that begins with `failure`, when it can't be written.
     std::optional<QString> createNote(const QString &folder, const QString &name, const QString &text, const QString &failure);
 

@@ -17,45 +17,14 @@ private slots:
         QTest::addColumn<QString>("text");
         QTest::addColumn<QSet<QString>>("keys");
         using Keys = QSet<QString>;
-        QTest::newRow("wiki") << u"![[Pic]] [[a|b|c]] [[Folder/My Note.MD#h|x]] [[]] [[a\nb]]"_s << Keys{u"a"_s, u"my note"_s};
-        QTest::newRow("markdown") << u"[x](../Other/Plan%20B.md#goals) [y](https://e.com/n.md) [z](photo.png) ![i](n.md)"_s << Keys{u"plan b"_s};
+        QTest::newRow("wiki") << u"![[Pic]] ![[b.png]] [[a\\|b|c]] [[Folder/My Note.MD#h|x]] [[]] [[a\nb]]"_s << Keys{u"pic"_s, u"a"_s, u"my note"_s};
+        QTest::newRow("markdown") << u"[x](../Other/Plan%20B.md#goals) [y](https://e.com/n.md) [z](photo.png) [o]: <c d.md> \"x\"\n[p]: c.md\n<a href='e.md'>"_s << Keys{u"plan b"_s, u"c"_s, u"e"_s};
         QTest::newRow("query") << u"[x](Note.md?x=1) [[e\u0301]]"_s << Keys{u"note"_s, u"é"_s};
     }
     void linkKeys()
     {
         QFETCH(QString, text);
         QTEST(WikiLinks::linkKeys(text), "keys");
-    }
-
-    void rewrite()
-    {
-        QCOMPARE(WikiLinks::rewrite(u"[[Trip]] [[old/Trip.md#day 1|here]] [[Trips]]"_s, u"trip"_s, u"Journey"_s),
-                 std::optional(u"[[Journey]] [[old/Journey.md#day 1|here]] [[Trips]]"_s));
-        QCOMPARE(WikiLinks::rewrite(u"[[Trips]]"_s, u"trip"_s, u"Journey"_s), std::nullopt);
-    }
-
-    void movingMarkdownLinks_data()
-    {
-        QTest::addColumn<QString>("text");
-        QTest::addColumn<QString>("note");
-        QTest::addColumn<QStringList>("move");
-        QTest::addColumn<QString>("moved");
-        const QStringList trip{u"/w/a/Trip.md"_s, u"/w/b/Trip.md"_s};
-        const QStringList folder{u"/w/a"_s, u"/w/x/a"_s, u"folder"_s};
-        QTest::newRow("note") << u"[t](Trip.md) [u](Trip.md#d \"x\")"_s << u"/w/a/Index.md"_s << trip << u"[t](../b/Trip.md) [u](../b/Trip.md#d \"x\")"_s;
-        QTest::newRow("not these") << u"---\nk: [t](Trip.md)\n---\n`[t](Trip.md)` ![t](Trip.md) [t](/w/a/Trip.md)\n```\n[t](Trip.md)\n```\n"_s
-                                   << u"/w/a/Index.md"_s << trip << QString();
-        QTest::newRow("folder") << u"[t](a/Trip.md#top)"_s << u"/w/Index.md"_s << folder << u"[t](x/a/Trip.md#top)"_s;
-        QTest::newRow("written otherwise") << u"[t](../A/TR%C3%89.md)"_s << u"/w/x/Index.md"_s << QStringList{u"/w/a/tre\u0301.md"_s, u"/w/x/t.md"_s} << u"[t](t.md)"_s;
-        QTest::newRow("into a folder, written otherwise") << u"[t](A/b/T.md)"_s << u"/w/Index.md"_s << folder << u"[t](x/a/b/T.md)"_s;
-        QTest::newRow("both inside") << u"[t](Trip.md)"_s << u"/w/x/a/Index.md"_s << folder << QString();
-    }
-    void movingMarkdownLinks()
-    {
-        QFETCH(QString, text);
-        QFETCH(QString, note);
-        QFETCH(QStringList, move);
-        QTEST(WikiLinks::movingMarkdownLinks(text, note, {move[0], move[1], move.size() > 2}).value_or(QString()), "moved");
     }
 
     void linkingLine()

@@ -1,6 +1,5 @@
 #include "base/Settings.h"
 #include "core/markdown/FileExtensions.h"
-#include "core/notes/AttachmentLinks.h"
 #include "core/notes/AttachmentFolders.h"
 #include "core/notes/AttachmentStore.h"
 #include "core/notes/EmbeddedFile.h"
@@ -37,56 +36,6 @@ private slots:
         QDir(m_folder.path()).removeRecursively();
         QDir().mkpath(m_folder.path());
         Settings::shared().setForLaunch(u"attachments.folder"_s, QJsonValue::Undefined);
-    }
-
-    void linksFollowTheirNote_data()
-    {
-        QTest::addColumn<QString>("text");
-        QTest::addColumn<QString>("moved");
-        const auto row = [](const char *name, const QString &text, const QString &moved) { QTest::newRow(name) << text << moved; };
-        row("picture", u"![](pic.png)"_s, u"![](../pic.png)"_s);
-        row("part of a file", u"[a](Other.md#part) [b](a%20b.pdf?x#page=2)"_s, u"[a](../Other.md#part) [b](../a%20b.pdf?x#page=2)"_s);
-        row("embed", u"![[pic.png|300]] ![[far.png]] ![[gone.png]] [[Other]] ![](pic.png)"_s,
-            u"![[../pic.png|300]] ![[far.png]] ![[gone.png]] [[Other]] ![](../pic.png)"_s);
-        row("code", u"`[a](pic.png)`\n```\n[a](pic.png)\n```"_s, QString());
-        row("others", u"[a](gone.png) [b](#a) [c](/pic.png) [d](mailto:a@b) [e](https://a.b/pic.png)"_s, QString());
-    }
-    void linksFollowTheirNote()
-    {
-        QFETCH(QString, text);
-        QFETCH(QString, moved);
-        make(u"pic.png"_s);
-        make(u"_Attachments/far.png"_s);
-        make(u"Other.md"_s);
-        make(u"a b.pdf"_s);
-        QCOMPARE(AttachmentLinks::moving(text, m_folder.path(), path(u"sub"_s)).value_or(QString()), moved);
-    }
-
-    void linksFollowARenamedFile_data()
-    {
-        QTest::addColumn<QString>("text");
-        QTest::addColumn<QString>("renamed");
-        const auto row = [](const char *name, const QString &text, const QString &renamed) { QTest::newRow(name) << text << renamed; };
-        row("link", u"![](img/a.png) ![](img/a.png#page=2)"_s, u"![](img/b%20c.png) ![](img/b%20c.png#page=2)"_s);
-        row("embed", u"![[ a.png |300]] [[A.PNG]] [[a.png#page=2]]"_s, u"![[b c.png|300]] [[b c.png]] [[b c.png#page=2]]"_s);
-        row("code", u"`![[a.png]]`\n```\n![](img/a.png)\n```"_s, QString());
-        row("another file", u"![](a2.png) ![[a2.png]] ![](x/a.png)"_s, QString());
-        row("a file that differs in case only", u"![](img/A.png)"_s, QString());
-    }
-    void linksFollowARenamedFile()
-    {
-        QFETCH(QString, text);
-        QFETCH(QString, renamed);
-        make(u"img/A.png"_s);
-        make(u"img/b c.png"_s);
-        QCOMPARE(AttachmentLinks::renaming(text, m_folder.path(), path(u"img/a.png"_s), path(u"img/b c.png"_s)).value_or(QString()), renamed);
-    }
-
-    void aPathInAnEmbedFollowsItsFile()
-    {
-        make(u"img/new.png"_s);
-        QCOMPARE(AttachmentLinks::renaming(u"![[img/old.png]] ![[other/old.png]]"_s, m_folder.path(), path(u"img/old.png"_s), path(u"img/new.png"_s)),
-                 u"![[img/new.png]] ![[other/old.png]]"_s);
     }
 
     void importsWhatIsDropped()

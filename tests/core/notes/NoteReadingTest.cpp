@@ -95,7 +95,9 @@ private slots:
         QTest::addColumn<std::optional<AttachmentRef>>("first");
         QTest::addColumn<QStringList>("names");
         const std::optional<AttachmentRef> none;
-        QTest::newRow("none") << u"[[メモ]] [x](y.png)"_s << none << QStringList();
+        QTest::newRow("none") << u"[[メモ]] [[2.0]] [x](y.md) [z](https://e.com/a.png) [^1]: a.png"_s << none << QStringList();
+        QTest::newRow("all ways to name a file") << u"---\nbanner: img/a.jpg\n---\n![](<b c.jpg> \"x\") <img alt='' src=\"d.jpg\"> [[e.png]] [![](f.png)](g.zip)\n[p]: h.pdf"_s
+                                                 << std::optional(AttachmentRef{Kind::Image, u"b c.jpg"_s}) << QStringList{u"a.jpg"_s, u"b c.jpg"_s, u"d.jpg"_s, u"e.png"_s, u"f.png"_s, u"g.zip"_s, u"h.pdf"_s};
         QTest::newRow("encoded") << u"![](a/My%20Photo.PNG) ![[x.png|200]]"_s << std::optional(AttachmentRef{Kind::Image, u"a/My%20Photo.PNG"_s})
                                  << QStringList{u"my photo.png"_s, u"x.png"_s};
         QTest::newRow("web image first") << u"![](https://e.com/a.png) ![](b.png)"_s << none << QStringList{u"b.png"_s};

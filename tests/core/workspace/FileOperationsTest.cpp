@@ -4,6 +4,7 @@
 #include "core/notes/NotePaths.h"
 #include "core/session/DocumentSession.h"
 #include "core/workspace/MoveRecord.h"
+#include "core/workspace/NoteRewrite.h"
 #include "core/workspace/Workspace.h"
 #include "tests/base/ScratchFile.h"
 #include "tests/core/session/MemoryEditor.h"
@@ -211,6 +212,38 @@ private slots:
         QCOMPARE(files(), u".trash/仕事/a.md .trash/仕事/b.md .trash/仕事/図.png c.md 仕事/新.md"_s);
     }
 
+    void filesReturnWithTheirNotes()
+    {
+        open({{u"旅/a.md"_s, "# a\n![](図.png)\n"}, {u"旅/b.md"_s, "# b\n[a](a.md)\n"}, {u"旅/図.png"_s, "x"}, {u"旅/表.csv"_s, "x"}, {u"旅/空/c.csv"_s, "x"}});
+        waitForNotes(2);
+        operations().trash(path(u"旅"_s));
+        finish();
+        QCOMPARE(files(), u".trash/旅/a.md .trash/旅/b.md .trash/旅/図.png .trash/旅/空/c.csv .trash/旅/表.csv"_s);
+        QTRY_COMPARE(m_workspace->library().notelessFolders().size(), 1);
+        operations().restore(paths({u".trash/旅/a.md"_s}));
+        finish();
+        QCOMPARE(files(), u".trash/旅/b.md .trash/旅/空/c.csv .trash/旅/表.csv 旅/a.md 旅/図.png"_s);
+        QCOMPARE(read(u"旅/a.md"_s), u"# a\n![](図.png)\n"_s);
+        QCOMPARE(read(u".trash/旅/b.md"_s), u"# b\n[a](../../旅/a.md)\n"_s);
+        operations().restore(paths({u".trash/旅/b.md"_s}));
+        finish();
+        QCOMPARE(files(), u"旅/a.md 旅/b.md 旅/図.png 旅/空/c.csv 旅/表.csv"_s);
+        QCOMPARE(read(u"旅/b.md"_s), u"# b\n[a](a.md)\n"_s);
+    }
+
+    void titlesGoOnNamingWhatMoved()
+    {
+        open({{u"無題のメモ.md"_s, "# 無題のメモ\n"}, {u"b/x.md"_s, "# x\n"}});
+        notes().open(path(u"無題のメモ.md"_s));
+        m_editor->setText(u"# 遠足\n"_s);
+        operations().move(paths({u"無題のメモ.md"_s}), path(u"b"_s));
+        finish();
+        finish();
+        QCOMPARE(files(), u"b/x.md b/遠足.md"_s);
+        undo(); // of the move, whatever name the note has by now
+        QCOMPARE(files(), u"b/x.md 遠足.md"_s);
+    }
+
     void deletingSelectsTheNextNote_data()
     {
         QTest::addColumn<QStringList>("deleted");
@@ -264,8 +297,8 @@ private slots:
         finish();
         QCOMPARE(read(u"A-B.md"_s), u"# A/B\n本文\n"_s);
         QCOMPARE(read(u"b.md"_s), u"[[A-B]] [a](A-B.md)"_s);
-        constexpr qint64 moment = 1'000'000;
-        QVERIFY(FileDates::modified(path(u"A-B.md"_s)).value_or(FileTime()).nanoseconds - date.nanoseconds < moment);
+        constexpr qint64 second = 1'000'000'000;
+        QVERIFY(FileDates::modified(path(u"A-B.md"_s)).value_or(FileTime()).nanoseconds - date.nanoseconds <= 2 * second);
         QVERIFY(!m_workspace->undoManager().canUndo());
 
         operations().rename(path(u"_Attachments/photo (1).png"_s), u"新"_s);
@@ -294,15 +327,62 @@ private slots:
     {
         open({{u"n40.md"_s, "# n\n"}, {u"b.md"_s, "[[n0]] [n](n0.md)"}});
         for (int i = 0; i < 40; ++i) {
-            const auto record = MoveRecord::begin(m_workspace->root(), true);
+            const auto record = MoveRecord::begin(m_workspace->root());
             QVERIFY(record);
             record->add({path(u"n%1.md"_s.arg(i)), path(u"n%1.md"_s.arg(i + 1))});
             record->keep();
-            QTest::qSleep(5); // they are told apart by their dates
         }
         m_workspace->refresh();
         finish();
         QCOMPARE(read(u"b.md"_s), u"[[n40]] [n](n40.md)"_s);
+    }
+
+    /// A crash came between the move and its links: some notes had followed, and one thing had never moved.
+    void linksOfAnUnfinishedMoveFollowOnce()
+    {
+        open({{u"x.md"_s, "# x\n"}, {u"sub/x.md"_s, "# x\n"}, {u"sub/m.md"_s, "[x](x.md)"}, {u"y.md"_s, "# y\n"}, {u"z.md"_s, "[y](y.md)"}});
+        QTest::qSleep(20);
+        const auto record = MoveRecord::begin(m_workspace->root());
+        record->add({path(u"m.md"_s), path(u"sub/m.md"_s)});
+        record->add({path(u"n.md"_s), path(u"sub/n.md"_s)});
+        record->add({path(u"y.md"_s), path(u"sub/x.md"_s)});
+        record->keep();
+        write(u"sub/n.md"_s, "[x](x.md)");
+        m_workspace->refresh();
+        finish();
+        QCOMPARE(read(u"sub/m.md"_s), u"[x](../x.md)"_s);
+        QCOMPARE(read(u"sub/n.md"_s), u"[x](x.md)"_s);
+        QCOMPARE(read(u"z.md"_s), u"[y](y.md)"_s);
+    }
+
+    /// Links change beside what others write at the same moment, and what is being typed.
+    void rewritingLosesNothing()
+    {
+        open({{u"a.md"_s, "old"}, {u"b.md"_s, "# b\n[[c]]\n"}, {u"c.md"_s, "# c\n"}});
+        const auto change = [this](const QString &text, bool isRepeated) {
+            if (!isRepeated)
+                write(u"a.md"_s, "news");
+            return std::optional(text + u'!');
+        };
+        QVERIFY(NoteRewrite::closedNote(path(u"a.md"_s), change));
+        QCOMPARE(read(u"a.md"_s), u"news!"_s);
+
+        notes().open(path(u"b.md"_s));
+        const auto shout = [](const QString &text) { return std::optional(text + u'!'); };
+        m_editor->typeAtEnd(u"x"_s);
+        const FileTime known = notes().active()->known().modified.value_or(FileTime());
+        QVERIFY(!NoteRewrite::takeIn(*notes().active(), {u"synced"_s, {known.nanoseconds - 1}, known}, shout)); // never seen here
+        QCOMPARE(notes().active()->text(), u"# b\n[[c]]\nx"_s);
+        notes().active()->saveNow();
+        notes().active()->finishSaving();
+
+        m_editor->composition = u"かな"_s;
+        operations().rename(path(u"c.md"_s), u"d"_s);
+        QTRY_VERIFY(QFile::exists(path(u"d.md"_s)));
+        QTest::qWait(50);
+        QCOMPARE(m_editor->composition, u"かな"_s);
+        m_editor->composition.clear();
+        QTRY_COMPARE(notes().active()->text(), u"# b\n[[d]]\nx"_s);
     }
 
     void movesAreForgottenOnceTheirLinksAreSaved()
