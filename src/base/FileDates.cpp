@@ -47,6 +47,12 @@ std::optional<FileTime> storedCreation(const QByteArray &path)
 
 } // namespace
 
+std::optional<FileDates::Stamp> FileDates::stamp(const QString &file)
+{
+    const auto status = look(QFile::encodeName(file), STATX_MTIME | STATX_CTIME | STATX_SIZE);
+    return status ? std::optional(Stamp{fromStat(status->stx_mtime), fromStat(status->stx_ctime), qint64(status->stx_size)}) : std::nullopt;
+}
+
 std::optional<FileDates::Dates> FileDates::of(const QString &file)
 {
     const QByteArray path = QFile::encodeName(file);

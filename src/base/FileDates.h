@@ -19,6 +19,17 @@ struct Dates {
     friend bool operator==(const Dates &, const Dates &) = default;
 };
 
+/// Tells whether a file is still the one that was read, with one look at it. Some programs put the old date back; no inode, since
+/// many drives number anew at each mount.
+struct Stamp {
+    FileTime modified;
+    FileTime changed; ///< nobody can set this one
+    qint64 size = 0;
+
+    friend bool operator==(const Stamp &, const Stamp &) = default;
+};
+
+std::optional<Stamp> stamp(const QString &file);
 std::optional<Dates> of(const QString &file);
 std::optional<FileTime> created(const QString &file);
 /// Cheaper than the others: one look at the file.

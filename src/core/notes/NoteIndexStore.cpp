@@ -31,7 +31,8 @@ CREATE TABLE IF NOT EXISTS notes (
     id INTEGER PRIMARY KEY, path TEXT NOT NULL, modified INTEGER NOT NULL, created INTEGER NOT NULL,
     title TEXT NOT NULL, snippet TEXT NOT NULL, tags TEXT NOT NULL, link_keys TEXT NOT NULL,
     attachment_kind INTEGER NOT NULL, attachment_target TEXT NOT NULL, attachment_names TEXT NOT NULL,
-    open_tasks INTEGER NOT NULL, task_snippet TEXT NOT NULL, checksum INTEGER NOT NULL);
+    open_tasks INTEGER NOT NULL, task_snippet TEXT NOT NULL, checksum INTEGER NOT NULL,
+    changed INTEGER NOT NULL, size INTEGER NOT NULL);
 CREATE TABLE IF NOT EXISTS texts (
     id INTEGER PRIMARY KEY, source BLOB NOT NULL, search BLOB NOT NULL, plain BLOB NOT NULL, checksum INTEGER NOT NULL);
 )";
@@ -52,6 +53,7 @@ qint64 rowOf(QByteArrayView path) { return Checksum().add(path).value(); }
 struct Row {
     QByteArray path, title, snippet, tags, linkKeys, attachmentTarget, attachmentNames, taskSnippet;
     qint64 modified, created, attachmentKind, openTasks;
+    FileDates::Stamp stamp;
 
     explicit Row(const NoteFacts &note)
         : path(note.path.toUtf8())
@@ -66,6 +68,7 @@ struct Row {
         , created(note.created.nanoseconds)
         , attachmentKind(note.attachment ? int(note.attachment->kind) : -1)
         , openTasks(note.openTaskCount)
+        , stamp(note.stamp)
     {
     }
 
@@ -76,17 +79,17 @@ struct Row {
             .bind(11, openTasks).bindText(12, taskSnippet)
             .bind(13, Checksum().add(path).add(modified).add(created).add(title).add(snippet).add(tags).add(linkKeys)
                           .add(attachmentKind).add(attachmentTarget).add(attachmentNames).add(openTasks).add(taskSnippet).value())
-            .bind(14, rowOf(path));
+            .bind(14, rowOf(path)).bind(15, stamp.changed.nanoseconds).bind(16, stamp.size);
     }
 };
 
 constexpr const char *insertNote =
     "INSERT OR REPLACE INTO notes (path, modified, created, title, snippet, tags, link_keys, attachment_kind, attachment_target,"
-    " attachment_names, open_tasks, task_snippet, checksum, id) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)";
+    " attachment_names, open_tasks, task_snippet, checksum, id, changed, size) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)";
 
 constexpr const char *selectNotes =
     "SELECT path, modified, created, title, snippet, tags, link_keys, attachment_kind, attachment_target, attachment_names,"
-    " open_tasks, task_snippet, checksum, id FROM notes ORDER BY id";
+    " open_tasks, task_snippet, checksum, id, changed, size FROM notes ORDER BY id";
 
 /// The current row, unless it isn't the one that was written.
 std::shared_ptr<NoteFacts> readRow(const Statement &row, const QString &root)
@@ -105,6 +108,7 @@ std::shared_ptr<NoteFacts> readRow(const Statement &row, const QString &root)
     note->place(row.text(0), root);
     note->modified = {row.number(1)};
     note->created = {row.number(2)};
+    note->stamp = {note->modified, {row.number(14)}, row.number(15)};
     note->title = row.text(3);
     note->snippet = row.text(4);
     note->tags = divided(row.text(5), betweenTags);

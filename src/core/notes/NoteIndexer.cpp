@@ -37,7 +37,7 @@ constexpr std::chrono::milliseconds listingPatience{150};
 /// A note file as the folders show it.
 struct NoteOnDisk {
     QString path;
-    std::optional<FileTime> modified;
+    std::optional<FileDates::Stamp> stamp;
 };
 
 struct Listing {
@@ -55,7 +55,7 @@ Listing findNotes(const NoteIndexer::Scan &scan)
             listing.notes.push_back({file, {}});
         });
     }
-    QtConcurrent::blockingMap(&NoteFolderWalk::manyLooks(), listing.notes, [](NoteOnDisk &note) { note.modified = FileDates::modified(note.path); });
+    QtConcurrent::blockingMap(&NoteFolderWalk::manyLooks(), listing.notes, [](NoteOnDisk &note) { note.stamp = FileDates::stamp(note.path); });
     return listing;
 }
 
@@ -76,8 +76,11 @@ struct Reading {
 
 std::optional<NoteSummary> readNote(const QString &path, const QString &root, MemoryBlocks *blocks = nullptr)
 {
+    const auto stamp = FileDates::stamp(path); // before: if the file changes meanwhile, it gets another one
     const auto file = NoteFile::read(path);
-    return file ? std::optional(NoteSummary::make(path, file->text, file->modified, file->created, root, blocks)) : std::nullopt;
+    if (!stamp || !file)
+        return {};
+    return NoteSummary::make(path, file->text, file->modified, file->created, root, blocks).stamped(*stamp);
 }
 
 /// Another process will be done some time, and what no single row can be written to is replaced as a whole.
@@ -227,7 +230,7 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &li
     std::vector<Reading> readings;
     for (const NoteOnDisk &file : listing.notes) {
         const auto known = notes.constFind(file.path);
-        if (known != notes.cend() && file.modified == (*known)->modified)
+        if (known != notes.cend() && file.stamp == (*known)->stamp)
             found.insert(file.path, *known);
         else
             readings.push_back({file.path, {}});
@@ -295,8 +298,8 @@ bool NoteIndexer::Index::reread(const QSet<QString> &paths, const QString &root,
     bool anyChanged = false;
     for (const QString &path : paths) {
         const auto known = notes.constFind(path);
-        const auto modified = FileDates::modified(path);
-        if (!modified || !QFileInfo(path).isFile()) {
+        const auto stamp = FileDates::stamp(path);
+        if (!stamp || !QFileInfo(path).isFile()) {
             if (known != notes.cend() && isGone(path, root)) {
                 notes.erase(known);
                 changed.remove(path);
@@ -305,7 +308,7 @@ bool NoteIndexer::Index::reread(const QSet<QString> &paths, const QString &root,
             }
             continue;
         }
-        if (reread == Reread::Changed && known != notes.cend() && (*known)->modified == *modified)
+        if (reread == Reread::Changed && known != notes.cend() && (*known)->stamp == *stamp)
             continue;
         if (const auto note = readNote(path, root)) {
             put(*note);
@@ -437,9 +440,10 @@ void NoteIndexer::adopt(const NoteSummary &note, const QString &root)
 {
     m_index->queue.async([index = m_index.get(), note, root] {
         // Should somebody else have written since, the file's date is another one, and the next look at it reads it again.
-        if (!QFileInfo::exists(note->path))
+        const auto stamp = FileDates::stamp(note->path);
+        if (!stamp)
             return;
-        index->put(note);
+        index->put(stamp->modified == note->modified ? note.stamped(*stamp) : note);
         index->scheduleSave(root);
     });
 }

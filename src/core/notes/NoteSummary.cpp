@@ -132,12 +132,20 @@ NoteSummary NoteSummary::make(const QString &path, const QString &text, FileTime
     facts->taskSnippet = body.taskSnippet();
 
     facts->tags = MarkdownText::tags(text);
-    facts->linkKeys = WikiLinks::linkKeys(text).values();
-    const AttachmentRef::Found attachments = AttachmentRef::find(text);
+    const QList<Mention> mentions = Mentions::all(text);
+    facts->linkKeys = WikiLinks::linkKeys(mentions, text).values();
+    const AttachmentRef::Found attachments = AttachmentRef::find(text, mentions);
     facts->attachment = attachments.first;
     facts->attachmentNames = attachments.names;
     facts->texts = SearchableText(SearchableText::read(facts->title, text, blocks));
     facts->derive();
+    return NoteSummary(std::move(facts));
+}
+
+NoteSummary NoteSummary::stamped(const FileDates::Stamp &stamp) const
+{
+    auto facts = std::make_shared<NoteFacts>(*m_facts);
+    facts->stamp = stamp;
     return NoteSummary(std::move(facts));
 }
 

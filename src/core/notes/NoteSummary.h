@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/FileTime.h"
+#include "base/FileDates.h"
 #include "base/NameOrder.h"
 #include "core/notes/AttachmentRef.h"
 #include "core/notes/SearchableText.h"
@@ -19,6 +19,7 @@ struct NoteFacts {
     QString snippet;      ///< at most 160 characters
     FileTime modified;
     FileTime created;
+    FileDates::Stamp stamp; ///< of the file that was read; empty when that isn't known
     QStringList tags;     ///< as first written, without "#"
     QStringList tagKeys;  ///< the same in lower case
     QStringList linkKeys; ///< the notes it links to, each once (`WikiLinks::key`)
@@ -46,6 +47,8 @@ public:
     /// Many notes read at once share `blocks`.
     static NoteSummary make(const QString &path, const QString &text, FileTime modified, std::optional<FileTime> created,
                             const QString &root, MemoryBlocks *blocks = nullptr);
+    /// The same note, read from a file with this stamp.
+    NoteSummary stamped(const FileDates::Stamp &stamp) const;
 
     const NoteFacts *operator->() const { return m_facts.get(); }
     const NoteFacts &facts() const { return *m_facts; }

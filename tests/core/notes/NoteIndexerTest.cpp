@@ -69,7 +69,7 @@ private slots:
         write(u"変な名前.md"_s, "# 変\n[別](仕事/a%0Ab%1Fc.md) と ![絵](attachments/x%0Ay%1Fz.png) と [[\"引用\"のメモ]]\n");
     }
 
-    void rewrittenNoteWithItsOldDateIsReadOnDemand()
+    void rewrittenNoteWithItsOldDateIsSeen()
     {
         NoteIndexer indexer(store());
         indexer.scanAndWait(root());
@@ -78,8 +78,6 @@ private slots:
         write(u"メモ1.md"_s, "# 付け直した題\n");
         QVERIFY(FileDates::setModified(note, date));
         indexer.updateAndWait({note}, root());
-        QCOMPARE(title(indexer.loadAndWait(root()), note), u"題1"_s);
-        indexer.updateAndWait({note}, root(), NoteIndexer::Reread::Always);
         QCOMPARE(title(indexer.loadAndWait(root()), note), u"付け直した題"_s);
     }
 
