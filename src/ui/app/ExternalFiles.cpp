@@ -5,6 +5,7 @@
 #include "core/markdown/WikiLinks.h"
 #include "core/notes/AttachmentStore.h"
 #include "core/notes/NotePaths.h"
+#include "core/workspace/MovedLinks.h"
 #include "ui/app/ExternalFileWindow.h"
 #include "ui/app/WindowQuestions.h"
 
@@ -21,6 +22,9 @@ void fill(EditorSources &sources, const DocumentSession &session)
 {
     sources.attachments = [&session] {
         return EditorSources::Attachments{AttachmentStore(QFileInfo(session.file()).path() + u"/_Attachments"_s), session.file()};
+    };
+    sources.brought = [&session](const QString &text, const QString &fromNote) {
+        return MovedLinks({}, {}, {}).brought(text, fromNote, session.file()).value_or(text);
     };
 }
 

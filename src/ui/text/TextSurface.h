@@ -90,7 +90,7 @@ public:
     /// Whether `readSelection` could do anything with it.
     bool canRead(const QMimeData &data) const;
     /// Puts it in place of the selection, as the first tool that knows it says, else as plain text. Whether it did.
-    bool readSelection(const QMimeData &data, bool asPlainText = false);
+    virtual bool readSelection(const QMimeData &data, bool asPlainText = false);
     /// Deletes what was dragged to another place.
     virtual void takeAway(TextRange range) { changeText(range, {}); }
 

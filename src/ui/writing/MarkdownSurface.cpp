@@ -8,8 +8,11 @@
 #include "core/markdown/LineTransforms.h"
 #include "core/markdown/MarkdownParser.h"
 #include "core/markdown/ReturnKey.h"
+#include "ui/writing/CopiedLinks.h"
 #include "ui/writing/EditorStyle.h"
 #include "ui/writing/HitTests.h"
+
+#include <QMimeData>
 
 using namespace Qt::StringLiterals;
 
@@ -209,4 +212,18 @@ void MarkdownSurface::insertBacktab()
 {
     if (const auto result = LineTransforms::shiftItems(-1, selectedRange(), text(), hasTitleLine()))
         apply(*result);
+}
+
+std::unique_ptr<QMimeData> MarkdownSurface::writeSelection() const
+{
+    std::unique_ptr<QMimeData> data = TextSurface::writeSelection();
+    if (data)
+        CopiedLinks::tellOrigin(*data, m_surroundings);
+    return data;
+}
+
+bool MarkdownSurface::readSelection(const QMimeData &data, bool asPlainText)
+{
+    const auto brought = CopiedLinks::brought(data, m_surroundings);
+    return TextSurface::readSelection(brought ? *brought : data, asPlainText);
 }

@@ -36,6 +36,8 @@ public:
     void insertNewline() override;
     void insertTab() override;
     void insertBacktab() override;
+    std::unique_ptr<QMimeData> writeSelection() const override;
+    bool readSelection(const QMimeData &data, bool asPlainText = false) override;
 
 protected:
     /// For the editor, as soon as it has a style and whenever it has another.

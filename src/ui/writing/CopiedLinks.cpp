@@ -1,0 +1,31 @@
+#include "ui/writing/CopiedLinks.h"
+
+#include <QMimeData>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString originType = u"application/x-vantu-note"_s;
+
+QString file(const NoteSurroundings &note) { return note.sources->attachments ? note.sources->attachments().note : QString(); }
+
+} // namespace
+
+void CopiedLinks::tellOrigin(QMimeData &data, const NoteSurroundings &note)
+{
+    if (const QString origin = file(note); !origin.isEmpty())
+        data.setData(originType, origin.toUtf8());
+}
+
+std::unique_ptr<QMimeData> CopiedLinks::brought(const QMimeData &data, const NoteSurroundings &note)
+{
+    const QString origin = QString::fromUtf8(data.data(originType));
+    if (origin.isEmpty() || origin == file(note) || !note.sources->brought)
+        return nullptr;
+    auto result = std::make_unique<QMimeData>();
+    for (const QString &format : data.formats())
+        result->setData(format, data.data(format));
+    result->setText(note.sources->brought(data.text(), origin));
+    return result;
+}
