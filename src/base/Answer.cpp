@@ -30,8 +30,10 @@ bool Answer::isThere() const
     const std::shared_ptr<State> state = m_state; // who gets the answer may drop this object
     if (!state->give)
         return true;
-    if (!wait(state->done))
+    if (!wait(state->done)) {
+        state->wasMissed = true;
         return false;
+    }
     give(*state);
     return true;
 }

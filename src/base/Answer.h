@@ -4,6 +4,8 @@
 
 #include <QSemaphore>
 
+#include <exception>
+
 /// What the main thread asks of a queue or of other threads, and gets soon or later.
 ///
 /// Most answers take a fraction of a millisecond: waiting for those spares people a flicker. So whoever asks calls `isThere`,
@@ -19,7 +21,12 @@ public:
         const auto result = std::make_shared<std::optional<std::invoke_result_t<Function>>>();
         m_state->give = [result, then = std::move(then)]() mutable { then(std::move(**result)); };
         start([state = m_state, result, work = std::move(work), context = QPointer<QObject>(context)]() mutable {
-            result->emplace(work());
+            try {
+                result->emplace(work());
+            } catch (const std::exception &exception) {
+                qCritical("%s", exception.what());
+                result->emplace(); // nobody waits for ever
+            }
             finish(std::move(state), std::move(context));
         });
     }
@@ -27,6 +34,8 @@ public:
     /// Whether the answer is given, by now or before. Waits for it while the main thread has patience: all waits in one turn of
     /// its event loop together take no longer than half a frame.
     bool isThere() const;
+    /// Somebody asked whether it is there, and went on without it.
+    bool wasMissed() const { return m_state && m_state->wasMissed; }
     /// From now on, nearly everything is waited for: what a check sees mustn't hang on how busy the machine is.
     static void lengthenPatience();
 
@@ -34,6 +43,7 @@ private:
     struct State {
         std::function<void()> give; ///< none once it is given
         QSemaphore done;
+        bool wasMissed = false;
     };
     static void finish(std::shared_ptr<State> state, QPointer<QObject> context);
     static void give(State &state);

@@ -34,6 +34,10 @@ std::optional<QByteArray> FileContents::read(int descriptor)
         return {};
     QByteArray bytes;
     for (qsizetype size = 0;;) {
+        if (std::max<qsizetype>(status.st_size, size) > mostBytes) {
+            errno = EFBIG;
+            return {};
+        }
         bytes.resize(std::max<qsizetype>(status.st_size, size) + 1); // one more, so that the end shows at once
         const ssize_t got = ::pread(descriptor, bytes.data() + size, size_t(bytes.size() - size), size);
         if (got < 0 && errno != EINTR)

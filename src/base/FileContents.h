@@ -9,10 +9,13 @@
 
 namespace FileContents {
 
+/// Larger files are no notes. What a file says of its size counts for nothing: some never end.
+constexpr qsizetype mostBytes = 100'000'000;
+
 /// To be read, a link's target too. Anything else that a path may name (a folder, a pipe, a socket, a device) is refused at
 /// once: nobody knows how long reading it would take. Nothing then, and errno tells why.
 FileDescriptor open(const QString &file);
-/// All that a file holds; nothing when it can't be read or `open` refuses it, and errno tells why.
+/// All that a file holds; nothing when it can't be read, `open` refuses it or it is too large, and errno tells why.
 std::optional<QByteArray> read(const QString &file);
 std::optional<QByteArray> read(int descriptor);
 /// All of `data`, from where the file stands. Answers 0 or errno.

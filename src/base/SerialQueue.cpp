@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <atomic>
 #include <condition_variable>
+#include <exception>
 #include <map>
 #include <mutex>
 #include <set>
@@ -18,6 +19,20 @@ struct SerialQueue::Work::State {
     std::atomic<Phase> phase = Pending;
     std::function<void()> work;
 };
+
+namespace {
+
+/// One piece of work that found no memory costs itself, not the program with all that was typed.
+void tryTo(const std::function<void()> &work)
+{
+    try {
+        work();
+    } catch (const std::exception &exception) {
+        qCritical("%s: %s", qPrintable(QThread::currentThread()->objectName()), exception.what());
+    }
+}
+
+} // namespace
 
 /// What the queue and its thread share.
 struct SerialQueue::Shared {
@@ -54,7 +69,7 @@ struct SerialQueue::Shared {
         while (const std::shared_ptr<Work::State> state = next()) {
             auto expected = Work::State::Pending;
             if (state->phase.compare_exchange_strong(expected, Work::State::Started))
-                state->work();
+                tryTo(state->work);
             state->work = nullptr;
         }
     }
@@ -150,8 +165,13 @@ void SerialQueue::runAndWait(const std::function<void()> &work)
     std::mutex mutex;
     std::condition_variable finished;
     bool isDone = false;
+    std::exception_ptr thrown; // for whoever waits
     const Work queued = async([&] {
-        work();
+        try {
+            work();
+        } catch (...) {
+            thrown = std::current_exception();
+        }
         // Notified under the lock: the waiting function owns the condition and leaves at once.
         const std::lock_guard lock(mutex);
         isDone = true;
@@ -163,6 +183,8 @@ void SerialQueue::runAndWait(const std::function<void()> &work)
     }
     std::unique_lock lock(mutex);
     finished.wait(lock, [&] { return isDone; });
+    if (thrown)
+        std::rethrow_exception(thrown);
 }
 
 void SerialQueue::onMainThread(QPointer<QObject> context, std::function<void()> work)

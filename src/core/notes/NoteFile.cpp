@@ -14,7 +14,7 @@ constexpr qsizetype keptBytes = 1 << 20; ///< What a very big note took is given
 bool readBytes(int file, QByteArray &bytes)
 {
     qsizetype size = 0;
-    for (;;) {
+    while (size <= FileContents::mostBytes) {
         bytes.resize(size + step);
         const ssize_t got = ::read(file, bytes.data() + size, size_t(step));
         if (got < 0)
@@ -25,6 +25,9 @@ bool readBytes(int file, QByteArray &bytes)
             return true;
         }
     }
+    bytes = {};
+    errno = EFBIG;
+    return false;
 }
 
 } // namespace

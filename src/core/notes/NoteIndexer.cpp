@@ -78,9 +78,11 @@ std::optional<NoteSummary> readNote(const QString &path, const QString &root, Me
 {
     const auto stamp = FileDates::stamp(path); // before: if the file changes meanwhile, it gets another one
     const auto file = NoteFile::read(path);
-    if (!stamp || !file)
-        return {};
-    return NoteSummary::make(path, file->text, file->modified, file->created, root, blocks).stamped(*stamp);
+    if (stamp && file)
+        return NoteSummary::make(path, file->text, file->modified, file->created, root, blocks).stamped(*stamp);
+    // One that is too large can't be opened, but the list shows that it is there.
+    const auto dates = stamp && errno == EFBIG ? FileDates::of(path) : std::nullopt;
+    return dates ? std::optional(NoteSummary::make(path, {}, dates->modified, dates->created, root).stamped(*stamp)) : std::nullopt;
 }
 
 /// Another process will be done some time, and what no single row can be written to is replaced as a whole.

@@ -25,7 +25,7 @@ QList<Backlink> Backlinks::read(const QList<Source> &sources, const QString &not
     const QString fileName = FileNames::key(file.fileName());
     QList<Backlink> found;
     for (const Source &source : sources) {
-        const std::optional<NoteFile> content = NoteFile::read(source.path);
+        const auto content = NoteFile::read(source.path);
         if (const auto line = content ? WikiLinks::linkingLine(content->text, key, fileName) : std::nullopt)
             found.append({source.path, source.title, *line});
     }

@@ -1,6 +1,5 @@
 #include "ui/print/PdfLayout.h"
 
-#include "base/FileContents.h"
 #include "base/ProgramFiles.h"
 
 #include <QCoreApplication>
@@ -36,7 +35,8 @@ void PdfLayout::start(const QString &page, QObject *context, const std::function
     const auto finish = [=](bool isDone) {
         engine->disconnect();
         engine->deleteLater();
-        done(isDone ? FileContents::read(result) : std::nullopt);
+        QFile pdf(result);
+        done(isDone && pdf.open(QIODevice::ReadOnly) ? std::optional(pdf.readAll()) : std::nullopt);
         folder->remove();
     };
     QObject::connect(engine, &QProcess::finished, context,

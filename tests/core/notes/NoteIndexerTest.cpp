@@ -1,6 +1,7 @@
 #include "core/notes/NoteIndexer.h"
 
 #include "base/FileDates.h"
+#include "core/notes/NoteFile.h"
 #include "core/notes/NoteIDs.h"
 #include "core/notes/NoteIndexStore.h"
 #include "tests/base/ScratchFile.h"
@@ -8,6 +9,7 @@
 #include <QTemporaryDir>
 #include <QtTest>
 
+#include <cerrno>
 #include <fstream>
 #include <sys/stat.h>
 
@@ -229,6 +231,16 @@ private slots:
         bool isLookedAt = false;
         indexer.update({pipe}, root(), NoteIndexer::Reread::Always, this, [&isLookedAt](const auto &notes) { isLookedAt = !notes; });
         QTRY_VERIFY(isLookedAt); // nobody waits for somebody who writes into the pipe
+    }
+
+    void endlessFilesAreOnlyListed()
+    {
+        QFile file(path(u"果てしない.md"_s));
+        QVERIFY(file.open(QFile::WriteOnly) && file.resize(200'000'000'000));
+        NoteIndexer indexer(store());
+        QCOMPARE(title(indexer.scanAndWait(root()), file.fileName()), u"果てしない"_s);
+        QVERIFY(!NoteFile::read(file.fileName()));
+        QCOMPARE(errno, EFBIG);
     }
 
     void idFollowsTheNote()
