@@ -3,10 +3,12 @@
 #include "base/AppIdentity.h"
 
 #include <QBuffer>
+#include <QHostInfo>
 #include <QImageReader>
 #include <QNetworkReply>
 #include <QTimer>
 
+#include <algorithm>
 #include <memory>
 
 using namespace Qt::StringLiterals;
@@ -31,6 +33,31 @@ QImage picture(QByteArray data)
     if (std::max(size.width(), size.height()) > pictureSide)
         reader.setScaledSize(size.scaled(pictureSide, pictureSide, Qt::KeepAspectRatio).expandedTo({1, 1}));
     return reader.read();
+}
+
+/// This computer, or one of its network.
+bool isNearby(QHostAddress address)
+{
+    bool isVersion4 = false;
+    if (const quint32 number = address.toIPv4Address(&isVersion4); isVersion4)
+        address = QHostAddress(number); // it may be wrapped in one of version 6
+    static const QList<QPair<QHostAddress, int>> networks{
+        QHostAddress::parseSubnet(u"0.0.0.0/8"_s), QHostAddress::parseSubnet(u"10.0.0.0/8"_s), QHostAddress::parseSubnet(u"172.16.0.0/12"_s),
+        QHostAddress::parseSubnet(u"192.168.0.0/16"_s)};
+    return address.isLoopback() || address.isLinkLocal() || address.isSiteLocal() || address.isUniqueLocalUnicast() || address == QHostAddress(QHostAddress::AnyIPv6)
+        || std::ranges::any_of(networks, [&](const auto &network) { return address.isInSubnet(network); });
+}
+
+/// Whether a page may have this address asked: what is nearby often trusts whoever can reach it, and no page of the wide web has any
+/// business there. `then` is called while `context` lives.
+void mayLead(const QUrl &page, const QUrl &target, QObject *context, const std::function<void(bool)> &then)
+{
+    if (page.host() == target.host())
+        return then(true);
+    const auto lookUp = [context](const QUrl &address, const std::function<void(bool isNearby)> &then) {
+        QHostInfo::lookupHost(address.host(), context, [then](const QHostInfo &host) { then(std::ranges::any_of(host.addresses(), isNearby)); });
+    };
+    lookUp(target, [=](bool isNearby) { isNearby ? lookUp(page, then) : then(true); });
 }
 
 } // namespace
@@ -61,10 +88,9 @@ void PageFetch::get(const QUrl &address, qsizetype mostBytes, const std::functio
     QNetworkReply *reply = m_network.get(request);
     QTimer::singleShot(int(m_deadline.remainingTime()), reply, &QNetworkReply::abort);
     connect(reply, &QNetworkReply::redirected, reply, [reply](const QUrl &target) {
-        if (isWebAddress(target))
-            emit reply->redirectAllowed();
-        else
-            reply->abort();
+        if (!isWebAddress(target))
+            return reply->abort();
+        mayLead(reply->url(), target, reply, [reply](bool may) { may ? emit reply->redirectAllowed() : reply->abort(); });
     });
     const auto data = std::make_shared<QByteArray>();
     const auto isEnough = std::make_shared<bool>(false);
@@ -89,19 +115,26 @@ void PageFetch::takePage(QNetworkReply &reply, const QByteArray &html)
     const QByteArray type = reply.header(QNetworkRequest::ContentTypeHeader).toByteArray();
     const PageHead head = PageHead::read(html, type, reply.url());
     m_page = Page{.title = head.title};
-    getPicture(head.image, &Page::image);
-    getPicture(head.icon, &Page::icon);
+    getPicture(head.image, reply.url(), &Page::image);
+    getPicture(head.icon, reply.url(), &Page::icon);
     if (m_running > 1)
         m_then(m_page, false);
 }
 
-void PageFetch::getPicture(const QUrl &address, QImage Page::*picture)
+void PageFetch::getPicture(const QUrl &address, const QUrl &page, QImage Page::*picture)
 {
     if (!isWebAddress(address))
         return;
-    get(address, largestPicture, [this, picture](QNetworkReply &, const QByteArray &data) {
-        if (data.size() < largestPicture)
-            (*m_page).*picture = ::picture(data);
+    ++m_running;
+    mayLead(page, address, this, [=, this](bool may) {
+        if (may) {
+            get(address, largestPicture, [this, picture](QNetworkReply &, const QByteArray &data) {
+                if (data.size() < largestPicture)
+                    (*m_page).*picture = ::picture(data);
+            });
+        }
+        --m_running;
+        finishWhenDone();
     });
 }
 

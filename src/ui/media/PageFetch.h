@@ -13,7 +13,7 @@
 
 /// Fetches what a web page says of itself, with its pictures. Deletes itself when it is done.
 ///
-/// Only http and https are followed, pages and pictures are limited in size, and one time limit holds for all together: a
+/// Only http and https are followed, never from the wide web to this computer or its network, pages and pictures are limited in size, and one time limit holds for all together: a
 /// picture that doesn't come in time is left out.
 class PageFetch : public QObject {
     Q_OBJECT
@@ -34,7 +34,7 @@ private:
     /// `then` gets the reply when it has ended, or as much of it as is allowed.
     void get(const QUrl &address, qsizetype mostBytes, const std::function<void(QNetworkReply &, const QByteArray &)> &then);
     void takePage(QNetworkReply &reply, const QByteArray &html);
-    void getPicture(const QUrl &address, QImage Page::*picture);
+    void getPicture(const QUrl &address, const QUrl &page, QImage Page::*picture);
     void finishWhenDone();
 
     QNetworkAccessManager &m_network;

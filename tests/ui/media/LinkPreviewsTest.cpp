@@ -3,6 +3,7 @@
 
 #include <QFile>
 #include <QImage>
+#include <QNetworkProxy>
 #include <QBuffer>
 #include <QElapsedTimer>
 #include <QSignalSpy>
@@ -136,6 +137,26 @@ private slots:
             }
         }
         QCOMPARE(site.asked, (QByteArrayList{"/missing", "/away", "/hangs"}));
+    }
+
+    void noPageLeadsHome()
+    {
+        Site site; // and everybody's proxy
+        QNetworkProxy::setApplicationProxy({QNetworkProxy::HttpProxy, u"127.0.0.1"_s, site.serverPort()});
+        const auto release = qScopeGuard([] { QNetworkProxy::setApplicationProxy(QNetworkProxy::NoProxy); });
+        site.answers["http://192.0.2.1/away"] = Site::redirect(u"http://127.0.0.1:631/"_s);
+        site.answers["http://192.0.2.1/page"] = Site::page("<title>a</title><meta property=og:image content='http://[::ffff:10.0.0.1]/i.png'>");
+        site.answers["http://10.0.0.2/here"] = Site::redirect(u"http://10.0.0.3/there"_s);
+        site.answers["http://10.0.0.3/there"] = Site::page("<title>b</title>");
+        const QTemporaryDir folder;
+        LinkPreviews previews(folder.path(), 3s);
+        int answers = 0;
+        for (const QString &address : {u"http://192.0.2.1/away"_s, u"http://192.0.2.1/page"_s, u"http://10.0.0.2/here"_s})
+            previews.fetch(address, [&](const auto &) { ++answers; });
+        QTRY_COMPARE(answers, 3);
+        QTRY_VERIFY(site.asked.contains("http://192.0.2.1/favicon.ico"));
+        QTRY_VERIFY(site.asked.contains("http://10.0.0.3/there"));
+        QVERIFY(std::ranges::none_of(site.asked, [](const QByteArray &address) { return address.contains("127.0.0.1") || address.contains("[::"); }));
     }
 
     void picturesDontDelayThePage()
