@@ -51,6 +51,9 @@ bool standsAlone(char16_t unit)
         || (unit >= 0x4E00 && unit <= 0x9FFF) || unit == u'\n' || unit == u'\t' || unit == u'\u3001' || unit == u'\u3002';
 }
 
+/// In units. Flags and families have fewer; what is longer was made to be: any number of emoji can be joined to one.
+constexpr qsizetype longestCharacter = 32;
+
 /// The ends of the characters from `start` on, in order, until `visit` answers false.
 template <typename Visit>
 void forEachCharacterEnd(QStringView text, Visit visit)
@@ -88,13 +91,18 @@ qsizetype Characters::count(QStringView text)
 
 QStringView Characters::prefix(QStringView text, qsizetype count)
 {
-    qsizetype length = 0;
-    if (count > 0) {
-        forEachCharacterEnd(text, [&](qsizetype end) {
-            length = end;
-            return --count > 0;
-        });
+    if (count <= 0)
+        return {};
+    if (text.size() / longestCharacter > count) {
+        text = text.first(count * longestCharacter);
+        if (text.back().isHighSurrogate())
+            text.chop(1);
     }
+    qsizetype length = 0;
+    forEachCharacterEnd(text, [&](qsizetype end) {
+        length = end;
+        return --count > 0;
+    });
     return text.first(length);
 }
 

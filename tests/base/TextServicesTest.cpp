@@ -27,6 +27,7 @@ private slots:
         QCOMPARE(Characters::prefix(text, 2), u"か\u3099👨‍👩‍👧"_s);
         QCOMPARE(Characters::prefix(text, 9), text);
         QCOMPARE(Characters::prefix(text, 0), u""_s);
+        QVERIFY(Characters::prefix(u"👩‍"_s.repeated(1000), 2).size() < 100); // one character, of any length
         QCOMPARE(Characters::next(text, 0), 2);
         QCOMPARE(Characters::previous(text, 5), 2);
         QCOMPARE(Characters::range(text, 5), (TextRange{2, 8}));

@@ -1,6 +1,7 @@
 #include "ui/media/LinkPreviews.h"
 
 #include "base/AppIdentity.h"
+#include "base/Characters.h"
 #include "base/FileWriter.h"
 #include "ui/media/PageFetch.h"
 
@@ -118,7 +119,7 @@ std::optional<LinkPreview> LinkPreviews::stored(const QString &address) const
     if (!document.isObject())
         return {};
     const auto existing = [&](QLatin1StringView ending) { return QFile::exists(file + ending) ? file + ending : QString(); };
-    return LinkPreview{document[u"title"_s].toString(), existing(imageEnding), existing(iconEnding)};
+    return LinkPreview{Characters::prefix(document[u"title"_s].toString(), PageHead::longestTitle).toString(), existing(imageEnding), existing(iconEnding)};
 }
 
 void LinkPreviews::finish(const QString &address, const std::optional<LinkPreview> &preview)

@@ -1,5 +1,6 @@
 #include "ui/media/PageHead.h"
 
+#include "base/Characters.h"
 #include "base/OldEncodings.h"
 #include "base/Pattern.h"
 #include "base/TextDecoding.h"
@@ -97,7 +98,7 @@ PageHead PageHead::read(const QByteArray &html, const QByteArray &type, const QU
         }
     }
     return {
-        .title = sharedTitle.isEmpty() ? title : sharedTitle,
+        .title = Characters::prefix(sharedTitle.isEmpty() ? title : sharedTitle, longestTitle).toString(),
         .image = image.isEmpty() ? QUrl() : base.resolved(QUrl(image)),
         .icon = icon.isEmpty() ? address.resolved(QUrl(u"/favicon.ico"_s)) : base.resolved(QUrl(icon)),
     };

@@ -6,6 +6,8 @@
 
 /// What the head of an HTML page says of the page.
 struct PageHead {
+    static constexpr qsizetype longestTitle = 300; ///< in characters; more than any card shows
+
     QString title;
     QUrl image; ///< empty without one
     QUrl icon;
