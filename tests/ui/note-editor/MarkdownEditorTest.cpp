@@ -298,6 +298,10 @@ private slots:
             Writing note(u"文\n"_s.repeated(30'000 / divisor) + u"‸"_s);
             note.type(u"a"_s);
         }));
+        QVERIFY(costsLinearTime([](int divisor) {
+            Writing note(u"ab1"_s.repeated(100'000 / divisor) + u"‸"_s);
+            note.type(u"a"_s);
+        }));
     }
 
     void composedTextIsToldOnceItIsKept()
