@@ -1,11 +1,13 @@
 #include "tools/NoteExport.h"
 
 #include "base/FileContents.h"
-#include "ui/media/PdfFile.h"
+#include "ui/media/VectorFile.h"
 
 #include <QImage>
 #include <QTemporaryDir>
 #include <QTest>
+
+#include <sys/stat.h>
 
 using namespace Qt::StringLiterals;
 
@@ -18,7 +20,8 @@ private slots:
         QImage picture(100, 100, QImage::Format_RGB32);
         picture.fill(Qt::red);
         QVERIFY(picture.save(path(u"赤い 絵.png"_s)));
-        write(u"旅.2026.md"_s, "# \x97\xb7\n\n![](%E8%B5%A4%E3%81%84%20%E7%B5%B5.png)\n"); // Shift_JIS
+        write(u"旅.2026.md"_s, "# \x97\xb7\n\n![](%E8%B5%A4%E3%81%84%20%E7%B5%B5.png)\n![](pipe.png)\n"); // Shift_JIS
+        mkfifo(QFile::encodeName(path(u"pipe.png"_s)).constData(), 0600); // nobody waits for what never comes
     }
 
     void writesAPage()
@@ -31,7 +34,7 @@ private slots:
     void writesAPdfWithItsPictures()
     {
         QCOMPARE(NoteExport::pdf({path(u"旅.2026.md"_s), path(u"a.pdf"_s)}), 0);
-        const auto pdf = PdfFile::open(path(u"a.pdf"_s));
+        const auto pdf = VectorFile::open(path(u"a.pdf"_s));
         QVERIFY(pdf);
         QCOMPARE(pdf->pageCount(), 1);
         const QImage page = pdf->image(0, pdf->pageSize(0).toSize());

@@ -18,6 +18,13 @@ QString file(const QString &target, const QString &folder)
     return QFileInfo::exists(path) ? path : EmbeddedFile::find(target, folder).value_or(path);
 }
 
+/// A pipe, for instance: whoever reads it waits until somebody writes into it.
+bool isEndless(const QString &path)
+{
+    const QFileInfo file(path);
+    return file.exists() && !file.isFile() && !file.isDir();
+}
+
 } // namespace
 
 QString HtmlAddresses::absolute(const QString &page, const QString &folder)
@@ -26,9 +33,13 @@ QString HtmlAddresses::absolute(const QString &page, const QString &folder)
     static const Pattern address(uR"~(<(?:a href|img src)="([^"#][^"]*)")~");
     return address.replace(page, [&](const Pattern::Match &match) -> QString {
         const QString target = HtmlText::decoded(match.text(1));
-        if (LinkPath::hasScheme(target))
+        const bool hasScheme = LinkPath::hasScheme(target);
+        const QUrl url = hasScheme ? QUrl(target) : QUrl::fromLocalFile(file(target, folder));
+        const QStringView tag = match.text().chopped(match.text(1).size() + 1);
+        if (url.isLocalFile() && isEndless(url.toLocalFile()))
+            return tag % u'"';
+        if (hasScheme)
             return match.text().toString();
-        const QByteArray url = QUrl::fromLocalFile(file(target, folder)).toEncoded();
-        return match.text().chopped(match.text(1).size() + 1) % HtmlText::escaped(QString::fromLatin1(url)) % u'"';
+        return tag % HtmlText::escaped(QString::fromLatin1(url.toEncoded())) % u'"';
     });
 }
