@@ -3,6 +3,7 @@
 #include "base/AppIdentity.h"
 
 #include <QDir>
+#include <QFile>
 
 using namespace Qt::StringLiterals;
 
@@ -34,4 +35,12 @@ QString AppFolders::state()
 {
     static const QString path = folder("XDG_STATE_HOME", u"/.local/state"_s);
     return path;
+}
+
+void AppFolders::prepare()
+{
+    for (const QString &folder : {config(), cache(), state()}) {
+        QDir().mkpath(folder);
+        QFile::setPermissions(folder, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    }
 }

@@ -13,5 +13,7 @@ QString config();
 QString cache();
 /// `$XDG_STATE_HOME/vantu`, or `~/.local/state/vantu`: texts that aren't safely in their files. Not created here.
 QString state();
+/// Makes them, and lets nobody else in: they hold the words of notes that may be private.
+void prepare();
 
 } // namespace AppFolders

@@ -149,11 +149,15 @@ FileResult<FileTime> FileWriter::write(const QString &file, const QByteArray &da
     return modified;
 }
 
-FileResult<FileWriter::Created> FileWriter::create(const QString &file, const QByteArray &data, NameTaken taken, const Dates &dates, Durable durable)
+FileResult<FileWriter::Created> FileWriter::create(const QString &file, const QByteArray &data, NameTaken taken, const Dates &dates, Durable durable,
+                                                    const QString &like)
 {
     TemporaryItem item(file, TemporaryItem::File);
     if (item.error())
         return FileError{item.error(), file};
+    struct stat model;
+    if (!like.isEmpty() && ::stat(QFile::encodeName(like).constData(), &model) == 0)
+        ::fchmod(item.descriptor(), (model.st_mode & 0777) | S_IWUSR); // before anything is in it
     if (const int error = fill(item.descriptor(), data, dates, durable))
         return FileError{error, file};
     const FileTime modified = FileDates::modified(item.descriptor());

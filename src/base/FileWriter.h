@@ -40,9 +40,9 @@ struct Created {
     FileTime modified;
 };
 
-/// Writes a new file and never replaces one.
+/// Writes a new file and never replaces one. `like`: a file that the same people may read.
 FileResult<Created> create(const QString &file, const QByteArray &data, NameTaken taken = NameTaken::Fail, const Dates &dates = {},
-                           Durable durable = Durable::Now);
+                           Durable durable = Durable::Now, const QString &like = {});
 
 /// Waits until the disk has all that was written where `folder` is.
 void synchronise(const QString &folder);

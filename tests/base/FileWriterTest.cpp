@@ -325,6 +325,9 @@ private slots:
         QVERIFY(FileWriter::create(file, "one"));
         QCOMPARE(FileWriter::create(file, "two").error().code, EEXIST);
         QCOMPARE(FileWriter::create(file, "two", NameTaken::Number)->file, folder.filePath(u"a.b 2.md"_s));
+        QVERIFY(QFile::setPermissions(file, QFile::ReadOwner)); // a copy of what is private is private, and may be changed
+        const auto copy = FileWriter::create(file, "two", NameTaken::Number, {}, FileWriter::Durable::Now, file);
+        QCOMPARE(QFile::permissions(copy->file) & 0x0fff, QFile::ReadOwner | QFile::WriteOwner);
         QCOMPARE(contents(file), "one");
         QCOMPARE(FileWriter::write(folder.filePath(u"none/a.md"_s), "x").error().code, ENOENT);
         QCOMPARE(FileWriter::write(folder.path(), "x").error().code, EISDIR);

@@ -41,7 +41,7 @@ std::optional<QString> PreservedCopy::make(const QString &note, const QByteArray
     if (same != copies.end())
         return *same;
     const QString file = folder + u'/' + nameFor(note);
-    const auto created = FileWriter::create(file, text, NameTaken::Number);
+    const auto created = FileWriter::create(file, text, NameTaken::Number, {}, FileWriter::Durable::Now, note);
     if (created)
         return created->file;
     qWarning().noquote() << u"書けていない内容を残せませんでした: "_s + file + u' ' + created.error().text();
