@@ -107,7 +107,11 @@ void ItemNaming::ask(const QString &item)
 {
     const QString name = QFileInfo(item).isDir() ? item.sliced(item.lastIndexOf(u'/') + 1) : NotePaths::baseName(item);
     m_questions.askName(interfaceText(u"名前を変更"), name, [self = QPointer(this), item](const QString &name) {
-        const QString fileName = FileNamer::sanitize(name);
+        QString fileName = FileNamer::sanitize(name);
+        // The file keeps its ending, which some type, too.
+        const QString ending = QFileInfo(item).isDir() ? QString() : item.sliced(item.size() - QFileInfo(item).suffix().size() - 1);
+        if (fileName.size() > ending.size() && fileName.endsWith(ending, Qt::CaseInsensitive))
+            fileName.chop(ending.size());
         if (self && !fileName.isEmpty())
             self->m_workspace.files().rename(item, fileName);
     });
