@@ -25,7 +25,7 @@ QSizeF pictureSize(const QString &file)
 PagedFile::PagedFile(const QString &file) : m_file(file)
 {
     if (QFileInfo(file).suffix().toLower() == "pdf"_L1) {
-        m_pdf = PdfFile::open(file);
+        m_pdf = VectorFile::open(file);
         for (int page = 0; m_pdf && page < m_pdf->pageCount(); ++page)
             m_pages.append(m_pdf->pageSize(page).expandedTo({1, 1}));
     } else if (const QSizeF size = pictureSize(file); !size.isEmpty()) {

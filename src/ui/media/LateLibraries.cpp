@@ -1,6 +1,5 @@
 #include "base/ProgramFiles.h"
 #include "ui/media/FilmFile.h"
-#include "ui/media/PdfFile.h"
 
 #include <QCoreApplication>
 #include <QLibrary>
@@ -22,12 +21,6 @@ QFunctionPointer find(const QString &library, const char *function)
 }
 
 } // namespace
-
-std::unique_ptr<PdfFile> PdfFile::open(const QString &file)
-{
-    static const auto open = reinterpret_cast<PdfFile *(*)(const QString &)>(find(u"pdf"_s, "openPdf"));
-    return std::unique_ptr<PdfFile>(open ? open(file) : nullptr);
-}
 
 std::unique_ptr<FilmFile> FilmFile::open(const QString &file)
 {

@@ -1,6 +1,7 @@
 #include "ui/media/PictureFile.h"
 
 #include "ui/media/PictureDensity.h"
+#include "ui/media/VectorFile.h"
 
 #include <QColorSpace>
 #include <QFile>
@@ -47,7 +48,9 @@ public:
         return m_reader.read();
     }
     QByteArray format() const { return m_reader.format(); }
-    QIODevice &file() { return m_file; }
+    /// Qt's own reader knows only a part of SVG, and can be led astray.
+    bool isDrawing() const { return m_file.isOpen() && (format().startsWith("svg") || m_file.fileName().endsWith(".svg"_L1, Qt::CaseInsensitive)); }
+    QFile &file() { return m_file; }
 
 private:
     QFile m_file;
@@ -57,6 +60,10 @@ private:
 
 std::optional<QSize> sizeOf(Reader &reader)
 {
+    if (reader.isDrawing()) {
+        const auto drawing = VectorFile::open(reader.file().fileName());
+        return drawing ? std::optional(drawing->pageSize(0).toSize().expandedTo({1, 1})) : std::nullopt;
+    }
     QSize pixels = reader.pixels();
     if (pixels.isEmpty() && reader.file().isOpen())
         pixels = reader.read().size();
@@ -125,6 +132,10 @@ QImage PictureFile::read(const QString &file, const QSize &box)
     [[maybe_unused]] static const bool isLimited = [] { QImageReader::setAllocationLimit(largestPicture); return true; }();
 
     Reader reader(file);
+    if (reader.isDrawing()) {
+        const auto drawing = VectorFile::open(file);
+        return drawing && !box.isEmpty() ? drawing->image(0, fitted(drawing->pageSize(0).toSize().expandedTo({1, 1}), box)) : QImage();
+    }
     const QSize pixels = reader.pixels();
     if (pixels.isEmpty() || box.isEmpty())
         return {};

@@ -2,9 +2,9 @@
 
 #include "core/markdown/FileExtensions.h"
 #include "ui/media/FilmFile.h"
-#include "ui/media/PdfFile.h"
 #include "ui/media/PictureFile.h"
 #include "ui/media/TextPage.h"
+#include "ui/media/VectorFile.h"
 
 #include <QFileInfo>
 
@@ -29,7 +29,7 @@ Kind kind(const QString &file)
     return videoExtensions().contains(extension) || isAudio(extension) ? Kind::Film : Kind::Other;
 }
 
-QImage firstPage(const PdfFile &pdf, const QSize &box)
+QImage firstPage(const VectorFile &pdf, const QSize &box)
 {
     return pdf.image(0, pdf.pageSize(0).scaled(box, Qt::KeepAspectRatio).toSize().expandedTo({1, 1}));
 }
@@ -55,7 +55,7 @@ ShownFile::Facts ShownFile::facts(const QString &file)
 {
     switch (kind(file)) {
     case Kind::Pdf:
-        if (const auto pdf = PdfFile::open(file))
+        if (const auto pdf = VectorFile::open(file))
             return {.size = pdf->pageSize(0), .pages = pdf->pageCount()};
         return {};
     case Kind::Film:
@@ -73,7 +73,7 @@ QImage ShownFile::picture(const QString &file, const QSize &box)
 {
     switch (kind(file)) {
     case Kind::Pdf: {
-        const auto pdf = PdfFile::open(file);
+        const auto pdf = VectorFile::open(file);
         return pdf ? firstPage(*pdf, box) : QImage();
     }
     case Kind::Film: {

@@ -1,6 +1,6 @@
 #include "ui/print/PaperPrinting.h"
 
-#include "ui/media/PdfFile.h"
+#include "ui/media/VectorFile.h"
 
 #include <QPainter>
 #include <QPrintDialog>
@@ -14,7 +14,7 @@ namespace {
 /// Finer than what can be told apart on paper, and a page still fits easily into the memory.
 constexpr int finest = 300;
 
-void paint(const PdfFile &pdf, QPrinter &printer)
+void paint(const VectorFile &pdf, QPrinter &printer)
 {
     const int first = std::max(printer.fromPage(), 1);
     const int last = printer.toPage() > 0 ? std::min(printer.toPage(), pdf.pageCount()) : pdf.pageCount();
@@ -37,7 +37,7 @@ bool PaperPrinting::print(const QByteArray &pdf, const QString &title, QWidget *
     QTemporaryFile file;
     if (!file.open() || file.write(pdf) != pdf.size() || !file.flush())
         return false;
-    const auto pages = PdfFile::open(file.fileName());
+    const auto pages = VectorFile::open(file.fileName());
     if (!pages)
         return false;
 

@@ -129,6 +129,14 @@ private slots:
         QCOMPARE(ShownFile::picture(write(u"a.pdf"_s, pdf()), {300, 300}).pixelColor(299, 199), QColor(Qt::blue));
     }
 
+    void drawingsAreComplete()
+    {
+        const QImage image = ShownFile::picture(write(u"a.svg"_s, "<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 10 10'>"
+            "<clipPath id='left'><rect width='5' height='10'/></clipPath><rect width='10' height='10' fill='red' clip-path='url(#left)'/></svg>"), {100, 100});
+        QCOMPARE(image.pixelColor(20, 50), QColor(Qt::red));
+        QCOMPARE(image.pixelColor(80, 50), QColor(Qt::transparent));
+    }
+
     void otherFacts()
     {
         QCOMPARE(ShownFile::facts(write(u"a.pdf"_s, pdf())).pages, 2);
