@@ -1,6 +1,7 @@
 #include "ui/media/PictureFile.h"
 
 #include "ui/media/PictureDensity.h"
+#include "ui/media/PrintedPicture.h"
 #include "ui/media/VectorFile.h"
 
 #include <QColorSpace>
@@ -19,6 +20,7 @@ namespace {
 /// For the pictures that are being read, all together, in megabytes. A larger one isn't read at all.
 constexpr int roomForReading = 96;
 constexpr int largestPicture = 256;
+constexpr double mostPixels = 24'000'000; ///< of them, while one is scaled
 
 class Reader {
 public:
@@ -44,6 +46,10 @@ public:
     QImage read() { return m_reader.read(); }
     QImage read(const QSize &size)
     {
+        if (hasTwoColours())
+            return scaledTwoColours(m_reader.read(), size);
+        if (const QImage printed = format() == "jpeg" ? readPrintedPicture(m_file.fileName(), m_isTurned ? size.transposed() : size) : QImage(); !printed.isNull())
+            return upright(printed).scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
         m_reader.setScaledSize(m_isTurned ? size.transposed() : size);
         return m_reader.read();
     }
@@ -53,6 +59,26 @@ public:
     QFile &file() { return m_file; }
 
 private:
+    QImage upright(const QImage &image) const
+    {
+        const auto how = m_reader.transformation();
+        const QImage mirrored = image.mirrored(how & QImageIOHandler::TransformationMirror, how & QImageIOHandler::TransformationFlip);
+        return m_isTurned ? mirrored.transformed(QTransform().rotate(90)) : mirrored;
+    }
+    bool hasTwoColours() const
+    {
+        const QImage::Format format = m_reader.imageFormat();
+        return format == QImage::Format_Mono || format == QImage::Format_MonoLSB;
+    }
+    /// Scaled with the two alone, they get dots for their shades.
+    static QImage scaledTwoColours(QImage image, const QSize &size)
+    {
+        // A large scan would take 32 times its memory.
+        while (double(image.width()) * image.height() > mostPixels && image.width() > 4 * size.width())
+            image = image.scaled(image.size() / 2);
+        return image.convertToFormat(QImage::Format_ARGB32_Premultiplied).scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    }
+
     QFile m_file;
     QImageReader m_reader;
     bool m_isTurned = false;

@@ -137,6 +137,14 @@ private slots:
         QCOMPARE(image.pixelColor(80, 50), QColor(Qt::transparent));
     }
 
+    void twoColoursGetShades()
+    {
+        QImage square(3000, 3000, QImage::Format_Mono);
+        square.setColorTable({qRgb(255, 165, 0), qRgb(0, 0, 0)});
+        square.fill(0);
+        QCOMPARE(ShownFile::picture(write(u"a.png"_s, encoded(square, "png")), {100, 100}).pixelColor(50, 50), QColor(255, 165, 0));
+    }
+
     void otherFacts()
     {
         QCOMPARE(ShownFile::facts(write(u"a.pdf"_s, pdf())).pages, 2);
