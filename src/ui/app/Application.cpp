@@ -17,6 +17,7 @@
 #include "ui/app/TerminationSignals.h"
 #include "ui/attachments/AttachmentPreview.h"
 #include "ui/editor-classic/ClassicManner.h"
+#include "ui/media/SeenFiles.h"
 #include "ui/note-editor/EditorController.h"
 #include "ui/note-editor/MarkdownEditor.h"
 #include "ui/writing/EditorStyle.h"
@@ -111,6 +112,7 @@ Application::Application(SingleInstance &instance)
     const auto readWords = [&attachments] { OCRStore::shared().update(attachments.files()); };
     connect(&attachments, &Attachments::filesMoved, &OCRStore::shared(), &OCRStore::filesMoved);
     connect(&attachments, &Attachments::changed, this, readWords);
+    connect(&attachments, &Attachments::changed, &SeenFiles::shared(), &SeenFiles::lookAgain);
     readWords(); // a question at the start may have kept us until they were known
     connect(&ProgramFiles::shared(), &ProgramFiles::replaced, this, &Application::askToStartAgain, Qt::QueuedConnection);
     // Nobody can answer now: what can't be saved gets a copy, and that is all that can be done.

@@ -5,10 +5,10 @@
 #include "ui/media/FileThumbnail.h"
 #include "ui/media/MediaFacts.h"
 #include "ui/media/Pictures.h"
+#include "ui/media/SeenFiles.h"
 #include "ui/navigation/HitWriting.h"
 #include "ui/theme/Fonts.h"
 
-#include <QFileInfo>
 #include <QFontMetricsF>
 
 namespace {
@@ -54,7 +54,7 @@ void TilePainter::paint(QPainter &painter, QPoint place, const Tile &tile, bool 
     if (known && known->tile == tile && known->pixmap.devicePixelRatio() == scale && (isPassing || !known->isProvisional))
         return painter.drawPixmap(place, known->pixmap);
     // A file that was just thrown away is as it was until the list follows, and may come back.
-    const bool isProvisional = isPassing || !QFileInfo::exists(file);
+    const bool isProvisional = isPassing || SeenFiles::shared().isMissing(file);
     const QPixmap pixmap = painted(tile, scale, isProvisional);
     m_painted.insert(file, new Painted{tile, pixmap, isProvisional}, pixmap.width() * pixmap.height() * 4 / 1024 + 1);
     painter.drawPixmap(place, pixmap);

@@ -3,14 +3,16 @@
 #include "base/Answer.h"
 #include "core/markdown/LinkPath.h"
 #include "core/notes/EmbeddedFile.h"
+#include "ui/media/SeenFiles.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>
 #include <QPointer>
 
+using namespace Qt::StringLiterals;
+
 struct LinkedFiles::Search {
     Answer answer;
-    bool isAwaited = false; ///< somebody got no answer yet
     bool isLate = false; ///< the file may have come after it was looked for
 };
 
@@ -22,7 +24,15 @@ LinkedFiles &LinkedFiles::shared()
     return *files;
 }
 
-LinkedFiles::LinkedFiles(QObject *parent) : QObject(parent) { m_threads.setMaxThreadCount(1); }
+LinkedFiles::LinkedFiles(QObject *parent) : QObject(parent)
+{
+    m_threads.setMaxThreadCount(4);
+    connect(&SeenFiles::shared(), &SeenFiles::changed, this, [this](const QString &path) {
+        for (auto known = m_known.cbegin(); known != m_known.cend(); ++known)
+            if (known->path == path && known->exists == SeenFiles::shared().isMissing(path))
+                start(known.key());
+    });
+}
 
 LinkedFiles::~LinkedFiles()
 {
@@ -34,13 +44,10 @@ std::optional<LinkedFiles::File> LinkedFiles::find(const QString &target, Kind k
 {
     const Question question{target, kind, folder};
     const auto known = m_known.constFind(question);
-    if (known != m_known.constEnd() && known->exists == QFileInfo::exists(known->path))
+    if (known != m_known.constEnd() && known->exists != SeenFiles::shared().isMissing(known->path))
         return *known;
     const auto search = start(question);
-    if (search->answer.isThere())
-        return m_known.value(question);
-    search->isAwaited = true;
-    return {};
+    return search->answer.isThere() ? std::optional(m_known.value(question)) : std::nullopt;
 }
 
 void LinkedFiles::lookAgain()
@@ -52,11 +59,13 @@ void LinkedFiles::lookAgain()
             start(known.key());
 }
 
-LinkedFiles::File LinkedFiles::search(const Question &question)
+QString LinkedFiles::search(const Question &question)
 {
     const auto path = question.kind == Kind::Embed ? EmbeddedFile::find(question.target, question.folder)
                                                    : LinkPath::resolve(question.target, question.folder);
-    return path ? File{*path, QFileInfo::exists(*path)} : File();
+    // Links to notes may leave out the ending.
+    const bool mayBeNote = path && question.kind == Kind::Link && QFileInfo(*path).suffix().isEmpty() && !QFileInfo::exists(*path);
+    return mayBeNote && QFileInfo::exists(*path + u".md"_s) ? *path + u".md"_s : path.value_or(QString());
 }
 
 std::shared_ptr<LinkedFiles::Search> LinkedFiles::start(const Question &question)
@@ -67,8 +76,14 @@ std::shared_ptr<LinkedFiles::Search> LinkedFiles::start(const Question &question
         return running;
     }
     running = std::make_shared<Search>();
-    running->answer = Answer([this](auto work) { m_threads.start(std::move(work)); }, [question] { return search(question); }, this,
-                             [this, question](const File &file) { take(question, file); });
+    running->answer = Answer([this](auto work) { m_threads.start(std::move(work)); }, [question] {
+        const QString path = search(question);
+        return std::pair(path, SeenFiles::look(path));
+    }, this, [this, question](const std::pair<QString, SeenFiles::File> &found) {
+        const auto &[path, seen] = found;
+        take(question, {path, seen.exists});
+        SeenFiles::shared().tell(path, seen);
+    });
     return running;
 }
 
@@ -76,7 +91,7 @@ void LinkedFiles::take(const Question &question, const File &file)
 {
     const auto search = m_running.take(question);
     const auto known = m_known.constFind(question);
-    const bool isNews = search->isAwaited || (known != m_known.constEnd() && *known != file);
+    const bool isNews = search->answer.wasMissed() || (known != m_known.constEnd() && *known != file);
     m_known.insert(question, file);
     if (search->isLate && !file.exists)
         start(question);

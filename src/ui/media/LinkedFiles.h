@@ -44,7 +44,7 @@ private:
         }
     };
     struct Search;
-    static File search(const Question &question);
+    static QString search(const Question &question);
     std::shared_ptr<Search> start(const Question &question);
     void take(const Question &question, const File &file);
 

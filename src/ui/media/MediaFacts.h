@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/Answer.h"
 #include "ui/media/ShownFile.h"
 #include "ui/media/SizeMemo.h"
 
@@ -8,7 +9,6 @@
 #include <QStringList>
 #include <QThreadPool>
 
-#include <memory>
 #include <optional>
 
 /// What is known of pictures, PDFs, films and recordings without showing them: their size, duration and pages.
@@ -39,7 +39,7 @@ public:
     /// Looks these files up before they are asked for. Call it when a note is opened.
     void measure(const QStringList &files);
     /// The file's head was sound, but not its picture.
-    void setUnreadable(const QString &file);
+    void setUnreadable(const QString &file, const ShownFile::Version &version);
 
 signals:
     /// The answers for this file are others now.
@@ -50,14 +50,12 @@ private:
         ShownFile::Version version;
         ShownFile::Facts facts;
     };
-    struct Measurement;
     /// What is known of the file; of an earlier version of it while the present one is measured.
     const ShownFile::Facts *facts(const QString &file);
-    std::shared_ptr<Measurement> start(const QString &file, const ShownFile::Version &version);
-    void take(const QString &file, const Known &found);
+    Answer start(const QString &file, const ShownFile::Version &version);
 
     SizeMemo m_memo;
     QHash<QString, Known> m_known;
-    QHash<QString, std::shared_ptr<Measurement>> m_running;
+    QHash<QString, Answer> m_running;
     QThreadPool m_threads; // last: its threads end before the rest goes
 };

@@ -2,6 +2,7 @@
 
 #include "base/Answer.h"
 #include "ui/media/MediaFacts.h"
+#include "ui/media/SeenFiles.h"
 
 #include <QCoreApplication>
 #include <QPointer>
@@ -57,7 +58,10 @@ Pictures::~Pictures()
 
 QImage Pictures::picture(const QString &file, const QSize &pixels)
 {
-    const auto version = ShownFile::version(file);
+    const auto seen = SeenFiles::shared().file(file);
+    if (!seen)
+        return kept(file, pixels);
+    const auto &version = seen->version;
     if (!version || pixels.isEmpty())
         return {};
     const auto find = [&]() -> const Made * {
@@ -99,7 +103,7 @@ void Pictures::startPrepared()
 {
     while (!m_prepared.isEmpty() && m_running.size() < m_threads.maxThreadCount()) {
         const Wanted wanted = m_prepared.takeLast();
-        const auto version = ShownFile::version(wanted.file);
+        const auto version = SeenFiles::shared().version(wanted.file);
         const Kept *kept = m_kept.object(wanted.file);
         const bool isThere = kept && version == kept->version
             && std::ranges::any_of(kept->pictures, [&](const Made &made) { return made.asked == wanted.pixels; });
@@ -115,18 +119,22 @@ std::shared_ptr<Pictures::Work> Pictures::start(const Wanted &wanted, const Show
         return running;
     running = std::make_shared<Work>();
     running->pixels = wanted.pixels;
-    running->answer = Answer([&](auto work) { m_threads.start(std::move(work), priority); }, [wanted] { return ShownFile::picture(wanted.file, wanted.pixels); },
-                             this, [this, wanted, version](const QImage &image) { take(wanted, version, image); });
+    const auto work = [wanted, version]() -> std::optional<QImage> {
+        const QImage image = ShownFile::picture(wanted.file, wanted.pixels);
+        // It may have gone away meanwhile, and may come back as it was.
+        return !image.isNull() || ShownFile::version(wanted.file) == version ? std::optional(image) : std::nullopt;
+    };
+    running->answer = Answer([&](auto work) { m_threads.start(std::move(work), priority); }, work, this,
+                             [this, wanted, version](const auto &image) { take(wanted, version, image); });
     return running;
 }
 
-void Pictures::take(const Wanted &wanted, const ShownFile::Version &version, const QImage &image)
+void Pictures::take(const Wanted &wanted, const ShownFile::Version &version, const std::optional<QImage> &image)
 {
     const QString file = wanted.file;
     const auto work = m_running.take(file);
-    // It may have gone away meanwhile, and may come back as it was.
-    if (!image.isNull() || ShownFile::version(file) == version)
-        keep(wanted, version, image);
+    if (image)
+        keep(wanted, version, *image);
     // Later: whoever asks just now may be painting.
     QMetaObject::invokeMethod(this, [this, work, file] {
         if (work->isAwaited)
@@ -148,5 +156,5 @@ void Pictures::keep(const Wanted &wanted, const ShownFile::Version &version, con
         bytes += made.image.sizeInBytes();
     m_kept.insert(wanted.file, kept.release(), int(bytes / 1024) + 1);
     if (image.isNull())
-        MediaFacts::shared().setUnreadable(wanted.file);
+        MediaFacts::shared().setUnreadable(wanted.file, version);
 }

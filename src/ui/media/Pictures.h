@@ -9,6 +9,7 @@
 #include <QThreadPool>
 
 #include <memory>
+#include <optional>
 
 /// The pictures of files, ready to be painted: images, first pages of PDFs, frames of films.
 ///
@@ -53,7 +54,7 @@ private:
     };
     struct Work;
     std::shared_ptr<Work> start(const Wanted &wanted, const ShownFile::Version &version, int priority);
-    void take(const Wanted &wanted, const ShownFile::Version &version, const QImage &image);
+    void take(const Wanted &wanted, const ShownFile::Version &version, const std::optional<QImage> &image);
     void keep(const Wanted &wanted, const ShownFile::Version &version, const QImage &image);
     void startPrepared();
 

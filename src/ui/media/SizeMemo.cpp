@@ -38,10 +38,10 @@ SizeMemo::~SizeMemo()
         write(m_file, m_entries);
 }
 
-std::optional<QSizeF> SizeMemo::size(const QString &file, const ShownFile::Version &version)
+std::optional<QSizeF> SizeMemo::size(const QString &file, const std::optional<ShownFile::Version> &version)
 {
     const auto found = entries().constFind(file);
-    if (found == m_entries.constEnd() || found->modified != seconds(version.modified) || found->bytes != double(version.bytes))
+    if (found == m_entries.constEnd() || (version && (found->modified != seconds(version->modified) || found->bytes != double(version->bytes))))
         return {};
     return found->size;
 }

@@ -15,7 +15,8 @@ public:
     /// Writes what isn't written yet.
     ~SizeMemo();
 
-    std::optional<QSizeF> size(const QString &file, const ShownFile::Version &version);
+    /// Of any version, when nobody knows the present one yet.
+    std::optional<QSizeF> size(const QString &file, const std::optional<ShownFile::Version> &version = {});
     /// Written a little later, together with others. Whether the file had another size before.
     bool remember(const QString &file, const ShownFile::Version &version, const QSizeF &size);
 

@@ -3,6 +3,7 @@
 #include "base/InterfaceText.h"
 #include "ui/media/FileSymbol.h"
 #include "ui/media/LinkedFiles.h"
+#include "ui/media/SeenFiles.h"
 
 #include <QFileInfo>
 #include <QHash>
@@ -12,8 +13,7 @@ using namespace Qt::StringLiterals;
 std::optional<MissingFile> MissingFile::behind(const QString &target, const QString &folder)
 {
     const auto file = LinkedFiles::shared().find(target, LinkedFiles::Kind::Link, folder);
-    // Links to notes may leave out the ending.
-    if (!file || file->path.isEmpty() || file->exists || (QFileInfo(file->path).suffix().isEmpty() && QFileInfo::exists(file->path + u".md"_s)))
+    if (!file || file->path.isEmpty() || file->exists)
         return {};
     return at(file->path, {});
 }
@@ -21,11 +21,11 @@ std::optional<MissingFile> MissingFile::behind(const QString &target, const QStr
 std::optional<MissingFile> MissingFile::at(const QString &path, const QString &name)
 {
     const QFileInfo file(path);
-    if (!path.isEmpty() && file.exists())
+    if (!path.isEmpty() && !SeenFiles::shared().isMissing(path))
         return {};
     const QString shown = path.isEmpty() ? name : file.fileName();
     // A synchronised folder may hold a stand-in for a file that is still on its way.
-    if (!path.isEmpty() && QFileInfo::exists(file.path() + u"/."_s + shown + u".icloud"_s))
+    if (const auto standIn = path.isEmpty() ? std::nullopt : SeenFiles::shared().file(file.path() + u"/."_s + shown + u".icloud"_s); standIn && standIn->exists)
         return MissingFile{u"icloud.and.arrow.down"_s, interfaceText(u"iCloud から読み込み中：") + shown};
     static const QHash<QString, QString> problems{
         {u"photo"_s, u"画像が見つかりません："_s},
@@ -37,4 +37,10 @@ std::optional<MissingFile> MissingFile::at(const QString &path, const QString &n
     const auto problem = problems.constFind(symbol);
     return problem == problems.cend() ? MissingFile{u"doc"_s, interfaceText(u"ファイルが見つかりません：") + shown}
                                       : MissingFile{symbol, interfaceText(*problem) + shown};
+}
+
+MissingFile MissingFile::unreadable(const QString &path)
+{
+    const QString name = QFileInfo(path).fileName();
+    return {fileSymbol(name), interfaceText(u"表示できないファイルです：") + name};
 }

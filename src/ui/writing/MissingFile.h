@@ -14,6 +14,8 @@ struct MissingFile {
     static std::optional<MissingFile> behind(const QString &target, const QString &folder);
     /// Nothing when the file exists. `path` is empty where nobody knows where it should be; then `name` tells what is missing.
     static std::optional<MissingFile> at(const QString &path, const QString &name);
+    /// The file is there, but has no picture that can be shown.
+    static MissingFile unreadable(const QString &path);
     /// What is wrong, and with which file.
     QString problem() const { return text.section(u'：', 0, 0); }
     QString file() const { return text.section(u'：', 1); }

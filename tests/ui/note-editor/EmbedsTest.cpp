@@ -89,6 +89,7 @@ private slots:
         const QSize picture(100, 50), square(50, 50);
         QTest::newRow("one") << u"  ![](a.png)"_s << QList{picture};
         QTest::newRow("beside each other, and one is missing") << u"![](a.png) ![[b.png]] ![](weg.png)"_s << QList{picture, square, picture};
+        QTest::newRow("one is broken") << u"![](a.png) ![](broken.png)"_s << QList{picture, picture};
         QTest::newRow("a fixed width") << u"![](a.png) <!-- vantu-width: 40 -->"_s << QList{QSize(40, 20)};
         QTest::newRow("all missing") << u"![](weg.png)"_s << QList<QSize>();
         QTest::newRow("broken") << u"![](broken.png)"_s << QList<QSize>();

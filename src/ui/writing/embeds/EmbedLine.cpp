@@ -7,6 +7,7 @@
 #include "core/markdown/MarkdownRegex.h"
 #include "ui/media/LinkedFiles.h"
 #include "ui/media/MediaFacts.h"
+#include "ui/media/SeenFiles.h"
 
 #include <QFileInfo>
 
@@ -44,7 +45,7 @@ std::optional<EmbedLine::File> cardFile(QStringView line, const QString &folder)
             || imageExtensions().contains(extension) || videoExtensions().contains(extension))
             return false;
         const auto found = fileFor(target, isWiki, folder);
-        if (found && QFileInfo(found->path).isFile())
+        if (found && SeenFiles::shared().version(found->path))
             file = EmbedLine::File{found->path, isAudio(extension)};
         return false;
     });
@@ -57,7 +58,7 @@ std::optional<EmbedLine::WebPage> webPage(QStringView line)
     return match ? std::optional(EmbedLine::WebPage{match->text(2).toString(), match->text(1).toString()}) : std::nullopt;
 }
 
-/// Pictures, of which some may be missing. Nothing when there is none to be seen, or a file can't be shown.
+/// Pictures, of which some may be missing or broken. Nothing when there is none to be seen, or another file among them.
 QList<EmbedLine::Picture> pictures(QStringView line, const QString &folder)
 {
     const auto tokens = ImageLine::tokens(line);
@@ -75,9 +76,12 @@ QList<EmbedLine::Picture> pictures(QStringView line, const QString &folder)
         picture.missing = MissingFile::at(picture.file, QFileInfo(LinkPath::decoded(token.target).value_or(token.target)).fileName());
         if (!picture.missing) {
             picture.size = MediaFacts::shared().size(picture.file).value_or(QSizeF());
-            if (MediaFacts::shared().isUnreadable(picture.file))
-                return {};
-            showsAny = true;
+            const bool isUnreadable = MediaFacts::shared().isUnreadable(picture.file);
+            if (isUnreadable && !isCollectedMedia(picture.file))
+                return {}; // a recording, for instance
+            if (isUnreadable)
+                picture.missing = MissingFile::unreadable(picture.file);
+            showsAny |= !isUnreadable;
         }
         pictures.append(picture);
     }

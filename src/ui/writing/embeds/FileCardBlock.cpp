@@ -6,6 +6,7 @@
 #include "ui/media/DurationText.h"
 #include "ui/media/FileThumbnail.h"
 #include "ui/media/MediaFacts.h"
+#include "ui/media/SeenFiles.h"
 #include "ui/media/SoundPlayer.h"
 #include "ui/text/TextMeasure.h"
 #include "ui/text/TextSurface.h"
@@ -39,7 +40,7 @@ const QFont &detailFont()
 
 QString sizeText(const QString &file)
 {
-    return QLocale(QLocale::Japanese).formattedDataSize(QFileInfo(file).size(), 1, QLocale::DataSizeSIFormat);
+    return QLocale(QLocale::Japanese).formattedDataSize(SeenFiles::shared().version(file).value_or(ShownFile::Version()).bytes, 1, QLocale::DataSizeSIFormat);
 }
 
 /// Wide enough for all that it may say, within limits.
