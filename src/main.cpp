@@ -1,3 +1,4 @@
+#include "base/AppFolders.h"
 #include "base/AppIdentity.h"
 #include "base/LargePages.h"
 #include "base/SingleInstance.h"
@@ -11,9 +12,11 @@
 
 #include <QApplication>
 
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <optional>
+#include <thread>
 
 namespace {
 
@@ -58,6 +61,7 @@ int main(int argc, char **argv)
     qInstallMessageHandler(tellOfDisplay);
     QApplication application(argc, argv);
     qInstallMessageHandler(nullptr);
+    AppFolders::prepare();
     AppIdentity::migrateUserDefaults(); // before anything reads a setting
     AppStyle::install(application);
     if (const std::optional<int> status = CommandLineTools::runIfRequested())
@@ -75,5 +79,11 @@ int main(int argc, char **argv)
     }
     Application program(instance);
     LiveCheck::startIfRequested(program);
-    return program.run(files);
+    const int status = program.run(files);
+    // All that writes is done. What only reads or draws may stand still, before a silent drive for instance: nobody waits for it.
+    std::thread([status] {
+        std::this_thread::sleep_for(std::chrono::seconds(1));
+        std::_Exit(status);
+    }).detach();
+    return status;
 }

@@ -54,10 +54,13 @@ SharedSettings::SharedSettings(Settings &settings, QObject *parent) : QObject(pa
     });
 }
 
-SharedSettings::~SharedSettings()
+SharedSettings::~SharedSettings() { finish(); }
+
+void SharedSettings::finish()
 {
     if (m_delay.isActive())
         saveChanges();
+    m_queue.wait();
 }
 
 const QStringList &SharedSettings::keys()
@@ -80,9 +83,7 @@ QJsonObject SharedSettings::stored() const { return values(m_settings, &Settings
 QSet<QString> SharedSettings::load(const QString &root)
 {
     // A change of the last moment belongs to the workspace in which it was made.
-    if (m_delay.isActive())
-        saveChanges();
-    m_queue.wait();
+    finish();
     const QString before = m_root.isEmpty() ? m_settings.text(AppSettings::workspaceFolder.key).value_or(QString()) : m_root;
     m_root = root;
     QSet<QString> changed;

@@ -26,6 +26,8 @@ public:
     QSet<QString> load(const QString &root);
     /// The same for the workspace that is loaded, in the background: another computer may have changed the file.
     void reload();
+    /// Waits until the file has the last changes.
+    void finish();
     /// Writes what changed, in the background, without waiting for more.
     void saveChanges();
 

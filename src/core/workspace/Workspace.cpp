@@ -230,7 +230,10 @@ QStringList Workspace::saveOrPreserveAll()
 {
     m_imports.finish();
     m_fileOperations.finish();
-    return m_openNotes.saveOrPreserveAll();
+    const QStringList lost = m_openNotes.saveOrPreserveAll();
+    m_sharedSettings.finish();
+    m_files.wait(); // pins and the like
+    return lost;
 }
 
 void Workspace::moved(const QList<FileMover::Moved> &items, std::shared_ptr<MoveRecord> record, const QString &title)
