@@ -15,7 +15,9 @@
 #include "ui/app/NoteExporter.h"
 #include "ui/app/ProcessEnd.h"
 #include "ui/app/TerminationSignals.h"
+#include "ui/app/WindowQuestions.h"
 #include "ui/attachments/AttachmentPreview.h"
+#include "ui/commands/OtherPrograms.h"
 #include "ui/editor-classic/ClassicManner.h"
 #include "ui/media/SeenFiles.h"
 #include "ui/note-editor/EditorController.h"
@@ -27,7 +29,6 @@
 #include "ui/theme/SymbolIcon.h"
 
 #include <QApplication>
-#include <QDesktopServices>
 #include <QDir>
 #include <QLibraryInfo>
 #include <QSessionManager>
@@ -66,6 +67,22 @@ void prepareForNotes(QObject *context)
     for (const QString &text : {u"# メモ Note"_s, u"The quick brown fox jumps over a lazy dog"_s, u"のはをにがでとしたいるなもから"_s})
         QTimer::singleShot(0, context, [text] { MarkdownEditor(EditorStyle(EditorTheme::current())).replaceWholeText(text); });
     QTimer::singleShot(0, context, [] { DateText::withTime(QDateTime::currentDateTime()); });
+}
+
+void openAddress(const QUrl &address)
+{
+    if (address.isLocalFile() || OtherPrograms::isHarmless(address))
+        return OtherPrograms::open(address);
+    QString whole; // with a place to break the line after each letter
+    for (const QChar letter : address.toString(QUrl::FullyEncoded))
+        whole += QString(letter) + QChar(0x200B);
+    WindowQuestions(QApplication::activeWindow()).ask({.message = interfaceText(u"このリンクをほかのアプリで開きますか？"),
+                                                       .detail = whole,
+                                                       .buttons = {interfaceText(u"開く"), interfaceText(u"キャンセル")}},
+                                                      [address](int answer) {
+        if (answer == 0)
+            OtherPrograms::open(address);
+    });
 }
 
 /// Dialogs and menus of Qt's own speak the interface's language too.
@@ -130,10 +147,10 @@ Workspace &Application::restoredWorkspace()
 {
     OpenNotes &notes = m_workspace.openNotes();
     notes.editorFactory = [](const NoteEditorSetup &setup) { return std::make_unique<EditorController>(setup, chosenManner); };
-    notes.requests.openAddress = [](const QUrl &address) { QDesktopServices::openUrl(address); };
+    notes.requests.openAddress = openAddress;
     notes.requests.previewFile = [&list = m_workspace.list()](const QString &file) {
         if (!AttachmentPreview::opensHere(file)) {
-            QDesktopServices::openUrl(QUrl::fromLocalFile(file));
+            OtherPrograms::open(file);
             return;
         }
         const QStringList terms = SearchText::parse(list.searchText()).include;

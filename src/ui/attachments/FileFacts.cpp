@@ -7,6 +7,7 @@
 #include "core/workspace/Workspace.h"
 #include "ui/attachments/GalleryModel.h"
 #include "ui/commands/FileManager.h"
+#include "ui/commands/OtherPrograms.h"
 #include "ui/media/DurationText.h"
 #include "ui/media/MediaFacts.h"
 #include "ui/theme/ControlPainting.h"
@@ -14,10 +15,8 @@
 #include "ui/theme/ThemedLabel.h"
 
 #include <QAbstractButton>
-#include <QDesktopServices>
 #include <QFileInfo>
 #include <QPushButton>
-#include <QUrl>
 #include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
@@ -102,7 +101,7 @@ void FileFacts::addFile()
         });
         group->addWidget(button, 0, Qt::AlignLeft);
     };
-    addButton(u"arrow.up.forward.square"_s, interfaceText(u"開く"), [](const QString &file) { QDesktopServices::openUrl(QUrl::fromLocalFile(file)); });
+    addButton(u"arrow.up.forward.square"_s, interfaceText(u"開く"), [](const QString &file) { OtherPrograms::open(file); });
     addButton(u"folder"_s, interfaceText(u"Finderで表示"), [](const QString &file) { FileManager::show({file}); });
 }
 

@@ -6,13 +6,12 @@
 #include "ui/attachments/GalleryMenu.h"
 #include "ui/attachments/GalleryModel.h"
 #include "ui/attachments/GalleryView.h"
+#include "ui/commands/OtherPrograms.h"
 #include "ui/navigation/ListMessage.h"
 #include "ui/theme/Rule.h"
 
-#include <QDesktopServices>
 #include <QPainter>
 #include <QPushButton>
-#include <QUrl>
 #include <QVBoxLayout>
 
 #include <algorithm>
@@ -106,7 +105,7 @@ void Gallery::open(const QString &file)
     if (AttachmentPreview::isOpen() || AttachmentPreview::opensHere(file))
         look(file);
     else
-        QDesktopServices::openUrl(QUrl::fromLocalFile(file));
+        OtherPrograms::open(file);
 }
 
 void Gallery::look(const QString &file)

@@ -5,11 +5,10 @@
 #include "ui/attachments/GalleryModel.h"
 #include "ui/commands/FileClipboard.h"
 #include "ui/commands/FileManager.h"
+#include "ui/commands/OtherPrograms.h"
 
-#include <QDesktopServices>
 #include <QMenu>
 #include <QRegularExpression>
-#include <QUrl>
 
 using namespace Qt::StringLiterals;
 
@@ -38,7 +37,7 @@ void fillGalleryMenu(QMenu &menu, Workspace &workspace, GalleryModel &gallery, c
         add(interfaceText(u"検索箇所を表示"), [look = requests.look, file, terms = gallery.searchTerms()] { look(file, terms); });
     add(interfaceText(u"クイックルック"), [look = requests.look, file] { look(file, {}); });
     if (isOne && !isTrash)
-        add(interfaceText(u"別のアプリで開く"), [file] { QDesktopServices::openUrl(QUrl::fromLocalFile(file)); });
+        add(interfaceText(u"別のアプリで開く"), [file] { OtherPrograms::open(file); });
     add(interfaceText(u"Finderで表示"), [files] { FileManager::show(files); });
 
     if (isTrash) {

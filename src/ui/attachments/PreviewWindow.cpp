@@ -5,18 +5,17 @@
 #include "ui/attachments/PagesView.h"
 #include "ui/attachments/SoundControls.h"
 #include "ui/commands/Commands.h"
+#include "ui/commands/OtherPrograms.h"
 #include "ui/theme/BusySign.h"
 #include "ui/theme/HeaderButton.h"
 #include "ui/theme/Rule.h"
 #include "ui/theme/ThemedLabel.h"
 
-#include <QDesktopServices>
 #include <QFileInfo>
 #include <QHBoxLayout>
 #include <QKeyEvent>
 #include <QPushButton>
 #include <QScreen>
-#include <QUrl>
 
 using namespace Qt::StringLiterals;
 
@@ -38,7 +37,7 @@ PreviewWindow::PreviewWindow(FindHits findHits)
 {
     auto *open = new QPushButton(SymbolIcon::icon(u"arrow.up.forward.square"_s), interfaceText(u"プレビューで開く"));
     open->setFont(Fonts::interface(12));
-    connect(open, &QPushButton::clicked, this, [this] { QDesktopServices::openUrl(QUrl::fromLocalFile(m_file)); });
+    connect(open, &QPushButton::clicked, this, [this] { OtherPrograms::open(m_file); });
 
     auto *bar = new QHBoxLayout;
     bar->setContentsMargins(16, 8, 16, 8);

@@ -1,9 +1,11 @@
 #include "ui/commands/Commands.h"
+#include "ui/commands/OtherPrograms.h"
 
 #include <QApplication>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QMenu>
+#include <QTemporaryDir>
 #include <QTest>
 #include <QVBoxLayout>
 
@@ -33,6 +35,35 @@ class CommandsTest : public QObject {
     Q_OBJECT
 
 private slots:
+    void noProgramIsStarted_data()
+    {
+        QTest::addColumn<QString>("name");
+        QTest::addColumn<QByteArray>("content");
+        QTest::addColumn<bool>("isRun");
+        const QByteArray launcher = "[Desktop Entry]\nType=Application\nExec=true\n";
+        QTest::newRow("a launcher") << u"Rechnung.desktop"_s << launcher << true;
+        QTest::newRow("a launcher without an ending") << u"Rechnung"_s << launcher << true;
+        QTest::newRow("a script") << u"a.sh"_s << QByteArray("#!/bin/sh\n") << true;
+        QTest::newRow("a Windows program") << u"a.EXE"_s << QByteArray("MZ") << true;
+        QTest::newRow("a Java program") << u"a.jar"_s << QByteArray("PK\3\4") << true;
+        QTest::newRow("data") << u"a.json"_s << QByteArray("{}") << false;
+        QTest::newRow("a letter") << u"a.pdf"_s << QByteArray("%PDF-1.4") << false;
+        QTest::newRow("a table") << u"a.xlsx"_s << QByteArray("PK\3\4") << false;
+    }
+    void noProgramIsStarted()
+    {
+        QFETCH(QString, name);
+        QFETCH(QByteArray, content);
+        const QTemporaryDir folder;
+        QFile file(folder.filePath(name));
+        QVERIFY(file.open(QFile::WriteOnly) && file.write(content) && file.flush());
+        // Every file on a USB stick may look like a program.
+        QVERIFY(file.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner));
+        QTEST(OtherPrograms::isRunByOpening(file.fileName()), "isRun");
+        QVERIFY(QFile::link(file.fileName(), folder.filePath(u"link.pdf"_s)));
+        QTEST(OtherPrograms::isRunByOpening(folder.filePath(u"link.pdf"_s)), "isRun");
+    }
+
     void aCommandGoesUpUntilSomebodyTakesIt()
     {
         Taker window, inner(&window), application;

@@ -4,12 +4,12 @@
 #include "core/markdown/FileExtensions.h"
 #include "ui/commands/FileClipboard.h"
 #include "ui/commands/FileManager.h"
+#include "ui/commands/OtherPrograms.h"
 #include "ui/writing/embeds/DrawnPictures.h"
 #include "ui/writing/embeds/FileCardBlock.h"
 #include "ui/writing/embeds/LinkCardBlock.h"
 #include "ui/text/TextSurface.h"
 
-#include <QDesktopServices>
 #include <QFileInfo>
 #include <QMenu>
 #include <QUrl>
@@ -115,7 +115,7 @@ void EmbedClicks::addMenuItems(QMenu &menu, QPointF point)
         menu.insertAction(first, item);
     };
     add(words.show, [this, file] { preview(file); });
-    add(words.open, [file] { QDesktopServices::openUrl(QUrl::fromLocalFile(file)); });
+    add(words.open, [file] { OtherPrograms::open(file); });
     add(u"Finderで表示"_s, [file] { FileManager::show({file}); });
     add(u"パス名をコピー"_s, [file] { FileClipboard::copyPaths({file}); });
     add(words.copy, [file, words] { words.isImage ? FileClipboard::copyPicture(file) : FileClipboard::copyFiles({file}); });

@@ -1,0 +1,51 @@
+#include "ui/commands/OtherPrograms.h"
+
+#include "ui/commands/FileManager.h"
+
+#include <QDesktopServices>
+#include <QFileInfo>
+#include <QMimeDatabase>
+#include <QUrl>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+bool OtherPrograms::isRunByOpening(const QString &file)
+{
+    static const QStringList programs{
+        u"application/x-desktop"_s, u"application/x-executable"_s, u"application/x-sharedlib"_s, u"application/x-pie-executable"_s,
+        // Run where Wine or Java is installed.
+        u"application/x-ms-dos-executable"_s, u"application/x-msdownload"_s, u"application/vnd.microsoft.portable-executable"_s,
+        u"application/x-msi"_s, u"application/x-bat"_s, u"application/x-ms-shortcut"_s, u"text/vbscript"_s,
+        u"application/x-java-archive"_s, u"application/x-java-jnlp-file"_s, u"application/x-java"_s};
+    const auto isProgram = [](const QString &path) {
+        const QMimeType type = QMimeDatabase().mimeTypeForFile(path);
+        // It counts as JavaScript there.
+        return !type.inherits(u"application/json"_s) && std::ranges::any_of(programs, [&](const QString &program) { return type.inherits(program); });
+    };
+    // A link may call itself otherwise.
+    const QString target = QFileInfo(file).canonicalFilePath();
+    return isProgram(file) || (!target.isEmpty() && target != file && isProgram(target));
+}
+
+void OtherPrograms::open(const QString &file)
+{
+    if (isRunByOpening(file))
+        FileManager::show({file});
+    else
+        QDesktopServices::openUrl(QUrl::fromLocalFile(file));
+}
+
+bool OtherPrograms::isHarmless(const QUrl &address)
+{
+    return QStringList{u"http"_s, u"https"_s, u"mailto"_s}.contains(address.scheme());
+}
+
+void OtherPrograms::open(const QUrl &address)
+{
+    if (address.isLocalFile())
+        open(address.toLocalFile());
+    else
+        QDesktopServices::openUrl(address);
+}
