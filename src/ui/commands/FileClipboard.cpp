@@ -2,42 +2,10 @@
 
 #include "ui/commands/CopiedData.h"
 
-#include <QImageReader>
 #include <QMimeData>
 #include <QUrl>
 
 using namespace Qt::StringLiterals;
-
-namespace {
-
-class LatePicture : public QMimeData {
-public:
-    explicit LatePicture(const QString &file)
-        : m_file(file)
-    {
-    }
-    QStringList formats() const override { return {u"application/x-qt-image"_s}; }
-    bool hasFormat(const QString &format) const override { return formats().contains(format); }
-
-protected:
-    QVariant retrieveData(const QString &format, QMetaType type) const override
-    {
-        if (!hasFormat(format))
-            return QMimeData::retrieveData(format, type);
-        if (m_image.isNull()) {
-            QImageReader reader(m_file);
-            reader.setAutoTransform(true);
-            m_image = reader.read();
-        }
-        return m_image;
-    }
-
-private:
-    const QString m_file;
-    mutable QImage m_image;
-};
-
-} // namespace
 
 void FileClipboard::copyFiles(const QStringList &files)
 {
@@ -55,9 +23,3 @@ void FileClipboard::copyFiles(const QStringList &files)
 }
 
 void FileClipboard::copyPaths(const QStringList &files) { copyText(files.join(u'\n')); }
-
-void FileClipboard::copyPicture(const QString &file)
-{
-    QImageReader reader(file);
-    reader.canRead() ? copyData(std::make_unique<LatePicture>(file)) : copyFiles({file});
-}

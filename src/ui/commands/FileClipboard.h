@@ -9,7 +9,5 @@ namespace FileClipboard {
 void copyFiles(const QStringList &files);
 /// Where they lie, as text: one path a line.
 void copyPaths(const QStringList &files);
-/// A picture that other programs can paste. It is decoded when one of them asks for it.
-void copyPicture(const QString &file);
 
 } // namespace FileClipboard

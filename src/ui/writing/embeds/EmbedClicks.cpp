@@ -5,6 +5,7 @@
 #include "ui/commands/FileClipboard.h"
 #include "ui/commands/FileManager.h"
 #include "ui/commands/OtherPrograms.h"
+#include "ui/media/PictureCopy.h"
 #include "ui/writing/embeds/DrawnPictures.h"
 #include "ui/writing/embeds/FileCardBlock.h"
 #include "ui/writing/embeds/LinkCardBlock.h"
@@ -118,7 +119,7 @@ void EmbedClicks::addMenuItems(QMenu &menu, QPointF point)
     add(words.open, [file] { OtherPrograms::open(file); });
     add(u"Finderで表示"_s, [file] { FileManager::show({file}); });
     add(u"パス名をコピー"_s, [file] { FileClipboard::copyPaths({file}); });
-    add(words.copy, [file, words] { words.isImage ? FileClipboard::copyPicture(file) : FileClipboard::copyFiles({file}); });
+    add(words.copy, [file, words] { words.isImage ? copyPicture(file) : FileClipboard::copyFiles({file}); });
     // Meanwhile, another version of the note may have come from outside.
     const QString source = m_host.surface().text().sliced(picture->range.location, picture->range.length);
     add(words.remove, [this, range = picture->range, source] {
