@@ -333,8 +333,7 @@ private slots:
             record->keep();
         }
         m_workspace->refresh();
-        finish();
-        QCOMPARE(read(u"b.md"_s), u"[[n40]] [n](n40.md)"_s);
+        QTRY_COMPARE(read(u"b.md"_s), u"[[n40]] [n](n40.md)"_s);
     }
 
     /// A crash came between the move and its links: some notes had followed, and one thing had never moved.

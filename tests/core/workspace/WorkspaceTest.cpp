@@ -123,7 +123,8 @@ private slots:
     {
         Settings::shared().set(u"list.groupByDate"_s, false); // would be written into a workspace without settings
         QVERIFY(QDir().rename(path({}), m_folder->filePath(u"moved"_s)));
-        QTRY_COMPARE(shown(), QString());
+        QTRY_VERIFY(m_workspace->library().unreadable().contains(m_workspace->root()));
+        QVERIFY(!shown().isEmpty()); // it may come back
         m_workspace->becameActive();
         QVERIFY(!QFile::exists(path({})));
     }
