@@ -2,8 +2,6 @@
 
 #include "core/notes/NotePaths.h"
 
-#include <QFileInfo>
-
 #include <algorithm>
 
 void NoteHistory::left(const QString &note)
@@ -33,10 +31,10 @@ void NoteHistory::remove(const QString &path)
         notes->removeIf([&path](const QString &note) { return NotePaths::isWithin(note, path); });
 }
 
-void NoteHistory::prune()
+void NoteHistory::prune(const std::function<bool(const QString &note)> &isThere)
 {
     for (QStringList *notes : {&m_back, &m_forward}) {
-        while (!notes->isEmpty() && !QFileInfo::exists(notes->last()))
+        while (!notes->isEmpty() && !isThere(notes->last()))
             notes->removeLast();
     }
 }

@@ -2,6 +2,8 @@
 
 #include <QStringList>
 
+#include <functional>
+
 /// The notes that were open before: the way back, and forward again.
 class NoteHistory {
 public:
@@ -20,7 +22,7 @@ public:
     void remove(const QString &path);
     /// Forgets the next notes both ways whose files are gone. Those further away get their turn when they are next: a day's
     /// way is long, and a disk may be slow.
-    void prune();
+    void prune(const std::function<bool(const QString &note)> &isThere);
     void clear() { *this = {}; }
 
     friend bool operator==(const NoteHistory &, const NoteHistory &) = default;

@@ -53,6 +53,7 @@ OpenNotes::OpenNotes(const Surroundings &surroundings, QObject *parent)
             names.append(u"「"_s + NotePaths::relative(file, m_around.library.root()) + u"」"_s);
         tell(u"リンクを更新できなかったメモがあります"_s, names.join(u"、"_s) + (files.size() > most ? u"…"_s : QString()));
     });
+    connect(&m_around.library, &NoteLibrary::notesChanged, this, &OpenNotes::pruneHistory);
 }
 
 OpenNotes::~OpenNotes() = default;
@@ -101,7 +102,7 @@ void OpenNotes::open(const QString &path, bool recordHistory)
     setActive(opened);
     if (previous)
         leave(*previous, recordHistory);
-    changeHistory([](NoteHistory &history) { history.prune(); });
+    pruneHistory();
     closeOldest();
 }
 
@@ -273,7 +274,7 @@ bool OpenNotes::discardIfUntouched(DocumentSession &session)
         m_around.list.selectNote({});
     close(session);
     m_around.pins.move(file, {}); // the next new note may get its name
-    changeHistory([](NoteHistory &history) { history.prune(); });
+    changeHistory([&file](NoteHistory &history) { history.remove(file); });
     m_around.library.reread({file});
     return true;
 }
@@ -289,14 +290,19 @@ template <typename Change> void OpenNotes::changeHistory(Change change)
         emit historyChanged();
 }
 
+/// The library knows nearly all notes, and a slow drive takes its time to answer.
+void OpenNotes::pruneHistory()
+{
+    const auto isThere = [this](const QString &note) { return m_around.library.note(note) || QFileInfo::exists(note); };
+    changeHistory([&isThere](NoteHistory &history) { history.prune(isThere); });
+}
+
 void OpenNotes::step(QString (NoteHistory::*step)(const QString &))
 {
     QString note;
-    changeHistory([&](NoteHistory &history) {
-        history.prune(); // others may have deleted it since
-        note = (history.*step)(m_active ? m_active->file() : QString());
-        history.prune();
-    });
+    pruneHistory(); // others may have deleted it since
+    changeHistory([&](NoteHistory &history) { note = (history.*step)(m_active ? m_active->file() : QString()); });
+    pruneHistory();
     if (!note.isEmpty())
         open(note, false);
 }
@@ -417,7 +423,7 @@ void OpenNotes::saved(DocumentSession &session)
 void OpenNotes::followTitle(DocumentSession &session, bool isDone)
 {
     const QString file = session.file();
-    if (!session.editedSinceOpen() || !QFileInfo::exists(file) || (!isDone && session.isEditingTitle()))
+    if (!session.editedSinceOpen() || (!isDone && session.isEditingTitle()))
         return;
     const QString text = session.text();
     const auto name = FileNamer::desiredBaseName(text, NotePaths::baseName(file));
@@ -426,7 +432,7 @@ void OpenNotes::followTitle(DocumentSession &session, bool isDone)
         session.setFollowsTitle(!name && heading && !heading->title.isEmpty());
         return;
     }
-    if (!name)
+    if (!name || !QFileInfo::exists(file))
         return;
     m_links.whenReady([this, &session, known = QPointer(&session), file, name = *name](const auto &) {
         // Meanwhile it may have been closed, or moved by somebody else.

@@ -128,6 +128,7 @@ private:
     bool discardIfUntouched(DocumentSession &session);
     void step(QString (NoteHistory::*step)(const QString &));
     template <typename Change> void changeHistory(Change change);
+    void pruneHistory();
     void updateTitle();
 
     void saveAndName(DocumentSession &session);
