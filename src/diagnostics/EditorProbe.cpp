@@ -43,7 +43,8 @@ EditorProbe::EditorProbe(const QString &text, TextRange selection, SyntaxReveal:
 
 void EditorProbe::perform(const QString &command)
 {
-    if (!Commands::send(command, &input()))
+    const std::optional<Command> known = CommandTable::named(command);
+    if (!known || !Commands::send(*known, &input()))
         throw SelfTest::Missing(QStringLiteral("The editor doesn't take the command ") + command);
 }
 

@@ -19,6 +19,7 @@ RuleProbe::RuleProbe(const QString &text, TextRange selection)
 
 void RuleProbe::perform(const QString &command)
 {
-    if (!Commands::send(command, &m_surface))
+    const std::optional<Command> known = CommandTable::named(command);
+    if (!known || !Commands::send(*known, &m_surface))
         throw SelfTest::Missing(u"No rule for the command "_s + command);
 }

@@ -125,9 +125,6 @@ private slots:
     void interfaceTexts()
     {
         const QList<std::pair<QString, QString>> cases = {
-            {u"新規メモ（⌘N）"_s, u"新規メモ（Ctrl+N）"_s},
-            {u"右サイドバー（⌥⌘0）"_s, u"右サイドバー（Ctrl+Alt+0）"_s},
-            {u"（⇧⌘X）（⌃⌘↑）（⌥⌘⌫）"_s, u"（Ctrl+Shift+X）（Meta+Ctrl+↑）（Ctrl+Alt+Backspace）"_s},
             {u"Finderで表示"_s, u"ファイルマネージャーで表示"_s},
             {u"この Mac の内容で上書きする"_s, u"このコンピュータの内容で上書きする"_s},
             {u" 件のメモを Mac のゴミ箱に移動します。"_s, u" 件のメモをコンピュータのゴミ箱に移動します。"_s},

@@ -60,8 +60,7 @@ QList<TableEditing::Action> TableEditing::actions(qsizetype location, QStringVie
     QList<Action> actions;
     const auto add = [&](const auto &operations) {
         for (const TableOperation operation : operations) {
-            const TableOperations::Description &description = TableOperations::describe(operation);
-            actions.append({.title = description.title, .symbol = description.symbol,
+            actions.append({.operation = operation,
                             .enabled = TableOperations::isPossible(operation, table, place->cell),
                             .destructive = operation == TableOperation::RowDelete || operation == TableOperation::ColumnDelete,
                             .checked = TableOperations::isSet(operation, table, place->cell),

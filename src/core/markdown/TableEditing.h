@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/markdown/EditResult.h"
+#include "core/markdown/TableOperation.h"
 
 #include <QList>
 
@@ -10,8 +11,7 @@
 namespace TableEditing {
 
 struct Action {
-    QString title;
-    QString symbol;
+    TableOperation operation;
     bool enabled = true;
     bool destructive = false;
     bool checked = false;

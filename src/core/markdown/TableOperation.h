@@ -15,14 +15,6 @@ inline constexpr std::array rows{TableOperation::RowAbove, TableOperation::RowBe
 inline constexpr std::array columns{TableOperation::ColumnLeft, TableOperation::ColumnRight, TableOperation::ColumnDelete};
 inline constexpr std::array aligns{TableOperation::AlignLeft, TableOperation::AlignCenter, TableOperation::AlignRight};
 
-struct Description {
-    QString command;
-    QString title;
-    QString symbol;
-};
-const Description &describe(TableOperation operation);
-std::optional<TableOperation> ofCommand(const QString &command);
-
 bool isPossible(TableOperation operation, const MarkdownTable &table, MarkdownTable::Cell cell);
 /// Whether the column is aligned that way already: then it is aligned no longer.
 bool isSet(TableOperation operation, const MarkdownTable &table, MarkdownTable::Cell cell);

@@ -30,7 +30,7 @@ QString press(EditorProbe &probe, const QString &key)
     if (key.startsWith(u'「'))
         probe.type(key.sliced(1).chopped(1));
     else
-        isTaken = Commands::send(key, &probe.input());
+        isTaken = Commands::send(CommandTable::named(key).value(), &probe.input());
     QCoreApplication::processEvents();
     return MarkedText::marked(probe.text(), probe.selection()) + (isTaken ? QString() : u"（効かない）"_s);
 }

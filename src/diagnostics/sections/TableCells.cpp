@@ -56,10 +56,10 @@ public:
             m_display.text = result->edit->appliedTo(text());
         m_selection = result->selection;
     }
-    void choose(const QString &title)
+    void choose(TableOperation operation)
     {
         for (const TableEditing::Action &action : TableEditing::actions(m_selection.location, text())) {
-            if (action.title == title && action.enabled)
+            if (action.operation == operation && action.enabled)
                 return apply(action.result());
         }
     }
@@ -198,21 +198,21 @@ void tableCommands()
 {
     CellText note(u"# 題\n\n| a | b |\n| --- | --- |\n| 1 | 2 |\n\n後\n"_s);
     note.moveTo({1, 0});
-    note.choose(u"行を下に追加"_s);
-    note.choose(u"列を右に追加"_s);
+    note.choose(TableOperation::RowBelow);
+    note.choose(TableOperation::ColumnRight);
     same(u"メニューバーの「表」: カーソルのあるセルを基準に、行を下に・列を右に足す"_s, note.markdown(),
          u"# 題\n\n| a   |     | b   |\n| --- | --- | --- |\n| 1   |     | 2   |\n|     |     |     |\n\n後\n"_s);
-    note.choose(u"列を削除"_s);
-    note.choose(u"行を削除"_s);
-    note.choose(u"中央揃え"_s);
+    note.choose(TableOperation::ColumnDelete);
+    note.choose(TableOperation::RowDelete);
+    note.choose(TableOperation::AlignCenter);
     same(u"メニューバーの「表」: 列を削除・行を削除・中央揃え"_s, note.markdown(), u"# 題\n\n| a   | b   |\n| :-: | --- |\n| 1   | 2   |\n\n後\n"_s);
-    note.choose(u"中央揃え"_s);
+    note.choose(TableOperation::AlignCenter);
     note.moveTo({1, 1});
-    note.choose(u"行を削除"_s);
+    note.choose(TableOperation::RowDelete);
     same(u"最後の行を削除 → 見出しだけの表になる"_s, note.markdown(), u"# 題\n\n| a   | b   |\n| --- | --- |\n\n後\n"_s);
-    note.choose(u"列を削除"_s);
-    note.choose(u"列を削除"_s);
-    note.choose(u"行を上に追加"_s);
+    note.choose(TableOperation::ColumnDelete);
+    note.choose(TableOperation::ColumnDelete);
+    note.choose(TableOperation::RowAbove);
     same(u"最後の列を削除 → 1列の表になる"_s, note.markdown(), u"# 題\n\n| a   |\n| --- |\n\n後\n"_s);
     same(u"メニューバーの「表」: カーソルが表の外にあるときは、何もしない"_s, TableEditing::actions(0, note.text()).size(), 0);
 

@@ -33,7 +33,7 @@ void Sections::windowParts()
         return QToolTip::text();
     };
     SelfTest::same(u"新規メモ分割ボタンのツールチップを左と ⌄ で別々に設定できる"_s, QStringList{tip(4), tip(button.width() - 3)},
-                   QStringList{interfaceText(u"新規メモ（⌘N）"), interfaceText(u"テンプレートから新規メモ")});
+                   QStringList{u"新規メモ（Ctrl+N）"_s, interfaceText(u"テンプレートから新規メモ")});
     QToolTip::hideText();
 
     MainWindow window(workspace);

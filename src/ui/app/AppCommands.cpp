@@ -19,14 +19,14 @@ AppCommands::AppCommands(MainWindow &window, Workspace &workspace, std::function
     : m_window(window)
     , m_workspace(workspace)
 {
-    m_commands[u"quit"_s] = {std::move(quit)};
+    m_commands[Command::quit] = {std::move(quit)};
     addLibraryCommands();
     addNoteCommands();
     addListCommands();
     addWindowCommands();
 }
 
-bool AppCommands::performCommand(const QString &command)
+bool AppCommands::performCommand(Command command)
 {
     const auto found = m_commands.constFind(command);
     if (found == m_commands.cend())
@@ -36,14 +36,14 @@ bool AppCommands::performCommand(const QString &command)
     return true;
 }
 
-std::optional<CommandState> AppCommands::commandState(const QString &command) const
+std::optional<CommandState> AppCommands::commandState(Command command) const
 {
     const auto found = m_commands.constFind(command);
     return found == m_commands.cend() ? std::nullopt : std::optional(found->state());
 }
 
 template <typename Value, typename Read, typename Write>
-void AppCommands::addChoice(const QString &command, Value value, Read read, Write write)
+void AppCommands::addChoice(Command command, Value value, Read read, Write write)
 {
     m_commands[command] = {[value, write] { write(value); }, [value, read] { return CommandState{true, read() == value}; }};
 }
@@ -51,39 +51,39 @@ void AppCommands::addChoice(const QString &command, Value value, Read read, Writ
 /// Those that make or open something bring the window with them.
 void AppCommands::addLibraryCommands()
 {
-    const auto add = [this](const QString &command, std::function<void()> run) {
+    const auto add = [this](Command command, std::function<void()> run) {
         m_commands[command] = {[this, run = std::move(run)] {
             m_window.bringForward();
             run();
         }};
     };
-    add(u"newNote"_s, [this] { m_workspace.newNote(); });
-    add(u"newFolder"_s, [this] {
+    add(Command::newNote, [this] { m_workspace.newNote(); });
+    add(Command::newFolder, [this] {
         m_window.setColumns(ColumnLayout::Columns::All); // it gets its name there
         m_workspace.naming().newFolder();
     });
-    add(u"openFolder"_s, [this] { m_workspace.chooseFolder(false); });
+    add(Command::openFolder, [this] { m_workspace.chooseFolder(false); });
     const auto withFolder = [this](std::function<void()> run) {
-        return Command{std::move(run), [this] { return CommandState{!m_workspace.root().isEmpty()}; }};
+        return Answer{std::move(run), [this] { return CommandState{!m_workspace.root().isEmpty()}; }};
     };
-    m_commands[u"importItems"_s] = withFolder([this] {
+    m_commands[Command::importItems] = withFolder([this] {
         const QStringList items = ImportPanel::choose(&m_window);
         const QString folder = m_workspace.currentFolder();
         if (!items.isEmpty())
             m_workspace.imports().importItems(items, folder.isEmpty() ? m_workspace.root() : folder);
     });
-    m_commands[u"importAppleNotes"_s] = withFolder([this] { m_workspace.imports().importAppleNotes(); });
+    m_commands[Command::importAppleNotes] = withFolder([this] { m_workspace.imports().importAppleNotes(); });
 
-    add(u"searchNotes"_s, [this] {
+    add(Command::searchNotes, [this] {
         if (m_window.columns() == ColumnLayout::Columns::EditorOnly)
             m_window.setColumns(ColumnLayout::Columns::ListAndEditor);
         m_workspace.list().showSearch();
     });
 
-    add(u"quickOpen"_s, [this] { QuickOpenPanel::toggle(m_workspace, &m_window); });
-    m_commands[u"quickOpen"_s].state = [this] { return CommandState{!m_workspace.root().isEmpty()}; };
+    add(Command::quickOpen, [this] { QuickOpenPanel::toggle(m_workspace, &m_window); });
+    m_commands[Command::quickOpen].state = [this] { return CommandState{!m_workspace.root().isEmpty()}; };
 
-    m_commands[u"showSettings"_s] = {[this] {
+    m_commands[Command::showSettings] = {[this] {
         if (!m_settings)
             m_settings = new SettingsWindow(m_workspace, &m_window);
         m_settings->show();
@@ -92,8 +92,8 @@ void AppCommands::addLibraryCommands()
     }};
 
     UndoManager &undoManager = m_workspace.undoManager();
-    m_commands[u"undo"_s] = {[&] { undoManager.undo(); }, [&] { return CommandState{undoManager.canUndo()}; }};
-    m_commands[u"redo"_s] = {[&] { undoManager.redo(); }, [&] { return CommandState{undoManager.canRedo()}; }};
+    m_commands[Command::undo] = {[&] { undoManager.undo(); }, [&] { return CommandState{undoManager.canUndo()}; }};
+    m_commands[Command::redo] = {[&] { undoManager.redo(); }, [&] { return CommandState{undoManager.canRedo()}; }};
 }
 
 void AppCommands::addNoteCommands()
@@ -102,17 +102,17 @@ void AppCommands::addNoteCommands()
     // Nothing may happen to a note that nobody sees.
     const auto isShown = [&notes, &list = m_workspace.list()] { return CommandState{notes.active() && !list.isAboutFiles()}; };
     const auto withNote = [&notes, isShown](std::function<void(DocumentSession &)> run) {
-        return Command{[&notes, run = std::move(run)] { run(*notes.active()); }, isShown};
+        return Answer{[&notes, run = std::move(run)] { run(*notes.active()); }, isShown};
     };
-    m_commands[u"save"_s] = {[&] { notes.saveAll(); }};
-    m_commands[u"togglePin"_s] = withNote([this](DocumentSession &note) { m_workspace.togglePin(note.file()); });
-    m_commands[u"archive"_s] = withNote([this](DocumentSession &note) { m_workspace.files().archive({note.file()}); });
-    m_commands[u"moveToTrash"_s] = withNote([this](DocumentSession &note) { m_workspace.files().trash(note.file()); });
+    m_commands[Command::save] = {[&] { notes.saveAll(); }};
+    m_commands[Command::togglePin] = withNote([this](DocumentSession &note) { m_workspace.togglePin(note.file()); });
+    m_commands[Command::archive] = withNote([this](DocumentSession &note) { m_workspace.files().archive({note.file()}); });
+    m_commands[Command::moveToTrash] = withNote([this](DocumentSession &note) { m_workspace.files().trash(note.file()); });
     const auto &ofNotes = NoteCommands::all();
     for (auto command = ofNotes.begin(); command != ofNotes.end(); ++command)
         m_commands[command.key()] = withNote(command.value());
-    m_commands[u"goBack"_s] = {[&] { notes.goBack(); }, [&] { return CommandState{notes.canGoBack()}; }};
-    m_commands[u"goForward"_s] = {[&] { notes.goForward(); }, [&] { return CommandState{notes.canGoForward()}; }};
+    m_commands[Command::goBack] = {[&] { notes.goBack(); }, [&] { return CommandState{notes.canGoBack()}; }};
+    m_commands[Command::goForward] = {[&] { notes.goForward(); }, [&] { return CommandState{notes.canGoForward()}; }};
 }
 
 void AppCommands::addListCommands()
@@ -120,26 +120,26 @@ void AppCommands::addListCommands()
     NoteList &list = m_workspace.list();
     const auto key = [&list] { return list.order().key; };
     const auto setKey = [&list](SortKey key) { list.setSortKey(key); };
-    addChoice(u"sortByTitle"_s, SortKey::Title, key, setKey);
-    addChoice(u"sortByModified"_s, SortKey::Modified, key, setKey);
-    addChoice(u"sortByCreated"_s, SortKey::Created, key, setKey);
+    addChoice(Command::sortByTitle, SortKey::Title, key, setKey);
+    addChoice(Command::sortByModified, SortKey::Modified, key, setKey);
+    addChoice(Command::sortByCreated, SortKey::Created, key, setKey);
 
     const auto isAscending = [&list] { return list.order().ascending; };
     const auto setAscending = [&list](bool ascending) { list.setSortAscending(ascending); };
-    addChoice(u"sortAscending"_s, true, isAscending, setAscending);
-    addChoice(u"sortDescending"_s, false, isAscending, setAscending);
+    addChoice(Command::sortAscending, true, isAscending, setAscending);
+    addChoice(Command::sortDescending, false, isAscending, setAscending);
 
-    m_commands[u"toggleSubfolders"_s] = {[&list] { list.setIncludesSubfolders(!list.includesSubfolders()); },
+    m_commands[Command::toggleSubfolders] = {[&list] { list.setIncludesSubfolders(!list.includesSubfolders()); },
                                          [&list] { return CommandState{true, list.includesSubfolders()}; }};
-    m_commands[u"toggleDateGroups"_s] = {[&list] { list.setGroupsByDate(!list.groupsByDate()); },
+    m_commands[Command::toggleDateGroups] = {[&list] { list.setGroupsByDate(!list.groupsByDate()); },
                                          [&list] { return CommandState{list.order().key != SortKey::Title, list.groupsByDate()}; }};
-    m_commands[u"toggleAttachments"_s] = {[] { NoteThumbnails::setShown(!NoteThumbnails::areShown()); },
+    m_commands[Command::toggleAttachments] = {[] { NoteThumbnails::setShown(!NoteThumbnails::areShown()); },
                                           [] { return CommandState{true, NoteThumbnails::areShown()}; }};
 }
 
 void AppCommands::addWindowCommands()
 {
-    m_commands[u"closeWindow"_s] = {[] {
+    m_commands[Command::closeWindow] = {[] {
         if (QWidget *window = QApplication::activeWindow())
             window->close();
     }};
@@ -147,20 +147,20 @@ void AppCommands::addWindowCommands()
     using Columns = ColumnLayout::Columns;
     const auto columns = [this] { return m_window.columns(); };
     const auto setColumns = [this](Columns columns) { m_window.setColumns(columns); };
-    addChoice(u"showEditorOnly"_s, Columns::EditorOnly, columns, setColumns);
-    addChoice(u"showListAndEditor"_s, Columns::ListAndEditor, columns, setColumns);
-    addChoice(u"showAllColumns"_s, Columns::All, columns, setColumns);
-    m_commands[u"toggleSidebar"_s] = {[columns, setColumns] {
+    addChoice(Command::showEditorOnly, Columns::EditorOnly, columns, setColumns);
+    addChoice(Command::showListAndEditor, Columns::ListAndEditor, columns, setColumns);
+    addChoice(Command::showAllColumns, Columns::All, columns, setColumns);
+    m_commands[Command::toggleSidebar] = {[columns, setColumns] {
         setColumns(columns() == Columns::All ? Columns::ListAndEditor : Columns::All);
     }};
 
-    m_commands[u"toggleOutline"_s] = {[this] { m_window.setInspectorShown(!m_window.hasInspector()); }};
+    m_commands[Command::toggleOutline] = {[this] { m_window.setInspectorShown(!m_window.hasInspector()); }};
 
     using Symbols = EditorTheme::MarkdownSymbols;
     const auto setSymbols = [](Symbols symbols) {
         AppSettings::markdownSymbols.set(EditorThemeNames::storedName(symbols));
     };
-    addChoice(u"hideMarkdownSymbols"_s, Symbols::Hidden, &EditorTheme::currentMarkdownSymbols, setSymbols);
-    addChoice(u"showMarkdownSymbolsAtCaret"_s, Symbols::Editing, &EditorTheme::currentMarkdownSymbols, setSymbols);
-    addChoice(u"showMarkdownSymbols"_s, Symbols::Always, &EditorTheme::currentMarkdownSymbols, setSymbols);
+    addChoice(Command::hideMarkdownSymbols, Symbols::Hidden, &EditorTheme::currentMarkdownSymbols, setSymbols);
+    addChoice(Command::showMarkdownSymbolsAtCaret, Symbols::Editing, &EditorTheme::currentMarkdownSymbols, setSymbols);
+    addChoice(Command::showMarkdownSymbols, Symbols::Always, &EditorTheme::currentMarkdownSymbols, setSymbols);
 }

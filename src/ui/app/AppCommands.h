@@ -2,6 +2,7 @@
 
 #include "ui/commands/Commands.h"
 
+#include <QHash>
 #include <QPointer>
 
 #include <functional>
@@ -16,18 +17,18 @@ public:
     /// All live as long as the commands are taken.
     AppCommands(MainWindow &window, Workspace &workspace, std::function<void()> quit);
 
-    bool performCommand(const QString &command) override;
-    std::optional<CommandState> commandState(const QString &command) const override;
+    bool performCommand(Command command) override;
+    std::optional<CommandState> commandState(Command command) const override;
 
 private:
-    struct Command {
+    struct Answer {
         std::function<void()> run;
         std::function<CommandState()> state = [] { return CommandState{}; };
     };
 
     /// One of several values: the command that sets it is marked while it holds.
     template <typename Value, typename Read, typename Write>
-    void addChoice(const QString &command, Value value, Read read, Write write);
+    void addChoice(Command command, Value value, Read read, Write write);
     void addLibraryCommands();
     void addNoteCommands();
     void addListCommands();
@@ -35,6 +36,6 @@ private:
 
     MainWindow &m_window;
     Workspace &m_workspace;
-    QHash<QString, Command> m_commands;
+    QHash<Command, Answer> m_commands;
     QPointer<SettingsWindow> m_settings; ///< made when it is shown first; goes with the window
 };

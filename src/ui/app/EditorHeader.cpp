@@ -33,8 +33,8 @@ EditorHeader::EditorHeader(Workspace &workspace, QWidget *parent) : QWidget(pare
     layout->addWidget(formats);
     ofNotes.append(formats);
     layout->addStretch();
-    QToolButton *inspector = headerButton(u"sidebar.right"_s, interfaceText(u"右サイドバー"), interfaceText(u"右サイドバー（⌥⌘0）"));
-    connect(inspector, &QToolButton::clicked, this, [this] { Commands::send(u"toggleOutline"_s, this); });
+    QToolButton *inspector = headerButton(Command::toggleOutline);
+    connect(inspector, &QToolButton::clicked, this, [this] { Commands::send(Command::toggleOutline, this); });
     layout->addWidget(inspector);
 
     const auto addMenu = [&](const QString &symbol, const QString &title, const QString &help, auto fill) {

@@ -102,8 +102,8 @@ QWidget *ExternalFileWindow::makeHeader()
     auto *formats = new FormatToolbar;
     formats->setSession(m_session.get());
     layout->addWidget(formats);
-    QToolButton *inspector = headerButton(u"sidebar.right"_s, interfaceText(u"右サイドバー"), interfaceText(u"右サイドバー"));
-    connect(inspector, &QToolButton::clicked, this, [this] { performCommand(u"toggleOutline"_s); });
+    QToolButton *inspector = headerButton(Command::toggleOutline);
+    connect(inspector, &QToolButton::clicked, this, [this] { performCommand(Command::toggleOutline); });
     layout->addWidget(inspector);
     return header;
 }
@@ -163,11 +163,11 @@ void ExternalFileWindow::lookForChanges()
     });
 }
 
-bool ExternalFileWindow::performCommand(const QString &command)
+bool ExternalFileWindow::performCommand(Command command)
 {
-    if (command == u"save")
+    if (command == Command::save)
         m_session->saveNow();
-    else if (command == u"toggleOutline")
+    else if (command == Command::toggleOutline)
         AppSettings::fileWindowShowsInspector.set(!AppSettings::fileWindowShowsInspector.value());
     else if (const NoteCommands::Run run = NoteCommands::all().value(command))
         run(*m_session);
@@ -176,9 +176,9 @@ bool ExternalFileWindow::performCommand(const QString &command)
     return true;
 }
 
-std::optional<CommandState> ExternalFileWindow::commandState(const QString &command) const
+std::optional<CommandState> ExternalFileWindow::commandState(Command command) const
 {
-    const bool isMine = command == u"save" || command == u"toggleOutline" || NoteCommands::all().contains(command);
+    const bool isMine = command == Command::save || command == Command::toggleOutline || NoteCommands::all().contains(command);
     return isMine ? std::optional(CommandState()) : std::nullopt;
 }
 

@@ -21,8 +21,8 @@ public:
     void keepApartFrom(const QList<ExternalFileWindow *> &others);
     void bringForward();
 
-    bool performCommand(const QString &command) override;
-    std::optional<CommandState> commandState(const QString &command) const override;
+    bool performCommand(Command command) override;
+    std::optional<CommandState> commandState(Command command) const override;
 
 protected:
     bool event(QEvent *event) override;

@@ -2,6 +2,7 @@
 
 #include "base/InterfaceText.h"
 #include "core/workspace/Workspace.h"
+#include "ui/commands/CommandTable.h"
 #include "ui/navigation/TemplateMenu.h"
 #include "ui/theme/SymbolIcon.h"
 
@@ -20,7 +21,7 @@ NewNoteButton::NewNoteButton(Workspace &workspace, QWidget *parent)
     setIconSize({20, 20});
     setAutoRaise(true);
     setFocusPolicy(Qt::NoFocus);
-    setAccessibleName(interfaceText(u"新規メモ"));
+    setAccessibleName(CommandTable::title(Command::newNote));
     connect(this, &QToolButton::clicked, &workspace, qOverload<>(&Workspace::newNote));
     connect(m_templates, &QMenu::aboutToShow, this, [this] {
         m_templates->clear();
@@ -54,7 +55,7 @@ bool NewNoteButton::event(QEvent *event)
     QStyleOptionToolButton option;
     initStyleOption(&option);
     const QRect arrow = style()->subControlRect(QStyle::CC_ToolButton, &option, QStyle::SC_ToolButtonMenu, this);
-    QString text = isInTemplates() ? interfaceText(u"新規テンプレート（⌘N）") : interfaceText(u"新規メモ（⌘N）");
+    QString text = CommandTable::help(Command::newNote, isInTemplates() ? interfaceText(u"新規テンプレート") : QString());
     if (menu() && arrow.contains(help->pos()))
         text = interfaceText(u"テンプレートから新規メモ");
     QToolTip::showText(help->globalPos(), text, this);

@@ -1,7 +1,8 @@
 #pragma once
 
+#include "ui/commands/CommandTable.h"
+
 #include <QHash>
-#include <QString>
 
 #include <functional>
 
@@ -11,6 +12,6 @@ class DocumentSession;
 namespace NoteCommands {
 
 using Run = std::function<void(DocumentSession &note)>;
-const QHash<QString, Run> &all();
+const QHash<Command, Run> &all();
 
 } // namespace NoteCommands

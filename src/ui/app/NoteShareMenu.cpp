@@ -60,8 +60,8 @@ void fillNoteShareMenu(QMenu &menu, DocumentSession &note)
 
 void addExports(QMenu &menu)
 {
-    Commands::addAction(&menu, u"exportHTML"_s, interfaceText(u"HTMLとして書き出す…"));
-    Commands::addAction(&menu, u"exportPDF"_s, interfaceText(u"PDFとして書き出す…"));
+    Commands::addAction(&menu, Command::exportHTML);
+    Commands::addAction(&menu, Command::exportPDF);
     menu.addSeparator();
-    Commands::addAction(&menu, u"print"_s, interfaceText(u"プリント…"));
+    Commands::addAction(&menu, Command::print);
 }

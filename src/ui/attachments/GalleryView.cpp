@@ -307,7 +307,7 @@ void GalleryView::contextMenuEvent(QContextMenuEvent *event)
 void GalleryView::keyPressEvent(QKeyEvent *event)
 {
     const QString focused = focusedFile();
-    if (CommandKeys::command(*event, KeyScope::Menu) == u"trashSelection") {
+    if (CommandTable::ofKey(*event, KeyScope::Menu) == Command::trashSelection) {
         if (!focused.isEmpty())
             emit deletionRequested();
         return;
@@ -374,22 +374,22 @@ void GalleryView::focusInEvent(QFocusEvent *event)
         selectionModel()->clearCurrentIndex();
 }
 
-bool GalleryView::performCommand(const QString &command)
+bool GalleryView::performCommand(Command command)
 {
-    if (command == u"selectAll")
+    if (command == Command::selectAll)
         selectAll();
-    else if (command != u"copy")
+    else if (command != Command::copy)
         return false;
     else if (commandState(command)->enabled)
         FileClipboard::copyFiles(m_gallery.selection());
     return true;
 }
 
-std::optional<CommandState> GalleryView::commandState(const QString &command) const
+std::optional<CommandState> GalleryView::commandState(Command command) const
 {
-    if (command == u"selectAll")
+    if (command == Command::selectAll)
         return CommandState{m_grid.count() > 0};
-    if (command == u"copy")
+    if (command == Command::copy)
         return CommandState{!focusedFile().isEmpty() && m_gallery.filter() != AttachmentFilter::Trash};
     return {};
 }

@@ -31,8 +31,8 @@ public:
     void doItemsLayout() override;
     void keyboardSearch(const QString &) override {}
 
-    bool performCommand(const QString &command) override;
-    std::optional<CommandState> commandState(const QString &command) const override;
+    bool performCommand(Command command) override;
+    std::optional<CommandState> commandState(Command command) const override;
 
 signals:
     /// Return or a double click.

@@ -65,8 +65,8 @@ QWidget *PreviewWindow::makeSteps()
     auto *layout = new QHBoxLayout(steps);
     layout->setContentsMargins({});
     layout->setSpacing(0);
-    QToolButton *previous = headerButton(u"chevron.up"_s, interfaceText(u"前の候補"), interfaceText(u"前の候補（⇧⌘G）"));
-    QToolButton *next = headerButton(u"chevron.down"_s, interfaceText(u"次の候補"), interfaceText(u"次の候補（⌘G）"));
+    QToolButton *previous = headerButton(Command::findPrevious, interfaceText(u"前の候補"));
+    QToolButton *next = headerButton(Command::findNext, interfaceText(u"次の候補"));
     connect(previous, &QToolButton::clicked, this, [this] { step(-1); });
     connect(next, &QToolButton::clicked, this, [this] { step(1); });
     layout->addWidget(previous);
@@ -145,7 +145,7 @@ void PreviewWindow::keyPressEvent(QKeyEvent *event)
 {
     const Qt::KeyboardModifiers modifiers = event->modifiers() & ~Qt::KeypadModifier;
     const bool isPlain = modifiers == Qt::NoModifier, isShifted = modifiers == Qt::ShiftModifier;
-    const QString command = CommandKeys::command(*event, KeyScope::Menu);
+    const std::optional<Command> command = CommandTable::ofKey(*event, KeyScope::Menu);
     switch (event->key()) {
     case Qt::Key_Escape:
     case Qt::Key_Space:
@@ -164,10 +164,10 @@ void PreviewWindow::keyPressEvent(QKeyEvent *event)
             stepFile(event->key() == Qt::Key_Left ? -1 : 1);
         return;
     }
-    if (command == u"findNext" || command == u"findPrevious")
-        step(command == u"findNext" ? 1 : -1);
-    else if (command == u"closeWindow" || command == u"quit")
-        Commands::send(command);
+    if (command == Command::findNext || command == Command::findPrevious)
+        step(command == Command::findNext ? 1 : -1);
+    else if (command == Command::closeWindow || command == Command::quit)
+        Commands::send(*command);
     else
         QWidget::keyPressEvent(event);
 }

@@ -41,28 +41,28 @@ struct FieldCommands {
         return {};
     }
 
-    std::optional<CommandState> state(const QString &command) const
+    std::optional<CommandState> state(Command command) const
     {
-        if (command == u"undo")
+        if (command == Command::undo)
             return CommandState{undo && !readOnly};
-        if (command == u"redo")
+        if (command == Command::redo)
             return CommandState{redo && !readOnly};
-        if (command == u"copy")
+        if (command == Command::copy)
             return CommandState{selected};
-        if (command == u"cut")
+        if (command == Command::cut)
             return CommandState{selected && !readOnly};
-        if (command == u"paste" || command == u"pasteAsPlainText")
+        if (command == Command::paste || command == Command::pasteAsPlainText)
             return CommandState{!readOnly && clipboardHasText()};
-        if (command == u"selectAll")
+        if (command == Command::selectAll)
             return CommandState{};
         return {};
     }
 
-    bool perform(const QString &command) const
+    bool perform(Command command) const
     {
         const std::optional<CommandState> now = state(command);
         if (now && now->enabled)
-            QMetaObject::invokeMethod(field, command == u"pasteAsPlainText" ? "paste" : command.toLatin1().constData());
+            QMetaObject::invokeMethod(field, CommandTable::name(command == Command::pasteAsPlainText ? Command::paste : command).toLatin1().constData());
         return now.has_value();
     }
 };
@@ -94,13 +94,13 @@ bool walk(QWidget *first, const Ask &ask)
 }
 
 struct Perform {
-    const QString &command;
+    Command command;
     bool operator()(CommandTarget &target) const { return target.performCommand(command); }
     bool operator()(const FieldCommands &field) const { return field.perform(command); }
 };
 
 struct AskState {
-    const QString &command;
+    Command command;
     std::optional<CommandState> &state;
     bool operator()(const CommandTarget &target) const { return (state = target.commandState(command)).has_value(); }
     bool operator()(const FieldCommands &field) const { return (state = field.state(command)).has_value(); }
@@ -108,34 +108,40 @@ struct AskState {
 
 } // namespace
 
-bool Commands::send(const QString &command) { return send(command, focused()); }
-bool Commands::send(const QString &command, QWidget *first) { return walk(first, Perform{command}); }
-CommandState Commands::state(const QString &command) { return state(command, focused()); }
+bool Commands::send(Command command) { return send(command, focused()); }
+bool Commands::send(Command command, QWidget *first) { return walk(first, Perform{command}); }
+CommandState Commands::state(Command command) { return state(command, focused()); }
 
-CommandState Commands::state(const QString &command, QWidget *first)
+CommandState Commands::state(Command command, QWidget *first)
 {
     std::optional<CommandState> state;
     walk(first, AskState{command, state});
     return state.value_or(CommandState{false, false});
 }
 
-bool Commands::isTaken(const QString &command, QWidget *first)
+bool Commands::isTaken(Command command, QWidget *first)
 {
     std::optional<CommandState> state;
     return walk(first, AskState{command, state});
 }
 
+void Commands::sendTo(QWidget &widget, Command command)
+{
+    widget.setFocus(Qt::OtherFocusReason);
+    send(command, &widget);
+}
+
 void Commands::setApplicationTarget(CommandTarget *target) { applicationTarget = target; }
 
-QAction *Commands::addAction(QMenu *menu, const QString &command, const QString &title, QWidget *first)
+QAction *Commands::addAction(QMenu *menu, Command command, QWidget *first)
 {
-    auto *action = new QAction(title, menu);
-    action->setObjectName(command);
+    auto *action = new QAction(CommandTable::title(command), menu);
+    action->setObjectName(CommandTable::name(command));
     // A cell sees to its keys itself; the menu only shows them.
-    if (CommandKeys::scope(command) == KeyScope::Cell)
-        action->setText(title + u'\t' + CommandKeys::keys(command).value(0).toString(QKeySequence::NativeText));
+    if (CommandTable::scope(command) == KeyScope::Cell)
+        action->setText(action->text() + u'\t' + CommandTable::keys(command).value(0).toString(QKeySequence::NativeText));
     else
-        action->setShortcuts(CommandKeys::keys(command));
+        action->setShortcuts(CommandTable::keys(command));
 
     const QPointer<QWidget> start = first;
     const auto show = [action, command, start] {

@@ -1,9 +1,7 @@
 #include "ui/format/FormatButtons.h"
 
 #include "base/InterfaceText.h"
-#include "ui/commands/Commands.h"
 #include "ui/writing/EditorView.h"
-#include "ui/text/TextSurface.h"
 #include "ui/theme/ControlPainting.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/SymbolIcon.h"
@@ -34,27 +32,15 @@ protected:
 
 } // namespace
 
-QString FormatItem::help() const
-{
-    const QString keys = CommandKeys::text(command);
-    return keys.isEmpty() ? title : title + u'（' + keys + u'）';
-}
-
-void FormatItem::send(const QString &command, TextSurface &surface)
-{
-    surface.setFocus(Qt::OtherFocusReason);
-    Commands::send(command, &surface);
-}
-
 class FormatButtons::Button : public QAbstractButton {
 public:
-    Button(const FormatItem &item, QWidget *parent) : QAbstractButton(parent), m_symbol(item.symbol)
+    Button(const Entry &entry, QWidget *parent) : QAbstractButton(parent), m_symbol(CommandTable::symbol(entry.command))
     {
         setCheckable(true);
         setAttribute(Qt::WA_Hover);
         setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored); // all of a group are as wide
-        setAccessibleName(item.title);
-        setToolTip(item.help());
+        setAccessibleName(entry.title);
+        setToolTip(CommandTable::help(entry.command, entry.title));
     }
 
 protected:
@@ -76,7 +62,7 @@ protected:
     }
 
 private:
-    const QString m_symbol;
+    const QString m_symbol; ///< empty: "[[ ]]"
 };
 
 FormatButtons::FormatButtons(const EditorView &editor) : m_editor(editor)
@@ -88,21 +74,21 @@ FormatButtons::FormatButtons(const EditorView &editor) : m_editor(editor)
     rows->setSpacing(8);
     auto *lower = new QHBoxLayout;
     addGroup(*rows,
-             {{{interfaceText(u"太字"), u"bold"_s, u"mdBold"_s}, false, std::mem_fn(&State::bold)},
-              {{interfaceText(u"斜体"), u"italic"_s, u"mdItalic"_s}, false, std::mem_fn(&State::italic)},
-              {{interfaceText(u"取り消し線"), u"strikethrough"_s, u"mdStrikethrough"_s}, false, std::mem_fn(&State::strikethrough)},
-              {{interfaceText(u"ハイライト"), u"highlighter"_s, u"mdHighlight"_s}, false, std::mem_fn(&State::highlight)},
-              {{interfaceText(u"コード"), u"chevron.left.forwardslash.chevron.right"_s, u"mdInlineCode"_s}, false, std::mem_fn(&State::inlineCode)}});
+             {{Command::mdBold, false, std::mem_fn(&State::bold)},
+              {Command::mdItalic, false, std::mem_fn(&State::italic)},
+              {Command::mdStrikethrough, false, std::mem_fn(&State::strikethrough)},
+              {Command::mdHighlight, false, std::mem_fn(&State::highlight)},
+              {Command::mdInlineCode, false, std::mem_fn(&State::inlineCode), interfaceText(u"コード")}});
     rows->addLayout(lower);
     addGroup(*lower,
-             {{{interfaceText(u"箇条書き"), u"list.bullet"_s, u"mdBulletList"_s}, false, std::mem_fn(&State::bulletList)},
-              {{interfaceText(u"番号付きリスト"), u"list.number"_s, u"mdNumberedList"_s}, false, std::mem_fn(&State::numberedList)},
-              {{interfaceText(u"引用"), u"text.quote"_s, u"mdQuote"_s}, false, std::mem_fn(&State::quote)},
-              {{interfaceText(u"区切り線"), u"minus"_s, u"mdHorizontalRule"_s}, true, std::mem_fn(&State::horizontalRule)}});
+             {{Command::mdBulletList, false, std::mem_fn(&State::bulletList)},
+              {Command::mdNumberedList, false, std::mem_fn(&State::numberedList)},
+              {Command::mdQuote, false, std::mem_fn(&State::quote)},
+              {Command::mdHorizontalRule, true, std::mem_fn(&State::horizontalRule)}});
     addGroup(*lower,
-             {{{interfaceText(u"リンク"), u"link"_s, u"mdLink"_s}, true},
-              {{interfaceText(u"メモへのリンク"), {}, u"mdWikiLink"_s}, true},
-              {{interfaceText(u"脚注を挿入"), u"textformat.superscript"_s, u"mdInsertFootnote"_s}, true}});
+             {{Command::mdLink, true},
+              {Command::mdWikiLink, true},
+              {Command::mdInsertFootnote, true}});
     refresh();
     setFocusPolicy(Qt::StrongFocus); // the menu's arrow keys come here
     setFocusProxy(m_buttons.first().first);
@@ -140,9 +126,9 @@ void FormatButtons::addGroup(QBoxLayout &row, const QList<Entry> &entries)
     buttons->setContentsMargins({});
     buttons->setSpacing(0);
     for (const Entry &entry : entries) {
-        auto *button = new Button(entry.item, group);
+        auto *button = new Button(entry, group);
         buttons->addWidget(button);
-        connect(button, &QAbstractButton::clicked, this, [this, button, command = entry.item.command, closes = entry.closes] {
+        connect(button, &QAbstractButton::clicked, this, [this, button, command = entry.command, closes = entry.closes] {
             emit chosen(command, closes);
             if (closes)
                 return;

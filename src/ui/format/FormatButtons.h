@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/markdown/FormatState.h"
+#include "ui/commands/CommandTable.h"
 
 #include <QWidget>
 
@@ -8,19 +9,6 @@
 
 class EditorView;
 class QBoxLayout;
-class TextSurface;
-
-/// A formatting command as a button shows it.
-struct FormatItem {
-    QString title;
-    QString symbol; ///< empty: "[[ ]]"
-    QString command;
-
-    /// The title with the command's keys.
-    QString help() const;
-    /// The text gets the keyboard, then the command.
-    static void send(const QString &command, TextSurface &surface);
-};
 
 /// Rows of small buttons at the end of the format menu. Those in force are coloured.
 class FormatButtons : public QWidget {
@@ -34,14 +22,15 @@ protected:
 
 signals:
     /// `closes`: the menu has done its work.
-    void chosen(const QString &command, bool closes);
+    void chosen(Command command, bool closes);
 
 private:
     class Button;
     struct Entry {
-        FormatItem item;
+        Command command;
         bool closes = false;
         std::function<bool(const FormatState &)> isActive = [](const FormatState &) { return false; };
+        QString title = CommandTable::title(command);
     };
 
     void addGroup(QBoxLayout &row, const QList<Entry> &entries);

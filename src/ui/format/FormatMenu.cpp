@@ -3,6 +3,7 @@
 #include "base/InterfaceText.h"
 #include "core/markdown/Callout.h"
 #include "ui/writing/EditorView.h"
+#include "ui/commands/Commands.h"
 #include "ui/format/FormatButtons.h"
 #include "ui/text/TextSurface.h"
 #include "ui/theme/Fonts.h"
@@ -10,38 +11,35 @@
 
 #include <QWidgetAction>
 
-using namespace Qt::StringLiterals;
-
 FormatMenu::FormatMenu(const EditorView &editor, QWidget *parent) : QMenu(parent), m_surface(editor.textSurface())
 {
     using Style = FormatState::Style;
     const FormatState state = editor.formatState();
     const struct {
-        QString title;
+        Command command;
         Style style;
         QFont font;
-        QString command;
     } styles[] = {
-        {interfaceText(u"見出し1"), {Style::Heading, 1}, Fonts::interface(24, QFont::Bold), u"mdHeading1"_s},
-        {interfaceText(u"見出し2"), {Style::Heading, 2}, Fonts::interface(20, QFont::Bold), u"mdHeading2"_s},
-        {interfaceText(u"見出し3"), {Style::Heading, 3}, Fonts::interface(17, QFont::DemiBold), u"mdHeading3"_s},
-        {interfaceText(u"見出し4"), {Style::Heading, 4}, Fonts::interface(15, QFont::DemiBold), u"mdHeading4"_s},
-        {interfaceText(u"本文"), {Style::Body}, Fonts::interface(13), u"mdBodyText"_s},
-        {interfaceText(u"コードブロック"), {Style::CodeBlock}, Fonts::font(Fonts::Face::Mono, 12), u"mdCodeBlock"_s},
+        {Command::mdHeading1, {Style::Heading, 1}, Fonts::interface(24, QFont::Bold)},
+        {Command::mdHeading2, {Style::Heading, 2}, Fonts::interface(20, QFont::Bold)},
+        {Command::mdHeading3, {Style::Heading, 3}, Fonts::interface(17, QFont::DemiBold)},
+        {Command::mdHeading4, {Style::Heading, 4}, Fonts::interface(15, QFont::DemiBold)},
+        {Command::mdBodyText, {Style::Body}, Fonts::interface(13)},
+        {Command::mdCodeBlock, {Style::CodeBlock}, Fonts::font(Fonts::Face::Mono, 12)},
     };
     for (const auto &entry : styles) {
         const bool isOn = entry.style.kind == state.style.kind && (entry.style.kind != Style::Heading || entry.style.level == state.style.level);
-        add(*this, entry.command, entry.title, isOn)->setFont(entry.font);
+        add(*this, entry.command, isOn)->setFont(entry.font);
     }
     addCallouts(editor);
     addSeparator();
 
     auto *buttons = new FormatButtons(editor);
-    connect(buttons, &FormatButtons::chosen, this, [this](const QString &command, bool closes) {
+    connect(buttons, &FormatButtons::chosen, this, [this](Command command, bool closes) {
         if (closes)
             close();
         // A menu that is still open has the keyboard: the text gets it back first.
-        QMetaObject::invokeMethod(m_surface, [surface = m_surface, command] { FormatItem::send(command, *surface); },
+        QMetaObject::invokeMethod(m_surface, [surface = m_surface, command] { Commands::sendTo(*surface, command); },
                                   closes ? Qt::QueuedConnection : Qt::DirectConnection);
     });
     auto *place = new QWidgetAction(this);
@@ -49,11 +47,11 @@ FormatMenu::FormatMenu(const EditorView &editor, QWidget *parent) : QMenu(parent
     addAction(place);
 }
 
-QAction *FormatMenu::add(QMenu &menu, const QString &command, const QString &title, bool isOn)
+QAction *FormatMenu::add(QMenu &menu, Command command, bool isOn)
 {
-    const QString keys = CommandKeys::text(command);
+    const QString title = CommandTable::title(command), keys = CommandTable::keyText(command);
     QAction *action = menu.addAction(keys.isEmpty() ? title : title + u'\t' + keys, m_surface,
-                                     [surface = m_surface, command] { FormatItem::send(command, *surface); });
+                                     [surface = m_surface, command] { Commands::sendTo(*surface, command); });
     action->setCheckable(true);
     action->setChecked(isOn);
     return action;
@@ -68,20 +66,20 @@ void FormatMenu::addCallouts(const EditorView &editor)
     const std::optional<CalloutKind> current = state.callout && state.calloutKeyword ? Callout::known(*state.calloutKeyword) : std::nullopt;
     const struct {
         CalloutKind kind;
-        QString title;
         int category;
-        QString symbol, command;
+        Command command;
     } kinds[] = {
-        {CalloutKind::Note, interfaceText(u"補足"), 1, u"info.circle"_s, u"mdCalloutNote"_s},
-        {CalloutKind::Tip, interfaceText(u"ヒント"), 5, u"lightbulb"_s, u"mdCalloutTip"_s},
-        {CalloutKind::Important, interfaceText(u"重要"), 2, u"exclamationmark.bubble"_s, u"mdCalloutImportant"_s},
-        {CalloutKind::Warning, interfaceText(u"警告"), 4, u"exclamationmark.triangle"_s, u"mdCalloutWarning"_s},
-        {CalloutKind::Caution, interfaceText(u"注意"), 3, u"exclamationmark.octagon"_s, u"mdCalloutCaution"_s},
+        {CalloutKind::Note, 1, Command::mdCalloutNote},
+        {CalloutKind::Tip, 5, Command::mdCalloutTip},
+        {CalloutKind::Important, 2, Command::mdCalloutImportant},
+        {CalloutKind::Warning, 4, Command::mdCalloutWarning},
+        {CalloutKind::Caution, 3, Command::mdCalloutCaution},
     };
     for (const auto &entry : kinds)
-        add(*callouts, entry.command, entry.title, current == entry.kind)->setIcon(SymbolIcon::icon(entry.symbol, Palette::category(entry.category).text));
+        add(*callouts, entry.command, current == entry.kind)
+            ->setIcon(SymbolIcon::icon(CommandTable::symbol(entry.command), Palette::category(entry.category).text));
     if (state.callout) {
         callouts->addSeparator();
-        add(*callouts, u"mdCallout"_s, interfaceText(u"コールアウトを解除"), false);
+        add(*callouts, Command::mdCallout, false);
     }
 }

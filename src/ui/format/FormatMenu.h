@@ -1,5 +1,7 @@
 #pragma once
 
+#include "ui/commands/CommandTable.h"
+
 #include <QMenu>
 
 class EditorView;
@@ -12,7 +14,7 @@ public:
     FormatMenu(const EditorView &editor, QWidget *parent);
 
 private:
-    QAction *add(QMenu &menu, const QString &command, const QString &title, bool isOn);
+    QAction *add(QMenu &menu, Command command, bool isOn);
     void addCallouts(const EditorView &editor);
 
     TextSurface *m_surface;

@@ -4,7 +4,6 @@
 #include "core/session/DocumentSession.h"
 #include "ui/commands/Commands.h"
 #include "ui/writing/EditorView.h"
-#include "ui/format/FormatButtons.h"
 #include "ui/format/FormatMenu.h"
 #include "ui/text/TextSurface.h"
 #include "ui/theme/HeaderButton.h"
@@ -23,15 +22,15 @@ FormatToolbar::FormatToolbar(QWidget *parent)
     layout->setSpacing(4);
     layout->addWidget(m_menu);
     connect(m_menu, &QToolButton::clicked, this, &FormatToolbar::showMenu);
-    for (const FormatItem &item : {FormatItem{interfaceText(u"チェックリスト"), u"checkmark.square"_s, u"mdTaskList"_s},
-                                   FormatItem{interfaceText(u"表"), u"tablecells"_s, u"mdInsertTable"_s},
-                                   FormatItem{interfaceText(u"添付"), u"paperclip"_s, u"mdAttachFile"_s}}) {
-        QToolButton *button = headerButton(item.symbol, item.title, item.help());
-        connect(button, &QToolButton::clicked, this, [this, command = item.command] {
+    const std::pair<Command, QString> commands[] = {
+        {Command::mdTaskList, {}}, {Command::mdInsertTable, interfaceText(u"表")}, {Command::mdAttachFile, interfaceText(u"添付")}};
+    for (const auto &[command, text] : commands) {
+        QToolButton *button = headerButton(command, text);
+        connect(button, &QToolButton::clicked, this, [this, command = command] {
             if (const EditorView *editor = this->editor())
-                FormatItem::send(command, *editor->textSurface());
+                Commands::sendTo(*editor->textSurface(), command);
         });
-        m_commands.append({item.command, button});
+        m_commands.append({command, button});
         layout->addWidget(button);
     }
     update();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "ui/commands/CommandTable.h"
+
 #include <QPointer>
 #include <QWidget>
 
@@ -23,5 +25,5 @@ private:
 
     QPointer<DocumentSession> m_session;
     QToolButton *m_menu;
-    QList<std::pair<QString, QToolButton *>> m_commands;
+    QList<std::pair<Command, QToolButton *>> m_commands;
 };

@@ -1,7 +1,7 @@
 #include "ui/navigation/NoteListView.h"
 
 #include "base/InterfaceText.h"
-#include "ui/commands/CommandKeys.h"
+#include "ui/commands/CommandTable.h"
 #include "ui/navigation/FileDrag.h"
 #include "ui/navigation/NoteThumbnails.h"
 #include "ui/navigation/RowMenu.h"
@@ -364,7 +364,7 @@ void NoteListView::keyPressEvent(QKeyEvent *event)
         else if (const QStringList selected = selectedNotes(); selected.size() == 1)
             emit notesSelected(selected);
         emit editorRequested();
-    } else if (CommandKeys::command(*event, KeyScope::Menu) == u"trashSelection") {
+    } else if (CommandTable::ofKey(*event, KeyScope::Menu) == Command::trashSelection) {
         if (const QStringList notes = selectedNotes(); !notes.isEmpty())
             emit deletionRequested(notes);
     } else {
@@ -449,17 +449,17 @@ QModelIndex NoteListView::moveCursor(CursorAction action, Qt::KeyboardModifiers)
     return target < 0 ? current : m_model.index(target);
 }
 
-bool NoteListView::performCommand(const QString &command)
+bool NoteListView::performCommand(Command command)
 {
-    if (command != u"selectAll")
+    if (command != Command::selectAll)
         return false;
     selectAll();
     return true;
 }
 
-std::optional<CommandState> NoteListView::commandState(const QString &command) const
+std::optional<CommandState> NoteListView::commandState(Command command) const
 {
-    return command == u"selectAll" ? std::optional(CommandState{m_model.rowCount() > 0}) : std::nullopt;
+    return command == Command::selectAll ? std::optional(CommandState{m_model.rowCount() > 0}) : std::nullopt;
 }
 
 // Painting

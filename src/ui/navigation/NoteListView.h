@@ -47,8 +47,8 @@ public:
     /// Typed letters belong to no row.
     void keyboardSearch(const QString &) override {}
 
-    bool performCommand(const QString &command) override;
-    std::optional<CommandState> commandState(const QString &command) const override;
+    bool performCommand(Command command) override;
+    std::optional<CommandState> commandState(Command command) const override;
 
 signals:
     /// The user selected one or several notes; never none.

@@ -2,7 +2,7 @@
 
 #include "base/InterfaceText.h"
 #include "core/workspace/Workspace.h"
-#include "ui/commands/CommandKeys.h"
+#include "ui/commands/CommandTable.h"
 #include "ui/navigation/ListField.h"
 #include "ui/navigation/QuickOpenResults.h"
 #include "ui/theme/ControlPainting.h"
@@ -218,7 +218,7 @@ bool QuickOpenPanel::event(QEvent *event)
 
 void QuickOpenPanel::keyPressEvent(QKeyEvent *event)
 {
-    if (event->key() == Qt::Key_Escape || CommandKeys::command(*event, KeyScope::Menu) == u"quickOpen")
+    if (event->key() == Qt::Key_Escape || CommandTable::ofKey(*event, KeyScope::Menu) == Command::quickOpen)
         leave();
     else
         QWidget::keyPressEvent(event);

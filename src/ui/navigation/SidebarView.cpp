@@ -2,7 +2,7 @@
 
 #include "base/InterfaceText.h"
 #include "core/workspace/Workspace.h"
-#include "ui/commands/CommandKeys.h"
+#include "ui/commands/CommandTable.h"
 #include "ui/navigation/FileDrag.h"
 #include "ui/navigation/RowMenu.h"
 #include "ui/navigation/RowNameField.h"
@@ -367,7 +367,7 @@ void SidebarView::keyPressEvent(QKeyEvent *event)
     if (isPlain && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)) {
         if (isFolder)
             m_workspace.naming().editFolder(place.value);
-    } else if (CommandKeys::command(*event, KeyScope::Menu) == u"trashSelection") {
+    } else if (CommandTable::ofKey(*event, KeyScope::Menu) == Command::trashSelection) {
         if (isFolder)
             m_workspace.files().trashFolder(place.value);
     } else {

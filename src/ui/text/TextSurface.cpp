@@ -354,87 +354,90 @@ void TextSurface::moveEvent(QMoveEvent *)
 
 namespace {
 
-const QHash<QString, Motion> &motions()
+const QHash<Command, Motion> &motions()
 {
     using enum Motion::By;
     using enum Motion::Way;
-    static const QHash<QString, Motion> all{
-        {u"moveLeft"_s, {Character, Left}},
-        {u"moveRight"_s, {Character, Right}},
-        {u"moveUp"_s, {Line, Backward}},
-        {u"moveDown"_s, {Line, Forward}},
-        {u"moveBackward"_s, {Character, Backward}},
-        {u"moveForward"_s, {Character, Forward}},
-        {u"moveWordLeft"_s, {Word, Left}},
-        {u"moveWordRight"_s, {Word, Right}},
-        {u"moveWordBackward"_s, {Word, Backward}},
-        {u"moveWordForward"_s, {Word, Forward}},
-        {u"moveToBeginningOfLine"_s, {LineEdge, Backward}},
-        {u"moveToEndOfLine"_s, {LineEdge, Forward}},
-        {u"moveToLeftEndOfLine"_s, {LineEdge, Left}},
-        {u"moveToRightEndOfLine"_s, {LineEdge, Right}},
-        {u"moveToBeginningOfParagraph"_s, {ParagraphEdge, Backward}},
-        {u"moveToEndOfParagraph"_s, {ParagraphEdge, Forward}},
-        {u"moveParagraphBackward"_s, {Paragraph, Backward}},
-        {u"moveParagraphForward"_s, {Paragraph, Forward}},
-        {u"moveToBeginningOfDocument"_s, {Document, Backward}},
-        {u"moveToEndOfDocument"_s, {Document, Forward}},
-        {u"pageUp"_s, {Page, Backward}},
-        {u"pageDown"_s, {Page, Forward}},
+    static const QHash<Command, Motion> all{
+        {Command::moveLeft, {Character, Left}},
+        {Command::moveRight, {Character, Right}},
+        {Command::moveUp, {Line, Backward}},
+        {Command::moveDown, {Line, Forward}},
+        {Command::moveBackward, {Character, Backward}},
+        {Command::moveForward, {Character, Forward}},
+        {Command::moveWordLeft, {Word, Left}},
+        {Command::moveWordRight, {Word, Right}},
+        {Command::moveWordBackward, {Word, Backward}},
+        {Command::moveWordForward, {Word, Forward}},
+        {Command::moveToBeginningOfLine, {LineEdge, Backward}},
+        {Command::moveToEndOfLine, {LineEdge, Forward}},
+        {Command::moveToLeftEndOfLine, {LineEdge, Left}},
+        {Command::moveToRightEndOfLine, {LineEdge, Right}},
+        {Command::moveToBeginningOfParagraph, {ParagraphEdge, Backward}},
+        {Command::moveToEndOfParagraph, {ParagraphEdge, Forward}},
+        {Command::moveParagraphBackward, {Paragraph, Backward}},
+        {Command::moveParagraphForward, {Paragraph, Forward}},
+        {Command::moveToBeginningOfDocument, {Document, Backward}},
+        {Command::moveToEndOfDocument, {Document, Forward}},
+        {Command::pageUp, {Page, Backward}},
+        {Command::pageDown, {Page, Forward}},
     };
     return all;
 }
 
-const QHash<QString, Motion> &deletions()
+/// Each motion has a twin that selects what it goes over.
+Command selecting(Command motion) { return *CommandTable::named(CommandTable::name(motion) + u"AndModifySelection"_s); }
+
+const QHash<Command, Motion> &deletions()
 {
     using enum Motion::By;
     using enum Motion::Way;
-    static const QHash<QString, Motion> all{
-        {u"deleteBackward"_s, {Character, Backward}},
-        {u"deleteForward"_s, {Character, Forward}},
-        {u"deleteWordBackward"_s, {Word, Backward}},
-        {u"deleteWordForward"_s, {Word, Forward}},
-        {u"deleteToBeginningOfLine"_s, {LineEdge, Backward}},
-        {u"deleteToEndOfLine"_s, {LineEdge, Forward}},
-        {u"deleteToBeginningOfParagraph"_s, {ParagraphEdge, Backward}},
-        {u"deleteToEndOfParagraph"_s, {ParagraphEdge, Forward}},
+    static const QHash<Command, Motion> all{
+        {Command::deleteBackward, {Character, Backward}},
+        {Command::deleteForward, {Character, Forward}},
+        {Command::deleteWordBackward, {Word, Backward}},
+        {Command::deleteWordForward, {Word, Forward}},
+        {Command::deleteToBeginningOfLine, {LineEdge, Backward}},
+        {Command::deleteToEndOfLine, {LineEdge, Forward}},
+        {Command::deleteToBeginningOfParagraph, {ParagraphEdge, Backward}},
+        {Command::deleteToEndOfParagraph, {ParagraphEdge, Forward}},
     };
     return all;
 }
 
 } // namespace
 
-const QHash<QString, std::function<void(TextSurface &)>> &TextSurface::commands()
+const QHash<Command, std::function<void(TextSurface &)>> &TextSurface::commands()
 {
     static const auto all = [] {
-        QHash<QString, std::function<void(TextSurface &)>> commands{
-            {u"selectAll"_s, &TextSurface::selectAll},
-            {u"delete"_s, &TextSurface::deleteSelection},
-            {u"transpose"_s, &TextSurface::transpose},
-            {u"insertNewline"_s, &TextSurface::insertNewline},
-            {u"insertLineBreak"_s, &TextSurface::insertLineBreak},
-            {u"insertNewlineIgnoringFieldEditor"_s, &TextSurface::insertNewlineIgnoringFieldEditor},
-            {u"insertTab"_s, &TextSurface::insertTab},
-            {u"insertBacktab"_s, &TextSurface::insertBacktab},
-            {u"undo"_s, &TextSurface::undo},
-            {u"redo"_s, &TextSurface::redo},
-            {u"cut"_s, &TextSurface::cut},
-            {u"copy"_s, &TextSurface::copy},
-            {u"paste"_s, &TextSurface::paste},
-            {u"pasteAsPlainText"_s, &TextSurface::pasteAsPlainText},
+        QHash<Command, std::function<void(TextSurface &)>> commands{
+            {Command::selectAll, &TextSurface::selectAll},
+            {Command::deleteSelection, &TextSurface::deleteSelection},
+            {Command::transpose, &TextSurface::transpose},
+            {Command::insertNewline, &TextSurface::insertNewline},
+            {Command::insertLineBreak, &TextSurface::insertLineBreak},
+            {Command::insertNewlineIgnoringFieldEditor, &TextSurface::insertNewlineIgnoringFieldEditor},
+            {Command::insertTab, &TextSurface::insertTab},
+            {Command::insertBacktab, &TextSurface::insertBacktab},
+            {Command::undo, &TextSurface::undo},
+            {Command::redo, &TextSurface::redo},
+            {Command::cut, &TextSurface::cut},
+            {Command::copy, &TextSurface::copy},
+            {Command::paste, &TextSurface::paste},
+            {Command::pasteAsPlainText, &TextSurface::pasteAsPlainText},
         };
-        for (const auto &[name, motion] : motions().asKeyValueRange()) {
-            commands[name] = [motion](TextSurface &surface) { surface.moveCaret(motion); };
-            commands[name + u"AndModifySelection"_s] = [motion](TextSurface &surface) { surface.moveCaret(motion, true); };
+        for (const auto &[command, motion] : motions().asKeyValueRange()) {
+            commands[command] = [motion](TextSurface &surface) { surface.moveCaret(motion); };
+            commands[selecting(command)] = [motion](TextSurface &surface) { surface.moveCaret(motion, true); };
         }
-        for (const auto &[name, motion] : deletions().asKeyValueRange())
-            commands[name] = [motion](TextSurface &surface) { surface.deleteTo(motion); };
+        for (const auto &[command, motion] : deletions().asKeyValueRange())
+            commands[command] = [motion](TextSurface &surface) { surface.deleteTo(motion); };
         return commands;
     }();
     return all;
 }
 
-bool TextSurface::performCommand(const QString &command)
+bool TextSurface::performCommand(Command command)
 {
     const auto function = commands().constFind(command);
     if (function == commands().cend())

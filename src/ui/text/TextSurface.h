@@ -138,8 +138,8 @@ public:
     void tellScrolled() { tell(&TextTool::scrolled); }
 
     // Commands. Each is one method, under its own name; all motions are one.
-    bool performCommand(const QString &command) override;
-    std::optional<CommandState> commandState(const QString &command) const override;
+    bool performCommand(Command command) override;
+    std::optional<CommandState> commandState(Command command) const override;
 
     /// Moves the caret, or the end of the selection that it is.
     virtual void moveCaret(Motion motion, bool extends = false);
@@ -248,8 +248,8 @@ private:
         int count = 1;
     };
 
-    static const QHash<QString, std::function<void(TextSurface &)>> &commands();
-    QString commandFor(const QKeyEvent &event);
+    static const QHash<Command, std::function<void(TextSurface &)>> &commands();
+    std::optional<Command> commandFor(const QKeyEvent &event);
     void stopInputMethod();
     TextRange clamped(TextRange range) const;
     TextRange wholeCharacters(TextRange range) const;

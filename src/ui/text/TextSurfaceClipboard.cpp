@@ -17,17 +17,17 @@ namespace {
 const QString plainText = u"text/plain"_s;
 } // namespace
 
-std::optional<CommandState> TextSurface::commandState(const QString &command) const
+std::optional<CommandState> TextSurface::commandState(Command command) const
 {
     if (!commands().contains(command))
         return {};
-    if (command == u"undo")
+    if (command == Command::undo)
         return CommandState{m_store.canUndo() && !hasMarkedText()};
-    if (command == u"redo")
+    if (command == Command::redo)
         return CommandState{m_store.canRedo() && !hasMarkedText()};
-    if (command == u"copy" || command == u"cut" || command == u"delete")
+    if (command == Command::copy || command == Command::cut || command == Command::deleteSelection)
         return CommandState{!m_selection.isEmpty()};
-    if (command == u"paste" || command == u"pasteAsPlainText") {
+    if (command == Command::paste || command == Command::pasteAsPlainText) {
         const QMimeData *data = copiedData();
         return CommandState{data && canRead(*data)};
     }
@@ -190,16 +190,16 @@ void TextSurface::drop(const QMimeData &data, TextCaret place, bool moves)
 std::unique_ptr<QMenu> TextSurface::menuFor(QPoint position)
 {
     auto menu = std::make_unique<QMenu>(this);
-    const auto add = [&](const QString &command, const QString &title) { Commands::addAction(menu.get(), command, title, this); };
-    add(u"undo"_s, u"取り消す"_s);
-    add(u"redo"_s, u"やり直す"_s);
+    const auto add = [&](Command command) { Commands::addAction(menu.get(), command, this); };
+    add(Command::undo);
+    add(Command::redo);
     menu->addSeparator();
-    add(u"cut"_s, u"カット"_s);
-    add(u"copy"_s, u"コピー"_s);
-    add(u"paste"_s, u"ペースト"_s);
-    add(u"pasteAsPlainText"_s, u"プレーンテキストとしてペースト"_s);
+    add(Command::cut);
+    add(Command::copy);
+    add(Command::paste);
+    add(Command::pasteAsPlainText);
     menu->addSeparator();
-    add(u"selectAll"_s, u"すべてを選択"_s);
+    add(Command::selectAll);
     for (const auto &tool : m_tools)
         tool->addMenuItems(*menu, position);
     return menu;

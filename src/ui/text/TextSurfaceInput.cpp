@@ -18,7 +18,7 @@ bool writes(const QKeyEvent &event)
         return false;
     const Qt::KeyboardModifiers held = event.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
     // AltGr arrives as Ctrl+Alt on some keyboards; its characters are typed.
-    if (held && (held != (Qt::ControlModifier | Qt::AltModifier) || !CommandKeys::command(event, KeyScope::Menu).isEmpty()))
+    if (held && (held != (Qt::ControlModifier | Qt::AltModifier) || CommandTable::ofKey(event, KeyScope::Menu)))
         return false;
     const QChar first = event.text().front();
     return first.isPrint() || first.isSurrogate() || first.category() == QChar::Other_Format || first.category() == QChar::Other_PrivateUse;
@@ -27,11 +27,11 @@ bool writes(const QKeyEvent &event)
 } // namespace
 
 /// The command of a key, if somebody from the surface upwards takes it.
-QString TextSurface::commandFor(const QKeyEvent &event)
+std::optional<Command> TextSurface::commandFor(const QKeyEvent &event)
 {
     for (const KeyScope scope : {KeyScope::Text, KeyScope::Cell}) {
-        const QString command = CommandKeys::command(event, scope);
-        if (!command.isEmpty() && Commands::isTaken(command, this))
+        const std::optional<Command> command = CommandTable::ofKey(event, scope);
+        if (command && Commands::isTaken(*command, this))
             return command;
     }
     return {};
@@ -43,7 +43,7 @@ bool TextSurface::event(QEvent *event)
     case QEvent::ShortcutOverride: {
         // What is typed here, and the keys of text commands, must not open a menu's item.
         auto *key = static_cast<QKeyEvent *>(event);
-        if (writes(*key) || !commandFor(*key).isEmpty() || offer([key](const TextTool &tool) { return tool.wantsKey(*key); })) {
+        if (writes(*key) || commandFor(*key) || offer([key](const TextTool &tool) { return tool.wantsKey(*key); })) {
             event->accept();
             return true;
         }
@@ -75,13 +75,13 @@ void TextSurface::keyPressEvent(QKeyEvent *event)
 {
     if (!hasMarkedText() && offer([event](TextTool &tool) { return tool.keyPressed(*event); }))
         return;
-    const QString command = commandFor(*event);
+    const std::optional<Command> command = commandFor(*event);
     // Some input methods let keys through that they have already answered: nothing else may take them.
-    if (!command.isEmpty() && hasMarkedText())
+    if (command && hasMarkedText())
         return;
-    if (!command.isEmpty()) {
+    if (command) {
         const TextRange before = m_selection;
-        Commands::send(command, this);
+        Commands::send(*command, this);
         if (before != m_selection)
             offerPrimarySelection();
         return;

@@ -29,8 +29,8 @@ public:
 
     // Offered to one tool after another, until one takes it.
     /// A command, wherever it comes from, on its way to the surface.
-    bool performCommand(const QString &) override { return false; }
-    std::optional<CommandState> commandState(const QString &) const override { return {}; }
+    bool performCommand(Command) override { return false; }
+    std::optional<CommandState> commandState(Command) const override { return {}; }
     /// Whether a key goes to this tool and not to a menu's item.
     virtual bool wantsKey(const QKeyEvent &) const { return false; }
     /// Not while text is being composed: then the keys are the input method's.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ui/commands/CommandTable.h"
 #include "ui/theme/SymbolIcon.h"
 
 #include <QToolButton>
@@ -15,4 +16,10 @@ inline QToolButton *headerButton(const QString &symbol, const QString &title, co
     button->setAccessibleName(title);
     button->setToolTip(help);
     return button;
+}
+
+/// For a command. A place may have a text of its own for it.
+inline QToolButton *headerButton(Command command, const QString &text = {})
+{
+    return headerButton(CommandTable::symbol(command), text.isEmpty() ? CommandTable::title(command) : text, CommandTable::help(command, text));
 }

@@ -7,11 +7,11 @@
 
 using namespace Qt::StringLiterals;
 
-bool DrawnBlockTool::performCommand(const QString &command)
+bool DrawnBlockTool::performCommand(Command command)
 {
-    const bool forward = command == u"moveRight"_s || command == u"moveForward"_s;
+    const bool forward = command == Command::moveRight || command == Command::moveForward;
     const TextRange selection = m_host.surface().selectedRange();
-    if ((!forward && command != u"moveLeft"_s && command != u"moveBackward"_s) || !selection.isEmpty())
+    if ((!forward && command != Command::moveLeft && command != Command::moveBackward) || !selection.isEmpty())
         return false;
     const PlacedBlock *placed = m_host.blocks().at(selection.location);
     return placed && selection.location == (forward ? placed->range.location : placed->range.end())

@@ -12,7 +12,7 @@ public:
     {
     }
 
-    bool performCommand(const QString &command) override;
+    bool performCommand(Command command) override;
     std::optional<QString> pasted(const QMimeData &data, bool asPlainText) override;
     bool allowsChange(TextRange range, const QString &text) const override;
     void laidOut() override;

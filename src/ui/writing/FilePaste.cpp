@@ -17,7 +17,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-const QString attachFile = u"mdAttachFile"_s;
 const QString pngType = u"image/png"_s;
 
 QStringList localFiles(const QMimeData &data)
@@ -139,14 +138,14 @@ void FilePaste::write(const Import &import)
         m_host.surface().changeText(result.edit->range, result.edit->text);
 }
 
-std::optional<CommandState> FilePaste::commandState(const QString &command) const
+std::optional<CommandState> FilePaste::commandState(Command command) const
 {
-    return command == attachFile ? std::optional(CommandState{.enabled = bool(m_host.surroundings().sources->attachments)}) : std::nullopt;
+    return command == Command::mdAttachFile ? std::optional(CommandState{.enabled = bool(m_host.surroundings().sources->attachments)}) : std::nullopt;
 }
 
-bool FilePaste::performCommand(const QString &command)
+bool FilePaste::performCommand(Command command)
 {
-    if (command != attachFile)
+    if (command != Command::mdAttachFile)
         return false;
     if (m_host.surroundings().sources->attachments)
         chooseFiles();

@@ -16,8 +16,8 @@ public:
     {
     }
 
-    bool performCommand(const QString &command) override;
-    std::optional<CommandState> commandState(const QString &command) const override;
+    bool performCommand(Command command) override;
+    std::optional<CommandState> commandState(Command command) const override;
     bool canPaste(const QMimeData &data) const override;
     std::optional<QString> pasted(const QMimeData &data, bool asPlainText) override;
     void textChanged() override;

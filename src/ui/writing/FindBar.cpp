@@ -35,16 +35,21 @@ QString &lastWanted()
     return text;
 }
 
-QToolButton *symbolButton(const QString &symbol, QStringView name, QStringView help)
+QToolButton *symbolButton(const QString &symbol, const QString &name, const QString &help)
 {
     auto *button = new QToolButton;
     button->setIcon(SymbolIcon::icon(symbol));
     button->setIconSize({18, 18});
     button->setAutoRaise(true);
     button->setFocusPolicy(Qt::NoFocus);
-    button->setAccessibleName(interfaceText(name));
-    button->setToolTip(interfaceText(help));
+    button->setAccessibleName(name);
+    button->setToolTip(help);
     return button;
+}
+
+QToolButton *symbolButton(Command command)
+{
+    return symbolButton(CommandTable::symbol(command), CommandTable::title(command), CommandTable::help(command));
 }
 
 QPushButton *textButton(QStringView title)
@@ -100,9 +105,9 @@ FindBar::FindBar(EditorView &editor)
 
 void FindBar::addRows()
 {
-    auto *previous = symbolButton(u"chevron.up"_s, u"前を検索", u"前を検索（⇧⌘G）");
-    auto *next = symbolButton(u"chevron.down"_s, u"次を検索", u"次を検索（⌘G）");
-    auto *end = symbolButton(u"xmark.circle.fill"_s, u"検索を終わる", u"検索を終わる");
+    auto *previous = symbolButton(Command::findPrevious);
+    auto *next = symbolButton(Command::findNext);
+    auto *end = symbolButton(u"xmark.circle.fill"_s, interfaceText(u"検索を終わる"), interfaceText(u"検索を終わる"));
     auto *one = textButton(u"置換");
     auto *all = textButton(u"すべて置換");
     connect(previous, &QToolButton::clicked, this, [this] { step(Direction::Backward); });

@@ -32,10 +32,10 @@ LinkCommands::LinkCommands(EditorHost &host)
 
 // The form
 
-bool LinkCommands::performCommand(const QString &command)
+bool LinkCommands::performCommand(Command command)
 {
     const TextSurface &surface = m_host.surface();
-    if (command != u"mdLink" || !surface.isVisible())
+    if (command != Command::mdLink || !surface.isVisible())
         return false;
     if (!surface.hasMarkedText())
         editSelected();

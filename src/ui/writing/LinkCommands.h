@@ -13,7 +13,7 @@ class LinkCommands : public TextTool {
 public:
     explicit LinkCommands(EditorHost &host);
 
-    bool performCommand(const QString &command) override;
+    bool performCommand(Command command) override;
     void addMenuItems(QMenu &menu, QPointF point) override;
     void hidden() override;
 

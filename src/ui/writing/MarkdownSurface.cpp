@@ -2,13 +2,13 @@
 
 #include "base/Lines.h"
 #include "core/markdown/CodeBlocks.h"
-#include "core/markdown/EditingCommands.h"
 #include "core/markdown/FootnoteEditing.h"
 #include "core/markdown/InlineWrapping.h"
 #include "core/markdown/LineTransforms.h"
 #include "core/markdown/MarkdownParser.h"
 #include "core/markdown/ReturnKey.h"
 #include "ui/writing/CopiedLinks.h"
+#include "ui/writing/EditingCommands.h"
 #include "ui/writing/EditorStyle.h"
 #include "ui/writing/HitTests.h"
 
@@ -96,27 +96,27 @@ void MarkdownSurface::apply(const EditResult &result, bool scrolls)
         scrollRangeToVisible(selectedRange());
 }
 
-bool MarkdownSurface::performCommand(const QString &command)
+bool MarkdownSurface::performCommand(Command command)
 {
     const QString marker = EditingCommands::inlineMarker(command);
     if (marker.isEmpty() && !EditingCommands::contains(command))
         return TextSurface::performCommand(command);
     // These go on at another place, where what is being composed doesn't belong.
-    if (hasMarkedText() && (command.startsWith(u"mdCallout") || command == u"mdInsertFootnote"))
+    if (hasMarkedText() && (CommandTable::name(command).startsWith(u"mdCallout") || command == Command::mdInsertFootnote))
         return true;
     unmarkText();
     if (!marker.isEmpty()) {
         toggleStyle(marker);
-    } else if (command == u"mdInsertFootnote") {
+    } else if (command == Command::mdInsertFootnote) {
         insertFootnote();
-    } else if (const bool up = command == u"mdMoveLineUp"; (!up && command != u"mdMoveLineDown") || canMoveLines(up)) {
+    } else if (const bool up = command == Command::mdMoveLineUp; (!up && command != Command::mdMoveLineDown) || canMoveLines(up)) {
         if (const auto result = EditingCommands::run(command, selectedRange(), text(), hasTitleLine()))
             apply(*result);
     }
     return true;
 }
 
-std::optional<CommandState> MarkdownSurface::commandState(const QString &command) const
+std::optional<CommandState> MarkdownSurface::commandState(Command command) const
 {
     if (EditingCommands::contains(command) || !EditingCommands::inlineMarker(command).isEmpty())
         return CommandState{};

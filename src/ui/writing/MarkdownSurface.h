@@ -28,8 +28,8 @@ public:
     /// The result of an editing command, as one undo step.
     void apply(const EditResult &result, bool scrolls = true) override;
 
-    bool performCommand(const QString &command) override;
-    std::optional<CommandState> commandState(const QString &command) const override;
+    bool performCommand(Command command) override;
+    std::optional<CommandState> commandState(Command command) const override;
 
     void scrollRangeToVisible(TextRange range) override;
     void insertText(const QString &text, std::optional<TextRange> replacementRange = {}) override;

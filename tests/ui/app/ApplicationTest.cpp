@@ -127,7 +127,7 @@ private slots:
             QInputMethodEvent composing(u"かく"_s, {});
             QApplication::sendEvent(QApplication::focusWidget(), &composing);
             if (way == "quit"_L1)
-                QVERIFY(Commands::send(way));
+                QVERIFY(Commands::send(Command::quit));
             else
                 raise(SIGTERM);
         });

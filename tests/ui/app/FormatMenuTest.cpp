@@ -1,4 +1,5 @@
 #include "ui/note-editor/EditorController.h"
+#include "ui/commands/Commands.h"
 #include "ui/format/FormatButtons.h"
 #include "ui/format/FormatMenu.h"
 #include "ui/text/TextSurface.h"
@@ -55,7 +56,7 @@ private slots:
         const auto editor = edit(u"# t\n\nword"_s, 5);
         editor->textSurface()->setSelectedRange({5, 4});
         FormatButtons buttons(*editor);
-        connect(&buttons, &FormatButtons::chosen, this, [&](const QString &command) { FormatItem::send(command, *editor->textSurface()); });
+        connect(&buttons, &FormatButtons::chosen, this, [&](Command command) { Commands::sendTo(*editor->textSurface(), command); });
         for (QAbstractButton *button : buttons.findChildren<QAbstractButton *>()) {
             if (button->accessibleName() == u"太字" || button->accessibleName() == u"斜体") {
                 button->click();

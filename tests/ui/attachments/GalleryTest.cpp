@@ -139,10 +139,10 @@ private slots:
         QCOMPARE(selected(), u"9"_s);
         key(Qt::Key_Up, Qt::ShiftModifier);
         QCOMPARE(selected(), u"56789"_s);
-        view().performCommand(u"selectAll"_s);
+        view().performCommand(Command::selectAll);
         QCOMPARE(selected(), u"0123456789"_s);
         key(Qt::Key_Home);
-        view().performCommand(u"copy"_s);
+        view().performCommand(Command::copy);
         QCOMPARE(QGuiApplication::clipboard()->mimeData()->urls(), QList{QUrl::fromLocalFile(path(u"0"_s))});
     }
 
@@ -165,7 +165,7 @@ private slots:
         QTRY_COMPARE(listed(), u"0156789"_s);
         m_model->setFilter(AttachmentFilter::Trash);
         QCOMPARE(listed(), u"234"_s);
-        QVERIFY(!view().commandState(u"copy"_s)->enabled);
+        QVERIFY(!view().commandState(Command::copy)->enabled);
         click(0);
         QCOMPARE(menu(0, u"戻す"_s), u"クイックルック ファイルマネージャーで表示 - 戻す 完全に削除…"_s);
         QTRY_COMPARE(listed(), u"34"_s);

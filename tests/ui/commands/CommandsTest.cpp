@@ -16,16 +16,16 @@ namespace {
 class Taker : public QWidget, public CommandTarget {
 public:
     using QWidget::QWidget;
-    QStringList mine, taken;
-    bool performCommand(const QString &command) override
+    QList<Command> mine, taken;
+    bool performCommand(Command command) override
     {
         if (mine.contains(command))
             taken.append(command);
         return mine.contains(command);
     }
-    std::optional<CommandState> commandState(const QString &command) const override
+    std::optional<CommandState> commandState(Command command) const override
     {
-        return mine.contains(command) ? std::optional(CommandState{true, command == u"mdBold"}) : std::nullopt;
+        return mine.contains(command) ? std::optional(CommandState{true, command == Command::mdBold}) : std::nullopt;
     }
 };
 
@@ -69,9 +69,9 @@ private slots:
         Taker window, inner(&window), application;
         inner.setFocusPolicy(Qt::StrongFocus);
         QLineEdit line(&inner);
-        window.mine = {u"mdBold"_s, u"save"_s};
-        inner.mine = {u"mdBold"_s};
-        application.mine = {u"quit"_s, u"save"_s, u"undo"_s};
+        window.mine = {Command::mdBold, Command::save};
+        inner.mine = {Command::mdBold};
+        application.mine = {Command::quit, Command::save, Command::undo};
         Commands::setApplicationTarget(&application);
         const auto release = qScopeGuard([] { Commands::setApplicationTarget(nullptr); });
         window.show();
@@ -79,42 +79,42 @@ private slots:
         QVERIFY(QTest::qWaitForWindowActive(&window));
         inner.setFocus();
 
-        QVERIFY(Commands::send(u"mdBold"_s));
-        QVERIFY(Commands::send(u"save"_s));
-        QVERIFY(Commands::send(u"quit"_s));
-        QVERIFY(!Commands::send(u"mdItalic"_s));
-        QCOMPARE(inner.taken, QStringList{u"mdBold"_s});
-        QCOMPARE(window.taken, QStringList{u"save"_s});
-        QCOMPARE(application.taken, QStringList{u"quit"_s});
-        QCOMPARE(Commands::state(u"mdBold"_s), (CommandState{true, true}));
-        QCOMPARE(Commands::state(u"mdItalic"_s), (CommandState{false, false}));
+        QVERIFY(Commands::send(Command::mdBold));
+        QVERIFY(Commands::send(Command::save));
+        QVERIFY(Commands::send(Command::quit));
+        QVERIFY(!Commands::send(Command::mdItalic));
+        QCOMPARE(inner.taken, QList{Command::mdBold});
+        QCOMPARE(window.taken, QList{Command::save});
+        QCOMPARE(application.taken, QList{Command::quit});
+        QCOMPARE(Commands::state(Command::mdBold), (CommandState{true, true}));
+        QCOMPARE(Commands::state(Command::mdItalic), (CommandState{false, false}));
 
         line.setText(u"x"_s);
         line.setFocus();
-        QVERIFY(!Commands::state(u"undo"_s).enabled);
-        QVERIFY(Commands::send(u"selectAll"_s));
+        QVERIFY(!Commands::state(Command::undo).enabled);
+        QVERIFY(Commands::send(Command::selectAll));
         QCOMPARE(line.selectedText(), u"x"_s);
-        QVERIFY(Commands::send(u"undo"_s)); // taken, though there is nothing to undo: never another text's undo
+        QVERIFY(Commands::send(Command::undo)); // taken, though there is nothing to undo: never another text's undo
         QCOMPARE(application.taken.size(), 1);
     }
 
     void menuItemsSendAndShowTheState()
     {
         Taker window;
-        window.mine = {u"mdBold"_s};
+        window.mine = {Command::mdBold};
         window.show();
         window.activateWindow();
         QVERIFY(QTest::qWaitForWindowActive(&window));
         QMenu menu;
-        QAction *bold = Commands::addAction(&menu, u"mdBold"_s, u"太字"_s);
-        QAction *italic = Commands::addAction(&menu, u"mdItalic"_s, u"斜体"_s);
-        QAction *row = Commands::addAction(&menu, u"mdTableAddRowAbove"_s, u"行を上に追加"_s);
+        QAction *bold = Commands::addAction(&menu, Command::mdBold);
+        QAction *italic = Commands::addAction(&menu, Command::mdItalic);
+        QAction *row = Commands::addAction(&menu, Command::mdTableAddRowAbove);
         emit menu.aboutToShow();
         QVERIFY(bold->isEnabled() && bold->isChecked() && !italic->isEnabled());
         emit menu.aboutToHide();
         QVERIFY(italic->isEnabled());
         bold->trigger();
-        QCOMPARE(window.taken, QStringList{u"mdBold"_s});
+        QCOMPARE(window.taken, QList{Command::mdBold});
         QCOMPARE(bold->shortcut(), QKeySequence(u"Ctrl+B"_s));
         QVERIFY(row->shortcut().isEmpty() && row->text().endsWith(u"\tAlt+Shift+Up"));
     }
@@ -123,33 +123,33 @@ private slots:
     {
         const QStringList kept{u"Ctrl+Alt+Backspace"_s, u"Ctrl+Alt+Del"_s, u"Ctrl+Alt+Up"_s, u"Ctrl+Alt+Down"_s, u"Ctrl+Alt+Left"_s,
                                u"Ctrl+Alt+Right"_s, u"Ctrl+Alt+T"_s, u"Ctrl+Alt+L"_s, u"Ctrl+Alt+F"_s, u"Ctrl+Shift+U"_s, u"Ctrl+Space"_s};
-        QHash<QKeySequence, QString> menu, text;
-        for (const QString &command : CommandKeys::all()) {
-            for (const QKeySequence &key : CommandKeys::keys(command)) {
+        QHash<QKeySequence, Command> menu, text;
+        for (const Command command : CommandTable::all()) {
+            for (const QKeySequence &key : CommandTable::keys(command)) {
                 const QString name = key.toString(QKeySequence::PortableText);
-                QVERIFY2(!kept.contains(name) && !name.contains(u"Meta"), qPrintable(command));
-                auto &taken = CommandKeys::scope(command) == KeyScope::Menu ? menu : text;
-                QVERIFY2(!taken.contains(key), qPrintable(command));
+                QVERIFY2(!kept.contains(name) && !name.contains(u"Meta"), qPrintable(CommandTable::name(command)));
+                auto &taken = CommandTable::scope(command) == KeyScope::Menu ? menu : text;
+                QVERIFY2(!taken.contains(key), qPrintable(CommandTable::name(command)));
                 taken.insert(key, command);
             }
         }
         // What a text takes first, no menu may need while the text has the focus.
         for (auto it = menu.cbegin(); it != menu.cend(); ++it)
-            QVERIFY2(CommandKeys::scope(text.value(it.key())) == KeyScope::Cell || !text.contains(it.key()) || it.value() == u"trashSelection",
-                     qPrintable(it.value()));
+            QVERIFY2(CommandTable::scope(text.value(it.key())) == KeyScope::Cell || !text.contains(it.key()) || it.value() == Command::trashSelection,
+                     qPrintable(CommandTable::name(it.value())));
     }
 
     void keyEventsFindTheirCommand()
     {
         const auto command = [](int key, Qt::KeyboardModifiers modifiers) {
-            return CommandKeys::command(QKeyEvent(QEvent::KeyPress, key, modifiers), KeyScope::Text);
+            return CommandTable::ofKey(QKeyEvent(QEvent::KeyPress, key, modifiers), KeyScope::Text);
         };
-        QCOMPARE(command(Qt::Key_Left, Qt::ControlModifier | Qt::ShiftModifier), u"moveWordLeftAndModifySelection"_s);
-        QCOMPARE(command(Qt::Key_Left, Qt::KeypadModifier), u"moveLeft"_s);
-        QCOMPARE(command(Qt::Key_Backtab, Qt::ShiftModifier), u"insertBacktab"_s);
-        QCOMPARE(command(Qt::Key_Enter, Qt::KeypadModifier), u"insertNewline"_s);
-        QCOMPARE(command(Qt::Key_B, Qt::ControlModifier), QString());
-        QCOMPARE(CommandKeys::text(u"newFolder"_s), u"Ctrl+Shift+N"_s);
+        QCOMPARE(command(Qt::Key_Left, Qt::ControlModifier | Qt::ShiftModifier), Command::moveWordLeftAndModifySelection);
+        QCOMPARE(command(Qt::Key_Left, Qt::KeypadModifier), Command::moveLeft);
+        QCOMPARE(command(Qt::Key_Backtab, Qt::ShiftModifier), Command::insertBacktab);
+        QCOMPARE(command(Qt::Key_Enter, Qt::KeypadModifier), Command::insertNewline);
+        QVERIFY(!command(Qt::Key_B, Qt::ControlModifier));
+        QCOMPARE(CommandTable::keyText(Command::newFolder), u"Ctrl+Shift+N"_s);
     }
 };
 

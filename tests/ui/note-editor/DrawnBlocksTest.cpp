@@ -85,7 +85,7 @@ struct Bench {
     {
         view->setSelectedRange({caret, 0});
         for (const QString &step : steps)
-            Commands::send(step, view);
+            Commands::send(*CommandTable::named(step), view);
         QCoreApplication::processEvents();
         return QString(view->text()).insert(view->selectedRange().location, u'‸');
     }

@@ -135,7 +135,7 @@ private slots:
                     view.scrollRangeToVisible({view.caret().offset, 0});
                 } else {
                     done += commands[random.bounded(int(commands.size()))];
-                    QVERIFY(view.performCommand(done.last()));
+                    QVERIFY(view.performCommand(*CommandTable::named(done.last())));
                 }
                 const QByteArray told = (u"seed %1: "_s.arg(seed) + done.mid(std::max<qsizetype>(0, done.size() - 6)).join(u", "_s)).toUtf8();
                 const TextRange selection = view.selectedRange();

@@ -154,7 +154,7 @@ private slots:
         QVERIFY(surface.canRead(files) && surface.readSelection(files));
         QFETCH(QString, after);
         QTRY_COMPARE(QString(surface.text()).insert(surface.selectedRange().location, u'‸'), after);
-        Commands::send(u"undo"_s, &surface);
+        Commands::send(Command::undo, &surface);
         QCOMPARE(surface.text(), before);
     }
 
@@ -182,7 +182,7 @@ private slots:
         surface.setSelectedRange(replaced);
         QVERIFY(surface.readSelection(*data));
         QTEST(QString(surface.text()).insert(surface.selectedRange().location, u'‸'), "after");
-        Commands::send(u"undo"_s, &surface);
+        Commands::send(Command::undo, &surface);
         QCOMPARE(surface.text(), before);
     }
 
@@ -251,7 +251,7 @@ private slots:
             write();
             QCOMPARE(QString(surface.text()).insert(surface.selectedRange().location, u'‸'), after);
             for (int i = 0; i < 3 && surface.text() != before; ++i)
-                Commands::send(u"undo"_s, &surface);
+                Commands::send(Command::undo, &surface);
             QCOMPARE(surface.text(), before);
         }
     }
@@ -266,7 +266,7 @@ private slots:
         QVERIFY(card->translated(surface.textOrigin()).contains(button->geometry()));
         QVERIFY(button->isVisible());
         surface.setSelectedRange({2, 0});
-        Commands::send(u"deleteForward"_s, &surface);
+        Commands::send(Command::deleteForward, &surface);
         QTRY_VERIFY(surface.findChildren<QAbstractButton *>(u"play"_s).isEmpty());
     }
 

@@ -158,7 +158,7 @@ private slots:
     {
         Note note(sample);
         const auto both = [&] { return note.view().hasInput() + (note.editor.tables().cellText() && note.cell().hasInput()); };
-        for (const QString &command : {u"mdInsertTable"_s, u"insertNewline"_s, u"insertTab"_s, u"cancelOperation"_s, u"moveLeft"_s}) {
+        for (const Command command : {Command::mdInsertTable, Command::insertNewline, Command::insertTab, Command::cancelOperation, Command::moveLeft}) {
             TextSurface *input = note.editor.tables().cellText() ? &note.cell() : &note.view();
             input == &note.view() ? note.view().setSelectedRange({note.view().text().size(), 0}) : void();
             QVERIFY(Commands::send(command, input));
@@ -254,10 +254,10 @@ private slots:
     void menusSayWhatCanBeDone()
     {
         Note note(sample);
-        QVERIFY(!Commands::state(u"mdTableAddRowBelow"_s, &note.view()).enabled);
+        QVERIFY(!Commands::state(Command::mdTableAddRowBelow, &note.view()).enabled);
         note.open({0, 1});
         TableEditor &tables = note.editor.tables();
-        QVERIFY(Commands::state(u"mdTableAddRowBelow"_s, &note.cell()).enabled);
+        QVERIFY(Commands::state(Command::mdTableAddRowBelow, &note.cell()).enabled);
         const auto row = TableMenu::forRow(tables), column = TableMenu::forColumn(tables), cell = TableMenu::forCell(tables, &note.cell());
         QCOMPARE(titles(row), (QStringList{u"行を上に追加"_s, u"行を下に追加"_s, u"行を削除"_s}));
         QVERIFY(!row->actions()[0]->isEnabled() && row->actions()[1]->isEnabled() && !row->actions()[2]->isEnabled());

@@ -72,7 +72,7 @@ public:
             if (step.startsWith(u'"'))
                 QTest::keyClicks(surface, step.mid(1, step.size() - 2));
             else
-                QVERIFY2(Commands::send(step, surface), qPrintable(step));
+                QVERIFY2(Commands::send(*CommandTable::named(step), surface), qPrintable(step));
         }
     }
 
@@ -147,7 +147,7 @@ private slots:
         row("at the beginning, the line break", u"a\n‸b"_s, u"deleteToBeginningOfLine"_s, u"a‸b"_s);
         row("to the end of the paragraph", u"a‸bc\nd"_s, u"deleteToEndOfParagraph deleteToEndOfParagraph"_s, u"a‸d"_s);
         row("a selection first", u"a‸bc‸d e"_s, u"deleteWordForward"_s, u"a‸d e"_s);
-        row("delete without a selection", u"a‸b"_s, u"delete"_s, u"a‸b"_s);
+        row("delete without a selection", u"a‸b"_s, u"deleteSelection"_s, u"a‸b"_s);
         row("transpose", u"a‸bc"_s, u"transpose"_s, u"ba‸c"_s);
         row("transpose at the end", u"か\u3099う‸\nx"_s, u"transpose"_s, u"うか\u3099‸\nx"_s);
         row("transpose at the start", u"a\n‸bc"_s, u"transpose"_s, u"a\n‸bc"_s);
@@ -184,9 +184,9 @@ private slots:
     void everyTextCommandIsTaken()
     {
         Bench bench;
-        for (const QString &command : CommandKeys::all()) {
-            if (CommandKeys::scope(command) == KeyScope::Text && command != u"cancelOperation")
-                QVERIFY2(bench.surface->commandState(command), qPrintable(command));
+        for (const Command command : CommandTable::all()) {
+            if (CommandTable::scope(command) == KeyScope::Text && command != Command::cancelOperation)
+                QVERIFY2(bench.surface->commandState(command), qPrintable(CommandTable::name(command)));
         }
     }
 
@@ -250,9 +250,9 @@ private slots:
     {
         const QString start = u"今日は👨‍👩‍👧‍👦か\u3099雨\r\nשלום עולם e\u0301\n\u2028\uFFFC\u00A0x\r\n\n二つ目の行は長くて折り返す🇯🇵🇫🇷"_s;
         const QStringList typed{u"a"_s, u" "_s, u"漢"_s, u"\u3099"_s, u"\u200D"_s, u"👍🏽"_s, u"\n"_s, u"ש"_s};
-        QStringList commands;
-        for (const QString &command : CommandKeys::all()) {
-            if (CommandKeys::scope(command) == KeyScope::Text && command != u"cancelOperation")
+        QList<Command> commands;
+        for (const Command command : CommandTable::all()) {
+            if (CommandTable::scope(command) == KeyScope::Text && command != Command::cancelOperation)
                 commands.append(command);
         }
         QRandomGenerator random(20);
@@ -443,10 +443,10 @@ private slots:
         // Takes Tab, "#" and the first character, and knows better what "a.b" is.
         struct Tool : TextTool {
             explicit Tool(QStringList &log) : log(log) {}
-            bool performCommand(const QString &command) override { return command == u"insertTab" && note(command); }
-            std::optional<CommandState> commandState(const QString &command) const override
+            bool performCommand(Command command) override { return command == Command::insertTab && note(u"insertTab"_s); }
+            std::optional<CommandState> commandState(Command command) const override
             {
-                return command == u"insertTab" ? std::optional(CommandState{}) : std::nullopt;
+                return command == Command::insertTab ? std::optional(CommandState{}) : std::nullopt;
             }
             bool typed(const QString &text) override { return text == u"#" && note(text); }
             std::function<void()> clickAction(const Click &click) override

@@ -76,7 +76,7 @@ private slots:
             if (step.startsWith(u'"'))
                 cell.insertText(step.remove(u'"').replace(u'␣', u' '));
             else
-                QVERIFY(cell.performCommand(step));
+                QVERIFY(cell.performCommand(*CommandTable::named(step)));
         }
         QString shown = cell.text();
         if (const TextRange range = cell.selectedRange(); !range.isEmpty())

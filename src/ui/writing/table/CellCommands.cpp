@@ -1,7 +1,8 @@
 #include "ui/writing/table/CellCommands.h"
 
-#include "core/markdown/EditingCommands.h"
+#include "ui/writing/EditingCommands.h"
 #include "ui/writing/table/CellSurface.h"
+#include "ui/writing/table/TableCommands.h"
 #include "ui/writing/table/TableEditor.h"
 
 using namespace Qt::StringLiterals;
@@ -10,7 +11,7 @@ using Caret = TableEditor::Caret;
 namespace {
 
 /// Those that mean whole lines have no place in a cell.
-bool isForLines(const QString &command) { return command.startsWith(u"md") && EditingCommands::inlineMarker(command).isEmpty(); }
+bool isForLines(Command command) { return CommandTable::name(command).startsWith(u"md") && EditingCommands::inlineMarker(command).isEmpty(); }
 
 } // namespace
 
@@ -20,9 +21,9 @@ CellCommands::CellCommands(TableEditor &editor, CellSurface &cell)
 {
 }
 
-bool CellCommands::performCommand(const QString &command)
+bool CellCommands::performCommand(Command command)
 {
-    if (const auto operation = TableOperations::ofCommand(command)) {
+    if (const auto operation = TableCommands::operation(command)) {
         m_editor.perform(*operation);
         return true;
     }
@@ -30,41 +31,43 @@ bool CellCommands::performCommand(const QString &command)
         return true;
     if (!m_editor.cell())
         return false;
-    if (m_cell.hasMarkedText()) // the keys are the input method's
-        return command.startsWith(u"insert") || command.startsWith(u"move") || command == u"undo" || command == u"redo";
-    if (command == u"undo" || command == u"redo") {
-        m_editor.undo(command == u"redo");
+    if (m_cell.hasMarkedText()) { // the keys are the input method's
+        const QString name = CommandTable::name(command);
+        return name.startsWith(u"insert") || name.startsWith(u"move") || command == Command::undo || command == Command::redo;
+    }
+    if (command == Command::undo || command == Command::redo) {
+        m_editor.undo(command == Command::redo);
         return true;
     }
-    return goes(command) || goesOver(command) || (command == u"selectAll" && selectsMore());
+    return goes(command) || goesOver(command) || (command == Command::selectAll && selectsMore());
 }
 
-std::optional<CommandState> CellCommands::commandState(const QString &command) const
+std::optional<CommandState> CellCommands::commandState(Command command) const
 {
-    if (const auto operation = TableOperations::ofCommand(command))
+    if (const auto operation = TableCommands::operation(command))
         return m_editor.state(*operation);
     if (isForLines(command))
         return CommandState{.enabled = false};
-    if (command == u"undo" || command == u"redo")
-        return CommandState{.enabled = m_editor.canUndo(command == u"redo")};
-    if (command == u"cancelOperation")
+    if (command == Command::undo || command == Command::redo)
+        return CommandState{.enabled = m_editor.canUndo(command == Command::redo)};
+    if (command == Command::cancelOperation)
         return CommandState{};
     return {};
 }
 
 /// Keys that always lead to another place.
-bool CellCommands::goes(const QString &command)
+bool CellCommands::goes(Command command)
 {
     const MarkdownTable::Cell cell = *m_editor.cell();
-    if (command == u"insertTab")
+    if (command == Command::insertTab)
         m_editor.goOn(false);
-    else if (command == u"insertBacktab")
+    else if (command == Command::insertBacktab)
         m_editor.goBack(Caret::All);
-    else if (command == u"insertNewline")
+    else if (command == Command::insertNewline)
         m_editor.goOn(true);
-    else if (command == u"insertLineBreak" || command == u"insertNewlineIgnoringFieldEditor")
+    else if (command == Command::insertLineBreak || command == Command::insertNewlineIgnoringFieldEditor)
         cell.row > 0 ? m_editor.goTo({cell.row - 1, cell.column}, Caret::End) : void();
-    else if (command == u"cancelOperation")
+    else if (command == Command::cancelOperation)
         m_editor.leave(true);
     else
         return false;
@@ -72,20 +75,20 @@ bool CellCommands::goes(const QString &command)
 }
 
 /// Arrows go over the edge of the cell.
-bool CellCommands::goesOver(const QString &command)
+bool CellCommands::goesOver(Command command)
 {
     const MarkdownTable::Cell cell = *m_editor.cell(), last = m_editor.lastCell();
     const TextRange selection = m_cell.selectedRange();
     const auto isAt = [selection](qsizetype place) { return selection == TextRange{place, 0}; };
     const qsizetype end = m_cell.text().size();
     const bool isTurned = QStringView(m_cell.text()).isRightToLeft(); // Arabic and Hebrew end on the left
-    if ((command == u"moveLeft" && isAt(isTurned ? end : 0)) || (command == u"moveBackward" && isAt(0)))
+    if ((command == Command::moveLeft && isAt(isTurned ? end : 0)) || (command == Command::moveBackward && isAt(0)))
         cell == MarkdownTable::Cell{} ? m_editor.leave(false) : m_editor.goBack(Caret::End);
-    else if ((command == u"moveRight" && isAt(isTurned ? 0 : end)) || (command == u"moveForward" && isAt(end)))
+    else if ((command == Command::moveRight && isAt(isTurned ? 0 : end)) || (command == Command::moveForward && isAt(end)))
         cell == last ? m_editor.leave(true) : m_editor.goTo(cell.column < last.column ? MarkdownTable::Cell{cell.row, cell.column + 1} : MarkdownTable::Cell{cell.row + 1, 0}, Caret::Start);
-    else if (command == u"moveUp" && m_cell.isOnEdgeLine(true))
+    else if (command == Command::moveUp && m_cell.isOnEdgeLine(true))
         cell.row == 0 ? m_editor.leave(false) : m_editor.goTo({cell.row - 1, cell.column}, Caret::End);
-    else if (command == u"moveDown" && m_cell.isOnEdgeLine(false))
+    else if (command == Command::moveDown && m_cell.isOnEdgeLine(false))
         cell.row == last.row ? m_editor.leaveBelow() : m_editor.goTo({cell.row + 1, cell.column}, Caret::End);
     else
         return false;

@@ -11,14 +11,14 @@ class CellCommands : public TextTool {
 public:
     CellCommands(TableEditor &editor, CellSurface &cell);
 
-    bool performCommand(const QString &command) override;
-    std::optional<CommandState> commandState(const QString &command) const override;
+    bool performCommand(Command command) override;
+    std::optional<CommandState> commandState(Command command) const override;
     void textChanged() override;
     void focusChanged() override;
 
 private:
-    bool goes(const QString &command);
-    bool goesOver(const QString &command);
+    bool goes(Command command);
+    bool goesOver(Command command);
     bool selectsMore();
 
     TableEditor &m_editor;

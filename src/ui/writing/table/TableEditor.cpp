@@ -265,23 +265,23 @@ void TableEditor::cellChanged()
 
 // The note's keys
 
-bool TableEditor::performCommand(const QString &command)
+bool TableEditor::performCommand(Command command)
 {
-    if (command == u"mdInsertTable") {
+    if (command == Command::mdInsertTable) {
         if (const auto start = m_writer.insertEmpty())
             enterAt(*start, {});
         return true;
     }
-    static const QStringList growing = {u"moveRightAndModifySelection"_s, u"moveForwardAndModifySelection"_s, u"moveDownAndModifySelection"_s,
-                                        u"moveWordRightAndModifySelection"_s, u"moveWordForwardAndModifySelection"_s};
-    if (growing.contains(command))
+    static constexpr Command growing[] = {Command::moveRightAndModifySelection, Command::moveForwardAndModifySelection, Command::moveDownAndModifySelection,
+                                        Command::moveWordRightAndModifySelection, Command::moveWordForwardAndModifySelection};
+    if (std::ranges::find(growing, command) != std::end(growing))
         return !selectsBelow();
-    return (command == u"moveDown" || command == u"moveUp") && enterVertically(command == u"moveDown");
+    return (command == Command::moveDown || command == Command::moveUp) && enterVertically(command == Command::moveDown);
 }
 
-std::optional<CommandState> TableEditor::commandState(const QString &command) const
+std::optional<CommandState> TableEditor::commandState(Command command) const
 {
-    return command == u"mdInsertTable" ? std::optional(CommandState{}) : std::nullopt;
+    return command == Command::mdInsertTable ? std::optional(CommandState{}) : std::nullopt;
 }
 
 /// Whoever selects from behind a table on means the lines below. False where there are none.

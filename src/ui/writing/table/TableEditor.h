@@ -56,8 +56,8 @@ public:
     const TableWriter &writer() const { return m_writer; }
 
     // From the note.
-    bool performCommand(const QString &command) override;
-    std::optional<CommandState> commandState(const QString &command) const override;
+    bool performCommand(Command command) override;
+    std::optional<CommandState> commandState(Command command) const override;
     std::function<void()> clickAction(const Click &click) override;
     QWidget *widgetFor(const Click &click) override;
     bool allowsChange(TextRange range, const QString &text) const override { return m_writer.allowsBeside(range, text); }

@@ -2,6 +2,7 @@
 
 #include "base/InterfaceText.h"
 #include "ui/commands/Commands.h"
+#include "ui/writing/table/TableCommands.h"
 #include "ui/writing/table/TableEditor.h"
 #include "ui/theme/SymbolIcon.h"
 
@@ -14,8 +15,8 @@ namespace {
 template<typename Operations> void add(QMenu &menu, TableEditor &editor, const Operations &operations)
 {
     for (const TableOperation operation : operations) {
-        const TableOperations::Description &description = TableOperations::describe(operation);
-        QAction *action = menu.addAction(SymbolIcon::icon(description.symbol), interfaceText(description.title));
+        const Command command = TableCommands::command(operation);
+        QAction *action = menu.addAction(SymbolIcon::icon(CommandTable::symbol(command)), CommandTable::title(command));
         const CommandState state = editor.state(operation);
         action->setEnabled(state.enabled);
         action->setCheckable(state.checked);
@@ -76,8 +77,7 @@ std::unique_ptr<QMenu> TableMenu::forCell(TableEditor &editor, QWidget *cell, bo
         add(*menu, editor, TableOperations::aligns);
     }
     menu->addSeparator();
-    Commands::addAction(menu.get(), u"cut"_s, interfaceText(u"カット"), cell);
-    Commands::addAction(menu.get(), u"copy"_s, interfaceText(u"コピー"), cell);
-    Commands::addAction(menu.get(), u"paste"_s, interfaceText(u"ペースト"), cell);
+    for (const Command command : {Command::cut, Command::copy, Command::paste})
+        Commands::addAction(menu.get(), command, cell);
     return menu;
 }
