@@ -3,38 +3,38 @@
 #include "base/Setting.h"
 
 /// All settings of the program. A new one is one line here: its type, its key, what holds until somebody chooses, and
-/// whether computers with the same workspace share it.
+/// whether computers with the same workspace share it. What can be chosen among has a table in `Choices.h`.
 namespace AppSettings {
 
 using namespace Qt::StringLiterals;
 inline constexpr SettingScope shared = SettingScope::Workspace;
 
 // The look of the program and its window.
-inline const Setting<QString> appearance{u"app.appearance"_s, u"system"_s};
-inline const Setting<QString> columnLayout{u"view.columnLayout"_s, u"all"_s};
+inline const Setting<AppearanceMode> appearance{u"app.appearance"_s, AppearanceMode::System};
+inline const Setting<ShownColumns> columnLayout{u"view.columnLayout"_s, ShownColumns::All};
 inline const Setting<bool> showsInspector{u"view.showOutline"_s, false};
 inline const Setting<QString> windowFrame{u"window.main.frame"_s, {}};
 inline const Setting<QJsonArray> columnWidths{u"window.main.columns"_s, {}};
-inline const Setting<QString> inspectorMode{u"inspector.mode"_s, u"outline"_s};
+inline const Setting<InspectorMode> inspectorMode{u"inspector.mode"_s, InspectorMode::Outline};
 
 // The windows of files from elsewhere.
 inline const Setting<QString> fileWindowFrame{u"window.externalFile.frame"_s, {}};
 inline const Setting<bool> fileWindowShowsInspector{u"externalFile.showInspector"_s, false};
-inline const Setting<QString> fileWindowInspectorMode{u"externalFile.inspectorMode"_s, u"outline"_s};
+inline const Setting<InspectorMode> fileWindowInspectorMode{u"externalFile.inspectorMode"_s, InspectorMode::Outline};
 
 inline const Setting<QString> previewFrame{u"window.attachmentPreview.frame"_s, {}};
-inline const Setting<QString> settingsPage{u"settings.tab"_s, u"general"_s};
+inline const Setting<SettingsPage> settingsPage{u"settings.tab"_s, SettingsPage::General};
 
 // The text of notes.
-inline const Setting<QString> fontDesign{u"editor.fontDesign"_s, u"system"_s, shared};
+inline const Setting<FontFace> fontDesign{u"editor.fontDesign"_s, FontFace::System, shared};
 inline const Setting<double> fontSize{u"editor.fontSize"_s, 16};
 inline const Setting<double> lineHeight{u"editor.lineSpacing"_s, 1.7, shared}; ///< in font sizes; kanji need more than letters
 inline const Setting<double> maxTextWidth{u"editor.maxWidth"_s, 640};
 inline const Setting<bool> spellCheck{u"editor.spellCheck"_s, false, shared};
-inline const Setting<QString> imageSize{u"editor.imageSize"_s, u"medium"_s, shared};
-inline const Setting<QString> markdownSymbols{u"editor.markdownSymbols"_s, {}};
+inline const Setting<ImageSize> imageSize{u"editor.imageSize"_s, ImageSize::Medium, shared};
+inline const Setting<std::optional<MarkdownSymbols>> markdownSymbols{u"editor.markdownSymbols"_s, {}}; ///< else the next one counts
 inline const Setting<bool> showsMarkdownSymbols{u"editor.showInlineMarkdown"_s, false}; ///< how an earlier version stored them
-inline const Setting<QString> pasteStyle{u"link.pasteStyle"_s, u"title"_s, shared};
+inline const Setting<LinkPasteStyle> pasteStyle{u"link.pasteStyle"_s, LinkPasteStyle::Title, shared};
 inline const Setting<bool> suggestsTitles{u"title.autoSuggest"_s, true, shared};
 
 // The workspace.
@@ -55,7 +55,7 @@ inline const Setting<bool> includesSubfolders{u"list.includeSubfolders"_s, true,
 inline const Setting<bool> groupsByDate{u"list.groupByDate"_s, true, shared};
 inline const Setting<bool> pinnedExpanded{u"list.pinnedExpanded"_s, true};
 inline const Setting<bool> showsAttachments{u"list.showAttachments"_s, true, shared};
-inline const Setting<QString> thumbnailSize{u"files.thumbnailSize"_s, u"medium"_s, shared};
+inline const Setting<TileSize> thumbnailSize{u"files.thumbnailSize"_s, TileSize::Medium, shared};
 
 // Behind the scenes.
 inline const Setting<bool> identityMigrated{u"identity.migrated"_s, false};

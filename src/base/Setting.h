@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/Choices.h"
 #include "base/Settings.h"
 
 #include <QJsonArray>
@@ -23,7 +24,8 @@ struct SettingEntry {
     static QList<SettingEntry> &all();
 };
 
-/// One of the program's settings: a bool, a number, a text, texts or a list under a key of its own. All are defined in `AppSettings`.
+/// One of the program's settings: a bool, a number, a text, texts, a list or one of the `choices` under a key of its own. All are
+/// defined in `AppSettings`.
 template <typename Value>
 class Setting {
 public:
@@ -48,6 +50,10 @@ public:
             return settings.text(key).value_or(standard);
         else if constexpr (std::is_same_v<Value, QStringList>)
             return settings.value(key).toVariant().toStringList();
+        else if constexpr (std::is_enum_v<Value>)
+            return Choices::named<Value>(settings.text(key).value_or(QString())).value_or(standard);
+        else if constexpr (isOptional)
+            return Choices::named<typename Value::value_type>(settings.text(key).value_or(QString()));
         else
             return settings.value(key).toArray();
     }
@@ -60,10 +66,17 @@ public:
     bool isStored() const { return Settings::shared().isStored(key); }
 
 private:
+    /// Whether there may be no choice at all.
+    static constexpr bool isOptional = requires(Value value) { value.has_value(); };
+
     static QJsonValue json(const Value &value)
     {
         if constexpr (std::is_same_v<Value, QStringList>)
             return QJsonArray::fromStringList(value);
+        else if constexpr (std::is_enum_v<Value>)
+            return Choices::of(value).stored.toString();
+        else if constexpr (isOptional)
+            return value ? Choices::of(*value).stored.toString() : QString();
         else
             return value;
     }

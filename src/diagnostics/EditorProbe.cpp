@@ -13,7 +13,7 @@ namespace {
 
 NoteEditorSetup setup(const QString &text, SyntaxReveal::Mode symbols, const QString &folder, bool hasTitleLine, int &changes, const EditorProbe &probe)
 {
-    AppSettings::markdownSymbols.setForLaunch(EditorThemeNames::storedName(symbols));
+    AppSettings::markdownSymbols.setForLaunch(symbols);
     return {.text = text,
             .folder = folder,
             .hasTitleLine = hasTitleLine,

@@ -87,7 +87,7 @@ void Diagnostics::enterModes()
     for (auto mode = modes().begin(); mode != modes().end(); ++mode) {
         CommandLineTools::modes()[mode.key()] = [run = mode.value()](const QStringList &operands) {
             // What is expected holds for hidden markup.
-            AppSettings::markdownSymbols.setForLaunch(u"hidden"_s);
+            AppSettings::markdownSymbols.setForLaunch(MarkdownSymbols::Hidden);
             Answer::lengthenPatience();
             return run(operands);
         };

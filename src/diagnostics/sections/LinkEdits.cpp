@@ -1,9 +1,9 @@
+#include "base/AppSettings.h"
 #include "diagnostics/EditorProbe.h"
 #include "diagnostics/MarkedText.h"
 #include "diagnostics/SelfTest.h"
 #include "diagnostics/sections/Sections.h"
 #include "ui/writing/LinkForm.h"
-#include "ui/media/LinkPasteStyle.h"
 #include "ui/text/TextSurface.h"
 
 #include <QApplication>
@@ -105,16 +105,16 @@ void pastes()
         {u"貼り付け後のカーソルはカードの後ろ"_s, LinkPasteStyle::Card, u"本文\n‸\n続き"_s, u"本文\n[127.0.0.1](A \"preview\")\n‸続き"_s},
         {u"URLのまま: 普通の貼り付けに任せる"_s, LinkPasteStyle::Address, u"本文‸"_s, u"本文A‸"_s},
     };
-    const LinkPasteStyle before = LinkPasteStyles::current();
+    const LinkPasteStyle before = AppSettings::pasteStyle.value();
     for (const auto &row : rows) {
-        LinkPasteStyles::setCurrent(row.style);
+        AppSettings::pasteStyle.set(row.style);
         const MarkedText start = MarkedText::from(row.text);
         EditorProbe probe(start.text, start.selection.value());
         probe.paste(address);
         QCoreApplication::processEvents();
         same(u"URL の貼り付け: "_s + row.check, MarkedText::marked(probe.text(), probe.selection()).replace(address, u"A"_s), row.expected);
     }
-    LinkPasteStyles::setCurrent(before);
+    AppSettings::pasteStyle.set(before);
 
     EditorProbe plain(u"選んだ字"_s, {0, 4});
     QMimeData link;

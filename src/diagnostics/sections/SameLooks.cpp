@@ -91,11 +91,11 @@ void pictures()
             return false;
         });
     };
-    const QString before = AppSettings::imageSize.value();
-    for (const auto &[width, size] : {std::pair(760, u"medium"_s), {1100, u"full"_s}, {420, u"large"_s}}) {
+    const ImageSize before = AppSettings::imageSize.value();
+    for (const auto &[width, size] : {std::pair(760, ImageSize::Medium), {1100, ImageSize::Full}, {420, ImageSize::Large}}) {
         AppSettings::imageSize.setForLaunch(size);
         BothEditors note(text, Mode::Hidden, folder.path(), width);
-        const QString name = u"画像・カードの行の位置と大きさが今のエディタと同じ（幅 %1・画像サイズ %2）"_s.arg(width).arg(size);
+        const QString name = u"画像・カードの行の位置と大きさが今のエディタと同じ（幅 %1・画像サイズ %2）"_s.arg(width).arg(Choices::of(size).stored);
         if (waitFor([&] { return isShown(note.next) && isShown(note.classic); }))
             same(name, note.differences(), QStringList());
         else

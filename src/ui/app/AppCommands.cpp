@@ -158,7 +158,7 @@ void AppCommands::addWindowCommands()
 
     using Symbols = EditorTheme::MarkdownSymbols;
     const auto setSymbols = [](Symbols symbols) {
-        AppSettings::markdownSymbols.set(EditorThemeNames::storedName(symbols));
+        AppSettings::markdownSymbols.set(symbols);
     };
     addChoice(Command::hideMarkdownSymbols, Symbols::Hidden, &EditorTheme::currentMarkdownSymbols, setSymbols);
     addChoice(Command::showMarkdownSymbolsAtCaret, Symbols::Editing, &EditorTheme::currentMarkdownSymbols, setSymbols);

@@ -1,24 +1,5 @@
 #include "ui/app/ColumnLayout.h"
 
-using namespace Qt::StringLiterals;
-
-ColumnLayout::Columns ColumnLayout::named(const QString &name)
-{
-    if (name == "listAndEditor"_L1)
-        return Columns::ListAndEditor;
-    return name == "editorOnly"_L1 ? Columns::EditorOnly : Columns::All;
-}
-
-QString ColumnLayout::name(Columns columns)
-{
-    switch (columns) {
-    case Columns::All: return u"all"_s;
-    case Columns::ListAndEditor: return u"listAndEditor"_s;
-    case Columns::EditorOnly: return u"editorOnly"_s;
-    }
-    return {};
-}
-
 void ColumnLayout::choose(Columns columns)
 {
     m_shown = columns;

@@ -1,12 +1,12 @@
 #pragma once
 
-#include <QString>
+#include "base/Choices.h"
 
 /// Which columns the window shows: what the user chose, less the sidebar while the window is too narrow for it. The inspector
 /// on the right comes and goes by itself.
 class ColumnLayout {
 public:
-    enum class Columns { All, ListAndEditor, EditorOnly };
+    using Columns = ShownColumns;
 
     struct Width {
         int least, ideal, most;
@@ -20,10 +20,6 @@ public:
     {
         return sidebar.least + noteList.least + leastEditor(hasInspector) + (hasInspector ? inspector.least : 0) + 4;
     }
-
-    /// As stored: "all", "listAndEditor", "editorOnly". Anything else means all.
-    static Columns named(const QString &name);
-    static QString name(Columns columns);
 
     explicit ColumnLayout(Columns chosen = Columns::All) : m_shown(chosen) {}
 

@@ -68,7 +68,7 @@ QWidget *editorColumn(Workspace &workspace, GalleryModel &gallery)
 MainWindow::MainWindow(Workspace &workspace)
     : m_workspace(workspace)
     , m_gallery(workspace)
-    , m_layout(ColumnLayout::named(AppSettings::columnLayout.value()))
+    , m_layout(AppSettings::columnLayout.value())
     , m_columns(new QSplitter)
     , m_editor(editorColumn(workspace, m_gallery))
 {
@@ -106,7 +106,7 @@ MainWindow::MainWindow(Workspace &workspace)
     });
     connect(&Settings::shared(), &Settings::changed, this, [this](const QString &key) {
         if (key == AppSettings::columnLayout.key) {
-            m_layout.choose(ColumnLayout::named(AppSettings::columnLayout.value()));
+            m_layout.choose(AppSettings::columnLayout.value());
             makeRoomForAll();
         } else if (key == AppSettings::showsInspector.key) {
             applyInspector();
@@ -137,9 +137,8 @@ void MainWindow::storeLayout() const
 
 void MainWindow::setColumns(ColumnLayout::Columns columns)
 {
-    const QString name = ColumnLayout::name(columns);
-    if (AppSettings::columnLayout.value() != name)
-        return AppSettings::columnLayout.set(name); // and hears of it
+    if (AppSettings::columnLayout.value() != columns)
+        return AppSettings::columnLayout.set(columns); // and hears of it
     m_layout.choose(columns);
     makeRoomForAll(); // they were chosen before, but the window was too narrow
     applyColumns();

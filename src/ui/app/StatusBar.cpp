@@ -24,13 +24,13 @@ constexpr int spacing = 8;
 constexpr int leastSide = 72;
 
 /// Ways out of a conflict, in the order of their buttons.
-enum class Choice { Overwrite, Reload, Later };
+enum class WayOut { Overwrite, Reload, Later };
 
-Question conflictQuestion(DocumentSession::Conflict conflict, QList<Choice> &choices)
+Question conflictQuestion(DocumentSession::Conflict conflict, QList<WayOut> &choices)
 {
     Question question;
     if (conflict == DocumentSession::Conflict::Missing) {
-        choices = {Choice::Overwrite, Choice::Later};
+        choices = {WayOut::Overwrite, WayOut::Later};
         question.message = interfaceText(u"このメモは移動または削除されています");
         question.detail = interfaceText(
             u"開いた後に、ほかの端末やアプリで名前を変えたか、削除されました。まだ保存していない内容があります。");
@@ -41,7 +41,7 @@ Question conflictQuestion(DocumentSession::Conflict conflict, QList<Choice> &cho
         question.detail = interfaceText(u"どの文字コードか確かめられないため、文字が元と違って見えていることがあります。UTF-8 で保存すると、見えているとおりの文字になります。");
         question.buttons = {interfaceText(u"UTF-8 で保存する"), interfaceText(u"変更を取り消す"), interfaceText(u"あとで決める")};
     } else {
-        choices = {Choice::Overwrite, Choice::Reload, Choice::Later};
+        choices = {WayOut::Overwrite, WayOut::Reload, WayOut::Later};
         question.message = interfaceText(u"ほかの端末で変更されています");
         question.detail = interfaceText(
             u"このメモは、開いた後にほかの端末やアプリで書き換えられました。上書きすると、そちらの変更が消えます。");
@@ -214,7 +214,7 @@ void StatusBar::showConflict()
 {
     if (!m_session || !m_session->conflict() || m_conflict)
         return;
-    QList<Choice> choices;
+    QList<WayOut> choices;
     const Question question = conflictQuestion(*m_session->conflict(), choices);
     m_conflict = new AlertDialog(question, window());
     m_conflict->setAttribute(Qt::WA_DeleteOnClose);
@@ -222,14 +222,14 @@ void StatusBar::showConflict()
         m_conflict = nullptr;
         if (!session)
             return;
-        const Choice choice = choices.at(dialog->answer());
-        if (choice == Choice::Overwrite) {
+        const WayOut choice = choices.at(dialog->answer());
+        if (choice == WayOut::Overwrite) {
             session->overwrite(theirs);
             session->afterSaving([self = QPointer(this), session] {
                 if (self && self->m_session == session)
                     self->showConflict(); // they have written once more since
             });
-        } else if (choice == Choice::Reload)
+        } else if (choice == WayOut::Reload)
             session->resolveConflictUsingDisk();
     });
     m_conflict->openInTurn();

@@ -98,7 +98,7 @@ void GalleryView::showSelection()
 
 void GalleryView::layOut()
 {
-    m_grid = TileGrid(TileSizes::chosen(), viewport()->width(), m_items.rowCount());
+    m_grid = TileGrid(AppSettings::thumbnailSize.value(), viewport()->width(), m_items.rowCount());
     updateGeometries();
     viewport()->update();
 }

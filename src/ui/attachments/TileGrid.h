@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/navigation/TileSize.h"
+#include "base/Choices.h"
 
 #include <QPoint>
 #include <QRect>

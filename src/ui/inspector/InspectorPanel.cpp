@@ -20,24 +20,23 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-struct Names {
-    QString stored, symbol, title, withoutNote;
+struct Look {
+    QString symbol, withoutNote;
 };
 
-/// In the order of the modes.
-const Names &names(int mode)
+Look lookOf(InspectorMode mode)
 {
-    static const Names names[] = {
-        {u"outline"_s, u"list.bullet.indent"_s, interfaceText(u"目次"), interfaceText(u"目次はありません")},
-        {u"backlinks"_s, u"link"_s, interfaceText(u"バックリンク"), interfaceText(u"バックリンクはありません")},
-        {u"info"_s, u"info.circle"_s, interfaceText(u"情報"), interfaceText(u"メモが開かれていません")},
-    };
-    return names[mode];
+    switch (mode) {
+    case InspectorMode::Outline: return {u"list.bullet.indent"_s, interfaceText(u"目次はありません")};
+    case InspectorMode::Backlinks: return {u"link"_s, interfaceText(u"バックリンクはありません")};
+    case InspectorMode::Info: break;
+    }
+    return {u"info.circle"_s, interfaceText(u"メモが開かれていません")};
 }
 
 } // namespace
 
-InspectorPanel::InspectorPanel(Workspace *workspace, const Setting<QString> &mode, QWidget *parent)
+InspectorPanel::InspectorPanel(Workspace *workspace, const Setting<Mode> &mode, QWidget *parent)
     : QWidget(parent)
     , m_workspace(workspace)
     , m_storedMode(mode)
@@ -63,12 +62,12 @@ InspectorPanel::InspectorPanel(Workspace *workspace, const Setting<QString> &mod
     layout->addLayout(top);
     layout->addWidget(m_panels, 1);
 
-    addMode(Outline);
+    addMode(Mode::Outline);
     if (workspace)
-        addMode(Backlinks);
-    addMode(Info);
+        addMode(Mode::Backlinks);
+    addMode(Mode::Info);
     readMode();
-    connect(m_picker, &SegmentedPicker::chosen, this, [this](int mode) { m_storedMode.set(names(mode).stored); });
+    connect(m_picker, &SegmentedPicker::chosen, this, [this](int mode) { m_storedMode.set(Mode(mode)); });
     connect(&Settings::shared(), &Settings::changed, this, [this](const QString &key) {
         if (key != m_storedMode.key)
             return;
@@ -89,13 +88,13 @@ InspectorPanel::InspectorPanel(DocumentSession &file, QWidget *parent) : Inspect
     showSession(&file);
 }
 
-void InspectorPanel::addMode(Mode mode) { m_picker->addChoice(mode, names(mode).symbol, names(mode).title); }
+void InspectorPanel::addMode(Mode mode) { m_picker->addChoice(int(mode), lookOf(mode).symbol, Choices::label(mode)); }
 
 void InspectorPanel::readMode()
 {
-    const QString stored = m_storedMode.value();
-    m_mode = stored == names(Info).stored ? Info : m_workspace && stored == names(Backlinks).stored ? Backlinks : Outline;
-    m_picker->choose(m_mode);
+    const Mode stored = m_storedMode.value();
+    m_mode = stored == Mode::Backlinks && !m_workspace ? Mode::Outline : stored;
+    m_picker->choose(int(m_mode));
 }
 
 void InspectorPanel::showSession(DocumentSession *session)
@@ -110,22 +109,22 @@ void InspectorPanel::showSession(DocumentSession *session)
 
 void InspectorPanel::showMode()
 {
-    m_message->setText(names(m_mode).withoutNote);
+    m_message->setText(lookOf(m_mode).withoutNote);
     // What nobody sees costs a typed letter nothing.
-    m_outline->setSession(m_mode == Outline ? m_session.data() : nullptr);
-    m_info->setNote(m_mode == Info ? m_session.data() : nullptr, folder());
-    if (m_mode == Backlinks && m_session && !m_backlinks) {
+    m_outline->setSession(m_mode == Mode::Outline ? m_session.data() : nullptr);
+    m_info->setNote(m_mode == Mode::Info ? m_session.data() : nullptr, folder());
+    if (m_mode == Mode::Backlinks && m_session && !m_backlinks) {
         m_backlinks = new BacklinkList(*m_workspace);
         m_panels->addWidget(m_backlinks);
-    } else if (m_mode != Backlinks && m_backlinks) {
+    } else if (m_mode != Mode::Backlinks && m_backlinks) {
         delete std::exchange(m_backlinks, nullptr);
     }
     if (!m_session)
         m_panels->setCurrentWidget(m_message);
-    else if (m_mode == Backlinks)
+    else if (m_mode == Mode::Backlinks)
         m_panels->setCurrentWidget(m_backlinks);
     else
-        m_panels->setCurrentWidget(m_mode == Info ? static_cast<QWidget *>(m_info) : m_outline);
+        m_panels->setCurrentWidget(m_mode == Mode::Info ? static_cast<QWidget *>(m_info) : m_outline);
 }
 
 /// Below the workspace, for its notes; empty at the top.

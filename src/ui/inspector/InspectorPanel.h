@@ -27,9 +27,9 @@ protected:
     void paintEvent(QPaintEvent *event) override;
 
 private:
-    enum Mode { Outline, Backlinks, Info };
+    using Mode = InspectorMode;
 
-    InspectorPanel(Workspace *workspace, const Setting<QString> &mode, QWidget *parent);
+    InspectorPanel(Workspace *workspace, const Setting<Mode> &mode, QWidget *parent);
     void addMode(Mode mode);
     void readMode();
     void showSession(DocumentSession *session);
@@ -37,8 +37,8 @@ private:
     QString folder() const;
 
     Workspace *const m_workspace;
-    const Setting<QString> &m_storedMode;
-    Mode m_mode = Outline;
+    const Setting<Mode> &m_storedMode;
+    Mode m_mode = Mode::Outline;
     QPointer<DocumentSession> m_session;
     SegmentedPicker *m_picker;
     QStackedWidget *m_panels;

@@ -1,9 +1,9 @@
 #include "ui/navigation/ListOptionsMenu.h"
 
+#include "base/AppSettings.h"
 #include "base/InterfaceText.h"
 #include "core/workspace/NoteList.h"
 #include "ui/navigation/NoteThumbnails.h"
-#include "ui/navigation/TileSize.h"
 
 #include <QActionGroup>
 #include <QMenu>
@@ -43,8 +43,10 @@ void fillListOptionsMenu(QMenu &menu, NoteList &list)
     menu.addSeparator();
     if (list.isAboutFiles()) {
         QActionGroup *sizes = addGroup(menu, interfaceText(u"サムネイルの大きさ"));
-        for (const TileSize size : TileSizes::all)
-            sizes->addAction(addChoice(menu, TileSizes::label(size), size == TileSizes::chosen(), [size](bool) { TileSizes::choose(size); }));
+        for (const Choice<TileSize> &size : choices<TileSize>) {
+            const auto choose = [&size](bool) { AppSettings::thumbnailSize.set(size.value); };
+            sizes->addAction(addChoice(menu, interfaceText(size.label), size.value == AppSettings::thumbnailSize.value(), choose));
+        }
         return;
     }
     addChoice(menu, interfaceText(u"サブフォルダのメモを表示"), list.includesSubfolders(), [&list](bool on) { list.setIncludesSubfolders(on); });

@@ -53,7 +53,7 @@ void paintWindow(QPainter &painter, const QRectF &rect, const ThemeColors::Roles
 AppearanceCard::AppearanceCard(AppearanceMode mode, QWidget *parent) : QAbstractButton(parent), m_mode(mode)
 {
     setCheckable(true);
-    setText(Appearance::label(mode));
+    setText(Choices::label(mode));
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     setFocusPolicy(Qt::StrongFocus);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/theme/Appearance.h"
+#include "base/Choices.h"
 
 #include <QAbstractButton>
 

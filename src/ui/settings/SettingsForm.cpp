@@ -96,13 +96,13 @@ void SettingsForm::addToggle(const QString &label, const Setting<bool> &setting)
     addRow(label, box);
 }
 
-void SettingsForm::addChoice(const QString &label, const Setting<QString> &setting, const QList<Choice> &choices, const std::function<QString()> &current)
+void SettingsForm::addChoice(const QString &label, const QString &key, const QStringList &titles, const std::function<int()> &current,
+                             const std::function<void(int)> &choose)
 {
     auto *box = new QComboBox;
-    for (const Choice &choice : choices)
-        box->addItem(choice.title, choice.stored);
-    connect(box, &QComboBox::activated, box, [box, &setting] { setting.set(box->currentData().toString()); });
-    follow(box, setting.key, [box, current] { box->setCurrentIndex(box->findData(current())); });
+    box->addItems(titles);
+    connect(box, &QComboBox::activated, box, choose);
+    follow(box, key, [box, current] { box->setCurrentIndex(current()); });
     addRow(label, box);
 }
 

@@ -16,11 +16,6 @@ class SettingsForm : public QWidget {
 public:
     explicit SettingsForm(QWidget *parent = nullptr);
 
-    struct Choice {
-        QString stored;
-        QString title;
-    };
-
     void addGroup(const QString &title);
     void addWidget(QWidget *widget);
     /// The label tells screen readers what the control is for.
@@ -30,11 +25,28 @@ public:
     QLabel *addNote(const QString &text);
 
     void addToggle(const QString &label, const Setting<bool> &setting);
-    void addChoice(const QString &label, const Setting<QString> &setting, const QList<Choice> &choices, const std::function<QString()> &current);
+    template <typename Value>
+    void addChoice(const QString &label, const Setting<Value> &setting)
+    {
+        addChoice(label, setting, [&setting] { return setting.value(); });
+    }
+    /// `current` tells what holds, where that isn't the setting alone.
+    template <typename Stored, typename Current>
+    void addChoice(const QString &label, const Setting<Stored> &setting, Current current)
+    {
+        using Value = decltype(current());
+        QStringList titles;
+        for (const Choice<Value> &choice : choices<Value>)
+            titles.append(interfaceText(choice.label));
+        addChoice(label, setting.key, titles, [current] { return int(&Choices::of(current()) - choices<Value>); },
+                  [&setting](int place) { setting.set(choices<Value>[place].value); });
+    }
     void addSlider(const QString &label, const Setting<double> &setting, double least, double most, double step,
                    const std::function<QString(double)> &text);
 
 private:
+    void addChoice(const QString &label, const QString &key, const QStringList &titles, const std::function<int()> &current,
+                   const std::function<void(int)> &choose);
     /// Calls `show` now and whenever the setting changes.
     void follow(QWidget *control, const QString &key, std::function<void()> show);
 

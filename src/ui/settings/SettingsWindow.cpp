@@ -57,7 +57,7 @@ void resetEditor()
     AppSettings::maxTextWidth.set(AppSettings::maxTextWidth.standard);
     AppSettings::spellCheck.set(false);
     AppSettings::imageSize.set(AppSettings::imageSize.standard);
-    AppSettings::markdownSymbols.set(EditorThemeNames::storedName(EditorTheme::MarkdownSymbols::Hidden));
+    AppSettings::markdownSymbols.set(MarkdownSymbols::Hidden);
 }
 
 } // namespace
@@ -65,24 +65,23 @@ void resetEditor()
 SettingsWindow::SettingsWindow(Workspace &workspace, QWidget *parent) : QDialog(parent), m_workspace(workspace), m_pages(new QTabWidget)
 {
     setWindowTitle(interfaceText(u"設定"));
-    addPage(u"general"_s, interfaceText(u"一般"), u"gearshape"_s, generalPage());
-    addPage(u"editor"_s, interfaceText(u"エディタ"), u"textformat"_s, editorPage());
-    addPage(u"files"_s, interfaceText(u"ファイル"), u"folder"_s, filesPage());
-    m_pages->setCurrentIndex(int(std::max<qsizetype>(0, m_names.indexOf(AppSettings::settingsPage.value()))));
+    addPage(SettingsPage::General, u"gearshape"_s, generalPage());
+    addPage(SettingsPage::Editor, u"textformat"_s, editorPage());
+    addPage(SettingsPage::Files, u"folder"_s, filesPage());
+    m_pages->setCurrentIndex(int(AppSettings::settingsPage.value()));
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 8, 0, 0);
     layout->addWidget(m_pages);
     connect(m_pages, &QTabWidget::currentChanged, this, [this](int page) {
-        AppSettings::settingsPage.set(m_names.at(page));
+        AppSettings::settingsPage.set(SettingsPage(page));
         fitPage();
     });
     fitPage();
 }
 
-void SettingsWindow::addPage(const QString &name, const QString &title, const QString &symbol, QWidget *page)
+void SettingsWindow::addPage(SettingsPage name, const QString &symbol, QWidget *page)
 {
-    m_names.append(name);
-    m_pages->addTab(page, SymbolIcon::icon(symbol), title);
+    m_pages->addTab(page, SymbolIcon::icon(symbol), Choices::label(name));
 }
 
 /// Rows come and go.
@@ -111,10 +110,10 @@ QWidget *SettingsWindow::generalPage()
     row->setContentsMargins(0, 4, 0, 4);
     row->setSpacing(12);
     auto *modes = new QButtonGroup(cards);
-    for (const AppearanceMode mode : Appearance::allModes) {
-        auto *card = new AppearanceCard(mode);
-        card->setChecked(AppSettings::appearance.value() == Appearance::storedName(mode));
-        connect(card, &QAbstractButton::clicked, card, [mode] { AppSettings::appearance.set(Appearance::storedName(mode)); });
+    for (const Choice<AppearanceMode> &choice : choices<AppearanceMode>) {
+        auto *card = new AppearanceCard(choice.value);
+        card->setChecked(AppSettings::appearance.value() == choice.value);
+        connect(card, &QAbstractButton::clicked, card, [&choice] { AppSettings::appearance.set(choice.value); });
         modes->addButton(card);
         row->addWidget(card);
     }
@@ -124,9 +123,7 @@ QWidget *SettingsWindow::generalPage()
     form->addToggle(interfaceText(u"タイトルを自動で付ける"), AppSettings::suggestsTitles);
     form->addNote(interfaceText(u"タイトルを書かずに本文を50文字ほど書くと、自動でタイトルを入れます。"));
     form->addGroup(interfaceText(u"リンク"));
-    form->addChoice(interfaceText(u"URLを貼り付けたとき"), AppSettings::pasteStyle,
-                    {{u"title"_s, interfaceText(u"テキストリンク")}, {u"preview"_s, interfaceText(u"カード")}, {u"url"_s, interfaceText(u"URL")}},
-                    [] { return AppSettings::pasteStyle.value(); });
+    form->addChoice(interfaceText(u"URLを貼り付けたとき"), AppSettings::pasteStyle);
     form->addGroup(interfaceText(u"検索"));
     form->addToggle(interfaceText(u"画像とPDFの中の文字も検索する"), AppSettings::readsPictures);
     QLabel *const progress = form->addNote({});
@@ -142,13 +139,9 @@ QWidget *SettingsWindow::generalPage()
 
 QWidget *SettingsWindow::editorPage()
 {
-    using Symbols = EditorTheme::MarkdownSymbols;
-    using ImageSize = EditorTheme::ImageSize;
     auto *form = new SettingsForm;
     form->addGroup(interfaceText(u"文字"));
-    form->addChoice(interfaceText(u"フォント"), AppSettings::fontDesign,
-                    {{u"system"_s, interfaceText(u"ゴシック（システム）")}, {u"serif"_s, interfaceText(u"明朝")}, {u"mono"_s, interfaceText(u"等幅")}},
-                    [] { return EditorThemeNames::storedName(EditorTheme::current().design); });
+    form->addChoice(interfaceText(u"フォント"), AppSettings::fontDesign);
     const auto points = [](double value) { return interfaceText(u"%1 pt").arg(int(value)); };
     form->addSlider(interfaceText(u"文字サイズ"), AppSettings::fontSize, 12, 32, 1, points);
     form->addSlider(interfaceText(u"行の高さ"), AppSettings::lineHeight, 1.4, 2.2, 0.05, [](double value) { return QString::number(value, 'f', 2); });
@@ -156,15 +149,8 @@ QWidget *SettingsWindow::editorPage()
 
     form->addGroup(interfaceText(u"表示"));
     form->addToggle(interfaceText(u"スペルチェック"), AppSettings::spellCheck);
-    QList<SettingsForm::Choice> symbols, sizes;
-    for (const Symbols choice : {Symbols::Hidden, Symbols::Editing, Symbols::Always})
-        symbols.append({EditorThemeNames::storedName(choice), EditorThemeNames::label(choice)});
-    for (const ImageSize choice : {ImageSize::Small, ImageSize::Medium, ImageSize::Large, ImageSize::Full})
-        sizes.append({EditorThemeNames::storedName(choice), EditorThemeNames::label(choice)});
-    form->addChoice(interfaceText(u"Markdownの記号"), AppSettings::markdownSymbols, symbols,
-                    [] { return EditorThemeNames::storedName(EditorTheme::currentMarkdownSymbols()); });
-    form->addChoice(interfaceText(u"画像サイズ"), AppSettings::imageSize, sizes,
-                    [] { return EditorThemeNames::storedName(EditorTheme::current().imageSize); });
+    form->addChoice(interfaceText(u"Markdownの記号"), AppSettings::markdownSymbols, &EditorTheme::currentMarkdownSymbols);
+    form->addChoice(interfaceText(u"画像サイズ"), AppSettings::imageSize);
 
     auto *reset = new QPushButton(interfaceText(u"初期値に戻す"));
     connect(reset, &QPushButton::clicked, reset, resetEditor);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/Choices.h"
+
 #include <QDialog>
 
 class QTabWidget;
@@ -16,7 +18,7 @@ protected:
     bool event(QEvent *event) override;
 
 private:
-    void addPage(const QString &name, const QString &title, const QString &symbol, QWidget *page);
+    void addPage(SettingsPage name, const QString &symbol, QWidget *page);
     QWidget *generalPage();
     QWidget *editorPage();
     QWidget *filesPage();
@@ -26,5 +28,4 @@ private:
 
     Workspace &m_workspace;
     QTabWidget *m_pages;
-    QStringList m_names; ///< of the pages, as stored
 };

@@ -1,47 +1,14 @@
 #include "ui/theme/Appearance.h"
 
-#include "base/InterfaceText.h"
 #include "base/AppSettings.h"
 #include "ui/theme/DesktopLook.h"
 
 #include <QCoreApplication>
 
-using namespace Qt::StringLiterals;
-
 Appearance &Appearance::shared()
 {
     static Appearance appearance;
     return appearance;
-}
-
-QString Appearance::label(AppearanceMode mode)
-{
-    switch (mode) {
-    case AppearanceMode::Light: return interfaceText(u"ライト");
-    case AppearanceMode::Dark: return interfaceText(u"ダーク");
-    case AppearanceMode::System: break;
-    }
-    return interfaceText(u"自動");
-}
-
-QString Appearance::storedName(AppearanceMode mode)
-{
-    switch (mode) {
-    case AppearanceMode::Light: return u"light"_s;
-    case AppearanceMode::Dark: return u"dark"_s;
-    case AppearanceMode::System: break;
-    }
-    return u"system"_s;
-}
-
-AppearanceMode Appearance::storedMode()
-{
-    const QString stored = AppSettings::appearance.value();
-    for (AppearanceMode mode : allModes) {
-        if (storedName(mode) == stored)
-            return mode;
-    }
-    return AppearanceMode::System;
 }
 
 void Appearance::start()
@@ -69,7 +36,7 @@ void Appearance::update()
 {
     if (m_forced)
         return;
-    const AppearanceMode mode = storedMode();
+    const AppearanceMode mode = AppSettings::appearance.value();
     setLook({mode == AppearanceMode::System ? m_desktop.dark : mode == AppearanceMode::Dark, m_desktop.moreContrast});
 }
 

@@ -1,12 +1,8 @@
 #pragma once
 
 #include <QObject>
-#include <QString>
 
 #include <atomic>
-
-/// What the user chose: the desktop's appearance or one of the two.
-enum class AppearanceMode { System, Light, Dark };
 
 /// What a colour depends on when it is painted.
 struct Look {
@@ -22,13 +18,6 @@ class Appearance : public QObject {
 
 public:
     static Appearance &shared();
-
-    static constexpr AppearanceMode allModes[]{AppearanceMode::System, AppearanceMode::Light, AppearanceMode::Dark};
-    static QString label(AppearanceMode mode);
-    /// How the mode is stored ("system", "light", "dark").
-    static QString storedName(AppearanceMode mode);
-    /// The stored choice; the desktop's without one.
-    static AppearanceMode storedMode();
 
     /// Safe from every thread.
     Look look() const { return m_look.load(std::memory_order_relaxed); }

@@ -1,7 +1,6 @@
 #include "ui/theme/EditorTheme.h"
 
 #include "base/AppSettings.h"
-#include "base/InterfaceText.h"
 #include "ui/text/TextMeasure.h"
 
 #include <QMutex>
@@ -12,18 +11,8 @@
 #include <map>
 
 using namespace Qt::StringLiterals;
-using namespace EditorThemeNames;
 
 namespace {
-
-/// The choice that is stored; nothing when it is none of these.
-template<typename Choice>
-std::optional<Choice> storedChoice(const Setting<QString> &setting, std::initializer_list<Choice> choices)
-{
-    const QString stored = setting.value();
-    const auto found = std::find_if(choices.begin(), choices.end(), [&](Choice choice) { return storedName(choice) == stored; });
-    return found == choices.end() ? std::nullopt : std::optional(*found);
-}
 
 /// The gap between an outline of the font and the ink, without the hair's breadth that rounding leaves.
 qreal gap(qreal distance)
@@ -44,22 +33,20 @@ EditorTheme::EditorTheme()
 EditorTheme EditorTheme::current()
 {
     EditorTheme theme;
-    theme.design = storedChoice(AppSettings::fontDesign, {Design::System, Design::Serif, Design::Mono}).value_or(theme.design);
+    theme.design = AppSettings::fontDesign.value();
     if (AppSettings::fontSize.isStored())
         theme.fontSize = std::max(10.0, AppSettings::fontSize.value());
     theme.lineHeight = std::clamp(AppSettings::lineHeight.value(), 1.2, 2.4);
     theme.maxWidth = std::max(400.0, AppSettings::maxTextWidth.value());
     theme.spellCheck = AppSettings::spellCheck.value();
-    theme.imageSize = storedChoice(AppSettings::imageSize, {ImageSize::Small, ImageSize::Medium, ImageSize::Large, ImageSize::Full}).value_or(theme.imageSize);
+    theme.imageSize = AppSettings::imageSize.value();
     return theme;
 }
 
 EditorTheme::MarkdownSymbols EditorTheme::currentMarkdownSymbols()
 {
-    using enum MarkdownSymbols;
-    if (const auto stored = storedChoice(AppSettings::markdownSymbols, {Hidden, Editing, Always}))
-        return *stored;
-    return AppSettings::showsMarkdownSymbols.value() ? Always : Hidden;
+    const MarkdownSymbols before = AppSettings::showsMarkdownSymbols.value() ? MarkdownSymbols::Always : MarkdownSymbols::Hidden;
+    return AppSettings::markdownSymbols.value().value_or(before);
 }
 
 QFont EditorTheme::headingFont(int level) const
@@ -154,59 +141,6 @@ ParagraphStyle EditorTheme::blockParagraphStyle(qreal height) const
     style.spaceBefore = gap(line.inkTop);
     style.spaceAfter = std::round(fontSize * 0.5) + gap(line.height - line.inkBottom);
     return style;
-}
-
-QString EditorThemeNames::storedName(EditorTheme::Design design)
-{
-    switch (design) {
-    case EditorTheme::Design::Serif: return u"serif"_s;
-    case EditorTheme::Design::Mono: return u"mono"_s;
-    case EditorTheme::Design::System:
-    case EditorTheme::Design::Code: break;
-    }
-    return u"system"_s;
-}
-
-QString EditorThemeNames::storedName(EditorTheme::ImageSize size)
-{
-    switch (size) {
-    case EditorTheme::ImageSize::Small: return u"small"_s;
-    case EditorTheme::ImageSize::Large: return u"large"_s;
-    case EditorTheme::ImageSize::Full: return u"full"_s;
-    case EditorTheme::ImageSize::Medium: break;
-    }
-    return u"medium"_s;
-}
-
-QString EditorThemeNames::storedName(EditorTheme::MarkdownSymbols symbols)
-{
-    switch (symbols) {
-    case EditorTheme::MarkdownSymbols::Editing: return u"editing"_s;
-    case EditorTheme::MarkdownSymbols::Always: return u"always"_s;
-    case EditorTheme::MarkdownSymbols::Hidden: break;
-    }
-    return u"hidden"_s;
-}
-
-QString EditorThemeNames::label(EditorTheme::ImageSize size)
-{
-    switch (size) {
-    case EditorTheme::ImageSize::Small: return interfaceText(u"小");
-    case EditorTheme::ImageSize::Large: return interfaceText(u"大");
-    case EditorTheme::ImageSize::Full: return interfaceText(u"本文の幅");
-    case EditorTheme::ImageSize::Medium: break;
-    }
-    return interfaceText(u"中");
-}
-
-QString EditorThemeNames::label(EditorTheme::MarkdownSymbols symbols)
-{
-    switch (symbols) {
-    case EditorTheme::MarkdownSymbols::Editing: return interfaceText(u"カーソルのある所だけ");
-    case EditorTheme::MarkdownSymbols::Always: return interfaceText(u"常に表示");
-    case EditorTheme::MarkdownSymbols::Hidden: break;
-    }
-    return interfaceText(u"表示しない");
 }
 
 std::optional<qreal> displayWidth(EditorTheme::ImageSize size)

@@ -10,9 +10,8 @@
 /// How the text of notes is set: the user's choices, and the fonts, heights and spaces that follow from them.
 struct EditorTheme {
     using Design = Fonts::Face;
-    enum class ImageSize { Small, Medium, Large, Full };
-    /// When the Markdown signs of a line are shown.
-    enum class MarkdownSymbols { Hidden, Editing, Always };
+    using ImageSize = ::ImageSize;
+    using MarkdownSymbols = ::MarkdownSymbols;
 
     /// One line of body text, measured downwards from its top.
     struct BodyLineMetrics {
@@ -64,17 +63,6 @@ struct EditorTheme {
     /// A row drawn in place of a line (image, card, rule): exactly `height` high, spaced as if it were text.
     ParagraphStyle blockParagraphStyle(qreal height) const;
 };
-
-/// The names under which choices are stored and shown.
-namespace EditorThemeNames {
-
-QString storedName(EditorTheme::Design design);
-QString storedName(EditorTheme::ImageSize size);
-QString storedName(EditorTheme::MarkdownSymbols symbols);
-QString label(EditorTheme::ImageSize size);
-QString label(EditorTheme::MarkdownSymbols symbols);
-
-} // namespace EditorThemeNames
 
 /// Nothing for images as wide as the text.
 std::optional<qreal> displayWidth(EditorTheme::ImageSize size);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/Choices.h"
+
 #include <QFont>
 
 /// The faces of the program. Sizes are logical pixels, and whole.
@@ -8,12 +10,7 @@
 /// and kanji are drawn to match, then the desktop's own.
 namespace Fonts {
 
-enum class Face {
-    System,
-    Serif,
-    Mono, ///< For Japanese text in columns: Latin letters are half as wide as kanji, and so look small beside other text.
-    Code, ///< For code within text: its Latin letters are as large as the text's.
-};
+using Face = FontFace;
 
 /// Made once for each face, size and weight. Safe from every thread.
 QFont font(Face face, qreal size, QFont::Weight weight = QFont::Normal);

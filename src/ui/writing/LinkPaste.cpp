@@ -1,10 +1,10 @@
 #include "ui/writing/LinkPaste.h"
 
+#include "base/AppSettings.h"
 #include "core/interchange/RichTextPaste.h"
 #include "core/markdown/BlockInsertion.h"
 #include "core/markdown/TitleLine.h"
 #include "core/markdown/WebAddress.h"
-#include "ui/media/LinkPasteStyle.h"
 #include "ui/media/LinkPreviews.h"
 #include "ui/text/TextSurface.h"
 
@@ -66,7 +66,7 @@ std::optional<QString> LinkPaste::address(const QString &address)
 
     const auto preview = LinkPreviews::shared().preview(address);
     const QString title = preview ? WebLinks::label(preview->title) : QString();
-    switch (LinkPasteStyles::current()) {
+    switch (AppSettings::pasteStyle.value()) {
     case LinkPasteStyle::Title:
         if (!title.isEmpty())
             return WebLinks::written(WebLink::Form::Text, title, address);

@@ -26,13 +26,6 @@ private slots:
         layout.fit(2000, false);
         QCOMPARE(layout.shown(), Columns::ListAndEditor);
     }
-
-    void unknownNamesMeanAllColumns()
-    {
-        for (Columns columns : {Columns::All, Columns::ListAndEditor, Columns::EditorOnly})
-            QCOMPARE(ColumnLayout::named(ColumnLayout::name(columns)), columns);
-        QCOMPARE(ColumnLayout::named(QStringLiteral("two")), Columns::All);
-    }
 };
 
 QTEST_GUILESS_MAIN(ColumnLayoutTest)

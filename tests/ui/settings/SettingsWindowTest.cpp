@@ -47,23 +47,23 @@ private slots:
         QCOMPARE(AppSettings::fontSize.value(), 20.0);
         size->setValue(size->value() - 4);
         QVERIFY(reset->isEnabled()); // it is the user's choice, though it is the usual size
-        AppSettings::markdownSymbols.set(u"always"_s); // from a menu
-        QCOMPARE(control<QComboBox>(window, u"Markdownの記号"_s)->currentData().toString(), u"always"_s);
-        AppSettings::pasteStyle.set(u"url"_s);
+        AppSettings::markdownSymbols.set(MarkdownSymbols::Always); // from a menu
+        QCOMPARE(control<QComboBox>(window, u"Markdownの記号"_s)->currentText(), Choices::label(MarkdownSymbols::Always));
+        AppSettings::pasteStyle.set(LinkPasteStyle::Address);
         reset->click();
         QVERIFY(!reset->isEnabled());
         QVERIFY(!AppSettings::fontSize.isStored());
-        QCOMPARE(AppSettings::pasteStyle.value(), u"url"_s); // not the editor's
+        QCOMPARE(AppSettings::pasteStyle.value(), LinkPasteStyle::Address); // not the editor's
 
         button(window, u"ダーク"_s)->click();
-        QCOMPARE(AppSettings::appearance.value(), u"dark"_s);
+        QCOMPARE(AppSettings::appearance.value(), AppearanceMode::Dark);
         AppSettings::appearance.reset();
     }
 
     /// The row that brings back the usual folder comes and goes.
     void isAsHighAsItsPage()
     {
-        AppSettings::settingsPage.set(u"files"_s);
+        AppSettings::settingsPage.set(SettingsPage::Files);
         Workspace workspace(m_nobody);
         SettingsWindow window(workspace, nullptr);
         window.show();

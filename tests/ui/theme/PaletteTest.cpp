@@ -1,4 +1,4 @@
-#include "base/Settings.h"
+#include "base/AppSettings.h"
 #include "ui/theme/EditorColors.h"
 
 #include <QGuiApplication>
@@ -79,12 +79,12 @@ private slots:
         appearance.start();
         QSignalSpy changes(&appearance, &Appearance::changed);
         Settings::shared().setForLaunch(u"app.appearance"_s, u"dark"_s);
-        QCOMPARE(Appearance::storedMode(), AppearanceMode::Dark);
+        QCOMPARE(AppSettings::appearance.value(), AppearanceMode::Dark);
         QCOMPARE(changes.count(), 1);
         QCOMPARE(Palette::paper(), Palette::paper.in({true}));
         Settings::shared().setForLaunch(u"app.appearance"_s, u"Dark"_s);
-        QCOMPARE(Appearance::storedMode(), AppearanceMode::System);
-        QCOMPARE(Appearance::label(AppearanceMode::System), u"自動"_s);
+        QCOMPARE(AppSettings::appearance.value(), AppearanceMode::System);
+        QCOMPARE(Choices::label(AppearanceMode::System), u"自動"_s);
     }
 };
 
