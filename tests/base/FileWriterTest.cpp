@@ -327,11 +327,11 @@ private slots:
         QCOMPARE(FileWriter::create(file, "two", NameTaken::Number)->file, folder.filePath(u"a.b 2.md"_s));
         QVERIFY(QFile::setPermissions(file, QFile::ReadOwner)); // a copy of what is private is private, and may be changed
         const auto copy = FileWriter::create(file, "two", NameTaken::Number, {}, FileWriter::Durable::Now, file);
-        QCOMPARE(QFile::permissions(copy->file) & 0x0fff, QFile::ReadOwner | QFile::WriteOwner);
+        QCOMPARE(QFile::permissions(copy->file) & 0xf0ff, QFile::ReadOwner | QFile::WriteOwner);
         QCOMPARE(contents(file), "one");
         QCOMPARE(FileWriter::write(folder.filePath(u"none/a.md"_s), "x").error().code, ENOENT);
         QCOMPARE(FileWriter::write(folder.path(), "x").error().code, EISDIR);
-        QCOMPARE(QDir(folder.path()).entryList(everything).size(), 2);
+        QCOMPARE(QDir(folder.path()).entryList(everything).size(), 3);
     }
 };
 

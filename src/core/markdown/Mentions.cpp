@@ -109,8 +109,10 @@ void addDefinitions(QStringView text, QList<Mention> &mentions)
 bool beginsLink(QStringView text)
 {
     const auto address = text.startsWith(u'(') ? addressAt(text, 1, true) : std::nullopt;
-    const QStringView path = address ? text.sliced(address->range.location, address->range.length) : QStringView();
-    return (path.startsWith(u'#') || path.contains(u'/')) && address->end < text.size() && text[address->end] == u')';
+    if (!address || address->end >= text.size() || text[address->end] != u')')
+        return false;
+    const QStringView path = text.sliced(address->range.location, address->range.length);
+    return path.startsWith(u'#') || path.contains(u'/');
 }
 
 /// "[[name#heading|label]]". In a table, the label's line is escaped.

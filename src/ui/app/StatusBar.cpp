@@ -36,7 +36,7 @@ Question conflictQuestion(DocumentSession::Conflict conflict, QList<WayOut> &cho
             u"開いた後に、ほかの端末やアプリで名前を変えたか、削除されました。まだ保存していない内容があります。");
         question.buttons = {interfaceText(u"この内容で保存し直す"), interfaceText(u"あとで決める")};
     } else if (conflict == DocumentSession::Conflict::OldEncoding) {
-        choices = {Choice::Overwrite, Choice::Reload, Choice::Later};
+        choices = {WayOut::Overwrite, WayOut::Reload, WayOut::Later};
         question.message = interfaceText(u"古い文字コードで書かれています");
         question.detail = interfaceText(u"どの文字コードか確かめられないため、文字が元と違って見えていることがあります。UTF-8 で保存すると、見えているとおりの文字になります。");
         question.buttons = {interfaceText(u"UTF-8 で保存する"), interfaceText(u"変更を取り消す"), interfaceText(u"あとで決める")};

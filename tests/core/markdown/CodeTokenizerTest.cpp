@@ -74,7 +74,7 @@ private slots:
         QTest::newRow("a word") << u"```sw‸  "_s << u"sw"_s;
         QTest::newRow("tildes, indented") << u"   ~~~~c++‸"_s << u"c++"_s;
         QTest::newRow("text behind") << u"```s‸w"_s << u"none"_s;
-        QTest::newRow("indented code") << u"    ```s‸"_s << u"none"_s;
+        QTest::newRow("in a list") << u"    ```s‸"_s << u"s"_s;
         QTest::newRow("two marks") << u"``s‸"_s << u"none"_s;
         QTest::newRow("in the marks") << u"``‸`"_s << u"none"_s;
         QTest::newRow("too long") << u"```"_s + u"a"_s.repeated(33) + u'‸' << u"none"_s;

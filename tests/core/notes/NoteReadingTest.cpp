@@ -48,7 +48,7 @@ private slots:
     {
         const auto isGuess = [](const QByteArray &bytes) { return NoteEncoding::read(bytes)->encoding.isGuess; };
         QVERIFY(isGuess("Za\xBF\xF3\xB3\xE6"));                 // Polish, taken for a Western text
-        QVERIFY(isGuess("\xCF\xF0\xE8\xE2\xE5\xF2"));           // Russian, which looks like half-width kana
+        QVERIFY(isGuess("\xC4\xC5\xCD\xDC"));                   // Russian, which looks like half-width kana
         QVERIFY(!isGuess("\x83\x81\x83\x82") && !isGuess("é")); // "メモ" in Shift JIS, and UTF-8
     }
 

@@ -183,7 +183,10 @@ QString renameOnFullDisk(const QString &root)
     const int before = following();
     filler.remove();
     workspace.refresh();
-    workspace.openNotes().links().finish();
+    QElapsedTimer timer;
+    timer.start();
+    while (following() < count && timer.elapsed() < 30'000) // it looks for unfinished moves in the background
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
     return u"%1 %2"_s.arg(before).arg(following());
 }
 

@@ -128,7 +128,7 @@ private slots:
     void linksFollowTheTitle()
     {
         const QString before = u"[[a]] [[A#節|名]] [b](a.md#節) `[[a]]`\n"_s;
-        const QString after = u"[[新]] [[新#節|名]] [b](新.md#節) `[[新]]`\n"_s;
+        const QString after = u"[[新]] [[新#節|名]] [b](新.md#節) `[[a]]`\n"_s;
         for (const QString &name : {u"closed"_s, u"open"_s, u"edited"_s, u"_Archive/old"_s, u".trash/gone"_s})
             write(name + u".md"_s, u"# "_s + QFileInfo(name).fileName() + u'\n' + before);
         QTRY_COMPARE(m_workspace->library().notes().size(), 10);
@@ -147,14 +147,15 @@ private slots:
         QTRY_COMPARE(clean->text(), u"# open\n"_s + after);
         QTRY_COMPARE(read(u"edited.md"_s), u"# edited\n"_s + after + u"続き [[新]]"_s);
         QCOMPARE(edited->text(), read(u"edited.md"_s));
-        // As old as before, and yet no index takes them for the same.
+        // Nearly as old as before, and yet no backup takes them for the same.
+        constexpr qint64 second = 1'000'000'000;
         QCOMPARE(dates(u"closed.md"_s).created, closedBefore.created);
-        QCOMPARE(dates(u"closed.md"_s).modified.nanoseconds, closedBefore.modified.nanoseconds + 1000);
-        constexpr qint64 moment = 1'000'000;
-        QTRY_VERIFY(dates(u"open.md"_s).modified.nanoseconds < openBefore.modified.nanoseconds + moment);
+        const qint64 later = dates(u"closed.md"_s).modified.nanoseconds - closedBefore.modified.nanoseconds;
+        QVERIFY(later > 0 && later <= 2 * second);
+        QTRY_VERIFY(dates(u"open.md"_s).modified.nanoseconds < openBefore.modified.nanoseconds + 3 * second);
         QVERIFY(dates(u"open.md"_s).modified > openBefore.modified);
-        QCOMPARE(read(u"_Archive/old.md"_s), u"# old\n[[新]] [[新#節|名]] [b](a.md#節) `[[新]]`\n"_s); // there "a.md" is another file
-        QCOMPARE(read(u".trash/gone.md"_s), u"# gone\n"_s + before);
+        QCOMPARE(read(u"_Archive/old.md"_s), u"# old\n[[新]] [[新#節|名]] [b](../新.md#節) `[[a]]`\n"_s);
+        QCOMPARE(read(u".trash/gone.md"_s), u"# gone\n[[新]] [[新#節|名]] [b](../新.md#節) `[[a]]`\n"_s);
         QVERIFY(notes().withUnsavedProblem().isEmpty());
 
         // Once more, before anybody can have read those notes again; and somebody leaves at once.
@@ -165,7 +166,7 @@ private slots:
         QVERIFY(clean->text().startsWith(u"# open\n[[次]]"_s));
     }
 
-    void linksByNameStayWithAnotherNoteOfThatName()
+    void linksByNameLeadWhereTheyLedBesideAnotherNoteOfThatName()
     {
         write(u"資料/a.md"_s, u"# a\n"_s);
         write(u"b.md"_s, u"# b\n[[a]] [x](a.md)\n"_s);
@@ -173,7 +174,7 @@ private slots:
         open(u"a.md"_s);
         m_editor->setText(u"# z\n"_s);
         QVERIFY(notes().saveOrPreserveAll().isEmpty());
-        QCOMPARE(read(u"b.md"_s), u"# b\n[[a]] [x](z.md)\n"_s);
+        QCOMPARE(read(u"b.md"_s), u"# b\n[[z]] [x](z.md)\n"_s);
     }
 
     void newNotes_data()

@@ -142,11 +142,11 @@ private slots:
         if (const QString folder = qEnvironmentVariable(folderName); !folder.isEmpty()) { // the process that is ended
             m_program->workspace().openFolder(folder + u"/notes"_s);
             run([&] {
+                m_program->workspace().openNotes().open(folder + u"/notes/note.md"_s);
+                type(*m_program->workspace().openNotes().active(), u"more"_s);
                 emit m_instance->startedAgain({u"vantu"_s, u"outside.md"_s}, folder);
                 const auto *window = QTest::qWaitFor([] { return externalWindows().size() == 1; }) ? externalWindows().first() : nullptr;
                 type(window->session(), u"more"_s);
-                m_program->workspace().openNotes().open(folder + u"/notes/note.md"_s);
-                type(*m_program->workspace().openNotes().active(), u"more"_s);
                 ::_exit(7);
             });
         }

@@ -24,7 +24,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr rlim_t mostMemory = 1 << 30;
+[[maybe_unused]] constexpr rlim_t mostMemory = 1 << 30;
 /// Longer than anybody waits for an answer: this is for when the one who asked has gone.
 constexpr unsigned longestDrawing = 15;
 
@@ -181,8 +181,10 @@ bool answer(const DrawingTalk::Question &question, Desk &desk)
 
 int main(int argc, char **argv)
 {
+#ifndef __SANITIZE_ADDRESS__ // which takes more than that for itself
     const rlimit limit{mostMemory, mostMemory};
     setrlimit(RLIMIT_DATA, &limit);
+#endif
     // Whoever started this may have other wishes for signals.
     sigset_t none;
     sigemptyset(&none);
