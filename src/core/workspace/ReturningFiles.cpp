@@ -36,7 +36,7 @@ QStringList ReturningFiles::with(const QStringList &notes, const QString &root)
     for (const QString &note : notes) {
         const QStringList mirrors = SystemFolders::mirrors(root).both();
         const auto mirror = std::ranges::find_if(mirrors, [&note](const QString &mirror) { return NotePaths::isWithin(note, mirror); });
-        const auto text = mirror != mirrors.end() && QFileInfo(note).isFile() ? NoteFile::read(note) : std::nullopt;
+        const auto text = mirror != mirrors.end() && NotePaths::isNote(note) && QFileInfo(note).isFile() ? NoteFile::read(note) : std::nullopt;
         if (!text)
             continue;
         for (const QString &file : links.files(text->text, note)) {

@@ -102,7 +102,7 @@ void names()
         same(row.name, FileNamer::desiredBaseName(row.text, row.current).value_or(QString()), row.wanted);
 
     same(u"[[名前.pdf]] も添付として数える（一覧のサムネイル・中の文字の検索）"_s,
-         AttachmentRef::names(u"本文\n[[Foooonto.PDF]]\n![[絵.png]]\n[[ふつうのメモ]]"), QStringList{u"絵.png"_s, u"foooonto.pdf"_s});
+         AttachmentRef::names(u"本文\n[[Foooonto.PDF]]\n![[絵.png]]\n[[ふつうのメモ]]"), QStringList{u"foooonto.pdf"_s, u"絵.png"_s});
     same(u"最初の添付が [[名前.pdf]] なら、それを一覧のサムネイルにする"_s,
          AttachmentRef::first(u"最初の行\n[[資料.pdf]]") == AttachmentRef{AttachmentRef::Kind::Embed, u"資料.pdf"_s}, true);
 }

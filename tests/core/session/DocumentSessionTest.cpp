@@ -416,7 +416,7 @@ private slots:
         QCOMPARE(copies().size(), 1);
         const QString copy = u"sub/"_s + copies().first();
         QVERIFY(note.onDisk(copy).endsWith(u"ab"_s));
-        QCOMPARE(note.rescued(), u"(none)"_s);
+        QTRY_COMPARE(note.rescued(), u"(none)"_s);
 
         // From now on it is the user's.
         OpenNote::write(folder.filePath(copies().first()), "merged");

@@ -349,7 +349,7 @@ private slots:
         write(u"sub/n.md"_s, "[x](x.md)");
         m_workspace->refresh();
         finish();
-        QCOMPARE(read(u"sub/m.md"_s), u"[x](../x.md)"_s);
+        QTRY_COMPARE(read(u"sub/m.md"_s), u"[x](../x.md)"_s);
         QCOMPARE(read(u"sub/n.md"_s), u"[x](x.md)"_s);
         QCOMPARE(read(u"z.md"_s), u"[y](y.md)"_s);
     }

@@ -1,6 +1,7 @@
 #include "ui/media/FileThumbnail.h"
 #include "ui/media/MediaFacts.h"
 #include "ui/media/Pictures.h"
+#include "ui/media/SeenFiles.h"
 
 #include <QFile>
 #include <QJsonArray>
@@ -81,8 +82,13 @@ private slots:
     {
         const QString file = picture(u"restored.png"_s, 2000, 1000), trashed = file + u".trashed"_s;
         Pictures pictures;
+        QStringList first;
         for (int number = 0; number < 4; ++number) // so that it's gone before its turn comes
-            pictures.picture(picture(u"first %1.png"_s.arg(number), 4000, 4000), {100, 100});
+            first.append(picture(u"first %1.png"_s.arg(number), 4000, 4000));
+        for (const QString &seen : first + QStringList{file})
+            QTRY_VERIFY(SeenFiles::shared().file(seen));
+        for (const QString &other : std::as_const(first))
+            pictures.picture(other, {100, 100});
         QSignalSpy loaded(&pictures, &Pictures::loaded);
         pictures.picture(file, {200, 100});
         QVERIFY(QFile::rename(file, trashed));
