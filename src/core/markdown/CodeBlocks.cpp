@@ -4,6 +4,7 @@
 #include "base/Trim.h"
 #include "core/markdown/CodeFence.h"
 #include "core/markdown/CodeLanguages.h"
+#include "core/markdown/DocumentStructure.h"
 #include "core/markdown/EditedText.h"
 #include "core/markdown/FencedCode.h"
 #include "core/markdown/TitleLine.h"
@@ -164,4 +165,24 @@ std::optional<EditResult> CodeBlocks::closeFence(qsizetype caret, QStringView ty
     if (!block || block->close != below.range)
         return {};
     return EditResult{TextReplacement{here.range, {}}, {here.range.location + below.text.size(), 0}};
+}
+
+QList<TextReplacement> CodeBlocks::longerFences(const Fences &block, QStringView inside, QStringView text)
+{
+    const auto fence = CodeFence::opening(EditedText::line(block.open.location, text).text);
+    if (!fence)
+        return {};
+    qsizetype longest = 0;
+    for (const QStringView line : Lines::splitAtLineFeeds(inside)) {
+        const auto closing = CodeFence::closing(line);
+        longest = closing && closing->mark == fence->mark ? std::max(longest, closing->count) : longest;
+    }
+    if (longest < fence->count)
+        return {};
+    QList<TextReplacement> edits;
+    for (const TextRange line : {block.close, block.open}) {
+        const auto marker = DocumentStructure::fenceMarker(text, line);
+        edits += {{marker->end, 0}, QString(std::max<qsizetype>(0, longest + 1 - marker->count), fence->mark)};
+    }
+    return edits;
 }

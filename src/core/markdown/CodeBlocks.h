@@ -2,6 +2,8 @@
 
 #include "core/markdown/EditResult.h"
 
+#include <QList>
+
 /// Code between fences, found and made.
 namespace CodeBlocks {
 
@@ -16,5 +18,7 @@ std::optional<Fences> closedAt(qsizetype location, QStringView text);
 std::optional<EditResult> toggle(TextRange selection, QStringView text, bool hasTitle);
 /// For a text typed at the end of a line that thereby becomes the fence below it: the caret goes there, and the line is gone.
 std::optional<EditResult> closeFence(qsizetype caret, QStringView typed, QStringView text);
+/// What makes the fences of a block long enough for a text to stand in it; the last one first.
+QList<TextReplacement> longerFences(const Fences &block, QStringView inside, QStringView text);
 
 } // namespace CodeBlocks

@@ -1,10 +1,13 @@
 #include "core/markdown/EditedText.h"
 
 #include "base/Lines.h"
+#include "base/Pattern.h"
 #include "core/markdown/ListNumbers.h"
 #include "core/markdown/TitleLine.h"
 
 #include <algorithm>
+
+using namespace Qt::StringLiterals;
 
 namespace EditedText {
 namespace {
@@ -38,6 +41,14 @@ Line line(qsizetype location, QStringView text)
 {
     const Lines::Bounds bounds = Lines::paragraphBounds(text, {std::clamp<qsizetype>(location, 0, text.size()), 0});
     return {bounds.range(), bounds.contentEnd, text.sliced(bounds.start, bounds.contentEnd - bounds.start)};
+}
+
+qsizetype leadLength(QStringView line)
+{
+    static const Pattern lead(
+        uR"(^(?:[ \t]*(?:#{1,6}[ \t]+|>[ \t]?(?:\[![A-Za-z][A-Za-z0-9_-]*\][+-]?[ \t]*)?|(?:[-*+]|\d{1,9}[.)])[ \t]+(?:\[[ xX]\][ \t]+)?)|\[\^[^\]\[\s]+\]:[ \t]?))"_s);
+    const auto match = lead.firstMatch(line);
+    return match ? match->range().length : 0;
 }
 
 TextRange within(TextRange selection, QStringView text)

@@ -17,6 +17,8 @@ struct Line {
 };
 /// The line that holds a location.
 Line line(qsizetype location, QStringView text);
+/// The block marker at a line's start; it stays outside of all styles, and so does the kind of a callout.
+qsizetype leadLength(QStringView line);
 
 /// The selection, cut to the text, with both ends between characters.
 TextRange within(TextRange selection, QStringView text);

@@ -9,6 +9,8 @@
 #include "core/markdown/MarkdownRegex.h"
 #include "core/markdown/TitleLine.h"
 
+#include <QHash>
+
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
@@ -33,22 +35,15 @@ std::optional<quint8> layerOf(const QString &marker)
 /// What a selection takes of one line.
 struct SelectedLine {
     TextRange body; ///< the line without its block marker and terminator
+    QString text;   ///< of that
     InlineLine content;
     size_t first = 0; ///< the selected units
     size_t end = 0;
 };
 
-/// The block marker at a line's start; it stays outside of all styles, and so does the kind of a callout.
-qsizetype leadLength(QStringView line)
-{
-    static const Pattern lead(
-        uR"(^(?:[ \t]*(?:#{1,6}[ \t]+|>[ \t]?(?:\[![A-Za-z][A-Za-z0-9_-]*\][+-]?[ \t]*)?|(?:[-*+]|\d{1,9}[.)])[ \t]+(?:\[[ xX]\][ \t]+)?)|\[\^[^\]\[\s]+\]:[ \t]?))"_s);
-    const auto match = lead.firstMatch(line);
-    return match ? match->range().length : 0;
-}
-
-/// A selection that ends within code, a link or the like takes it whole.
-TextRange widened(TextRange selection, QStringView body, bool includingCode)
+/// What goes whole: code, links and the like. In order; they may overlap each other, such as a tag and an address in
+/// "#https://example.com".
+std::vector<TextRange> wholes(QStringView body, bool includingCode)
 {
     std::vector<TextRange> wholes;
     const auto add = [&wholes](const Pattern::Match &match) {
@@ -62,12 +57,16 @@ TextRange widened(TextRange selection, QStringView body, bool includingCode)
     MarkdownRegex::autolink().forEach(body, add);
     MarkdownRegex::tag().forEach(body, add);
     DocumentStructure::footnoteReference().forEach(body, add);
-
-    // They may overlap each other, such as a tag and an address in "#https://example.com".
     std::ranges::sort(wholes, {}, &TextRange::location);
+    return wholes;
+}
+
+/// A selection that ends within one of them takes it whole.
+TextRange widened(TextRange selection, QStringView body, bool includingCode)
+{
     TextRange whole;
     TextRange result = selection;
-    for (const TextRange next : wholes) {
+    for (const TextRange next : wholes(body, includingCode)) {
         whole = next.intersects(whole) ? whole.united(next) : next;
         if (whole.intersects(selection))
             result = result.united(whole);
@@ -90,7 +89,7 @@ std::optional<SelectedLine> selectedPart(TextRange selection, TextRange body, QS
         return {};
     const QStringView bodyText = text.sliced(body.location, body.length);
     const TextRange relative = widened(body.intersection(selection).shifted(-body.location), bodyText, !codeMode);
-    SelectedLine line{body, codeMode ? InlineLine::code(bodyText) : InlineLine::emphasis(bodyText, allowUnderscore)};
+    SelectedLine line{body, bodyText.toString(), codeMode ? InlineLine::code(bodyText) : InlineLine::emphasis(bodyText, allowUnderscore)};
 
     const auto &units = line.content.units;
     const auto index = [&units](qsizetype offset) {
@@ -118,7 +117,7 @@ std::vector<SelectedLine> selectedLines(TextRange given, QStringView text, IsCod
         const QStringView content = text.sliced(start, bounds.contentEnd - start);
         const bool isTitle = title && title->contains(start);
         if (!isCode(start) && !(isMultiLine && (isTitle || isSkippedAmongOthers(content)))) {
-            const TextRange body = TextRange::between(start + leadLength(content), bounds.contentEnd);
+            const TextRange body = TextRange::between(start + EditedText::leadLength(content), bounds.contentEnd);
             if (auto line = selectedPart(selection, body, text, codeMode, !isTitle))
                 lines.push_back(std::move(*line));
         }
@@ -149,20 +148,69 @@ bool becameAnotherBlock(QStringView before, QStringView after)
     return (now == LineKind::CodeFence || now == LineKind::HorizontalRule) && now != type(before);
 }
 
-/// A line's body as it will read. Where markers can't say what is wanted it stays as it is.
-InlineLine::Written written(const SelectedLine &line, QStringView text)
+/// A line's body as it will read, and what was selected there.
+struct Styled {
+    QString text;
+    TextRange selection;
+};
+
+std::optional<Styled> styled(const SelectedLine &line, quint8 layer, bool isOn, QStringView lead)
 {
-    const QStringView old = text.sliced(line.body.location, line.body.length);
-    const qsizetype start = Lines::paragraphRange(text, {line.body.location, 0}).location;
-    const QStringView lead = text.sliced(start, line.body.location - start);
-    if (const auto result = line.content.written(); result && !becameAnotherBlock(QString(lead % old), QString(lead % result->text)))
-        return *result;
-    InlineLine::Written same{old.toString(), {}, {}};
-    for (const InlineLine::Unit &unit : line.content.units) {
-        same.startOf.push_back(unit.offset);
-        same.endOf.push_back(unit.offset + 1);
+    InlineLine content = line.content;
+    for (size_t index = line.first; index < line.end; ++index)
+        content.units[index].layers = isOn ? content.units[index].layers | layer : content.units[index].layers & ~layer;
+    const auto place = [&line](const InlineLine::Written &written) {
+        return Styled{written.text, TextRange::between(written.startOf[line.first], written.endOf[line.end - 1])};
+    };
+    const TextRange selected = TextRange::between(content.units[line.first].offset, content.units[line.end - 1].offset + 1);
+    for (const auto &written : {content.written(line.text, selected), content.written()}) {
+        if (written && !becameAnotherBlock(QString(lead % line.text), QString(lead % written->text)))
+            return place(*written);
     }
-    return same;
+    return {};
+}
+
+/// Signs that are text, but would be taken for marks.
+std::vector<qsizetype> signsInText(const SelectedLine &line, quint8 layer)
+{
+    const QStringView signs = layer & InlineLine::Strike ? u"~" : layer & InlineLine::Highlight ? u"=" : u"*_";
+    const std::vector<TextRange> kept = wholes(line.text, true);
+    std::vector<qsizetype> places;
+    for (const InlineLine::Unit &unit : line.content.units) {
+        const bool isEscaped = unit.offset > 0 && line.text[unit.offset - 1] == u'\\';
+        const bool isKept = std::ranges::any_of(kept, [&unit](TextRange whole) { return whole.contains(unit.offset); });
+        if (signs.contains(QChar(unit.character)) && !isEscaped && !isKept)
+            places.push_back(unit.offset);
+    }
+    return places;
+}
+
+SelectedLine escaped(SelectedLine line, const std::vector<qsizetype> &places)
+{
+    for (auto place = places.rbegin(); place != places.rend(); ++place) {
+        const auto unit = std::ranges::lower_bound(line.content.units, *place, {}, &InlineLine::Unit::offset);
+        const size_t index = size_t(unit - line.content.units.begin());
+        line.content.units.insert(unit, {*place, u'\\', unit->layers});
+        for (size_t i = index + 1; i < line.content.units.size(); ++i)
+            ++line.content.units[i].offset;
+        line.first += line.first > index;
+        line.end += line.end > index;
+        line.text.insert(*place, u'\\');
+        for (TextRange &span : line.content.spans)
+            span = TextRange::between(span.location + (span.location > *place), span.end() + (span.end() > *place));
+    }
+    return line;
+}
+
+/// The same with a backslash before the sign that stands in the way, or before all of them.
+std::optional<Styled> styledBesideSigns(const SelectedLine &line, quint8 layer, bool isOn, QStringView lead)
+{
+    const std::vector<qsizetype> places = line.content.codeMode ? std::vector<qsizetype>() : signsInText(line, layer);
+    for (size_t index = 0; index < std::min<size_t>(places.size(), 16); ++index) {
+        if (const auto result = styled(escaped(line, {places[index]}), layer, isOn, lead))
+            return result;
+    }
+    return places.size() < 2 ? std::nullopt : styled(escaped(line, places), layer, isOn, lead);
 }
 
 std::vector<const ScannedPattern *> patternsOf(const QString &marker)
@@ -178,7 +226,6 @@ std::vector<const ScannedPattern *> patternsOf(const QString &marker)
 }
 
 struct Span {
-    const ScannedPattern *pattern;
     TextRange range;
     qsizetype markerLength;
 };
@@ -203,7 +250,7 @@ std::optional<Span> spanAround(qsizetype position, const QString &marker, QStrin
                 ++nextCode;
             const bool overlapsCode = nextCode != code.cend() && nextCode->intersects(range);
             if (!overlapsCode && position >= range.location && position <= range.end())
-                result = Span{pattern, range, isCode ? match.group(1)->length : marker.size()};
+                result = Span{range, isCode ? match.group(1)->length : marker.size()};
             return !result && range.location <= position;
         });
         if (result)
@@ -212,57 +259,28 @@ std::optional<Span> spanAround(qsizetype position, const QString &marker, QStrin
     return {};
 }
 
-/// Closes the style before the caret and opens it again behind, so that what is typed there is plain.
-EditResult splitAt(qsizetype caret, const Span &span, QStringView line)
-{
-    // Markers hold only beside text, so blanks around the caret stay between them.
-    qsizetype close = caret;
-    while (Trim::isBlank(line[close - 1].unicode()))
-        --close;
-    qsizetype open = caret;
-    while (Trim::isBlank(line[open].unicode()))
-        ++open;
-    const QStringView opener = line.sliced(span.range.location, span.markerLength);
-    const QStringView closer = line.sliced(span.range.end() - span.markerLength, span.markerLength);
-    const QStringView left = line.sliced(close, caret - close);
-    const QStringView right = line.sliced(caret, open - caret);
-
-    // With any letter typed in between, both halves must read as the span did.
-    const QString typed = line.first(close) % closer % left % u'x' % right % opener % line.sliced(open);
-    const qsizetype firstEnd = close + closer.size();
-    const qsizetype secondStart = firstEnd + left.size() + 1 + right.size();
-    const TextRange halves[] = {TextRange::between(span.range.location, firstEnd),
-                                TextRange::between(secondStart, span.range.end() + typed.size() - line.size())};
-    int found = 0;
-    span.pattern->forEach(typed, [&](const Pattern::Match &match) {
-        found += match.range() == halves[0] || match.range() == halves[1];
-        return true;
-    });
-    if (found != 2)
-        return {{}, {caret, 0}};
-    return {TextReplacement{TextRange::between(close, open), closer % left % right % opener}, {firstEnd + left.size(), 0}};
-}
-
-/// The selected text with a style, or without it.
-EditResult restyled(std::vector<SelectedLine> lines, quint8 layer, bool isOn, QStringView text)
+/// The selected text with a style, or without it. Where markers can't say what is wanted, a line stays as it is.
+EditResult restyled(const std::vector<SelectedLine> &lines, quint8 layer, bool isOn, QStringView text)
 {
     const TextRange replaced = lines.front().body.united(lines.back().body);
     QString output;
     qsizetype copied = replaced.location;
     TextRange after;
-    for (SelectedLine &line : lines) {
-        for (size_t index = line.first; index < line.end; ++index) {
-            quint8 &layers = line.content.units[index].layers;
-            layers = isOn ? layers | layer : layers & ~layer;
-        }
+    for (const SelectedLine &line : lines) {
         output += text.sliced(copied, line.body.location - copied);
-        const InlineLine::Written body = written(line, text);
+        const qsizetype lineStart = Lines::paragraphRange(text, {line.body.location, 0}).location;
+        const QStringView lead = text.sliced(lineStart, line.body.location - lineStart);
+        auto result = styled(line, layer, isOn, lead);
+        if (!result)
+            result = styledBesideSigns(line, layer, isOn, lead);
+        if (!result)
+            result = Styled{line.text, TextRange::between(line.content.units[line.first].offset, line.content.units[line.end - 1].offset + 1)};
         const qsizetype start = replaced.location + output.size();
         if (&line == &lines.front())
-            after.location = start + body.startOf[line.first];
+            after.location = start + result->selection.location;
         if (&line == &lines.back())
-            after.length = std::max<qsizetype>(0, start + body.endOf[line.end - 1] - after.location);
-        output += body.text;
+            after.length = std::max<qsizetype>(0, start + result->selection.end() - after.location);
+        output += result->text;
         copied = line.body.end();
     }
     if (output == text.sliced(replaced.location, replaced.length))
@@ -349,11 +367,21 @@ std::optional<EditResult> InlineFormatting::toggleAtCaret(const QString &marker,
         return moved(span->range.location);
     if (position < opened)
         return moved(opened);
-    EditResult result = splitAt(position, *span, line.text);
-    result.selection = result.selection.shifted(start);
-    if (result.edit)
-        result.edit->range = result.edit->range.shifted(start);
-    return result;
+    return {};
+}
+
+QString InlineFormatting::withoutStyles(const QList<InlineSpan> &around, const QString &line)
+{
+    static const QHash<InlineSpan::Kind, quint8> layers = {{InlineSpan::Kind::Bold, InlineLine::Bold}, {InlineSpan::Kind::Italic, InlineLine::Italic},
+                                                           {InlineSpan::Kind::Strike, InlineLine::Strike}, {InlineSpan::Kind::Highlight, InlineLine::Highlight}};
+    quint8 on = 0;
+    for (const InlineSpan &span : around)
+        on |= layers.value(span.kind);
+    InlineLine content = InlineLine::emphasis(line, true);
+    for (InlineLine::Unit &unit : content.units)
+        unit.layers &= ~on;
+    const auto written = on ? content.written() : std::nullopt;
+    return written ? written->text : line;
 }
 
 std::optional<InlineFormatting::State> InlineFormatting::state(TextRange selection, QStringView text,

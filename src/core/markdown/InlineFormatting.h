@@ -1,9 +1,10 @@
 #pragma once
 
 #include "core/markdown/EditResult.h"
+#include "core/markdown/InlineSpan.h"
 #include "core/markdown/MarkdownLine.h"
 
-/// Bold, italic, strike-through, highlight and inline code: switched over a selection, or left at the caret.
+/// Bold, italic, strike-through, highlight and inline code: switched over a selection.
 ///
 /// Markers are "**", "*", "~~", "==" and "`".
 namespace InlineFormatting {
@@ -25,9 +26,11 @@ CodePositions codePositions(QStringView text);
 /// over several lines also tables, the title, images); a result without an edit where markers can't say it.
 std::optional<EditResult> toggle(const QString &marker, TextRange selection, QStringView text, const CodePositions &code, bool hasTitle);
 
-/// Without a selection: steps over a marker beside the caret, or ends the style at the caret for what is typed next. No
-/// result outside such a style.
+/// Without a selection: steps over a marker beside the caret. No result further inside such a style and outside of it.
 std::optional<EditResult> toggleAtCaret(const QString &marker, qsizetype caret, QStringView text);
+
+/// A line's text without the styles that lie around the place where it goes.
+QString withoutStyles(const QList<InlineSpan> &around, const QString &line);
 
 struct State {
     bool bold = false;

@@ -2,6 +2,8 @@
 
 #include "core/markdown/MarkdownRegex.h"
 
+#include <QStringBuilder>
+
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
@@ -95,6 +97,7 @@ InlineLine InlineLine::emphasis(QStringView body, bool allowUnderscore)
     Marks markers(body.size());
     std::vector<quint8> layers(size_t(body.size()));
     QString working = body.toString();
+    InlineLine line;
     for (const Pass &pass : passes(allowUnderscore)) {
         const qsizetype length = pass.markerLength;
         for (const Pattern::Match &match : pass.pattern.matches(working)) {
@@ -103,6 +106,7 @@ InlineLine InlineLine::emphasis(QStringView body, bool allowUnderscore)
             const TextRange close{range.end() - length, length};
             if (range.length <= 2 * length || isProtected.any(open) || isProtected.any(close) || markers.all(open) || markers.all(close))
                 continue;
+            line.spans.push_back(range);
             for (const TextRange marker : {open, close}) {
                 markers.add(marker);
                 // No later pass may read it again.
@@ -113,7 +117,6 @@ InlineLine InlineLine::emphasis(QStringView body, bool allowUnderscore)
         }
     }
 
-    InlineLine line;
     line.allowUnderscore = allowUnderscore;
     for (qsizetype offset = 0; offset < body.size(); ++offset) {
         if (!markers.any({offset, 1}))
@@ -138,6 +141,7 @@ InlineLine InlineLine::code(QStringView body)
         const QStringView text = match.text(2);
         if (text.size() > 2 && text.startsWith(u' ') && text.endsWith(u' ') && text.contains(u'`'))
             content = {content.location + 1, content.length - 2};
+        line.spans.push_back(match.range());
         take(match.range().location, 0);
         next = content.location;
         take(content.end(), Code);
@@ -263,4 +267,33 @@ std::optional<InlineLine::Written> InlineLine::written() const
     // A backtick outside the code pairs up with the markers: longer ones don't.
     result = line.withCode(longestBacktickRun(units, 0, units.size()) + 1);
     return line.readsBackFrom(result.text) ? std::optional(result) : std::nullopt;
+}
+
+InlineLine InlineLine::unitsIn(TextRange part) const
+{
+    InlineLine line;
+    line.codeMode = codeMode;
+    line.allowUnderscore = allowUnderscore;
+    std::ranges::copy_if(units, std::back_inserter(line.units), [part](const Unit &unit) { return part.contains(unit.offset); });
+    return line;
+}
+
+std::optional<InlineLine::Written> InlineLine::written(QStringView text, TextRange part) const
+{
+    const auto meets = [&part](TextRange span) { return span.location <= part.end() && part.location <= span.end() && !part.contains(span); };
+    for (auto span = std::ranges::find_if(spans, meets); span != spans.end(); span = std::ranges::find_if(spans, meets))
+        part = part.united(*span);
+    const InlineLine renewed = unitsIn(part).trimmed();
+    const Written inside = codeMode ? renewed.withCode(1) : renewed.withEmphasis();
+
+    Written result{text.first(part.location) % inside.text % text.sliced(part.end()), {}, {}};
+    const qsizetype growth = inside.text.size() - part.length;
+    size_t index = 0;
+    for (const Unit &unit : units) {
+        const bool isInside = part.contains(unit.offset);
+        const qsizetype outside = unit.offset < part.location ? unit.offset : unit.offset + growth;
+        result.startOf.push_back(isInside ? part.location + inside.startOf[index] : outside);
+        result.endOf.push_back(isInside ? part.location + inside.endOf[index++] : outside + 1);
+    }
+    return trimmed().readsBackFrom(result.text) ? std::optional(result) : std::nullopt;
 }

@@ -27,6 +27,7 @@ struct InlineLine {
     };
 
     std::vector<Unit> units;
+    std::vector<TextRange> spans; ///< with their markers, in the text that was read
     bool codeMode = false;        ///< read for inline code: other markers are plain characters
     bool allowUnderscore = false; ///< "_" marks emphasis, too
 
@@ -39,10 +40,16 @@ struct InlineLine {
     /// The line with markers, or nothing when no markers say what the styles say (a star in the text may come to stand
     /// where it would be read as a marker).
     std::optional<Written> written() const;
+    /// The same with markers that are renewed in a part of `text` only, as far as its styles reach; the rest stays as it was written.
+    std::optional<Written> written(QStringView text, TextRange part) const;
+    /// Whether a text with markers says the same.
+    bool isSaidBy(QStringView text) const { return trimmed().readsBackFrom(text); }
+    /// A part of the line, by the places in the text that was read.
+    InlineLine unitsIn(TextRange part) const;
 
 private:
+    bool readsBackFrom(QStringView text) const;
     InlineLine trimmed() const;
     Written withEmphasis() const;
     Written withCode(qsizetype shortestFence) const;
-    bool readsBackFrom(QStringView text) const;
 };

@@ -5,6 +5,7 @@
 #include "core/markdown/CodeBlocks.h"
 #include "core/markdown/EditedText.h"
 #include "core/markdown/InlineFormatting.h"
+#include "core/markdown/InlineMarks.h"
 #include "core/markdown/MarkdownRegex.h"
 
 #include <algorithm>
@@ -107,25 +108,12 @@ bool isEmptyPair(const QString &marker, qsizetype caret, QStringView text)
     return before % 2 == 1 || after % 2 == 1;
 }
 
-bool isInCodeSpan(qsizetype caret, QStringView text)
+/// Links, tags and the like can't be torn apart, and code takes no other style.
+bool isInWhole(const QString &marker, qsizetype caret, QStringView text, bool hasTitle)
 {
-    const EditedText::Line line = EditedText::line(caret, text);
-    const qsizetype position = caret - line.range.location;
-    return std::ranges::any_of(MarkdownRegex::codeSpan().matches(line.text), [position](const Pattern::Match &span) {
-        return span.range().location < position && position < span.range().end();
+    return std::ranges::any_of(InlineMarks::around(caret, text, hasTitle), [&marker](const InlineSpan &span) {
+        return span.kind == InlineSpan::Kind::Code ? marker != u"`" : !InlineMarks::isStyle(span.kind);
     });
-}
-
-EditResult wrapAtCaret(const QString &marker, qsizetype caret, QStringView text)
-{
-    const qsizetype width = marker.size();
-    if (isEmptyPair(marker, caret, text))
-        return {TextReplacement{{caret - width, 2 * width}, {}}, {caret - width, 0}};
-    if (const auto result = InlineFormatting::toggleAtCaret(marker, caret, text))
-        return *result;
-    if (isInCodeSpan(caret, text))
-        return {{}, {caret, 0}};
-    return {TextReplacement{{caret, 0}, marker + marker}, {caret + width, 0}};
 }
 
 /// For what holds no text to style: markers alone, blanks, a list marker. Nothing is added there, it would only break the
@@ -145,34 +133,28 @@ EditResult withoutBareMarkers(const QString &marker, TextRange selection, QStrin
 
 } // namespace
 
-EditResult InlineWrapping::wrap(const QString &marker, TextRange given, QStringView text, bool hasTitle)
+std::optional<EditResult> InlineWrapping::toggleStyle(const QString &marker, TextRange given, QStringView text, bool hasTitle)
 {
     const TextRange selection = EditedText::withoutFrontMatter(EditedText::within(given, text), text);
     const InlineFormatting::CodePositions code = InlineFormatting::codePositions(text);
-    const bool touchesCode = selection.isEmpty() ? code.contains(selection.location) : code.intersects(selection);
+    if (selection.isEmpty()) {
+        const qsizetype caret = selection.location, width = marker.size();
+        if (code.contains(caret))
+            return EditResult{{}, selection};
+        if (isEmptyPair(marker, caret, text))
+            return EditResult{TextReplacement{{caret - width, 2 * width}, {}}, {caret - width, 0}};
+        return isInWhole(marker, caret, text, hasTitle) ? EditResult{{}, selection} : InlineFormatting::toggleAtCaret(marker, caret, text);
+    }
+    const bool touchesCode = code.intersects(selection);
     if (!touchesCode) {
         if (marker == u"`") {
             if (const auto result = codeOverLines(selection, text, hasTitle))
-                return *result;
+                return result;
         }
         if (const auto result = withoutPairOverLines(marker, selection, text))
-            return *result;
+            return result;
     }
     if (const auto result = InlineFormatting::toggle(marker, selection, text, code, hasTitle))
-        return *result;
-    if (touchesCode)
-        return {{}, selection};
-    return selection.isEmpty() ? wrapAtCaret(marker, selection.location, text) : withoutBareMarkers(marker, selection, text);
-}
-
-std::optional<EditResult> InlineWrapping::toggleStyle(const QString &marker, TextRange selection, QStringView text, bool hasTitle)
-{
-    const qsizetype caret = selection.location;
-    if (!selection.isEmpty())
-        return wrap(marker, selection, text, hasTitle);
-    if (InlineFormatting::codePositions(text).contains(caret))
-        return EditResult{{}, selection};
-    if (text.first(caret).endsWith(marker) && text.sliced(caret).startsWith(marker))
-        return wrap(marker, selection, text, hasTitle);
-    return InlineFormatting::toggleAtCaret(marker, caret, text);
+        return result;
+    return touchesCode ? EditResult{{}, selection} : withoutBareMarkers(marker, selection, text);
 }

@@ -3,6 +3,7 @@
 #include "base/Lines.h"
 #include "base/Trim.h"
 #include "core/markdown/EditedText.h"
+#include "core/markdown/Indentation.h"
 #include "core/markdown/MarkdownRegex.h"
 #include "core/markdown/TitleLine.h"
 
@@ -88,16 +89,6 @@ QString listMarker(ListContinuation::Kind kind, qsizetype position)
     return u"- "_s;
 }
 
-QString outdented(QStringView line)
-{
-    if (line.startsWith(u'\t'))
-        return line.sliced(1).toString();
-    qsizetype spaces = 0;
-    while (spaces < 2 && spaces < line.size() && line[spaces] == u' ')
-        ++spaces;
-    return line.sliced(spaces).toString();
-}
-
 } // namespace
 
 std::optional<EditResult> LineTransforms::setHeading(int level, TextRange selection, QStringView text, bool hasTitle)
@@ -143,8 +134,9 @@ std::optional<EditResult> LineTransforms::toggleTaskCheck(TextRange selection, Q
 
 std::optional<EditResult> LineTransforms::shiftLines(int step, TextRange selection, QStringView text, bool hasTitle)
 {
-    return transformLines(selection, text, hasTitle, eachLine([step](QStringView line) {
-        return step > 0 ? QString(u'\t' % line) : outdented(line);
+    const QString indent = Indentation::listStep(selection.location, text);
+    return transformLines(selection, text, hasTitle, eachLine([step, indent](QStringView line) {
+        return step > 0 ? QString(indent % line) : Indentation::without(indent, line).toString();
     }));
 }
 

@@ -11,18 +11,10 @@ using namespace Qt::StringLiterals;
 namespace ListContinuation {
 namespace {
 
-QString reduced(QStringView indent)
-{
-    if (indent.startsWith(u'\t'))
-        return indent.sliced(1).toString();
-    return indent.sliced(std::min<qsizetype>(2, indent.size())).toString();
-}
-
+/// An item that isn't nested has no level to go back to.
 std::optional<QString> outdented(QStringView indent, const QString &marker)
 {
-    if (indent.isEmpty())
-        return {};
-    return reduced(indent) % marker;
+    return indent.isEmpty() ? std::nullopt : std::optional(marker);
 }
 
 /// Whether any of the patterns can match at all; most lines of a note are told apart here, without a search.

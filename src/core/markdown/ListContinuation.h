@@ -20,7 +20,7 @@ struct Match {
 
     qsizetype prefixLength = 0;       ///< indentation, marker, box and the blanks behind them
     QString nextPrefix;               ///< what a continued item on the next line starts with
-    std::optional<QString> outdented; ///< what an empty item becomes one level further out; nothing when it has no indentation
+    std::optional<QString> outdented; ///< the marker of an empty item one level further out; nothing when it has no indentation
     bool isQuote = false;
     std::optional<Ordered> ordered;
 

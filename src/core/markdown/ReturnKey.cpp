@@ -4,6 +4,8 @@
 #include "base/Trim.h"
 #include "core/markdown/EditedText.h"
 #include "core/markdown/FencedCode.h"
+#include "core/markdown/Indentation.h"
+#include "core/markdown/InlineMarks.h"
 #include "core/markdown/ListContinuation.h"
 #include "core/markdown/MarkdownRegex.h"
 #include "core/markdown/TitleLine.h"
@@ -116,34 +118,20 @@ EditResult continuedItem(const ListContinuation::Match &item, const EditedText::
 /// An empty item moves one level out, or stops being one.
 EditResult endedItem(const ListContinuation::Match &item, const EditedText::Line &line, QStringView text)
 {
-    const TextReplacement edit{TextRange::between(line.range.location, line.contentsEnd), item.outdented.value_or(QString())};
+    const QStringView indent = Trim::leadingSpacesAndTabs(line.text);
+    const QString outdented = item.outdented ? Indentation::without(Indentation::listStep(line.range.location, text), indent) % *item.outdented : QString();
+    const TextReplacement edit{TextRange::between(line.range.location, line.contentsEnd), outdented};
     const TextRange caret{line.range.location + edit.text.size(), 0};
     if (item.ordered && !edit.text.isEmpty())
         return EditedText::withNumbersInOrder(edit, caret, text);
     return {edit, caret};
 }
 
-} // namespace
-
-std::optional<EditResult> ReturnKey::newline(TextRange selection, QStringView text, bool inCodeBlock, bool hasTitle)
+/// Where Return goes on with what the line is; no result stands for a plain line break.
+std::optional<EditResult> continued(qsizetype caret, QStringView text, bool hasTitle)
 {
-    if (!selection.isEmpty())
-        return {};
-    const qsizetype caret = EditedText::within(selection, text).location;
     const EditedText::Line line = EditedText::line(caret, text);
     const qsizetype offset = caret - line.range.location;
-
-    if (const auto result = begunFrontMatter(caret, text, hasTitle))
-        return result;
-    const auto fence = caret == line.contentsEnd ? openingFence(line, text) : std::nullopt;
-    if (fence && !(fence->isClosed && fence->prefix.isEmpty())) {
-        const QString first = u'\n' % fence->prefix;
-        return inserting(fence->isClosed ? first : QString(first % first % fence->marks), caret, first.size());
-    }
-    if (inCodeBlock) {
-        const QString insertion = u'\n' % Trim::leadingSpacesAndTabs(line.text);
-        return inserting(insertion, caret, insertion.size());
-    }
     if (const auto heading = MarkdownRegex::heading().firstMatch(line.text)) {
         const auto title = EditedText::titleLine(text, hasTitle);
         const bool isTitle = title && title->location == line.range.location;
@@ -162,4 +150,30 @@ std::optional<EditResult> ReturnKey::newline(TextRange selection, QStringView te
     if (Trim::blanksAndNewlines(line.text.sliced(item->prefixLength)).isEmpty())
         return endedItem(*item, line, text);
     return continuedItem(*item, line, caret, text);
+}
+
+} // namespace
+
+std::optional<EditResult> ReturnKey::newline(TextRange selection, QStringView text, bool inCodeBlock, bool hasTitle)
+{
+    if (!selection.isEmpty())
+        return {};
+    const qsizetype caret = EditedText::within(selection, text).location;
+    const EditedText::Line line = EditedText::line(caret, text);
+    if (const auto result = begunFrontMatter(caret, text, hasTitle))
+        return result;
+    const auto fence = caret == line.contentsEnd ? openingFence(line, text) : std::nullopt;
+    if (fence && !(fence->isClosed && fence->prefix.isEmpty())) {
+        const QString first = u'\n' % fence->prefix;
+        return inserting(fence->isClosed ? first : QString(first % first % fence->marks), caret, first.size());
+    }
+    if (inCodeBlock) {
+        const QString insertion = u'\n' % Trim::leadingSpacesAndTabs(line.text);
+        return inserting(insertion, caret, insertion.size());
+    }
+    const InlineMarks::Division division = InlineMarks::division(caret, text, hasTitle);
+    const auto result = continued(division.place, text, hasTitle);
+    if (!result && division.place == caret && division.closing.isEmpty())
+        return {};
+    return InlineMarks::divided(result.value_or(inserting(u"\n"_s, division.place, 1)), division, text);
 }

@@ -28,6 +28,6 @@ void Sections::blockCommands()
          u"# 題\n本文[^9223372036854775807][^99999999999999999999][^1]\n\n[^1]: ‸"_s},
         {u"脚注: 題の行では何もしない"_s, u"# 題‸\n本文"_s, {u"mdInsertFootnote"}, SelfTest::nothing},
         {u"表や空いた行だけを選んだ太字は何もしない"_s, u"# 題\n‸| a |\n\n  | b |‸"_s, {u"mdBold"}, SelfTest::nothing},
-        {u"文字の中の記号とぶつかる太字は、行をそのまま残す"_s, u"# 題\n‸2**3‸"_s, {u"mdBold"}, SelfTest::nothing},
+        {u"文字の中の記号とぶつかるときは、その記号を打ち消す"_s, u"# 題\n‸2**3‸"_s, {u"mdBold"}, u"# 題\n**‸2\\**3‸**"_s},
     });
 }

@@ -16,7 +16,7 @@ void Sections::inlineEdges()
          u"‸1行目\n\n2行目‸"_s},
     });
     SelfTest::report(u"インラインコードの中のカーソルには、飾りの記号を入れない"_s,
-                     InlineWrapping::wrap(u"**"_s, {2, 0}, u"`字`", false) == EditResult{{}, {2, 0}}, {});
+                     InlineWrapping::toggleStyle(u"**"_s, {2, 0}, u"`字`", false) == EditResult{{}, {2, 0}}, {});
 
     const auto matches = [](const ScannedPattern &pattern, const QString &text) {
         QStringList found;

@@ -2,6 +2,8 @@
 
 #include "base/Characters.h"
 #include "base/Trim.h"
+#include "core/markdown/InlineLine.h"
+#include "core/markdown/InlineMarks.h"
 #include "ui/note-editor/LineBlocks.h"
 #include "ui/note-editor/SelectionRules.h"
 
@@ -263,14 +265,21 @@ Opinion atFence(const Place &at)
     return {};
 }
 
+/// Whether a span's markers are text for a range: they show, and the range doesn't reach beyond them.
+bool isText(const EditorContext &context, const InlineSpan &span, TextRange range)
+{
+    return context.reveal.isRevealed(span) && (context.reveal.mode() == SyntaxReveal::Mode::Always || span.range.contains(range));
+}
+
 /// A span with hidden markers that nothing is left of when `range` goes, grown to its markers; and so on outwards.
-TextRange withEmptiedSpans(const EditorContext &context, const QList<InlineSpan> &spans, TextRange range, bool (*isEmptied)(TextRange, const InlineSpan &))
+TextRange withEmptiedSpans(const EditorContext &context, const QList<InlineSpan> &spans, TextRange range, bool (*isEmptied)(TextRange, const InlineSpan &),
+                           bool takesShown = false)
 {
     for (bool grew = true; grew;) {
         grew = false;
         for (const InlineSpan &span : spans) {
             const bool hasMarkers = !span.open.isEmpty() || !span.close.isEmpty();
-            if (!hasMarkers || context.reveal.isRevealed(span) || range.contains(span.range) || !isEmptied(range, span))
+            if (!hasMarkers || (isText(context, span, range) && !(takesShown && InlineMarks::isStyle(span.kind))) || range.contains(span.range) || !isEmptied(range, span))
                 continue;
             range = range.united(span.range);
             grew = true;
@@ -279,19 +288,48 @@ TextRange withEmptiedSpans(const EditorContext &context, const QList<InlineSpan>
     return range;
 }
 
-/// The next character that shows, past hidden markers.
-Rule character(const Place &at)
+qsizetype pastMarkers(const LineSyntax &syntax, qsizetype from, bool forward)
 {
-    qsizetype from = at.caret;
-    for (bool again = true; again;) {
-        again = false;
-        for (const TextRange marker : at.syntax.hiddenMarkers) {
-            if (!marker.isEmpty() && from == (at.forward ? marker.location : marker.end())) {
-                from = at.forward ? marker.end() : marker.location;
+    for (bool again = true; std::exchange(again, false);) {
+        for (const TextRange marker : syntax.hiddenMarkers) {
+            if (!marker.isEmpty() && from == (forward ? marker.location : marker.end())) {
+                from = forward ? marker.end() : marker.location;
                 again = true;
             }
         }
     }
+    return from;
+}
+
+/// Where only hidden markers are left up to the edge of a line's text, the caret counts as being there.
+qsizetype lineEdge(const EditorContext &context, qsizetype caret, bool forward)
+{
+    const StructureLine line = context.lines.lineAt(caret);
+    const LineSyntax syntax = context.reveal.syntax(line);
+    const qsizetype place = pastMarkers(syntax, caret, forward);
+    return place == (forward ? line.contentEnd() : line.start + line.kind.marker) ? place : caret;
+}
+
+/// Both sides of what goes have the same style, as where somebody wrote a plain word into bold text: they become one again.
+TextRange withMeetingMarkers(const EditorContext &context, TextRange range)
+{
+    const QList<InlineSpan> spans = context.reveal.syntax(context.lines.lineAt(range.location)).spans;
+    const auto marker = [&context](TextRange marker) { return context.store.view(marker); };
+    for (const InlineSpan &before : spans) {
+        for (const InlineSpan &behind : spans) {
+            const bool meet = before.range.end() == range.location && behind.range.location == range.end() && before.kind == behind.kind;
+            if (meet && InlineMarks::isStyle(before.kind) && !before.close.isEmpty() && marker(before.close) == marker(behind.open)
+                && !isText(context, before, range) && !isText(context, behind, range))
+                return withMeetingMarkers(context, TextRange::between(before.close.location, behind.open.end()));
+        }
+    }
+    return range;
+}
+
+/// The next character that shows, past hidden markers.
+Rule character(const Place &at)
+{
+    const qsizetype from = pastMarkers(at.syntax, at.caret, at.forward);
     const bool skipped = from != at.caret;
     const qsizetype textStart = at.line.start + at.line.kind.marker;
     if (at.forward ? from >= at.line.contentEnd() : from <= textStart) {
@@ -306,7 +344,8 @@ Rule character(const Place &at)
     const TextRange grown = withEmptiedSpans(at.context, at.syntax.spans, deleted, [](TextRange range, const InlineSpan &span) {
         return range == TextRange::between(span.open.end(), span.close.location);
     });
-    return grown == deleted && !skipped ? Rule(Standard{}) : Delete{grown};
+    const TextRange whole = withMeetingMarkers(at.context, grown);
+    return whole == deleted && !skipped ? Rule(Standard{}) : Delete{whole};
 }
 
 /// Without hidden markers at its ends that belong to the text outside.
@@ -318,7 +357,7 @@ TextRange withoutOuterMarkers(const EditorContext &context, TextRange range)
             for (const InlineSpan &span : context.reveal.syntax(context.lines.lineAt(edge)).spans) {
                 const TextRange outer = span.*marker;
                 const bool isAtEdge = edge == (marker == &InlineSpan::close ? outer.location : outer.end());
-                if (outer.isEmpty() || !isAtEdge || !range.contains(outer) || context.reveal.isRevealed(span))
+                if (outer.isEmpty() || !isAtEdge || !range.contains(outer) || isText(context, span, range))
                     continue;
                 range = marker == &InlineSpan::close ? TextRange::between(outer.end(), range.end()) : TextRange::between(range.location, outer.location);
                 again = true;
@@ -338,7 +377,7 @@ struct CutSpans {
         for (const qsizetype edge : {range.location, range.end()}) {
             for (const InlineSpan &span : context.reveal.syntax(context.lines.lineAt(edge)).spans) {
                 const auto isWithin = [&span](qsizetype at) { return span.open.end() <= at && at <= span.close.location; };
-                if (span.open.isEmpty() || span.close.isEmpty() || context.reveal.isRevealed(span))
+                if (span.open.isEmpty() || span.close.isEmpty() || isText(context, span, range))
                     continue;
                 if (isWithin(range.location) && range.contains(span.close))
                     before[span.close.location] = span;
@@ -380,6 +419,50 @@ Replace joining(const EditorContext &context, TextRange range, const QString &te
     return {TextRange::between(range.location, from), result + cut.closing(all), range.location + text.size()};
 }
 
+/// The text of a line behind its marker, with the styles that each letter has.
+struct StyledLine {
+    StyledLine(const EditorContext &context, qsizetype place)
+        : line(context.lines.lineAt(place))
+        , body(TextRange::between(std::min(line.contentEnd(), line.start + line.kind.marker), line.contentEnd()))
+        , content(InlineLine::emphasis(context.store.view(body), !context.lines.isTitle(line)))
+    {
+    }
+
+    StructureLine line;
+    TextRange body;
+    InlineLine content;
+};
+
+/// The same change, with other markers where those of two styles would run into each other, as in "*a***b**".
+Replace apart(const EditorContext &context, TextRange gone, const Replace &change)
+{
+    const StyledLine first(context, gone.location), last(context, gone.end());
+    const auto isLink = [](const InlineSpan &span) { return !InlineMarks::isStyle(span.kind) || span.kind == InlineSpan::Kind::Code; };
+    const auto spans = context.reveal.syntax(first.line).spans + context.reveal.syntax(last.line).spans;
+    const bool cutsLink = std::ranges::any_of(spans, [&](const InlineSpan &span) { return isLink(span) && span.range.intersects(gone) && !gone.contains(span.range); });
+    if (cutsLink)
+        return change;
+    InlineLine wanted = first.content;
+    wanted.units.clear();
+    for (const InlineLine::Unit &unit : first.content.units) {
+        if (first.body.location + unit.offset < gone.location)
+            wanted.units.push_back(unit);
+    }
+    const size_t caret = wanted.units.size();
+    for (const InlineLine::Unit &unit : last.content.units) {
+        if (last.body.location + unit.offset >= gone.end())
+            wanted.units.push_back(unit);
+    }
+    const TextRange whole = TextRange::between(first.body.location, last.body.end());
+    if (!whole.contains(change.range) || gone.location < first.body.location || gone.end() < last.body.location)
+        return change;
+    const QString text = TextReplacement{change.range.shifted(-whole.location), change.text}.appliedTo(context.store.view(whole));
+    const auto written = wanted.isSaidBy(text) ? std::nullopt : wanted.written();
+    if (!written)
+        return change;
+    return {whole, written->text, whole.location + (caret > 0 ? written->endOf[caret - 1] : 0)};
+}
+
 bool isBesideCodeFence(const Place &at)
 {
     const DocumentStructure &structure = structureOf(at.context);
@@ -403,7 +486,7 @@ Rule atCaret(const EditorContext &context, qsizetype caret, bool forward)
     const qsizetype length = context.store.length();
     if (caret < 0 || caret > length || caret == (forward ? length : 0))
         return Standard{};
-    const Place at(context, caret, forward);
+    const Place at(context, lineEdge(context, caret, forward), forward);
     for (const auto rule : {atTitle, behindMarker, behindFold, joiningLines, besideMark, betweenRows, inRow, onBlock, besideBlock, intoCodeBlock, atFence}) {
         if (const Opinion opinion = rule(at))
             return *opinion;
@@ -421,20 +504,25 @@ std::optional<TextRange> forSelection(const EditorContext &context, TextRange se
         const QList<InlineSpan> spans = context.reveal.syntax(context.lines.lines()[line]).spans;
         range = withEmptiedSpans(context, spans, range, [](TextRange deleted, const InlineSpan &span) {
             return deleted.location <= span.open.end() && deleted.end() >= span.close.location;
-        });
+        }, context.reveal.mode() != SyntaxReveal::Mode::Always);
     }
     return range == selection ? std::nullopt : std::optional(range);
 }
 
-std::optional<Replace> replacing(const EditorContext &context, TextRange range, const QString &text)
+std::optional<Replace> replacing(const EditorContext &context, TextRange range, const QString &text, bool hasMarks)
 {
     if (range.isEmpty() || range.end() > context.store.length())
         return {};
-    const TextRange whole = withoutOuterMarkers(context, text.isEmpty() ? forSelection(context, range).value_or(range) : range);
+    TextRange whole = withoutOuterMarkers(context, text.isEmpty() ? forSelection(context, range).value_or(range) : range);
+    if (text.isEmpty())
+        whole = withMeetingMarkers(context, whole);
     const CutSpans cut(context, whole);
-    if (cut.before.isEmpty() && cut.behind.isEmpty())
-        return whole == range ? std::nullopt : std::optional(Replace{whole, text, whole.location + text.size()});
-    const bool goesInside = !cut.before.isEmpty() && !text.contains(u'\n');
+    if (cut.before.isEmpty() && cut.behind.isEmpty()) {
+        const Replace simple{whole, text, whole.location + text.size()};
+        const Replace result = text.isEmpty() ? apart(context, whole, simple) : simple;
+        return result == Replace{range, text, simple.caret} ? std::nullopt : std::optional(result);
+    }
+    const bool goesInside = !cut.before.isEmpty() && !hasMarks && !text.contains(u'\n');
     if (goesInside && !cut.behind.isEmpty())
         return joining(context, whole, text, cut);
 
@@ -451,7 +539,38 @@ std::optional<Replace> replacing(const EditorContext &context, TextRange range, 
         --core;
     const QString head = inside.first(core) + cut.closing(all) + inside.sliced(core) + (goesInside ? QString() : text);
     const qsizetype caret = goesInside && core == inside.size() ? core : head.size();
-    return Replace{TextRange::between(start, end), head + all.sliced(whole.end(), end - whole.end()) + cut.opening(all), start + caret};
+    const Replace result{TextRange::between(start, end), head + all.sliced(whole.end(), end - whole.end()) + cut.opening(all), start + caret};
+    return text.isEmpty() ? apart(context, whole, result) : result;
+}
+
+QList<TextRange> partsBesideCode(const EditorContext &context, TextRange range)
+{
+    const StructureLines &lines = context.lines.lines();
+    const qsizetype first = context.lines.lineIndex(range.location), last = context.lines.lineIndex(range.end());
+    const auto begun = closedCodeBlock(structureOf(context), first), ended = closedCodeBlock(structureOf(context), last);
+    if (begun == ended)
+        return {range};
+    QList<TextRange> parts;
+    qsizetype start = range.location, end = range.end();
+    if (begun && start <= lines[begun->first + 1].start) {
+        start = lines[begun->first].start;
+    } else if (begun) {
+        parts += TextRange::between(start, std::max(start, lines[begun->last - 1].contentEnd()));
+        start = lines[begun->last].end();
+    }
+    std::optional<TextRange> tail;
+    if (ended && last > ended->first && end >= lines[ended->last - 1].contentEnd()) {
+        end = lines[ended->last].contentEnd();
+    } else if (ended && (last > ended->first || begun || start > SelectionRules::textStart(context, lines[first]))) {
+        const qsizetype code = lines[ended->first + 1].start;
+        tail = TextRange::between(code, std::max(code, end));
+        end = std::max(start, lines[ended->first - 1].contentEnd());
+    }
+    if (parts.isEmpty() || end > start)
+        parts += TextRange::between(start, end);
+    if (tail && !tail->isEmpty())
+        parts += *tail;
+    return parts;
 }
 
 std::optional<TextRange> wholeLines(const EditorContext &context, TextRange range)
@@ -460,18 +579,26 @@ std::optional<TextRange> wholeLines(const EditorContext &context, TextRange rang
         return {};
     const StructureLine &first = context.lines.lineAt(range.location), &last = context.lines.lineAt(range.end());
     const qsizetype text = SelectionRules::textStart(context, first);
-    if (first.start == last.start || range.location > text || context.lines.isTitle(first))
+    if (first.start == last.start || !SelectionRules::isAtTextStart(context, first, range.location) || context.lines.isTitle(first))
         return {};
     if (text == first.start && SelectionRules::textStart(context, last) == last.start)
         return {};
     return TextRange::between(first.start, last.start);
 }
 
+TextRange withJoinedMarker(const EditorContext &context, TextRange range)
+{
+    const StructureLine first = context.lines.lineAt(range.location), last = context.lines.lineAt(range.end());
+    if (first.start == last.start || range.location <= first.start || context.lines.isTitle(last) || context.reveal.drawnBlock(last))
+        return range;
+    return TextRange::between(range.location, std::max(range.end(), SelectionRules::textStart(context, last)));
+}
+
 bool needsSingleSteps(const EditorContext &context, qsizetype caret, bool forward)
 {
     if (caret < 0 || caret > context.store.length())
         return false;
-    const Place at(context, caret, forward);
+    const Place at(context, lineEdge(context, caret, forward), forward);
     if (isBesideCodeFence(at))
         return true;
     if (const auto &title = context.lines.titleLine()) {
@@ -483,8 +610,7 @@ bool needsSingleSteps(const EditorContext &context, qsizetype caret, bool forwar
     if ((!forward && at.syntax.marker && caret == at.syntax.marker->end()) || joiningLines(at) || isBlock(at.line) || (at.atEnd() && isBlock(at.next))
         || (at.atStart() && isBlock(at.previous)))
         return true;
-    return std::ranges::any_of(at.syntax.hiddenMarkers + at.syntax.atoms,
-                               [&at](TextRange range) { return at.caret == (at.forward ? range.location : range.end()); });
+    return std::ranges::any_of(at.syntax.atoms, [&at](TextRange atom) { return at.caret == (at.forward ? atom.location : atom.end()); });
 }
 
 std::optional<qsizetype> protectedLineStart(const EditorContext &context, qsizetype caret)
@@ -522,7 +648,11 @@ std::optional<BlockEdge> blockEdge(const EditorContext &context, qsizetype caret
 {
     if (caret < 0 || caret > context.store.length())
         return {};
-    const PlacedBlock *placed = context.reveal.drawnBlock(context.lines.lineAt(caret));
+    const StructureLine line = context.lines.lineAt(caret);
+    const PlacedBlock *placed = context.reveal.drawnBlock(line);
+    // A letter before a fence would undo it.
+    if (!placed && line.kind.type == Kind::Fence && caret == line.start && closedCodeBlock(structureOf(context), context.lines.lineIndex(caret)))
+        return BlockEdge::Start;
     if (!placed)
         return {};
     if (caret == placed->range.location)
@@ -531,6 +661,14 @@ std::optional<BlockEdge> blockEdge(const EditorContext &context, qsizetype caret
         return BlockEdge::End;
     const bool isBetween = std::ranges::any_of(placed->block->atoms(), [&](TextRange atom) { return placed->range.location + atom.end() == caret; });
     return isBetween ? std::optional(BlockEdge::Between) : std::nullopt;
+}
+
+TextRange roomBetween(const EditorContext &context, qsizetype caret)
+{
+    qsizetype end = caret;
+    while (end < context.store.length() && context.store.text()[end] == u' ')
+        ++end;
+    return TextRange::between(caret, end);
 }
 
 } // namespace DeletionRules

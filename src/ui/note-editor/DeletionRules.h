@@ -44,10 +44,16 @@ Rule atCaret(const EditorContext &context, qsizetype caret, bool forward);
 /// What deleting a selection has to take along; nothing when it is the selection itself.
 std::optional<TextRange> forSelection(const EditorContext &context, TextRange selection);
 /// How to put text in place of a range so that no half of hidden markup is left over; nothing where that is simply done.
-std::optional<Replace> replacing(const EditorContext &context, TextRange range, const QString &text);
+/// `hasMarks`: the text brings markup of its own, and joins no style that the range cuts through.
+std::optional<Replace> replacing(const EditorContext &context, TextRange range, const QString &text, bool hasMarks = false);
+/// What of a range goes one by one where it reaches into code blocks: what is left of a block keeps both fences. Text in place of
+/// the range belongs where the first part is.
+QList<TextRange> partsBesideCode(const EditorContext &context, TextRange range);
 /// The lines that go as a whole, with their markers, when a range is deleted: it begins where the first one's text does, and
 /// ends in a line that keeps its own marker. Nothing where no marker is concerned.
 std::optional<TextRange> wholeLines(const EditorContext &context, TextRange range);
+/// With the marker of a line that joins the one where the range begins.
+TextRange withJoinedMarker(const EditorContext &context, TextRange range);
 /// Whether deleting a word or a line has to go by single steps here.
 bool needsSingleSteps(const EditorContext &context, qsizetype caret, bool forward);
 /// How far deleting to the line's beginning may go.
@@ -58,5 +64,7 @@ bool blocksTranspose(const EditorContext &context, qsizetype caret);
 /// The caret is at the edge of something that is drawn as one, or between two such things: typed text gets a line of its own.
 enum class BlockEdge { Start, Between, End };
 std::optional<BlockEdge> blockEdge(const EditorContext &context, qsizetype caret);
+/// The blanks that part two pictures there: they go when a text comes between.
+TextRange roomBetween(const EditorContext &context, qsizetype caret);
 
 } // namespace DeletionRules

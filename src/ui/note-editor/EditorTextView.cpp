@@ -1,10 +1,16 @@
 #include "ui/note-editor/EditorTextView.h"
 
+#include "base/Trim.h"
+#include "core/markdown/CodeBlocks.h"
 #include "core/markdown/FootnoteEditing.h"
+#include "core/markdown/InlineMarks.h"
+#include "core/markdown/TableCellText.h"
 #include "ui/writing/BlockInsertion.h"
+#include "ui/note-editor/CopyRules.h"
 #include "ui/note-editor/DeletionRules.h"
+#include "ui/note-editor/LineBlocks.h"
 #include "ui/note-editor/PasteRules.h"
-#include "ui/note-editor/SelectionRules.h"
+#include "ui/note-editor/ShownWords.h"
 
 #include <QMimeData>
 #include <QTextStream>
@@ -31,6 +37,7 @@ EditorTextView::EditorTextView(MarkdownEditor &editor, QWidget *parent)
     , m_editor(editor)
 {
     connect(this, &TextSurface::selectionChanged, this, &EditorTextView::tellCaret);
+    connect(this, &TextSurface::selectionChanged, this, [this] { m_gap.reset(); });
     connect(this, &TextSurface::focusChanged, this, &EditorTextView::tellCaret);
     connect(this, &TextSurface::textChanged, &m_editor, &MarkdownEditor::textDidChange);
     connect(&m_editor.folds(), &HeadingFolds::caretPushedOut, this, [this](qsizetype place) { setSelectedRange({place, 0}); });
@@ -145,10 +152,23 @@ void EditorTextView::moveToLine(Motion motion)
 
 // Deletions
 
+/// What reaches into code blocks goes part by part; the first one is left to be deleted.
+TextRange EditorTextView::withoutCode(TextRange range, bool selectsRest)
+{
+    const QList<TextRange> parts = DeletionRules::partsBesideCode(context(), range);
+    for (qsizetype i = parts.size() - 1; i > 0; --i)
+        takeAway(parts[i]);
+    if (selectsRest && parts.first() != range)
+        setSelectedRange(parts.first());
+    return parts.first();
+}
+
 /// Lines that are deleted from their beginning on go with their markers, and the last one keeps its own. The rest of the range
 /// is left to be deleted.
 TextRange EditorTextView::withoutWholeLines(TextRange range, bool selectsRest)
 {
+    if (!hasMarkedText())
+        range = withoutCode(range, selectsRest);
     if (const TextRange apart = hasMarkedText() ? range : blocks().withoutLineEnds(withoutPictures(range)); apart != range) {
         if (selectsRest)
             setSelectedRange(apart);
@@ -156,7 +176,7 @@ TextRange EditorTextView::withoutWholeLines(TextRange range, bool selectsRest)
     }
     const auto lines = hasMarkedText() ? std::nullopt : DeletionRules::wholeLines(context(), range);
     if (!lines)
-        return range;
+        return hasMarkedText() ? range : DeletionRules::withJoinedMarker(context(), range);
     const qsizetype start = SelectionRules::textStart(context(), context().lines.lineAt(range.end()));
     const TextRange rest = TextRange::between(start, std::max(start, range.end())).shifted(-lines->length);
     const bool isDone = changeText(*lines, {}, selectsRest ? std::optional(rest) : std::nullopt);
@@ -187,6 +207,8 @@ TextRange EditorTextView::withoutPictures(TextRange range)
 /// first, and leaves a place with a line of its own.
 TextRange EditorTextView::placeForText()
 {
+    if (m_gap && selectedRange() == TextRange{m_gap->end(), 0} && !hasMarkedText())
+        return {m_gap->location, 0};
     const TextRange range = withoutWholeLines(selectedRange());
     const PlacedBlock *placed = hasMarkedText() || range.isEmpty() ? nullptr : context().reveal.drawnBlock(context().lines.lineAt(range.location));
     const bool staysThere = placed && (range.location > placed->range.location || range.end() < placed->range.end());
@@ -211,6 +233,10 @@ void EditorTextView::deleteText(TextRange range)
     if (!replaceWithMarkup(rest, {}))
         MarkdownSurface::deleteText(rest);
     store().endUndoGroup();
+    // The marker takes blanks at the text's start for its own: another first word has to come before them.
+    const TextRange gap = TextRange::between(rest.location, std::max(rest.location, selectedRange().location));
+    if (!gap.isEmpty() && selectedRange().isEmpty() && Trim::blanks(store().view(gap)).isEmpty())
+        m_gap = gap;
     if (rest.isEmpty())
         scrollRangeToVisible({caret().offset, 0});
 }
@@ -270,6 +296,8 @@ void EditorTextView::deleteTo(Motion motion)
         MarkdownSurface::deleteTo(motion);
 }
 
+qsizetype EditorTextView::wordEdge(qsizetype from, bool forward) const { return ShownWords::edge(context(), from, forward); }
+
 void EditorTextView::transpose()
 {
     if (!hasMarkedText() && selectedRange().isEmpty() && DeletionRules::blocksTranspose(context(), selectedRange().location))
@@ -281,11 +309,13 @@ void EditorTextView::transpose()
 // Typing and pasting beside what is drawn as one
 
 /// Right behind a quote's or a callout's marker, text needs a space to be one.
-bool EditorTextView::needsSpace(qsizetype place) const
+bool EditorTextView::needsSpace(qsizetype place, const QString &typed) const
 {
     const StructureLine &line = context().lines.lineAt(place);
-    if (const auto callout = context().reveal.calloutMarker(line); callout && callout->end() == place)
-        return true;
+    // A sign that folds it belongs to a callout's marker.
+    const auto callout = context().reveal.calloutMarker(line);
+    if (callout && callout->end() == place)
+        return !text().first(place).endsWith(u']') || (typed != u"-" && typed != u"+");
     const qsizetype composed = markedRange().value_or(TextRange{}).length;
     return line.contentLength - composed == 1 && place == line.start + 1 && text()[line.start] == u'>';
 }
@@ -306,7 +336,7 @@ void EditorTextView::insertText(const QString &text, std::optional<TextRange> re
     }
     const QChar first = text.isEmpty() ? QChar() : text.front();
     const bool isWord = !text.isEmpty() && first != u'\n' && first != u' ' && first != u'\t';
-    MarkdownSurface::insertText(isWord && needsSpace(place) ? u' ' + text : text, replacementRange);
+    MarkdownSurface::insertText(isWord && needsSpace(place, text) ? u' ' + text : text, replacementRange);
     if (text.endsWith(u']'))
         addMissingFootnote();
 }
@@ -335,16 +365,34 @@ void EditorTextView::insertFinished(const QString &text, std::optional<TextRange
     store().beginUndoGroup();
     const TextRange place = placeForText();
     const auto edge = place.isEmpty() && !text.isEmpty() && !text.startsWith(u'\n') ? DeletionRules::blockEdge(context(), place.location) : std::nullopt;
-    if (edge == BlockEdge::Start) {
-        MarkdownSurface::insertFinished(text + u'\n', {});
-        setSelectedRange({place.location + text.size(), 0});
-    } else if (edge == BlockEdge::Between) {
-        MarkdownSurface::insertFinished(u'\n' + text + u'\n', {});
-        setSelectedRange({place.location + 1 + text.size(), 0});
+    if (edge && edge != BlockEdge::End) {
+        const QString before = edge == BlockEdge::Between ? u"\n"_s : QString();
+        MarkdownSurface::insertFinished(before + text + u'\n', edge == BlockEdge::Between ? DeletionRules::roomBetween(context(), place.location) : place);
+        setSelectedRange({place.location + before.size() + text.size(), 0});
+    } else if (text.contains(u'\n') && !place.isEmpty()) {
+        insertLines(text);
     } else if (!replaceWithMarkup(place, text)) {
-        MarkdownSurface::insertFinished(edge == BlockEdge::End ? u'\n' + text : text, {});
+        MarkdownSurface::insertFinished(edge == BlockEdge::End ? u'\n' + text : text, place);
     }
     store().endUndoGroup();
+}
+
+/// In place of the selection, which goes first: then what stands around is divided as at a caret.
+bool EditorTextView::insertLines(const QString &lines)
+{
+    TextRange place = placeForText();
+    if (!place.isEmpty()) {
+        if (!replaceWithMarkup(place, {}) && !changeText(place, {}, TextRange{place.location, 0}))
+            return false;
+        place = {selectedRange().location, 0};
+    }
+    const bool isProse = !context().lines.lineAt(place.location).codeBlock;
+    const InlineMarks::Division division = isProse ? InlineMarks::division(place.location, text(), hasTitleLine()) : InlineMarks::Division{place.location, {}, {}};
+    const DeletionRules::Replace fitting = PasteRules::fitting(context(), {division.place, 0}, lines);
+    EditResult result{TextReplacement{fitting.range, fitting.text}, {fitting.caret, 0}};
+    if (fitting.range == TextRange{division.place, 0})
+        result = InlineMarks::divided(result, division, text());
+    return changeText(result.edit->range, result.edit->text, result.selection);
 }
 
 void EditorTextView::setMarkedText(const QString &text, TextRange selectedRange, std::optional<TextRange> replacementRange)
@@ -352,18 +400,31 @@ void EditorTextView::setMarkedText(const QString &text, TextRange selectedRange,
     if (text.isEmpty() && hasMarkedText())
         return giveUpComposing();
     if (!text.isEmpty() && !hasMarkedText()) {
-        const TextRange place = placeForText();
-        const auto edge = place.isEmpty() ? DeletionRules::blockEdge(context(), place.location) : std::nullopt;
-        if (edge)
-            m_madeRoomToCompose = changeText(place, edge == BlockEdge::Between ? u"\n\n"_s : u"\n"_s,
-                                             TextRange{place.location + (edge != BlockEdge::Start), 0});
-        else
-            m_madeRoomToCompose = place.isEmpty() && needsSpace(place.location) && changeText(place, u" "_s, TextRange{place.location + 1, 0});
-        m_composesOverSelection = !place.isEmpty();
-        if (m_composesOverSelection && !DeletionRules::forSelection(context(), place))
-            replaceWithMarkup(place, {});
+        const TextRange place = prepareComposing(text);
+        if (!replacementRange && place != this->selectedRange())
+            replacementRange = place;
     }
     MarkdownSurface::setMarkedText(text, selectedRange, replacementRange);
+}
+
+/// Makes room for what is going to be composed, as one step with it. Where that is.
+TextRange EditorTextView::prepareComposing(const QString &text)
+{
+    store().beginUndoGroup();
+    TextRange place = placeForText();
+    const auto edge = place.isEmpty() ? DeletionRules::blockEdge(context(), place.location) : std::nullopt;
+    if (edge)
+        m_madeRoomToCompose = changeText(edge == BlockEdge::Between ? DeletionRules::roomBetween(context(), place.location) : place,
+                                         edge == BlockEdge::Between ? u"\n\n"_s : u"\n"_s, TextRange{place.location + (edge != BlockEdge::Start), 0});
+    else
+        m_madeRoomToCompose = place.isEmpty() && needsSpace(place.location, text) && changeText(place, u" "_s, TextRange{place.location + 1, 0});
+    m_composesOverSelection = !place.isEmpty();
+    const bool isCut = m_composesOverSelection && !DeletionRules::forSelection(context(), place) && replaceWithMarkup(place, {});
+    if (m_madeRoomToCompose || isCut)
+        place = selectedRange();
+    if (store().endUndoGroup())
+        store().continueStep();
+    return place;
 }
 
 /// Nothing stays that was only there for the composed text.
@@ -384,11 +445,37 @@ void EditorTextView::giveUpComposing()
 std::unique_ptr<QMimeData> EditorTextView::writeSelection() const
 {
     std::unique_ptr<QMimeData> data = MarkdownSurface::writeSelection();
-    if (data)
-        data->setText(store().view(SelectionRules::withMarkers(context(), selectedRange())).toString());
-    if (data && selectsWithinBlock())
+    if (!data)
+        return data;
+    const CopyRules::Copied copied = CopyRules::copied(context(), selectedRange());
+    data->setText(copied.plain);
+    if (copied.markdown != copied.plain)
+        data->setData(markdownType, copied.markdown.toUtf8());
+    if (selectsWithinBlock())
         data->setData(drawnBlockType, "1");
     return data;
+}
+
+std::optional<QString> EditorTextView::replacementFor(TextRange range, const QString &text) const
+{
+    if (!SelectionRules::isSeen(context(), range))
+        return {};
+    return context().lines.lineAt(range.location).kind.isTable() ? TableCellText::escape(text) : text;
+}
+
+EditorHost::Piece EditorTextView::piece(TextRange selection) const
+{
+    const TextRange range = shownPart(MarkdownSurface::piece(selection).range);
+    return {range, CopyRules::copied(context(), range).plain};
+}
+
+void EditorTextView::replacePiece(TextRange range, const QString &markdown)
+{
+    const auto replacement = DeletionRules::replacing(context(), range, markdown, true);
+    if (replacement)
+        apply({TextReplacement{replacement->range, replacement->text}, {replacement->caret, 0}});
+    else
+        MarkdownSurface::replacePiece(range, markdown);
 }
 
 void EditorTextView::takeAway(TextRange range)
@@ -404,16 +491,33 @@ bool EditorTextView::insertPasted(const QString &pasted)
         return false;
     breakUndoCoalescing();
     store().beginUndoGroup();
-    const TextRange replaced = placeForText();
-    bool isDone = replaceWithMarkup(replaced, pasted);
-    if (!isDone) {
-        const DeletionRules::Replace fitting = PasteRules::fitting(context(), replaced, pasted);
-        isDone = changeText(fitting.range, fitting.text, TextRange{fitting.caret, 0});
-    }
+    lengthenFences(pasted);
+    const bool isDone = pasted.contains(u'\n') ? insertLines(pasted) : insertWords(pasted);
     store().endUndoGroup();
     breakUndoCoalescing();
     scrollRangeToVisible({caret().offset, 0});
     return isDone;
+}
+
+bool EditorTextView::insertWords(const QString &words)
+{
+    const TextRange place = placeForText();
+    if (replaceWithMarkup(place, words))
+        return true;
+    const DeletionRules::Replace fitting = PasteRules::fitting(context(), place, words);
+    return changeText(fitting.range, fitting.text, TextRange{fitting.caret, 0});
+}
+
+/// Code that holds fences ends no block that it is pasted into.
+void EditorTextView::lengthenFences(const QString &pasted)
+{
+    const qsizetype line = context().lines.lineIndex(selectedRange().location);
+    const auto block = LineBlocks::closedCodeBlock(structure(), line);
+    if (!block || line == block->first)
+        return;
+    const StructureLines &lines = structure().lines;
+    for (const TextReplacement &fence : CodeBlocks::longerFences({lines[block->first].range(), lines[block->last].range()}, pasted, text()))
+        changeText(fence.range, fence.text);
 }
 
 std::optional<TextAttributes> EditorTextView::typingAttributes(TextRange range) const

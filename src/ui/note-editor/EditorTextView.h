@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ui/note-editor/MarkdownEditor.h"
+#include "ui/note-editor/SelectionRules.h"
 #include "ui/writing/MarkdownSurface.h"
 
 /// The view over a `MarkdownEditor`. Selection, motions, deletions and clicks go by the editor's rules, so that the caret
@@ -32,6 +33,10 @@ public:
     void setMarkedText(const QString &text, TextRange selectedRange, std::optional<TextRange> replacementRange = {}) override;
     std::unique_ptr<QMimeData> writeSelection() const override;
     void takeAway(TextRange range) override;
+    std::optional<QString> replacementFor(TextRange range, const QString &text) const override;
+    TextRange shownPart(TextRange selection) const override { return SelectionRules::shownPart(context(), selection); }
+    Piece piece(TextRange selection) const override;
+    void replacePiece(TextRange range, const QString &markdown) override;
 
     void moveCaret(Motion motion, bool extends = false) override;
     void deleteTo(Motion motion) override;
@@ -42,6 +47,7 @@ protected:
 
     void insertFinished(const QString &text, std::optional<TextRange> replacementRange) override;
     void deleteText(TextRange range) override;
+    qsizetype wordEdge(qsizetype from, bool forward) const override;
     TextRange selectionRange(TextRange proposed, SelectionGranularity granularity) const override;
     std::optional<TextAttributes> typingAttributes(TextRange range) const override;
     QList<QRectF> selectionRects(const QRectF &area) const override;
@@ -52,6 +58,7 @@ private:
 
     void moveSeen(Motion motion, bool extends);
     void moveToLine(Motion motion);
+    TextRange withoutCode(TextRange range, bool selectsRest);
     TextRange withoutWholeLines(TextRange range, bool selectsRest = true);
     TextRange withoutPictures(TextRange range);
     TextRange placeForText();
@@ -60,7 +67,11 @@ private:
     bool applyDeletionRule(bool forward);
     bool deletesSingly(bool forward);
     bool deleteToLineStart(qsizetype lineStart);
-    bool needsSpace(qsizetype place) const;
+    bool insertLines(const QString &lines);
+    bool insertWords(const QString &words);
+    void lengthenFences(const QString &pasted);
+    TextRange prepareComposing(const QString &text);
+    bool needsSpace(qsizetype place, const QString &typed) const;
     bool repeatsTitleMarker(qsizetype place) const;
     void addMissingFootnote();
     void giveUpComposing();
@@ -69,4 +80,5 @@ private:
     bool m_takesHiddenMarkers = false; ///< A key extends the selection.
     bool m_madeRoomToCompose = false;  ///< A line or a blank was added for text that may never come.
     bool m_composesOverSelection = false;
+    std::optional<TextRange> m_gap; ///< Blanks at a text's start whose first word was just deleted; the caret stands behind them.
 };

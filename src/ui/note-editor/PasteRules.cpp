@@ -11,11 +11,13 @@ namespace {
 
 Replace putting(const QString &text, TextRange replaced) { return {replaced, text, replaced.location + text.size()}; }
 
-/// Whether a text begins with the marker of a heading, an item, a quote.
+StructureLineKind::Type typeOf(QStringView line) { return DocumentStructure(line).lines.first().kind.type; }
+
+/// Whether a text begins with the marker of a heading, an item, a quote, and goes on behind it.
 bool hasMarker(const QString &text, bool isQuote)
 {
     const StructureLine first = DocumentStructure(QStringView(text).left(text.indexOf(u'\n'))).lines.first();
-    return first.kind.marker > 0 && (!isQuote || first.kind.type == StructureLineKind::Quote);
+    return first.kind.marker > 0 && first.kind.marker < first.contentLength && (!isQuote || first.kind.type == StructureLineKind::Quote);
 }
 
 /// Whether a text begins with a table or a code block, which only are some with lines of their own.
@@ -28,6 +30,28 @@ bool beginsBlock(const QString &text)
     return first.table || first.codeBlock;
 }
 
+/// A title is a line of text: blocks and lists go below it.
+Replace intoTitle(const EditorContext &context, const StructureLine &title, TextRange replaced, const QString &text)
+{
+    const QString first = text.left(text.indexOf(u'\n'));
+    const bool isHeading = typeOf(first) == StructureLineKind::Heading;
+    if (text.contains(u'\n') && !isHeading && (beginsBlock(text) || hasMarker(text, false))) {
+        const QString rest = context.store.view(TextRange::between(replaced.end(), std::max(replaced.end(), title.contentEnd()))).toString();
+        return putting(rest + u'\n' + (text.endsWith(u'\n') ? text.chopped(1) : text), TextRange::between(replaced.location, replaced.end() + rest.size()));
+    }
+    const bool isAtStart = replaced.location <= SelectionRules::textStart(context, title);
+    return putting(isHeading && isAtStart ? text.sliced(DocumentStructure(first).lines.first().kind.marker) : text, replaced);
+}
+
+/// What each line begins with that is put beside this one: the quote that it stands in, or a nested item's indentation.
+QString leadOf(const EditorContext &context, const StructureLine &line)
+{
+    const QStringView text = context.store.view(line.contentRange());
+    if (line.kind.type == StructureLineKind::Quote)
+        return text.first(std::min(line.quote ? line.quote->markersLength : line.kind.marker, text.size())).toString();
+    return line.kind.isListItem() ? text.first(std::min(line.kind.indent, text.size())).toString() : QString();
+}
+
 } // namespace
 
 Replace PasteRules::fitting(const EditorContext &context, TextRange replaced, const QString &text)
@@ -36,28 +60,42 @@ Replace PasteRules::fitting(const EditorContext &context, TextRange replaced, co
     if (edge == BlockEdge::Start)
         return {replaced, text + u'\n', replaced.location + text.size()};
     if (edge == BlockEdge::Between)
-        return {replaced, u'\n' + text + u'\n', replaced.location + 1 + text.size()};
+        return {DeletionRules::roomBetween(context, replaced.location), u'\n' + text + u'\n', replaced.location + 1 + text.size()};
     if (edge == BlockEdge::End)
         return putting(u'\n' + text, replaced);
 
-    const StructureLine &line = context.lines.lineAt(replaced.location);
-    const qsizetype start = SelectionRules::textStart(context, line);
+    const StructureLine line = context.lines.lineAt(replaced.location);
     if (context.lines.isTitle(line))
-        return putting(replaced.location == start && text.startsWith(u"# "_s) ? text.sliced(2) : text, replaced);
-    const bool isInQuote = line.kind.type == StructureLineKind::Quote && replaced.location == start; // where items can stand
-    const bool isBlock = !isInQuote && beginsBlock(text);
-    if (line.codeBlock || !(isBlock || hasMarker(text, isInQuote)))
+        return intoTitle(context, line, replaced, text);
+    if (line.codeBlock)
         return putting(text, replaced);
-    const bool isWhole = text.endsWith(u'\n');
-    const bool isAtEnd = replaced.end() == context.lines.lineAt(replaced.end()).contentEnd();
-    if (isBlock && !isWhole && !isAtEnd)
-        return fitting(context, replaced, text + u'\n');
-    if (replaced.location > start) {
-        if (!text.contains(u'\n'))
-            return putting(text, replaced);
-        return putting(u'\n' + (isWhole && isAtEnd ? text.chopped(1) : text), replaced);
+
+    const qsizetype start = SelectionRules::textStart(context, line);
+    const StructureLine lastLine = context.lines.lineAt(replaced.end());
+    const bool isAtStart = replaced.location <= start, isAtEnd = replaced.end() >= lastLine.contentEnd();
+    const bool isInQuote = line.kind.type == StructureLineKind::Quote, hasLines = text.contains(u'\n');
+    const QString lead = isInQuote && typeOf(text.left(text.indexOf(u'\n'))) == StructureLineKind::Quote ? QString() : leadOf(context, line);
+    const bool isBlock = beginsBlock(text), isMarked = hasMarker(text, isInQuote && isAtStart);
+    // In a quote all lines stay in it, below a nested item those that are no mere text.
+    const QString lines = isInQuote || isBlock || isMarked ? QString(text).replace(u'\n', u'\n' + lead) : text;
+    const bool keepsMarker = isAtStart && !isAtEnd && start > line.start && hasLines;
+    if (!isBlock && !isMarked && !keepsMarker)
+        return putting(lines, replaced);
+
+    const QString end = text.endsWith(u'\n') ? QString() : u'\n' + lead;
+    if (isAtStart && isInQuote && !isMarked)
+        return putting(isAtEnd ? lines : lines + end, replaced);
+    if (isAtStart) {
+        const bool standsAbove = !isAtEnd || (text.endsWith(u'\n') && replaced.isEmpty());
+        if (!standsAbove)
+            return putting(lead + lines, TextRange::between(line.start, replaced.end()));
+        const QString above = lead + (text.endsWith(u'\n') ? lines.chopped(lead.size()) : lines + u'\n');
+        const QString marker = context.store.view(TextRange::between(line.start, std::max(line.start, start))).toString();
+        return {TextRange::between(line.start, replaced.end()), above + marker, line.start + above.size() + marker.size()};
     }
-    if (isWhole && replaced.isEmpty())
-        return putting(text, {line.start, 0});
-    return putting(text, TextRange::between(std::min(start, line.start + line.kind.indent), replaced.end()));
+    if (!hasLines)
+        return putting(text, replaced);
+    if (isAtEnd)
+        return putting(u'\n' + lead + (text.endsWith(u'\n') ? lines.chopped(1 + lead.size()) : lines), replaced);
+    return putting(u'\n' + lead + lines + end, replaced);
 }

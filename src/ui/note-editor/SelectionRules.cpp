@@ -1,6 +1,10 @@
 #include "ui/note-editor/SelectionRules.h"
 
 #include "base/Characters.h"
+#include "core/markdown/InlineAnalyzer.h"
+#include "core/markdown/MarkdownRegex.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -47,7 +51,8 @@ qsizetype step(const EditorContext &context, qsizetype at, const Motion &motion)
 {
     if (const auto place = outOfFold(context, at, motion))
         return *place;
-    const LineSyntax syntax = context.reveal.syntax(context.lines.lineAt(at));
+    // What a caret opens up closes when something is selected.
+    const LineSyntax syntax = context.reveal.syntax(context.lines.lineAt(at), motion.ofRange ? QList<TextRange>() : context.reveal.revealedSpans());
     if (syntax.marker) {
         if (const auto place = outOfMarker(*syntax.marker, at, motion))
             return *place;
@@ -81,7 +86,7 @@ qsizetype settled(const EditorContext &context, qsizetype at, const Motion &moti
 /// Hidden markers that begin at the selection's end belong to the text before them.
 qsizetype withMarkersBehind(const EditorContext &context, qsizetype start, qsizetype end, TextRange from, TextRange to)
 {
-    const QList<TextRange> markers = context.reveal.syntax(context.lines.lineAt(end)).hiddenMarkers;
+    const QList<TextRange> markers = context.reveal.syntax(context.lines.lineAt(end), {}).hiddenMarkers;
     qsizetype moved = end;
     for (bool again = true; again;) {
         again = false;
@@ -137,13 +142,61 @@ qsizetype SelectionRules::textStart(const EditorContext &context, const Structur
     return opens ? std::min(line.start + line.kind.marker, line.contentEnd()) : line.start;
 }
 
+bool SelectionRules::isAtTextStart(const EditorContext &context, const StructureLine &line, qsizetype place)
+{
+    qsizetype start = textStart(context, line);
+    const QList<TextRange> markers = start < place ? context.reveal.syntax(line, {}).hiddenMarkers : QList<TextRange>();
+    for (auto next = markers.begin(); next != markers.end();) {
+        next = std::ranges::find_if(markers, [start](TextRange marker) { return marker.location == start && !marker.isEmpty(); });
+        if (next != markers.end())
+            start = next->end();
+    }
+    return place <= start;
+}
+
 TextRange SelectionRules::withMarkers(const EditorContext &context, TextRange selection)
 {
     const StructureLine &first = context.lines.lineAt(selection.location), &last = context.lines.lineAt(selection.end());
     if (first.start == last.start)
         return selection;
-    const auto start = [&context](const StructureLine &line, qsizetype edge) { return edge <= textStart(context, line) ? line.start : edge; };
+    const auto start = [&context](const StructureLine &line, qsizetype edge) { return isAtTextStart(context, line, edge) ? line.start : edge; };
     return TextRange::between(start(first, selection.location), start(last, selection.end()));
+}
+
+TextRange SelectionRules::shownPart(const EditorContext &context, TextRange range)
+{
+    const auto markerAt = [&context](qsizetype unit) -> std::optional<TextRange> {
+        for (const TextRange marker : context.reveal.syntax(context.lines.lineAt(unit), {}).hiddenMarkers) {
+            if (marker.contains(unit))
+                return marker;
+        }
+        return {};
+    };
+    qsizetype start = range.location, end = range.end();
+    for (auto marker = markerAt(start); marker && start < end; marker = markerAt(start))
+        start = marker->end();
+    for (auto marker = start < end ? markerAt(end - 1) : std::nullopt; marker && start < end; marker = markerAt(end - 1))
+        end = marker->location;
+    return TextRange::between(start, std::max(start, end));
+}
+
+bool SelectionRules::isSeen(const EditorContext &context, TextRange range)
+{
+    if (context.reveal.mode() == SyntaxReveal::Mode::Always)
+        return true;
+    const StructureLine line = context.lines.lineAt(range.location);
+    const bool isTable = line.kind.isTable();
+    if (!isTable && context.blocks.at(line.start)) {
+        const auto card = MarkdownRegex::linkCardOnly().firstMatch(context.store.view(line.contentRange()));
+        return card && card->group(1)->shifted(line.start).contains(range);
+    }
+    const LineSyntax syntax = context.reveal.syntax(line, {});
+    const auto meets = [range](TextRange hidden) { return hidden.intersects(range); };
+    const QList<InlineSpan> spans = isTable ? InlineAnalyzer::spans(context.store.text(), line.contentRange(), true) : syntax.spans;
+    return !(syntax.marker && meets(*syntax.marker)) && std::ranges::none_of(syntax.atoms, meets)
+        && std::ranges::none_of(spans, [&meets](const InlineSpan &span) {
+               return meets(span.open) || meets(span.close) || (span.kind == InlineSpan::Kind::ImageText && meets(span.range));
+           });
 }
 
 bool SelectionRules::crossedOnlyHidden(const EditorContext &context, TextRange from, TextRange to, const QList<TextRange> &revealedBefore)
@@ -151,9 +204,10 @@ bool SelectionRules::crossedOnlyHidden(const EditorContext &context, TextRange f
     const bool sameStart = from.location == to.location;
     if (from == to || (!sameStart && from.end() != to.end() && !(from.isEmpty() && to.isEmpty())))
         return false;
+    const QList<TextRange> closed = to.isEmpty() ? revealedBefore : QList<TextRange>();
     const auto [first, last] = sameStart ? std::minmax({from.end(), to.end()}) : std::minmax({from.location, to.location});
     for (qsizetype at = first; at < last; ++at) {
-        if (at >= context.store.length() || !isHidden(context, at, revealedBefore) || !isHidden(context, at, context.reveal.revealedSpans()))
+        if (at >= context.store.length() || !isHidden(context, at, closed) || !isHidden(context, at, context.reveal.revealedSpans()))
             return false;
     }
     return first < last;

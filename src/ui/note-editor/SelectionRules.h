@@ -13,9 +13,15 @@ namespace SelectionRules {
 TextRange adjusted(const EditorContext &context, TextRange from, TextRange to, bool takesHiddenMarkers = false);
 /// Where a line's text begins for those who select it: behind a marker that isn't text to them.
 qsizetype textStart(const EditorContext &context, const StructureLine &line);
+/// Whether nothing that shows stands between there and a place.
+bool isAtTextStart(const EditorContext &context, const StructureLine &line, qsizetype place);
 /// What a selection of several lines stands for: the marker of its first line goes with the text of that line, and so does
 /// that of the last.
 TextRange withMarkers(const EditorContext &context, TextRange selection);
+/// A selection without hidden markers at its ends.
+TextRange shownPart(const EditorContext &context, TextRange range);
+/// Whether nothing of a range is hidden, as a link's address is.
+bool isSeen(const EditorContext &context, TextRange range);
 /// Whether a step of the caret passed nothing that shows, neither under the spans revealed before it nor now.
 bool crossedOnlyHidden(const EditorContext &context, TextRange from, TextRange to, const QList<TextRange> &revealedBefore);
 

@@ -269,13 +269,14 @@ void TextStore::beginUndoGroup()
         m_group = {{}, hasMarkedText() ? m_selectionBeforeComposing : selection(), {}};
 }
 
-void TextStore::endUndoGroup()
+bool TextStore::endUndoGroup()
 {
     Q_ASSERT(m_grouping > 0);
     if (--m_grouping > 0 || m_group.changes.isEmpty())
-        return;
+        return false;
     m_group.selectionAfter = selection();
     close(std::exchange(m_group, {}));
+    return true;
 }
 
 void TextStore::record(const Change &change)
@@ -294,6 +295,13 @@ void TextStore::close(Step step)
 {
     keepRewriting();
     m_redo.clear();
+    if (std::exchange(m_continuesStep, false) && !m_undo.isEmpty() && !m_undo.last().again) {
+        m_undo.last().changes += step.changes;
+        m_undo.last().selectionAfter = step.selectionAfter;
+        m_joins = false;
+        emit undoChanged();
+        return;
+    }
     const bool typed = step.changes.size() == 1 && step.changes.first().kind == EditKind::Typing;
     const bool paused = !m_sinceTyped.isValid() || m_sinceTyped.elapsed() >= m_typingPause.count();
     if (typed && m_joins && !paused && join(m_undo.last().changes.last(), step.changes.first()))
@@ -535,12 +543,15 @@ void TextStore::unmarkText()
     change.location = marked.location;
     change.inserted = view(marked).toString();
     change.insertedRuns = copyRuns(marked);
+    const bool continues = m_continuesStep;
     if (!change.inserted.isEmpty() || !change.removed.isEmpty()) {
         breakUndo();
         record(change);
-        if (m_grouping == 0)
+        if (m_grouping == 0 && !continues)
             m_undo.last().selectionBefore = m_selectionBeforeComposing;
         breakUndo();
+    } else {
+        m_continuesStep = false;
     }
     // It may look otherwise now that it belongs to the text.
     note(marked, marked.length, false);

@@ -85,7 +85,10 @@ public:
 
     // Undo. A group is one step; groups of a single typed letter join like the letters do.
     void beginUndoGroup();
-    void endUndoGroup();
+    /// Whether there is a new step.
+    bool endUndoGroup();
+    /// What is composed next belongs to the last step.
+    void continueStep() { m_continuesStep = true; }
     /// What follows is a step of its own, even if it is typed right behind.
     void breakUndo();
     /// Who types on after as long begins a new step.
@@ -184,6 +187,7 @@ private:
     Rewriting m_latest; ///< came while something was undone: due again when all is redone
     int m_grouping = 0;
     Step m_group;
+    bool m_continuesStep = false;
     bool m_joins = false; ///< Whether the last undo step may still grow.
     std::chrono::milliseconds m_typingPause{1000};
     QElapsedTimer m_sinceTyped;

@@ -160,7 +160,7 @@ bool TextSurface::changeText(TextRange range, const QString &text, std::optional
     return true;
 }
 
-void TextSurface::changeTexts(const QList<TextRange> &ranges, const QString &text)
+qsizetype TextSurface::changeTexts(const QList<TextRange> &ranges, const QString &text)
 {
     unmarkText();
     qsizetype caret = m_selection.location;
@@ -168,18 +168,22 @@ void TextSurface::changeTexts(const QList<TextRange> &ranges, const QString &tex
     m_store.beginEditing();
     ++m_changing;
     // From the end, so that the ranges before stay right.
+    qsizetype count = 0;
     for (auto range = ranges.crbegin(); range != ranges.crend(); ++range) {
-        if (!shouldChangeText(*range, text))
+        const auto replacement = replacementFor(*range, text);
+        if (!replacement || !shouldChangeText(*range, *replacement))
             continue;
-        m_store.replace(*range, text, TextStore::EditKind::Step, typingAttributes(*range));
+        m_store.replace(*range, *replacement, TextStore::EditKind::Step, typingAttributes(*range));
         if (range->location < caret)
-            caret = std::max(caret, range->end()) + text.size() - range->length;
+            caret = std::max(caret, range->end()) + replacement->size() - range->length;
+        ++count;
     }
     m_store.endEditing();
     setSelectedRange({caret, 0});
     --m_changing;
     m_store.endUndoGroup();
     didChangeText();
+    return count;
 }
 
 /// Replaces without asking, and puts the caret where it belongs in the same undo step.

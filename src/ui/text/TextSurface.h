@@ -68,8 +68,10 @@ public:
     /// Ask, replace, notify. Without a selection given, the old one moves along. False when refused.
     /// Whether it is an undo step of its own is up to the caller (`breakUndoCoalescing`, or a group of the store).
     bool changeText(TextRange range, const QString &text, std::optional<TextRange> selection = {});
-    /// The same for many places, in order and apart from each other, in one undo step.
-    void changeTexts(const QList<TextRange> &ranges, const QString &text);
+    /// The same for many places, in order and apart from each other, in one undo step. How many could be changed.
+    qsizetype changeTexts(const QList<TextRange> &ranges, const QString &text);
+    /// What may be put in place of something that a search has found; nothing where people don't see it.
+    virtual std::optional<QString> replacementFor(TextRange, const QString &text) const { return text; }
     void breakUndoCoalescing() { m_store.breakUndo(); }
 
     /// What a key writes or an input method commits: the tools may know better what to do with it.
@@ -183,6 +185,11 @@ protected:
 
     /// All that keys and menus delete.
     virtual void deleteText(TextRange range);
+
+    /// The end of the next word, or the start of the one before.
+    virtual qsizetype wordEdge(qsizetype from, bool forward) const;
+    /// What is put in place of the selection, of data that no tool knows.
+    virtual QString textToPaste(const QMimeData &data, bool asPlainText) const;
 
     /// After a move up or down, for text that moves when the caret comes: to the same column once more, not before a place.
     void aimAgain(qsizetype first);

@@ -58,8 +58,10 @@ bool TextSurface::readSelection(const QMimeData &data, bool asPlainText)
     std::optional<QString> text;
     if (offer([&](TextTool &tool) { return (text = tool.pasted(data, asPlainText)).has_value(); }))
         return text->isEmpty() || insertPasted(*text);
-    return data.hasFormat(plainText) && insertPasted(withLineFeeds(data.text()));
+    return data.hasFormat(plainText) && insertPasted(textToPaste(data, asPlainText));
 }
+
+QString TextSurface::textToPaste(const QMimeData &data, bool) const { return withLineFeeds(data.text()); }
 
 bool TextSurface::insertPasted(const QString &text)
 {

@@ -33,6 +33,11 @@ TextCaret TextSurface::paragraph(bool forward) const
     return {from > line.start || from == 0 ? line.start : Lines::paragraphBounds(text(), {from - 1, 0}).start};
 }
 
+qsizetype TextSurface::wordEdge(qsizetype from, bool forward) const
+{
+    return forward ? Words::nextEnd(text(), from) : Words::previousStart(text(), from);
+}
+
 /// Up and down have a column to keep, and are seen to elsewhere.
 TextCaret TextSurface::target(Motion motion) const
 {
@@ -42,7 +47,7 @@ TextCaret TextSurface::target(Motion motion) const
     case Motion::Character:
         return character(forward);
     case Motion::Word:
-        return {forward ? Words::nextEnd(text(), from) : Words::previousStart(text(), from)};
+        return {wordEdge(from, forward)};
     case Motion::LineEdge: {
         const TextRange line = m_flow.visualLine(caret());
         return forward ? TextCaret{line.end(), true} : TextCaret{line.location};

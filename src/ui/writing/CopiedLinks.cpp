@@ -1,5 +1,7 @@
 #include "ui/writing/CopiedLinks.h"
 
+#include "ui/writing/MarkdownSurface.h"
+
 #include <QMimeData>
 
 using namespace Qt::StringLiterals;
@@ -27,5 +29,7 @@ std::unique_ptr<QMimeData> CopiedLinks::brought(const QMimeData &data, const Not
     for (const QString &format : data.formats())
         result->setData(format, data.data(format));
     result->setText(note.sources->brought(data.text(), origin));
+    if (data.hasFormat(markdownType))
+        result->setData(markdownType, note.sources->brought(QString::fromUtf8(data.data(markdownType)), origin).toUtf8());
     return result;
 }

@@ -50,6 +50,16 @@ public:
     /// Whether all that can be done to a table stands in one menu, behind one button.
     virtual bool hasOneTableMenu() const { return false; }
 
+    /// A selection without hidden markup at its ends.
+    virtual TextRange shownPart(TextRange selection) const { return selection; }
+    /// A part of the text by itself: without blanks at its ends, and with markup that holds.
+    struct Piece {
+        TextRange range;
+        QString markdown;
+    };
+    virtual Piece piece(TextRange selection) const = 0;
+    /// Puts something with markup of its own there; what lies around stays whole.
+    virtual void replacePiece(TextRange range, const QString &markdown) = 0;
     /// Carries out the result of an editing command as one undo step.
     virtual void apply(const EditResult &result, bool scrolls = true) = 0;
 

@@ -295,8 +295,11 @@ void FindBar::replace()
     const std::optional<TextRange> place = current();
     if (!place)
         return step(Direction::Forward);
-    const qsizetype behind = place->location + m_replacement->text().size();
-    m_editor.replaceCharacters(*place, m_replacement->text(), TextRange{behind, 0});
+    const std::optional<QString> text = m_surface.replacementFor(*place, m_replacement->text());
+    if (!text)
+        return goFrom(place->end(), Direction::Forward);
+    const qsizetype behind = place->location + text->size();
+    m_editor.replaceCharacters(*place, *text, TextRange{behind, 0});
     goFrom(behind, Direction::Forward);
 }
 
@@ -306,8 +309,8 @@ void FindBar::replaceAll()
     const QList<TextRange> places = this->places();
     if (places.isEmpty())
         return;
-    m_surface.changeTexts(places, m_replacement->text());
+    const qsizetype count = m_surface.changeTexts(places, m_replacement->text());
     showPlaces();
-    m_search->setNote(interfaceText(u"置換しました: ") + QString::number(places.size()));
+    m_search->setNote(interfaceText(u"置換しました: ") + QString::number(count));
     m_editor.focusEditor(); // where undo takes it back
 }

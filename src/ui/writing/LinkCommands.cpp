@@ -45,8 +45,7 @@ bool LinkCommands::performCommand(Command command)
 void LinkCommands::editSelected()
 {
     const TextSurface &surface = m_host.surface();
-    const TextRange selection = surface.selectedRange();
-    const QString selected = surface.store().view(selection).toString();
+    const auto [selection, selected] = m_host.piece(surface.selectedRange());
     if (const auto link = WebLinks::around(selection, surface.text(), m_host.structure()); link && link->form != Form::Card)
         edit(link->range, link->label, link->address);
     else if (WebAddress::isWeb(selected))
@@ -71,7 +70,7 @@ void LinkCommands::edit(TextRange range, const QString &label, const QString &ad
 void LinkCommands::replace(TextRange range, const QString &original, const QString &markdown)
 {
     if (markdown != original && stillHolds(m_host.surface().text(), range, original))
-        m_host.apply({TextReplacement{range, markdown}, {range.location + markdown.size(), 0}});
+        m_host.replacePiece(range, markdown);
 }
 
 void LinkCommands::hidden()

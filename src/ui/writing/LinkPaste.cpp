@@ -60,9 +60,8 @@ std::optional<QString> LinkPaste::address(const QString &address)
     const bool isInLink = around && around->range.location < selection.location && selection.end() < around->range.end();
     if (isInLink || QStringView(surface.text()).first(selection.location).endsWith(u'('))
         return {};
-    const QStringView selected = surface.store().view(selection);
-    if (!selected.isEmpty())
-        return selected.contains(u'\n') ? std::nullopt : WebLinks::written(WebLink::Form::Text, WebLinks::label(selected.toString()), address);
+    if (!selection.isEmpty())
+        return linkedSelection(address);
 
     const auto preview = LinkPreviews::shared().preview(address);
     const QString title = preview ? WebLinks::label(preview->title) : QString();
@@ -78,6 +77,17 @@ std::optional<QString> LinkPaste::address(const QString &address)
         break;
     }
     return {};
+}
+
+/// The address becomes that of the selected words.
+std::optional<QString> LinkPaste::linkedSelection(const QString &address)
+{
+    const auto [range, words] = m_host.piece(m_host.surface().selectedRange());
+    const auto link = words.isEmpty() || words.contains(u'\n') ? std::nullopt : WebLinks::written(WebLink::Form::Text, WebLinks::label(words), address);
+    if (!link)
+        return {};
+    m_host.replacePiece(range, *link);
+    return QString();
 }
 
 /// The address is put in as any text; then its place is known.

@@ -16,6 +16,7 @@ public:
 private:
     bool isTitle(const StructureLine &line) const;
     std::optional<QString> address(const QString &address);
+    std::optional<QString> linkedSelection(const QString &address);
     void titleLater(const QString &address);
     QString insertCard(const QString &address);
 

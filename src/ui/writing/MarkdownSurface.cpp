@@ -1,11 +1,16 @@
 #include "ui/writing/MarkdownSurface.h"
 
 #include "base/Lines.h"
+#include "base/Trim.h"
 #include "core/markdown/CodeBlocks.h"
 #include "core/markdown/FootnoteEditing.h"
+#include "core/markdown/Indentation.h"
+#include "core/markdown/InlineFormatting.h"
+#include "core/markdown/InlineMarks.h"
 #include "core/markdown/InlineWrapping.h"
 #include "core/markdown/LineTransforms.h"
 #include "core/markdown/MarkdownParser.h"
+#include "core/markdown/MarkdownText.h"
 #include "core/markdown/ReturnKey.h"
 #include "ui/writing/CopiedLinks.h"
 #include "ui/writing/EditingCommands.h"
@@ -13,6 +18,8 @@
 #include "ui/writing/HitTests.h"
 
 #include <QMimeData>
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
@@ -77,6 +84,19 @@ std::optional<EditorHost::CodeBlock> MarkdownSurface::codeBlockAt(QPointF point)
     return hit ? std::optional(CodeBlock{hit->range, hit->box.translated(textOrigin())}) : std::nullopt;
 }
 
+EditorHost::Piece MarkdownSurface::piece(TextRange selection) const
+{
+    const QStringView selected = store().view(selection), words = Trim::blanksAndNewlines(selected);
+    if (words.isEmpty())
+        return {{selection.location, 0}, {}};
+    return {{selection.location + (words.data() - selected.data()), words.size()}, words.toString()};
+}
+
+void MarkdownSurface::replacePiece(TextRange range, const QString &markdown)
+{
+    apply({TextReplacement{range, markdown}, {range.location + markdown.size(), 0}});
+}
+
 // Commands
 
 void MarkdownSurface::apply(const EditResult &result, bool scrolls)
@@ -109,6 +129,9 @@ bool MarkdownSurface::performCommand(Command command)
         toggleStyle(marker);
     } else if (command == Command::mdInsertFootnote) {
         insertFootnote();
+    } else if (command == Command::mdWikiLink && !selectedRange().isEmpty() && !store().view(selectedRange()).contains(u'\n')) {
+        const Piece chosen = piece(selectedRange());
+        replacePiece(chosen.range, u"[["_s + MarkdownText::plain(chosen.markdown, true) + u"]]"_s);
     } else if (const bool up = command == Command::mdMoveLineUp; (!up && command != Command::mdMoveLineDown) || canMoveLines(up)) {
         if (const auto result = EditingCommands::run(command, selectedRange(), text(), hasTitleLine()))
             apply(*result);
@@ -153,11 +176,11 @@ void MarkdownSurface::insertFootnote()
 
 void MarkdownSurface::toggleStyle(const QString &marker)
 {
-    const TextRange selection = selectedRange();
+    const TextRange selection = shownPart(selectedRange());
     if (const auto result = InlineWrapping::toggleStyle(marker, selection, text(), hasTitleLine())) {
         m_waiting.clear();
         apply(*result, false);
-    } else if (marker == u"`" || !writtenFormats().inlineCode) {
+    } else {
         m_waiting.toggle(marker, selection.location);
         emit selectionChanged(); // the formats in force are others now
     }
@@ -169,18 +192,49 @@ void MarkdownSurface::insertText(const QString &text, std::optional<TextRange> r
 {
     if (text.startsWith(u'\n') && !hasMarkedText())
         breakUndoCoalescing(); // undo takes back a paragraph at a time, not all that was ever typed
-    if (text.endsWith(u'`') && !replacementRange && closeFence(text))
+    if ((text.endsWith(u'`') || text.endsWith(u'~')) && !replacementRange && closeFence(text))
         return;
     const qsizetype place = markedRange().value_or(replacementRange.value_or(selectedRange())).location;
-    const WaitingStyles::Styled styled = m_waiting.taken(text, place);
-    insertFinished(styled.text, replacementRange);
-    if (styled.behindCaret > 0)
-        setSelectedRange({std::max<qsizetype>(0, selectedRange().location - styled.behindCaret), 0});
+    const QStringList styles = m_waiting.taken(text, place);
+    if (styles.isEmpty())
+        return insertFinished(text, replacementRange);
+    store().beginUndoGroup();
+    insertFinished(text, replacementRange);
+    styleTyped(text, styles);
+    store().endUndoGroup();
+}
+
+/// Switches styles for what was just typed before the caret, which goes on in them.
+void MarkdownSurface::styleTyped(const QString &typed, const QStringList &markers)
+{
+    TextRange range{selectedRange().location - typed.size(), typed.size()};
+    if (range.location < 0 || store().view(range) != typed)
+        return;
+    for (const QString &marker : markers) {
+        const auto result = InlineFormatting::toggle(marker, range, text(), {}, hasTitleLine());
+        if (result && result->edit && changeText(result->edit->range, result->edit->text, TextRange{result->selection.end(), 0}))
+            range = result->selection;
+    }
 }
 
 void MarkdownSurface::insertFinished(const QString &text, std::optional<TextRange> replacementRange)
 {
     TextSurface::insertText(text, replacementRange);
+}
+
+/// With its markup, but for what is in force already where it is put.
+QString MarkdownSurface::textToPaste(const QMimeData &data, bool asPlainText) const
+{
+    const qsizetype place = selectedRange().location;
+    const QString plain = TextSurface::textToPaste(data, asPlainText);
+    if (asPlainText || !data.hasFormat(markdownType) || isInCode(place))
+        return plain;
+    const QString markdown = QString::fromUtf8(data.data(markdownType));
+    const QList<InlineSpan> around = InlineMarks::around(place, text(), hasTitleLine());
+    if (markdown.contains(u'\n') || around.isEmpty())
+        return markdown;
+    const bool takesMarks = std::ranges::all_of(around, [](const InlineSpan &span) { return InlineMarks::isStyle(span.kind) && span.kind != InlineSpan::Kind::Code; });
+    return takesMarks ? InlineFormatting::withoutStyles(around, markdown) : plain;
 }
 
 /// Return has already closed a new code block. Who closes it once more steps into that fence: a second one would open
@@ -202,14 +256,32 @@ void MarkdownSurface::insertNewline()
     result ? apply(*result) : TextSurface::insertNewline();
 }
 
+/// The text between the fences that hold all of the selection.
+std::optional<TextRange> MarkdownSurface::selectedCode() const
+{
+    const DocumentStructure &structure = this->structure();
+    const TextRange selection = selectedRange();
+    const qsizetype first = structure.lineIndex(selection.location);
+    const qsizetype last = structure.lineIndex(std::max(selection.location, selection.end() - 1));
+    const auto block = structure.codeBlockLines(first);
+    const auto isCode = [&structure](qsizetype line) { return structure.lines[line].kind.type == StructureLineKind::Code; };
+    if (!block || last > block->last || !isCode(first) || !isCode(last))
+        return {};
+    return TextRange::between(structure.lines[block->first].end(), structure.lines[block->last].start);
+}
+
 void MarkdownSurface::insertTab()
 {
+    if (const auto code = hasMarkedText() ? std::nullopt : selectedCode())
+        return apply(Indentation::inCode(true, selectedRange(), *code, text(), lineAt(selectedRange().location).codeBlock == 0));
     const auto result = LineTransforms::tab(selectedRange(), text(), hasTitleLine());
     result ? apply(*result) : TextSurface::insertTab();
 }
 
 void MarkdownSurface::insertBacktab()
 {
+    if (const auto code = selectedCode())
+        return apply(Indentation::inCode(false, selectedRange(), *code, text(), lineAt(selectedRange().location).codeBlock == 0));
     if (const auto result = LineTransforms::shiftItems(-1, selectedRange(), text(), hasTitleLine()))
         apply(*result);
 }

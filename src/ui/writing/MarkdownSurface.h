@@ -8,6 +8,9 @@
 #include "ui/writing/WaitingStyles.h"
 #include "ui/text/TextSurface.h"
 
+/// What was copied, with its markup, where other programs get mere text.
+inline const QString markdownType = QStringLiteral("application/x-vantu-markdown");
+
 /// A text in which people write Markdown: a note in either editor, or a table's cell. It knows what keys and formatting
 /// commands do to it. An editor derives from it for what comes from the way in which it shows the text.
 class MarkdownSurface : public TextSurface, public EditorHost {
@@ -25,6 +28,8 @@ public:
     std::optional<CodeBlock> codeBlockAt(QPointF point) const override;
     /// The formats in force at the selection, those included that wait for the next letter.
     FormatState formatState() const;
+    Piece piece(TextRange selection) const override;
+    void replacePiece(TextRange range, const QString &markdown) override;
     /// The result of an editing command, as one undo step.
     void apply(const EditResult &result, bool scrolls = true) override;
 
@@ -39,7 +44,11 @@ public:
     std::unique_ptr<QMimeData> writeSelection() const override;
     bool readSelection(const QMimeData &data, bool asPlainText = false) override;
 
+    /// No style waits any longer: the text is another one.
+    void forgetWaitingStyles() { m_waiting.clear(); }
+
 protected:
+    QString textToPaste(const QMimeData &data, bool asPlainText) const override;
     /// For the editor, as soon as it has a style and whenever it has another.
     void applyStyle();
     /// Puts typed text in as it is to stand, with all that belongs to it.
@@ -48,7 +57,9 @@ protected:
 private:
     FormatState writtenFormats() const;
     bool closeFence(const QString &text);
+    std::optional<TextRange> selectedCode() const;
     void toggleStyle(const QString &marker);
+    void styleTyped(const QString &typed, const QStringList &markers);
     void insertFootnote();
     bool canMoveLines(bool up) const;
 

@@ -2,8 +2,6 @@
 
 #include "base/Trim.h"
 
-#include <QStringBuilder>
-
 using namespace Qt::StringLiterals;
 
 void WaitingStyles::toggle(const QString &marker, qsizetype place)
@@ -20,26 +18,16 @@ void WaitingStyles::toggle(const QString &marker, qsizetype place)
     m_markers.append(marker);
 }
 
-WaitingStyles::Styled WaitingStyles::taken(const QString &text, qsizetype place)
+QStringList WaitingStyles::taken(const QString &text, qsizetype place)
 {
     if (m_markers.isEmpty() || text.isEmpty())
-        return {text};
+        return {};
     if (place == m_place && !text.startsWith(u'\n') && Trim::blanksAndNewlines(text).isEmpty()) {
         m_place += text.size();
-        return {text};
+        return {};
     }
     const QStringList markers = std::exchange(m_markers, {});
-    if (place != m_place || text.startsWith(u'\n'))
-        return {text};
-    QString opening, closing;
-    for (const QString &marker : markers) {
-        opening += marker;
-        closing.prepend(marker);
-    }
-    const QStringView core = Trim::spacesAndTabs(text);
-    const qsizetype lead = Trim::leadingSpacesAndTabs(text).size();
-    const QStringView trail = QStringView(text).sliced(lead + core.size());
-    return {text.first(lead) % opening % core % closing % trail, trail.isEmpty() ? closing.size() : 0};
+    return place == m_place && !text.startsWith(u'\n') ? markers : QStringList();
 }
 
 FormatState WaitingStyles::appliedTo(FormatState state) const

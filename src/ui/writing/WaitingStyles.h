@@ -4,22 +4,14 @@
 
 #include <QStringList>
 
-#include <optional>
-
-/// Inline styles switched on where nothing is written yet: they enclose what is typed there next.
+/// Inline styles switched where nothing is written yet: what is typed there next has them, or is the first without them.
 class WaitingStyles {
 public:
-    /// Text with its markers. The caret stays inside to go on, unless a space ended it.
-    struct Styled {
-        QString text;
-        qsizetype behindCaret = 0;
-    };
-
     bool isAt(TextRange selection) const { return !m_markers.isEmpty() && selection == TextRange{m_place, 0}; }
     void toggle(const QString &marker, qsizetype place);
     void clear() { m_markers.clear(); }
-    /// What is to be written for a text typed at a place. Blanks alone don't use the styles up.
-    Styled taken(const QString &text, qsizetype place);
+    /// The markers of those to switch for a text typed at a place. Blanks alone don't use them up.
+    QStringList taken(const QString &text, qsizetype place);
     /// The state of the text around, with these styles changed in it.
     FormatState appliedTo(FormatState state) const;
 

@@ -81,7 +81,7 @@ struct Command {
 
 Command inlineCommand(const QString &name, const QString &marker)
 {
-    return {name, [marker](TextRange s, const QString &t, bool h) { return InlineWrapping::wrap(marker, s, t, h); }, Command::Styles};
+    return {name, [marker](TextRange s, const QString &t, bool h) { return InlineWrapping::toggleStyle(marker, s, t, h); }, Command::Styles};
 }
 
 const std::vector<Command> &commands()

@@ -46,9 +46,9 @@ private slots:
         const TextRange all{0, text.size()};
         const TextRange end{text.endsWith(u'\n') ? text.size() - 1 : text.size(), 0};
         const std::pair<const char *, std::function<void()>> commands[] = {
-            {"bold", [&] { InlineWrapping::wrap(u"**"_s, all, text, true); }},
-            {"italic at the caret", [&] { InlineFormatting::toggleAtCaret(u"*"_s, text.size() / 2, text); }},
-            {"code", [&] { InlineWrapping::wrap(u"`"_s, {1, text.size() - 2}, text, true); }},
+            {"bold", [&] { InlineWrapping::toggleStyle(u"**"_s, all, text, true); }},
+            {"italic at the caret", [&] { InlineWrapping::toggleStyle(u"*"_s, {text.size() / 2, 0}, text, true); }},
+            {"code", [&] { InlineWrapping::toggleStyle(u"`"_s, {1, text.size() - 2}, text, true); }},
             {"return", [&] { ReturnKey::newline(end, text, false, true); }},
             {"tab", [&] { LineTransforms::shiftItems(1, {text.size() / 2, 0}, text, true); }},
             {"numbers", [&] { LineTransforms::toggleList(ListContinuation::Kind::Ordered, all, text, true); }},

@@ -59,6 +59,7 @@ bool OpenCell::open(DrawnTable &table, Cell cell)
 void OpenCell::load()
 {
     m_source = m_table->table().rows[m_cell.row][m_cell.column];
+    m_surface->forgetWaitingStyles();
     m_surface->store().setText(CellLook::written(m_source));
     m_surface->setSelectedRange({m_surface->text().size(), 0});
     m_table->grid().open(m_cell, 0);

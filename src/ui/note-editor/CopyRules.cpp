@@ -1,0 +1,157 @@
+#include "ui/note-editor/CopyRules.h"
+
+#include "base/Trim.h"
+#include "core/markdown/CodeFence.h"
+#include "core/markdown/InlineLine.h"
+#include "core/markdown/InlineMarks.h"
+#include "ui/note-editor/LineBlocks.h"
+#include "ui/note-editor/SelectionRules.h"
+
+#include <QStringBuilder>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QList<InlineSpan> spansAt(const EditorContext &context, qsizetype place)
+{
+    QList<InlineSpan> spans = context.reveal.syntax(context.lines.lineAt(place), {}).spans;
+    spans.removeIf([](const InlineSpan &span) { return span.open.isEmpty() && span.close.isEmpty(); });
+    return spans;
+}
+
+TextRange content(const InlineSpan &span) { return TextRange::between(span.open.end(), span.close.location); }
+
+/// With the markers of all spans that are selected whole, but for those that `isKept` leaves alone.
+template <typename IsKept>
+TextRange withWholeSpans(const QList<InlineSpan> &spans, TextRange range, IsKept isKept)
+{
+    for (bool grew = true; std::exchange(grew, false);) {
+        for (const InlineSpan &span : spans) {
+            if (range.contains(content(span)) && !range.contains(span.range) && !isKept(span)) {
+                range = range.united(span.range);
+                grew = true;
+            }
+        }
+    }
+    return range;
+}
+
+/// A part of one line, with other markers where new ones run into its own, as in "***a*b**".
+QString readable(const EditorContext &context, TextRange part, const QString &text)
+{
+    const StructureLine line = context.lines.lineAt(part.location);
+    const qsizetype start = std::min(line.contentEnd(), line.start + line.kind.marker);
+    const bool isCode = std::ranges::any_of(spansAt(context, part.location), [part](const InlineSpan &span) {
+        return span.range.intersects(part) && !part.contains(span.range) && (span.kind == InlineSpan::Kind::Code || !InlineMarks::isStyle(span.kind));
+    });
+    if (isCode || part.location < start || part.isEmpty())
+        return text;
+    const InlineLine whole = InlineLine::emphasis(context.store.view(TextRange::between(start, line.contentEnd())), !context.lines.isTitle(line));
+    const InlineLine wanted = whole.unitsIn(part.shifted(-start));
+    const auto written = wanted.isSaidBy(text) ? std::nullopt : wanted.written();
+    return written ? written->text : text;
+}
+
+/// The same for the first and the last line of a text, which are those that markers were added to.
+QString readableEnds(const EditorContext &context, TextRange range, const QString &text)
+{
+    const qsizetype firstEnd = context.lines.lineAt(range.location).contentEnd();
+    if (range.end() <= firstEnd)
+        return readable(context, range, text);
+    const qsizetype lastStart = context.lines.lineAt(range.end()).start, first = text.indexOf(u'\n'), last = text.lastIndexOf(u'\n');
+    return readable(context, TextRange::between(range.location, firstEnd), text.first(first)) + text.sliced(first, last + 1 - first)
+        + readable(context, TextRange::between(lastStart, range.end()), text.sliced(last + 1));
+}
+
+/// A part of a line or several, with marks of its own for the styles that it lies in, and without those of links that it cuts.
+QString asMarkdown(const EditorContext &context, TextRange range, bool addsStyles)
+{
+    const auto view = [&context](TextRange part) { return context.store.view(part); };
+    QString opening, closing;
+    QList<TextRange> dropped;
+    QList<InlineSpan> first = spansAt(context, range.location), last = spansAt(context, range.end());
+    std::ranges::sort(first, {}, [](const InlineSpan &span) { return span.range.location; });
+    std::ranges::sort(last, {}, [](const InlineSpan &span) { return -span.range.location; });
+    for (const InlineSpan &span : std::as_const(first)) {
+        const bool isInside = span.open.end() <= range.location && range.location < span.close.location;
+        const bool isCut = isInside && range.end() >= span.close.end() && !span.close.isEmpty();
+        if (isInside && InlineMarks::isStyle(span.kind) && (addsStyles || isCut))
+            opening += view(span.open.isEmpty() ? span.close : span.open);
+        else if (isCut && !InlineMarks::isStyle(span.kind))
+            dropped += span.close;
+    }
+    for (const InlineSpan &span : std::as_const(last)) {
+        const bool isInside = span.open.end() < range.end() && range.end() <= span.close.location;
+        const bool isCut = isInside && range.location <= span.open.location && !span.open.isEmpty();
+        if (isInside && InlineMarks::isStyle(span.kind) && (addsStyles || isCut))
+            closing += view(span.close.isEmpty() ? span.open : span.close);
+        else if (isCut && !InlineMarks::isStyle(span.kind))
+            dropped += span.open;
+    }
+    QString text = view(range).toString();
+    std::ranges::sort(dropped, std::greater(), &TextRange::location);
+    for (const TextRange marker : std::as_const(dropped))
+        text.remove(marker.location - range.location, marker.length);
+    // Marks hold only beside text.
+    const QStringView inner = Trim::spacesAndTabs(text);
+    if (inner.isEmpty())
+        return text;
+    const qsizetype lead = Trim::leadingSpacesAndTabs(text).size();
+    const QString marked = text.first(lead) % opening % inner % closing % text.sliced(lead + inner.size());
+    const bool isAcrossLines = std::ranges::any_of(first + last, [](const InlineSpan &span) { return span.open.isEmpty() || span.close.isEmpty(); });
+    return (opening.isEmpty() && closing.isEmpty()) || isAcrossLines ? marked : readableEnds(context, range, marked);
+}
+
+/// The fences that a part of a code block needs, and what it is without those that it has already.
+struct Fenced {
+    QString opening;
+    QString closing;
+    TextRange range;
+};
+
+Fenced fenced(const EditorContext &context, TextRange range)
+{
+    const StructureLines &lines = context.lines.lines();
+    const DocumentStructure &structure = context.lines.structure();
+    const qsizetype first = context.lines.lineIndex(range.location), last = context.lines.lineIndex(range.end());
+    const auto begun = LineBlocks::closedCodeBlock(structure, first), ended = LineBlocks::closedCodeBlock(structure, last);
+    const auto text = [&](qsizetype line) { return context.store.view(lines[line].contentRange()).toString(); };
+    Fenced result{{}, {}, range};
+    if (begun == ended)
+        return result;
+    if (begun && first == begun->last)
+        result.range = TextRange::between(std::min(lines[first].end(), range.end()), range.end());
+    else if (begun && first > begun->first)
+        result.opening = text(begun->first) + u'\n';
+    else if (begun)
+        result.range = TextRange::between(lines[first].start, range.end());
+    if (ended && last == ended->first)
+        result.range = TextRange::between(result.range.location, std::max(result.range.location, lines[last].start));
+    else if (ended && last < ended->last)
+        result.closing = u'\n' + text(ended->last);
+    else if (ended)
+        result.range = TextRange::between(result.range.location, lines[last].contentEnd());
+    return result;
+}
+
+} // namespace
+
+CopyRules::Copied CopyRules::copied(const EditorContext &context, TextRange selection)
+{
+    if (context.reveal.mode() == SyntaxReveal::Mode::Always || context.reveal.drawnBlock(context.lines.lineAt(selection.location))) {
+        const QString text = context.store.view(SelectionRules::withMarkers(context, selection)).toString();
+        return {text, text};
+    }
+    const Fenced block = fenced(context, selection);
+    const TextRange shown = SelectionRules::shownPart(context, SelectionRules::withMarkers(context, block.range));
+    const QList<InlineSpan> spans = spansAt(context, shown.location) + spansAt(context, shown.end());
+    const auto text = [&](auto isKept, bool addsStyles) {
+        return QString(block.opening + asMarkdown(context, withWholeSpans(spans, shown, isKept), addsStyles) + block.closing);
+    };
+    const auto isAround = [shown](const InlineSpan &span) { return content(span).contains(shown); };
+    const QString markdown = text([](const InlineSpan &) { return false; }, true);
+    return {markdown, std::ranges::any_of(spans, isAround) ? text(isAround, false) : markdown};
+}
