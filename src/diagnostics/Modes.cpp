@@ -73,6 +73,7 @@ const QHash<QString, Mode> &modes()
         {u"--opencheck-next"_s, openNotes},
         {u"--foldcheck-next"_s, sweep(Sweeps::fold)},
         {u"--composecheck-next"_s, sweep(Sweeps::compose)},
+        {u"--editcheck-next"_s, sweep([](const Sweeps::Note &note) { Sweeps::edit(note, 400); })},
         {u"--snapshot"_s, [](const QStringList &operands) { return ClassicPicture::write(operands[0], operands[1]) ? 0 : 1; }},
         {u"--caretshots-next"_s, [](const QStringList &operands) { return CaretSheet::write(operands[0]) ? 0 : 1; }},
         {u"--snapshot-next"_s, [](const QStringList &operands) { return NotePicture::write(operands[0], operands[1]) ? 0 : 1; }},

@@ -44,6 +44,7 @@ void exportedNotes();
 void typingInNotes();
 void listIndents();
 void caretAndDeletion();
+void wholeMarks();
 void titleLine();
 void blocksInPlace();
 void tablesInPlace();
@@ -129,6 +130,7 @@ inline constexpr void (*ofEditor[])() = {
     typingInNotes,
     listIndents,
     caretAndDeletion,
+    wholeMarks,
     titleLine,
     blocksInPlace,
     tablesInPlace,

@@ -21,6 +21,9 @@ struct Note {
 void fold(const Note &note);
 /// Composes text at the start, in the middle and at the end of every line: nothing may move but by what is written.
 void compose(const Note &note);
+/// Gives editing commands at random places: what shows must change as the command says, with no half of a mark left over, and
+/// one undo must bring the text back.
+void edit(const Note &note, int tries);
 /// Opens every note below a folder, enters its tables, types, and takes that back: no letter may change. How many faults.
 int open(const QString &folder);
 

@@ -1,0 +1,127 @@
+#include "diagnostics/KeyChecks.h"
+#include "diagnostics/sections/Sections.h"
+#include "diagnostics/sweeps/Sweeps.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+using Mode = SyntaxReveal::Mode;
+
+void words()
+{
+    SelfTest::keys({
+        {u"単語ごとに消しても、リンクの行き先は残る"_s, u"# 題\nVisit [our site](https://example.org/a-page) ‸today."_s, u"⌥⌫"_s,
+         u"# 題\nVisit [our](https://example.org/a-page) ‸today."_s},
+        {u"次の単語のリンクは、丸ごと消える"_s, u"# 題\nThey use‸ [[Remote Monitoring|RMM]]"_s, u"deleteWordForward"_s, u"# 題\nThey use‸"_s},
+        {u"見出しの最初の語を打ち直しても、空白は残る"_s, u"# 題\n## ‸Structure Types"_s, u"deleteWordForward 「K」 「ind」"_s, u"# 題\n## Kind‸ Types"_s},
+        {u"切って貼っても、空白は残る"_s, u"# 題\n- ‸One‸ two"_s, u"cut paste"_s, u"# 題\n- One‸ two"_s},
+        {u"「カーソルのある所だけ」: 太字の終わりから ⇧→ で、次の字を選ぶ"_s, u"# 題\n**太字‸**です"_s, u"⇧→ ⌫"_s, u"# 題\n**太字**‸す"_s, Mode::Editing},
+    });
+}
+
+void lineBreaks()
+{
+    SelfTest::keys({
+        {u"太字の終わりで改行すると、次の行は普通の字"_s, u"# 題\n- item ‸"_s, u"mdBold 「word」 改行 「next」"_s, u"# 題\n- item **word**\n- next‸"_s},
+        {u"リンクの終わりで改行しても、リンクは割れない"_s, u"# 題\n[[Debian‸]] x"_s, u"改行"_s, u"# 題\n[[Debian]]\n‸ x"_s},
+        {u"太字の頭で改行すると、太字ごと下がる"_s, u"# 題\n- a **‸b**"_s, u"改行"_s, u"# 題\n- a \n- ‸**b**"_s},
+        {u"太字の途中で改行すると、どちらも太字"_s, u"# 題\n- **one ‸two**"_s, u"改行"_s, u"# 題\n- **one** \n- **‸two**"_s},
+        {u"名前のあるリンクの途中で改行すると、どちらもリンク"_s, u"# 題\n[our ‸site](a.md)"_s, u"改行"_s, u"# 題\n[our](a.md) \n[‸site](a.md)"_s},
+        {u"名前の無いリンクは、近い方の端で分ける"_s, u"# 題\na [[De‸bian]] b"_s, u"改行"_s, u"# 題\na \n‸[[Debian]] b"_s},
+        {u"太字で終わる項目の行末で ⌦（次の項目の記号は出てこない）"_s, u"# 題\n- one **two‸**\n- next"_s, u"⌦"_s, u"# 題\n- one **two**‸next"_s},
+    });
+}
+
+void copies()
+{
+    const QString below = u" moveToEndOfDocument paste"_s;
+    SelfTest::keys({
+        {u"リンクの一部は、字だけをコピーする"_s, u"# 題\n[[Deb‸ian]]\n\n"_s, u"moveToEndOfLineAndModifySelection copy"_s + below, u"# 題\n[[Debian]]\n\nian‸"_s},
+        {u"太字の一部は、太字のまま"_s, u"# 題\n**太い‸字‸**\n\n"_s, u"copy"_s + below, u"# 題\n**太い字**\n\n**字**‸"_s},
+        {u"太字から外まで"_s, u"# 題\n**太い‸字** とリ‸ンク\n\n"_s, u"copy"_s + below, u"# 題\n**太い字** とリンク\n\n**字** とリ‸"_s},
+        {u"太字の中に貼れば、記号を重ねない"_s, u"# 題\n**太い‸字‸**"_s, u"copy ← paste"_s, u"# 題\n**太い字‸字**"_s},
+        {u"プレーンテキストとしてなら、字だけ"_s, u"# 題\n`ls ‸-l‸`\n\n"_s, u"copy moveToEndOfDocument pasteAsPlainText"_s, u"# 題\n`ls -l`\n\n-l‸"_s},
+        {u"上の行からコードの途中まで"_s, u"# 題\n上の‸行\n```c\na\nb‸\nc\n```\n\n"_s, u"copy"_s + below,
+         u"# 題\n上の行\n```c\na\nb\nc\n```\n\n行\n```c\na\nb\n```‸"_s},
+    });
+}
+
+void styles()
+{
+    SelfTest::keys({
+        {u"太字の中のリンクは、書式を押しても割れない"_s, u"# 題\n**[[Pl‸an]]** ende"_s, u"mdBold 「x」"_s, u"# 題\n**[[Plx‸an]]** ende"_s},
+        {u"使わずにやめた書式は、何も残さない"_s, u"# 題\n**太‸字**"_s, u"mdBold ← →"_s, u"# 題\n**太‸字**"_s},
+        {u"太字を外して打った字を消すと、1つの太字に戻る"_s, u"# 題\n**太‸字**"_s, u"mdBold 「x」 ⌫"_s, u"# 題\n**太‸字**"_s},
+        {u"ほかの語の記号は、そのまま"_s, u"# 題\n_a_ と ‸b‸"_s, u"mdBold"_s, u"# 題\n_a_ と **‸b‸**"_s},
+        {u"字としての「*」があっても、斜体にできる"_s, u"# 題\n2*3 ist ‸sechs‸"_s, u"mdItalic"_s, u"# 題\n2\\*3 ist *‸sechs‸*"_s},
+        {u"「==」があっても、ハイライトできる"_s, u"# 題\nif x==1 then ‸stop‸"_s, u"mdHighlight"_s, u"# 題\nif x\\==1 then ==‸stop‸=="_s},
+        {u"「*」で終わる語を太字にする"_s, u"# 題\n‸Preis*‸"_s, u"mdBold"_s, u"# 題\n**‸Preis\\*‸**"_s},
+    });
+}
+
+void blocks()
+{
+    SelfTest::keys({
+        {u"上の行からコードの途中まで消しても、残ったコードは枠の中"_s, u"# 題\n上の‸行\n```c\na\nb‸c\n```"_s, u"⌫"_s, u"# 題\n上の‸\n```c\nc\n```"_s},
+        {u"コードの途中から下の行まで消しても同じ"_s, u"# 題\n```c\na‸b\nc\n```\n下の‸行"_s, u"「x」"_s, u"# 題\n```c\nax‸\n```\n行"_s},
+        {u"コードが残らなければ、枠も消える"_s, u"# 題\n上の‸行\n```c\na\nb‸\n```\n下"_s, u"⌫"_s, u"# 題\n上の‸\n下"_s},
+        {u"項目の頭に貼った項目は、その上に入る"_s, u"# 題\n- [x] ‸Call"_s, u"貼る「- [ ] a\n- [ ] b」"_s, u"# 題\n- [ ] a\n- [ ] b\n- [x] ‸Call"_s},
+        {u"題に貼ったコードは、題の下に入る"_s, u"# ‸\n"_s, u"貼る「```python\na\n```」"_s, u"# \n```python\na\n```‸\n"_s},
+        {u"コードの中に貼ったコードは、枠を終わらせない"_s, u"# 題\n```\n‸\n```\n下"_s, u"貼る「```c\na\n```」"_s, u"# 題\n````\n```c\na\n```‸\n````\n下"_s},
+        {u"閉じる枠のすぐ前に打った字は、別の行になる"_s, u"# 題\n```\na\n‸```\n下"_s, u"「x」"_s, u"# 題\n```\na\nx‸\n```\n下"_s},
+        {u"引用に貼ったコードは、引用の中に入る"_s, u"# 題\n> 一‸\n下"_s, u"貼る「```\na\n```」"_s, u"# 題\n> 一\n> ```\n> a\n> ```‸\n下"_s},
+        {u"入れ子の項目に貼った項目は、同じ深さ"_s, u"# 題\n- 一\n\t- ‸"_s, u"貼る「- a\n- b」"_s, u"# 題\n- 一\n\t- a\n\t- b‸"_s},
+    });
+}
+
+void tabs()
+{
+    SelfTest::keys({
+        {u"Tab は、リストの字下げに合わせる"_s, u"# 題\n- a\n  - b\n  - c‸"_s, u"⇥"_s, u"# 題\n- a\n  - b\n    - c‸"_s},
+        {u"コードの行を選んで Tab"_s, u"# 題\n```\n‸a\n  b‸\n```"_s, u"⇥"_s, u"# 題\n```\n‸  a\n    b‸\n```"_s},
+        {u"コードの Tab は、その字下げの空白になる"_s, u"# 題\n```\na\n    b\n‸c\n```"_s, u"⇥"_s, u"# 題\n```\na\n    b\n    ‸c\n```"_s},
+        {u"自分で閉じた「~~~」に、余分な枠が残らない"_s, u"# 題\n‸\n次"_s, u"「~~~」 改行 「a」 改行 「~」 「~」 「~」 改行 「b」"_s, u"# 題\n~~~\na\n~~~\nb‸\n次"_s},
+    });
+}
+
+/// Of everything that a line can hold.
+const QString varied = uR"(# A **bold** title
+
+Plain words, **bold ones** and *slanted* ones; `some code` here, ~~gone~~ and ==marked== text.
+See [our site](https://example.org/a-page) or [[Remote Monitoring|RMM]] and [[Debian]] today, #tag too.
+日本語の**太い文字**と*斜体*、[リンク](メモ.md)です。2\*3 と **二つ*重ね*た**字。
+
+- item **one**
+- [ ] task with [[Plan]] inside
+  - nested `code` item
+1. first *thing*
+2. second
+
+> quoted **words** here
+> and more
+
+```c
+int a = 1;
+  return a;
+```
+
+## Heading with **bold**
+
+The last line.
+)"_s;
+
+} // namespace
+
+/// Marks that nobody sees stay whole, whatever is done to the text that shows.
+void Sections::wholeMarks()
+{
+    words();
+    lineBreaks();
+    copies();
+    styles();
+    blocks();
+    tabs();
+    for (const Mode mode : {Mode::Hidden, Mode::Editing})
+        Sweeps::edit({varied, mode == Mode::Hidden ? u"記号を表示しない"_s : u"カーソルのある所だけ"_s, mode, {}, {}}, 400);
+}

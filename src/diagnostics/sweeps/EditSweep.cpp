@@ -1,0 +1,322 @@
+#include "base/Characters.h"
+#include "diagnostics/SelfTest.h"
+#include "diagnostics/sweeps/Sweeps.h"
+#include "diagnostics/sweeps/SweptNote.h"
+#include "tools/PrintLine.h"
+
+#include <QApplication>
+#include <QClipboard>
+#include <QRandomGenerator>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+using Kind = InlineSpan::Kind;
+
+namespace {
+
+/// What a reader sees of a note: its letters, and how each looks. Whatever is markup isn't there, nor are line ends, since marks
+/// may stand on lines of their own.
+struct Seen {
+    QString letters;
+    QList<quint16> looks;      ///< a bit for each kind of span around the letter
+    QList<qsizetype> offsets;  ///< in the note
+
+    qsizetype index(qsizetype offset) const { return std::ranges::lower_bound(offsets, offset) - offsets.begin(); }
+    TextRange range(TextRange inNote) const { return TextRange::between(index(inNote.location), index(inNote.end())); }
+    Seen part(TextRange range) const { return {letters.sliced(range.location, range.length), looks.sliced(range.location, range.length), {}}; }
+    Seen without(TextRange range) const
+    {
+        Seen rest{letters, looks, {}};
+        rest.letters.remove(range.location, range.length);
+        rest.looks.remove(range.location, range.length);
+        return rest;
+    }
+    friend bool operator==(const Seen &one, const Seen &other) { return one.letters == other.letters && one.looks == other.looks; }
+};
+
+constexpr quint16 bit(Kind kind) { return quint16(1 << int(kind)); }
+constexpr quint16 styles = bit(Kind::Bold) | bit(Kind::Italic) | bit(Kind::Code) | bit(Kind::Strike) | bit(Kind::Highlight);
+constexpr quint16 codeLine = 1 << 15;
+
+/// Blanks look alike in any style, and marks can't stand beside them.
+bool isBlank(QChar unit) { return unit.isSpace(); }
+
+Seen seen(const EditorContext &context)
+{
+    Seen seen;
+    const QString &text = context.store.text();
+    for (const StructureLine &line : context.lines.lines()) {
+        if (line.kind.type == StructureLineKind::Fence)
+            continue;
+        const LineSyntax syntax = context.reveal.syntax(line, {});
+        const bool isCode = line.kind.type == StructureLineKind::Code;
+        const qsizetype start = isCode ? line.start : std::min(line.contentEnd(), line.start + line.kind.marker);
+        for (qsizetype at = std::max(start, syntax.marker ? syntax.marker->end() : start); at < line.contentEnd(); ++at) {
+            quint16 look = isCode ? codeLine : 0;
+            bool isMarkup = false;
+            for (const InlineSpan &span : syntax.spans) {
+                const bool isMark = span.open.contains(at) || span.close.contains(at);
+                isMarkup = isMarkup || (isMark && span.kind != Kind::Footnote);
+                if (span.range.contains(at) && span.kind != Kind::Escape)
+                    look |= bit(span.kind);
+            }
+            if (isMarkup)
+                continue;
+            seen.letters += text[at];
+            seen.looks += isBlank(text[at]) ? quint16(0) : look;
+            seen.offsets += at;
+        }
+    }
+    return seen;
+}
+
+class EditSweep {
+public:
+    explicit EditSweep(const Sweeps::Note &note)
+        : m_note(note.text, {0, 0}, note.symbols, note.folder)
+        , m_text(m_note.text())
+        , m_before(seen(m_note.context()))
+        , m_random(quint32(m_text.size()))
+    {
+    }
+
+    void run(int tries)
+    {
+        using Try = void (EditSweep::*)();
+        static constexpr Try all[] = {&EditSweep::deletesWord, &EditSweep::breaksLine, &EditSweep::copies, &EditSweep::deletesSelection,
+                                      &EditSweep::styles, &EditSweep::stylesAtCaret, &EditSweep::changesLine};
+        for (int i = 0; i < tries && !m_before.letters.isEmpty(); ++i) {
+            (this->*all[m_random.bounded(int(std::size(all)))])();
+            takeBack();
+        }
+    }
+
+    const QMap<QString, QStringList> &faults() const { return m_faults; }
+    int tries() const { return m_tries; }
+
+private:
+    void takeBack()
+    {
+        if (m_note.text() == m_text)
+            return;
+        m_note.perform(u"undo"_s);
+        if (m_note.text() == m_text)
+            return;
+        fault(u"1回では取り消せない"_s, {});
+        m_note.editor().replaceWholeText(m_text);
+    }
+
+    QString shown(const QString &text, TextRange range) const
+    {
+        const qsizetype start = std::max<qsizetype>(0, range.location - 40), end = std::min(text.size(), range.end() + 40);
+        QString part = text.sliced(start, end - start);
+        part.insert(std::min(range.end() - start, part.size()), u'‸');
+        if (!range.isEmpty())
+            part.insert(range.location - start, u'‸');
+        return part.replace(u'\n', u'⏎');
+    }
+
+    void fault(const QString &what, const QString &detail)
+    {
+        m_faults[what].append(m_did + u": 「"_s + shown(m_text, m_selection) + u"」 → 「"_s
+                              + shown(m_note.text(), m_note.selection()) + u"」"_s + detail);
+    }
+
+    StructureLine lineAt(qsizetype offset) const { return m_note.context().lines.lineAt(offset); }
+    bool isProse(qsizetype offset) const
+    {
+        const StructureLine line = lineAt(offset);
+        return !line.codeBlock && line.kind.type != StructureLineKind::Fence && m_note.isText(line) && line.contentLength > 0;
+    }
+
+    bool placeCaret()
+    {
+        m_note.view().takeInput();
+        m_note.view().setSelectedRange({m_random.bounded(int(m_text.size() + 1)), 0});
+        m_selection = m_note.selection();
+        return isProse(m_selection.location);
+    }
+
+    /// With the mouse or with keys, which take hidden marks at the end along.
+    bool select(qsizetype longest)
+    {
+        m_note.view().takeInput();
+        const qsizetype start = m_random.bounded(int(m_text.size() + 1));
+        const qsizetype length = m_random.bounded(int(std::min(longest, m_text.size() - start) + 1));
+        if (length < 12 && m_random.bounded(2)) {
+            m_note.view().setSelectedRange({start, 0});
+            for (qsizetype i = 0; i < length; ++i)
+                m_note.perform(u"moveRightAndModifySelection"_s);
+        } else {
+            m_note.view().setSelectedRange({start, length});
+        }
+        m_selection = m_note.selection();
+        if (m_selection.isEmpty() || m_before.range(m_selection).isEmpty())
+            return false;
+        // What is drawn as one has rules of its own.
+        for (qsizetype i = m_note.context().lines.lineIndex(m_selection.location); i <= m_note.context().lines.lineIndex(m_selection.end()); ++i) {
+            const StructureLine line = m_note.lines()[i];
+            if (!m_note.isText(line) || m_note.context().lines.isTitle(line) || line.codeBlock == 0)
+                return false;
+        }
+        return true;
+    }
+
+    void perform(const QString &command)
+    {
+        m_did = command;
+        ++m_tries;
+        m_note.perform(command);
+    }
+
+    void expect(const Seen &expected, const QString &what)
+    {
+        const Seen now = seen(m_note.context());
+        if (now.letters != expected.letters)
+            fault(what + u"（字が違う）"_s, difference(expected, now));
+        else if (!std::ranges::equal(now.looks, expected.looks, {}, onlyStyles, onlyStyles))
+            fault(what + u"（飾りが違う）"_s, difference(expected, now));
+    }
+
+    static QString difference(const Seen &expected, const Seen &now)
+    {
+        qsizetype at = std::ranges::mismatch(expected.letters, now.letters).in1 - expected.letters.begin();
+        if (expected.letters == now.letters)
+            at = std::ranges::mismatch(expected.looks, now.looks).in1 - expected.looks.begin();
+        return u" 「%1」のはずが「%2」"_s.arg(expected.letters.mid(at, 12), now.letters.mid(at, 12));
+    }
+
+    void deletesWord()
+    {
+        if (!placeCaret())
+            return;
+        const StructureLine line = lineAt(m_selection.location);
+        const TextRange whole = m_before.range(line.contentRange());
+        const qsizetype caret = m_before.index(m_selection.location) - whole.location;
+        const QString letters = m_before.letters.sliced(whole.location, whole.length);
+        const bool forward = m_random.bounded(2);
+        const LineSyntax syntax = m_note.context().reveal.syntax(line, {});
+        // Where the caret has opened up a link, its address is text.
+        if (caret == (forward ? letters.size() : 0) || !syntax.atoms.isEmpty() || !m_note.context().reveal.revealedSpans().isEmpty())
+            return;
+        const qsizetype to = forward ? Words::nextEnd(letters, caret) : Words::previousStart(letters, caret);
+        perform(forward ? u"deleteWordForward"_s : u"deleteWordBackward"_s);
+        expect(m_before.without(TextRange::between(std::min(to, caret), std::max(to, caret)).shifted(whole.location)), u"単語"_s);
+    }
+
+    void breaksLine()
+    {
+        if (!placeCaret())
+            return;
+        const StructureLine line = lineAt(m_selection.location);
+        if (m_before.range(line.contentRange()).isEmpty())
+            return;
+        perform(u"insertNewline"_s);
+        expect(m_before, u"改行"_s);
+    }
+
+    void copies()
+    {
+        if (!select(120))
+            return;
+        const Seen copied = m_before.part(m_before.range(m_selection));
+        perform(u"copy"_s);
+        m_note.view().setSelectedRange({m_text.size(), 0});
+        m_note.view().store().beginUndoGroup();
+        m_note.paste(u"\n\n"_s);
+        m_note.view().readSelection(*QApplication::clipboard()->mimeData());
+        m_note.view().store().endUndoGroup();
+        const Seen now = seen(m_note.context());
+        const bool staysFirst = now.letters.startsWith(m_before.letters);
+        const Seen pasted = staysFirst ? now.part(TextRange::between(m_before.letters.size(), now.letters.size())) : now;
+        if (pasted.letters != copied.letters)
+            fault(u"コピー（字が違う）"_s, difference(copied, pasted));
+        else if (!std::ranges::equal(pasted.looks, copied.looks, {}, onlyStyles, onlyStyles))
+            fault(u"コピー（飾りが違う）"_s, {});
+    }
+    static quint16 onlyStyles(quint16 look) { return look & ::styles; }
+
+    void deletesSelection()
+    {
+        if (!select(120))
+            return;
+        const Seen rest = m_before.without(m_before.range(m_selection));
+        perform(m_random.bounded(2) ? u"deleteBackward"_s : u"cut"_s);
+        // What stays of a second style joins the first.
+        if (const Seen now = seen(m_note.context()); now.letters != rest.letters)
+            fault(u"選んだ所を消す"_s, difference(rest, now));
+    }
+
+    /// Whatever lies whole in links and the like gets the style with all of it.
+    void styles()
+    {
+        static const std::pair<QString, Kind> commands[] = {{u"mdBold"_s, Kind::Bold}, {u"mdItalic"_s, Kind::Italic},
+                                                            {u"mdStrikethrough"_s, Kind::Strike}, {u"mdHighlight"_s, Kind::Highlight}};
+        if (!select(30))
+            return;
+        const auto &[command, kind] = commands[m_random.bounded(int(std::size(commands)))];
+        const TextRange range = m_before.range(m_selection);
+        const StructureLine line = lineAt(m_selection.location);
+        Seen expected = m_before.part({0, m_before.letters.size()});
+        const auto part = expected.looks.sliced(range.location, range.length);
+        const bool isPlain = std::ranges::none_of(part, [](quint16 look) { return look & ~(::styles & ~bit(Kind::Code)); });
+        if (!isPlain || line.start != lineAt(m_selection.end()).start)
+            return;
+        bool removes = true;
+        for (qsizetype i = range.location; i < range.end(); ++i)
+            removes = removes && (isBlank(expected.letters[i]) || expected.looks[i] & bit(kind));
+        for (qsizetype i = range.location; i < range.end(); ++i) {
+            if (!isBlank(expected.letters[i]))
+                expected.looks[i] = removes ? expected.looks[i] & ~bit(kind) : expected.looks[i] | bit(kind);
+        }
+        perform(command);
+        expect(expected, u"書式"_s);
+    }
+
+    void stylesAtCaret()
+    {
+        if (!placeCaret())
+            return;
+        perform(u"mdBold"_s);
+        expect(m_before, u"カーソルの書式"_s);
+        if (m_note.text() != m_text)
+            fault(u"カーソルの書式（本文が変わる）"_s, {});
+        m_note.view().setSelectedRange({0, 0});
+    }
+
+    void changesLine()
+    {
+        static const QString commands[] = {u"mdHeading2"_s, u"mdBulletList"_s, u"mdNumberedList"_s, u"mdTaskList"_s, u"mdQuote"_s, u"insertTab"_s, u"insertBacktab"_s};
+        if (!placeCaret() || lineAt(m_selection.location).kind.type != StructureLineKind::Bullet)
+            return;
+        perform(commands[m_random.bounded(int(std::size(commands)))]);
+        expect(m_before, u"行の形"_s);
+    }
+
+    SweptNote m_note;
+    const QString m_text;
+    const Seen m_before;
+    QRandomGenerator m_random;
+    TextRange m_selection;
+    QString m_did;
+    int m_tries = 0;
+    QMap<QString, QStringList> m_faults;
+};
+
+} // namespace
+
+void Sweeps::edit(const Note &note, int tries)
+{
+    SelfTest::check(u"編集の総当たり（%1）"_s.arg(note.name), [&] {
+        EditSweep sweep(note);
+        sweep.run(tries);
+        qsizetype count = 0;
+        for (auto kind = sweep.faults().begin(); kind != sweep.faults().end(); ++kind) {
+            count += kind->size();
+            for (const QString &fault : kind->first(std::min<qsizetype>(5, kind->size())))
+                printLine(u"      ✗ %1 %2"_s.arg(kind.key(), fault));
+        }
+        SelfTest::report(u"編集の総当たり（%1）: %2 回試して、見えるとおり"_s.arg(note.name).arg(sweep.tries()), count == 0, u"%1 回違った"_s.arg(count));
+    });
+}
