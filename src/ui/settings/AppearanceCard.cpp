@@ -77,7 +77,10 @@ void AppearanceCard::paintEvent(QPaintEvent *)
     painter.restore();
     ControlPainting::box(painter, preview, radius, {}, isChecked() ? Palette::accent() : Palette::rule(), isChecked() ? 2 : 1);
     if (hasFocus())
-        ControlPainting::focusRing(painter, preview.adjusted(3, 3, -3, -3), radius - 3);
+    { // apart from the frame of the chosen one
+        ControlPainting::box(painter, preview.adjusted(2, 2, -2, -2), radius - 2, {}, Palette::raised(), 2);
+        ControlPainting::focusRing(painter, preview.adjusted(4, 4, -4, -4), radius - 4);
+    }
 
     painter.setFont(Fonts::interface(12, isChecked() ? QFont::DemiBold : QFont::Normal));
     painter.setPen(isChecked() ? Palette::text() : Palette::secondaryText());

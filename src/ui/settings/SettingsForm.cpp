@@ -6,6 +6,7 @@
 
 #include <QCheckBox>
 #include <QComboBox>
+#include <QEvent>
 #include <QHBoxLayout>
 #include <QPainter>
 #include <QSignalBlocker>
@@ -63,9 +64,18 @@ void SettingsForm::addRow(const QString &label, const QList<QWidget *> &controls
     for (QWidget *control : controls) {
         if (control->accessibleName().isEmpty())
             control->setAccessibleName(label);
+        control->installEventFilter(this);
         row->addWidget(control);
     }
     m_group->addLayout(row);
+}
+
+bool SettingsForm::eventFilter(QObject *watched, QEvent *event)
+{
+    if (event->type() != QEvent::Wheel)
+        return QWidget::eventFilter(watched, event);
+    event->ignore();
+    return true;
 }
 
 QLabel *SettingsForm::addNote(const QString &text)

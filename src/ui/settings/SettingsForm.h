@@ -44,6 +44,10 @@ public:
     void addSlider(const QString &label, const Setting<double> &setting, double least, double most, double step,
                    const std::function<QString(double)> &text);
 
+protected:
+    /// The wheel scrolls what lies below, and never changes a value that happens to be under it.
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
 private:
     void addChoice(const QString &label, const QString &key, const QStringList &titles, const std::function<int()> &current,
                    const std::function<void(int)> &choose);

@@ -5,6 +5,7 @@
 #include "core/notes/AttachmentFolders.h"
 #include "core/notes/OCRStore.h"
 #include "core/workspace/Workspace.h"
+#include "ui/commands/CloseKeys.h"
 #include "ui/settings/AppearanceCard.h"
 #include "ui/settings/SettingsForm.h"
 #include "ui/theme/EditorTheme.h"
@@ -65,6 +66,7 @@ void resetEditor()
 SettingsWindow::SettingsWindow(Workspace &workspace, QWidget *parent) : QDialog(parent), m_workspace(workspace), m_pages(new QTabWidget)
 {
     setWindowTitle(interfaceText(u"設定"));
+    addCloseKeys(*this);
     addPage(SettingsPage::General, u"gearshape"_s, generalPage());
     addPage(SettingsPage::Editor, u"textformat"_s, editorPage());
     addPage(SettingsPage::Files, u"folder"_s, filesPage());
@@ -76,6 +78,8 @@ SettingsWindow::SettingsWindow(Workspace &workspace, QWidget *parent) : QDialog(
         AppSettings::settingsPage.set(SettingsPage(page));
         fitPage();
     });
+    for (QPushButton *button : findChildren<QPushButton *>())
+        button->setAutoDefault(false); // Return presses none that hasn't the focus
     fitPage();
 }
 
@@ -190,17 +194,22 @@ QWidget *SettingsWindow::filesPage()
     return form;
 }
 
-void SettingsWindow::chooseAttachmentsFolder()
+QString SettingsWindow::askForFolder()
 {
-    const QString root = m_workspace.root();
-    QFileDialog panel(this, interfaceText(u"画像やファイルを保存するフォルダを選んでください（メモのフォルダの中）"), root);
+    QFileDialog panel(this, interfaceText(u"画像やファイルを保存するフォルダを選んでください（メモのフォルダの中）"), m_workspace.root());
     panel.setFileMode(QFileDialog::Directory);
     panel.setOption(QFileDialog::ShowDirsOnly);
     panel.setLabelText(QFileDialog::Accept, interfaceText(u"選択"));
-    if (!panel.exec() || panel.selectedFiles().isEmpty())
+    return panel.exec() ? panel.selectedFiles().value(0) : QString();
+}
+
+void SettingsWindow::chooseAttachmentsFolder()
+{
+    // The panel is gone by now: over it, a question would get no keys.
+    const QString chosen = askForFolder();
+    if (chosen.isEmpty())
         return;
-    const std::optional<QString> folder = AttachmentFolders::setting(panel.selectedFiles().first(), root);
-    if (folder)
+    if (const std::optional<QString> folder = AttachmentFolders::setting(chosen, m_workspace.root()))
         AppSettings::attachmentsFolder.set(*folder);
     else
         m_workspace.questions().ask({.message = interfaceText(u"メモのフォルダの中にあるフォルダを選んでください"), .buttons = {u"OK"_s}}, [](int) {});

@@ -23,6 +23,8 @@ private:
     QWidget *editorPage();
     QWidget *filesPage();
     void chooseAttachmentsFolder();
+    /// Empty when none was chosen.
+    QString askForFolder();
     /// As high as the page needs.
     void fitPage();
 

@@ -17,6 +17,7 @@
 namespace {
 
 constexpr int controlHeight = 28;
+constexpr int ringRoom = 3;
 /// Between the round edge of a field and its text, beyond what the widget leaves itself.
 constexpr int fieldPadding = 5;
 
@@ -318,6 +319,13 @@ QRect ControlStyle::subControlRect(ComplexControl control, const QStyleOptionCom
 QRect ControlStyle::subElementRect(SubElement element, const QStyleOption *option, const QWidget *widget) const
 {
     const QRect rect = QProxyStyle::subElementRect(element, option, widget);
+    // The ring around a box needs room, and would be lost on a ticked one.
+    if (element == SE_CheckBoxIndicator)
+        return rect.translated(option->direction == Qt::RightToLeft ? -ringRoom : ringRoom, 0);
+    if (element == SE_CheckBoxContents)
+        return option->direction == Qt::RightToLeft ? rect.adjusted(0, 0, -ringRoom, 0) : rect.adjusted(ringRoom, 0, 0, 0);
+    if (const auto *box = qstyleoption_cast<const QStyleOptionButton *>(option); box && element == SE_CheckBoxFocusRect && box->text.isEmpty())
+        return subElementRect(SE_CheckBoxIndicator, option, widget).adjusted(-ringRoom, -ringRoom, ringRoom, ringRoom);
     if (element == SE_CheckBoxFocusRect || element == SE_RadioButtonFocusRect)
         return rect.adjusted(-4, -2, 4, 2).intersected(option->rect);
     if (element == SE_LineEditContents) {
@@ -336,7 +344,7 @@ QSize ControlStyle::sizeFromContents(ContentsType type, const QStyleOption *opti
         return {std::max(result.width() + 8, 72), std::max(result.height(), controlHeight)};
     case CT_CheckBox:
     case CT_RadioButton:
-        return {result.width() + 5, std::max(result.height(), 22)};
+        return {result.width() + 2 * ringRoom, std::max(result.height(), 22)};
     case CT_ComboBox:
         // Its menu is as wide, and marks the chosen line.
         return {result.width() + 2 * fieldPadding + 8, controlHeight};
@@ -386,6 +394,8 @@ int ControlStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, co
         return 32;
     case PM_SplitterWidth:
         return 1;
+    case PM_MenuButtonIndicator: // the arrow of a button with a menu
+        return 18;
     case PM_MenuPanelWidth:
         return 1;
     case PM_MenuHMargin:
@@ -414,6 +424,8 @@ int ControlStyle::styleHint(StyleHint hint, const QStyleOption *option, const QW
         return 0;
     case SH_ScrollBar_Transient: // lies over the content
         return qobject_cast<const KnobScroller *>(widget) != nullptr;
+    case SH_Slider_AbsoluteSetButtons: // a click on the track moves the knob there
+        return Qt::LeftButton;
     case SH_ItemView_ShowDecorationSelected:
     case SH_ScrollBar_LeftClickAbsolutePosition:
         return 1;
