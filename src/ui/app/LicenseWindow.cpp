@@ -1,10 +1,14 @@
 #include "ui/app/LicenseWindow.h"
 
 #include "base/InterfaceText.h"
+#include "ui/commands/CloseKeys.h"
 #include "ui/theme/Fonts.h"
+#include "ui/theme/ThemedLabel.h"
 
 #include <QFile>
+#include <QGridLayout>
 #include <QPointer>
+#include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
 
@@ -21,21 +25,33 @@ void LicenseWindow::open(QWidget *parent)
     window->activateWindow();
 }
 
-LicenseWindow::LicenseWindow(QWidget *parent) : QPlainTextEdit(parent)
+LicenseWindow::LicenseWindow(QWidget *parent) : QDialog(parent)
 {
-    setWindowFlags(Qt::Window | Qt::WindowTitleHint | Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint);
     setWindowTitle(interfaceText(u"ライセンス情報"));
-    setReadOnly(true);
-    setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
-    setFrameShape(NoFrame);
-    document()->setDocumentMargin(24);
-    setFont(Fonts::font(Fonts::Face::Mono, 12));
-    setMinimumSize(400, 300);
-    resize(560, 440);
-    if (parent)
-        move(parent->window()->geometry().center() - rect().center());
+    addCloseKeys(*this);
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins(24, 20, 24, 24);
+    layout->setSpacing(16);
+    auto *about = new ThemedLabel(interfaceText(u"Vantuは、次のソフトウェアを使っています。それぞれの条件の全文は /usr/share/doc/（パッケージ名）/copyright にあります。"),
+                                  Fonts::interface(), Palette::text);
+    about->setWordWrap(true);
+    layout->addWidget(about);
+
+    auto *table = new QGridLayout;
+    table->setHorizontalSpacing(24);
+    table->setVerticalSpacing(8);
+    table->setColumnStretch(1, 1);
+    layout->addLayout(table);
     readyText();
-    QFile text(u":/Licenses.txt"_s);
-    if (text.open(QIODevice::ReadOnly))
-        setPlainText(QString::fromUtf8(text.readAll()));
+    QFile file(u":/Licenses.txt"_s);
+    if (!file.open(QIODevice::ReadOnly))
+        return;
+    for (const QString &line : QString::fromUtf8(file.readAll()).split(u'\n', Qt::SkipEmptyParts)) {
+        const int row = table->rowCount();
+        auto *terms = new ThemedLabel(line.section(u'\t', 1), Fonts::interface(12));
+        terms->setWordWrap(true);
+        table->addWidget(new ThemedLabel(line.section(u'\t', 0, 0), Fonts::interface(12, QFont::DemiBold), Palette::text), row, 0, Qt::AlignTop);
+        table->addWidget(terms, row, 1);
+    }
+    setFixedWidth(520);
 }

@@ -1,9 +1,9 @@
 #pragma once
 
-#include <QPlainTextEdit>
+#include <QDialog>
 
 /// What the program is built on, and under which terms.
-class LicenseWindow : public QPlainTextEdit {
+class LicenseWindow : public QDialog {
     Q_OBJECT
 public:
     /// The one window, made when it is first asked for.
