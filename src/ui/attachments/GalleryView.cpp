@@ -312,8 +312,14 @@ void GalleryView::keyPressEvent(QKeyEvent *event)
             emit deletionRequested();
         return;
     }
+    // `moveCursor` can't scroll: Qt asks it also when the focus comes, and then nobody wants to be anywhere else.
+    const auto passOn = [this, event, before = currentIndex()] {
+        QListView::keyPressEvent(event);
+        if (currentIndex() != before)
+            scrollTo(currentIndex());
+    };
     if (event->modifiers() & ~Qt::KeypadModifier)
-        return QListView::keyPressEvent(event);
+        return passOn();
     const auto step = [this](int by) {
         const auto row = TileGrid::step(focusedRow(), by, m_grid.count());
         if (!row)
@@ -336,7 +342,7 @@ void GalleryView::keyPressEvent(QKeyEvent *event)
         if (!focused.isEmpty())
             emit lookToggled(focused);
         return;
-    default: QListView::keyPressEvent(event);
+    default: passOn();
     }
 }
 
@@ -361,9 +367,7 @@ QModelIndex GalleryView::moveCursor(CursorAction action, Qt::KeyboardModifiers)
     case MovePageUp: row = last < 0 ? -1 : paged(-1); break;
     case MovePageDown: row = last < 0 ? -1 : paged(1); break;
     }
-    const QModelIndex index = m_items.index(row);
-    scrollTo(index);
-    return index;
+    return m_items.index(row);
 }
 
 void GalleryView::focusInEvent(QFocusEvent *event)
