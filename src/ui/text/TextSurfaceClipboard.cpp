@@ -225,6 +225,9 @@ void TextSurface::contextMenuEvent(QContextMenuEvent *event)
         position = caretRect().bottomLeft().toPoint();
         onScreen = mapToGlobal(position);
     }
-    if (const std::unique_ptr<QMenu> menu = menuFor(position); menu && !menu->isEmpty())
-        menu->exec(onScreen);
+    if (std::unique_ptr<QMenu> menu = menuFor(position); menu && !menu->isEmpty()) {
+        // The note may be closed below the open menu, and take it along.
+        menu->setAttribute(Qt::WA_DeleteOnClose);
+        menu.release()->popup(onScreen);
+    }
 }

@@ -9,6 +9,7 @@
 #include "ui/writing/table/TableText.h"
 
 #include <QMenu>
+#include <QPointer>
 #include <QWheelEvent>
 
 #include <algorithm>
@@ -249,8 +250,9 @@ void TableEditor::showMenu(Band target)
     const TableHandles &handles = *m_open.handles();
     const QAbstractButton *handle = target == Band::Row ? handles.row() : target == Band::Column ? handles.column() : handles.both();
     const auto menu = target == Band::Row ? TableMenu::forRow(*this) : target == Band::Column ? TableMenu::forColumn(*this) : TableMenu::forTable(*this);
+    const QPointer<TextSurface> alive = &note();
     menu->exec(handle->mapToGlobal(QPoint(0, handle->height() + 4)));
-    if (m_open.isOpen())
+    if (alive && m_open.isOpen())
         mark({});
 }
 
