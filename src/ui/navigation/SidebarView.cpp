@@ -8,6 +8,7 @@
 #include "ui/navigation/RowNameField.h"
 #include "ui/navigation/SidebarDropArea.h"
 #include "ui/navigation/SidebarMenu.h"
+#include "ui/text/DragStart.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/KnobScroller.h"
 #include "ui/theme/Palette.h"
@@ -22,8 +23,8 @@
 
 namespace {
 
-/// Above the first row and below the last one. It scrolls with them, and puts the first row beside the title of the list.
-constexpr int space = 12;
+/// Above the first row and below the last one. It scrolls with them, and puts the first row beside the search field.
+constexpr int space = 6;
 constexpr int motionTime = 200; // ms
 
 class RowDelegate : public QStyledItemDelegate {
@@ -393,6 +394,7 @@ void SidebarView::contextMenuEvent(QContextMenuEvent *event)
 void SidebarView::mousePressEvent(QMouseEvent *event)
 {
     m_pressed = event->position().toPoint();
+    m_pressTime = event->timestamp();
     m_pressedToggler = togglerAt(event->position().toPoint());
     if (event->button() == Qt::LeftButton && !m_pressedToggler.isValid() && !m_model.row(indexAt(event->position().toPoint())).isHeader())
         QTreeView::mousePressEvent(event);
@@ -404,7 +406,7 @@ void SidebarView::mouseMoveEvent(QMouseEvent *event)
         return QTreeView::mouseMoveEvent(event);
     // Dragging doesn't choose one place after the other: it takes a folder along.
     const QModelIndex index = indexAt(m_pressed);
-    const bool isFar = (event->position().toPoint() - m_pressed).manhattanLength() >= QApplication::startDragDistance();
+    const bool isFar = isDragStart(event->position() - m_pressed, event->timestamp() - m_pressTime);
     if (event->buttons() != Qt::LeftButton || !isFar || !index.isValid() || m_pressedToggler.isValid())
         return;
     const SidebarRow &dragged = row(index);

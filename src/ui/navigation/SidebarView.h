@@ -91,6 +91,7 @@ private:
     bool m_isShowing = false; ///< the program changes rows or the selection, not the user
     QPersistentModelIndex m_pressedToggler;
     QPoint m_pressed;               ///< where a folder may be dragged from
+    quint64 m_pressTime = 0;
     QPersistentModelIndex m_marked; ///< the row whose menu is open
     QString m_revealed;             ///< the folder that is still to be scrolled to
     QString m_named;

@@ -2,6 +2,7 @@
 #include "base/Characters.h"
 #include "base/Lines.h"
 #include "ui/commands/CopiedData.h"
+#include "ui/text/DragStart.h"
 #include "ui/text/TextScrollArea.h"
 #include "ui/text/TextSurface.h"
 
@@ -102,7 +103,7 @@ void TextSurface::mouseMoveEvent(QMouseEvent *event)
         mouseDown(press.get(), m_toolClick.count);
     }
     if (m_mouse.state == Mouse::State::OnSelection) {
-        if ((event->globalPosition() - m_mouse.pointer).manhattanLength() >= QApplication::startDragDistance()) {
+        if (isDragStart(event->globalPosition() - m_mouse.pointer, event->timestamp() - m_mouse.clickTime)) {
             m_mouse.state = Mouse::State::Idle;
             startDrag();
         }
