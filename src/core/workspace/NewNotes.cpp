@@ -13,6 +13,7 @@
 
 #include <QDateTime>
 #include <QFileInfo>
+#include <QTimer>
 
 #include <cerrno>
 
@@ -144,6 +145,10 @@ void Workspace::newNote(const NoteSummary &fromTemplate)
     if (place == Kind::Templates || place == Kind::Files || place == Kind::Archive || place == Kind::Trash)
         m_list.setPlace(SidebarItem{Kind::Unfiled});
     m_openNotes.open(*note);
+    QTimer::singleShot(0, this, [this] { // the menu still has the keyboard
+        if (m_openNotes.active())
+            m_openNotes.active()->editor().focusEditor();
+    });
 }
 
 void Workspace::newTemplate()

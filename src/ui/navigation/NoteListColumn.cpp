@@ -14,6 +14,7 @@
 #include "ui/navigation/RowNameField.h"
 #include "ui/navigation/SearchField.h"
 #include "ui/navigation/SearchSuggestions.h"
+#include "ui/navigation/TrashBar.h"
 #include "ui/navigation/UnreadableNotes.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/MenuButton.h"
@@ -103,6 +104,7 @@ NoteListColumn::NoteListColumn(Workspace &workspace, QWidget *parent)
     column->addLayout(header);
     column->addLayout(search);
     column->addWidget(m_room);
+    column->addWidget(new TrashBar(workspace));
     column->addWidget(m_notes, 1);
     column->addWidget(new UnreadableNotes(workspace.library()));
 
@@ -160,12 +162,19 @@ void NoteListColumn::connectSearch()
         list.setSearchTokens(list.searchTokens() + QList{token});
     };
     connect(m_suggestions, &SuggestionPanel::chosen, this, choose);
-    connect(m_search, &SearchField::stepped, m_suggestions, &SuggestionPanel::step);
+    connect(m_search, &SearchField::stepped, this, [this](int direction) {
+        if (m_suggestions->isVisible())
+            m_suggestions->step(direction);
+        else if (direction > 0 && m_notes->selectFirst())
+            focusList();
+    });
     connect(m_search, &SearchField::confirmed, this, [this, choose] {
         if (const auto row = m_suggestions->highlighted())
             choose(*row);
-        else
+        else if (m_suggestions->isVisible())
             m_suggestions->hide();
+        else if (m_notes->selectFirst())
+            focusEditor();
     });
 }
 
@@ -247,8 +256,11 @@ void NoteListColumn::showNotes()
     const NoteList &list = m_workspace.list();
     const Request request{list.place(), list.searchText(), list.searchTokens(), list.order()};
     const std::optional<Request> shown = std::exchange(m_shown, request);
+    // Hits and another order are read from the top. After a search and in another place people look for the open note.
+    const auto isSearch = [](const Request &request) { return !request.text.isEmpty() || !request.tokens.isEmpty(); };
     if (shown && *shown != request)
-        m_notes->scrollToStart();
+        m_notes->scrollToStart(!isSearch(request) && (isSearch(*shown) || shown->place != request.place));
+    m_notes->setShownDate(request.order.key);
     m_notes->showList(list.displayed(), shown && shown->place == request.place);
     showSelection();
     showMessage();

@@ -112,10 +112,24 @@ void NoteListView::showList(const VisibleList &list, bool mayAnimate)
     startMotion(std::move(motion));
 }
 
-void NoteListView::scrollToStart()
+void NoteListView::scrollToStart(bool revealsSelected)
 {
-    m_mustReveal = false;
+    m_mustReveal = revealsSelected;
     verticalScrollBar()->setValue(0);
+}
+
+bool NoteListView::selectFirst()
+{
+    const int first = noteFrom(0, 1);
+    if (first >= 0)
+        selectionModel()->setCurrentIndex(m_model.index(first), QItemSelectionModel::ClearAndSelect);
+    return first >= 0;
+}
+
+void NoteListView::setShownDate(SortKey key)
+{
+    if (std::exchange(m_showsCreation, key == SortKey::Created) != m_showsCreation)
+        viewport()->update();
 }
 
 void NoteListView::keepPlace(const QStringList &read, const QList<int> &heights)
@@ -328,6 +342,12 @@ QItemSelectionModel::SelectionFlags NoteListView::selectionCommand(const QModelI
 
 // Mouse and keys
 
+void NoteListView::wheelEvent(QWheelEvent *event)
+{
+    m_mustReveal = false; // who has scrolled stays there
+    QListView::wheelEvent(event);
+}
+
 void NoteListView::mousePressEvent(QMouseEvent *event)
 {
     m_pressedHeader = -1;
@@ -396,6 +416,7 @@ void NoteListView::startDrag(Qt::DropActions)
 
 void NoteListView::focusInEvent(QFocusEvent *event)
 {
+    const QScopedValueRollback selecting(m_isSelecting, true); // nothing scrolls to that row
     QListView::focusInEvent(event);
     // Qt makes the first row the current one without selecting it; the next Down would pass it by.
     if (!selectionModel()->hasSelection())
@@ -475,6 +496,7 @@ NoteRowPainter::Look NoteListView::look(int row) const
     look.isInQuestion = m_model.isInQuestion(item);
     look.isMarked = m_marked.isValid() && m_marked.row() == row;
     look.folder = m_model.folderLabel(item);
+    look.showsCreation = m_showsCreation;
     if (item.kind == NoteListItem::Kind::Note)
         look.thumbnail = m_thumbnails->thumbnail(item.note, qCeil(NoteRowPainter::thumbnailSide * devicePixelRatioF()));
     return look;

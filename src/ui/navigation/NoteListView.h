@@ -25,8 +25,12 @@ public:
 
     /// What is read stays where it is, whatever changes around it. `mayAnimate`: the user still looks at the same place.
     void showList(const VisibleList &list, bool mayAnimate);
-    /// For another question than the one that these rows answer.
-    void scrollToStart();
+    /// For another question than the one that these rows answer. `revealsSelected`: from there to the selected note, if it has a row.
+    void scrollToStart(bool revealsSelected);
+    /// Selects the first note as if somebody had clicked it; false without one.
+    bool selectFirst();
+    /// Rows name the date by which they are sorted.
+    void setShownDate(SortKey key);
     void setHomeFolder(const QString &folder);
     void setInQuestion(const QStringList &notes);
 
@@ -72,6 +76,7 @@ protected:
     void updateGeometries() override;
     void scrollContentsBy(int dx, int dy) override;
     void paintEvent(QPaintEvent *event) override;
+    void wheelEvent(QWheelEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
@@ -116,6 +121,7 @@ private:
     bool m_mustReveal = false;   ///< the selected note is still to be scrolled into view
     int m_pressedHeader = -1;
     QString m_pressedAgain; ///< The only selected note, when the mouse was pressed there.
+    bool m_showsCreation = false;
     QPersistentModelIndex m_marked; ///< the row whose menu is open
     std::optional<Motion> m_motion;
     QVariantAnimation m_progress;

@@ -54,18 +54,18 @@ struct Inks {
     }
 };
 
-void paintDetails(QPainter &painter, QRectF line, const NoteListItem &item, const QString &folder, const QColor &ink)
+void paintDetails(QPainter &painter, QRectF line, const NoteListItem &item, const NoteRowPainter::Look &look, const QColor &ink)
 {
     const HitWriting writing(painter, detailFont(), ink);
-    const QString date = DateText::list(item.note->modified.dateTime());
+    const QString date = DateText::list((look.showsCreation ? item.note->created : item.note->modified).dateTime());
     writing.draw(line, date);
-    if (folder.isEmpty())
+    if (look.folder.isEmpty())
         return;
     line.setLeft(line.left() + QFontMetricsF(detailFont(), painter.device()).horizontalAdvance(date) + 7);
     SymbolIcon::paint(painter, QRectF(line.x(), line.center().y() - 5.5, 11, 11), u"vantu.sidebar.folder"_s, ink);
     line.setLeft(line.left() + 11 + 3);
     if (line.width() > 0)
-        writing.drawElided(line, folder, Qt::ElideMiddle);
+        writing.drawElided(line, look.folder, Qt::ElideMiddle);
 }
 
 /// Selected rows that touch are one shape.
@@ -115,7 +115,7 @@ void paintNote(QPainter &painter, const QRect &row, const NoteListItem &item, co
     const QString text = note.snippet.isEmpty() ? interfaceText(u"本文なし") : note.snippet;
     HitWriting(painter, snippetFont(), inks.detail, SearchText::ranges(note.hitTerms, text, 0, mostHits, true)).drawTwoLines(snippet, text);
 
-    paintDetails(painter, QRectF(content.x(), content.bottom() - lines.detail, content.width(), lines.detail), item, look.folder, inks.detail);
+    paintDetails(painter, QRectF(content.x(), content.bottom() - lines.detail, content.width(), lines.detail), item, look, inks.detail);
 }
 
 void paintHeader(QPainter &painter, const QRect &row, const NoteListItem &item)

@@ -24,6 +24,7 @@ struct Look {
     bool isInQuestion = false;                             ///< its saving waits for a decision
     bool isMarked = false;                                 ///< it has its menu open
     QString folder;                                        ///< its name; empty without
+    bool showsCreation = false;                            ///< in place of the last change
     std::optional<FileThumbnail> thumbnail;
 };
 

@@ -7,7 +7,6 @@
 #include "ui/media/MediaFacts.h"
 #include "ui/media/Pictures.h"
 
-#include <QDateTime>
 #include <QFileInfo>
 
 #include <algorithm>
@@ -56,13 +55,12 @@ std::optional<FileThumbnail> NoteThumbnails::thumbnail(const NoteSummary &note, 
 
 const NoteThumbnails::Found &NoteThumbnails::find(const Place &place)
 {
-    const qint64 now = QDateTime::currentMSecsSinceEpoch();
     if (m_files.size() > mostFiles)
         m_files.clear();
     Found &found = m_files[place];
-    if (now - found.asked < lookAgainAfter)
+    if (!found.again.hasExpired())
         return found;
-    found.asked = now;
+    found.again = QDeadlineTimer(lookAgainAfter);
     const auto search = [place] {
         const auto &[folder, attachment] = place;
         const bool isEmbed = attachment.kind == AttachmentRef::Kind::Embed;

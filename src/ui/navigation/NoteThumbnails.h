@@ -4,6 +4,7 @@
 #include "core/notes/AttachmentRef.h"
 #include "ui/media/FileThumbnail.h"
 
+#include <QDeadlineTimer>
 #include <QHash>
 #include <QObject>
 
@@ -34,7 +35,7 @@ private:
     struct Found {
         std::optional<QString> file; ///< nothing while it isn't known, and where there is none
         bool isKnown = false;
-        qint64 asked = 0; ///< when it was last looked for, in milliseconds
+        QDeadlineTimer again; ///< when it is looked for anew; over at first
     };
     const Found &find(const Place &place);
 

@@ -8,6 +8,7 @@
 #include "ui/navigation/FileItems.h"
 #include "ui/navigation/SidebarBranch.h"
 #include "ui/navigation/TemplateMenu.h"
+#include "ui/navigation/TrashBar.h"
 
 #include <QFileInfo>
 #include <QMenu>
@@ -107,7 +108,8 @@ void fillSidebarMenu(QMenu &menu, Workspace &workspace, const SidebarRow &row)
     case Kind::Archive:
         return addFolderItems(menu, SystemFolders::path(workspace.root(), SystemFolders::archive));
     case Kind::Trash:
-        menu.addAction(interfaceText(u"ゴミ箱を空にする…"), &workspace, [&workspace] { workspace.files().emptyTrash(); });
+        menu.addAction(interfaceText(u"ゴミ箱を空にする…"), &workspace, [&workspace] { workspace.files().emptyTrash(); })
+            ->setEnabled(canEmptyTrash(workspace));
         return;
     case Kind::Pinned:
     case Kind::Templates:
