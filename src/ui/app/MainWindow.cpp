@@ -12,7 +12,8 @@
 #include "ui/attachments/Gallery.h"
 #include "ui/inspector/InspectorPanel.h"
 #include "ui/navigation/NoteListColumn.h"
-#include "ui/navigation/SidebarView.h"
+#include "ui/navigation/PlaceTitle.h"
+#include "ui/navigation/SidebarColumn.h"
 
 #include <QCloseEvent>
 #include <QJsonArray>
@@ -80,7 +81,7 @@ MainWindow::MainWindow(Workspace &workspace)
     });
 
     m_columns->setChildrenCollapsible(false);
-    m_columns->addWidget(column(new SidebarView(workspace), ColumnLayout::sidebar));
+    m_columns->addWidget(column(new SidebarColumn(workspace), ColumnLayout::sidebar));
     auto *list = new NoteListColumn(workspace);
     list->setFileList(new FilterList(m_gallery));
     m_columns->addWidget(column(list, ColumnLayout::noteList));
@@ -99,6 +100,7 @@ MainWindow::MainWindow(Workspace &workspace)
         m_inspectorWidth = hasInspector() ? widths.at(3) : m_inspectorWidth;
     });
     connect(&workspace.openNotes(), &OpenNotes::activeTitleChanged, this, &MainWindow::updateTitle);
+    connect(&workspace.list(), &NoteList::placeChanged, this, &MainWindow::updateTitle);
     connect(&workspace, &Workspace::rootChanged, this, &MainWindow::updateChooser);
     connect(&workspace, &Workspace::listRequested, this, [this] {
         if (columns() == ColumnLayout::Columns::EditorOnly)
@@ -185,7 +187,7 @@ void MainWindow::applyWidths()
 
 void MainWindow::updateTitle()
 {
-    const QString title = m_workspace.openNotes().activeTitle();
+    const QString title = m_workspace.list().isAboutFiles() ? placeTitle(m_workspace.list().place()) : m_workspace.openNotes().activeTitle();
     setWindowTitle(title.isEmpty() ? u"Vantu"_s : title);
 }
 

@@ -14,7 +14,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int rowHeight = 32, margin = 12, leastWidth = 272;
+constexpr int rowHeight = 32, lineHeight = 16, margin = 12, leastWidth = 272;
 
 /// The ground of buttons that belong together.
 class Group : public QWidget {
@@ -27,6 +27,13 @@ protected:
         QPainter painter(this);
         painter.setRenderHint(QPainter::Antialiasing);
         ControlPainting::box(painter, rect(), 8, Palette::codeBackground.faded(0.7f)(), Palette::rule.faded(0.6f)());
+        // A line beside a coloured button would only blur its edge.
+        const auto isPlain = [](const QAbstractButton *button) { return !button->isChecked() && !button->underMouse() && !button->hasFocus(); };
+        const auto buttons = findChildren<QAbstractButton *>();
+        for (qsizetype next = 1; next < buttons.size(); ++next) {
+            if (isPlain(buttons[next - 1]) && isPlain(buttons[next]))
+                painter.fillRect(QRect(buttons[next]->x(), (height() - lineHeight) / 2, 1, lineHeight), Palette::rule.faded(0.7f)());
+        }
     }
 };
 
@@ -45,6 +52,13 @@ public:
 
 protected:
     void nextCheckState() override {} // the text says what is on
+
+    bool event(QEvent *event) override
+    {
+        if (event->type() == QEvent::Enter || event->type() == QEvent::Leave || event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut)
+            parentWidget()->update(); // the lines beside it come and go
+        return QAbstractButton::event(event);
+    }
 
     void paintEvent(QPaintEvent *) override
     {
@@ -144,4 +158,6 @@ void FormatButtons::refresh()
     const FormatState state = m_editor.formatState();
     for (const auto &[button, isActive] : std::as_const(m_buttons))
         button->setChecked(isActive(state));
+    for (QWidget *group : findChildren<QWidget *>(Qt::FindDirectChildrenOnly))
+        group->update();
 }
