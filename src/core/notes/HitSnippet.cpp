@@ -130,7 +130,12 @@ qsizetype beginning(const QString &line, qsizetype start)
             start = link.range().location;
         return link.range().location < start;
     });
-    return Characters::range(line, start).location;
+    // Nor inside a word of letters, unless it is too long to be one.
+    const auto isLetter = [&line](qsizetype place) { return line[place].isLetterOrNumber() && line[place].unicode() < 0x2E80; };
+    qsizetype word = start;
+    while (word > 0 && isLetter(word) && isLetter(word - 1))
+        --word;
+    return Characters::range(line, start - word < before ? word : start).location;
 }
 
 QString excerpt(QByteArrayView source, Place hit)

@@ -16,6 +16,25 @@ QString removing(const AnyPattern &pattern, const QString &line)
     return pattern.replace(line, [](const Pattern::Match &) { return QString(); });
 }
 
+/// Changes the text of a line, but not the code in it: there a sign is a sign.
+template <typename Change>
+QString withCode(QStringView line, bool keepsSigns, Change change)
+{
+    static const Pattern code(uR"(`([^`]+)`)");
+    if (!line.contains(u'`'))
+        return change(line.toString());
+    QStringList kept;
+    constexpr char16_t firstStandIn = 0xF600; // for private use
+    const QString open = code.replace(line, [&kept, keepsSigns](const Pattern::Match &match) {
+        kept.append(match.text(keepsSigns ? 0 : 1).toString());
+        return QString(QChar(char16_t(firstStandIn + (kept.size() - 1) % 0x100)));
+    });
+    QString changed = change(open);
+    for (qsizetype place = 0; place < std::min<qsizetype>(kept.size(), 0x100); ++place)
+        changed.replace(QChar(char16_t(firstStandIn + place)), kept[place]);
+    return changed;
+}
+
 } // namespace
 
 std::optional<SnippetLine::Heading> SnippetLine::heading(QStringView line)
@@ -41,7 +60,12 @@ QString SnippetLine::withoutTags(QStringView line)
 {
     if (!line.contains(u'#'))
         return line.toString();
-    return Trim::blanks(removing(MarkdownRegex::tag(), line.toString())).toString();
+    return withCode(line, true, [](const QString &text) {
+        // "#12" only looks like one.
+        return Trim::blanks(MarkdownRegex::tag().replace(text, [](const Pattern::Match &match) {
+            return MarkdownRegex::tagName(match) ? QString() : match.text().toString();
+        })).toString();
+    });
 }
 
 QString SnippetLine::withoutMarkers(QStringView line)
@@ -67,5 +91,5 @@ QString SnippetLine::withoutMarkers(QStringView line)
 
 QString SnippetLine::plain(QStringView line)
 {
-    return MarkdownText::plain(line, false);
+    return withCode(line, false, [](const QString &text) { return MarkdownText::plain(text, false); });
 }
