@@ -250,7 +250,7 @@ void FileOperations::trashFolder(const QString &folder)
     if (isInTrash(folder) || m_workspace.library().folderCount(folder, true) < 1)
         trash(folder);
     else
-        confirm(interfaceText(u"このフォルダを削除してもよろしいですか？"), interfaceText(u"すべてのメモとサブフォルダが削除されます。"), u"削除"_s, false,
+        confirm(interfaceText(u"フォルダ「%1」を削除してもよろしいですか？").arg(folder.sliced(folder.lastIndexOf(u'/') + 1)), interfaceText(u"すべてのメモとサブフォルダが削除されます。"), u"削除"_s, false,
                 [this, folder] { trash(folder); });
 }
 
