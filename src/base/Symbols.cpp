@@ -30,7 +30,6 @@ constexpr Symbol symbols[] = {
     {u"doc.text", u'\xF219'}, // file-document
     {u"ellipsis", u'\xF1D8'}, // dots-horizontal
     {u"exclamationmark.bubble", u'\xF17E'}, // comment-alert-outline
-    {u"exclamationmark.octagon", u'\xF029'}, // alert-octagon
     {u"exclamationmark.triangle", u'\xF02A'}, // alert-outline
     {u"exclamationmark.triangle.fill", u'\xF026'}, // alert
     {u"film", u'\xF230'}, // filmstrip
@@ -56,7 +55,6 @@ constexpr Symbol symbols[] = {
     {u"pause.fill", u'\xF3E4'}, // pause
     {u"photo", u'\xF2E9'}, // image
     {u"play.fill", u'\xF40A'}, // play
-    {u"sidebar.right", u'\xF0BD'}, // book-open
     {u"square.and.arrow.up", u'\xF497'}, // share-variant
     {u"square.and.pencil", u'\xF3ED'}, // pencil-box-outline
     {u"square.grid.2x2", u'\xF570'}, // view-grid

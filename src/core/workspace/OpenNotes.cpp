@@ -414,6 +414,7 @@ void OpenNotes::closeAll()
 void OpenNotes::saved(DocumentSession &session)
 {
     followTitle(session, false);
+    updateTitle(); // also when not the user has written it anew
     if (const auto modified = session.known().modified)
         m_around.library.saved(session.file(), session.known().text, *modified);
     if (!session.isDirty())

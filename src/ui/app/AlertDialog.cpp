@@ -19,6 +19,17 @@ namespace {
 
 constexpr int textWidth = 340;
 
+/// The narrowest one in which the text takes no more lines: so none is left with two letters alone.
+int evenWidth(const QString &text, const QFont &font)
+{
+    const QFontMetrics metrics(font);
+    const auto height = [&](int width) { return metrics.boundingRect(QRect(0, 0, width, 10'000), Qt::TextWordWrap, text).height(); };
+    int width = textWidth;
+    while (width > textWidth / 2 && height(width - 8) == height(textWidth))
+        width -= 8;
+    return width;
+}
+
 QLabel *paragraph(const QString &text, const QFont &font)
 {
     auto *label = new QLabel(text);
@@ -26,6 +37,7 @@ QLabel *paragraph(const QString &text, const QFont &font)
     label->setFont(font);
     label->setWordWrap(true);
     label->setFixedWidth(textWidth);
+    label->setContentsMargins(0, 0, textWidth - evenWidth(text, font), 0);
     label->setTextInteractionFlags(Qt::TextSelectableByMouse);
     label->setFocusPolicy(Qt::NoFocus);
     return label;

@@ -61,8 +61,6 @@ void EditorArea::explainEmptiness()
 {
     const NoteLibrary &library = m_workspace.library();
     const bool hasNotes = library.activeCount() > 0 || library.isLoading();
-    if (m_workspace.root().isEmpty())
-        m_message->clear();
-    else
-        m_message->setText(hasNotes ? interfaceText(u"メモを選択してください") : interfaceText(u"メモがありません"));
+    // Of an empty folder the list tells.
+    m_message->setText(hasNotes && !m_workspace.root().isEmpty() ? interfaceText(u"メモを選択してください") : QString());
 }

@@ -4,6 +4,7 @@
 #include "core/workspace/Workspace.h"
 #include "ui/commands/CommandTable.h"
 #include "ui/navigation/TemplateMenu.h"
+#include "ui/theme/ControlPainting.h"
 #include "ui/theme/SymbolIcon.h"
 
 #include <QHelpEvent>
@@ -20,6 +21,7 @@ NewNoteButton::NewNoteButton(Workspace &workspace, QWidget *parent)
     setIcon(SymbolIcon::icon(u"square.and.pencil"_s));
     setIconSize({20, 20});
     setAutoRaise(true);
+    setAttribute(Qt::WA_Hover);
     setFocusPolicy(Qt::NoFocus);
     setAccessibleName(CommandTable::title(Command::newNote));
     connect(this, &QToolButton::clicked, &workspace, qOverload<>(&Workspace::newNote));
@@ -46,17 +48,39 @@ void NewNoteButton::update()
     setPopupMode(isInTemplates() ? DelayedPopup : MenuButtonPopup);
 }
 
+QRect NewNoteButton::arrow() const
+{
+    QStyleOptionToolButton option;
+    initStyleOption(&option);
+    return menu() ? style()->subControlRect(QStyle::CC_ToolButton, &option, QStyle::SC_ToolButtonMenu, this) : QRect();
+}
+
+/// Only the half that a click would press is lit.
+void NewNoteButton::paintEvent(QPaintEvent *)
+{
+    QStyleOptionToolButton option;
+    initStyleOption(&option);
+    const QRect arrow = this->arrow(), pencil = rect().adjusted(0, 0, -arrow.width(), 0);
+    const bool isOverArrow = arrow.contains(mapFromGlobal(QCursor::pos())) || m_templates->isVisible();
+    option.rect = isOverArrow ? arrow : pencil;
+    QPainter painter(this);
+    ControlPainting::toolButton(painter, option);
+    icon().paint(&painter, QStyle::alignedRect(layoutDirection(), Qt::AlignCenter, iconSize(), pencil), Qt::AlignCenter,
+                 isEnabled() ? QIcon::Normal : QIcon::Disabled);
+    if (menu())
+        ControlPainting::chevron(painter, arrow, Qt::DownArrow, isEnabled() ? Palette::secondaryText() : Palette::rule());
+}
+
 /// Each of its two halves says what it does.
 bool NewNoteButton::event(QEvent *event)
 {
+    if (event->type() == QEvent::HoverMove)
+        QWidget::update();
     if (event->type() != QEvent::ToolTip)
         return QToolButton::event(event);
     const auto *help = static_cast<QHelpEvent *>(event);
-    QStyleOptionToolButton option;
-    initStyleOption(&option);
-    const QRect arrow = style()->subControlRect(QStyle::CC_ToolButton, &option, QStyle::SC_ToolButtonMenu, this);
     QString text = CommandTable::help(Command::newNote, isInTemplates() ? interfaceText(u"新規テンプレート") : QString());
-    if (menu() && arrow.contains(help->pos()))
+    if (arrow().contains(help->pos()))
         text = interfaceText(u"テンプレートから新規メモ");
     QToolTip::showText(help->globalPos(), text, this);
     return true;

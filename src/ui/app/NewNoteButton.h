@@ -12,8 +12,11 @@ public:
 
 protected:
     bool event(QEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
 
 private:
+    /// Opens the menu; empty without one.
+    QRect arrow() const;
     void update();
     bool isInTemplates() const;
 

@@ -130,6 +130,10 @@ StatusBar::StatusBar(QWidget *parent)
     addSide(m_warning, Qt::AlignLeft);
     layout->addWidget(m_date);
     addSide(m_length, Qt::AlignRight);
+
+    // "Today" doesn't stay true, and the time zone may change.
+    m_clock.start(std::chrono::minutes(1));
+    connect(&m_clock, &QTimer::timeout, this, &StatusBar::refresh);
 }
 
 void StatusBar::setSession(DocumentSession *session)
@@ -181,7 +185,9 @@ void StatusBar::refresh()
 
     const std::optional<FileTime> modified = m_session->known().modified;
     m_date->setText(m_warning->isHidden() && modified ? interfaceText(u"更新 ") + DateText::withTime(modified->dateTime()) : QString());
-    m_length->setText(QLocale().toString(m_session->outline().stats().characters) + interfaceText(u" 文字"));
+    // Until a note is counted the last one's number stands, not a nought.
+    if (m_session->outline().stats().characters > 0 || m_session->text().size() < 3)
+        m_length->setText(QLocale().toString(m_session->outline().stats().characters) + interfaceText(u" 文字"));
     fitDate();
 }
 

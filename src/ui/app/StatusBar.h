@@ -3,6 +3,7 @@
 #include "core/session/DocumentSession.h"
 
 #include <QPointer>
+#include <QTimer>
 #include <QWidget>
 
 class AlertDialog;
@@ -40,4 +41,5 @@ private:
     QLabel *m_date;
     QLabel *m_length;
     QPointer<AlertDialog> m_conflict;
+    QTimer m_clock;
 };

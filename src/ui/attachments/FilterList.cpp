@@ -45,7 +45,7 @@ public:
         if (const int count = index.data(Count).toInt()) {
             const QString text = QString::number(count);
             painter->setFont(Fonts::interface(12));
-            painter->setPen(isTurned ? Palette::onSelectedContentSub() : Palette::secondaryText());
+            painter->setPen(isTurned ? Palette::onSelectedContentSub() : isSelected ? Palette::text() : Palette::secondaryText());
             painter->drawText(content, Qt::AlignVCenter | Qt::AlignRight, text);
             content.setRight(content.right() - painter->fontMetrics().horizontalAdvance(text) - gap);
         }

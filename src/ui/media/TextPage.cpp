@@ -4,6 +4,7 @@
 #include "ui/theme/Fonts.h"
 
 #include <QFile>
+#include <QFontMetrics>
 #include <QPainter>
 
 namespace {
@@ -24,6 +25,11 @@ QImage textPage(const QString &path, const QSize &box)
         bytes.truncate(bytes.lastIndexOf('\n') + 1); // not within a character
     const auto text = NoteEncoding::decode(bytes);
     if (!text || text->isEmpty() || text->contains(QChar::Null))
+        return {};
+
+    // A few lines make a nearly white page, which says less than the sign of the type.
+    const QRect lines = QFontMetrics(Fonts::interface(12)).boundingRect(QRect({}, sheet).adjusted(margin, margin, -margin, -margin), Qt::TextWordWrap, text->trimmed());
+    if (lines.height() < sheet.height() / 4)
         return {};
 
     QImage image(sheet.scaled(box, Qt::KeepAspectRatio).expandedTo({1, 1}), QImage::Format_RGB32);

@@ -93,7 +93,7 @@ void SidebarRowPainter::paint(QPainter &painter, const QRect &rect, const Sideba
     else if (look.marked)
         SelectedRow::mark(painter, parts.box.adjusted(0, 1, 0, -1), 0.08f);
     const QColor ink = isTurned ? Palette::onSelectedContent() : Palette::text();
-    const QColor faint = isTurned ? Palette::onSelectedContentSub() : Palette::secondaryText();
+    const QColor faint = isTurned ? Palette::onSelectedContentSub() : look.selected ? Palette::text() : Palette::secondaryText();
 
     if (look.hasChildren)
         ControlPainting::chevron(painter, parts.toggler, look.isOpen ? Qt::DownArrow : Qt::RightArrow, faint);

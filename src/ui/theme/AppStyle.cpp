@@ -26,7 +26,7 @@ QPalette widgetPalette(Look look)
     palette.setColor(P::AlternateBase, Palette::listBackground());
     palette.setColor(P::ToolTipBase, raised);
     palette.setColor(P::ToolTipText, text);
-    palette.setColor(P::PlaceholderText, Palette::placeholder());
+    palette.setColor(P::PlaceholderText, Palette::secondaryText()); // prompts and small print are to be read
     palette.setColor(P::Highlight, selected);
     palette.setColor(P::HighlightedText, Palette::onSelected(selected, look, false));
     palette.setColor(P::Link, selected);

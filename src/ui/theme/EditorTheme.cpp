@@ -35,7 +35,7 @@ EditorTheme EditorTheme::current()
     EditorTheme theme;
     theme.design = AppSettings::fontDesign.value();
     if (AppSettings::fontSize.isStored())
-        theme.fontSize = std::max(10.0, AppSettings::fontSize.value());
+        theme.fontSize = std::clamp(AppSettings::fontSize.value(), 10.0, 64.0);
     theme.lineHeight = std::clamp(AppSettings::lineHeight.value(), 1.2, 2.4);
     theme.maxWidth = std::max(400.0, AppSettings::maxTextWidth.value());
     theme.spellCheck = AppSettings::spellCheck.value();

@@ -9,6 +9,8 @@
 #include <QPainterPath>
 #include <QRawFont>
 
+#include <cmath>
+
 namespace {
 
 constexpr qreal outlineSize = 240;
@@ -27,6 +29,42 @@ const QRawFont &symbolFont()
     return font;
 }
 
+/// A frame with its right column marked.
+QPainterPath rightColumn()
+{
+    QPainterPath frame, inside, column;
+    frame.addRoundedRect(QRectF(-95, -75, 190, 150), 26, 26);
+    inside.addRoundedRect(QRectF(-77, -57, 154, 114), 10, 10);
+    column.addRect(QRectF(22, -57, 55, 114));
+    return frame.subtracted(inside).united(column.intersected(inside));
+}
+
+/// An exclamation mark in an octagon, as light as the signs beside it.
+QPainterPath octagon()
+{
+    const auto shape = [](qreal radius) {
+        QPolygonF corners;
+        for (int corner = 0; corner < 8; ++corner)
+            corners.append(QPointF(std::cos((corner + 0.5) * M_PI / 4), std::sin((corner + 0.5) * M_PI / 4)) * radius);
+        QPainterPath path;
+        path.addPolygon(corners);
+        path.closeSubpath();
+        return path;
+    };
+    QPainterPath mark;
+    mark.addRect(QRectF(-10, -50, 20, 60));
+    mark.addRect(QRectF(-10, 30, 20, 20));
+    return shape(108).subtracted(shape(87)).united(mark);
+}
+
+/// What the font hasn't, or not in this form.
+QPainterPath ownOutline(const QString &name)
+{
+    if (name == u"sidebar.right")
+        return rightColumn();
+    return name == u"exclamationmark.octagon" ? octagon() : QPainterPath();
+}
+
 /// The symbol's outline in a square of `outlineSize` around the origin. Filling it is sharper than drawing text, which
 /// could only stand on whole pixels.
 const QPainterPath &outline(const QString &name)
@@ -35,8 +73,8 @@ const QPainterPath &outline(const QString &name)
     auto known = outlines.constFind(name);
     if (known == outlines.constEnd()) {
         const QRawFont &font = symbolFont();
-        QPainterPath path;
-        const auto glyphs = font.glyphIndexesForString(Symbols::glyph(name));
+        QPainterPath path = ownOutline(name);
+        const auto glyphs = path.isEmpty() ? font.glyphIndexesForString(Symbols::glyph(name)) : QList<quint32>();
         if (!glyphs.isEmpty() && glyphs.first() != 0) {
             path = font.pathForGlyph(glyphs.first());
             const qreal width = font.advancesForGlyphIndexes(glyphs.first(1)).first().x();

@@ -95,8 +95,10 @@ QRectF LineDrawing::onPixels(const QPainter &painter, const QRectF &rect)
 {
     const QTransform toDevice = painter.deviceTransform();
     const QRectF device = toDevice.mapRect(rect);
-    const QPointF topLeft(std::round(device.left()), std::round(device.top()));
-    const QPointF bottomRight(std::round(device.right()), std::round(device.bottom()));
+    // Enlarged by half, edges lie in the middle of a pixel, and two that meet must go the same way.
+    const auto rounded = [](qreal place) { return std::floor(place + 0.5 + 0.01); };
+    const QPointF topLeft(rounded(device.left()), rounded(device.top()));
+    const QPointF bottomRight(rounded(device.right()), rounded(device.bottom()));
     return toDevice.inverted().mapRect(QRectF(topLeft, bottomRight));
 }
 

@@ -102,7 +102,8 @@ private slots:
         row("drawing", "a.svg", "<svg xmlns='http://www.w3.org/2000/svg' width='30' height='60'/>", {30, 60}, {50, 100});
         row("PDF", "a.pdf", pdf(), {300, 200}, {100, 67});
         row("turned film", "a.mp4", testFile("turned.mp4"), {32, 64}, {50, 100});
-        row("text", "a.csv", "a,b\n1,2\n", {}, {75, 100});
+        row("text", "a.csv", QByteArray("a,b\n1,2\n").repeated(10), {}, {75, 100});
+        row("text of a line", "a.csv", "a,b\n", {}, {0, 0});
 
         row("archive", "a.zip", QByteArray("PK\3\4\0\0", 6), {}, {0, 0});
         row("text that claims to be a picture", "a.png", "# Shopping\n", {}, {0, 0});
