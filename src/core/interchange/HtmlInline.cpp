@@ -69,7 +69,7 @@ public:
 
     void links()
     {
-        replace(MarkdownRegex::link(), [this](const Match &match) {
+        replace(MarkdownRegex::labelledLink(), [this](const Match &match) {
             const QString address = HtmlInline::linkAttribute(written(match.text(3)));
             if (!match.text(1).isEmpty() || match.text(2).isEmpty() || address.isEmpty() || isEscaped(match, m_text))
                 return match.text().toString();

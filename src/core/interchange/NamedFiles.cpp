@@ -52,7 +52,7 @@ QStringList NamedFiles::bring(const QString &note, const QString &source, const 
         return *copies.insert(file, copy ? *copy : QString());
     };
     QList<TextReplacement> edits;
-    LinkEdits::forEachOutsideCode(text, MarkdownRegex::link(), u"](", [&](const Pattern::Match &link) {
+    LinkEdits::forEachOutsideCode(text, MarkdownRegex::everyLink(), u"](", [&](const Pattern::Match &link) {
         for (const QStringView path : {LinkPath::path(link.text(3)), link.text(3)}) { // a "#" that nobody escaped
             const auto file = named(path, around);
             const QString copy = file ? copyOf(*file) : QString();

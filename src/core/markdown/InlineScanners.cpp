@@ -77,6 +77,17 @@ std::vector<BacktickRun> backtickRuns(QStringView text, qsizetype start, qsizety
     return runs;
 }
 
+/// Whether an address stands in parentheses there: then the double brackets before it are a label with brackets.
+bool isAddress(QStringView text, qsizetype start)
+{
+    if (!has(text, start, u'('))
+        return false;
+    constexpr qsizetype longest = 2000;
+    const qsizetype end = NextAnyOf{text.first(std::min(text.size(), start + longest)), u") \t\n"}(start + 1);
+    const QStringView target = text.sliced(start + 1, std::max<qsizetype>(0, end - start - 1));
+    return has(text, end, u')') && (target.startsWith(u'#') || target.contains(u'/'));
+}
+
 /// Reads "[label](target "title")". Asked for places that only grow.
 class LinkReader {
 public:
@@ -99,7 +110,8 @@ public:
         const qsizetype labelEnd = m_labelEnd.from(bracket + 1);
         if (m_hasBrackets) {
             const qsizetype outer = outerLabelEnd(bracket + 1);
-            if (outer > labelEnd) {
+            const bool isWikiLink = has(m_text, bracket + 1, u'[') && outer == labelEnd + 1 && !isAddress(m_text, outer + 1);
+            if (outer > labelEnd && !isWikiLink) {
                 const qsizetype failedUntil = m_failedUntil;
                 if (const auto link = withLabel(bracket + 1, outer))
                     return link;
@@ -307,22 +319,21 @@ void visitLinks(QStringView text, LinkReader reader, const InlineScanners::Visit
     }
 }
 
-/// Whether an address stands in parentheses there: then the double brackets before it are a label with brackets.
-bool isAddress(QStringView text, qsizetype start)
-{
-    if (!has(text, start, u'('))
-        return false;
-    constexpr qsizetype longest = 2000;
-    const qsizetype end = NextAnyOf{text.first(std::min(text.size(), start + longest)), u") \t\n"}(start + 1);
-    const QStringView target = text.sliced(start + 1, std::max<qsizetype>(0, end - start - 1));
-    return has(text, end, u')') && (target.startsWith(u'#') || target.contains(u'/'));
-}
-
 } // namespace
 
 void InlineScanners::links(QStringView text, const Visitor &visit) { visitLinks(text, LinkReader(text), visit); }
 
 void InlineScanners::labelledLinks(QStringView text, const Visitor &visit) { visitLinks(text, LinkReader(text, true), visit); }
+
+void InlineScanners::everyLink(QStringView text, const Visitor &visit)
+{
+    labelledLinks(text, [&](const Match &link) {
+        bool goesOn = true;
+        if (link.text(2).contains(u"]("))
+            links(link.text(2), [&](const Match &picture) { return goesOn = visit(picture.shifted(text, link.group(2)->location)); });
+        return goesOn && visit(link);
+    });
+}
 
 void InlineScanners::imageTokens(QStringView text, const Visitor &visit)
 {

@@ -10,6 +10,7 @@ using Visitor = ScannedPattern::Visitor;
 void codeSpans(QStringView text, const Visitor &visit);
 void links(QStringView text, const Visitor &visit);
 void labelledLinks(QStringView text, const Visitor &visit);
+void everyLink(QStringView text, const Visitor &visit);
 void wikiLinks(QStringView text, const Visitor &visit);
 void imageTokens(QStringView text, const Visitor &visit);
 void imageOnly(QStringView text, const Visitor &visit);

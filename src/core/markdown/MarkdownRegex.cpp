@@ -45,6 +45,8 @@ VANTU_SCANNED(codeSpan, InlineScanners::codeSpans)
 VANTU_SCANNED(link, InlineScanners::links)
 // As above, with ((?:[^\[\]\n]|(?<=!)\[[^\[\]\n]*\]|\[[^\[\]\n]*\](?!\())*) for the label where that leads to a link
 VANTU_SCANNED(labelledLink, InlineScanners::labelledLinks)
+// The same, and before each the pictures in its label, as `link` finds them
+VANTU_SCANNED(everyLink, InlineScanners::everyLink)
 // !?\[\[([^\]\|\n]+)(?:\|([^\]\n]*))?\]\]|!?\[([^\]\n]*)\]\(((?:\([^()\s]*\)|[^)\s])+)(?:[ \t]+"[^"\n]*")?\)
 VANTU_SCANNED(imageToken, InlineScanners::imageTokens)
 // (?<![^\s(（「『【\[*~=])#([\p{L}\p{N}\p{M}_\-][\p{L}\p{N}\p{M}_\-/]*)

@@ -25,6 +25,7 @@ const ScannedPattern &imageOnly();    ///< 1: alternative text, 2: target
 const ScannedPattern &codeSpan();   ///< 1: the backticks, 2: content
 const ScannedPattern &link();       ///< 1: "!" or empty, 2: label, 3: target
 const ScannedPattern &labelledLink(); ///< the same; the label may hold brackets, and a picture
+const ScannedPattern &everyLink();  ///< the same, and before it the picture in its label
 const ScannedPattern &imageToken(); ///< 1: wiki target, 2: wiki label, 3: Markdown label, 4: Markdown target
 const ScannedPattern &autolink();
 const ScannedPattern &tag();        ///< 1: the name; see `tagName`

@@ -216,8 +216,10 @@ QString MarkdownText::plain(QStringView text, bool keepUnderscores)
     QString result = text.toString();
     if (result.contains(u"vantu-width"))
         result = ImageLine::widthNote().replace(result, [](const Pattern::Match &) { return QString(); });
-    if (result.contains(u"]("))
-        result = MarkdownRegex::link().replace(result, [](const Pattern::Match &match) { return match.text(2).toString(); });
+    for (const ScannedPattern *link : {&MarkdownRegex::labelledLink(), &MarkdownRegex::link()}) { // then the picture in a label
+        if (result.contains(u"]("))
+            result = link->replace(result, [](const Pattern::Match &match) { return match.text(2).toString(); });
+    }
     if (result.contains(u"[["))
         result = withoutWikiLinks(withoutWikiLinks(result, true), false);
     removeMarkers(result, keepUnderscores);

@@ -22,10 +22,11 @@ const Pattern &embed()
     return pattern;
 }
 
+/// Also of a label that ends with a bracket or a picture.
 const Pattern &fileLink()
 {
     static const Pattern pattern(
-        uR"((?<!!)\[[^\]\n]*\]\(([^)\s]+\.(?:pdf|docx?|xlsx?|pptx?|key|numbers|pages|zip|csv|mov|mp4|m4a|mp3))\))",
+        uR"((?:(?<!!)\[[^\]\n]*|[\])])\]\(([^)\s]+\.(?:pdf|docx?|xlsx?|pptx?|key|numbers|pages|zip|csv|mov|mp4|m4a|mp3))\))",
         Pattern::CaseInsensitive);
     return pattern;
 }

@@ -23,6 +23,9 @@ void Sections::lineKinds()
     SelfTest::same(u"リンク編集は補足の題を保ち、空白をURL用の表記にする"_s,
                    LinkEditing::linkMarkdown(u"次"_s, u"docs/our page.md"_s, u"[前](old.md \"補足\")"_s).value_or(QString()),
                    u"[次](docs/our%20page.md \"補足\")"_s);
+    SelfTest::same(u"リンク編集は、リンクになっている画像を残す"_s,
+                   LinkEditing::linkMarkdown(u"次"_s, u"b.md"_s, u"[![前](絵.png)](a.md)"_s).value_or(QString()),
+                   u"[![次](絵.png)](b.md)"_s);
     SelfTest::same(u"壊れたリンクになる入力では適用しない"_s,
                    LinkEditing::linkMarkdown(u"題]"_s, u"https://example.com/"_s, QString()).value_or(QString()), QString());
 

@@ -83,7 +83,7 @@ BacklinkList::Context BacklinkList::context(const QString &line)
     qsizetype place = 0;
     for (const auto &match : WikiLinks::regex().matches(source)) {
         context.text += QStringView(source).sliced(place, match.range().location - place);
-        const QStringView shown = match.text(match.text(3).isEmpty() ? 1 : 3);
+        const QStringView shown = match.text(!match.text(3).isEmpty() ? 3 : match.text(1).isEmpty() ? 2 : 1);
         context.links.append({context.text.size(), shown.size()});
         context.text += shown;
         place = match.range().end();

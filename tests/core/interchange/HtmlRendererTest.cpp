@@ -105,6 +105,8 @@ void HtmlRendererTest::renders_data()
          u"<p><strong><em>a</em></strong> <mark>b <del>c</del></mark><del> d</del></p>"_s},
         {"a picture as a link", u"[![a *b*](my__big__file.png \"t\")](https://example.com/a__b__)"_s,
          u"<p><a href=\"https://example.com/a__b__\"><img src=\"my__big__file.png\" alt=\"a *b*\"></a></p>"_s},
+        {"labels with brackets", u"[[B]: `c`](https://a.jp) [[48]](#d) [[e]](f)"_s,
+         u"<p><a href=\"https://a.jp\">[B]: <code>c</code></a> <a href=\"#d\">[48]</a> <span class=\"wikilink\">e</span>(f)</p>"_s},
         {"a picture with a tag in its label", u"![図 #仕事](a.png)"_s, u"<p><img src=\"a.png\" alt=\"図 #仕事\"></p>"_s},
         {"an address that would become an attribute", u"![x http://a/onerror=alert(1)//x](bad.png)"_s,
          u"<p><img src=\"bad.png\" alt=\"x http://a/onerror=alert(1)//x\"></p>"_s},

@@ -29,7 +29,7 @@ const QList<Twin> &twins()
         {"codeSpan", MarkdownRegex::codeSpan(), Pattern(uR"~((`+)(?!`)(.+?)(?<!`)\1(?!`))~"), {u"`"_s, u"`"_s, u"``"_s, u"a"_s, u" "_s, u"\n"_s}},
         {"link", MarkdownRegex::link(), Pattern(uR"~((!?)\[([^\]\n]*)\]\(((?:\([^()\s]*\)|[^)\s])+)(?:[ \t]+"[^"\n]*")?\))~"), linkPieces},
         {"wikiLink", WikiLinks::regex(), Pattern(uR"~((?<!!)\[\[(?!#?[\]|\n])([^\]\|#\n]*)(#[^\]\|\n]*)?(?:\|([^\]\n]*))?\]\](?!\((?:#[^)\s]*|[^)\s]*/[^)\s]*)\)))~"), linkPieces + QStringList{u"#"_s, u"![["_s, u"/"_s}},
-        {"labelledLink", MarkdownRegex::labelledLink(), Pattern(uR"~((!?)\[((?:[^\[\]\n]|(?<=!)\[[^\[\]\n]*\]|\[[^\[\]\n]*\](?!\())*+|[^\]\n]*)\]\(((?:\([^()\s]*\)|[^)\s])+)(?:[ \t]+"[^"\n]*")?\))~"), linkPieces},
+        {"labelledLink", MarkdownRegex::labelledLink(), Pattern(uR"~((!?)\[((?!\[[^\[\]\n]*\]\](?!\((?:#[^)\s]*|[^)\s]*/[^)\s]*)\)))(?:[^\[\]\n]|(?<=!)\[[^\[\]\n]*\]|\[[^\[\]\n]*\](?!\())*+|[^\]\n]*)\]\(((?:\([^()\s]*\)|[^)\s])+)(?:[ \t]+"[^"\n]*")?\))~"), linkPieces + QStringList{u"#"_s, u"/"_s}},
         {"imageToken", MarkdownRegex::imageToken(), Pattern(uR"~(!?\[\[([^\]\|\n]+)(?:\|([^\]\n]*))?\]\]|!?\[([^\]\n]*)\]\(((?:\([^()\s]*\)|[^)\s])+)(?:[ \t]+"[^"\n]*")?\))~"), linkPieces},
         {"imageOnly", MarkdownRegex::imageOnly(), Pattern(uR"~(^[ \t]*!\[([^\]\n]*)\]\(((?:\([^()\s]*\)|[^)\s])+)(?:[ \t]+"[^"\n]*")?\)[ \t]*$)~"), {u"![a](b"_s, u"!["_s, u"]("_s, u")"_s, u"("_s, u" "_s, u" \"a\")"_s, u"a"_s, u"\n"_s}},
         {"linkCardOnly", MarkdownRegex::linkCardOnly(), Pattern(uR"~(^[ \t]*\[([^\]\n]*)\]\((https?://(?:\([^()\s]*\)|[^)\s])+)[ \t]+"preview"\)[ \t]*$)~"), {u"[a](https://b"_s, u"["_s, u"](http://"_s, u" \"preview\")"_s, u" \"preview\")"_s, u")"_s, u"("_s, u" "_s, u"a"_s}},
