@@ -2,6 +2,7 @@
 
 #include "base/Characters.h"
 #include "base/Trim.h"
+#include "core/markdown/CodeFence.h"
 #include "core/markdown/MarkdownRegex.h"
 #include "core/notes/SearchHits.h"
 #include "core/notes/SearchText.h"
@@ -106,7 +107,7 @@ std::optional<Place> plainHit(const SearchableText::Content &texts, const QStrin
 QString readable(QStringView piece, bool isWholeLine)
 {
     piece = Trim::blanksAndNewlines(piece);
-    if (piece.isEmpty() || piece.startsWith("```"_L1) || piece.startsWith("!["_L1) || SnippetLine::isRule(piece))
+    if (piece.isEmpty() || CodeFence::opening(piece) || piece.startsWith("!["_L1) || SnippetLine::isRule(piece))
         return {};
     QString text = piece.toString();
     if (isWholeLine) {

@@ -3,6 +3,7 @@
 #include "base/Characters.h"
 #include "base/InterfaceText.h"
 #include "base/Trim.h"
+#include "core/markdown/FencedCode.h"
 #include "core/markdown/FileNamer.h"
 #include "core/markdown/MarkdownRegex.h"
 #include "core/markdown/MarkdownText.h"
@@ -29,14 +30,11 @@ public:
 
     void read(QStringView line)
     {
+        const FencedCode::Line::Type type = m_code.read(line).type;
         line = Trim::blanks(line);
-        if (line.isEmpty())
+        if (line.isEmpty() || type == FencedCode::Line::Opens || type == FencedCode::Line::Closes)
             return;
-        if (line.startsWith("```"_L1) || line.startsWith("~~~"_L1)) {
-            m_inCode = !m_inCode;
-            return;
-        }
-        if (!m_inCode)
+        if (type == FencedCode::Line::Text)
             countTask(line);
         if (m_length <= snippetLength)
             readText(line);
@@ -98,7 +96,7 @@ private:
     std::optional<QString> m_title;
     QStringList m_pieces;
     qsizetype m_length = 0;
-    bool m_inCode = false;
+    FencedCode m_code;
     int m_openTasks = 0;
     QStringList m_tasks;
 };

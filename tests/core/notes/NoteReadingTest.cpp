@@ -67,6 +67,9 @@ private slots:
                                 << u"だけ 注 一 太字"_s << QString();
         QTest::newRow("quotes and cells") << u"> 一\n>\n> > 二\n>- 三\n\n| a\\|b | c |"_s << u"名前"_s << u"一 二 三 a|b  c"_s << QString();
         QTest::newRow("task in code") << u"```\n- [ ] x\n```"_s << u"名前"_s << u"x"_s << QString();
+        QTest::newRow("tasks below code in a line, and between fences") << u"```npm i```\n- [ ] a\n````\n```\n- [ ] x\n```\n- [ ] y\n````\n- b\n\t```\n\t- [ ] z\n- [ ] c"_s
+                                                                        << u"名前"_s << u"npm i a x y b z c"_s << u"未完了 2件・a ・ c"_s;
+        QTest::newRow("a picture that leads somewhere") << u"[![Ask](b.svg)](https://a.jp) [[B]: c](https://b.jp)"_s << u"名前"_s << u"Ask [B]: c"_s << QString();
         QTest::newRow("task without text") << u"- [ ]"_s << u"名前"_s << QString() << u"未完了 1件"_s;
         QTest::newRow("long") << QString(300, u'あ') << u"名前"_s << QString(160, u'あ') << QString();
     }
