@@ -290,10 +290,17 @@ void FindBar::showPlaces()
 
 // Replacing
 
+/// Markup that divides a place would go with it, perhaps an address.
+bool FindBar::canReplace(TextRange place) const
+{
+    const QStringView written = QStringView(m_surface.text()).sliced(place.location, place.length);
+    return SearchText::fold(written).contains(SearchText::fold(m_wanted));
+}
+
 void FindBar::replace()
 {
     const std::optional<TextRange> place = current();
-    if (!place)
+    if (!place || !canReplace(*place))
         return step(Direction::Forward);
     const std::optional<QString> text = m_surface.replacementFor(*place, m_replacement->text());
     if (!text)
@@ -306,7 +313,8 @@ void FindBar::replace()
 void FindBar::replaceAll()
 {
     m_editor.flushPendingEdits();
-    const QList<TextRange> places = this->places();
+    QList<TextRange> places = this->places();
+    places.removeIf([this](TextRange place) { return !canReplace(place); });
     if (places.isEmpty())
         return;
     const qsizetype count = m_surface.changeTexts(places, m_replacement->text());

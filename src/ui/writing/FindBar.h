@@ -47,6 +47,7 @@ private:
     void goTo(TextRange place);
     /// The place that was gone to last, as long as the user hasn't gone elsewhere.
     std::optional<TextRange> current();
+    bool canReplace(TextRange place) const;
     void replace();
     void replaceAll();
     void showPlaces();

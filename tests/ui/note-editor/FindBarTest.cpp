@@ -146,6 +146,20 @@ private slots:
         QVERIFY(!note.bar().isVisibleTo(&note.area()));
     }
 
+    void replacesNothingThatMarkupDivides()
+    {
+        const QString text = u"# 題\n[犬](a.md)小屋 犬小屋\n"_s;
+        Searched note(text);
+        note.search(u"犬小屋"_s);
+        QCOMPARE(note.marked().size(), 2);
+        note.field(1).setText(u"家"_s);
+        QTest::keyClick(&note.field(1), Qt::Key_Return);
+        QCOMPARE(note.editor.displayedText(), text);
+        QCOMPARE(note.selected(), u"犬小屋"_s);
+        QTest::mouseClick(note.bar().findChildren<QPushButton *>()[1], Qt::LeftButton);
+        QCOMPARE(note.editor.displayedText(), u"# 題\n[犬](a.md)小屋 家\n"_s);
+    }
+
     void replacesACharacterOnceThatHoldsTwoPlaces()
     {
         // The second line is as long when it is folded, with other offsets.
