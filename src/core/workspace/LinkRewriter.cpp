@@ -34,6 +34,13 @@ constexpr auto patience = 60s;
 /// In a conflict the file belongs to somebody else, and after a failed save nobody knows: it is rewritten as if it weren't open.
 bool ownsItsFile(const DocumentSession &session) { return !session.conflict() && !session.saveFailed(); }
 
+/// Above a note without a title, the editor shows one that its file gets with the first change by the user. Where nobody has
+/// changed anything, the file follows as if it weren't open.
+bool showsMoreThanItsFile(const DocumentSession &session)
+{
+    return !session.editedSinceOpen() && !session.isDirty() && !session.isSaving() && session.text() != session.known().text;
+}
+
 bool mayPass(const FileError &error) { return error.code == ENOSPC || error.code == EDQUOT || error.code == EIO; }
 
 /// What a moved note says may have followed already, when the work was begun by somebody who didn't finish it: then its file is
@@ -225,6 +232,8 @@ void LinkRewriter::start(const std::shared_ptr<Run> &run)
 {
     m_runs.append(run);
     for (DocumentSession *session : m_openNotes()) {
+        if (ownsItsFile(*session) && showsMoreThanItsFile(*session))
+            continue;
         const QString file = session->file();
         const auto left = run->isResumed ? linksLeft(file, *run->record) : MovedLinks::Follow::AllLinks;
         const auto change = [links = run->links, file, left](const QString &text) { return links.followed(text, file, left); };

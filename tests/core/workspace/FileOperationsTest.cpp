@@ -132,6 +132,21 @@ private slots:
         QVERIFY(m_user.asked.isEmpty());
     }
 
+    void aNoteThatIsOnlyReadGetsNoTitleWhenItMoves()
+    {
+        open({{u"a.md"_s, "[b](b.md)\n"}, {u"b.md"_s, "# b\n"}, {u"先/c.md"_s, "# c\n"}});
+        notes().open(path(u"a.md"_s));
+        operations().move(paths({u"a.md"_s}), path(u"先"_s));
+        finish();
+        QCOMPARE(read(u"先/a.md"_s), u"[b](../b.md)\n"_s);
+        QCOMPARE(notes().active()->text(), u"# a\n\n[b](../b.md)\n"_s);
+        m_editor->typeAtEnd(u"c"_s);
+        finish();
+        notes().saveAll();
+        finish();
+        QCOMPARE(read(u"先/a.md"_s), u"# a\n\n[b](../b.md)\nc"_s);
+    }
+
     void nothingIsThrownAwayThroughALink()
     {
         write(u"../others/theirs.md"_s, "# theirs\n");
