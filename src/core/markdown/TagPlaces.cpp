@@ -72,7 +72,7 @@ TextRange TagPlaces::in(QStringView text, TextRange line)
 {
     static const Pattern definition(uR"~(^[ ]{0,3}\[(?!\^)[^\]\n]+\]:[ \t]*\S+(?:[ \t]+["'(].*)?[ \t]*$)~");
     const QStringView content = text.sliced(line.location, line.length);
-    const bool mayBeStyle = content.contains(u';') || content.contains(u'{');
+    const bool mayBeStyle = content.contains(u':') || content.contains(u'{');
     if ((content.contains(u"]:") && definition.occursIn(content)) || (mayBeStyle && isInStyleSheet(text, line.location)))
         return {line.location, 0};
     TextRange part = line;

@@ -45,8 +45,8 @@ bool isWidthVariant(UChar32 character)
 UChar32 straight(UChar32 character)
 {
     switch (character) {
-    case 0x2018: case 0x2019: return '\'';
-    case 0x201C: case 0x201D: return '"';
+    case 0x2018: case 0x2019: case 0x201A: return '\'';
+    case 0x201C: case 0x201D: case 0x201E: return '"';
     default: return character;
     }
 }

@@ -88,7 +88,7 @@ int Candidates::tier(const Candidate &candidate, const ParsedQuery &query, Depth
         return candidate.title.startsWith(query.words.first()) ? 0 : 1;
     if (holdsAll(candidate.name, query.words))
         return 1;
-    if (!candidate.folder.isEmpty() && holdsAll(candidate.folder + u' ' + candidate.title, query.words))
+    if (holdsAll(candidate.folder + u' ' + candidate.title + u' ' + candidate.name, query.words))
         return 2;
     return depth == Depth::Texts && candidate.note.matches(query.words) ? 3 : noTier;
 }

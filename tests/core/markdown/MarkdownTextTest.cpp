@@ -58,7 +58,7 @@ private slots:
         row("tags: comments", tags(u"---\ntags: # why\n  - a # b\n# c\n\n  - d\nx: y\n---\n"_s), u"a d"_s);
         row("tags: list on several lines", tags(u"---\ntags: [a, # why\n  'b',\n  c ]\nx: [y]\n---\n"_s), u"a b c"_s);
         row("tags: composed and not", tags(u"#Blo\u0308d #blöd"_s), u"Blöd"_s);
-        row("tags: neither references nor labels on two lines nor colours", tags(u"[#no]: a\n[x #no\ny #no](z) #yes\n\n<style>\na { color: #fff; }\n</style>\n#️⃣"_s), u"yes"_s);
+        row("tags: neither references nor labels on two lines nor colours", tags(u"[#no]: a\n[x #no\ny #no](z) #yes\n\n<style>\na { color: #fff; }\n  color: #ffe\n</style>\n#️⃣"_s), u"yes"_s);
         row("tags: body", tags(u"#Work #work #2024 #a/b/ `#code` ```#x```\n```\n#no\n```\n"_s), u"Work a/b"_s);
         row("tags: neither targets nor wiki links", tags(u"[目次 #yes](#intro) [[#見出し]] [[a|#b]] （#本"_s), u"yes 本"_s);
 

@@ -27,7 +27,7 @@ private slots:
         QTest::newRow("plain") << u"Ａb　ｱかゝ😀𠮟\n"_s << u"ab アカヽ😀𠮟\n"_s;
         QTest::newRow("voiced marks") << u"ｶﾞ か\u3099 ﾊﾟ"_s << u"ガ ガ パ"_s;
         QTest::newRow("longer") << u"Straße İ"_s << u"strasse i\u0307"_s;
-        QTest::newRow("quotes") << u"don’t “x”"_s << u"don't \"x\""_s;
+        QTest::newRow("quotes") << u"don’t “x” „y“"_s << u"don't \"x\" \"y\""_s;
         QTest::newRow("lines stay") << u"e\u0301\n\u3099x\n"_s << u"é\n\u3099x\n"_s;
     }
     void fold()
