@@ -21,8 +21,13 @@ QString HtmlRenderer::document(const QString &title, const QString &markdown)
 
 QString HtmlRenderer::body(const QString &markdown)
 {
-    const QString text = HtmlText::withoutForbidden(QString(markdown).replace(u"\r\n"_s, u"\n"_s));
-    QList<QStringView> lines = Lines::splitAtLineFeeds(QStringView(text).sliced(TitleLine::frontMatterEnd(text)));
+    QString text = HtmlText::withoutForbidden(QString(markdown).replace(u"\r\n"_s, u"\n"_s));
+    const qsizetype start = TitleLine::frontMatterEnd(text);
+    if (const auto title = TitleLine::underlined(text, start)) {
+        const TextRange name = Lines::lineBounds(text, {title->location, 0}).content();
+        text.replace(title->location, title->length, u"# "_s + text.sliced(name.location, name.length));
+    }
+    QList<QStringView> lines = Lines::splitAtLineFeeds(QStringView(text).sliced(start));
     HtmlFootnotes footnotes(lines);
     const QString blocks = HtmlBlocks::html(lines, footnotes);
     const QString section = footnotes.section();
