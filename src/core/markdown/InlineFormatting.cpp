@@ -53,7 +53,7 @@ std::vector<TextRange> wholes(QStringView body, bool includingCode)
     if (includingCode)
         MarkdownRegex::codeSpan().forEach(body, add);
     MarkdownRegex::imageToken().forEach(body, add); // wiki links among them
-    MarkdownRegex::link().forEach(body, add);
+    MarkdownRegex::labelledLink().forEach(body, add);
     MarkdownRegex::autolink().forEach(body, add);
     MarkdownRegex::tag().forEach(body, add);
     DocumentStructure::footnoteReference().forEach(body, add);

@@ -32,7 +32,7 @@ Marks protectedFromReading(QStringView body)
     MarkdownRegex::codeSpan().forEach(body, whole);
     MarkdownRegex::imageToken().forEach(body, whole); // wiki links among them
     MarkdownRegex::autolink().forEach(body, whole);
-    MarkdownRegex::link().forEach(body, [&marks](const Pattern::Match &match) { marks.add(*match.group(3)); return true; });
+    MarkdownRegex::everyLink().forEach(body, [&marks](const Pattern::Match &match) { marks.add(*match.group(3)); return true; });
     return marks;
 }
 
