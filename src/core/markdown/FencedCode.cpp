@@ -102,7 +102,8 @@ FencedCode::Line FencedCode::read(QStringView line, bool closesWithText)
     if (isOpen()) {
         const Place place = afterQuotes(line, m_quotes);
         if (place.quotes == m_quotes && (place.isAtEnd() || place.column >= m_column)) {
-            const auto fence = place.column <= m_column + margin ? CodeFence::marks(line.sliced(place.at)) : std::nullopt;
+            const bool mayClose = m_column > 0 || place.column <= margin; // as where it opens
+            const auto fence = mayClose ? CodeFence::marks(line.sliced(place.at)) : std::nullopt;
             const bool closes = fence && m_fence.isClosedBy(*fence)
                 && (closesWithText || Trim::blanksAndNewlines(line.sliced(place.at + fence->count)).isEmpty());
             if (closes)

@@ -76,6 +76,7 @@ private slots:
         row("code in lists", u"- a\n\t```\n\t- b\n\n\t```\n1. c\n    - d\n\n      ```\n      #e\n  f\n- ```js\n  - g\n  ```\n- h\n    ```\nend\n    ```\n- i"_s,
             u"bullet/2 fence>1c1 code>1c1 codec1 fence>1c1 ordered/3 bullet/6>1 blank fence>3c2 code>3c2 body>1 bullet/2 code>1c3 fence>1c3 "
             u"bullet/2 fence>2c4 body body>2 bullet/2"_s);
+        row("code deeper in a list than needed", u"- a\n        ```\n        b\n        ```\n  c"_s, u"bullet/2 fence>4c1 code>4c1 fence>4c1 body>1"_s);
         row("code in quotes", u"> ```\n> - a\n> > b\n>\n> ```\n> - c\n>   ```\n>   d\n> e\n> ```\nf"_s,
             u"quote/2c1q1 quote/2c1q1 quote/2c1q1 quote/1c1q1 quote/2c1q1 quote/4q1+0 quote/2c2q1 quote/2c2q1 quote/2q1 quote/2c3q1 body"_s);
         row("front matter", u"---\ntitle: x\n---\n#"_s, u"fencec0 codec0 fencec0 h1/1"_s);
