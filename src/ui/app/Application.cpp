@@ -219,15 +219,19 @@ bool Application::openFiles(const QStringList &arguments, const QString &folder)
     return opened > 0 && opened == outside;
 }
 
-QStringList Application::saveEverything()
+bool Application::keepSafe()
 {
     if (auto *text = qobject_cast<TextSurface *>(QGuiApplication::focusObject()))
         text->unmarkText(); // what is still being composed has been written, too
     m_workspace.openNotes().titleFromFirstLines();
     m_window.storeLayout();
     Settings::shared().flush();
-    // First of all what needs nobody's answer. Then a disk that has fallen silent may be given up.
-    const bool isSafe = m_workspace.openNotes().keepSafe() & m_files.keepSafe();
+    return m_workspace.openNotes().keepSafe() & m_files.keepSafe();
+}
+
+QStringList Application::saveEverything(bool isSafe)
+{
+    // A disk that has fallen silent may be given up then.
     const std::optional<DiskSilence> silence = isSafe ? std::optional<DiskSilence>(disks()) : std::nullopt;
     const QStringList lost = m_workspace.saveOrPreserveAll() + m_files.saveOrPreserveAll();
     Settings::shared().flush();
@@ -238,7 +242,7 @@ QStringList Application::disks() const { return m_files.files() << m_workspace.r
 
 int Application::saveWithoutAsking()
 {
-    if (saveEverything().isEmpty())
+    if (saveEverything(keepSafe()).isEmpty())
         return 0;
     rescueAll();
     return 1;
@@ -252,18 +256,23 @@ void Application::rescueAll()
 
 void Application::quit()
 {
-    const OpenNotes &notes = m_workspace.openNotes();
-    // Nobody has to watch how a silent disk is waited for.
-    if (std::ranges::any_of(notes.all(), &DocumentSession::isHeldUp) && m_workspace.openNotes().keepSafe()) {
-        for (QWidget *window : QApplication::topLevelWidgets())
+    const bool isSafe = keepSafe();
+    QWidgetList hidden;
+    if (isSafe) { // nobody has to watch how a slow or silent disk is waited for
+        for (QWidget *window : QApplication::topLevelWidgets()) {
+            if (window->isVisible())
+                hidden.append(window);
             window->hide();
+        }
         QGuiApplication::sync();
     }
-    const QStringList lost = saveEverything();
+    const QStringList lost = saveEverything(isSafe);
     if (lost.isEmpty())
         return end();
+    for (QWidget *window : hidden)
+        window->show();
     QString reason;
-    for (const DocumentSession *note : notes.all()) {
+    for (const DocumentSession *note : m_workspace.openNotes().all()) {
         if (lost.contains(note->file()) && note->obstacle())
             reason = note->obstacle()->text();
     }

@@ -30,8 +30,10 @@ private:
     void fillFileRequests();
     /// Begins with the program's name; relative paths count from `folder`. Answers whether all of them have windows of their own.
     bool openFiles(const QStringList &arguments, const QString &folder);
+    /// First of all what needs no answer from the notes' disk: every unsaved text goes to a safe place. Answers whether all are there.
+    bool keepSafe();
     /// Answers the notes whose text is nowhere but here.
-    QStringList saveEverything();
+    QStringList saveEverything(bool isSafe);
     /// The same when nobody can answer: what can't be saved goes where there is room. Answers the exit status.
     int saveWithoutAsking();
     /// Keeps every unsaved text safe, and saves what can be.
