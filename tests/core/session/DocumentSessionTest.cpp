@@ -190,18 +190,17 @@ private slots:
         QCOMPARE(note.editor->undone, u"NEWer!"_s);
     }
 
-    /// Front matter looks like text while it is being typed; such a note would be opened with a title line above it.
+    /// A note like that would be opened with a title line, but nobody has opened it anew.
     void whatWasSavedHereIsNoNews()
     {
-        OpenNote note(u"---\ntags: a\n---\ntext"_s);
-        const QString typed = u"---\ndate\ntags: a\n---\ntext"_s;
-        note.editor->setText(typed);
+        OpenNote note(u"# Plan\ntext"_s);
+        note.editor->setText(u"text"_s);
         note.save();
         note.session->reloadIfChangedOnDisk();
-        QCOMPARE(note.session->text(), typed);
-        note.editor->setText(typed + u'!');
+        QCOMPARE(note.session->text(), u"text"_s);
+        note.editor->typeAtEnd(u"!"_s);
         note.save();
-        QCOMPARE(note.onDisk(), typed + u'!');
+        QCOMPARE(note.onDisk(), u"text!"_s);
     }
 
     void findsNoConflictWhereThereIsNone()
