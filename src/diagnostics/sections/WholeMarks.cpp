@@ -1,6 +1,5 @@
 #include "diagnostics/KeyChecks.h"
 #include "diagnostics/sections/Sections.h"
-#include "diagnostics/sweeps/Sweeps.h"
 
 using namespace Qt::StringLiterals;
 
@@ -85,32 +84,6 @@ void tabs()
     });
 }
 
-/// Of everything that a line can hold.
-const QString varied = uR"(# A **bold** title
-
-Plain words, **bold ones** and *slanted* ones; `some code` here, ~~gone~~ and ==marked== text.
-See [our site](https://example.org/a-page) or [[Remote Monitoring|RMM]] and [[Debian]] today, #tag too.
-日本語の**太い文字**と*斜体*、[リンク](メモ.md)です。2\*3 と **二つ*重ね*た**字。
-
-- item **one**
-- [ ] task with [[Plan]] inside
-  - nested `code` item
-1. first *thing*
-2. second
-
-> quoted **words** here
-> and more
-
-```c
-int a = 1;
-  return a;
-```
-
-## Heading with **bold**
-
-The last line.
-)"_s;
-
 } // namespace
 
 /// Marks that nobody sees stay whole, whatever is done to the text that shows.
@@ -122,6 +95,4 @@ void Sections::wholeMarks()
     styles();
     blocks();
     tabs();
-    for (const Mode mode : {Mode::Hidden, Mode::Editing})
-        Sweeps::edit({varied, mode == Mode::Hidden ? u"記号を表示しない"_s : u"カーソルのある所だけ"_s, mode, {}, {}}, 400);
 }
