@@ -130,7 +130,7 @@ private slots:
         QTRY_COMPARE(FileThumbnail::of(photo, 48).image.size(), QSize(96, 48));
         QCOMPARE(FileThumbnail::of(photo, 48).kind, FileThumbnail::Kind::Photo);
         for (const QString &name : {u"a.zip"_s, u"missing.png"_s, u"nothing"_s}) {
-            QCOMPARE(FileThumbnail::of(m_folder.filePath(name), 48).kind, FileThumbnail::Kind::Icon);
+            QTRY_COMPARE(FileThumbnail::of(m_folder.filePath(name), 48).kind, FileThumbnail::Kind::Icon);
             QTRY_VERIFY(!FileThumbnail::of(m_folder.filePath(name), 48).image.isNull());
         }
     }

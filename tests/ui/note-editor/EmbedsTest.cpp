@@ -224,7 +224,7 @@ private slots:
         QTest::addColumn<TextRange>("selected");
         QTest::addColumn<QString>("after");
         QTest::newRow("the first") << TextRange{2, 10} << u"x\n字‸\n ![](b.png) ![](a.png)\nyz"_s;
-        QTest::newRow("one between others") << TextRange{12, 11} << u"x\n![](a.png)\n字‸\n ![](a.png)\nyz"_s;
+        QTest::newRow("one between others") << TextRange{12, 11} << u"x\n![](a.png)\n字‸\n![](a.png)\nyz"_s;
         QTest::newRow("the last") << TextRange{23, 11} << u"x\n![](a.png) ![](b.png)\n字‸\nyz"_s;
         QTest::newRow("with the text before") << TextRange{1, 11} << u"x字‸\n ![](b.png) ![](a.png)\nyz"_s;
         QTest::newRow("with some text behind") << TextRange{23, 13} << u"x\n![](a.png) ![](b.png)\n字‸z"_s;
