@@ -275,8 +275,9 @@ QStringList LinkRewriter::concerned(const Run &run, const QSet<QString> &changed
             files.insert(file);
     };
     if (run.links.concernOthers()) {
-        for (const QString &folder : {root, SystemFolders::path(root, SystemFolders::trash)})
-            NoteFolderWalk::forEachNote(folder, {attachments.begin(), attachments.end()}, collect);
+        NoteFolderWalk::forEachNote(root, {attachments.begin(), attachments.end()}, collect);
+        if (SystemFolders::isOwn(root, SystemFolders::trash))
+            NoteFolderWalk::forEachNote(SystemFolders::path(root, SystemFolders::trash), {attachments.begin(), attachments.end()}, collect);
     }
     for (const FileMover::Moved &move : run.moves) {
         if (QFileInfo(move.to).isDir())

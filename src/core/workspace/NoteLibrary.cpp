@@ -361,10 +361,12 @@ void NoteLibrary::take(LibraryContents contents, bool isComplete)
 void NoteLibrary::reloadNotelessFolders()
 {
     const QStringList attachments = AttachmentFolders::withTrashed(m_root);
-    const auto find = [mirrors = SystemFolders::mirrors(m_root).both(), excluding = QSet<QString>(attachments.begin(), attachments.end())] {
+    const auto find = [root = m_root, mirrors = SystemFolders::mirrors(m_root).both(), excluding = QSet<QString>(attachments.begin(), attachments.end())] {
         QList<FileNode> folders;
-        for (const QString &mirror : mirrors)
-            folders += FileNode::withoutNotes(mirror, excluding);
+        for (const QString &mirror : mirrors) {
+            if (PathCheck::isInside(mirror, root))
+                folders += FileNode::withoutNotes(mirror, excluding);
+        }
         return folders;
     };
     m_queue.async(find, this, [this, root = m_root](const QList<FileNode> &folders) {
