@@ -50,6 +50,14 @@ int main(int argc, char **argv)
     LargePages::prepare();
     const QStringList arguments(argv, argv + argc);
     Diagnostics::enterModes();
+    if (arguments.contains(u"--help")) {
+        std::fputs(CommandLineTools::help().toUtf8().constData(), stdout);
+        return 0;
+    }
+    if (const QString option = CommandLineTools::unknownOption(arguments); !option.isEmpty()) {
+        std::fprintf(stderr, "Vantu doesn't know %s; --help tells what it knows.\n", qUtf8Printable(option));
+        return 2;
+    }
     std::optional<PrivateHome> home;
     if (Diagnostics::isRequested(arguments))
         home.emplace();

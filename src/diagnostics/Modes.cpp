@@ -14,11 +14,14 @@
 
 #include <QFileInfo>
 
+#include <algorithm>
+#include <iterator>
+
 using namespace Qt::StringLiterals;
 
 namespace {
 
-using Mode = CommandLineTools::Mode;
+using Run = decltype(ToolMode::run);
 
 /// The last line says how it went. The exit status, too.
 int finish(int failures, const QString &passed, const QString &failed)
@@ -49,7 +52,7 @@ std::optional<int> openNotes(const QStringList &operands)
 }
 
 /// Over one note, in both ways in which markup can be hidden.
-Mode sweep(void (*run)(const Sweeps::Note &))
+Run sweep(void (*run)(const Sweeps::Note &))
 {
     return [run](const QStringList &operands) -> std::optional<int> {
         const auto text = NoteOperand::read(operands.value(0));
@@ -64,38 +67,56 @@ Mode sweep(void (*run)(const Sweeps::Note &))
     };
 }
 
-const QHash<QString, Mode> &modes()
+/// What is expected holds for hidden markup.
+ToolMode prepared(ToolMode mode)
 {
-    static const QHash<QString, Mode> modes = {
-        {u"--selftest"_s, checkRules},
-        {u"--selftest-next"_s, checkEditor},
-        {u"--calloutcheck-next"_s, checkCallouts},
-        {u"--opencheck-next"_s, openNotes},
-        {u"--foldcheck-next"_s, sweep(Sweeps::fold)},
-        {u"--composecheck-next"_s, sweep(Sweeps::compose)},
-        {u"--editcheck-next"_s, sweep([](const Sweeps::Note &note) { Sweeps::edit(note, 400); })},
-        {u"--snapshot"_s, [](const QStringList &operands) { return ClassicPicture::write(operands[0], operands[1]) ? 0 : 1; }},
-        {u"--caretshots-next"_s, [](const QStringList &operands) { return CaretSheet::write(operands[0]) ? 0 : 1; }},
-        {u"--snapshot-next"_s, [](const QStringList &operands) { return NotePicture::write(operands[0], operands[1]) ? 0 : 1; }},
+    mode.run = [run = mode.run](const QStringList &operands) {
+        AppSettings::markdownSymbols.setForLaunch(MarkdownSymbols::Hidden);
+        Answer::lengthenPatience();
+        return run(operands);
     };
-    return modes;
+    return mode;
+}
+
+const QList<ToolMode> &checks()
+{
+    static const QList<ToolMode> checks = {
+        {u"--selftest"_s, {}, u"checks the rules and the classic editor"_s, checkRules},
+        {u"--selftest-next"_s, {}, u"checks the editor"_s, checkEditor},
+        {u"--calloutcheck-next"_s, {}, u"checks callouts and footnotes"_s, checkCallouts},
+        {u"--opencheck-next"_s, u"[FOLDER]"_s, u"opens every note of a folder and types in it"_s, openNotes},
+        {u"--foldcheck-next"_s, u"[NOTE]"_s, u"folds every heading of a note and clicks every line"_s, sweep(Sweeps::fold)},
+        {u"--composecheck-next"_s, u"[NOTE]"_s, u"composes text in every line of a note"_s, sweep(Sweeps::compose)},
+        {u"--editcheck-next"_s, u"[NOTE]"_s, u"tries editing commands at random places of a note"_s,
+         sweep([](const Sweeps::Note &note) { Sweeps::edit(note, 400); })},
+        {u"--caretshots-next"_s, u"PICTURE.png"_s, u"shows the carets of both editors"_s,
+         [](const QStringList &operands) { return CaretSheet::write(operands[0]) ? 0 : 1; }},
+        {u"--snapshot-next"_s, u"NOTE PICTURE.png"_s, u"shows a note as the editor does"_s,
+         [](const QStringList &operands) { return NotePicture::write(operands[0], operands[1]) ? 0 : 1; }},
+    };
+    return checks;
+}
+
+/// Looked for after all others.
+const ToolMode &classicPicture()
+{
+    static const ToolMode mode{u"--snapshot"_s, u"NOTE PICTURE.png"_s, u"shows a note as the classic editor does"_s,
+                               [](const QStringList &operands) { return ClassicPicture::write(operands[0], operands[1]) ? 0 : 1; }};
+    return mode;
 }
 
 } // namespace
 
 void Diagnostics::enterModes()
 {
-    for (auto mode = modes().begin(); mode != modes().end(); ++mode) {
-        CommandLineTools::modes()[mode.key()] = [run = mode.value()](const QStringList &operands) {
-            // What is expected holds for hidden markup.
-            AppSettings::markdownSymbols.setForLaunch(MarkdownSymbols::Hidden);
-            Answer::lengthenPatience();
-            return run(operands);
-        };
-    }
+    toolModes().clear();
+    std::ranges::transform(checks(), std::back_inserter(toolModes()), prepared);
+    toolModes() += CommandLineTools::modes();
+    toolModes() += prepared(classicPicture());
 }
 
 bool Diagnostics::isRequested(const QStringList &arguments)
 {
-    return std::ranges::any_of(arguments, [](const QString &argument) { return modes().contains(argument); });
+    return arguments.contains(classicPicture().flag)
+        || std::ranges::any_of(checks(), [&](const ToolMode &mode) { return arguments.contains(mode.flag); });
 }

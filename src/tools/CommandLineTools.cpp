@@ -12,61 +12,63 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-struct Flag {
-    QString name;
-    int leastOperands;
-};
-
-/// In the order in which they are looked for, whatever the order of the arguments.
-const QList<Flag> &flags()
+qsizetype neededOperands(const ToolMode &mode)
 {
-    static const QList<Flag> flags = {
-        {u"--selftest"_s, 0},        {u"--selftest-next"_s, 0},  {u"--calloutcheck-next"_s, 0},
-        {u"--opencheck-next"_s, 0},  {u"--foldcheck-next"_s, 0}, {u"--composecheck-next"_s, 0},
-        {u"--caretshots-next"_s, 1}, {u"--snapshot-next"_s, 2},  {u"--suggest-title"_s, 1},
-        {u"--palette-sheet"_s, 1},   {u"--indexbench"_s, 0},     {u"--perftest"_s, 1},
-        {u"--export-html"_s, 2},     {u"--export-pdf"_s, 2},     {u"--snapshot"_s, 2},
-    };
-    return flags;
+    return std::ranges::count_if(mode.operands.split(u' ', Qt::SkipEmptyParts), [](const QString &operand) { return !operand.startsWith(u'['); });
 }
 
-/// What stands after the flag's first occurrence, when it is there with enough operands and its mode exists.
-std::optional<QStringList> operands(const Flag &flag, const QStringList &arguments)
+/// What stands after the flag's first occurrence, when it is there with enough operands.
+std::optional<QStringList> operands(const ToolMode &mode, const QStringList &arguments)
 {
-    const qsizetype place = arguments.indexOf(flag.name);
-    if (place < 0 || !CommandLineTools::modes().contains(flag.name) || arguments.size() - place - 1 < flag.leastOperands)
+    const qsizetype place = arguments.indexOf(mode.flag);
+    if (place < 0 || arguments.size() - place - 1 < neededOperands(mode))
         return {};
     return arguments.sliced(place + 1);
 }
 
 } // namespace
 
-QHash<QString, CommandLineTools::Mode> &CommandLineTools::modes()
+QList<ToolMode> CommandLineTools::modes()
 {
-    static QHash<QString, Mode> modes{
-        {u"--palette-sheet"_s, PaletteSheet::run},
-        {u"--indexbench"_s, IndexBench::run},
-        {u"--perftest"_s, PerfTest::run},
-        {u"--suggest-title"_s, TitleSuggestion::run},
-        {u"--export-html"_s, NoteExport::html},
-        {u"--export-pdf"_s, NoteExport::pdf},
+    return {
+        {u"--suggest-title"_s, u"NOTE"_s, u"prints the title that a note without one would get"_s, TitleSuggestion::run},
+        {u"--palette-sheet"_s, u"PAGE.html [SEEDS]"_s, u"writes a page with all colours of the program"_s, PaletteSheet::run},
+        {u"--indexbench"_s, u"[ARGUMENTS]"_s, u"measures reading and searching the notes of a folder"_s, IndexBench::run},
+        {u"--perftest"_s, u"FOLDER [NOTE]"_s, u"measures opening notes and typing in them"_s, PerfTest::run},
+        {u"--export-html"_s, u"NOTE PAGE.html"_s, u"writes a note as a page"_s, NoteExport::html},
+        {u"--export-pdf"_s, u"NOTE FILE.pdf"_s, u"writes a note as a PDF"_s, NoteExport::pdf},
     };
-    return modes;
 }
 
 bool CommandLineTools::isRequested(const QStringList &arguments)
 {
-    return std::ranges::any_of(flags(), [&](const Flag &flag) { return operands(flag, arguments).has_value(); });
+    return std::ranges::any_of(toolModes(), [&](const ToolMode &mode) { return operands(mode, arguments).has_value(); });
 }
 
 std::optional<int> CommandLineTools::runIfRequested(const QStringList &arguments)
 {
-    for (const Flag &flag : flags()) {
-        const std::optional<QStringList> given = operands(flag, arguments);
+    for (const ToolMode &mode : toolModes()) {
+        const std::optional<QStringList> given = operands(mode, arguments);
         if (!given)
             continue;
-        if (const std::optional<int> status = modes()[flag.name](*given))
+        if (const std::optional<int> status = mode.run(*given))
             return status;
     }
     return {};
+}
+
+QString CommandLineTools::help()
+{
+    QString text = u"vantu [FOLDER | FILE...]   opens the window with that folder or those files\n\nWithout a window:\n"_s;
+    for (const ToolMode &mode : toolModes())
+        text += u"  "_s + (mode.flag + u' ' + mode.operands).leftJustified(42) + mode.purpose + u'\n';
+    return text;
+}
+
+QString CommandLineTools::unknownOption(const QStringList &arguments)
+{
+    const auto unknown = std::ranges::find_if(arguments, [](const QString &argument) {
+        return argument.startsWith(u"--") && !isRunningTool({argument});
+    });
+    return unknown == arguments.end() ? QString() : *unknown;
 }

@@ -1,25 +1,20 @@
 #pragma once
 
-#include <QCoreApplication>
-#include <QHash>
-#include <QStringList>
+#include "base/ToolModes.h"
 
-#include <functional>
-#include <optional>
-
-/// The modes in which the program does one thing without windows, and ends.
+/// Modes in which people and scripts use the program without its window, and how a launch asks for a mode.
 namespace CommandLineTools {
 
-/// Gets everything that stands after its flag, and answers the exit status when it is done.
-/// Nothing means that the operands don't suit it: the launch goes on as if the flag weren't there.
-using Mode = std::function<std::optional<int>(const QStringList &operands)>;
+QList<ToolMode> modes();
 
-/// The modes that exist, by flag. Whoever builds one enters it here before the program asks.
-QHash<QString, Mode> &modes();
-
-/// Whether a mode that exists is asked for, with the operands that it needs. Needs no application object.
+/// Whether a mode is asked for, with the operands that it needs. Needs no application object.
 bool isRequested(const QStringList &arguments);
 /// Runs the mode that the arguments ask for. Nothing when there is none: then the window opens.
 std::optional<int> runIfRequested(const QStringList &arguments = QCoreApplication::arguments());
+
+/// What `--help` prints: how the program is started, and a line for each mode.
+QString help();
+/// An argument that looks like a mode and is none, empty when there is no such one.
+QString unknownOption(const QStringList &arguments);
 
 } // namespace CommandLineTools

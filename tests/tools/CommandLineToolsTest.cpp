@@ -1,4 +1,3 @@
-#include "base/RunningTool.h"
 #include "tools/CommandLineTools.h"
 
 #include <QTest>
@@ -13,7 +12,7 @@ private slots:
         QTest::addColumn<QString>("ran");
         QTest::newRow("no flag") << "notes.md" << "";
         QTest::newRow("too few operands") << "--snapshot-next in.md" << "";
-        QTest::newRow("a mode that doesn't exist yet") << "--perftest folder" << "";
+        QTest::newRow("a mistyped mode") << "--exprot-pdf a b" << "";
         QTest::newRow("joined by a sign") << "--export-pdf=in.md out.pdf" << "";
         QTest::newRow("the next one that fits") << "--export-pdf in.md --snapshot a b" << "--export-pdf:in.md,--snapshot,a,b";
         QTest::newRow("passed over for want of operands") << "--snapshot a b --export-pdf in.md" << "--snapshot:a,b,--export-pdf,in.md";
@@ -27,21 +26,28 @@ private slots:
         QFETCH(QString, arguments);
         QFETCH(QString, ran);
         QString log;
-        auto &modes = CommandLineTools::modes();
-        modes.clear();
-        for (const char *flag : {"--snapshot-next", "--export-pdf", "--export-html", "--snapshot", "--palette-sheet"}) {
-            modes[flag] = [&log, flag](const QStringList &operands) {
-                log += flag + (':' + operands.join(','));
-                return 3;
-            };
-        }
-        modes["--foldcheck-next"] = [](const QStringList &) { return std::nullopt; };
+        const auto mode = [&log](const QString &flag, const QString &operands) {
+            return ToolMode{flag, operands, {}, [&log, flag](const QStringList &given) {
+                                log += flag + (':' + given.join(','));
+                                return 3;
+                            }};
+        };
+        toolModes() = {
+            {"--foldcheck-next", "[NOTE]", {}, [](const QStringList &) { return std::nullopt; }},
+            mode("--snapshot-next", "NOTE PICTURE"),
+            mode("--palette-sheet", "PAGE [SEEDS]"),
+            mode("--export-html", "NOTE PAGE"),
+            mode("--export-pdf", "NOTE PAGE"),
+            mode("--snapshot", "NOTE PICTURE"),
+        };
 
         const QStringList list = ("vantu " + arguments).split(' ');
         QCOMPARE(CommandLineTools::runIfRequested(list), ran.isEmpty() ? std::nullopt : std::optional(3));
         QCOMPARE(log, ran);
         QCOMPARE(CommandLineTools::isRequested(list), !ran.isEmpty());
-        QCOMPARE(isRunningTool(list), arguments.contains("--") && !arguments.contains('='));
+        const bool isUnknown = arguments.contains('=') || arguments.contains("exprot");
+        QCOMPARE(isRunningTool(list), arguments.contains("--") && !isUnknown);
+        QCOMPARE(CommandLineTools::unknownOption(list), isUnknown ? list[1] : QString());
     }
 };
 

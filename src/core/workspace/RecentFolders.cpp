@@ -1,7 +1,7 @@
 #include "core/workspace/RecentFolders.h"
 
-#include "base/RunningTool.h"
 #include "base/AppSettings.h"
+#include "base/ToolModes.h"
 
 #include <QFileInfo>
 
