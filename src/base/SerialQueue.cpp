@@ -68,8 +68,9 @@ struct SerialQueue::Shared {
         LargePages::useInThread();
         while (const std::shared_ptr<Work::State> state = next()) {
             auto expected = Work::State::Pending;
-            if (state->phase.compare_exchange_strong(expected, Work::State::Started))
-                tryTo(state->work);
+            if (!state->phase.compare_exchange_strong(expected, Work::State::Started))
+                continue;
+            tryTo(state->work);
             state->work = nullptr;
         }
     }
@@ -78,8 +79,8 @@ struct SerialQueue::Shared {
 void SerialQueue::Work::cancel()
 {
     auto expected = State::Pending;
-    if (m_state)
-        m_state->phase.compare_exchange_strong(expected, State::Cancelled);
+    if (m_state && m_state->phase.compare_exchange_strong(expected, State::Cancelled))
+        m_state->work = nullptr; // a whole text may hang on it
 }
 
 bool SerialQueue::Work::isPending() const

@@ -7,6 +7,7 @@
 #include "core/workspace/QuickOpen.h"
 #include "core/workspace/Workspace.h"
 #include "diagnostics/MemoryEditor.h"
+#include "tools/Stopwatch.h"
 
 #include <QProcess>
 #include <QTemporaryDir>
@@ -63,10 +64,35 @@ private:
         CompletionNames names;
         measure("begin a link", [&] { names = CompletionNames(NoteNames::forLinks(workspace.library().notes())); }, [] { return true; });
         measure("  a letter of it", [&] { names.matching(u"ん"); }, [] { return true; });
+        search(workspace.library().notes());
         quickOpen(workspace.library().notes());
         m_linked = workspace.library().notes().last()->path;
         measure("another program writes 1000 notes", [&] { rewrite(); }, [&] { return workspace.library().tagCount(u"同期"_s) == 1000; });
         rename(workspace);
+    }
+
+    /// What a search costs in the background, beside a plain `grep -rc` over the same folder in the same moment.
+    void search(const QList<NoteSummary> &notes) const
+    {
+        for (const QString &word : {u"会議"_s, u"温泉たまご"_s}) {
+            QList<double> greps, searches;
+            for (int round = 0; round < 9; ++round) {
+                greps.append(Stopwatch::milliseconds([&] { grep(word); }));
+                searches.append(Stopwatch::milliseconds([&] {
+                    VisibleList::make({.notes = notes, .root = m_root, .place = SidebarItem{}, .query = SearchText::parse(word)});
+                }));
+            }
+            std::ranges::sort(greps);
+            std::ranges::sort(searches);
+            std::printf("search for %s: %.1f ms, grep -rc %.1f ms, ratio %.2f\n", qPrintable(word), searches[4], greps[4], searches[4] / greps[4]);
+        }
+    }
+    void grep(const QString &word) const
+    {
+        QProcess process;
+        process.setStandardOutputFile(QProcess::nullDevice());
+        process.start(u"grep"_s, {u"-rc"_s, word, m_root});
+        process.waitForFinished(-1);
     }
 
     /// What happens in the background at each letter.

@@ -6,6 +6,8 @@
 #include "core/markdown/LinkPath.h"
 #include "core/markdown/UnitPair.h"
 
+#include <QSet>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -61,10 +63,13 @@ QString fileKey(Mention::Form form, QStringView address)
 AttachmentRef::Found AttachmentRef::find(QStringView text, const QList<Mention> &mentions)
 {
     Found found;
+    QSet<QString> known;
     for (const Mention &mention : mentions) {
         const QString key = fileKey(mention.form, text.sliced(mention.address.location, mention.address.length));
-        if (!key.isEmpty() && !found.names.contains(key))
-            found.names.append(key);
+        if (key.isEmpty() || known.contains(key))
+            continue;
+        known.insert(key);
+        found.names.append(key);
     }
     qsizetype start = text.size();
     const auto look = [&](const Pattern &pattern, Kind kind) {

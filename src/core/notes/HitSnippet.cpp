@@ -9,6 +9,7 @@
 #include "core/notes/SnippetLine.h"
 
 #include <cstring>
+#include <mutex>
 
 using namespace Qt::StringLiterals;
 
@@ -16,6 +17,8 @@ namespace {
 
 constexpr qsizetype snippetLength = 160;
 constexpr qsizetype before = 20; ///< units shown in front of the hit
+/// Up to it, a hit is found while the row is painted.
+constexpr qsizetype shortText = 100'000;
 
 /// A position in a text that is read line by line.
 struct Place {
@@ -139,7 +142,7 @@ qsizetype beginning(const QString &line, qsizetype start)
     return Characters::range(line, start - word < before ? word : start).location;
 }
 
-QString excerpt(QByteArrayView source, Place hit)
+QString textAround(QByteArrayView source, Place hit)
 {
     qsizetype start = beginning(lineText(source, hit.line), hit.column - before);
     const bool isCut = start > 0;
@@ -161,6 +164,27 @@ QString excerpt(QByteArrayView source, Place hit)
 
 } // namespace
 
+struct NoteSummary::Excerpt {
+    std::once_flag once;
+    QString text;
+};
+
+void NoteSummary::showHits(const QStringList &terms)
+{
+    hitTerms = terms;
+    m_excerpt = std::make_shared<Excerpt>();
+    if (m_facts->texts.content().source.size() > shortText)
+        excerpt();
+}
+
+QString NoteSummary::excerpt() const
+{
+    if (!m_excerpt)
+        return snippet;
+    std::call_once(m_excerpt->once, [this] { m_excerpt->text = hitSnippet(hitTerms).value_or(snippet); });
+    return m_excerpt->text;
+}
+
 std::optional<QString> NoteSummary::hitSnippet(const QStringList &terms) const
 {
     QList<QByteArray> bytes;
@@ -173,6 +197,6 @@ std::optional<QString> NoteSummary::hitSnippet(const QStringList &terms) const
         hit = plainHit(texts, terms);
     if (!hit)
         return {};
-    const QString text = excerpt(texts.source, *hit);
+    const QString text = textAround(texts.source, *hit);
     return text.isEmpty() ? std::nullopt : std::optional(text);
 }

@@ -72,9 +72,9 @@ NoteFolderWalk::Unlisted NoteFolderWalk::forEachItem(const QString &folder, cons
 }
 
 NoteFolderWalk::Unlisted NoteFolderWalk::forEachNote(const QString &folder, const QSet<QString> &excluding,
-                                                     const std::function<void(const QString &file)> &visit)
+                                                     const std::function<void(const QString &file)> &visit, const std::atomic<bool> *isLeft)
 {
-    return forEachItem(folder, [&excluding](const QString &path, const FolderEntry &) { return !excluding.contains(path); },
+    return forEachItem(folder, [&](const QString &path, const FolderEntry &) { return !excluding.contains(path) && !(isLeft && *isLeft); },
                        [&visit](const QString &path, const FolderEntry &entry) {
                            const bool isFile = entry.kind == FolderEntry::File || (entry.kind == FolderEntry::Link && QFileInfo(path).isFile());
                            if (isFile && NotePaths::isNote(entry.name))

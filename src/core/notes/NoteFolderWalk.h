@@ -6,6 +6,7 @@
 #include <QString>
 #include <QStringList>
 
+#include <atomic>
 #include <functional>
 
 class QThreadPool;
@@ -22,8 +23,9 @@ using Visit = std::function<void(const QString &path, const FolderEntry &entry)>
 /// Calls `visit` for everything but folders, and looks only into folders that `enters` accepts.
 Unlisted forEachItem(const QString &folder, const Enters &enters, const Visit &visit);
 
-/// Calls `visit` for each note file outside the excluded folders.
-Unlisted forEachNote(const QString &folder, const QSet<QString> &excluding, const std::function<void(const QString &file)> &visit);
+/// Calls `visit` for each note file outside the excluded folders. Once `isLeft` is true, no more folders are listed.
+Unlisted forEachNote(const QString &folder, const QSet<QString> &excluding, const std::function<void(const QString &file)> &visit,
+                     const std::atomic<bool> *isLeft = nullptr);
 
 /// For looking at many files at the same time, which a slow drive answers as quickly as one.
 QThreadPool &manyLooks();

@@ -45,17 +45,18 @@ struct Listing {
     QStringList unlisted; ///< folders of which nobody knows now what is in them
 };
 
-Listing findNotes(const NoteIndexer::Scan &scan)
+Listing findNotes(const NoteIndexer::Scan &scan, const std::atomic<bool> &isEnding)
 {
     Listing listing;
     for (const QString &folder : QStringList(scan.root) + scan.alsoScanning) {
         if (folder != scan.root && !(FileNames::isTaken(folder) && PathCheck::isInside(folder, scan.root)))
             continue;
-        listing.unlisted += NoteFolderWalk::forEachNote(folder, scan.excluding, [&listing](const QString &file) {
-            listing.notes.push_back({file, {}});
-        });
+        listing.unlisted += NoteFolderWalk::forEachNote(folder, scan.excluding, [&listing](const QString &file) { listing.notes.push_back({file, {}}); }, &isEnding);
     }
-    QtConcurrent::blockingMap(&NoteFolderWalk::manyLooks(), listing.notes, [](NoteOnDisk &note) { note.stamp = FileDates::stamp(note.path); });
+    QtConcurrent::blockingMap(&NoteFolderWalk::manyLooks(), listing.notes, [&isEnding](NoteOnDisk &note) {
+        if (!isEnding)
+            note.stamp = FileDates::stamp(note.path);
+    });
     return listing;
 }
 
@@ -121,6 +122,7 @@ struct NoteIndexer::Index {
     std::optional<Save> lastSave;
 
     std::atomic<bool> isEnding = false;
+    QThreadPool readers; ///< Qt paints with those of its own pool, and whoever reads another folder needn't wait for these
 
     // Last, so that they end first: their work uses all the above, and saving uses `queue`.
     SerialQueue queue{u"NoteIndex"_s};
@@ -214,7 +216,7 @@ void NoteIndexer::Index::readTexts(const QString &root, const std::shared_ptr<Se
 NoteIndexer::Result NoteIndexer::Index::loadAndScan(const Scan &scan, const std::shared_ptr<ScanProgress> &progress)
 {
     // The list is there sooner when the folders are looked through meanwhile.
-    auto listing = std::async(std::launch::async, findNotes, scan);
+    auto listing = std::async(std::launch::async, findNotes, scan, std::cref(isEnding));
     load(scan.root);
     const bool isSlow = progress && listing.wait_for(listingPatience) != std::future_status::ready;
     if (isSlow)
@@ -242,7 +244,7 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &li
         progress->add(found.values());
     MemoryBlocks many;
     MemoryBlocks *const blocks = readings.size() >= manyNotes ? &many : nullptr;
-    QtConcurrent::blockingMap(readings, [&](Reading &reading) {
+    QtConcurrent::blockingMap(&readers, readings, [&](Reading &reading) {
         if (isEnding)
             return;
         reading.note = readNote(reading.path, scan.root, blocks);
@@ -415,6 +417,8 @@ NoteIndexer::NoteIndexer(const QString &store)
 
 NoteIndexer::~NoteIndexer() = default;
 
+void NoteIndexer::leave() { m_index->isEnding = true; }
+
 void NoteIndexer::scan(const Scan &scan, QObject *context, const Callbacks &callbacks)
 {
     Index *index = m_index.get();
@@ -423,7 +427,7 @@ void NoteIndexer::scan(const Scan &scan, QObject *context, const Callbacks &call
             return;
         QFuture<void> folders;
         if (callbacks.onFolders) {
-            folders = QtConcurrent::run([scan, context, callbacks] {
+            folders = QtConcurrent::run(&NoteFolderWalk::manyLooks(), [scan, context, callbacks] {
                 SerialQueue::onMainThread(context, [callbacks, folders = FileNode::folders(scan.root, scan.treeExcluding, scan.knownFolders)] {
                     callbacks.onFolders(folders);
                 });
@@ -431,6 +435,8 @@ void NoteIndexer::scan(const Scan &scan, QObject *context, const Callbacks &call
         }
         const auto progress = callbacks.onAvailableNotes ? std::make_shared<ScanProgress>(context, callbacks.onAvailableNotes) : nullptr;
         const Result result = index->loadAndScan(scan, progress);
+        if (index->isEnding)
+            return; // it is of half a folder
         if (result.changed || index->storedRoot != scan.root)
             index->scheduleSave(scan.root);
         folders.waitForFinished(); // those of the next scan come later
@@ -470,7 +476,7 @@ QList<NoteSummary> NoteIndexer::scanAndWait(const QString &root, const QSet<QStr
 {
     return m_index->queue.sync([&] {
         const Scan scan{.root = root, .excluding = excluding};
-        const Result result = m_index->read(scan, findNotes(scan), nullptr);
+        const Result result = m_index->read(scan, findNotes(scan, m_index->isEnding), nullptr);
         m_index->save(root, {});
         return result.notes;
     });

@@ -53,6 +53,9 @@ public:
     ~NoteIndexer();
     Q_DISABLE_COPY_MOVE(NoteIndexer)
 
+    /// The folder was left: what is being read of it ends soon, and nothing more is.
+    void leave();
+
     void scan(const Scan &scan, QObject *context, const Callbacks &callbacks);
     /// The program has just written the note, and knows what it says.
     void adopt(const NoteSummary &note, const QString &root);

@@ -57,6 +57,11 @@ public:
     QString snippet;
     /// The folded terms to highlight.
     QStringList hitTerms;
+    /// From now on the note stands for a hit of these terms.
+    void showHits(const QStringList &terms);
+    /// What a list shows under the title: the text around the first hit if there is one, else the snippet. Only rows that
+    /// somebody sees need it, so it is looked for when it is first asked for.
+    QString excerpt() const;
 
     /// Whether it has the tag or one nested below it. The key is in lower case.
     bool hasTag(const QString &key) const;
@@ -71,5 +76,8 @@ public:
     friend bool operator==(const NoteSummary &left, const NoteSummary &right);
 
 private:
+    struct Excerpt;
+
     std::shared_ptr<const NoteFacts> m_facts;
+    std::shared_ptr<Excerpt> m_excerpt; ///< of a hit
 };

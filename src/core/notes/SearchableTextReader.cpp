@@ -1,5 +1,6 @@
 #include "core/notes/SearchableTextReader.h"
 
+#include "base/Threads.h"
 #include "core/notes/Checksum.h"
 #include "core/notes/MemoryBlocks.h"
 #include "core/notes/NoteFile.h"
@@ -60,7 +61,7 @@ void SearchableTextReader::read()
         if (!found[index])
             missing.push_back(index);
     }
-    QtConcurrent::blockingMap(missing, [this](size_t index) { m_contents[index] = fromNote(m_notes[index]); });
+    QtConcurrent::blockingMap(&Threads::prompt(), missing, [this](size_t index) { m_contents[index] = fromNote(m_notes[index]); });
 }
 
 /// Which notes the file has. It has a connection of its own, so that it needn't wait for a save.

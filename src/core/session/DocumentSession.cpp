@@ -22,6 +22,9 @@ namespace {
 
 QString folderOf(const QString &file) { return QFileInfo(file).path(); }
 
+/// In characters.
+constexpr qsizetype longText = 1'000'000;
+
 void start(QTimer &timer, std::chrono::milliseconds delay)
 {
     timer.setSingleShot(true);
@@ -138,8 +141,10 @@ void DocumentSession::textChanged()
     setDirty(true);
     if (m_showsFileNameTitle)
         m_title.textChanged();
-    if (!m_liveTimer.isActive())
-        start(m_liveTimer, 100ms);
+    // The list reads the whole text anew: of a very long one, when typing pauses.
+    const bool isLong = m_savedText.size() > longText;
+    if (isLong || !m_liveTimer.isActive())
+        start(m_liveTimer, isLong ? 1s : 100ms);
     // Who types without a pause is saved too.
     if (!m_saveTimer.isActive())
         m_latestSave = QDeadlineTimer(5s);

@@ -1,6 +1,7 @@
 #include "core/session/NoteOutline.h"
 
 #include "base/SerialQueue.h"
+#include "base/Threads.h"
 #include "core/markdown/TitleLine.h"
 #include "core/session/NoteEditorHandle.h"
 
@@ -71,8 +72,8 @@ void NoteOutline::analyze()
     if (m_editor->isComposingText())
         return; // the next change asks again
     Analysis analysis{++m_generation, m_editor->displayedText(), m_editor->foldedHeadings(), {}, {}};
-    QThreadPool::globalInstance()->start([this, context = QPointer<QObject>(this), analysis = std::move(analysis),
-                                          markdown = m_editor->markdownText()]() mutable {
+    Threads::prompt().start([this, context = QPointer<QObject>(this), analysis = std::move(analysis),
+                             markdown = m_editor->markdownText()]() mutable {
         analysis.items = MarkdownText::outline(analysis.displayed);
         analysis.stats = TextStats::of(markdown);
         SerialQueue::onMainThread(context, [this, analysis = std::move(analysis)] { take(analysis); });

@@ -3,6 +3,7 @@
 #include "base/FileContents.h"
 #include "base/FileDates.h"
 #include "base/PathCheck.h"
+#include "base/Threads.h"
 #include "core/notes/AttachmentFolders.h"
 #include "core/notes/NoteFile.h"
 #include "core/notes/NoteFolderWalk.h"
@@ -248,7 +249,7 @@ void LinkRewriter::start(const std::shared_ptr<Run> &run)
     const auto work = [run, changed = m_changed, root = m_library.root(), library = m_library.contents()] {
         const QStringList files = concerned(*run, *changed, root, library);
         // Most of the time goes by while the disk takes in each file.
-        const auto rewritten = QtConcurrent::blockingMapped<QList<Rewritten>>(files, [&run](const QString &file) {
+        const auto rewritten = QtConcurrent::blockingMapped<QList<Rewritten>>(&Threads::background(), files, [&run](const QString &file) {
             return rewrite(file, *run, run->record.get(), run->isResumed ? linksLeft(file, *run->record) : MovedLinks::Follow::AllLinks);
         });
         for (qsizetype i = 0; i < files.size(); ++i) {

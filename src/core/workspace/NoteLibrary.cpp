@@ -2,6 +2,7 @@
 
 #include "base/FileDates.h"
 #include "base/FileNames.h"
+#include "base/Threads.h"
 #include "core/notes/AttachmentFolders.h"
 #include "core/notes/MovedPaths.h"
 #include "core/notes/NoteIDs.h"
@@ -9,6 +10,7 @@
 #include "core/notes/SystemFolders.h"
 
 #include <QFileInfo>
+#include <QThreadPool>
 #include <QTimer>
 
 #include <algorithm>
@@ -178,6 +180,7 @@ private:
 NoteLibrary::NoteLibrary(QObject *parent)
     : QObject(parent)
     , m_shelf(std::make_shared<Shelf>(QString()))
+    , m_readers(std::make_shared<Readers>())
 {
 }
 
@@ -199,6 +202,9 @@ void NoteLibrary::open(const QString &root)
 {
     m_root = root;
     letGo(std::exchange(m_shelf, std::make_shared<Shelf>(root)));
+    m_readers->indexer.leave();
+    Threads::background().start([left = std::exchange(m_readers, std::make_shared<Readers>())] {}); // waits until it has ended
+    m_isScanning = m_isScanPending = false;
     ++m_foldersRevision;
     setFolders({});
     m_isLoading = true;
@@ -239,23 +245,22 @@ void NoteLibrary::refresh()
         };
     }
     callbacks.onDone = [this, shelf = m_shelf, begunAt = ++m_clock](const NoteIndexer::Result &result) {
-        finishScan(shelf, result, begunAt);
+        if (shelf == m_shelf)
+            finishScan(result, begunAt);
     };
-    m_indexer.scan(scan, this, callbacks);
+    m_readers->indexer.scan(scan, this, callbacks);
 }
 
-void NoteLibrary::finishScan(const std::shared_ptr<Shelf> &shelf, const NoteIndexer::Result &result, int begunAt)
+void NoteLibrary::finishScan(const NoteIndexer::Result &result, int begunAt)
 {
     m_isScanning = false;
-    if (shelf == m_shelf) {
-        change([result, begunAt](Shelf &shelf) {
-            shelf.scanned(begunAt);
-            if (result.changed || !shelf.isComplete || result.notes.isEmpty())
-                shelf.replace(result.notes, begunAt);
-            shelf.isComplete = true;
-            shelf.setUnreadable(result.unreadable);
-        });
-    }
+    change([result, begunAt](Shelf &shelf) {
+        shelf.scanned(begunAt);
+        if (result.changed || !shelf.isComplete || result.notes.isEmpty())
+            shelf.replace(result.notes, begunAt);
+        shelf.isComplete = true;
+        shelf.setUnreadable(result.unreadable);
+    });
     if (std::exchange(m_isScanPending, false))
         refresh();
     else if (!result.isComplete)
@@ -275,7 +280,7 @@ void NoteLibrary::reread(const QSet<QString> &files, NoteIndexer::Reread reread)
         });
     };
     // The answer has all notes: what was saved before must be among them, and goes this way, too.
-    m_queue.async([this, files, root = m_root, reread, take] { m_indexer.update(files, root, reread, this, take); });
+    m_readers->queue.async([this, &indexer = m_readers->indexer, files, root = m_root, reread, take] { indexer.update(files, root, reread, this, take); });
 }
 
 void NoteLibrary::reloadFolders()
@@ -285,7 +290,7 @@ void NoteLibrary::reloadFolders()
     const QStringList attachments = AttachmentFolders::all(m_root);
     QSet<QString> excluding(attachments.begin(), attachments.end());
     excluding += {SystemFolders::path(m_root, SystemFolders::archive), SystemFolders::path(m_root, SystemFolders::templates)};
-    m_queue.async([root = m_root, excluding, known = m_folders] { return FileNode::folders(root, excluding, known); }, this,
+    m_readers->queue.async([root = m_root, excluding, known = m_folders] { return FileNode::folders(root, excluding, known); }, this,
                   [this, revision = ++m_foldersRevision](const QList<FileNode> &folders) {
                       if (revision == m_foldersRevision)
                           setFolders(folders);
@@ -307,14 +312,21 @@ void NoteLibrary::moved(const QList<FileMover::Moved> &items)
 
 void NoteLibrary::edited(const QString &file, const QString &text)
 {
-    change([file, text, now = FileTime::from(QDateTime::currentDateTime())](Shelf &shelf) { shelf.edit(file, text, now); });
+    // To read a large text takes longer than it takes to type on.
+    if (m_typing.file == file && m_typing.request == m_shelf->requests)
+        m_typing.work.cancel();
+    m_typing.work = change([file, text, now = FileTime::from(QDateTime::currentDateTime())](Shelf &shelf) { shelf.edit(file, text, now); });
+    m_typing.file = file;
+    m_typing.request = m_shelf->requests;
 }
 
 void NoteLibrary::saved(const QString &file, const QString &text, FileTime modified)
 {
     if (m_root.isEmpty() || !file.startsWith(m_root + u'/'))
         return;
-    m_queue.async([this, shelf = m_shelf, file, text, modified, root = m_root] { m_indexer.adopt(shelf->written(file, text, modified), root); });
+    m_readers->queue.async([&indexer = m_readers->indexer, shelf = m_shelf, file, text, modified, root = m_root] {
+        indexer.adopt(shelf->written(file, text, modified), root);
+    });
 }
 
 void NoteLibrary::finishedEditing(const QString &file)
@@ -322,10 +334,10 @@ void NoteLibrary::finishedEditing(const QString &file)
     change([file, now = ++m_clock](Shelf &shelf) { shelf.finishEdit(file, now); });
 }
 
-void NoteLibrary::change(std::function<void(Shelf &)> change)
+SerialQueue::Work NoteLibrary::change(std::function<void(Shelf &)> change)
 {
     const int request = ++m_shelf->requests;
-    m_queue.async([change = std::move(change), shelf = m_shelf, request, library = QPointer<QObject>(this), this] {
+    return m_readers->queue.async([change = std::move(change), shelf = m_shelf, request, library = QPointer<QObject>(this), this] {
         change(*shelf);
         if (shelf->requests != request || !shelf->hasNews)
             return; // the next one publishes both
@@ -369,7 +381,7 @@ void NoteLibrary::reloadNotelessFolders()
         }
         return folders;
     };
-    m_queue.async(find, this, [this, root = m_root](const QList<FileNode> &folders) {
+    m_readers->queue.async(find, this, [this, root = m_root](const QList<FileNode> &folders) {
         if (root == m_root && std::exchange(m_notelessFolders, folders) != folders)
             emit foldersChanged();
     });

@@ -78,14 +78,25 @@ signals:
 
 private:
     class Shelf;
+    /// All that reads the open folder. One that is left keeps nobody waiting, however slow its drive is.
+    struct Readers {
+        NoteIndexer indexer;
+        SerialQueue queue{QStringLiteral("NoteLibrary")}; ///< last: its work uses the indexer
+    };
+    /// What was typed last, as long as nothing else has changed since.
+    struct Typing {
+        QString file;
+        int request = 0;
+        SerialQueue::Work work;
+    };
 
-    void change(std::function<void(Shelf &)> change);
+    SerialQueue::Work change(std::function<void(Shelf &)> change);
     void take(LibraryContents contents, bool isComplete);
     /// Freeing ten thousand notes takes longer than the main thread has.
-    template <typename Value> void letGo(Value value) { m_queue.async([value = std::move(value)] {}); }
+    template <typename Value> void letGo(Value value) { m_readers->queue.async([value = std::move(value)] {}); }
     void setFolders(const QList<FileNode> &folders);
     void reloadNotelessFolders();
-    void finishScan(const std::shared_ptr<Shelf> &shelf, const NoteIndexer::Result &result, int begunAt);
+    void finishScan(const NoteIndexer::Result &result, int begunAt);
 
     QString m_root;
     LibraryContents m_contents;
@@ -99,6 +110,6 @@ private:
     int m_clock = 0;           ///< counts what happens to notes, to tell which scans know of it
 
     std::shared_ptr<Shelf> m_shelf; ///< another one for each folder that is opened
-    NoteIndexer m_indexer;
-    SerialQueue m_queue{QStringLiteral("NoteLibrary")};
+    Typing m_typing;
+    std::shared_ptr<Readers> m_readers;
 };

@@ -1,13 +1,20 @@
 #include "core/workspace/VisibleList.h"
 
 #include "base/InterfaceText.h"
+#include "base/Threads.h"
 #include "core/notes/NoteGroup.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
 
+#include <QtConcurrent>
+
 #include <numeric>
+#include <span>
 
 namespace {
+
+/// Handing work to a thread costs as much as looking through some dozen notes.
+constexpr size_t searchedAtOnce = 500;
 
 /// Which notes belong to a place.
 class PlaceFilter {
@@ -57,7 +64,7 @@ private:
     const QString m_folder;
 };
 
-/// Whether a search leaves the note in the list. Its snippet then shows why.
+/// Whether a search leaves the note in the list. Its excerpt then shows why.
 bool passesSearch(NoteSummary &note, const ListSource &source)
 {
     for (const SearchToken &token : source.tokens) {
@@ -70,9 +77,10 @@ bool passesSearch(NoteSummary &note, const ListSource &source)
     if (terms.isEmpty())
         return true;
     if (note.matches(terms)) {
-        if (const auto snippet = note.hitSnippet(terms))
-            note.snippet = *snippet;
-    } else if (note->attachmentNames.contains(source.fileName)) {
+        note.showHits(terms);
+        return true;
+    }
+    if (note->attachmentNames.contains(source.fileName)) {
         // Its link is written otherwise than the file is called ("%E5%9B%B3.png").
     } else if (const auto hit = source.recognised.match(note, terms)) {
         note.snippet = interfaceText(hit->isPdf ? u"PDFの中の文字: " : u"画像の中の文字: ") + hit->excerpt;
@@ -83,15 +91,15 @@ bool passesSearch(NoteSummary &note, const ListSource &source)
     return true;
 }
 
-QList<NoteSummary> find(const ListSource &source)
+/// What the place and the search leave of some of the notes.
+QList<NoteSummary> find(const ListSource &source, std::span<const NoteSummary> notes)
 {
     const PlaceFilter place(source);
     const bool showsTasks = source.place->kind == SidebarItem::Kind::Tasks
         || std::any_of(source.tokens.begin(), source.tokens.end(),
                        [](const SearchToken &token) { return token.kind == SearchToken::Kind::HasOpenTasks; });
     QList<NoteSummary> found;
-    found.reserve(source.notes.size());
-    for (const NoteSummary &candidate : source.notes) {
+    for (const NoteSummary &candidate : notes) {
         if (!place.accepts(candidate))
             continue;
         NoteSummary note = candidate;
@@ -101,6 +109,24 @@ QList<NoteSummary> find(const ListSource &source)
             found.append(std::move(note));
     }
     return found;
+}
+
+/// Several threads look through the texts of many notes.
+QList<NoteSummary> find(const ListSource &source)
+{
+    const std::span<const NoteSummary> notes(source.notes);
+    if (!source.isFiltering() || notes.size() <= searchedAtOnce)
+        return find(source, notes);
+    std::vector<std::span<const NoteSummary>> parts;
+    for (size_t start = 0; start < notes.size(); start += searchedAtOnce)
+        parts.push_back(notes.subspan(start, std::min(searchedAtOnce, notes.size() - start)));
+    const auto found = QtConcurrent::blockingMapped<QList<QList<NoteSummary>>>(&Threads::prompt(), parts, [&source](const auto &part) {
+        return find(source, part);
+    });
+    QList<NoteSummary> all;
+    for (const QList<NoteSummary> &part : found)
+        all += part;
+    return all;
 }
 
 /// The order of the paths' UTF-8 bytes, which is that of their characters and not that of UTF-16 units.

@@ -1,6 +1,7 @@
 #include "ui/media/Pictures.h"
 
 #include "base/Answer.h"
+#include "base/Threads.h"
 #include "ui/media/MediaFacts.h"
 #include "ui/media/SeenFiles.h"
 
@@ -120,6 +121,7 @@ std::shared_ptr<Pictures::Work> Pictures::start(const Wanted &wanted, const Show
     running = std::make_shared<Work>();
     running->pixels = wanted.pixels;
     const auto work = [wanted, version]() -> std::optional<QImage> {
+        Threads::goLast();
         const QImage image = ShownFile::picture(wanted.file, wanted.pixels);
         // It may have gone away meanwhile, and may come back as it was.
         return !image.isNull() || ShownFile::version(wanted.file) == version ? std::optional(image) : std::nullopt;

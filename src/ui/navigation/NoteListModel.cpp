@@ -26,7 +26,7 @@ QString spokenText(const NoteListItem &item, const QString &folder)
     QStringList parts{item.note->title};
     if (item.pinned)
         parts.append(interfaceText(u"ピン留め"));
-    parts.append({item.note.snippet, DateText::list(item.note->modified.dateTime()), folder});
+    parts.append({item.note.excerpt(), DateText::list(item.note->modified.dateTime()), folder});
     parts.removeAll(QString());
     return parts.join(u"、"_s);
 }

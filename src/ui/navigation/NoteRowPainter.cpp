@@ -112,7 +112,8 @@ void paintNote(QPainter &painter, const QRect &row, const NoteListItem &item, co
     HitWriting(painter, titleFont(), inks.text, SearchText::ranges(note.hitTerms, note->title, 0, mostHits)).drawElided(title, note->title);
 
     const QRectF snippet(content.x(), title.bottom() + lineGap, content.width(), lines.snippet);
-    const QString text = note.snippet.isEmpty() ? interfaceText(u"本文なし") : note.snippet;
+    const QString excerpt = note.excerpt();
+    const QString text = excerpt.isEmpty() ? interfaceText(u"本文なし") : excerpt;
     HitWriting(painter, snippetFont(), inks.detail, SearchText::ranges(note.hitTerms, text, 0, mostHits, true)).drawTwoLines(snippet, text);
 
     paintDetails(painter, QRectF(content.x(), content.bottom() - lines.detail, content.width(), lines.detail), item, look, inks.detail);
