@@ -4,6 +4,7 @@
 
 #include <QCryptographicHash>
 #include <QDataStream>
+#include <QDeadlineTimer>
 #include <QDir>
 #include <QLocalSocket>
 #include <QLockFile>
@@ -14,7 +15,6 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int connectTime = 1000; // milliseconds
-constexpr int answerTime = 5000;
 constexpr char taken = '+';
 
 /// One for each user and configuration, so that a program with settings of its own stays apart.
@@ -32,12 +32,20 @@ QString socketPath(const QString &name)
 SingleInstance::SingleInstance(const QString &name, QObject *parent)
     : QObject(parent)
     , m_path(socketPath(name))
+    , m_server(std::make_unique<QLocalServer>())
 {
-    m_server.setSocketOptions(QLocalServer::UserAccessOption);
-    connect(&m_server, &QLocalServer::newConnection, this, &SingleInstance::receive);
+    m_server->setSocketOptions(QLocalServer::UserAccessOption);
+    connect(m_server.get(), &QLocalServer::newConnection, this, &SingleInstance::receive);
 }
 
-bool SingleInstance::claim(const QStringList &arguments)
+SingleInstance::~SingleInstance()
+{
+    // Whoever lost patience with this process has its place by now. The server would remove the socket that lies there.
+    if (m_socket && !m_socket->isAt(m_path))
+        (void)m_server.release();
+}
+
+bool SingleInstance::claim(const QStringList &arguments, std::chrono::milliseconds patience)
 {
     if (m_path.isEmpty()) {
         qWarning("There is no folder for the running program's socket, so a second start won't find this one");
@@ -45,16 +53,17 @@ bool SingleInstance::claim(const QStringList &arguments)
     }
     // Held only while one process finds out: two that start at once would both find nobody.
     QLockFile lock(m_path + u".lock"_s);
-    lock.tryLock(connectTime + answerTime);
-    if (handOver(arguments))
+    lock.tryLock(connectTime + int(patience.count()));
+    if (handOver(arguments, patience))
         return false;
     QLocalServer::removeServer(m_path);
-    if (!m_server.listen(m_path))
-        qWarning("A second start won't find this one: %s", qPrintable(m_server.errorString()));
+    if (!m_server->listen(m_path))
+        qWarning("A second start won't find this one: %s", qPrintable(m_server->errorString()));
+    m_socket = FileReference::to(m_path);
     return true;
 }
 
-bool SingleInstance::handOver(const QStringList &arguments) const
+bool SingleInstance::handOver(const QStringList &arguments, std::chrono::milliseconds patience) const
 {
     QLocalSocket socket;
     socket.connectToServer(m_path);
@@ -63,17 +72,18 @@ bool SingleInstance::handOver(const QStringList &arguments) const
     QDataStream stream(&socket);
     stream << arguments << QDir::currentPath();
     socket.flush();
-    // One that closes the connection without an answer is just quitting. One that is busy will read it later.
+    // One that is ending closes the connection without an answer, as its last deed.
+    const QDeadlineTimer deadline(patience);
     while (socket.bytesAvailable() == 0) {
-        if (!socket.waitForReadyRead(answerTime))
-            return socket.state() == QLocalSocket::ConnectedState;
+        if (!socket.waitForReadyRead(int(deadline.remainingTime())))
+            return false;
     }
     return true;
 }
 
 void SingleInstance::receive()
 {
-    while (QLocalSocket *socket = m_server.nextPendingConnection()) {
+    while (QLocalSocket *socket = m_server->nextPendingConnection()) {
         connect(socket, &QLocalSocket::disconnected, socket, &QObject::deleteLater);
         const auto read = [this, socket] {
             QDataStream stream(socket);
@@ -83,10 +93,12 @@ void SingleInstance::receive()
             stream >> arguments >> folder;
             if (!stream.commitTransaction())
                 return;
-            socket->write(&taken, 1);
-            socket->flush();
-            // Later: it may ask the user something, and the connection ends meanwhile.
-            QMetaObject::invokeMethod(this, [this, arguments, folder] { emit startedAgain(arguments, folder); }, Qt::QueuedConnection);
+            // Later: it may ask the user something, and the connection ends meanwhile. Should this process end before, or the
+            // other one have lost patience, it opens a window itself.
+            QMetaObject::invokeMethod(socket, [this, socket, arguments, folder] {
+                if (socket->write(&taken, 1) == 1 && socket->flush())
+                    emit startedAgain(arguments, folder);
+            }, Qt::QueuedConnection);
         };
         connect(socket, &QLocalSocket::readyRead, this, read);
         read();

@@ -1,8 +1,13 @@
 #pragma once
 
+#include "base/FileReference.h"
+
 #include <QLocalServer>
 #include <QObject>
 #include <QStringList>
+
+#include <chrono>
+#include <memory>
 
 /// Lets one process of the program run for each user; a second start hands over what it was asked for.
 class SingleInstance : public QObject {
@@ -10,18 +15,22 @@ class SingleInstance : public QObject {
 
 public:
     explicit SingleInstance(const QString &name = QStringLiteral("vantu"), QObject *parent = nullptr);
+    ~SingleInstance() override;
 
     /// True: this process is the first and hears of later starts. False: another one took over `arguments`.
-    bool claim(const QStringList &arguments);
+    ///
+    /// One that is ending is waited for, since it may still write; one that answers nobody, only as long as `patience` lasts.
+    bool claim(const QStringList &arguments, std::chrono::milliseconds patience = std::chrono::seconds(10));
 
 signals:
     /// The program was started again, in `folder`, from which relative paths count.
     void startedAgain(const QStringList &arguments, const QString &folder);
 
 private:
-    bool handOver(const QStringList &arguments) const;
+    bool handOver(const QStringList &arguments, std::chrono::milliseconds patience) const;
     void receive();
 
     const QString m_path;
-    QLocalServer m_server;
+    std::unique_ptr<QLocalServer> m_server;
+    std::optional<FileReference> m_socket; ///< which the server has made
 };

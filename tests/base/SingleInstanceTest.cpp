@@ -12,6 +12,8 @@
 #include <memory>
 #include <vector>
 
+using namespace std::chrono_literals;
+
 /// Real processes: the program starts itself with arguments, and stays when it was the first.
 class SingleInstanceTest : public QObject {
     Q_OBJECT
@@ -55,6 +57,22 @@ private slots:
         QVERIFY(std::ranges::all_of(processes, started));
         QTRY_COMPARE(running(), 1);
     }
+
+    void oneThatAnswersNobodyLosesItsPlace()
+    {
+        std::unique_ptr<QProcess> second;
+        {
+            SingleInstance first;
+            QVERIFY(first.claim({}));
+            second = start({"impatient"});
+            QVERIFY(second->waitForReadyRead(-1)); // no event loop meanwhile, so the first one doesn't hear of it
+            QSignalSpy starts(&first, &SingleInstance::startedAgain);
+            QTest::qWait(100);
+            QCOMPARE(starts.size(), 0); // it mustn't show later what another window shows
+        }
+        // And its end doesn't hide the second.
+        QVERIFY(!SingleInstance().claim({}));
+    }
 };
 
 int main(int argc, char **argv)
@@ -62,7 +80,8 @@ int main(int argc, char **argv)
     QCoreApplication application(argc, argv);
     if (argc > 1 && qstrcmp(argv[1], "--start") == 0) {
         SingleInstance instance;
-        if (!instance.claim(application.arguments().sliced(2)))
+        const auto patience = application.arguments().contains("impatient") ? 100ms : 10s;
+        if (!instance.claim(application.arguments().sliced(2), patience))
             return 0;
         puts("first");
         fflush(stdout);
