@@ -167,6 +167,28 @@ void addKeycaps(QStringView text, const QFont &base, QList<QTextLayout::FormatRa
     }
 }
 
+/// Qt reads an emoji's picture anew each time it asks how wide that is: forty thousand of them hold the window up for seconds.
+/// Behind the first thousand of a line there are boxes in their places.
+void limitEmoji(QStringView text, const QFont &base, QList<QTextLayout::FormatRange> &formats)
+{
+    constexpr int most = 1000;
+    if (text.size() <= most)
+        return;
+    int count = 0;
+    const auto last = std::ranges::find_if(text, [&count](QChar unit) {
+        // Signs that aren't emoji are in the line's own font.
+        const bool mayBeEmoji = (unit >= u'\u2300' && unit <= u'\u2bff') || (unit >= QChar(0xd83c) && unit <= QChar(0xd83e));
+        return mayBeEmoji && ++count > most;
+    });
+    if (last == text.end())
+        return;
+    QFont font = base;
+    font.setStyleStrategy(QFont::NoFontMerging);
+    QTextCharFormat format;
+    format.setFont(font);
+    formats.append({int(last - text.begin()), int(text.end() - last), format});
+}
+
 /// Where a character begins and ends, from left to right.
 std::pair<qreal, qreal> edges(const QTextLine &line, qsizetype display)
 {
@@ -318,6 +340,7 @@ QList<QTextLayout::FormatRange> LineLayout::formats(const QString &shown, const 
         }
     }
     addKeycaps(shown, m_paragraph.style.font, formats);
+    limitEmoji(shown, m_paragraph.style.font, formats);
     return formats;
 }
 
