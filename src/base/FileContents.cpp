@@ -32,13 +32,12 @@ std::optional<QByteArray> FileContents::read(int descriptor)
     struct stat status;
     if (::fstat(descriptor, &status) != 0 || !S_ISREG(status.st_mode))
         return {};
-    QByteArray bytes;
+    if (status.st_size > mostBytes) {
+        errno = EFBIG;
+        return {};
+    }
+    QByteArray bytes(status.st_size + 1, Qt::Uninitialized); // one more, so that the end shows at once
     for (qsizetype size = 0;;) {
-        if (std::max<qsizetype>(status.st_size, size) > mostBytes) {
-            errno = EFBIG;
-            return {};
-        }
-        bytes.resize(std::max<qsizetype>(status.st_size, size) + 1); // one more, so that the end shows at once
         const ssize_t got = ::pread(descriptor, bytes.data() + size, size_t(bytes.size() - size), size);
         if (got < 0 && errno != EINTR)
             return {};
@@ -47,6 +46,12 @@ std::optional<QByteArray> FileContents::read(int descriptor)
             bytes.resize(size);
             return bytes;
         }
+        if (size > mostBytes) {
+            errno = EFBIG;
+            return {};
+        }
+        if (size == bytes.size())
+            bytes.resize(2 * size + 4096); // it has grown, or says nothing of its size
     }
 }
 
