@@ -1,11 +1,10 @@
 #include "core/session/NoteOutline.h"
 
-#include "base/SerialQueue.h"
+#include "base/Answer.h"
 #include "base/Threads.h"
 #include "core/markdown/TitleLine.h"
 #include "core/session/NoteEditorHandle.h"
 
-#include <QPointer>
 #include <QThreadPool>
 
 #include <chrono>
@@ -71,13 +70,14 @@ void NoteOutline::analyze()
 {
     if (m_editor->isComposingText())
         return; // the next change asks again
-    Analysis analysis{++m_generation, m_editor->displayedText(), m_editor->foldedHeadings(), {}, {}};
-    Threads::prompt().start([this, context = QPointer<QObject>(this), analysis = std::move(analysis),
-                             markdown = m_editor->markdownText()]() mutable {
+    const Analysis asked{++m_generation, m_editor->displayedText(), m_editor->foldedHeadings(), {}, {}};
+    const auto work = [asked, markdown = m_editor->markdownText()] {
+        Analysis analysis = asked;
         analysis.items = MarkdownText::outline(analysis.displayed);
         analysis.stats = TextStats::of(markdown);
-        SerialQueue::onMainThread(context, [this, analysis = std::move(analysis)] { take(analysis); });
-    });
+        return analysis;
+    };
+    Answer([](auto work) { Threads::prompt().start(std::move(work)); }, work, this, [this](const Analysis &analysis) { take(analysis); });
 }
 
 void NoteOutline::take(const Analysis &analysis)

@@ -177,7 +177,9 @@ void Imports::finish()
     stop();
     m_queue.wait();
     m_look.stop();
-    for (const auto &job : std::exchange(m_jobs, {}))
-        m_workspace.files().offerUndoOfImport(job->outcome->result.created);
+    for (const auto &job : std::exchange(m_jobs, {})) {
+        if (job->outcome) // there is none when the memory was full
+            m_workspace.files().offerUndoOfImport(job->outcome->result.created);
+    }
     emit progressChanged();
 }
