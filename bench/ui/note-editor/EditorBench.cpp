@@ -145,7 +145,7 @@ void writeFormatted(const QString &path, double megabytes)
 void measureBig(const QString &path)
 {
     const double megabytes = double(QFile(path).size()) / 1e6;
-    Opened(LongTexts::formatted()); // fonts, patterns and colours are there
+    const Opened first(LongTexts::formatted()); // fonts, patterns and colours are there
     const long before = residentMegabytes("VmRSS");
 
     std::unique_ptr<DocumentSession> session;

@@ -38,8 +38,8 @@ NoteListView::NoteListView(QWidget *parent) : QListView(parent), m_thumbnails(ne
     setVerticalScrollMode(ScrollPerPixel);
     setAutoScroll(false); // half a second after a click it would throw back who has scrolled on
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    viewport()->setAutoFillBackground(false);
-    KnobScroller::install(this);
+    viewport()->setBackgroundRole(QPalette::AlternateBase); // opaque: what scrolls is moved on the screen
+    KnobScroller::install(this, NoteRowPainter::boxMargin);
 
     const auto forgetTops = [this] { m_tops.clear(); };
     connect(&m_model, &QAbstractItemModel::modelReset, this, forgetTops);
@@ -199,7 +199,7 @@ QRect NoteListView::visualRect(const QModelIndex &index) const
     if (!index.isValid())
         return {};
     const size_t row = size_t(index.row());
-    return QRect(0, tops()[row] - verticalOffset(), viewport()->width(), tops()[row + 1] - tops()[row]);
+    return QRect(0, tops()[row] - verticalOffset(), width(), tops()[row + 1] - tops()[row]);
 }
 
 QModelIndex NoteListView::indexAt(const QPoint &point) const
@@ -514,7 +514,7 @@ void NoteListView::paintRow(QPainter &painter, int row) const
         painter.setOpacity(oldRow < 0 ? progress : 1);
         top = between(oldRow < 0 ? top - slide : m_motion->oldTops[size_t(oldRow)], top, progress);
     }
-    NoteRowPainter::paint(painter, QRect(0, top - verticalOffset(), viewport()->width(), height), item, look(row));
+    NoteRowPainter::paint(painter, QRect(0, top - verticalOffset(), width(), height), item, look(row));
 }
 
 void NoteListView::paintEvent(QPaintEvent *event)
@@ -527,7 +527,7 @@ void NoteListView::paintEvent(QPaintEvent *event)
     if (m_motion) {
         painter.setOpacity(1 - m_progress.currentValue().toReal());
         for (const Motion::Gone &gone : std::as_const(m_motion->gone)) {
-            const QRect rect(0, gone.top - verticalOffset(), viewport()->width(), NoteRowPainter::height(gone.item));
+            const QRect rect(0, gone.top - verticalOffset(), width(), NoteRowPainter::height(gone.item));
             NoteRowPainter::paint(painter, rect, gone.item, {.folder = gone.folder});
         }
         // Rows from beyond the edges pass through.

@@ -32,7 +32,8 @@ EditorController::EditorController(const NoteEditorSetup &setup, Manner manner)
         m_surroundings.sources = setup.sources;
     if (setup.requests)
         m_surroundings.requests = setup.requests;
-    KnobScroller::install(m_area);
+    constexpr int scrollStrip = 12;
+    KnobScroller::install(m_area, scrollStrip);
     m_scrolling.setTargetObject(m_area->verticalScrollBar());
     m_scrolling.setPropertyName("value");
     m_scrolling.setDuration(250);

@@ -13,8 +13,8 @@ namespace {
 /// What is laid out in one turn at most. A note of ordinary length is done at once; a long one goes on in slices that nobody
 /// feels.
 constexpr qsizetype longText = 150'000;
-constexpr qsizetype slice = 8'000;
-constexpr int typingPause = 200; ///< Nothing far away is laid out between two letters.
+constexpr qsizetype slice = 4'000;
+constexpr int restTime = 700; ///< Nothing far away is laid out while somebody types, or drags the window's edge.
 
 } // namespace
 
@@ -170,7 +170,7 @@ void MarkdownEditor::storeEdited(const TextEdit &edit)
     linesRenewed(before, edit);
     restyleTitle(title, edit);
     if (m_store.length() > longText)
-        m_layout.start(typingPause, this);
+        m_layout.start(restTime, this);
 }
 
 /// Whatever looks otherwise now is laid out again, and nothing else.
@@ -212,7 +212,10 @@ void MarkdownEditor::restyle(const QList<TextRange> &ranges)
 
 void MarkdownEditor::scheduleLayout()
 {
-    if (!m_layout.isActive())
+    const qreal width = std::exchange(m_laidOutWidth, m_flow.width());
+    if (width > 0 && width != m_laidOutWidth && m_store.length() > longText)
+        m_layout.start(restTime, this);
+    else if (!m_layout.isActive())
         m_layout.start(0, this);
 }
 

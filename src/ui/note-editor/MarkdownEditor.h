@@ -84,4 +84,5 @@ private:
     HeadingFolds m_folds;
     EditorContext m_context;
     QBasicTimer m_layout; ///< Runs while lines are to be laid out: once for all that happens in a turn.
+    qreal m_laidOutWidth = 0;
 };

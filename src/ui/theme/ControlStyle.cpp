@@ -422,8 +422,10 @@ int ControlStyle::styleHint(StyleHint hint, const QStyleOption *option, const QW
     case SH_DialogButtonBox_ButtonsHaveIcons:
     case SH_DitherDisabledText:
         return 0;
-    case SH_ScrollBar_Transient: // lies over the content
-        return qobject_cast<const KnobScroller *>(widget) != nullptr;
+    case SH_ScrollBar_Transient: { // lies over the content
+        const auto *scroller = qobject_cast<const KnobScroller *>(widget);
+        return scroller && scroller->liesOverContent();
+    }
     case SH_Slider_AbsoluteSetButtons: // a click on the track moves the knob there
         return Qt::LeftButton;
     case SH_ItemView_ShowDecorationSelected:

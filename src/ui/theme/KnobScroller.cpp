@@ -15,16 +15,18 @@ constexpr int fadingTime = 200;
 
 } // namespace
 
-void KnobScroller::install(QAbstractScrollArea *area)
+void KnobScroller::install(QAbstractScrollArea *area, int strip)
 {
     if (qobject_cast<KnobScroller *>(area->verticalScrollBar()))
         return;
-    auto *scroller = new KnobScroller(area);
+    auto *scroller = new KnobScroller(strip, area);
+    if (strip > 0)
+        area->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);
     area->setVerticalScrollBar(scroller);
     scroller->setOpacity(0); // now that it has its holder
 }
 
-KnobScroller::KnobScroller(QWidget *parent) : QScrollBar(Qt::Vertical, parent)
+KnobScroller::KnobScroller(int strip, QWidget *parent) : QScrollBar(Qt::Vertical, parent), m_strip(strip)
 {
     // The content shows through.
     setAttribute(Qt::WA_OpaquePaintEvent, false);
@@ -38,6 +40,12 @@ KnobScroller::KnobScroller(QWidget *parent) : QScrollBar(Qt::Vertical, parent)
     m_fading.setEndValue(0.0);
     connect(&m_fading, &QVariantAnimation::valueChanged, this, [this](const QVariant &value) { setOpacity(value.toReal()); });
     connect(this, &QScrollBar::valueChanged, this, &KnobScroller::appear);
+}
+
+QSize KnobScroller::sizeHint() const
+{
+    const QSize usual = QScrollBar::sizeHint();
+    return liesOverContent() ? usual : QSize(m_strip, usual.height());
 }
 
 void KnobScroller::appear()

@@ -6,13 +6,16 @@
 
 class QAbstractScrollArea;
 
-/// The vertical scroll bar of lists and texts: a slim knob without a track, over the content, shown only while it moves.
+/// The vertical scroll bar of lists and texts: a slim knob without a track, shown only while it moves.
 class KnobScroller : public QScrollBar {
     Q_OBJECT
 
 public:
-    /// Gives the area this scroll bar, once. Takes no room from the content.
-    static void install(QAbstractScrollArea *area);
+    /// Gives the area this scroll bar, once: over the content, or in a strip of this width beside it, which is always free.
+    /// What scrolls beside it is moved on the screen, and only what is new is painted.
+    static void install(QAbstractScrollArea *area, int strip = 0);
+    bool liesOverContent() const { return m_strip == 0; }
+    QSize sizeHint() const override;
 
     /// The bar that is drawn for a stretch of the track.
     static QRectF knob(const QRectF &stretch);
@@ -23,11 +26,12 @@ protected:
     void leaveEvent(QEvent *event) override;
 
 private:
-    explicit KnobScroller(QWidget *parent);
+    KnobScroller(int strip, QWidget *parent);
     void appear();
     void fade();
     void setOpacity(qreal opacity);
 
+    const int m_strip;
     QTimer m_rest;
     QVariantAnimation m_fading;
     qreal m_opacity = 0;
