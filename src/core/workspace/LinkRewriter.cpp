@@ -5,7 +5,6 @@
 #include "base/PathCheck.h"
 #include "base/Threads.h"
 #include "core/notes/AttachmentFolders.h"
-#include "core/notes/NoteFile.h"
 #include "core/notes/NoteFolderWalk.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
@@ -241,6 +240,8 @@ void LinkRewriter::start(const std::shared_ptr<Run> &run)
         run->known.append(session);
         if (ownsItsFile(*session)) {
             run->ownedFiles.insert(file);
+            if (run->links.leave(session->text(), file))
+                run->left.append(file);
             this->change(*session, change, run);
         } else {
             session->changeUnsaved(change, later(*session, *run));
@@ -291,17 +292,15 @@ QStringList LinkRewriter::concerned(const Run &run, const QSet<QString> &changed
 
 LinkRewriter::Rewritten LinkRewriter::rewrite(const QString &file, const Run &run, MoveRecord *record, MovedLinks::Follow links)
 {
-    const auto followed = [&](const QString &text, bool isRepeated) {
+    if (QFileInfo(file).isSymLink() && PathCheck::isInside(file, run.links.root()))
+        return {}; // it is met where it lies
+    bool isLeft = false;
+    const auto written = NoteRewrite::closedNote(file, [&](const QString &text, bool isRepeated) {
+        isLeft = run.links.leave(text, file);
         return run.links.followed(text, file, isRepeated ? MovedLinks::Follow::DeadLinks : links);
-    };
-    // What a link brings in from elsewhere may belong to anybody; what it brings in from here is met where it lies.
-    if (QFileInfo(file).isSymLink()) {
-        const auto note = PathCheck::isInside(file, run.links.root()) ? std::nullopt : NoteFile::read(file);
-        return {{}, note && followed(note->text, false)};
-    }
-    const auto written = NoteRewrite::closedNote(file, followed);
+    });
     if (written)
-        return {*written};
+        return {*written, isLeft};
     qWarning().noquote() << u"メモのリンクを更新できません: "_s + file + u' ' + written.error().text();
     if (record && mayPass(written.error()))
         record->keep();

@@ -1,6 +1,7 @@
 #include "core/workspace/MovedLinks.h"
 
 #include "base/FileNames.h"
+#include "base/PathCheck.h"
 #include "base/Trim.h"
 #include "core/markdown/LinkEdits.h"
 #include "core/markdown/LinkPath.h"
@@ -368,9 +369,16 @@ std::optional<MovedLinks::Edit> MovedLinks::edit(const Mention &mention, QString
 
 std::optional<QString> MovedLinks::followed(const QString &text, const QString &note, Follow follow) const
 {
-    const auto moved = brought(text, m_journey.then(note), note, follow);
+    const auto moved = isForeign(note) ? std::nullopt : brought(text, m_journey.then(note), note, follow);
     const auto titled = m_title.isEmpty() || m_journey.then(note) == note ? std::nullopt : NoteRewrite::withTitle(moved.value_or(text), m_title);
     return titled ? titled : moved;
+}
+
+bool MovedLinks::isForeign(const QString &note) const { return QFileInfo(note).isSymLink() && !PathCheck::isInside(note, m_root); }
+
+bool MovedLinks::leave(const QString &text, const QString &note) const
+{
+    return isForeign(note) && brought(text, m_journey.then(note), note);
 }
 
 QStringList MovedLinks::files(const QString &text, const QString &note) const

@@ -36,6 +36,10 @@ public:
     /// The same for a text that comes from another note.
     std::optional<QString> brought(const QString &text, const QString &fromNote, const QString &toNote, Follow follow = Follow::AllLinks) const;
 
+    /// Whether links there should follow, but stay: a link of the file system brings the note in from outside the workspace, where it
+    /// may serve others. Only its title follows.
+    bool leave(const QString &text, const QString &note) const;
+
     /// The files that a note names, if they are there. Notes don't count.
     QStringList files(const QString &text, const QString &note) const;
 
@@ -61,6 +65,7 @@ private:
     void readNames() const;
     NoteNames::Distance distance(QStringView link, const QString &place, const QString &linkingNote) const;
     QString home(const QString &path) const;
+    bool isForeign(const QString &note) const;
 
     QString m_root;
     QStringList m_mirrors;

@@ -176,6 +176,27 @@ private slots:
         QCOMPARE(read(u"先/内/c.md"_s), u"# c\n"_s);
     }
 
+    void notesFromElsewhereKeepTheirLinks()
+    {
+        for (const QString &name : {u"closed.md"_s, u"open.md"_s}) {
+            write(u"../others/"_s + name, "# x\n[[a]]\n");
+            QVERIFY(QFile::link(u"../others/"_s + name, path(name)));
+        }
+        open({{u"a.md"_s, "# a\n"}, {u"c.md"_s, "[[a]]\n"}});
+        notes().open(path(u"open.md"_s));
+        operations().rename(path(u"a.md"_s), u"b"_s);
+        finish();
+        QCOMPARE(read(u"c.md"_s), u"[[b]]\n"_s);
+        QCOMPARE(read(u"closed.md"_s), u"# x\n[[a]]\n"_s);
+        QCOMPARE(read(u"open.md"_s), u"# x\n[[a]]\n"_s);
+        QCOMPARE(m_user.asked.size(), 1);
+        for (const QString &name : {u"closed"_s, u"open"_s}) { // their names are the user's affair
+            operations().rename(path(name + u".md"_s), name + u'2');
+            finish();
+            QCOMPARE(read(name + u"2.md"_s), u"# "_s + name + u"2\n[[a]]\n"_s);
+        }
+    }
+
     void folderWithLinksToAndFromIt()
     {
         open({{u"目次.md"_s, "![](仕事/図.png) [x](仕事/x.md) [[x]]\n"}, {u"仕事/x.md"_s, "[目次](../目次.md) [y](y.md) ![](図.png)\n"},
