@@ -16,6 +16,8 @@
 
 #include <QStringTokenizer>
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -101,6 +103,15 @@ private:
     QStringList m_tasks;
 };
 
+/// Other versions of a note lie beside it, put there by this program ("Plan（この Mac の変更）") or by one that syncs ("Plan (conflicted
+/// copy)"). In a list their titles would all be the same.
+bool isOtherVersion(const QString &baseName, const QString &title)
+{
+    static const QStringList words{u"の変更）"_s, u"conflict"_s, u"競合"_s};
+    const QStringView remark = baseName.startsWith(title) ? QStringView(baseName).sliced(title.size()) : QStringView();
+    return std::ranges::any_of(words, [remark](const QString &word) { return remark.contains(word, Qt::CaseInsensitive); });
+}
+
 } // namespace
 
 NoteSummary::NoteSummary(std::shared_ptr<const NoteFacts> facts)
@@ -124,7 +135,7 @@ NoteSummary NoteSummary::make(const QString &path, const QString &text, FileTime
     for (const QStringView line : QStringTokenizer(QStringView(text).sliced(underlined ? underlined->end() : start), u'\n'))
         body.read(line);
     const QString title = underlined ? FileNamer::displayTitle(text, baseName) : body.title();
-    facts->title = title.isEmpty() ? baseName : title;
+    facts->title = title.isEmpty() || isOtherVersion(baseName, title) ? baseName : title;
     facts->snippet = body.snippet();
     facts->openTaskCount = body.openTaskCount();
     facts->taskSnippet = body.taskSnippet();

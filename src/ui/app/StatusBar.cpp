@@ -171,8 +171,7 @@ void StatusBar::refresh()
     if (m_session->conflict())
         m_warning->show(interfaceText(u"保存を止めています"), conflictHelp, true);
     else if (m_session->saveFailed())
-        m_warning->show(interfaceText(u"保存できませんでした"),
-                        m_session->obstacle()->text() + interfaceText(u"書けるようになったら自動で保存します"), false);
+        m_warning->show(interfaceText(u"保存できませんでした：") + m_session->obstacle()->text(), interfaceText(u"書けるようになったら自動で保存します"), false);
     else if (m_session->isHeldUp())
         m_warning->show(interfaceText(u"まだ保存されていません"),
                         interfaceText(u"保存先のディスクが応答していません。書いた内容は別の場所に控えてあり、応答があれば自動で保存します"), false);
