@@ -1,5 +1,6 @@
 #include "ui/app/AlertDialog.h"
 
+#include "ui/commands/HeldKeys.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/SymbolIcon.h"
 #include "ui/theme/WarningColor.h"
@@ -88,7 +89,7 @@ AlertDialog::AlertDialog(const Question &question, QWidget *parent)
     buttons->setDirection(QBoxLayout::RightToLeft);
     for (int number = 0; number < question.buttons.size(); ++number) {
         auto *button = new QPushButton(question.buttons.at(number));
-        button->setAutoDefault(false);
+        button->installEventFilter(this);
         if (number == (question.destructive == 0 ? m_onDismissal : 0)) {
             button->setDefault(true);
             m_default = button;
@@ -152,6 +153,13 @@ void AlertDialog::showEvent(QShowEvent *event)
     else if (m_default)
         m_default->setFocus(Qt::OtherFocusReason);
     QDialog::showEvent(event);
+}
+
+/// It may have come while somebody held Return down elsewhere.
+bool AlertDialog::eventFilter(QObject *watched, QEvent *event)
+{
+    const bool isHeld = event->type() == QEvent::KeyPress && HeldKeys::isRepeat();
+    return isHeld || QDialog::eventFilter(watched, event);
 }
 
 void AlertDialog::choose(int answer)

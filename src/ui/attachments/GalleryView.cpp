@@ -4,6 +4,7 @@
 #include "base/InterfaceText.h"
 #include "ui/attachments/GalleryModel.h"
 #include "ui/commands/FileClipboard.h"
+#include "ui/commands/HeldKeys.h"
 #include "ui/navigation/FileDrag.h"
 #include "ui/navigation/RowMenu.h"
 #include "ui/navigation/RowSelection.h"
@@ -93,7 +94,7 @@ void GalleryView::showSelection()
     const QScopedValueRollback selecting(m_isSelecting, true);
     selectionModel()->select(wanted, QItemSelectionModel::ClearAndSelect);
     if (rows.size() == 1)
-        selectionModel()->setCurrentIndex(m_items.index(rows.first()), QItemSelectionModel::NoUpdate);
+        setCurrentIndex(m_items.index(rows.first()));
 }
 
 void GalleryView::layOut()
@@ -196,7 +197,15 @@ QString GalleryView::focusedFile() const
 
 void GalleryView::selectOnly(int row)
 {
-    selectionModel()->setCurrentIndex(m_items.index(row), QItemSelectionModel::ClearAndSelect);
+    setCurrentIndex(m_items.index(row));
+}
+
+QItemSelectionModel::SelectionFlags GalleryView::selectionCommand(const QModelIndex &index, const QEvent *event) const
+{
+    if (event)
+        return QListView::selectionCommand(index, event);
+    // The program itself, whatever keys are held.
+    return m_isSelecting ? QItemSelectionModel::NoUpdate : QItemSelectionModel::ClearAndSelect;
 }
 
 void GalleryView::selectionChanged(const QItemSelection &selected, const QItemSelection &deselected)
@@ -308,7 +317,7 @@ void GalleryView::keyPressEvent(QKeyEvent *event)
 {
     const QString focused = focusedFile();
     if (CommandTable::ofKey(*event, KeyScope::Menu) == Command::trashSelection) {
-        if (!focused.isEmpty())
+        if (!focused.isEmpty() && !HeldKeys::isRepeat())
             emit deletionRequested();
         return;
     }

@@ -1,6 +1,7 @@
 #include "ui/commands/Commands.h"
 
 #include "ui/commands/CopiedData.h"
+#include "ui/commands/HeldKeys.h"
 
 #include <QAction>
 #include <QApplication>
@@ -66,6 +67,14 @@ struct FieldCommands {
         return now.has_value();
     }
 };
+
+/// While its keys are held. Of any other command, once is meant: nobody wants twenty new notes.
+bool isGivenAgain(Command command)
+{
+    constexpr Command steps[] = {Command::findNext, Command::findPrevious, Command::goBack, Command::goForward,
+                                 Command::mdMoveLineUp, Command::mdMoveLineDown};
+    return CommandTable::scope(command) != KeyScope::Menu || std::ranges::find(steps, command) != std::end(steps);
+}
 
 QWidget *focused()
 {
@@ -150,7 +159,10 @@ QAction *Commands::addAction(QMenu *menu, Command command, QWidget *first)
         action->setChecked(now.checked);
         action->setEnabled(now.enabled);
     };
-    QObject::connect(action, &QAction::triggered, menu, [command, start] { send(command, start ? start.data() : focused()); });
+    QObject::connect(action, &QAction::triggered, menu, [command, start] {
+        if (!HeldKeys::isRepeat() || isGivenAgain(command))
+            send(command, start ? start.data() : focused());
+    });
     if (first) {
         show();
     } else {

@@ -2,6 +2,7 @@
 
 #include "base/InterfaceText.h"
 #include "ui/commands/CommandTable.h"
+#include "ui/commands/HeldKeys.h"
 #include "ui/navigation/FileDrag.h"
 #include "ui/navigation/NoteThumbnails.h"
 #include "ui/navigation/RowMenu.h"
@@ -122,7 +123,7 @@ bool NoteListView::selectFirst()
 {
     const int first = noteFrom(0, 1);
     if (first >= 0)
-        selectionModel()->setCurrentIndex(m_model.index(first), QItemSelectionModel::ClearAndSelect);
+        setCurrentIndex(m_model.index(first));
     return first >= 0;
 }
 
@@ -292,12 +293,12 @@ void NoteListView::setSelectedNotes(const QStringList &paths)
     }
     const QScopedValueRollback selecting(m_isSelecting, true);
     if (rows.isEmpty()) // keys start anew, at the first or the last note
-        selectionModel()->clearCurrentIndex();
+        setCurrentIndex({});
     if (rows.size() != selectedNotes().size()
         || !std::all_of(rows.begin(), rows.end(), [this](int row) { return isSelected(row); }))
         selectionModel()->select(RowSelection::of(m_model, rows), QItemSelectionModel::ClearAndSelect);
     if (rows.size() == 1) {
-        selectionModel()->setCurrentIndex(m_model.index(rows.first()), QItemSelectionModel::NoUpdate);
+        setCurrentIndex(m_model.index(rows.first()));
         if (std::exchange(m_mustReveal, false))
             reveal(rows.first());
     }
@@ -333,8 +334,10 @@ QRegion NoteListView::visualRegionForSelection(const QItemSelection &selection) 
 
 QItemSelectionModel::SelectionFlags NoteListView::selectionCommand(const QModelIndex &index, const QEvent *event) const
 {
+    if (!event) // the program itself, whatever keys are held
+        return m_isSelecting ? QItemSelectionModel::NoUpdate : QItemSelectionModel::ClearAndSelect;
     // A click beside the notes leaves the selection alone.
-    if (event && (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonRelease || event->type() == QEvent::MouseMove)
+    if ((event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonRelease || event->type() == QEvent::MouseMove)
         && !(index.isValid() && m_model.isNote(index.row())))
         return QItemSelectionModel::NoUpdate;
     return QListView::selectionCommand(index, event);
@@ -385,7 +388,7 @@ void NoteListView::keyPressEvent(QKeyEvent *event)
             emit notesSelected(selected);
         emit editorRequested();
     } else if (CommandTable::ofKey(*event, KeyScope::Menu) == Command::trashSelection) {
-        if (const QStringList notes = selectedNotes(); !notes.isEmpty())
+        if (const QStringList notes = selectedNotes(); !notes.isEmpty() && !HeldKeys::isRepeat())
             emit deletionRequested(notes);
     } else {
         QListView::keyPressEvent(event);

@@ -3,6 +3,7 @@
 #include "base/InterfaceText.h"
 #include "core/workspace/Workspace.h"
 #include "ui/commands/CommandTable.h"
+#include "ui/commands/HeldKeys.h"
 #include "ui/navigation/FileDrag.h"
 #include "ui/navigation/RowMenu.h"
 #include "ui/navigation/RowNameField.h"
@@ -369,7 +370,7 @@ void SidebarView::keyPressEvent(QKeyEvent *event)
         if (isFolder)
             m_workspace.naming().editFolder(place.value);
     } else if (CommandTable::ofKey(*event, KeyScope::Menu) == Command::trashSelection) {
-        if (isFolder)
+        if (isFolder && !HeldKeys::isRepeat())
             m_workspace.files().trashFolder(place.value);
     } else {
         QTreeView::keyPressEvent(event);

@@ -1,8 +1,9 @@
 // What arrives from the keyboard and the input method, and the focus that brings it.
 #include "base/Lines.h"
+#include "ui/commands/HeldKeys.h"
 #include "ui/text/TextSurface.h"
 
-#include <QGuiApplication>
+#include <QApplication>
 #include <QInputMethod>
 #include <QInputMethodEvent>
 #include <QKeyEvent>
@@ -23,6 +24,12 @@ bool writes(const QKeyEvent &event)
     const QChar first = event.text().front();
     return first.isPrint() || first.isSurrogate() || first.category() == QChar::Other_Format || first.category() == QChar::Other_PrivateUse;
 }
+
+/// A key that is held down while the keyboard comes here was meant for where it was pressed: Return that opened a note, say,
+/// writes nothing there.
+bool ignoresRepeats = false;
+/// From text to text, as from cell to cell, held keys go on.
+bool comesFromText = false;
 
 } // namespace
 
@@ -73,6 +80,9 @@ bool TextSurface::event(QEvent *event)
 
 void TextSurface::keyPressEvent(QKeyEvent *event)
 {
+    ignoresRepeats &= HeldKeys::isRepeat();
+    if (ignoresRepeats)
+        return;
     if (!hasMarkedText() && offer([event](TextTool &tool) { return tool.keyPressed(*event); }))
         return;
     const std::optional<Command> command = commandFor(*event);
@@ -154,6 +164,7 @@ void TextSurface::inputMethodEvent(QInputMethodEvent *event)
         return;
     m_isComposing = !event->preeditString().isEmpty();
     const QString committed = withLineFeeds(event->commitString());
+    ignoresRepeats &= !m_isComposing && committed.isEmpty();
     if (event->replacementLength() > 0) {
         setMarkedText({}, {});
         insertText(committed, clamped({m_selection.location + event->replacementStart(), event->replacementLength()}));
@@ -226,6 +237,7 @@ QVariant TextSurface::inputMethodQuery(Qt::InputMethodQuery query) const
 
 void TextSurface::focusInEvent(QFocusEvent *)
 {
+    ignoresRepeats |= !std::exchange(comesFromText, false);
     setHasInput(true);
     restartCaret();
 }
@@ -234,6 +246,8 @@ void TextSurface::focusOutEvent(QFocusEvent *event)
 {
     // Whatever comes to the front, nothing is composed any further here.
     unmarkText();
+    const auto *next = qobject_cast<TextSurface *>(QApplication::focusWidget());
+    comesFromText = next && next != this;
     const Qt::FocusReason reason = event->reason();
     if (reason != Qt::ActiveWindowFocusReason && reason != Qt::PopupFocusReason && reason != Qt::MenuBarFocusReason)
         setHasInput(false);

@@ -62,13 +62,15 @@ class NoteListColumnTest : public QObject {
         return found.isEmpty() ? QPoint() : view().visualRect(found.first()).center();
     }
 
-    /// "click a", "ctrl c", "shift d" and "empty" are clicks, all else is a key.
+    /// "click a", "ctrl c", "shift d" and "empty" are clicks, "open a" is done elsewhere, all else is a key.
     void act(const QString &step)
     {
         const QString verb = step.section(u' ', 0, 0), target = step.section(u' ', 1);
         QWidget *viewport = view().viewport();
         if (verb == u"empty")
             return QTest::mouseClick(viewport, Qt::LeftButton, {}, QPoint(60, viewport->height() - 4));
+        if (verb == u"open")
+            return list().selectNote(path(target));
         if (!target.isEmpty()) {
             const Qt::KeyboardModifier modifier = verb == u"ctrl" ? Qt::ControlModifier : verb == u"shift" ? Qt::ShiftModifier : Qt::NoModifier;
             return QTest::mouseClick(viewport, Qt::LeftButton, modifier, middle(target));
@@ -125,6 +127,8 @@ private slots:
         row({u"click d"_s, u"Home"_s}, "a");
         row({u"click a"_s, u"PgDown"_s}, "d");
         row({u"click b"_s, u"Shift+Down"_s}, "b c");
+        row({u"click a"_s, u"open c"_s, u"Shift+Down"_s}, "c d");
+        row({u"click a"_s, u"open c"_s, u"shift d"_s}, "c d");
         row({u"click b"_s, u"Ctrl+A"_s}, "a b c d");
         row({u"click b"_s, u"d"_s}, "b");
     }

@@ -1,0 +1,40 @@
+#include "ui/commands/HeldKeys.h"
+
+#include <QCoreApplication>
+#include <QKeyEvent>
+
+namespace {
+
+bool repeats = false;
+
+class Watch : public QObject {
+public:
+    using QObject::QObject;
+
+    /// The X server sends a release and a press for each repeat, both of the same moment.
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease && event->type() != QEvent::ShortcutOverride)
+            return false;
+        const auto *key = static_cast<QKeyEvent *>(event);
+        const bool isRelease = event->type() == QEvent::KeyRelease;
+        repeats = !isRelease && (key->isAutoRepeat() || (key->timestamp() && key->timestamp() == m_released && key->key() == m_key));
+        if (isRelease) {
+            m_released = key->timestamp();
+            m_key = key->key();
+        }
+        return false;
+    }
+
+private:
+    quint64 m_released = 0;
+    int m_key = 0;
+};
+
+void watch() { qApp->installEventFilter(new Watch(qApp)); }
+
+} // namespace
+
+Q_COREAPP_STARTUP_FUNCTION(watch)
+
+bool HeldKeys::isRepeat() { return repeats; }
