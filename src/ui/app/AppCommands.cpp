@@ -48,6 +48,14 @@ void AppCommands::addChoice(Command command, Value value, Read read, Write write
     m_commands[command] = {[value, write] { write(value); }, [value, read] { return CommandState{true, read() == value}; }};
 }
 
+AppCommands::Answer AppCommands::inFront(std::function<void()> run, std::function<bool()> isPossible) const
+{
+    return {std::move(run), [this, isPossible = std::move(isPossible)] {
+        const QWidget *front = QApplication::activeWindow();
+        return CommandState{(!front || front == &m_window) && isPossible()};
+    }};
+}
+
 /// Those that make or open something bring the window with them.
 void AppCommands::addLibraryCommands()
 {
@@ -63,16 +71,14 @@ void AppCommands::addLibraryCommands()
         m_workspace.naming().newFolder();
     });
     add(Command::openFolder, [this] { m_workspace.chooseFolder(false); });
-    const auto withFolder = [this](std::function<void()> run) {
-        return Answer{std::move(run), [this] { return CommandState{!m_workspace.root().isEmpty()}; }};
-    };
-    m_commands[Command::importItems] = withFolder([this] {
+    const auto hasFolder = [this] { return !m_workspace.root().isEmpty(); };
+    m_commands[Command::importItems] = inFront([this] {
         const QStringList items = ImportPanel::choose(&m_window);
         const QString folder = m_workspace.currentFolder();
         if (!items.isEmpty())
             m_workspace.imports().importItems(items, folder.isEmpty() ? m_workspace.root() : folder);
-    });
-    m_commands[Command::importAppleNotes] = withFolder([this] { m_workspace.imports().importAppleNotes(); });
+    }, hasFolder);
+    m_commands[Command::importAppleNotes] = inFront([this] { m_workspace.imports().importAppleNotes(); }, hasFolder);
 
     add(Command::searchNotes, [this] {
         if (m_window.columns() == ColumnLayout::Columns::EditorOnly)
@@ -92,17 +98,16 @@ void AppCommands::addLibraryCommands()
     }};
 
     UndoManager &undoManager = m_workspace.undoManager();
-    m_commands[Command::undo] = {[&] { undoManager.undo(); }, [&] { return CommandState{undoManager.canUndo()}; }};
-    m_commands[Command::redo] = {[&] { undoManager.redo(); }, [&] { return CommandState{undoManager.canRedo()}; }};
+    m_commands[Command::undo] = inFront([&] { undoManager.undo(); }, [&] { return undoManager.canUndo(); });
+    m_commands[Command::redo] = inFront([&] { undoManager.redo(); }, [&] { return undoManager.canRedo(); });
 }
 
 void AppCommands::addNoteCommands()
 {
     OpenNotes &notes = m_workspace.openNotes();
-    // Nothing may happen to a note that nobody sees.
-    const auto isShown = [&notes, &list = m_workspace.list()] { return CommandState{notes.active() && !list.isAboutFiles()}; };
-    const auto withNote = [&notes, isShown](std::function<void(DocumentSession &)> run) {
-        return Answer{[&notes, run = std::move(run)] { run(*notes.active()); }, isShown};
+    const auto isShown = [&notes, &list = m_workspace.list()] { return notes.active() && !list.isAboutFiles(); };
+    const auto withNote = [&, isShown](std::function<void(DocumentSession &)> run) {
+        return inFront([&notes, run = std::move(run)] { run(*notes.active()); }, isShown);
     };
     m_commands[Command::save] = {[&] { notes.saveAll(); }};
     m_commands[Command::togglePin] = withNote([this](DocumentSession &note) { m_workspace.togglePin(note.file()); });
@@ -111,8 +116,8 @@ void AppCommands::addNoteCommands()
     const auto &ofNotes = NoteCommands::all();
     for (auto command = ofNotes.begin(); command != ofNotes.end(); ++command)
         m_commands[command.key()] = withNote(command.value());
-    m_commands[Command::goBack] = {[&] { notes.goBack(); }, [&] { return CommandState{notes.canGoBack()}; }};
-    m_commands[Command::goForward] = {[&] { notes.goForward(); }, [&] { return CommandState{notes.canGoForward()}; }};
+    m_commands[Command::goBack] = inFront([&] { notes.goBack(); }, [&] { return notes.canGoBack(); });
+    m_commands[Command::goForward] = inFront([&] { notes.goForward(); }, [&] { return notes.canGoForward(); });
 }
 
 void AppCommands::addListCommands()

@@ -29,6 +29,8 @@ private:
     /// One of several values: the command that sets it is marked while it holds.
     template <typename Value, typename Read, typename Write>
     void addChoice(Command command, Value value, Read read, Write write);
+    /// For what only the main window shows: nothing happens to it unseen, from another window.
+    Answer inFront(std::function<void()> run, std::function<bool()> isPossible) const;
     void addLibraryCommands();
     void addNoteCommands();
     void addListCommands();

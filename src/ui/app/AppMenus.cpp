@@ -40,18 +40,21 @@ void addRetitled(QMenu *menu, Command command, std::function<QString()> title)
     QObject::connect(menu, &QMenu::aboutToShow, action, [action, title = std::move(title)] { action->setText(title()); });
 }
 
-void fillRecentFolders(QMenu *menu, Workspace &workspace)
+void fillRecentFolders(QMenu *menu, Workspace &workspace, const std::function<void()> &bringForward)
 {
     menu->clear();
     for (const QString &folder : workspace.recentFolders()) {
         menu->addAction(FileNames::display(folder).replace(u'&', u"&&"_s), &workspace,
-                        [&workspace, folder] { workspace.openChosenFolder(folder, false); });
+                        [&workspace, folder, bringForward] {
+                            bringForward();
+                            workspace.openChosenFolder(folder, false);
+                        });
     }
     menu->addSeparator();
     menu->addAction(interfaceText(u"メニューを消去"), &workspace, &Workspace::clearRecentFolders);
 }
 
-void fillFileMenu(QMenu *menu, Workspace &workspace)
+void fillFileMenu(QMenu *menu, Workspace &workspace, const std::function<void()> &bringForward)
 {
     add(menu, {newNote});
     QMenu *templates = menu->addMenu(interfaceText(u"テンプレートから新規メモ"));
@@ -59,9 +62,12 @@ void fillFileMenu(QMenu *menu, Workspace &workspace)
         templates->clear();
         TemplateMenu::fill(*templates, workspace);
     });
+    QObject::connect(templates, &QMenu::triggered, templates, bringForward);
     add(menu, {newFolder, {}, quickOpen, openFolder});
     QMenu *folders = menu->addMenu(interfaceText(u"最近使ったフォルダ"));
-    QObject::connect(folders, &QMenu::aboutToShow, folders, [folders, &workspace] { fillRecentFolders(folders, workspace); });
+    QObject::connect(folders, &QMenu::aboutToShow, folders, [folders, &workspace, bringForward] {
+        fillRecentFolders(folders, workspace, bringForward);
+    });
     QObject::connect(menu, &QMenu::aboutToShow, menu, [templates, folders, &workspace] {
         templates->setEnabled(!workspace.root().isEmpty());
         folders->setEnabled(!workspace.recentFolders().isEmpty());
@@ -69,7 +75,7 @@ void fillFileMenu(QMenu *menu, Workspace &workspace)
     add(menu, {{}, closeWindow, save, {}});
     addRetitled(menu, togglePin, [&workspace] {
         const DocumentSession *note = workspace.openNotes().active();
-        return interfaceText(note && workspace.isPinned(note->file()) ? u"ピンを外す" : u"ピン留め");
+        return interfaceText(Commands::state(togglePin).enabled && workspace.isPinned(note->file()) ? u"ピンを外す" : u"ピン留め");
     });
     add(menu, {archive, moveToTrash, {}, importItems, importAppleNotes, {}});
     addExports(*menu);
@@ -151,9 +157,9 @@ void fillHelpMenu(QMenu *menu)
 
 } // namespace
 
-void AppMenus::fill(QMenuBar &bar, Workspace &workspace)
+void AppMenus::fill(QMenuBar &bar, Workspace &workspace, const std::function<void()> &bringForward)
 {
-    fillFileMenu(bar.addMenu(interfaceText(u"ファイル")), workspace);
+    fillFileMenu(bar.addMenu(interfaceText(u"ファイル")), workspace, bringForward);
     fillEditMenu(bar.addMenu(interfaceText(u"編集")));
     fillViewMenu(bar.addMenu(interfaceText(u"表示")));
 
@@ -168,12 +174,9 @@ void AppMenus::fill(QMenuBar &bar, Workspace &workspace)
     fillHelpMenu(bar.addMenu(interfaceText(u"ヘルプ")));
 }
 
-void AppMenus::fillForFile(QMenuBar &bar)
+void AppMenus::fillForFile(QMenuBar &bar, Workspace &workspace, const std::function<void()> &bringForward)
 {
-    QMenu *file = bar.addMenu(interfaceText(u"ファイル"));
-    add(file, {closeWindow, save, {}});
-    addExports(*file);
-    add(file, {{}, showSettings, quit});
+    fillFileMenu(bar.addMenu(interfaceText(u"ファイル")), workspace, bringForward);
     fillEditMenu(bar.addMenu(interfaceText(u"編集")));
     QMenu *view = bar.addMenu(interfaceText(u"表示"));
     addInspector(view, AppSettings::fileWindowShowsInspector);

@@ -11,6 +11,7 @@
 #include "core/notes/OCRStore.h"
 #include "core/notes/SearchText.h"
 #include "core/session/DocumentSession.h"
+#include "ui/app/AppMenus.h"
 #include "ui/app/DiskSilence.h"
 #include "ui/app/NoteExporter.h"
 #include "ui/app/ProcessEnd.h"
@@ -107,6 +108,7 @@ Application::Application(SingleInstance &instance)
     QGuiApplication::setDesktopFileName(u"vantu"_s);
     installTranslation();
     fillFileRequests();
+    m_files.fillMenus = [this](QMenuBar &bar) { AppMenus::fillForFile(bar, m_workspace, [this] { m_window.bringForward(); }); };
     m_workspace.openNotes().mayOpen = [this](const QString &file) { return m_files.leave(file); };
     m_questions.setWindow(&m_window);
     Commands::setApplicationTarget(&m_commands);

@@ -4,7 +4,6 @@
 #include "base/AppSettings.h"
 #include "base/SerialQueue.h"
 #include "core/notes/NoteFile.h"
-#include "ui/app/AppMenus.h"
 #include "ui/app/ColumnLayout.h"
 #include "ui/app/NoteCommands.h"
 #include "ui/app/NoteView.h"
@@ -19,7 +18,6 @@
 #include <QElapsedTimer>
 #include <QFileInfo>
 #include <QHBoxLayout>
-#include <QMenuBar>
 #include <QScreen>
 #include <QSplitter>
 #include <QTimer>
@@ -42,7 +40,6 @@ ExternalFileWindow::ExternalFileWindow(std::unique_ptr<DocumentSession> session)
     setWindowTitle(QFileInfo(m_session->file()).fileName());
     setWindowFilePath(m_session->file());
     setMinimumSize(leastSize);
-    AppMenus::fillForFile(*menuBar());
 
     auto *note = new NoteView;
     note->setSession(m_session.get());

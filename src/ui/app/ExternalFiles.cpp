@@ -12,6 +12,7 @@
 #include <QApplication>
 #include <QDir>
 #include <QFileInfo>
+#include <QMenuBar>
 
 using namespace Qt::StringLiterals;
 
@@ -95,6 +96,7 @@ ExternalFileWindow *ExternalFiles::open(const QString &path)
             requests.openWikiLink(link);
     };
     auto *window = new ExternalFileWindow(std::move(*session));
+    fillMenus(*window->menuBar());
     asked.tellNotAttached = [window](const FileError &error) { WindowQuestions(window).tell(u"取り込めませんでした"_s, error); };
     window->keepApartFrom(m_windows.values());
     m_windows.insert(path, window);

@@ -7,6 +7,7 @@
 #include <QStringList>
 
 class ExternalFileWindow;
+class QMenuBar;
 
 /// The windows of files from outside the workspace: one for each file.
 class ExternalFiles : public QObject {
@@ -18,6 +19,8 @@ public:
 
     /// What their editors may ask for. A link to a note only comes here when no such file lies beside the one that links.
     EditorRequests requests;
+    /// Set as early.
+    std::function<void(QMenuBar &)> fillMenus;
 
     /// Opens the file, at a heading if one is given, or brings its window forward.
     void show(const QString &file, const QString &heading = {});

@@ -1,7 +1,7 @@
 #include "ui/app/LicenseWindow.h"
 
 #include "base/InterfaceText.h"
-#include "ui/commands/CloseKeys.h"
+#include "ui/commands/WindowKeys.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/ThemedLabel.h"
 
@@ -28,7 +28,7 @@ void LicenseWindow::open(QWidget *parent)
 LicenseWindow::LicenseWindow(QWidget *parent) : QDialog(parent)
 {
     setWindowTitle(interfaceText(u"ライセンス情報"));
-    addCloseKeys(*this);
+    addWindowKeys(*this);
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(24, 20, 24, 24);
     layout->setSpacing(16);

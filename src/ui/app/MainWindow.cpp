@@ -10,6 +10,7 @@
 #include "ui/attachments/FileInspector.h"
 #include "ui/attachments/FilterList.h"
 #include "ui/attachments/Gallery.h"
+#include "ui/commands/KeysAhead.h"
 #include "ui/inspector/InspectorPanel.h"
 #include "ui/navigation/NoteListColumn.h"
 #include "ui/navigation/PlaceTitle.h"
@@ -74,7 +75,7 @@ MainWindow::MainWindow(Workspace &workspace)
     , m_editor(editorColumn(workspace, m_gallery))
 {
     setMinimumSize(leastSize);
-    AppMenus::fill(*menuBar(), workspace);
+    AppMenus::fill(*menuBar(), workspace, [this] { bringForward(); });
     connect(&workspace.imports(), &Imports::progressChanged, this, [this] {
         if (!m_importSheet)
             m_importSheet = new ImportSheet(m_workspace.imports(), this);
@@ -213,6 +214,7 @@ void MainWindow::bringForward()
     show();
     raise();
     activateWindow();
+    KeysAhead::leadTo(this);
 }
 
 void MainWindow::resizeEvent(QResizeEvent *event)

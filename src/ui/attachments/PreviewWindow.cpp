@@ -5,7 +5,9 @@
 #include "ui/attachments/PagesView.h"
 #include "ui/attachments/SoundControls.h"
 #include "ui/commands/Commands.h"
+#include "ui/commands/HeldKeys.h"
 #include "ui/commands/OtherPrograms.h"
+#include "ui/commands/WindowKeys.h"
 #include "ui/theme/BusySign.h"
 #include "ui/theme/HeaderButton.h"
 #include "ui/theme/Rule.h"
@@ -35,6 +37,7 @@ PreviewWindow::PreviewWindow(FindHits findHits)
     , m_counter(new ThemedLabel({}, Fonts::interface(12), Palette::text))
     , m_steps(makeSteps())
 {
+    addWindowKeys(*this);
     auto *open = new QPushButton(SymbolIcon::icon(u"arrow.up.forward.square"_s), interfaceText(u"プレビューで開く"));
     open->setFont(Fonts::interface(12));
     connect(open, &QPushButton::clicked, this, [this] { OtherPrograms::open(m_file); });
@@ -150,7 +153,7 @@ void PreviewWindow::keyPressEvent(QKeyEvent *event)
     case Qt::Key_Escape:
     case Qt::Key_Space:
         // The key that opened the window may still be held.
-        if (isPlain && !event->isAutoRepeat())
+        if (isPlain && !HeldKeys::isRepeat())
             close();
         return;
     case Qt::Key_Return:
@@ -166,8 +169,6 @@ void PreviewWindow::keyPressEvent(QKeyEvent *event)
     }
     if (command == Command::findNext || command == Command::findPrevious)
         step(command == Command::findNext ? 1 : -1);
-    else if (command == Command::closeWindow || command == Command::quit)
-        Commands::send(*command);
     else
         QWidget::keyPressEvent(event);
 }

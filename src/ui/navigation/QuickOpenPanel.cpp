@@ -3,6 +3,7 @@
 #include "base/InterfaceText.h"
 #include "core/workspace/Workspace.h"
 #include "ui/commands/CommandTable.h"
+#include "ui/commands/KeysAhead.h"
 #include "ui/navigation/ListField.h"
 #include "ui/navigation/QuickOpenResults.h"
 #include "ui/theme/ControlPainting.h"
@@ -48,6 +49,7 @@ void QuickOpenPanel::toggle(Workspace &workspace, QWidget *host)
     openPanel = new QuickOpenPanel(workspace, host);
     openPanel->show();
     openPanel->activateWindow();
+    KeysAhead::leadTo(openPanel);
 }
 
 QPoint QuickOpenPanel::placeOver(const QRect &window)

@@ -5,7 +5,7 @@
 #include "core/notes/AttachmentFolders.h"
 #include "core/notes/OCRStore.h"
 #include "core/workspace/Workspace.h"
-#include "ui/commands/CloseKeys.h"
+#include "ui/commands/WindowKeys.h"
 #include "ui/settings/AppearanceCard.h"
 #include "ui/settings/SettingsForm.h"
 #include "ui/theme/EditorTheme.h"
@@ -63,10 +63,10 @@ void resetEditor()
 
 } // namespace
 
-SettingsWindow::SettingsWindow(Workspace &workspace, QWidget *parent) : QDialog(parent), m_workspace(workspace), m_pages(new QTabWidget)
+SettingsWindow::SettingsWindow(Workspace &workspace, QWidget *parent) : QDialog(parent, Qt::Window), m_workspace(workspace), m_pages(new QTabWidget)
 {
     setWindowTitle(interfaceText(u"設定"));
-    addCloseKeys(*this);
+    addWindowKeys(*this);
     addPage(SettingsPage::General, u"gearshape"_s, generalPage());
     addPage(SettingsPage::Editor, u"textformat"_s, editorPage());
     addPage(SettingsPage::Files, u"folder"_s, filesPage());

@@ -195,6 +195,25 @@ private slots:
         });
     }
 
+    /// Return is held a little too long when a note is opened.
+    void heldKeysWriteNothingElsewhere()
+    {
+        run([&] {
+            DocumentSession &note = open(u"a.md"_s);
+            const auto repeat = [] {
+                QKeyEvent key(QEvent::KeyPress, Qt::Key_Return, {}, u"\r"_s, true);
+                QApplication::sendEvent(QApplication::focusWidget(), &key);
+            };
+            note.editor().focusEditor();
+            repeat();
+            QCOMPARE(note.text(), u"# a\nfirst\n"_s);
+            type(note, u"x"_s);
+            repeat();
+            QCOMPARE(note.text(), u"# a\nfirst\nx\n"_s);
+            m_program->quit();
+        });
+    }
+
     /// Two items with the same keys: neither would answer to them.
     void buttonsTakeNoKeysFromTheMenus()
     {
@@ -281,6 +300,16 @@ private slots:
         QCOMPARE(answer([] { alert()->close(); }), 0);
         QCOMPARE(answer([] { QTest::keyClick(alert()->focusWidget(), Qt::Key_Return); }), 0);
         QCOMPARE(answer([] { press(u"lose"_s); }), 1);
+        const auto pressNext = [](bool isHeld) {
+            QTest::keyClick(alert()->focusWidget(), Qt::Key_Tab);
+            QKeyEvent key(QEvent::KeyPress, Qt::Key_Return, {}, {}, isHeld);
+            QApplication::sendEvent(alert()->focusWidget(), &key);
+        };
+        QCOMPARE(answer([&] { pressNext(false); }), 1); // the one that has the keyboard
+        QCOMPARE(answer([&] { // somebody still holds Return down elsewhere
+            pressNext(true);
+            alert()->close();
+        }), 0);
     }
 
     void questionsComeOneAtATime()
@@ -314,6 +343,11 @@ private slots:
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_0, Qt::ControlModifier | Qt::AltModifier);
         QVERIFY(externalWindows().first()->findChild<InspectorPanel *>());
         AppSettings::fileWindowShowsInspector.reset();
+        // What is made from there is a note.
+        QVERIFY(!m_program->window().isVisible());
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_N, Qt::ControlModifier);
+        QVERIFY(m_program->window().isVisible());
+        QCOMPARE(QFileInfo(m_program->workspace().openNotes().active()->file()).path(), m_folder->path());
         externalWindows().first()->close();
         QTRY_VERIFY(externalWindows().isEmpty());
         QVERIFY(made.open(QIODevice::ReadOnly));
