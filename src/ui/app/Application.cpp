@@ -123,9 +123,16 @@ Application::Application(SingleInstance &instance)
             m_window.bringForward();
     });
     connect(qApp, &QGuiApplication::applicationStateChanged, this, [this, wasLeft = false](Qt::ApplicationState state) mutable {
-        if (state == Qt::ApplicationActive && std::exchange(wasLeft, false))
+        const bool isActive = state == Qt::ApplicationActive;
+        if (isActive == !wasLeft)
+            return;
+        wasLeft = !isActive;
+        if (isActive) {
             m_workspace.becameActive();
-        wasLeft |= state != Qt::ApplicationActive;
+        } else { // others find the notes as they are, and by their names
+            m_workspace.openNotes().saveAll();
+            m_files.saveAll();
+        }
     });
     const Attachments &attachments = m_workspace.attachments();
     const auto readWords = [&attachments] { OCRStore::shared().update(attachments.files()); };
