@@ -4,6 +4,7 @@
 #include "core/interchange/HtmlSpans.h"
 #include "core/interchange/HtmlText.h"
 #include "core/markdown/DocumentStructure.h"
+#include "core/markdown/InlineParser.h"
 #include "core/markdown/MarkdownRegex.h"
 #include "core/markdown/WebAddress.h"
 
@@ -79,8 +80,12 @@ public:
         });
     }
 
-    void bareAddresses()
+    void addresses()
     {
+        replace(InlineSyntax::angleLinkRegex(), [this](const Match &match) {
+            const QString address = escaped(m_spans.source(match.text(1)));
+            return isEscaped(match, m_text) ? match.text().toString() : m_spans.finishedLink(u"<a href=\"" % address % u"\">" % address % u"</a>", match.text());
+        });
         replace(MarkdownRegex::autolink(), [this](const Match &match) {
             const qsizetype start = match.range().location;
             if (start > 0 && QStringView(u"<>=;&").contains(m_text[start - 1]))
@@ -145,7 +150,7 @@ QString HtmlInline::html(QStringView markdown, HtmlFootnotes *footnotes)
         fragment.footnoteReferences(*footnotes);
     fragment.images();
     fragment.links();
-    fragment.bareAddresses();
+    fragment.addresses();
     fragment.wikiLinks();
     fragment.tags();
     fragment.style(MarkdownRegex::bold(), u"strong"_s, 2);

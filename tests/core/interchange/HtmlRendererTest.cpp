@@ -114,7 +114,7 @@ void HtmlRendererTest::renders_data()
         {"addresses that run", u"[a](JavaScript:alert(1)) ![b](vbscript:c) [d](data:text/html,e)"_s,
          u"<p>[a](JavaScript:alert(1)) ![b](vbscript:c) [d](data:text/html,e)</p>"_s},
         {"bare addresses", u"見よhttps://a.jp/x_(y)_z, \"https://b.jp\" <https://c.jp> [see https://d.jp](e)"_s,
-         u"<p>見よ<a href=\"https://a.jp/x_(y)_z\">https://a.jp/x_(y)_z</a>, &quot;https://b.jp&quot; &lt;https://c.jp&gt; <a href=\"e\">see https://d.jp</a></p>"_s},
+         u"<p>見よ<a href=\"https://a.jp/x_(y)_z\">https://a.jp/x_(y)_z</a>, &quot;https://b.jp&quot; <a href=\"https://c.jp\">https://c.jp</a> <a href=\"e\">see https://d.jp</a></p>"_s},
         {"text that looks like HTML", u"a < b & c <script>\u0001`<i>`"_s, u"<p>a &lt; b &amp; c &lt;script&gt;<code>&lt;i&gt;</code></p>"_s},
     };
     for (const auto &[name, markdown, html] : rows)
