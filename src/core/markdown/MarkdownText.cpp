@@ -136,18 +136,19 @@ private:
     QSet<QString> m_seen;
 };
 
-/// A tag as it is written in the front matter: possibly quoted, or with a number sign. Empty when it is none.
+/// A tag as it is written in the front matter: possibly quoted, or with a number sign. Empty when it is none, as a bare number.
 QStringView frontMatterTag(QStringView piece)
 {
     QStringView tag = Trim::spacesAndTabs(piece);
-    if (tag.size() >= 2 && tag.front() == tag.back() && (tag.front() == u'"' || tag.front() == u'\''))
+    const bool isQuoted = tag.size() >= 2 && tag.front() == tag.back() && (tag.front() == u'"' || tag.front() == u'\'');
+    if (isQuoted)
         tag = tag.sliced(1).chopped(1);
     while (tag.startsWith(u'#'))
         tag = tag.sliced(1);
     tag = Trim::spacesAndTabs(tag);
     const auto isWhite = [](QChar unit) { return isSpace(unit.unicode()); };
     const auto isNumber = [](QChar unit) { return isDigit(unit.unicode()); };
-    if (std::any_of(tag.begin(), tag.end(), isWhite) || std::all_of(tag.begin(), tag.end(), isNumber))
+    if (std::any_of(tag.begin(), tag.end(), isWhite) || (!isQuoted && std::all_of(tag.begin(), tag.end(), isNumber)))
         return {};
     return tag;
 }
@@ -166,6 +167,22 @@ QStringView withoutComment(QStringView line)
             return line.first(at);
     }
     return line;
+}
+
+/// The pieces between commas, of which quoted text may hold some.
+QList<QStringView> listed(QStringView list)
+{
+    QList<QStringView> pieces;
+    for (qsizetype start = 0; start <= list.size();) {
+        const QStringView rest = list.sliced(start);
+        const qsizetype blanks = Trim::leadingSpacesAndTabs(rest).size();
+        const bool isQuoted = blanks < rest.size() && (rest[blanks] == u'"' || rest[blanks] == u'\'');
+        const qsizetype quote = isQuoted ? rest.indexOf(rest[blanks], blanks + 1) : -1;
+        const qsizetype comma = rest.indexOf(u',', std::max<qsizetype>(0, quote));
+        pieces.append(comma < 0 ? rest : rest.first(comma));
+        start = comma < 0 ? list.size() + 1 : start + comma + 1;
+    }
+    return pieces;
 }
 
 /// What an item of a list says; a line without text in between is an empty one.
@@ -329,7 +346,7 @@ QStringList MarkdownText::frontMatterTags(QStringView text)
                 list += u',' % lines[++index];
             value = QStringView(list).first(list.contains(u']') ? list.lastIndexOf(u']') : list.size());
         }
-        for (const QStringView piece : value->split(u','))
+        for (const QStringView piece : listed(*value))
             add(piece);
     }
     return tags.tags();

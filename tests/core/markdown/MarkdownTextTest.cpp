@@ -54,6 +54,7 @@ private slots:
 
         const auto tags = [](const QString &text) { return MarkdownText::tags(text).join(u' '); };
         row("tags: inline list", tags(u"---\ntags: [Work, \"urgent\", #home, 2024, two words]\n---\n"_s), u"Work urgent home"_s);
+        row("tags: quoted", tags(u"---\ntags: [\"R&D\", 'a,b', \"2024\", c, 'd]']\n---\n"_s), u"R&D a,b 2024 c d]"_s);
         row("tags: list", tags(u"---\ntags:\n  - a\n  - b\nother: x\n---\n"_s), u"a b"_s);
         row("tags: comments", tags(u"---\ntags: # why\n  - a # b\n# c\n\n  - d\nx: y\n---\n"_s), u"a d"_s);
         row("tags: list on several lines", tags(u"---\ntags: [a, # why\n  'b',\n  c ]\nx: [y]\n---\n"_s), u"a b c"_s);
