@@ -4,6 +4,12 @@
 #include "base/Pattern.h"
 #include "base/Trim.h"
 #include "core/interchange/WholeLineBold.h"
+#include "core/markdown/MarkdownParser.h"
+#include "core/markdown/MarkdownRegex.h"
+
+#include <QStringBuilder>
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
@@ -21,12 +27,38 @@ const Pattern &appleTitle()
     return pattern;
 }
 
-QString withoutBlanksAtEnd(const QString &line)
+QString withoutBlanksAtEnd(QStringView line)
 {
-    qsizetype end = line.size();
-    while (end > 0 && Trim::isSpaceOrTab(line[end - 1].unicode()))
-        --end;
-    return line.first(end);
+    while (!line.isEmpty() && Trim::isSpaceOrTab(line.back().unicode()))
+        line.chop(1);
+    return line.toString();
+}
+
+/// The text with `changed` made of each line that isn't code.
+QString withLines(QStringView text, const std::function<QString(QStringView)> &changed)
+{
+    QString result;
+    qsizetype done = 0;
+    MarkdownParser::forEachLine(text, [&](const MarkdownParser::Visited &line) {
+        if (line.kind.type != LineKind::CodeFence && line.kind.type != LineKind::Code) {
+            result += text.sliced(done, line.range.location - done) % changed(line.text);
+            done = line.range.end();
+        }
+        return true;
+    });
+    return result % text.sliced(done);
+}
+
+/// "#two words#" as one word.
+QString joinedTag(const Pattern::Match &match)
+{
+    const QStringList words = match.text(1).toString().simplified().split(u' ');
+    const QString &last = words.last();
+    // "#5 of C#" is a sentence.
+    const bool isLetter = last.size() == 1 && last[0].isLetter() && last[0] < u'\x80';
+    if (words.size() > 4 || isLetter || Characters::count(match.text(1)) > 40)
+        return match.text().toString();
+    return u'#' + words.join(u'_');
 }
 
 } // namespace
@@ -35,12 +67,11 @@ bool ImportedText::isAppleNote(QStringView text) { return appleTitle().occursIn(
 
 QString ImportedText::cleanAppleNote(const QString &text)
 {
-    QStringList lines = text.split(u'\n');
-    for (QString &line : lines)
-        line = withoutWholeLineBold(withoutBlanksAtEnd(line));
-    if (const auto title = appleTitle().firstMatch(firstLine(text)))
-        lines.first() = u"# "_s + title->text(1).toString();
-    return lines.join(u'\n');
+    return withLines(text, [&text](QStringView line) -> QString {
+        if (const auto title = line.data() == text.data() ? appleTitle().firstMatch(line) : std::nullopt)
+            return u"# " % title->text(1);
+        return withoutWholeLineBold(withoutBlanksAtEnd(line));
+    });
 }
 
 QList<ImportedText::NamedImage> ImportedText::namedImages(QStringView text)
@@ -56,13 +87,13 @@ QList<ImportedText::NamedImage> ImportedText::namedImages(QStringView text)
 QString ImportedText::withJoinedTags(const QString &text)
 {
     static const Pattern pattern(uR"((?<![^\s(（「『【\[])#([^\s#][^#\n]*?\s[^#\n]*?[^\s#])#(?=[\s)）」』】\]]|$))");
-    return pattern.replace(text, [](const Pattern::Match &match) {
-        const QStringList words = match.text(1).toString().simplified().split(u' ');
-        const QString &last = words.last();
-        // "#5 of C#" is a sentence.
-        const bool isLetter = last.size() == 1 && last[0].isLetter() && last[0] < u'\x80';
-        if (words.size() > 4 || isLetter || Characters::count(match.text(1)) > 40)
-            return match.text().toString();
-        return u'#' + words.join(u'_');
+    return withLines(text, [](QStringView line) {
+        if (!line.contains(u'#'))
+            return line.toString();
+        const QList<Pattern::Match> code = MarkdownRegex::codeSpan().matches(line);
+        return pattern.replace(line, [&code](const Pattern::Match &match) {
+            const bool isCode = std::ranges::any_of(code, [&match](const Pattern::Match &span) { return span.range().intersects(match.range()); });
+            return isCode ? match.text().toString() : joinedTag(match);
+        });
     });
 }
