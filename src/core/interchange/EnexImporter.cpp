@@ -9,6 +9,7 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
+#include <QRegularExpression>
 
 #include <cerrno>
 
@@ -34,8 +35,8 @@ FileResult<ImportResult> EnexImporter::importFile(const QString &file, const QSt
     QFile source(file);
     if (!source.open(QIODevice::ReadOnly))
         return FileError{ENOENT, file};
-    progress.setTotal(EnexReader::count(source));
-    source.seek(0);
+    EnexReader reader(source);
+    progress.setTotal(reader.total());
 
     QString name = QFileInfo(file).completeBaseName();
     if (name.isEmpty() || name.startsWith(u'.'))
@@ -47,7 +48,7 @@ FileResult<ImportResult> EnexImporter::importFile(const QString &file, const QSt
 
     ImportResult result{*place};
     ImportedNoteWriter writer(attachments, false);
-    const bool isWhole = EnexReader::read(source, [&](const ImportedNote &note) {
+    QStringList missing = reader.read([&](const ImportedNote &note) {
         if (writer.write(note, *place))
             ++result.notes;
         else
@@ -56,9 +57,9 @@ FileResult<ImportResult> EnexImporter::importFile(const QString &file, const QSt
         return !progress.isStopped();
     });
     FileWriter::synchronise(*place);
-    if (!isWhole)
-        result.failed.append(QFileInfo(file).fileName());
-    result.failed += writer.failedMedia();
+    missing.replaceInStrings(QRegularExpression(u"^$"_s), QFileInfo(file).fileName());
+    result.failed += missing + writer.failedMedia();
+    result.encrypted = writer.encryptedParts();
     result.created = QStringList(*place) + writer.media();
     return result;
 }

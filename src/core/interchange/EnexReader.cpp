@@ -2,129 +2,198 @@
 
 #include "base/Pattern.h"
 #include "base/Trim.h"
+#include "core/interchange/EnexTasks.h"
 
 #include <QXmlStreamReader>
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-class Reader {
-public:
-    explicit Reader(const std::function<bool(ImportedNote)> &take) : m_take(take) {}
+constexpr QByteArrayView noteStart("<note>");
 
-    /// Answers false when no more notes are wanted.
-    bool read(const QXmlStreamReader &xml);
+/// A stretch of the file, read as if it followed the file's head.
+class Stretch : public QIODevice {
+public:
+    Stretch(QIODevice &file, const QByteArray &head, qint64 start, qint64 end) : m_file(file), m_head(head), m_end(end)
+    {
+        m_file.seek(start);
+        open(ReadOnly);
+    }
+
+    bool isSequential() const override { return true; }
+    bool atEnd() const override { return m_head.isEmpty() && m_file.pos() >= m_end; }
+
+protected:
+    qint64 readData(char *data, qint64 most) override
+    {
+        if (!m_head.isEmpty()) {
+            const qint64 length = std::min<qint64>(most, m_head.size());
+            std::copy_n(m_head.cbegin(), length, data);
+            m_head.remove(0, length);
+            return length;
+        }
+        const qint64 length = std::max<qint64>(0, m_file.read(data, std::min(most, m_end - m_file.pos())));
+        // Some programs write control characters, which no XML may hold.
+        const auto isForbidden = [](char byte) { return uchar(byte) < 0x20 && byte != '\t' && byte != '\n' && byte != '\r'; };
+        std::replace_if(data, data + length, isForbidden, ' ');
+        return length;
+    }
+    qint64 writeData(const char *, qint64) override { return -1; }
 
 private:
-    void start(const QString &element);
-    bool end(const QString &element, const QString &parent);
-    void endOfNotesPart(const QString &element);
-    QString trimmedText() const { return Trim::blanksAndNewlines(m_text).toString(); }
-
-    const std::function<bool(ImportedNote)> &m_take;
-    QStringList m_path; ///< the open elements
-    QString m_text;     ///< since the last tag
-    std::optional<ImportedNote> m_note;
-    ImportedNote::Resource m_resource;
+    QIODevice &m_file;
+    QByteArray m_head;
+    qint64 m_end;
 };
 
-bool Reader::read(const QXmlStreamReader &xml)
+/// Puts a note together from its elements.
+class NoteParts {
+public:
+    void read(const QXmlStreamReader &xml);
+    bool isWhole() const { return m_isWhole; }
+    /// What was read of it.
+    ImportedNote note() const;
+
+private:
+    void end(const QString &element, const QString &parent);
+    void endOfNotesPart(const QString &element);
+    void endOfTasksPart(const QString &element);
+    QString trimmedText() const { return Trim::blanksAndNewlines(m_text).toString(); }
+
+    ImportedNote m_note;
+    bool m_isWhole = false;
+    QStringList m_path; ///< the open elements
+    QString m_text;     ///< since the last tag
+    ImportedNote::Resource m_resource;
+    QList<EnexTask> m_tasks;
+};
+
+void NoteParts::read(const QXmlStreamReader &xml)
 {
     switch (xml.tokenType()) {
     case QXmlStreamReader::StartElement:
-        start(xml.name().toString());
+        m_path.append(xml.name().toString());
         m_text.clear();
-        return true;
+        if (m_path.last() == u"task")
+            m_tasks.append(EnexTask());
+        break;
     case QXmlStreamReader::Characters:
         m_text += xml.text();
-        return true;
+        break;
     case QXmlStreamReader::EndElement: {
         const QString element = m_path.takeLast();
-        const bool goesOn = end(element, m_path.value(m_path.size() - 1));
+        end(element, m_path.value(m_path.size() - 1));
         m_text.clear();
-        return goesOn;
+        break;
     }
     default:
-        return true;
+        break;
     }
 }
 
-void Reader::start(const QString &element)
+ImportedNote NoteParts::note() const
 {
-    m_path.append(element);
-    if (element == u"note")
-        m_note = ImportedNote();
-    else if (element == u"resource")
-        m_resource = {};
+    ImportedNote note = m_note;
+    if (!note.modified)
+        note.modified = note.created;
+    note.html = EnexTask::placed(m_tasks, note.html);
+    return note;
 }
 
-bool Reader::end(const QString &element, const QString &parent)
+void NoteParts::end(const QString &element, const QString &parent)
 {
-    if (!m_note)
-        return true;
-    if (parent == u"note" && element != u"resource") {
-        endOfNotesPart(element);
-    } else if (parent == u"resource") {
-        if (element == u"data")
-            m_resource.data = QByteArray::fromBase64(m_text.toLatin1());
-        else if (element == u"mime")
-            m_resource.mimeType = trimmedText();
-    } else if (parent == u"resource-attributes") {
-        if (element == u"file-name")
-            m_resource.name = trimmedText();
+    if (element == u"note") {
+        m_isWhole = true;
     } else if (element == u"resource") {
         if (!m_resource.data.isEmpty())
-            m_note->resources.insert(ImportedNote::resourceKey(m_resource.data), m_resource);
+            m_note.resources.append(m_resource);
         m_resource = {};
-    } else if (element == u"note") {
-        if (!m_note->modified)
-            m_note->modified = m_note->created;
-        return m_take(*std::exchange(m_note, {}));
+    } else if (parent == u"note") {
+        endOfNotesPart(element);
+    } else if (parent == u"task") {
+        endOfTasksPart(element);
+    } else if (parent == u"resource") {
+        if (element == u"data") {
+            m_resource.data = QByteArray::fromBase64(m_text.toLatin1());
+            m_resource.key = ImportedNote::resourceKey(m_resource.data);
+        } else if (element == u"mime") {
+            m_resource.mimeType = trimmedText();
+        }
+    } else if (parent == u"resource-attributes" && element == u"file-name") {
+        m_resource.name = trimmedText();
     }
-    return true;
 }
 
-void Reader::endOfNotesPart(const QString &element)
+void NoteParts::endOfNotesPart(const QString &element)
 {
     if (element == u"title")
-        m_note->title = trimmedText();
+        m_note.title = trimmedText();
     else if (element == u"content")
-        m_note->html = m_text;
+        m_note.html = m_text;
     else if (element == u"created")
-        m_note->created = EnexReader::date(m_text);
+        m_note.created = EnexReader::date(m_text);
     else if (element == u"updated")
-        m_note->modified = EnexReader::date(m_text);
+        m_note.modified = EnexReader::date(m_text);
     else if (element == u"tag" && !trimmedText().isEmpty())
-        m_note->tags.append(trimmedText());
+        m_note.tags.append(trimmedText());
+}
+
+void NoteParts::endOfTasksPart(const QString &element)
+{
+    EnexTask &task = m_tasks.last();
+    if (element == u"title")
+        task.title = trimmedText();
+    else if (element == u"taskStatus")
+        task.isDone = trimmedText() == u"completed";
+    else if (element == u"sortWeight")
+        task.order = trimmedText();
+    else if (element == u"taskGroupNoteLevelID")
+        task.group = trimmedText();
 }
 
 } // namespace
 
-bool EnexReader::read(QIODevice &file, const std::function<bool(ImportedNote)> &take)
+EnexReader::EnexReader(QIODevice &file)
+    : m_file(file)
 {
-    Reader reader(take);
-    QXmlStreamReader xml(&file);
-    xml.setNamespaceProcessing(false);
-    while (!xml.atEnd()) {
-        xml.readNext();
-        if (!reader.read(xml))
-            return true;
-    }
-    return !xml.hasError();
-}
-
-int EnexReader::count(QIODevice &file)
-{
-    constexpr QByteArrayView start("<note>");
-    int count = 0;
     QByteArray part;
     while (!file.atEnd()) {
         // A start may lie across two parts.
-        part = part.right(start.size() - 1) + file.read(1 << 20);
-        count += int(part.count(start));
+        part = part.right(noteStart.size() - 1) + file.read(1 << 20);
+        const qint64 offset = file.pos() - part.size();
+        for (qsizetype start = part.indexOf(noteStart); start >= 0; start = part.indexOf(noteStart, start + 1))
+            m_starts.append(offset + start);
     }
-    return count;
+}
+
+QStringList EnexReader::read(const std::function<bool(const ImportedNote &)> &take)
+{
+    m_file.seek(0);
+    const QByteArray head = m_starts.isEmpty() ? QByteArray() : m_file.read(m_starts.first());
+    const QList<qint64> starts = m_starts.isEmpty() ? QList<qint64>{0} : m_starts;
+    QStringList missing;
+    for (qsizetype i = 0; i < starts.size(); ++i) {
+        const bool isLast = i + 1 == starts.size();
+        Stretch stretch(m_file, head, starts[i], isLast ? m_file.size() : starts[i + 1]);
+        QXmlStreamReader xml(&stretch);
+        xml.setNamespaceProcessing(false);
+        NoteParts parts;
+        // Behind the last note, the end shows whether more should follow.
+        while (!xml.atEnd() && (isLast || !parts.isWhole())) {
+            xml.readNext();
+            parts.read(xml);
+        }
+        const ImportedNote note = parts.note();
+        const bool hasText = parts.isWhole() || !note.html.isEmpty();
+        if (xml.hasError())
+            missing.append(parts.isWhole() ? QString() : hasText ? note.title + u"（途中まで）"_s : note.title);
+        if (hasText && !take(note))
+            break;
+    }
+    return missing;
 }
 
 std::optional<FileTime> EnexReader::date(const QString &text)

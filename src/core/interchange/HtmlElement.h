@@ -5,7 +5,8 @@
 /// What an element of HTML is for the text that it holds.
 enum class HtmlElement {
     Inline, ///< and everything unknown
-    Bold, Italic, Strike, Code, Link, Superscript,
+    Bold, Italic, Strike, Code, Link, Superscript, Subscript,
+    Encrypted, ///< text that only its program can read
     Head, Block, Paragraph, Quote, Heading, List, Item, Preformatted,
     Table, Row, Cell,
     // These hold nothing.

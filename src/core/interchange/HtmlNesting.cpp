@@ -52,7 +52,9 @@ void HtmlNesting::open(const HtmlTag &tag)
         m_ignored += !tag.isSelfClosing;
         return;
     }
-    OpenElement open{tag, element, HtmlStyle::of(tag)};
+    const HtmlStyle style = HtmlStyle::of(tag);
+    const bool isByStyle = element == (isBlock(style.element) ? Block : Inline);
+    OpenElement open{tag, isByStyle ? style.element : element, style};
     enter(open);
     m_open.append(open);
     m_style = within(open, m_style);

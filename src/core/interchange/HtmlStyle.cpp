@@ -39,6 +39,16 @@ HtmlStyle HtmlStyle::of(const HtmlTag &tag)
             const qsizetype level = value.indexOf(u"level");
             style.isListMarker = value == u"ignore";
             style.listLevel = level < 0 ? 0 : value.sliced(level + 5).first(std::min<qsizetype>(1, value.size() - level - 5)).toInt();
+        } else if (property == u"--en-todo") {
+            style.isTaskList = value == u"true";
+        } else if (property == u"--en-checked") {
+            style.isTicked = value == u"true";
+        } else if (property.endsWith(u"-en-codeblock") && value == u"true") {
+            style.element = HtmlElement::Preformatted;
+        } else if (property == u"vertical-align" && value == u"super") {
+            style.element = HtmlElement::Superscript;
+        } else if (property == u"vertical-align" && value == u"sub") {
+            style.element = HtmlElement::Subscript;
         }
     }
     return style;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/interchange/HtmlElement.h"
 #include "core/interchange/HtmlReader.h"
 #include "core/interchange/InlineStyle.h"
 
@@ -13,6 +14,11 @@ struct HtmlStyle {
     /// Office programs write the items of lists as paragraphs, and their bullets or numbers as text.
     int listLevel = 0; ///< from 1; 0 for no item
     bool isListMarker = false;
+    /// Note programs say so of their lists, and of the items in them.
+    bool isTaskList = false;
+    bool isTicked = false;
+    /// What the style makes of an element that is nothing by itself.
+    HtmlElement element = HtmlElement::Inline;
 
     static HtmlStyle of(const HtmlTag &tag);
     void applyTo(InlineStyle &style) const;

@@ -1,5 +1,6 @@
 #include "core/interchange/HtmlToMarkdown.h"
 
+#include "base/Pattern.h"
 #include "base/Trim.h"
 #include "core/interchange/HtmlNesting.h"
 #include "core/interchange/HtmlText.h"
@@ -23,6 +24,37 @@ bool isSpace(QChar unit) { return unit == u' ' || (unit >= u'\t' && unit <= u'\r
 bool isJapanese(QChar unit)
 {
     return (unit >= u'\u3000' && unit <= u'\u30ff') || (unit >= u'\u3400' && unit <= u'\u9fff') || (unit >= u'\uff00' && unit <= u'\uffef');
+}
+
+/// Numbers have signs for their place above or below the line: without them, 10⁶ would be 106. Other text stays.
+QString shifted(const QString &text, HtmlElement place)
+{
+    constexpr QStringView line = u"0123456789+-\u2212=()ni., ";
+    constexpr QStringView raised = u"⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁼⁽⁾ⁿⁱ., ";
+    constexpr QStringView lowered = u"₀₁₂₃₄₅₆₇₈₉₊₋₋₌₍₎ₙᵢ., ";
+    if (!std::ranges::all_of(text, [line](QChar unit) { return line.contains(unit); }))
+        return text;
+    QString shifted = text;
+    for (QChar &unit : shifted)
+        unit = (place == Superscript ? raised : lowered)[line.indexOf(unit)];
+    return shifted;
+}
+
+/// What stands for a part that nobody can read here.
+QString encryptedPart(const HtmlTag &tag)
+{
+    const QString hint = Trim::blanksAndNewlines(tag.attribute(u"hint").value_or(QString())).toString();
+    return hint.isEmpty() ? u"（暗号化された部分）"_s : u"（暗号化された部分。ヒント: "_s + hint + u'）';
+}
+
+/// "3." and "2.3)" say which number an item has, "c.", "iv)" and "①" only that it has one. Bullets have no sign behind them.
+int itemNumber(QStringView marker, int previous)
+{
+    static const Pattern numbered(uR"((?:([0-9]+)|[^0-9])[.)．）、]?$)");
+    const auto match = numbered.firstMatch(Trim::blanks(marker));
+    if (!match)
+        return 0;
+    return match->group(1) ? match->text(1).toInt() : match->text().size() > 1 || match->text().front().isNumber() ? previous + 1 : 0;
 }
 
 class Conversion : public HtmlNesting {
@@ -51,7 +83,7 @@ private:
     void endLink(const OpenElement &link);
     void startParagraph(const OpenElement &paragraph);
     void endParagraph(const OpenElement &paragraph);
-    void startItem(const HtmlTag &tag);
+    void startItem(const OpenElement &item);
     void takeListMarker();
     void endCode();
     void endCell(const HtmlTag &tag);
@@ -64,24 +96,35 @@ private:
     qsizetype m_textRead = 0;
     int m_markers = 0;       ///< open elements that are marked in Markdown
     int m_lastListLevel = 0; ///< of the last paragraph, if an office program made it the item of a list
+    QList<int> m_itemNumbers; ///< of the last items of such a list, by level
+    int m_encrypted = 0;
 };
 
 HtmlToMarkdown::Result Conversion::result()
 {
     endBlock();
-    return {document().markdown(), document().hasMarkup()};
+    return {document().markdown(), document().hasMarkup(), m_encrypted};
 }
 
 void Conversion::text(QStringView html)
 {
     const QString text = HtmlText::decoded(html).replace(QChar::Nbsp, u' ');
+    if (isOpen(Encrypted))
+        return;
     if (m_code) {
-        *m_code += text;
+        // Where each line is a block, what divides them is none of them.
+        const OpenElement *block = innermost(Preformatted);
+        if (!block || block->tag.name == u"pre" || !text.contains(u'\n') || !Trim::blanksAndNewlines(text).isEmpty())
+            *m_code += text;
         return;
     }
     QString shown = onOneLine(text);
     m_textRead += Trim::blanks(shown).size();
-    if (isPage() && !style().link.isEmpty())
+    if (isOpen(Superscript))
+        shown = shifted(shown, Superscript);
+    else if (isOpen(Subscript) && flow().line().last().isDigit())
+        shown = shifted(shown, Subscript);
+    if (!style().link.isEmpty())
         shown.replace(u'[', u'［').replace(u']', u'］');
     flow().line().append(shown, style());
 }
@@ -112,6 +155,8 @@ void Conversion::place(HtmlElement element, const HtmlTag &tag)
     case Break:
         if (m_code)
             *m_code += u'\n';
+        else if (flow().isHeading())
+            text(u"\n"); // a heading has one line
         else
             flow().endLine();
         break;
@@ -137,15 +182,14 @@ void Conversion::place(HtmlElement element, const HtmlTag &tag)
     }
 }
 
-/// What notes show stands on a line of its own, which a table's cell hasn't: there it goes before the table.
+/// What notes show stands on a line of its own.
 void Conversion::placeMedia(const HtmlTag &tag)
 {
     const std::optional<QString> line = m_options.media ? m_options.media(tag) : std::nullopt;
     if (!line)
         return;
-    if (m_flows.size() == 1)
-        endBlock();
-    document().add({*line, *line});
+    endBlock();
+    flow().add({*line, *line});
 }
 
 void Conversion::enter(OpenElement &open)
@@ -174,7 +218,11 @@ void Conversion::enter(OpenElement &open)
         separate();
         break;
     case Item:
-        startItem(open.tag);
+        startItem(open);
+        break;
+    case Encrypted:
+        ++m_encrypted;
+        flow().line().append(encryptedPart(open.tag), {});
         break;
     case Preformatted:
         separate();
@@ -268,7 +316,7 @@ void Conversion::startLink(OpenElement &link)
 
 void Conversion::endLink(const OpenElement &link)
 {
-    if (link.style.link.isEmpty())
+    if (link.style.link.isEmpty() || m_code)
         return;
     // A link of notes without a text still leads somewhere.
     if (!isPage() && m_textRead == link.textBefore)
@@ -300,15 +348,16 @@ void Conversion::endParagraph(const OpenElement &paragraph)
         flow().addBlankLine();
 }
 
-void Conversion::startItem(const HtmlTag &tag)
+void Conversion::startItem(const OpenElement &item)
 {
-    const QString classes = tag.attribute(u"class").value_or(QString());
+    const QString classes = item.tag.attribute(u"class").value_or(QString());
     OpenElement *list = innermost(List);
+    const bool isTask = list && (list->style.isTaskList || classes.contains(u"checked") || list->tag.attribute(u"class").value_or(QString()).contains(u"checklist"));
     QString marker = u"- "_s;
     if (list && list->tag.name == u"ol")
         marker = QString::number(++list->items) + u". "_s;
-    else if (list && (classes.contains(u"checked") || list->tag.attribute(u"class").value_or(QString()).contains(u"checklist")))
-        marker = classes.split(u' ').contains(u"checked") ? u"- [x] "_s : u"- [ ] "_s;
+    else if (isTask)
+        marker = item.style.isTicked || classes.split(u' ').contains(u"checked") ? u"- [x] "_s : u"- [ ] "_s;
     flow().setPrefix(indentation(count(List)) + marker);
     // Further lines of the item stand below its text.
     if (isPage())
@@ -321,10 +370,14 @@ void Conversion::takeListMarker()
     const OpenElement *paragraph = innermost(Paragraph);
     if (!paragraph || paragraph->style.listLevel == 0)
         return;
-    const QString marker = flow().line().takeText();
-    const int number = QStringView(marker).split(u'.').first().trimmed().toInt();
+    const int level = paragraph->style.listLevel;
+    if (m_lastListLevel == 0)
+        m_itemNumbers.clear();
+    m_itemNumbers.resize(level);
+    int &number = m_itemNumbers.last();
+    number = itemNumber(flow().line().takeText(), number);
     if (number > 0)
-        flow().setPrefix(indentation(paragraph->style.listLevel) + QString::number(number) + u". "_s);
+        flow().setPrefix(indentation(level) + QString::number(number) + u". "_s);
 }
 
 void Conversion::endCode()
@@ -355,14 +408,14 @@ void Conversion::endCell(const HtmlTag &tag)
 void Conversion::endTable()
 {
     const PipeTable table = m_tables.takeLast();
-    const bool isForLooks = isPage() && (table.width() < 2 || table.arrangesPage());
+    const bool isForLooks = table.width() < 2 || table.arrangesPage();
     if (isForLooks || table.width() > widest) {
         table.writeContentsTo(flow());
         return;
     }
     separate();
     table.writeTo(flow(), isPage());
-    separate();
+    flow().separate(); // a line right below would be a row
 }
 
 } // namespace

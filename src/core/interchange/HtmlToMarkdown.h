@@ -14,6 +14,7 @@ struct HtmlToMarkdown {
     struct Result {
         QString markdown;
         bool hasMarkup = false; ///< false when plain text says as much
+        int encrypted = 0;      ///< parts that only their program can read
     };
 
     Source source = Source::Notes;

@@ -26,6 +26,7 @@ struct ImportResult {
     QString place;       ///< what to show now: the new note or folder
     int notes = 0;
     int locked = 0;      ///< notes that their program gives to nobody
-    QStringList failed;  ///< the names of the notes and files that didn't come in
-    QStringList created; ///< all that is new, without what lies in a new folder
+    int encrypted = 0;   ///< parts of notes that only their program can read
+    QStringList failed = {};  ///< the names of the notes and files that didn't come in
+    QStringList created = {}; ///< all that is new, without what lies in a new folder
 };

@@ -3,8 +3,10 @@
 #include "base/Pattern.h"
 #include "base/Trim.h"
 #include "core/interchange/WholeLineBold.h"
+#include "core/markdown/MarkdownRegex.h"
 
 #include <QCryptographicHash>
+#include <QStringBuilder>
 
 #include <algorithm>
 
@@ -20,12 +22,19 @@ QString plain(const QString &line)
     return Trim::blanks(withoutWholeLineBold(text)).toString();
 }
 
-QString tagLine(const QStringList &tags)
+/// Whether a tag is all there when it is written into the text.
+bool fitsText(const QString &tag)
 {
-    QStringList words;
-    for (const QString &tag : tags)
-        words.append(u'#' + tag.simplified().replace(u' ', u'_'));
-    return words.join(u' ');
+    const QString written = u'#' + tag;
+    const auto match = MarkdownRegex::tag().firstMatch(written);
+    return match && match->range().length == written.size() && MarkdownRegex::tagName(*match) == tag;
+}
+
+/// Between quotes that it doesn't hold.
+QString quoted(QString tag)
+{
+    const QChar quote = tag.contains(u'"') || tag.contains(u'\\') ? u'\'' : u'"';
+    return quote % tag.replace(quote, u'’') % quote;
 }
 
 } // namespace
@@ -45,11 +54,23 @@ QString ImportedNote::text(const QString &title, const QStringList &tags, const 
     }
     const QString rest = lines.join(u'\n');
 
+    QStringList words;
+    QStringList others;
+    for (const QString &tag : tags) {
+        const QString name = tag.simplified().replace(u' ', u'_');
+        if (fitsText(name))
+            words.append(u'#' + name);
+        else
+            others.append(quoted(name));
+    }
+
     QStringList head;
+    if (!others.isEmpty())
+        head.append({u"---"_s, u"tags: ["_s + others.join(u", "_s) + u']', u"---"_s});
     if (!title.isEmpty())
         head.append(u"# "_s + title);
-    if (!tags.isEmpty())
-        head.append(tagLine(tags));
+    if (!words.isEmpty())
+        head.append(words.join(u' '));
     if (!head.isEmpty() && !rest.isEmpty())
         head.append(QString());
     return (head + (rest.isEmpty() ? QStringList() : QStringList(rest))).join(u'\n') + u'\n';

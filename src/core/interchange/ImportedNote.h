@@ -2,7 +2,6 @@
 
 #include "base/FileTime.h"
 
-#include <QHash>
 #include <QStringList>
 
 #include <optional>
@@ -10,6 +9,7 @@
 /// A note of another program.
 struct ImportedNote {
     struct Resource {
+        QString key; ///< what the text of a note calls it: the MD5 sum of its bytes
         QByteArray data;
         QString mimeType;
         QString name; ///< may be empty
@@ -20,9 +20,8 @@ struct ImportedNote {
     std::optional<FileTime> created = {};
     std::optional<FileTime> modified = {};
     QStringList tags = {};
-    QHash<QString, Resource> resources = {}; ///< by `resourceKey`
+    QList<Resource> resources = {};
 
-    /// What the text of a note calls a resource: the MD5 sum of its bytes.
     static QString resourceKey(const QByteArray &data);
     /// The whole text of the note's file. A body that begins with the title has it only once.
     static QString text(const QString &title, const QStringList &tags, const QString &body);

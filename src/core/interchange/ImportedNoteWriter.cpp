@@ -7,6 +7,7 @@
 #include "core/markdown/FileNamer.h"
 #include "core/markdown/LinkPath.h"
 #include "core/markdown/WebAddress.h"
+#include "core/markdown/WebLinks.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -27,7 +28,7 @@ std::optional<ImportedNote::Resource> embeddedResource(const QString &address)
     const QByteArray data = QByteArray::fromBase64(QStringView(address).sliced(comma + 1).toLatin1());
     if (data.isEmpty())
         return {};
-    return ImportedNote::Resource{data, head.sliced(5).chopped(7).toString(), {}};
+    return ImportedNote::Resource{ImportedNote::resourceKey(data), data, head.sliced(5).chopped(7).toString(), {}};
 }
 
 QString extension(const ImportedNote::Resource &resource)
@@ -56,10 +57,20 @@ FileResult<QString> ImportedNoteWriter::write(const ImportedNote &note, const QS
     const QString name = FileNamer::sanitize(title);
     const QString baseName = name.isEmpty() ? u"名称未設定"_s : name;
 
+    Target target{note, baseName, folder};
     HtmlToMarkdown converter;
     converter.unboldWholeParagraphs = m_unboldsParagraphs;
-    converter.media = [&](const HtmlTag &tag) { return linkToMedia(tag, note, baseName, folder); };
-    const QString text = ImportedNote::text(title, note.tags, converter.convert(note.html).markdown);
+    converter.media = [&](const HtmlTag &tag) { return linkToMedia(tag, target); };
+    const HtmlToMarkdown::Result body = converter.convert(note.html);
+    m_encryptedParts += body.encrypted;
+    QStringList lines(body.markdown);
+    for (const ImportedNote::Resource &resource : note.resources) {
+        // What the text doesn't name belongs to the note all the same.
+        if (!target.links.contains(resource.key))
+            lines.append(linkTo(resource, target).value_or(QString()));
+    }
+    lines.removeAll(QString());
+    const QString text = ImportedNote::text(title, note.tags, lines.join(u'\n'));
 
     const auto created = FileWriter::create(folder + u'/' + baseName + u".md"_s, text.toUtf8(), NameTaken::Number, {note.created, note.modified}, FileWriter::Durable::Later);
     if (!created)
@@ -68,41 +79,47 @@ FileResult<QString> ImportedNoteWriter::write(const ImportedNote &note, const QS
 }
 
 /// Stores what an element shows and answers the Markdown for it.
-std::optional<QString> ImportedNoteWriter::linkToMedia(const HtmlTag &tag, const ImportedNote &note, const QString &baseName, const QString &folder)
+std::optional<QString> ImportedNoteWriter::linkToMedia(const HtmlTag &tag, Target &target)
 {
-    ImportedNote::Resource resource;
     if (tag.name == u"en-media") {
-        const auto found = note.resources.constFind(tag.attribute(u"hash").value_or(QString()).toLower());
-        if (found == note.resources.cend())
+        const QString key = tag.attribute(u"hash").value_or(QString()).toLower();
+        const auto found = std::ranges::find(target.note.resources, key, &ImportedNote::Resource::key);
+        if (found == target.note.resources.end())
             return {};
-        resource = *found;
+        ImportedNote::Resource resource = *found;
         if (resource.mimeType.isEmpty())
             resource.mimeType = tag.attribute(u"type").value_or(QString());
-    } else {
-        const QString source = tag.attribute(u"src").value_or(QString());
-        if (source.startsWith(u"http"))
-            return u"!["_s + tag.attribute(u"alt").value_or(QString()) + u"]("_s + WebAddress::linkTarget(source) + u')';
-        const auto embedded = embeddedResource(source);
-        if (!embedded)
-            return {};
-        resource = *embedded;
+        return linkTo(resource, target);
     }
+    const QString source = tag.attribute(u"src").value_or(QString());
+    if (source.startsWith(u"http"))
+        return u"!["_s + WebLinks::label(tag.attribute(u"alt").value_or(QString())) + u"]("_s + WebAddress::linkTarget(source) + u')';
+    const auto embedded = embeddedResource(source);
+    return embedded ? linkTo(*embedded, target) : std::nullopt;
+}
 
+/// Each file is stored once, however often its note shows it.
+std::optional<QString> ImportedNoteWriter::linkTo(const ImportedNote::Resource &resource, Target &target)
+{
+    if (const auto known = target.links.constFind(resource.key); known != target.links.cend())
+        return *known;
     const QString ending = extension(resource);
     const bool isImage = imageExtensions().contains(ending);
     const QString ownName = FileNamer::sanitize(QFileInfo(resource.name).completeBaseName());
     // Pictures are named after their note: their own names are mostly numbers.
-    const QString stem = isImage || ownName.isEmpty() ? baseName : ownName;
+    const QString stem = isImage || ownName.isEmpty() ? target.baseName : ownName;
     QDir().mkpath(m_attachments);
     const auto file = FileWriter::create(m_attachments + u'/' + FileNames::fitted(stem, u'.' + ending), resource.data, NameTaken::Number,
-                                         {note.created, note.modified}, FileWriter::Durable::Later);
-    if (!file) {
+                                         {target.note.created, target.note.modified}, FileWriter::Durable::Later);
+    std::optional<QString> link;
+    if (file) {
+        m_media.append(file->file);
+        const bool isShown = isImage || videoExtensions().contains(ending);
+        const QString label = isShown ? QString() : WebLinks::label(QFileInfo(file->file).fileName());
+        link = (isShown ? u"!["_s : u"["_s) + label + u"]("_s + LinkPath::relative(target.folder, file->file) + u')';
+    } else {
         m_failedMedia.append(stem + u'.' + ending);
-        return {};
     }
-    m_media.append(file->file);
-    const QString target = LinkPath::relative(folder, file->file);
-    if (isImage || videoExtensions().contains(ending))
-        return u"![]("_s + target + u')';
-    return u'[' + QFileInfo(file->file).fileName() + u"]("_s + target + u')';
+    target.links.insert(resource.key, link);
+    return link;
 }

@@ -4,6 +4,8 @@
 #include "core/interchange/HtmlReader.h"
 #include "core/interchange/ImportedNote.h"
 
+#include <QHash>
+
 /// Writes the notes of another program into a workspace: Markdown files, and their pictures and files in the attachments
 /// folder. Never replaces anything.
 class ImportedNoteWriter {
@@ -17,12 +19,22 @@ public:
 
     const QStringList &media() const { return m_media; }             ///< the files written, in order
     const QStringList &failedMedia() const { return m_failedMedia; } ///< the names of those that couldn't be
+    int encryptedParts() const { return m_encryptedParts; }
 
 private:
-    std::optional<QString> linkToMedia(const HtmlTag &tag, const ImportedNote &note, const QString &baseName, const QString &folder);
+    struct Target {
+        const ImportedNote &note;
+        QString baseName;
+        QString folder;
+        /// For the resources that were asked for, by their keys. Nothing for those that couldn't be stored.
+        QHash<QString, std::optional<QString>> links = {};
+    };
+    std::optional<QString> linkToMedia(const HtmlTag &tag, Target &target);
+    std::optional<QString> linkTo(const ImportedNote::Resource &resource, Target &target);
 
     QString m_attachments;
     bool m_unboldsParagraphs;
     QStringList m_media;
     QStringList m_failedMedia;
+    int m_encryptedParts = 0;
 };

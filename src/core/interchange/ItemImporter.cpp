@@ -50,5 +50,5 @@ FileResult<ImportResult> ItemImporter::importItem(const QString &item, const QSt
         takeBack();
         return place.error();
     }
-    return ImportResult{*place, summary.notes, 0, summary.failed, QStringList(*place) + brought};
+    return ImportResult{.place = *place, .notes = summary.notes, .failed = summary.failed, .created = QStringList(*place) + brought};
 }

@@ -2,6 +2,7 @@
 
 #include "base/Trim.h"
 #include "core/interchange/WholeLineBold.h"
+#include "core/markdown/CodeFence.h"
 
 #include <algorithm>
 
@@ -38,12 +39,15 @@ void MarkdownFlow::endLine()
         return;
     }
     // A heading is bold by itself.
-    const bool isHeading = m_prefix.startsWith(u'#');
-    m_hasBlocks |= isHeading;
-    if (isHeading || (m_unboldsParagraphs && m_prefix.isEmpty() && m_quotes == 0))
+    m_hasBlocks |= isHeading();
+    if (isHeading() || (m_unboldsParagraphs && m_prefix.isEmpty() && m_quotes == 0))
         text = withoutWholeLineBold(text);
     m_hasMarkup |= hasStyle || !m_prefix.isEmpty() || m_quotes > 0;
-    add({quoted((m_prefix.isEmpty() ? m_indentation : m_prefix) + text), text});
+    if (CodeFence::opening(text))
+        text.prepend(u'\\');
+    // A cell has no tasks, but it can tell which are done.
+    const qsizetype box = m_prefix.indexOf(u'[');
+    add({quoted((m_prefix.isEmpty() ? m_indentation : m_prefix) + text), box < 0 ? text : m_prefix.sliced(box) + text});
     m_prefix.clear();
 }
 

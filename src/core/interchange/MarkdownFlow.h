@@ -24,6 +24,8 @@ public:
 
     /// What the next line with text begins with: a heading's number signs or a list item's marker.
     void setPrefix(const QString &prefix) { m_prefix = prefix; }
+    /// Whether the line is a heading.
+    bool isHeading() const { return m_prefix.startsWith(u'#'); }
     /// What lines without a prefix begin with.
     void setIndentation(const QString &indentation) { m_indentation = indentation; }
     void openQuote() { ++m_quotes; }

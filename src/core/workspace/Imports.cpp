@@ -26,6 +26,8 @@ QString missing(const ImportResult &result)
     QStringList lines;
     if (result.locked > 0)
         lines.append(u"ロックされたメモ"_s + QString::number(result.locked) + u"件は読み込んでいません。Appleのメモでロックを外すと読み込めます。"_s);
+    if (result.encrypted > 0)
+        lines.append(u"暗号化された部分"_s + QString::number(result.encrypted) + u"か所は読めません。元のアプリで暗号化を解くと読み込めます。"_s);
     if (!result.failed.isEmpty()) {
         lines.append(QString::number(result.failed.size()) + u"件は読み込めませんでした。"_s);
         lines += result.failed.first(std::min(result.failed.size(), mostNames));
@@ -41,6 +43,7 @@ void add(const ImportResult &more, ImportResult &result)
         result.place = more.place;
     result.notes += more.notes;
     result.locked += more.locked;
+    result.encrypted += more.encrypted;
     result.failed += more.failed;
     result.created += more.created;
 }
@@ -53,17 +56,20 @@ Imports::Imports(Workspace &workspace, WorkspaceQuestions &questions)
 {
     m_look.setInterval(lookInterval);
     connect(&m_look, &QTimer::timeout, this, &Imports::progressChanged);
+    connect(&workspace.list(), &NoteList::placeChanged, this, &Imports::stay);
     workspace.files().importItems = [this](const QStringList &items, const QString &folder) { importItems(items, folder); };
 }
 
 Imports::~Imports() { stop(); }
+
+QString Imports::folder() const { return m_arrival.value_or(m_workspace.currentFolder()); }
 
 void Imports::importItems(const QStringList &items, const QString &folder)
 {
     if (m_workspace.root().isEmpty() || items.isEmpty())
         return;
     const QString attachments = AttachmentStore::of(m_workspace.root()).folder();
-    start(u"“"_s + NotePaths::baseName(items.first()) + u"”を読み込んでいます…"_s,
+    start(u"“"_s + NotePaths::baseName(items.first()) + u"”を読み込んでいます…"_s, folder,
           [=](ImportProgress &progress) { return importAll(items, folder, attachments, progress); });
 }
 
@@ -91,7 +97,7 @@ void Imports::importAppleNotes()
     if (root.isEmpty())
         return;
     const auto &place = m_workspace.list().place();
-    const QString folder = place && place->kind == SidebarItem::Kind::Folder ? place->value : root;
+    const QString folder = place && place->kind == SidebarItem::Kind::Folder ? this->folder() : root;
     const QString placeName = folder == root ? u"いちばん上"_s : u"「"_s + QFileInfo(folder).fileName() + u"」フォルダ"_s;
     const int answer = m_questions.ask({.message = interfaceText(u"Appleのメモに入っているメモを読み込みますか？"),
                                         .detail = interfaceText(u"すべてのメモを、フォルダ分けのまま") + placeName
@@ -100,7 +106,7 @@ void Imports::importAppleNotes()
     if (answer != 0)
         return;
     const QString attachments = AttachmentStore::of(root).folder();
-    start(u"Appleのメモから読み込んでいます…"_s, [=](ImportProgress &progress) -> Outcome {
+    start(u"Appleのメモから読み込んでいます…"_s, folder, [=](ImportProgress &progress) -> Outcome {
         using Kind = AppleNotesImporter::Failure::Kind;
         const auto outcome = AppleNotesImporter::run(folder, attachments, progress);
         if (const auto *result = std::get_if<ImportResult>(&outcome))
@@ -114,9 +120,9 @@ void Imports::importAppleNotes()
     });
 }
 
-void Imports::start(const QString &title, std::function<Outcome(ImportProgress &)> work)
+void Imports::start(const QString &title, const QString &folder, std::function<Outcome(ImportProgress &)> work)
 {
-    const auto job = std::make_shared<Job>(title, std::move(work));
+    const auto job = std::make_shared<Job>(title, folder, std::move(work));
     m_jobs.append(job);
     m_queue.async([job] { job->outcome = job->work(job->progress); }, this, [this, job] { end(job); });
     m_look.start();
@@ -134,19 +140,21 @@ void Imports::end(const std::shared_ptr<Job> &job)
     m_workspace.files().offerUndoOfImport(outcome.result.created);
     if (!outcome.result.created.isEmpty()) {
         m_workspace.refresh();
-        show(outcome.result.place);
+        show(outcome.result.place, job->folder);
     }
     tell(outcome);
 }
 
-void Imports::show(const QString &place)
+void Imports::show(const QString &place, const QString &folder)
 {
-    if (place == m_workspace.root())
+    if (place == m_workspace.root()) {
         m_workspace.list().setPlace(SidebarItem{SidebarItem::Kind::AllNotes, {}});
-    else if (QFileInfo(place).isDir())
+    } else if (QFileInfo(place).isDir()) {
         m_workspace.list().setPlace(SidebarItem::folder(place));
-    else if (NotePaths::isNote(place))
+        m_arrival = folder;
+    } else if (NotePaths::isNote(place)) {
         m_workspace.openNotes().open(place);
+    }
 }
 
 void Imports::tell(const Outcome &outcome)

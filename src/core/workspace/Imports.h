@@ -22,6 +22,11 @@ public:
     Imports(Workspace &workspace, WorkspaceQuestions &questions);
     ~Imports() override;
 
+    /// Where notes go for which nobody names a folder: the one that is shown, or beside it if only an import has led there.
+    QString folder() const;
+    /// The user means to be where the list is.
+    void stay() { m_arrival.reset(); }
+
     /// Copies of notes, other files and folders, and the notes in ENEX files.
     void importItems(const QStringList &items, const QString &folder);
     /// All notes of Apple's notes program, after a question.
@@ -51,20 +56,22 @@ private:
     };
     struct Job {
         QString title;
+        QString folder;
         std::function<Outcome(ImportProgress &)> work;
         ImportProgress progress = {};
         std::optional<Outcome> outcome = {}; ///< the queue's until it is done
     };
 
-    void start(const QString &title, std::function<Outcome(ImportProgress &)> work);
+    void start(const QString &title, const QString &folder, std::function<Outcome(ImportProgress &)> work);
     void end(const std::shared_ptr<Job> &job);
-    void show(const QString &place);
+    void show(const QString &place, const QString &folder);
     void tell(const Outcome &outcome);
     static Outcome importAll(const QStringList &items, const QString &folder, const QString &attachments, ImportProgress &progress);
 
     Workspace &m_workspace;
     WorkspaceQuestions &m_questions;
     QList<std::shared_ptr<Job>> m_jobs; ///< the first one is under way
+    std::optional<QString> m_arrival;   ///< where the import went whose result the list shows, until somebody goes elsewhere
     QTimer m_look;
     SerialQueue m_queue{QStringLiteral("Imports")};
 };

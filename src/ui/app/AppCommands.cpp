@@ -74,9 +74,8 @@ void AppCommands::addLibraryCommands()
     const auto hasFolder = [this] { return !m_workspace.root().isEmpty(); };
     m_commands[Command::importItems] = inFront([this] {
         const QStringList items = ImportPanel::choose(&m_window);
-        const QString folder = m_workspace.currentFolder();
         if (!items.isEmpty())
-            m_workspace.imports().importItems(items, folder.isEmpty() ? m_workspace.root() : folder);
+            m_workspace.imports().importItems(items, m_workspace.imports().folder());
     }, hasFolder);
     m_commands[Command::importAppleNotes] = inFront([this] { m_workspace.imports().importAppleNotes(); }, hasFolder);
 

@@ -89,6 +89,7 @@ SidebarView::SidebarView(Workspace &workspace, QWidget *parent) : QTreeView(pare
         else if (list.place() && !m_model.indexOf(*list.place()).isValid())
             m_update.start(); // some places only have a row while there is something in them, or they are chosen
     });
+    connect(this, &QTreeView::clicked, &workspace.imports(), &Imports::stay);
     connect(&workspace.files(), &FileOperations::folderMoved, this, &SidebarView::reveal);
     connect(&workspace.naming(), &ItemNaming::folderChanged, this, &SidebarView::showNaming);
     new SidebarDropArea(*this, workspace);

@@ -30,16 +30,28 @@ void HtmlToMarkdownTest::notes_data()
         {"characters by name and number", u"&amp;lt; &#x41;&#65; &#X41; &#xD800; a&nbsp;b &hellip; &foo; AT&T"_s,
          u"&lt; AA &#X41; &#xD800; a b … &foo; AT&T"_s},
         {"links", u"<a href='x.md'>x.md</a> <a href='b'></a> <a href='#c'>c</a> <a href='d'>[d</a> <a href='e f)'>e</a>"_s,
-         u"<x.md> <b> c [[d](d) [e](e%20f%29)"_s},
+         u"<x.md> <b> c [［d](d) [e](e%20f%29)"_s},
         {"a link that never ends", u"<p>前<a href='x'>リンク</p><p>後</p>"_s, u"前[リンク](x)\n\n後"_s},
         {"a table's cells", u"<table><tr><td>a<br>b|c</td><td><p>d</p><p>e</p></td></tr><tr><td>f</td></tr></table>"_s,
          u"| a b\\|c | d e |\n| --- | --- |\n| f |  |"_s},
         {"a table within a table", u"<table><tr><td>a<table><tr><td>b</td><td>c</td></tr></table>d</td><td>e</td></tr><tr><td>f<tr><td>g</table>h"_s,
-         u"| a b c d | e |\n| --- | --- |\n| f |  |\n| g |  |\nh"_s},
+         u"a\n| b | c |\n| --- | --- |\n\nd\n\ne\nf\ng\nh"_s},
         {"cells without a table", u"<td>a</td><td>b</td>"_s, u"a\nb"_s},
+        {"two tables", u"<table><tr><td>a<td>b</table><table><tr><td><img src='x'>c<td><en-todo checked='true'/>d</table>e"_s,
+         u"| a | b |\n| --- | --- |\n\n| <x> c | [x] d |\n| --- | --- |\n\ne"_s},
+        {"a table for looks", u"<table><tr><td><table><tr><td><img src='x'></td></tr><tr><td><h1>a</h1><div>b</div><div>c</div></td></tr></table></td></tr></table>"_s,
+         u"<x>\n\n# a\nb\nc"_s},
         {"tasks", u"<ul><li class='checked'>a</li></ul><ul class='checklist'><li class='unchecked'>b<ol><li>c</li></ol></li></ul><li>d"_s,
          u"- [x] a\n- [ ] b\n\t1. c\n- d"_s},
+        {"tasks by style", u"<ul style='--en-todo:true;'><li style='--en-checked:true;'><div>a</div><ul style='--en-todo:true;'><li style='--en-checked:false;'><div>b</div></li>"
+                           "</ul></li></ul>"_s, u"- [x] a\n\t- [ ] b"_s},
         {"code", u"<pre>a  b\n```\n\n\n\nc</pre><code>d</code>"_s, u"````\na  b\n```\n\n\n\nc\n````\n\n`d`"_s},
+        {"code by style", u"<div style='padding:8px;-en-codeblock:true;'>\n<div>if a:</div>\n<div>&nbsp;&nbsp;  b(<a href='https://c.de'>c</a>)</div><div><br/></div><div># d</div></div><div>e</div>"_s,
+         u"```\nif a:\n    b(c)\n\n# d\n```\n\ne"_s},
+        {"text that looks like a fence", u"<div>~<s>30 €</s></div><div>```</div><div>- a</div>"_s, u"\\~~~30 €~~\n\\```\n- a"_s},
+        {"raised and lowered numbers", u"10<sup>6</sup> m<span style='vertical-align:super'>−2</span> 5<sup>th</sup> 101<sub>2</sub> H<sub>2</sub>O"_s, u"10⁶ m⁻² 5th 101₂ H2O"_s},
+        {"a heading of two lines", u"<h2>a<br>b</h2>c"_s, u"## a b\nc"_s},
+        {"encrypted parts", u"a <en-crypt cipher='AES' hint='cat'>UkM0x+</en-crypt> b"_s, u"a （暗号化された部分。ヒント: cat） b"_s},
         {"quotes", u"<blockquote><p>a</p><blockquote>b</blockquote></blockquote>c"_s, u"> a\n>\n> > b\nc"_s},
         {"what nobody reads", u"<head>x<title>a</title><style>b<c></style></head><!-- d > <b>e</b> --><script>if (a<b) f()</script>g<script/>h"_s, u"gh"_s},
         {"less than a tag", u"1 < 2, a<b title='>'>c</b> <3"_s, u"1 < 2, a**c** <3"_s},
@@ -53,7 +65,9 @@ void HtmlToMarkdownTest::notes_data()
 void HtmlToMarkdownTest::notes()
 {
     QFETCH(QString, html);
-    QTEST(HtmlToMarkdown().convert(html).markdown, "markdown");
+    HtmlToMarkdown converter;
+    converter.media = [](const HtmlTag &tag) { return std::optional(u'<' + *tag.attribute(u"src") + u'>'); };
+    QTEST(converter.convert(html).markdown, "markdown");
 }
 
 void HtmlToMarkdownTest::pages_data()
@@ -74,6 +88,10 @@ void HtmlToMarkdownTest::pages_data()
         {"cells over several places", u"<table><tr><th rowspan=2>a<th colspan=2>b<tr><td>c<td>d<tr><td>e<td>f<td>g</table>"_s,
          u"| a | b |  |\n| --- | --- | --- |\n|  | c | d |\n| e | f | g |"_s},
         {"tasks", u"<ul><li><input type=checkbox checked> a</li><li><p><input type=checkbox>b</p></li></ul>"_s, u"- [x] a\n- [ ] b"_s},
+        {"lists of a word processor", u"<p style='mso-list:l0 level1 lfo1'><span style='mso-list:Ignore'>a)<span>&nbsp; </span></span>a</p>"
+                                      "<p style='mso-list:l0 level2 lfo1'><span style='mso-list:Ignore'>1.3</span>b</p>"
+                                      "<p style='mso-list:l0 level2 lfo1'><span style='mso-list:Ignore'>o</span>c</p>"
+                                      "<p style='mso-list:l0 level1 lfo1'><span style='mso-list:Ignore'>b)</span>d</p>"_s, u"1. a\n\t3. b\n\t- c\n2. d"_s},
         {"a quoted mail", u"<div>はい。</div><div><br></div><div>A wrote:</div><blockquote><div>a</div><div>b</div></blockquote><div>--</div>"_s,
          u"はい。\n\nA wrote:\n\n> a\n> b\n\n--"_s},
     };
@@ -98,7 +116,7 @@ void HtmlToMarkdownTest::asksForMedia()
         return {};
     };
     QCOMPARE(converter.convert(u"a<IMG Src='b&amp;c'>d<en-media hash=e></en-media>f<table><tr><td>g<img src=h></table>").markdown,
-             u"a\n![](b&c)\ndf\n![](h)\n| g |\n| --- |"_s);
+             u"a\n![](b&c)\ndf\n\ng\n![](h)"_s);
     QCOMPARE(asked, (QStringList{u"img b&c"_s, u"en-media -"_s, u"img h"_s}));
 }
 

@@ -3,6 +3,7 @@
 #include "core/interchange/ImportCleanup.h"
 #include "core/interchange/ItemImporter.h"
 #include "core/interchange/WelcomeNotes.h"
+#include "core/markdown/MarkdownText.h"
 #include "tests/base/ScratchFile.h"
 
 #include <QDir>
@@ -48,6 +49,8 @@ private slots:
     void init();
     void enexNamesCannotLeadOutside();
     void enexCountsWhatFailed();
+    void enexGoesOnBehindDamage();
+    void enexKeepsTasksFilesAndTags();
     void enexCanBeStoppedAndRepeated();
     void pagesKeepTheirLinks();
     void cleanupStaysWithinTheItem();
@@ -93,6 +96,36 @@ void ImportsTest::enexCountsWhatFailed()
     QCOMPARE(result->notes, 2);
     QCOMPARE(result->failed, (QStringList{u"x.enex"_s, u"a.dat"_s}));
     QVERIFY(!EnexImporter::importFile(path(u"y.enex"_s), m_folder->path(), path(u"_Attachments"_s), *m_progress));
+}
+
+void ImportsTest::enexGoesOnBehindDamage()
+{
+    write(path(u"x.enex"_s), "<?xml version='1.0' encoding='UTF-8'?><en-export>" + enexNote("a\x0B") + "<note><title>b & c</titel></note>" + enexNote("d", "<resource><data>&")
+              + "<note><title>e</title><content><![CDATA[</note>" + enexNote("f") + "</en-export>");
+    const auto result = EnexImporter::importFile(path(u"x.enex"_s), m_folder->path(), path(u"_Attachments"_s), *m_progress);
+    QVERIFY(result);
+    QCOMPARE(result->notes, 3);
+    QCOMPARE(result->failed, (QStringList{u"x.enex"_s, u"d（途中まで）"_s, u"e"_s}));
+    QCOMPARE(files(path(u"x"_s)), (QStringList{u"a.md"_s, u"d.md"_s, u"f.md"_s}));
+}
+
+void ImportsTest::enexKeepsTasksFilesAndTags()
+{
+    const auto task = [](const QByteArray &title, const QByteArray &group, const QByteArray &order, const QByteArray &status) {
+        return "<task><title>" + title + "</title><taskStatus>" + status + "</taskStatus><sortWeight>" + order + "</sortWeight><taskGroupNoteLevelID>" + group
+            + "</taskGroupNoteLevelID><reminder><title>x</title></reminder></task>";
+    };
+    const QByteArray file = "<resource><data>QUJD</data><mime>application/pdf</mime><resource-attributes><file-name>a[1].pdf</file-name></resource-attributes></resource>";
+    write(path(u"x.enex"_s), "<en-export>" + enexNote("題", "<tag>R&amp;D</tag><tag>C++</tag><tag>@home</tag><tag>2023</tag><tag>a \"b\", c</tag><tag>旅 行</tag>"
+              + task("2 &lt; 3", "G1", "B", "completed") + task("1", "G1", "A", "open") + task("外", "G2", "A", "open") + file)
+              .replace("本文", "<en-crypt>ABC</en-crypt><div style='--en-task-group:true;--en-id:G1;'></div>本文") + "</en-export>");
+    const auto result = EnexImporter::importFile(path(u"x.enex"_s), m_folder->path(), path(u"_Attachments"_s), *m_progress);
+    QVERIFY(result && result->failed.isEmpty());
+    QCOMPARE(result->encrypted, 1);
+    const QString text = read(path(u"x/題.md"_s));
+    QCOMPARE(text, u"---\ntags: [\"R&D\", \"C++\", \"@home\", \"2023\", 'a_\"b\",_c']\n---\n# 題\n#旅_行\n\n（暗号化された部分）\n- [ ] 1\n- [x] 2 < 3\n本文\n- [ ] 外\n"
+                    "[a［1］.pdf](../_Attachments/a[1].pdf)\n"_s);
+    QCOMPARE(MarkdownText::tags(text), (QStringList{u"R&D"_s, u"C++"_s, u"@home"_s, u"2023"_s, u"a_\"b\",_c"_s, u"旅_行"_s}));
 }
 
 void ImportsTest::enexCanBeStoppedAndRepeated()
@@ -156,11 +189,12 @@ void ImportsTest::itemComesInWholeOrNotAtAll()
         QCOMPARE(result->created, QStringList(path(place)));
     }
     QVERIFY(!import(item + u"/within"_s));
-    write(path(u"from/原本/b.md"_s), "#よく 使う#");
+    const QByteArray code = "\n`#a b#` #c\nd# e\n```\n#f g#\n```";
+    write(path(u"from/原本/b.md"_s), "#よく 使う#" + code);
     QVERIFY(QFile::link(path(u"from/原本"_s), path(u"from/link"_s)));
     QVERIFY(ItemImporter::importItem(path(u"from/link"_s), path(u"to"_s), path(u"to/_Attachments"_s), *m_progress));
-    QCOMPARE(read(path(u"to/link/b.md"_s)), u"#よく_使う"_s);
-    QCOMPARE(read(path(u"from/原本/b.md"_s)), u"#よく 使う#"_s);
+    QCOMPARE(read(path(u"to/link/b.md"_s)), u"#よく_使う"_s + QString::fromUtf8(code));
+    QCOMPARE(read(path(u"from/原本/b.md"_s)), u"#よく 使う#"_s + QString::fromUtf8(code));
     QVERIFY(QDir(path(u"from/原本"_s)).removeRecursively() && QFile::remove(path(u"from/link"_s)) && QDir(path(u"to/link"_s)).removeRecursively());
     m_progress->stop();
     const auto stopped = import(path(u"to"_s));

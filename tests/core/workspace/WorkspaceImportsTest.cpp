@@ -16,6 +16,7 @@ class WorkspaceImportsTest : public QObject {
 private slots:
     void comesInAndIsUndone();
     void tellsWhatFailed();
+    void goesBesideTheLastOne();
     void endsWithTheFolder();
     void seedsFirstNotes();
 };
@@ -91,6 +92,22 @@ void WorkspaceImportsTest::tellsWhatFailed()
     QTRY_COMPARE(place.user.told.size(), 2);
     QVERIFY(place.user.told.first().startsWith(u"取り込めませんでした|"_s));
     QCOMPARE(place.user.told.last(), u"1件のメモを読み込みました|1件は読み込めませんでした。\nx.enex"_s);
+}
+
+void WorkspaceImportsTest::goesBesideTheLastOne()
+{
+    Place place;
+    place.write(u"x.enex"_s, "<en-export><note><title>a</title><content>b</content></note></en-export>");
+    Imports &imports = place.workspace.imports();
+    place.workspace.list().setPlace(SidebarItem::folder(place.path(u"notes/仕事"_s)));
+    const auto importedTo = [&](const QString &folder) {
+        imports.importItems({place.path(u"x.enex"_s)}, imports.folder());
+        return QTest::qWaitFor([&] { return imports.title().isEmpty(); }) && place.workspace.list().place() == SidebarItem::folder(place.path(folder));
+    };
+    QVERIFY(importedTo(u"notes/仕事/x"_s));
+    QVERIFY(importedTo(u"notes/仕事/x 2"_s));
+    place.workspace.list().setPlace(SidebarItem::folder(place.path(u"notes/仕事/x"_s)));
+    QVERIFY(importedTo(u"notes/仕事/x/x"_s));
 }
 
 void WorkspaceImportsTest::endsWithTheFolder()
