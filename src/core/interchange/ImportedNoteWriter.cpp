@@ -63,14 +63,15 @@ FileResult<QString> ImportedNoteWriter::write(const ImportedNote &note, const QS
     converter.media = [&](const HtmlTag &tag) { return linkToMedia(tag, target); };
     const HtmlToMarkdown::Result body = converter.convert(note.html);
     m_encryptedParts += body.encrypted;
-    QStringList lines(body.markdown);
+    // What the text doesn't name belongs to the note all the same.
+    QStringList unnamed;
     for (const ImportedNote::Resource &resource : note.resources) {
-        // What the text doesn't name belongs to the note all the same.
         if (!target.links.contains(resource.key))
-            lines.append(linkTo(resource, target).value_or(QString()));
+            unnamed.append(linkTo(resource, target).value_or(QString()));
     }
-    lines.removeAll(QString());
-    const QString text = ImportedNote::text(title, note.tags, lines.join(u'\n'));
+    QStringList parts{body.markdown, unnamed.join(u'\n')};
+    parts.removeAll(QString());
+    const QString text = ImportedNote::text(title, note.tags, parts.join(u"\n\n"_s));
 
     const auto created = FileWriter::create(folder + u'/' + baseName + u".md"_s, text.toUtf8(), NameTaken::Number, {note.created, note.modified}, FileWriter::Durable::Later);
     if (!created)

@@ -8,7 +8,10 @@
 #include "core/notes/NotePaths.h"
 #include "core/workspace/Workspace.h"
 
+#include <QDir>
 #include <QFileInfo>
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
@@ -19,6 +22,15 @@ constexpr std::chrono::milliseconds lookInterval{100};
 constexpr qsizetype mostNames = 10;
 
 bool isEnex(const QString &item) { return QFileInfo(item).suffix().toLower() == u"enex"; }
+
+/// The items to import for one that was chosen. A folder with nothing but ENEX files stands for their notes.
+QStringList chosenBy(const QString &item)
+{
+    QStringList files;
+    for (const QFileInfo &inside : QDir(item).entryInfoList(QDir::AllEntries | QDir::NoDotAndDotDot))
+        files.append(inside.filePath());
+    return !files.isEmpty() && std::ranges::all_of(files, isEnex) ? files : QStringList(item);
+}
 
 /// The notes that didn't come in, for the user.
 QString missing(const ImportResult &result)
@@ -76,8 +88,11 @@ void Imports::importItems(const QStringList &items, const QString &folder)
 /// In the background.
 Imports::Outcome Imports::importAll(const QStringList &items, const QString &folder, const QString &attachments, ImportProgress &progress)
 {
+    QStringList all;
+    for (const QString &item : items)
+        all += chosenBy(item);
     Outcome outcome;
-    for (const QString &item : items) {
+    for (const QString &item : std::as_const(all)) {
         if (progress.isStopped())
             break;
         if (!QFileInfo::exists(item))

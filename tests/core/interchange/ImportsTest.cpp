@@ -123,7 +123,7 @@ void ImportsTest::enexKeepsTasksFilesAndTags()
     QVERIFY(result && result->failed.isEmpty());
     QCOMPARE(result->encrypted, 1);
     const QString text = read(path(u"x/題.md"_s));
-    QCOMPARE(text, u"---\ntags: [\"R&D\", \"C++\", \"@home\", \"2023\", 'a_\"b\",_c']\n---\n# 題\n#旅_行\n\n（暗号化された部分）\n- [ ] 1\n- [x] 2 < 3\n本文\n- [ ] 外\n"
+    QCOMPARE(text, u"---\ntags: [\"R&D\", \"C++\", \"@home\", \"2023\", 'a_\"b\",_c']\n---\n# 題\n#旅_行\n\n（暗号化された部分）\n- [ ] 1\n- [x] 2 < 3\n本文\n- [ ] 外\n\n"
                     "[a［1］.pdf](../_Attachments/a[1].pdf)\n"_s);
     QCOMPARE(MarkdownText::tags(text), (QStringList{u"R&D"_s, u"C++"_s, u"@home"_s, u"2023"_s, u"a_\"b\",_c"_s, u"旅_行"_s}));
 }

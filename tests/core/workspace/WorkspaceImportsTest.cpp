@@ -108,6 +108,9 @@ void WorkspaceImportsTest::goesBesideTheLastOne()
     QVERIFY(importedTo(u"notes/仕事/x 2"_s));
     place.workspace.list().setPlace(SidebarItem::folder(place.path(u"notes/仕事/x"_s)));
     QVERIFY(importedTo(u"notes/仕事/x/x"_s));
+    place.write(u"exports/y.enex"_s, "<en-export><note><title>a</title><content>b</content></note></en-export>");
+    imports.importItems({place.path(u"exports"_s)}, place.path(u"notes"_s));
+    QTRY_VERIFY(place.has(u"notes/y/a.md"_s));
 }
 
 void WorkspaceImportsTest::endsWithTheFolder()
