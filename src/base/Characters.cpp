@@ -1,6 +1,8 @@
 #include "base/Characters.h"
 
 #include <unicode/ubrk.h>
+#include <unicode/uscript.h>
+#include <unicode/utf16.h>
 
 #include <memory>
 
@@ -72,6 +74,26 @@ void forEachCharacterEnd(QStringView text, Visit visit)
     }
 }
 
+/// Whether accents belong to their letters, as people see and type them. What is no letter, as emoji, goes whole, too.
+bool hasWholeCharacters(UScriptCode script)
+{
+    switch (script) {
+    case USCRIPT_COMMON:
+    case USCRIPT_INHERITED:
+    case USCRIPT_LATIN:
+    case USCRIPT_GREEK:
+    case USCRIPT_CYRILLIC:
+    case USCRIPT_HIRAGANA:
+    case USCRIPT_KATAKANA:
+    case USCRIPT_HAN:
+    case USCRIPT_HANGUL:
+    case USCRIPT_INVALID_CODE:
+        return true;
+    default:
+        return false;
+    }
+}
+
 bool isWord(UBreakIterator *iterator)
 {
     return ubrk_getRuleStatus(iterator) >= UBRK_WORD_NONE_LIMIT;
@@ -121,6 +143,20 @@ TextRange Characters::range(QStringView text, qsizetype offset)
     if (offset >= text.size())
         return {text.size(), 0};
     return part(breaks(UBRK_CHARACTER, text), offset, text.size());
+}
+
+TextRange Characters::erasedBefore(QStringView text, qsizetype offset)
+{
+    const qsizetype start = previous(text, offset);
+    const char16_t *units = text.utf16();
+    UChar32 letter = 0;
+    U16_GET(units, start, start, offset, letter);
+    UErrorCode status = U_ZERO_ERROR;
+    if (start == offset || hasWholeCharacters(uscript_getScript(letter, &status)))
+        return TextRange::between(start, offset);
+    qsizetype sign = offset;
+    U16_BACK_1(units, start, sign);
+    return TextRange::between(sign, offset);
 }
 
 qsizetype Words::count(QStringView text)

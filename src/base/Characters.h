@@ -14,6 +14,9 @@ qsizetype next(QStringView text, qsizetype offset);
 qsizetype previous(QStringView text, qsizetype offset);
 /// The character that holds the unit at `offset`; empty at the end of the text.
 TextRange range(QStringView text, qsizetype offset);
+/// What Backspace takes away before `offset`: in scripts whose syllables are typed sign by sign, as Thai, Hindi and pointed Hebrew,
+/// the last sign; else the whole character.
+TextRange erasedBefore(QStringView text, qsizetype offset);
 /// At most the first `count` characters.
 QStringView prefix(QStringView text, qsizetype count);
 

@@ -340,7 +340,8 @@ Rule character(const Place &at)
         const bool joins = textStart == at.line.start && at.previous;
         return joins ? Rule(Delete{TextRange::between(at.previous->contentEnd(), at.line.start)}) : Nothing{};
     }
-    const TextRange deleted = Characters::range(at.context.store.text(), at.forward ? from : from - 1);
+    const QString &text = at.context.store.text();
+    const TextRange deleted = at.forward ? Characters::range(text, from) : Characters::erasedBefore(text, from);
     const TextRange grown = withEmptiedSpans(at.context, at.syntax.spans, deleted, [](TextRange range, const InlineSpan &span) {
         return range == TextRange::between(span.open.end(), span.close.location);
     });

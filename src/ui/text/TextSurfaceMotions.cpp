@@ -170,9 +170,10 @@ void TextSurface::deleteTo(Motion motion)
 {
     if (!m_selection.isEmpty())
         return deleteText(m_selection);
-    const qsizetype from = caret().offset, there = target(motion).offset;
+    const bool forward = leadsForward(motion.way);
+    const qsizetype from = caret().offset, there = motion.by == Motion::Character ? from : target(motion).offset;
     // Nothing to delete on this side of a line's edge: the next character.
-    const qsizetype to = there == from ? character(leadsForward(motion.way)).offset : there;
+    const qsizetype to = there != from ? there : forward ? character(true).offset : Characters::erasedBefore(text(), from).location;
     deleteText(TextRange::between(std::min(from, to), std::max(from, to)));
 }
 
