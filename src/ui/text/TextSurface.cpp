@@ -111,8 +111,15 @@ void TextSurface::selectionMoved(TextRange before)
 /// The selection stays on its text, whoever edits.
 void TextSurface::storeSettled(const TextEdit &edit)
 {
-    if (!edit.changesText)
+    // An edit from elsewhere ends the composing: the store tells that first.
+    const bool endsComposing = !m_changing && m_isComposing && !hasMarkedText();
+    if (endsComposing)
+        stopInputMethod();
+    if (!edit.changesText) {
+        if (endsComposing)
+            goBehindComposed(edit.range);
         return;
+    }
     m_textMoved = true;
     AccessibleTextSurface::textMoved(*this, m_announced, edit);
     const auto moved = [&edit](TextRange range) {
@@ -120,9 +127,6 @@ void TextSurface::storeSettled(const TextEdit &edit)
     };
     if (m_dragged)
         m_dragged = moved(*m_dragged);
-    // An edit from elsewhere ends the composing.
-    if (!m_changing && m_isComposing && !hasMarkedText())
-        stopInputMethod();
     const TextRange before = std::exchange(m_selection, clamped(moved(m_selection)));
     m_headFirst = m_headFirst && !m_selection.isEmpty();
     if (!m_changing && before != m_selection) {

@@ -258,6 +258,7 @@ private:
     static const QHash<Command, std::function<void(TextSurface &)>> &commands();
     std::optional<Command> commandFor(const QKeyEvent &event);
     void stopInputMethod();
+    void goBehindComposed(TextRange composed);
     TextRange clamped(TextRange range) const;
     TextRange wholeCharacters(TextRange range) const;
 

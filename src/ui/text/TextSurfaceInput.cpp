@@ -139,9 +139,17 @@ void TextSurface::unmarkText()
         return;
     m_store.unmarkText();
     stopInputMethod();
+    goBehindComposed(*marked);
     updateRange(*marked);
     restartCaret();
     didChangeText();
+}
+
+/// While it was composed, the caret stood where the input method wanted it: at the clause that is being converted.
+void TextSurface::goBehindComposed(TextRange composed)
+{
+    if (composed.contains(m_selection))
+        setSelectedRange({composed.end(), 0});
 }
 
 /// The composed text is kept or gone without the input method's doing: it must not bring it once more.

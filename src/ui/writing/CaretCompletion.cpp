@@ -269,10 +269,7 @@ bool CaretCompletion::accept()
 void CaretCompletion::choose(const QString &text)
 {
     TextSurface &surface = m_host.surface();
-    if (const auto marked = surface.markedRange()) {
-        surface.unmarkText();
-        surface.setSelectedRange({marked->end(), 0});
-    }
+    surface.unmarkText();
     const auto completion = current();
     hide();
     if (!completion)

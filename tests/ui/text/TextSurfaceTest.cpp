@@ -139,6 +139,12 @@ private slots:
         row("select all, type", u"一\n‸二"_s, u"selectAll \"x\""_s, u"x‸"_s);
 
         row("emoji family", u"a👨‍👩‍👧‸b"_s, u"deleteBackward"_s, u"a‸b"_s);
+        row("Thai goes sign by sign", u"ที่‸"_s, u"deleteBackward deleteBackward"_s, u"ท‸"_s);
+        row("so does Hindi", u"क्षि‸"_s, u"deleteBackward"_s, u"क्ष‸"_s);
+        row("and pointed Hebrew", u"ב\u05BC\u05B0‸"_s, u"deleteBackward"_s, u"ב\u05BC‸"_s);
+        row("an arrow passes the syllable", u"กที่‸"_s, u"moveLeft"_s, u"ก‸ที่"_s);
+        row("and Delete takes it", u"‸ที่ก"_s, u"deleteForward"_s, u"‸ก"_s);
+        row("a Vietnamese letter goes with its accents", u"vie\u0302\u0323‸"_s, u"deleteBackward"_s, u"vi‸"_s);
         row("combining kana", u"か\u3099‸x"_s, u"moveLeft deleteForward"_s, u"‸x"_s);
         row("a caret inside a character", u"a\U0001F600\uFE0Fb"_s, u"moveRight moveRight deleteBackward"_s, u"a‸b"_s);
         row("CR LF is one", u"a\r\n‸b"_s, u"deleteBackward"_s, u"a‸b"_s);
@@ -229,10 +235,18 @@ private slots:
         QApplication::sendEvent(bench.surface, &again);
         QCOMPARE(bench.shown(), u"一弐‸三"_s);
 
+        // Whoever ends it from outside, the writer goes on behind the text.
+        const QList<Attribute> atStart{Attribute(QInputMethodEvent::Cursor, 0, 1)};
         bench.set(u"一‸三"_s);
-        bench.compose(u"かん"_s);
+        bench.compose(u"漢字"_s, {}, atStart);
+        bench.surface->unmarkText();
+        QCOMPARE(bench.shown(), u"一漢字‸三"_s);
+        bench.compose(u"感じ"_s, {}, atStart);
+        bench.store.changeTo(u"零一漢字感じ三"_s);
+        QCOMPARE(bench.shown(), u"零一漢字感じ‸三"_s);
+        bench.compose(u"かん"_s, {}, atStart);
         bench.surface->dropInput();
-        QCOMPARE(bench.store.committedText(), u"一かん三"_s);
+        QCOMPARE(bench.shown(), u"零一漢字感じかん‸三"_s);
     }
 
     void committingMovesNoLine()
