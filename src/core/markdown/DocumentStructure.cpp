@@ -285,12 +285,26 @@ std::optional<StructureLine> DocumentStructure::lineBeside(qsizetype line, int d
     return index >= 0 && index < lines.size() ? std::optional(lines[index]) : std::nullopt;
 }
 
+/// Where the footnotes begin that stand below all other text, and otherwise the text's end.
+qsizetype DocumentStructure::closingFootnotes() const
+{
+    qsizetype start = lines.last().end();
+    for (auto line = lines.end(); line != lines.begin();) {
+        const StructureLine above = *--line;
+        if (above.kind.type == StructureLineKind::Footnote)
+            start = above.start;
+        else if (above.contentLength > 0 && above.level == 0) // further paragraphs of a footnote are indented
+            break;
+    }
+    return start;
+}
+
 std::optional<TextRange> DocumentStructure::sectionBody(qsizetype headingLine) const
 {
     const StructureLine heading = lines[headingLine];
     if (heading.kind.type != StructureLineKind::Heading)
         return {};
-    qsizetype end = lines.last().end();
+    std::optional<qsizetype> end;
     qsizetype from = headingLine + 1;
     for (const auto &placed : lines.sections().sliced(lines.sectionOfLine(headingLine))) {
         if (placed.section->highestHeading > heading.kind.level)
@@ -305,7 +319,7 @@ std::optional<TextRange> DocumentStructure::sectionBody(qsizetype headingLine) c
             break;
         }
     }
-    const TextRange body = TextRange::between(heading.end(), end);
+    const TextRange body = TextRange::between(heading.end(), end ? *end : std::max(heading.end(), closingFootnotes()));
     return body.isEmpty() ? std::nullopt : std::optional(body);
 }
 

@@ -44,7 +44,7 @@ struct DocumentStructure {
     std::optional<StructureLine> lineBeside(qsizetype line, int distance) const;
     /// The lines of the code block around a line.
     std::optional<LineSpan> codeBlockLines(qsizetype line) const;
-    /// The text under a heading, up to the next one that isn't deeper.
+    /// The text under a heading, up to the next one that isn't deeper. Footnotes at the text's end belong to all of it.
     std::optional<TextRange> sectionBody(qsizetype headingLine) const;
     /// Behind the text of a footnote's definition, and behind the first reference to it.
     std::optional<qsizetype> footnoteDefinitionEnd(const QString &name) const;
@@ -65,6 +65,7 @@ struct DocumentStructure {
 
 private:
     void numberFootnotes();
+    qsizetype closingFootnotes() const;
     std::optional<qsizetype> firstOf(const QString &footnote, QList<StructureSection::Footnote> StructureSection::*list,
                                      qsizetype StructureLines::Placed::*above) const;
 

@@ -44,7 +44,7 @@ void formats()
         {u"チェックを切り替える"_s, u"# 題\n- [ ] こ‸れは本文です"_s, u"mdToggleTaskCheck"_s, u"# 題\n- [x] こ‸れは本文です"_s},
         {u"選んで ⌘I → 斜体の記号で囲む"_s, u"# 題\nこれは ‸italic‸ と日本語です"_s, u"mdItalic"_s, u"# 題\nこれは *‸italic‸* と日本語です"_s},
         {u"斜体を選んでもう一度 ⌘I → 外す"_s, u"# 題\nこれは *‸italic‸* と日本語です"_s, u"mdItalic"_s, u"# 題\nこれは ‸italic‸ と日本語です"_s},
-        {u"たたんだ見出しの段を変えても、たたんだまま"_s, u"# 題\n## A‸\n中\n## B"_s, u"たたむ(## A) mdHeading1"_s, u"# 題\n# A‸\n⟦中\n## B⟧"_s},
+        {u"たたんだ見出しの段を変えても、たたんだまま"_s, u"# 題\n## A‸\n中\n## B"_s, u"たたむ(## A) mdHeading3"_s, u"# 題\n### A‸\n⟦中\n⟧## B"_s},
         {u"たたんだ見出しの中へは、行を動かさない"_s, u"# 題\n## A\n中\n## B‸"_s, u"たたむ(## A) mdMoveLineUp"_s, u"# 題\n## A\n⟦中\n⟧## B‸"_s},
         {u"折りたたみ保護: たたんだ見出しで行入れ替えしても中身と分離しない"_s, u"# 題\n前の行\n## ‸節\n中身\n後ろの行\n"_s,
          u"たたむ(## 節) mdMoveLineUp mdMoveLineDown"_s, u"# 題\n前の行\n## ‸節\n⟦中身\n後ろの行\n⟧"_s},

@@ -81,11 +81,12 @@ Opinion behindMarker(const Place &at)
     return Delete{*at.syntax.marker};
 }
 
-Opinion behindFold(const Place &at)
+/// Nobody deletes what he can't see: it is opened first.
+Opinion besideFold(const Place &at)
 {
-    if (at.atStart() && at.caret > 0 && at.context.folds.isHidden(at.caret - 1))
-        return Unfold{at.caret - 1};
-    return {};
+    const qsizetype beside = at.atEnd() ? at.line.end() : at.caret - 1;
+    const bool isFolded = (at.atStart() || at.atEnd()) && beside >= 0 && at.context.folds.isHidden(beside);
+    return isFolded ? Opinion(Unfold{beside}) : Opinion();
 }
 
 /// A line that joins this one comes without its marker: here it would be text.
@@ -488,7 +489,7 @@ Rule atCaret(const EditorContext &context, qsizetype caret, bool forward)
     if (caret < 0 || caret > length || caret == (forward ? length : 0))
         return Standard{};
     const Place at(context, lineEdge(context, caret, forward), forward);
-    for (const auto rule : {atTitle, behindMarker, behindFold, joiningLines, besideMark, betweenRows, inRow, onBlock, besideBlock, intoCodeBlock, atFence}) {
+    for (const auto rule : {atTitle, behindMarker, besideFold, joiningLines, besideMark, betweenRows, inRow, onBlock, besideBlock, intoCodeBlock, atFence}) {
         if (const Opinion opinion = rule(at))
             return *opinion;
     }
@@ -608,7 +609,7 @@ bool needsSingleSteps(const EditorContext &context, qsizetype caret, bool forwar
             return true;
     }
     const auto isBlock = [&context](const std::optional<StructureLine> &line) { return line && context.blocks.at(line->start); };
-    if ((!forward && at.syntax.marker && caret == at.syntax.marker->end()) || joiningLines(at) || isBlock(at.line) || (at.atEnd() && isBlock(at.next))
+    if ((!forward && at.syntax.marker && caret == at.syntax.marker->end()) || besideFold(at) || joiningLines(at) || isBlock(at.line) || (at.atEnd() && isBlock(at.next))
         || (at.atStart() && isBlock(at.previous)))
         return true;
     return std::ranges::any_of(at.syntax.atoms, [&at](TextRange atom) { return at.caret == (at.forward ? atom.location : atom.end()); });

@@ -139,8 +139,9 @@ bool HeadingFolds::unfold(qsizetype offset, bool tells)
 
 TextAttributes HeadingFolds::typingAttributes(qsizetype caret) const
 {
-    const StructureLine &line = m_lines.lineAt(caret);
-    return isFolded(line) ? TextAttributes{{headingMark, true}} : TextAttributes();
+    if (isFolded(m_lines.lineAt(caret)))
+        return {{headingMark, true}};
+    return isHidden(caret) ? TextAttributes{{hiddenMark, true}} : TextAttributes();
 }
 
 void HeadingFolds::textEdited(const TextEdit &edit)
@@ -165,7 +166,7 @@ void HeadingFolds::textEdited(const TextEdit &edit)
 
 void HeadingFolds::reconcile(bool tells)
 {
-    restoreMarks(tells);
+    restoreMarks(tells, true);
     if (const auto restored = std::exchange(m_restored, std::nullopt))
         unfold(*restored);
 }
@@ -194,7 +195,8 @@ void HeadingFolds::mark(const QString &name, const QList<TextRange> &ranges)
 }
 
 /// Hides what the folded headings hide now, and nothing else. A changed attribute has its lines laid out again.
-void HeadingFolds::restoreMarks(bool tells)
+/// `opensGrown`: a fold that more text would come into opens, so that nothing vanishes that was just seen.
+void HeadingFolds::restoreMarks(bool tells, bool opensGrown)
 {
     QSet<qsizetype> folded;
     if (m_mayExist) {
@@ -204,9 +206,12 @@ void HeadingFolds::restoreMarks(bool tells)
                 const StructureLine &line = m_lines.lines()[i];
                 if (!canFold(i) || folded.contains(line.start))
                     continue;
+                const TextRange body = *m_lines.structure().sectionBody(i);
+                if (opensGrown && !hiddenRange(body.location).value_or(TextRange{}).contains(body))
+                    continue;
                 folded.insert(line.start);
                 addJoined(headings, line.range());
-                addJoined(hidden, *m_lines.structure().sectionBody(i));
+                addJoined(hidden, body);
             }
         }
         const Batch batch(m_store);

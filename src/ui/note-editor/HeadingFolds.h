@@ -28,7 +28,7 @@ public:
     /// Opens every fold that hides the offset. Whether there was one. `tells`: `changed` is emitted.
     bool unfold(qsizetype offset, bool tells = true);
 
-    /// What typed text takes on from the text around it: never the hidden state.
+    /// What new text takes on from the text that it stands in.
     TextAttributes typingAttributes(qsizetype caret) const;
 
     // For the editor that owns it.
@@ -48,7 +48,7 @@ private:
     std::optional<TextRange> hiddenRangeOrBefore(qsizetype offset) const;
     QList<TextRange> marked(const QString &name) const;
     void mark(const QString &name, const QList<TextRange> &ranges);
-    void restoreMarks(bool tells);
+    void restoreMarks(bool tells, bool opensGrown = false);
     void pushCaretOut();
 
     TextStore &m_store;

@@ -57,11 +57,19 @@ qsizetype ShownWords::edge(const EditorContext &context, qsizetype from, bool fo
 {
     const StructureLines &lines = context.lines.lines();
     const qsizetype first = context.lines.lineIndex(from);
+    qsizetype reached = from;
     for (qsizetype i = first; i >= 0 && i < lines.size(); i += forward ? 1 : -1) {
+        // Folded text is passed, but only from beside it: nothing goes together with what nobody sees.
+        if (context.folds.isHidden(lines[i].start)) {
+            if (reached != from)
+                return reached;
+            continue;
+        }
         const ShownLine line(context, lines[i]);
         const qsizetype start = i == first ? line.index(from) : forward ? 0 : line.text.size();
         if (const auto found = forward ? nextEnd(line.text, start) : previousStart(line.text, start))
             return forward ? line.units[*found - 1].end() : line.units[*found].location;
+        reached = forward ? lines[i].contentEnd() : lines[i].start + lines[i].kind.marker;
     }
     return forward ? context.store.length() : 0;
 }
