@@ -4,7 +4,6 @@
 #include "base/AppSettings.h"
 
 #include <QFileInfo>
-#include <QProcessEnvironment>
 #include <QSysInfo>
 #include <QUrlQuery>
 
@@ -88,16 +87,6 @@ std::optional<QString> AppIdentity::environment(const QString &name)
     if (!qEnvironmentVariableIsSet(variable.constData()))
         return {};
     return qEnvironmentVariable(variable.constData());
-}
-
-bool AppIdentity::hasDevelopmentEnvironment(const QStringList &except)
-{
-    const QString prefix = u"VANTU_"_s;
-    return std::ranges::any_of(QProcessEnvironment::systemEnvironment().keys(), [&](const QString &variable) {
-        return variable.startsWith(prefix) && std::ranges::none_of(except, [&](const QString &excepted) {
-            return variable.startsWith(prefix + excepted);
-        });
-    });
 }
 
 QString AppIdentity::versionDescription()

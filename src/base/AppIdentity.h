@@ -27,8 +27,6 @@ bool isTestBuild();
 QString preferredLanguage();
 /// The environment variable "VANTU_" + name.
 std::optional<QString> environment(const QString &name);
-/// Whether a "VANTU_" variable is set whose name doesn't begin with one of the excepted ones.
-bool hasDevelopmentEnvironment(const QStringList &except);
 
 /// "Vantu 1.0（1）・Debian GNU/Linux 12", for instance.
 QString versionDescription();

@@ -77,12 +77,6 @@ std::optional<FileTime> FileDates::modified(const QString &file)
     return status ? std::optional(fromStat(status->stx_mtime)) : std::nullopt;
 }
 
-bool FileDates::setCreated(const QString &file, FileTime date)
-{
-    const QByteArray value = QByteArray::number(date.nanoseconds);
-    return ::setxattr(QFile::encodeName(file).constData(), createdAttribute, value.constData(), size_t(value.size()), 0) == 0;
-}
-
 bool FileDates::setModified(const QString &file, FileTime date)
 {
     return ::utimensat(AT_FDCWD, QFile::encodeName(file).constData(), ModificationOnly(date).times, 0) == 0;

@@ -35,8 +35,7 @@ std::optional<FileTime> created(const QString &file);
 /// Cheaper than the others: one look at the file.
 std::optional<FileTime> modified(const QString &file);
 
-/// False when the file system keeps no extended attributes or the file may not be changed.
-bool setCreated(const QString &file, FileTime date);
+/// False when the file may not be changed.
 bool setModified(const QString &file, FileTime date);
 
 /// When this file itself was made, by the file system's clock, whatever its creation date says. The earliest time where the

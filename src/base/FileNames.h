@@ -21,7 +21,7 @@ QString key(QStringView name);
 
 /// The last part of a path, and all before it.
 inline QString fileName(const QString &path) { return path.sliced(path.lastIndexOf(u'/') + 1); }
-inline QString folderOf(const QString &path) { return path.first(path.lastIndexOf(u'/')); }
+inline QString folderOf(const QString &path) { return path.first(std::max<qsizetype>(path.lastIndexOf(u'/'), 1)); }
 
 /// Whether anything has this name, a link that leads nowhere included.
 bool isTaken(const QString &file);

@@ -70,15 +70,6 @@ void UndoManager::endStep()
         m_isOpen = false;
 }
 
-void UndoManager::removeAll()
-{
-    m_undo.reset();
-    m_redo.reset();
-    m_running.actions.clear();
-    m_isOpen = false;
-    emit changed();
-}
-
 void UndoManager::removeAll(const QObject *target)
 {
     const auto isOfTarget = [target](const Action &action) { return action.target == target; };

@@ -26,14 +26,12 @@ public:
     bool canUndo() const { return m_undo.has_value(); }
     bool canRedo() const { return m_redo.has_value(); }
     QString undoActionName() const { return canUndo() ? m_undo->name : QString(); }
-    QString redoActionName() const { return canRedo() ? m_redo->name : QString(); }
     bool isUndoing() const { return m_state == State::Undoing; }
     bool isRedoing() const { return m_state == State::Redoing; }
 
     void undo();
     void redo();
 
-    void removeAll();
     void removeAll(const QObject *target);
 
     /// Ends the open step, so that what follows is a step of its own. Happens by itself at the end of each turn.

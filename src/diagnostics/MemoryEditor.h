@@ -61,6 +61,7 @@ public:
     }
     void replaceCharacters(TextRange range, const QString &text, std::optional<TextRange> selection = {}) override
     {
+        m_text += std::exchange(composition, {}); // a change from elsewhere ends it, and it stays
         undone = m_text.sliced(range.location, range.length);
         m_text.replace(range.location, range.length, text);
         m_selection = selection.value_or(TextRange{range.location + text.size(), 0});

@@ -33,8 +33,6 @@ private slots:
     {
         qputenv("VANTU_THEME", "dark");
         QCOMPARE(AppIdentity::environment("THEME"), "dark");
-        QVERIFY(!AppIdentity::hasDevelopmentEnvironment({"THEME"}));
-        QVERIFY(AppIdentity::hasDevelopmentEnvironment({"DARK"}));
     }
 };
 

@@ -4,7 +4,7 @@
 #include "core/interchange/HtmlSpans.h"
 #include "core/interchange/HtmlText.h"
 #include "core/markdown/DocumentStructure.h"
-#include "core/markdown/InlineParser.h"
+#include "core/markdown/InlineSyntax.h"
 #include "core/markdown/MarkdownRegex.h"
 #include "core/markdown/WebAddress.h"
 

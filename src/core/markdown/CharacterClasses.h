@@ -12,6 +12,9 @@ namespace CharacterClasses {
 
 constexpr char32_t none = 0xFFFFFFFF; ///< beyond an end of the text; belongs to no class
 
+/// A zero beyond the end.
+inline char16_t unitAt(QStringView text, qsizetype offset) { return offset < text.size() ? text[offset].unicode() : u'\0'; }
+
 inline char32_t at(QStringView text, qsizetype offset)
 {
     if (offset >= text.size())

@@ -1,7 +1,7 @@
 #include "core/markdown/InlineAnalyzer.h"
 
 #include "core/markdown/DocumentStructure.h"
-#include "core/markdown/InlineParser.h"
+#include "core/markdown/InlineSyntax.h"
 #include "core/markdown/MarkdownRegex.h"
 #include "core/markdown/TagPlaces.h"
 #include "core/markdown/WikiLinks.h"

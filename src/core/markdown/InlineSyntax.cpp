@@ -1,5 +1,5 @@
 #include "core/markdown/DocumentStructure.h"
-#include "core/markdown/InlineParser.h"
+#include "core/markdown/InlineSyntax.h"
 
 #define VANTU_PATTERN(name, expression) \
     const Pattern &name() \

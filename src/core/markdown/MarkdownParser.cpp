@@ -13,6 +13,7 @@ namespace {
 
 using CharacterClasses::isAtEnd;
 using CharacterClasses::skipBlanks;
+using CharacterClasses::unitAt;
 using Trim::isSpaceOrTab;
 
 qsizetype skipRun(QStringView line, qsizetype from)
@@ -30,26 +31,6 @@ qsizetype skipMargin(QStringView line)
     while (end < 3 && end < line.size() && line[end] == u' ')
         ++end;
     return end;
-}
-
-char16_t unitAt(QStringView line, qsizetype offset)
-{
-    return offset < line.size() ? line[offset].unicode() : u'\0';
-}
-
-bool isRule(QStringView line)
-{
-    qsizetype at = skipMargin(line);
-    const char16_t mark = unitAt(line, at);
-    if (mark != u'-' && mark != u'*' && mark != u'_')
-        return false;
-    int count = 0;
-    qsizetype blanks = at;
-    while (unitAt(line, blanks) == mark) {
-        ++count;
-        blanks = skipBlanks(line, blanks + 1);
-    }
-    return count >= 3 && isAtEnd(line, blanks);
 }
 
 LineKind listItem(LineKind::Type type, QStringView line, qsizetype indent, qsizetype end)
@@ -112,7 +93,7 @@ LineKind classifyOutsideFence(QStringView line, bool allowBareHeading)
             return {.type = LineKind::Heading, .level = int(run), .markerLength = end};
         return {};
     }
-    if (isRule(line))
+    if (MarkdownParser::isRule(line))
         return {.type = LineKind::HorizontalRule};
     if (const auto item = bulletOrTask(line, indent))
         return *item;
@@ -145,6 +126,21 @@ MarkdownLine readLine(QStringView text, qsizetype start, MarkdownLine::State &st
 }
 
 } // namespace
+
+bool MarkdownParser::isRule(QStringView line)
+{
+    qsizetype at = skipMargin(line);
+    const char16_t mark = unitAt(line, at);
+    if (mark != u'-' && mark != u'*' && mark != u'_')
+        return false;
+    int count = 0;
+    qsizetype blanks = at;
+    while (unitAt(line, blanks) == mark) {
+        ++count;
+        blanks = skipBlanks(line, blanks + 1);
+    }
+    return count >= 3 && isAtEnd(line, blanks);
+}
 
 LineKind MarkdownParser::classify(QStringView line, FencedCode &code, bool allowBareHeading)
 {

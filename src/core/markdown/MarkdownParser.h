@@ -7,6 +7,9 @@
 /// Reads a note line by line. The visible editor has a table of its own (`DocumentStructure`) with other rules.
 namespace MarkdownParser {
 
+/// Whether the line is drawn as a line: three or more of "-", "*" or "_", and blanks.
+bool isRule(QStringView line);
+
 /// The kind of one line. `code` is carried from line to line; a number sign alone is a heading only while nothing but blank
 /// lines went before (`allowBareHeading`).
 LineKind classify(QStringView line, FencedCode &code, bool allowBareHeading);

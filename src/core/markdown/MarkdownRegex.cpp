@@ -22,10 +22,7 @@ VANTU_PATTERN(fence, uR"~(^[ ]{0,3}(`{3,}|~{3,}))~")
 VANTU_PATTERN(heading, uR"~(^(#{1,6})(?:[ \t]+|$))~")
 VANTU_PATTERN(horizontalRule, uR"~(^[ ]{0,3}([-*_])(?:[ \t]*\1){2,}[ \t]*$)~")
 VANTU_PATTERN(task, uR"~(^([ \t]*)([-*+][ \t]+)\[([ xX])\](?:[ \t]+|$))~")
-VANTU_PATTERN(bullet, uR"~(^([ \t]*)[-*+][ \t]+)~")
-VANTU_PATTERN(ordered, uR"~(^([ \t]*)\d{1,9}[.)][ \t]+)~")
 VANTU_PATTERN(quote, uR"~(^[ ]{0,3}>[ \t]?)~")
-VANTU_PATTERN(table, uR"~(^[ \t]*\|)~")
 VANTU_PATTERN(wikiImageOnly, uR"~(^[ \t]*!\[\[([^\]\|\n]+)(?:\|[^\]\n]*)?\]\][ \t]*$)~")
 
 #define VANTU_SCANNED(name, ...) \

@@ -11,10 +11,7 @@ const Pattern &fence();          ///< 1: the run
 const Pattern &heading();        ///< 1: the number signs
 const Pattern &horizontalRule();
 const Pattern &task();           ///< 1: indent, 2: list marker with its blanks, 3: the box's character
-const Pattern &bullet();         ///< 1: indent
-const Pattern &ordered();        ///< 1: indent
 const Pattern &quote();
-const Pattern &table();
 
 // What a line consists of.
 const Pattern &wikiImageOnly();       ///< 1: target

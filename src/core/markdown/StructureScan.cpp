@@ -4,8 +4,8 @@
 #include "base/Trim.h"
 #include "core/markdown/CharacterClasses.h"
 #include "core/markdown/DocumentStructure.h"
-#include "core/markdown/InlineParser.h"
 #include "core/markdown/MarkdownParser.h"
+#include "core/markdown/MarkdownRegex.h"
 
 #include <algorithm>
 #include <iterator>
@@ -13,13 +13,9 @@
 namespace {
 
 using CharacterClasses::skipBlanks;
+using CharacterClasses::unitAt;
 using Trim::isSpaceOrTab;
 using Kind = StructureLineKind;
-
-char16_t unitAt(QStringView line, qsizetype offset)
-{
-    return offset < line.size() ? line[offset].unicode() : u'\0';
-}
 
 std::optional<Kind> heading(QStringView line, bool sawText)
 {
@@ -32,24 +28,6 @@ std::optional<Kind> heading(QStringView line, bool sawText)
     if (marker == run && (run < line.size() || sawText))
         return {};
     return Kind{.type = Kind::Heading, .level = int(run), .marker = marker};
-}
-
-bool isHorizontalRule(QStringView line)
-{
-    qsizetype start = 0;
-    while (start < 3 && unitAt(line, start) == u' ')
-        ++start;
-    const char16_t mark = unitAt(line, start);
-    if (mark != u'*' && mark != u'-' && mark != u'_')
-        return false;
-    int count = 0;
-    for (const QChar unit : line.sliced(start)) {
-        if (unit == mark)
-            ++count;
-        else if (!isSpaceOrTab(unit.unicode()))
-            return false;
-    }
-    return count >= 3;
 }
 
 std::optional<Kind> bulletOrTask(QStringView line, qsizetype indent)
@@ -107,19 +85,21 @@ bool isTableRule(QStringView line)
 /// Nothing but images and spaces.
 bool isImageRow(QStringView line)
 {
-    qsizetype end = 0;
-    const auto onlySpaces = [&line](qsizetype from, qsizetype to) {
-        return std::all_of(line.begin() + from, line.begin() + to, [](QChar unit) { return unit == u' '; });
+    const auto skipSpaces = [&line](qsizetype from) {
+        while (unitAt(line, from) == u' ')
+            ++from;
+        return from;
     };
-    const qsizetype first = line.indexOf(u'!');
-    if (first < 0 || !onlySpaces(0, first))
+    qsizetype end = skipSpaces(0);
+    if (unitAt(line, end) != u'!')
         return false;
-    for (const InlineSpan &span : InlineParser::parse(line, {0, line.size()})) {
-        if (span.kind != InlineSpan::Kind::Image || !onlySpaces(end, span.range.location))
-            return false;
-        end = span.range.end();
-    }
-    return end > 0 && onlySpaces(end, line.size());
+    MarkdownRegex::imageToken().forEach(line, [&](const Pattern::Match &image) {
+        const bool goesOn = image.range().location == end && line[end] == u'!' && !image.group(1);
+        if (goesOn)
+            end = skipSpaces(image.range().end());
+        return goesOn;
+    });
+    return end == line.size();
 }
 
 /// A line outside of code blocks that isn't a fence. `quote` gets the nesting of a quote line.
@@ -133,7 +113,7 @@ Kind classify(QStringView line, bool sawText, Dialect dialect, std::optional<Quo
         return {};
     if (const auto kind = heading(line, sawText))
         return *kind;
-    if (isHorizontalRule(line))
+    if (MarkdownParser::isRule(line))
         return {.type = Kind::Rule};
     if (dialect == Dialect::Classic) {
         if (const qsizetype marker = MarkdownParser::quoteMarker(line))

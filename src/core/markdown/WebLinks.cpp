@@ -3,7 +3,7 @@
 #include "base/Lines.h"
 #include "base/Trim.h"
 #include "core/markdown/InlineAnalyzer.h"
-#include "core/markdown/InlineParser.h"
+#include "core/markdown/InlineSyntax.h"
 #include "core/markdown/MarkdownRegex.h"
 #include "core/markdown/LinkEditing.h"
 #include "core/markdown/WebAddress.h"

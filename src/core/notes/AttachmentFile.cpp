@@ -30,14 +30,6 @@ void append(const QString &path, const QString &name, QList<AttachmentFile> &fil
 
 } // namespace
 
-QList<AttachmentFile> AttachmentFile::scan(const QStringList &folders)
-{
-    QList<AttachmentFile> files;
-    for (const QString &folder : folders)
-        forEachFile(folder, [&files](const QString &path, const QString &name) { append(path, name, files); });
-    return files;
-}
-
 QList<AttachmentFile> AttachmentFile::scan(const QString &root, const QStringList &attachmentFolders)
 {
     QSet<QString> listed;

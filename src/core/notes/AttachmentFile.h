@@ -14,9 +14,8 @@ struct AttachmentFile {
     FileTime modified;
     FileTime created;
 
-    /// All files in and below the folders. Hidden ones are left out, and the insides of packages.
-    static QList<AttachmentFile> scan(const QStringList &folders);
     /// All files of the attachment folders, then pictures, films and PDFs from everywhere else in the workspace; each once.
+    /// Hidden ones are left out, and the insides of packages.
     static QList<AttachmentFile> scan(const QString &root, const QStringList &attachmentFolders);
     /// The same in the trash. The attachment folders are those that lie in it.
     static QList<AttachmentFile> scanTrash(const QString &trash, const QStringList &attachmentFolders);

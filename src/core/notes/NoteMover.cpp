@@ -4,6 +4,7 @@
 #include "base/FileNames.h"
 #include "base/FolderListing.h"
 #include "base/PathCheck.h"
+#include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
 
 #include <QDir>
@@ -15,10 +16,9 @@
 
 using namespace Qt::StringLiterals;
 using FileNames::folderOf;
+using NotePaths::isBelow;
 
 namespace {
-
-bool isBelow(const QString &path, const QString &folder) { return path.startsWith(folder + u'/'); }
 
 /// The trash, when the path lies in it.
 std::optional<QString> trashAround(const QString &path, const QStringList &mirrors)

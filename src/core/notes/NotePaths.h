@@ -13,6 +13,8 @@ bool isNote(QStringView path);
 QString relative(const QString &path, const QString &root);
 /// Whether the path is the item itself or lies below it.
 bool isWithin(QStringView path, QStringView item);
+/// The same, but not the item itself.
+inline bool isBelow(const QString &path, const QString &item) { return path != item && isWithin(path, item); }
 /// Where the path leads after an item went from one place to another: the same unless it lies within the item.
 QString moved(const QString &path, const QString &from, const QString &to);
 

@@ -4,17 +4,6 @@
 
 using namespace Qt::StringLiterals;
 
-QString SearchToken::id() const
-{
-    switch (kind) {
-    case Kind::HasAttachment: return u"attachment"_s;
-    case Kind::HasOpenTasks: return u"openTasks"_s;
-    case Kind::HasTag: return u"hasTag"_s;
-    case Kind::Tag: return u"tag:"_s + key;
-    }
-    Q_UNREACHABLE();
-}
-
 bool SearchToken::matches(const NoteSummary &note) const
 {
     switch (kind) {

@@ -15,7 +15,6 @@ struct SearchToken {
 
     static SearchToken tag(const QString &key, const QString &display) { return {Kind::Tag, key, display}; }
 
-    QString id() const;
     bool matches(const NoteSummary &note) const;
 
     friend bool operator==(const SearchToken &, const SearchToken &) = default;

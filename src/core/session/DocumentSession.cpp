@@ -1,5 +1,6 @@
 #include "core/session/DocumentSession.h"
 
+#include "base/FileNames.h"
 #include "base/FileWriter.h"
 #include "base/TextDifference.h"
 #include "core/markdown/FileNamer.h"
@@ -20,7 +21,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-QString folderOf(const QString &file) { return QFileInfo(file).path(); }
+using FileNames::folderOf;
 
 /// In characters.
 constexpr qsizetype longText = 1'000'000;

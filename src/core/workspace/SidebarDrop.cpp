@@ -6,11 +6,7 @@
 
 #include <algorithm>
 
-namespace {
-
-bool isBelow(const QString &item, const QString &folder) { return item != folder && NotePaths::isWithin(item, folder); }
-
-} // namespace
+using NotePaths::isBelow;
 
 bool SidebarDrop::canMove(const QStringList &items, const QString &folder, const QString &root)
 {

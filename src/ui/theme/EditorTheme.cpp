@@ -114,16 +114,6 @@ ParagraphStyle EditorTheme::bodyParagraphStyle() const
     return style;
 }
 
-ParagraphStyle EditorTheme::headingParagraphStyle(int level, bool isFirstLine) const
-{
-    ParagraphStyle style = bodyParagraphStyle();
-    style.font = headingFont(level);
-    style.lineHeight = headingLineHeight(level);
-    style.spaceBefore = isFirstLine ? 0 : headingSpacingBefore(level);
-    style.spaceAfter = headingSpacingAfter();
-    return style;
-}
-
 ParagraphStyle EditorTheme::codeParagraphStyle() const
 {
     ParagraphStyle style = bodyParagraphStyle();

@@ -58,7 +58,6 @@ struct EditorTheme {
 
     // Extra height of a line lies above its letters.
     ParagraphStyle bodyParagraphStyle() const;
-    ParagraphStyle headingParagraphStyle(int level, bool isFirstLine) const;
     ParagraphStyle codeParagraphStyle() const;
     /// A row drawn in place of a line (image, card, rule): exactly `height` high, spaced as if it were text.
     ParagraphStyle blockParagraphStyle(qreal height) const;

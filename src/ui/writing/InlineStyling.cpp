@@ -1,7 +1,7 @@
 #include "ui/writing/InlineStyling.h"
 
 #include "core/markdown/CodeTokenizer.h"
-#include "core/markdown/InlineParser.h"
+#include "core/markdown/InlineSyntax.h"
 #include "ui/writing/InlineIcons.h"
 #include "ui/media/FileSymbol.h"
 #include "ui/text/TextMeasure.h"

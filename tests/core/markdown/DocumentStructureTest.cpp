@@ -1,5 +1,4 @@
 #include "core/markdown/DocumentStructure.h"
-#include "core/markdown/InlineParser.h"
 #include "core/markdown/MarkdownParser.h"
 #include "core/markdown/TitleLine.h"
 #include "tests/core/markdown/LinearTime.h"
@@ -195,7 +194,6 @@ private slots:
         QVERIFY(costsLinearTime([&](int divisor) {
             const QString part = text.left(text.size() / divisor);
             const DocumentStructure structure(part);
-            InlineParser::parse(part, {0, part.size()});
         }));
     }
 };

@@ -71,6 +71,23 @@ QString describe(const QList<Pattern::Match> &matches)
     return result;
 }
 
+// 1: the indent
+const Pattern &bullet()
+{
+    static const Pattern pattern(uR"~(^([ \t]*)[-*+][ \t]+)~");
+    return pattern;
+}
+const Pattern &ordered()
+{
+    static const Pattern pattern(uR"~(^([ \t]*)\d{1,9}[.)][ \t]+)~");
+    return pattern;
+}
+const Pattern &table()
+{
+    static const Pattern pattern(uR"~(^[ \t]*\|)~");
+    return pattern;
+}
+
 /// A line's kind by the patterns alone.
 LineKind kindByPattern(const QString &line, bool allowBareHeading)
 {

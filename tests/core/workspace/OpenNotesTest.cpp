@@ -153,7 +153,7 @@ private slots:
         const qint64 later = dates(u"closed.md"_s).modified.nanoseconds - closedBefore.modified.nanoseconds;
         QVERIFY(later > 0 && later <= 2 * second);
         QTRY_VERIFY(dates(u"open.md"_s).modified.nanoseconds < openBefore.modified.nanoseconds + 3 * second);
-        QVERIFY(dates(u"open.md"_s).modified > openBefore.modified);
+        QTRY_VERIFY(dates(u"open.md"_s).modified > openBefore.modified);
         QCOMPARE(read(u"_Archive/old.md"_s), u"# old\n[[新]] [[新#節|名]] [b](../新.md#節) `[[a]]`\n"_s);
         QCOMPARE(read(u".trash/gone.md"_s), u"# gone\n[[新]] [[新#節|名]] [b](../新.md#節) `[[a]]`\n"_s);
         QVERIFY(notes().withUnsavedProblem().isEmpty());

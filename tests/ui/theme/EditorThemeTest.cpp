@@ -75,7 +75,6 @@ private slots:
         QTEST((QList<qreal>{theme.headingSpacingBefore(1), theme.headingSpacingBefore(3), theme.headingSpacingAfter()}), "spaces");
         QCOMPARE(theme.headingFont(0), theme.headingFont(1));
         QCOMPARE(theme.headingFont(7).weight(), QFont::DemiBold);
-        QCOMPARE(theme.headingParagraphStyle(2, true).spaceBefore, 0.0);
     }
 
     void aLineHoldsItsInk()
