@@ -19,10 +19,7 @@ public:
     }
 
     // The user.
-    void type(const QString &text)
-    {
-        replaceCharacters(m_selection, text, TextRange{m_selection.location + text.size(), 0});
-    }
+    void type(const QString &text) { replace(m_selection, text, TextRange{m_selection.location + text.size(), 0}); }
     void typeAtEnd(const QString &text)
     {
         m_selection = {m_text.size(), 0};
@@ -61,12 +58,8 @@ public:
     }
     void replaceCharacters(TextRange range, const QString &text, std::optional<TextRange> selection = {}) override
     {
-        m_text += std::exchange(composition, {}); // a change from elsewhere ends it, and it stays
-        undone = m_text.sliced(range.location, range.length);
-        m_text.replace(range.location, range.length, text);
-        m_selection = selection.value_or(TextRange{range.location + text.size(), 0});
-        events.textChanged();
-        events.selectionChanged(m_selection.location);
+        m_text += std::exchange(composition, {}); // ends, and is kept
+        replace(range, text, selection);
     }
     QString undone; ///< what undoing the last step would bring back
     void flushPendingEdits() override
@@ -101,6 +94,15 @@ public:
     std::optional<TextRange> revealed;
 
 private:
+    void replace(TextRange range, const QString &text, std::optional<TextRange> selection)
+    {
+        undone = m_text.sliced(range.location, range.length);
+        m_text.replace(range.location, range.length, text);
+        m_selection = selection.value_or(TextRange{range.location + text.size(), 0});
+        events.textChanged();
+        events.selectionChanged(m_selection.location);
+    }
+
     QString m_text;
     TextRange m_selection;
     QSet<qsizetype> m_folds;

@@ -34,16 +34,16 @@ bool readBytes(int file, QByteArray &bytes)
 
 std::optional<NoteFile> NoteFile::read(const QString &path)
 {
-    const auto dates = FileDates::of(path);
     const FileDescriptor file = FileContents::open(path);
+    const FileTime modified = file ? FileDates::modified(*file) : FileTime();
     thread_local QByteArray bytes;
-    if (!dates || !file || !readBytes(*file, bytes))
+    if (!file || !readBytes(*file, bytes))
         return {};
     const auto note = NoteEncoding::read(bytes);
     if (bytes.capacity() > keptBytes)
         bytes = {};
     if (note)
-        return NoteFile{note->text, dates->modified, dates->created, note->encoding};
+        return NoteFile{note->text, modified, note->encoding};
     errno = 0;
     return {};
 }

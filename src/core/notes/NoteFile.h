@@ -12,7 +12,6 @@ struct NoteFile {
     QString text;
     /// Taken before the text was read: if the file changes meanwhile, its date will be another one.
     FileTime modified;
-    FileTime created;
     NoteEncoding encoding = {};
 
     /// Nothing for what can't be read, and errno tells why; 0 means that it is no text.

@@ -78,12 +78,13 @@ struct Reading {
 std::optional<NoteSummary> readNote(const QString &path, const QString &root, MemoryBlocks *blocks = nullptr)
 {
     const auto stamp = FileDates::stamp(path); // before: if the file changes meanwhile, it gets another one
-    const auto file = NoteFile::read(path);
-    if (stamp && file)
-        return NoteSummary::make(path, file->text, file->modified, file->created, root, blocks).stamped(*stamp);
+    const auto dates = FileDates::of(path);
+    if (!stamp || !dates)
+        return {};
+    if (const auto file = NoteFile::read(path))
+        return NoteSummary::make(path, file->text, file->modified, dates->created, root, blocks).stamped(*stamp);
     // One that is too large can't be opened, but the list shows that it is there.
-    const auto dates = stamp && errno == EFBIG ? FileDates::of(path) : std::nullopt;
-    return dates ? std::optional(NoteSummary::make(path, {}, dates->modified, dates->created, root).stamped(*stamp)) : std::nullopt;
+    return errno == EFBIG ? std::optional(NoteSummary::make(path, {}, dates->modified, dates->created, root).stamped(*stamp)) : std::nullopt;
 }
 
 /// Another process will be done some time, and what no single row can be written to is replaced as a whole.

@@ -25,6 +25,8 @@ using FileNames::folderOf;
 
 /// In characters.
 constexpr qsizetype longText = 1'000'000;
+/// After it, a text that isn't saved yet is kept elsewhere.
+constexpr auto silence = 3s;
 
 void start(QTimer &timer, std::chrono::milliseconds delay)
 {
@@ -57,24 +59,35 @@ FileResult<std::unique_ptr<DocumentSession>> DocumentSession::open(const QString
                                                                    const NoteEditorFactory &factory)
 {
     const QString path = QDir::cleanPath(file);
+    // A slow drive asks for time again once the file was read.
     const auto version = FileVersion::of(path);
+    const FilePlace place = FilePlace::of(path);
+    const auto obstacle = obstacleOf(path);
     const auto note = NoteFile::read(path);
     if (!note)
         return FileError{errno != 0 ? errno : FileError::NotText, path};
-    return std::unique_ptr<DocumentSession>(new DocumentSession(path, showsFileNameTitle, *note, version, factory));
+    const KnownFile known{note->text, note->modified, version, note->encoding};
+    return std::unique_ptr<DocumentSession>(new DocumentSession(path, showsFileNameTitle, known, place, obstacle, factory));
 }
 
-DocumentSession::DocumentSession(const QString &file, bool showsFileNameTitle, const NoteFile &note,
-                                 const std::optional<FileVersion> &version, const NoteEditorFactory &factory)
+std::unique_ptr<DocumentSession> DocumentSession::create(const QString &file, const QString &text, const NoteEditorFactory &factory)
+{
+    std::unique_ptr<DocumentSession> session(new DocumentSession(QDir::cleanPath(file), true, {.text = text, .modified = {}, .version = {}}, {}, {}, factory));
+    session->m_isNew = true;
+    session->startSaving(session->save());
+    return session;
+}
+
+DocumentSession::DocumentSession(const QString &file, bool showsFileNameTitle, const KnownFile &known, const FilePlace &place,
+                                 const std::optional<FileError> &obstacle, const NoteEditorFactory &factory)
     : m_file(file)
     , m_showsFileNameTitle(showsFileNameTitle)
     , m_factory(factory)
     , m_outline(showsFileNameTitle)
-    , m_known{note.text, note.modified, version, note.encoding}
-    , m_savedText(shownText(note.text, file, showsFileNameTitle))
-    , m_reference(FileReference::to(file))
-    , m_disk(FileVersion::diskOf(folderOf(file)))
-    , m_obstacle(obstacleOf(file))
+    , m_known(known)
+    , m_savedText(shownText(known.text, file, showsFileNameTitle))
+    , m_place(place)
+    , m_obstacle(obstacle)
 {
     makeEditor(m_savedText);
     adoptFollowing();
@@ -83,11 +96,12 @@ DocumentSession::DocumentSession(const QString &file, bool showsFileNameTitle, c
     connect(&m_retryTimer, &QTimer::timeout, this, [this] { saveNow(); });
     connect(&m_liveTimer, &QTimer::timeout, this, &DocumentSession::liveChanged);
     connect(&m_silenceTimer, &QTimer::timeout, this, [this] {
+        if (!m_work.isRunning())
+            return;
         m_isHeldUp = true;
         keepUnsaved();
         emit savingChanged();
     });
-    connect(&m_saver, &NoteSaver::ended, this, &DocumentSession::saveEnded);
     connect(&m_title, &NoteTitle::committed, this, &DocumentSession::titleCommitted);
 }
 
@@ -138,6 +152,7 @@ QString DocumentSession::text() const
 void DocumentSession::textChanged()
 {
     ++m_edits;
+    m_nextDate.reset();
     m_editedSinceOpen = true;
     setDirty(true);
     if (m_showsFileNameTitle)
@@ -155,26 +170,40 @@ void DocumentSession::textChanged()
 
 // Saving.
 
-void DocumentSession::saveNow()
+void DocumentSession::saveNow(std::optional<FileTime> modified)
 {
     m_editor->flushPendingEdits();
     stopTimers();
-    if (m_saver.isRunning()) {
+    if (modified)
+        m_nextDate = modified;
+    if (m_work.isRunning()) {
         m_isAskedAgain = true;
+        if (m_isDirty && !m_silenceTimer.isActive() && !m_isHeldUp)
+            start(m_silenceTimer, silence);
         keepUnsaved();
         return;
     }
-    const QString text = this->text();
-    if (!m_saveFailed && text == m_savedText) // a save that broke off may have damaged the file
+    const NoteSave save = this->save();
+    if (!m_saveFailed && save.text == m_savedText) // a save that broke off may have damaged the file
         nothingToSave();
     else
-        startSaving(text, false, {});
+        startSaving(save);
+}
+
+NoteSave DocumentSession::save() const
+{
+    return {.file = m_file,
+            .hasTitleLine = m_showsFileNameTitle,
+            .text = text(),
+            .knownText = m_known.text,
+            .encoding = m_known.encoding,
+            .isNew = m_isNew};
 }
 
 void DocumentSession::overwrite(const std::optional<QByteArray> &theirs)
 {
-    if (m_saver.isRunning()) {
-        afterSaving([this, theirs] {
+    if (m_work.isRunning()) {
+        afterWork([this, theirs] {
             if (m_conflict)
                 overwrite(theirs);
         });
@@ -182,21 +211,19 @@ void DocumentSession::overwrite(const std::optional<QByteArray> &theirs)
     }
     m_editor->flushPendingEdits();
     stopTimers();
-    startSaving(text(), true, theirs);
+    NoteSave save = this->save();
+    save.overwrite = true;
+    save.replaced = theirs;
+    startSaving(save);
 }
 
-void DocumentSession::startSaving(const QString &text, bool overwrite, const std::optional<QByteArray> &replaced)
+void DocumentSession::startSaving(NoteSave save)
 {
-    m_editedSinceOpen = true;
+    save.modified = std::exchange(m_nextDate, {});
+    m_editedSinceOpen |= !save.isNew;
     m_savingEdits = m_edits;
-    m_saver.start({.file = m_file,
-                   .hasTitleLine = m_showsFileNameTitle,
-                   .text = text,
-                   .knownText = m_known.text,
-                   .encoding = m_known.encoding,
-                   .overwrite = overwrite,
-                   .replaced = replaced});
-    start(m_silenceTimer, 3s);
+    m_work.start([save] { return save.run(); }, [this, save](const NoteSave::Result &result) { saveEnded(save, result); });
+    start(m_silenceTimer, silence);
     emit savingChanged();
 }
 
@@ -204,8 +231,7 @@ void DocumentSession::saveEnded(const NoteSave &save, const NoteSave::Result &re
 {
     // What a save finds out counts for the file that it meant. If that was moved meanwhile, it is tried again there.
     const bool isElsewhere = save.file != m_file;
-    m_silenceTimer.stop();
-    m_isHeldUp = false;
+    m_isAskedAgain |= isElsewhere;
     switch (result.outcome) {
     case NoteSave::Outcome::Written:
     case NoteSave::Outcome::AlreadyThere:
@@ -226,26 +252,35 @@ void DocumentSession::saveEnded(const NoteSave &save, const NoteSave::Result &re
         break;
     case NoteSave::Outcome::Missing:
         if (!isElsewhere)
-            fileMissing();
+            return fileMissing();
         break;
     case NoteSave::Outcome::Failed:
         if (!isElsewhere)
             failed(result.error);
         break;
     }
+    workEnded();
+}
+
+void DocumentSession::workEnded()
+{
+    if (m_work.isRunning())
+        return; // whoever got the answer has begun something else
+    m_silenceTimer.stop();
+    m_isHeldUp = false;
     keepUnsaved();
-    if (std::exchange(m_isAskedAgain, false) || isElsewhere)
+    if (std::exchange(m_isAskedAgain, false))
         saveNow();
-    if (m_saver.isRunning())
+    if (m_work.isRunning())
         return;
     emit savingChanged();
     const QPointer<DocumentSession> self(this);
-    for (auto waiting = std::exchange(m_afterSaving, {}); !waiting.isEmpty();) {
+    for (auto waiting = std::exchange(m_afterWork, {}); !waiting.isEmpty();) {
         waiting.takeFirst()();
         if (!self)
             return; // it closed the note, which the others may still mean
-        if (m_saver.isRunning()) {
-            m_afterSaving = waiting + m_afterSaving; // it began the next save
+        if (m_work.isRunning()) {
+            m_afterWork = waiting + m_afterWork; // it began the next thing
             return;
         }
     }
@@ -256,7 +291,7 @@ void DocumentSession::written(const NoteSave &save, const NoteSave::Result &resu
     m_known.text = save.text;
     m_known.encoding = result.encoding;
     m_savedText = save.text;
-    m_reference = result.reference;
+    m_place = result.place;
     m_known.version.reset(); // somebody may have written it again already
     setLastModified(result.modified);
     setObstacle({}, false);
@@ -264,6 +299,11 @@ void DocumentSession::written(const NoteSave &save, const NoteSave::Result &resu
     if (m_edits == m_savingEdits) {
         m_unsaved.remove();
         setDirty(false);
+    }
+    if (std::exchange(m_isNew, false)) {
+        if (result.file != m_file)
+            placeAt(result.file);
+        emit created(save.file);
     }
     if (result.outcome == NoteSave::Outcome::Written)
         emit saved();
@@ -274,20 +314,30 @@ void DocumentSession::written(const NoteSave &save, const NoteSave::Result &resu
 void DocumentSession::failed(const FileError &error)
 {
     qWarning().noquote() << u"保存に失敗しました: "_s + m_file + u' ' + error.text();
+    const bool isNews = m_isNew && !m_saveFailed;
     setObstacle(error, true);
     start(m_retryTimer, 5s);
+    if (isNews)
+        emit notCreated(error);
 }
 
 void DocumentSession::fileMissing()
 {
-    const QString before = m_file;
-    const bool wasKnown = m_conflict == Conflict::Missing;
-    if (!wasKnown && onFileMissing && onFileMissing(*this) && m_file != before && QFileInfo::exists(m_file)) {
-        m_isAskedAgain = true;
-    } else {
-        m_theirs.reset();
-        setConflict(Conflict::Missing);
-    }
+    const auto search = [reference = m_place.reference, root = m_search.root] { return reference ? reference->find(root) : std::nullopt; };
+    const bool isSearched = m_search.follow && m_conflict != Conflict::Missing;
+    const auto found = [this](const std::optional<QString> &file) {
+        if (file && m_search.follow && m_search.follow(*file)) {
+            m_isAskedAgain = true;
+        } else {
+            m_theirs.reset();
+            setConflict(Conflict::Missing);
+        }
+        workEnded();
+    };
+    if (isSearched)
+        m_work.start(search, found);
+    else
+        found({});
 }
 
 void DocumentSession::nothingToSave()
@@ -303,19 +353,19 @@ void DocumentSession::nothingToSave()
     }
 }
 
-void DocumentSession::finishSaving()
+void DocumentSession::finishWork()
 {
     const QPointer<DocumentSession> self(this);
-    while (self && m_saver.isRunning())
-        m_saver.finish();
+    while (self && m_work.isRunning())
+        m_work.finish();
     if (self)
         m_unsaved.finish();
 }
 
-void DocumentSession::afterSaving(std::function<void()> then)
+void DocumentSession::afterWork(std::function<void()> then)
 {
-    if (m_saver.isRunning())
-        m_afterSaving.append(std::move(then));
+    if (m_work.isRunning())
+        m_afterWork.append(std::move(then));
     else
         then();
 }
@@ -323,7 +373,7 @@ void DocumentSession::afterSaving(std::function<void()> then)
 void DocumentSession::cancelPendingSave()
 {
     m_isAskedAgain = false;
-    finishSaving();
+    finishWork();
     stopTimers();
     m_savedText = m_editor->markdownText();
     nothingToSave();
@@ -362,13 +412,13 @@ bool DocumentSession::saveOrPreserve()
 
 bool DocumentSession::preserveUnsaved()
 {
-    finishSaving();
+    finishWork();
     if (!m_conflict && !m_saveFailed)
         return true;
     // Beside a note people find the text, and its links lead where they shall. But a folder that is gone, or whose disk is, isn't
     // made again for it, and where other files lie somebody may tidy up.
     const QString folder = folderOf(m_file);
-    const bool mayLieThere = m_showsFileNameTitle && m_disk && FileVersion::diskOf(folder) == m_disk && QFileInfo(folder).isDir();
+    const bool mayLieThere = m_showsFileNameTitle && m_place.disk && FileVersion::diskOf(folder) == m_place.disk && QFileInfo(folder).isDir();
     if (mayLieThere && PreservedCopy::make(m_file, text().toUtf8(), folder)) {
         m_unsaved.remove();
         return true;
@@ -384,44 +434,66 @@ bool DocumentSession::hasUnsavedText() const
     return m_isDirty || m_conflict || m_saveFailed || m_editor->isComposingText() || text() != m_savedText;
 }
 
+/// What the file is like now.
+struct DocumentSession::Look {
+    std::optional<FileVersion> version;
+    FilePlace place = {};
+    std::optional<FileError> obstacle = {};
+    std::optional<NoteFile> note = {}; ///< none when it is surely the known one
+
+    static Look at(const QString &file, const std::optional<FileVersion> &known)
+    {
+        Look look{FileVersion::of(file)};
+        if (look.version && !(known && known->isStill(look.version))) {
+            look.place = FilePlace::of(file);
+            look.obstacle = obstacleOf(file);
+            look.note = NoteFile::read(file);
+        }
+        return look;
+    }
+};
+
 void DocumentSession::reloadIfChangedOnDisk()
 {
-    if (m_saver.isRunning()) {
-        afterSaving([self = QPointer(this)] {
-            if (self)
-                self->reloadIfChangedOnDisk();
+    afterWork([this] {
+        const auto look = [file = m_file, version = m_known.version] { return Look::at(file, version); };
+        m_work.start(look, [this, file = m_file, known = m_known](const Look &look) {
+            if (file != m_file || known.text != m_known.text || known.modified != m_known.modified)
+                reloadIfChangedOnDisk(); // the program itself has rewritten or moved the file since
+            else
+                looked(look);
+            workEnded();
         });
-        return;
-    }
-    const auto version = FileVersion::of(m_file);
-    if (!version)
+    });
+}
+
+void DocumentSession::looked(const Look &look)
+{
+    if (!look.version)
         return; // the next save's affair
     if (m_conflict) {
         // A drive or folder that was away for a while is no reason to ask anybody; and one version may follow another.
         if (m_conflict == Conflict::Missing)
             setConflict({});
-        saveNow();
+        m_isAskedAgain = true;
         return;
     }
-    if (m_known.version && m_known.version->isStill(version))
+    if (!look.note)
         return;
-    m_reference = FileReference::to(m_file);
+    m_place = look.place;
     m_editor->flushPendingEdits();
     // The known version stays the old one: so the next save, or the next look, meets the change.
     if (hasUnsavedText())
         return;
-    setObstacle(obstacleOf(m_file), false);
-    if (const auto note = NoteFile::read(m_file))
-        takeIn({note->text, note->modified, version, note->encoding});
+    setObstacle(look.obstacle, false);
+    takeIn({look.note->text, look.note->modified, look.version, look.note->encoding});
 }
 
 void DocumentSession::syncWithDisk(const QString &diskText, std::optional<FileTime> modified)
 {
     m_editor->flushPendingEdits();
-    if (m_saver.isRunning() || hasUnsavedText())
-        return;
-    m_reference = FileReference::to(m_file);
-    takeIn({diskText, modified ? modified : m_known.modified, {}, m_known.encoding});
+    if (!hasUnsavedText())
+        takeIn({diskText, modified ? modified : m_known.modified, {}, m_known.encoding});
 }
 
 QString DocumentSession::shown(const QString &diskText) const
@@ -448,17 +520,16 @@ void DocumentSession::takeIn(const KnownFile &file)
 
 void DocumentSession::resolveConflictUsingDisk()
 {
-    m_editor->flushPendingEdits(); // else it would turn up in the other text
-    finishSaving();
-    const auto version = FileVersion::of(m_file);
-    const auto note = NoteFile::read(m_file);
-    if (!note)
-        return;
-    m_reference = FileReference::to(m_file);
-    replaceUndoably(*m_editor, shown(note->text));
-    takeIn({note->text, note->modified, version, note->encoding});
-    stopTimers();
-    nothingToSave();
+    work([file = m_file] { return Look::at(file, {}); }, [this](const Look &look) {
+        if (!look.note || !m_conflict)
+            return;
+        m_editor->flushPendingEdits(); // else it would turn up in the other text
+        m_place = look.place;
+        replaceUndoably(*m_editor, shown(look.note->text));
+        takeIn({look.note->text, look.note->modified, look.version, look.note->encoding});
+        stopTimers();
+        nothingToSave();
+    });
 }
 
 void DocumentSession::changeUnsaved(const Change &change, const Change &again)
@@ -512,10 +583,13 @@ void DocumentSession::titleFromFirstLineIfUntitled()
 
 void DocumentSession::didMove(const QString &newFile)
 {
-    // The known version stays the old one: so the next look meets a text that came with the move.
+    placeAt(newFile);
+    reloadIfChangedOnDisk(); // a text may have come with the move
+}
+
+void DocumentSession::placeAt(const QString &newFile)
+{
     m_file = QDir::cleanPath(newFile);
-    m_reference = FileReference::to(m_file);
-    m_disk = FileVersion::diskOf(folderOf(m_file));
     keepUnsaved();
     const QString name = NotePaths::baseName(m_file);
     m_title.setNote(*m_editor, name);
@@ -523,26 +597,14 @@ void DocumentSession::didMove(const QString &newFile)
     emit fileChanged();
 }
 
-std::optional<QString> DocumentSession::movedFile(const QString &root) const
-{
-    if (!m_reference || QFileInfo::exists(m_file))
-        return {};
-    return m_reference->find(root);
-}
-
 void DocumentSession::follow(const QString &newFile)
 {
     // A title that was just typed still gives the file its name, elsewhere too.
     const bool keepsFollowing = m_followsTitle && NotePaths::baseName(newFile) == NotePaths::baseName(m_file);
-    didMove(newFile);
     if (m_conflict == Conflict::Missing)
         setConflict({});
-    // Even the same text may be shown otherwise: a note without a title line gets one from its file's new name.
-    if (!m_saver.isRunning() && !hasUnsavedText()) {
-        const auto version = FileVersion::of(m_file);
-        if (const auto note = NoteFile::read(m_file))
-            takeIn({note->text, note->modified, version, note->encoding});
-    }
+    m_known.version.reset(); // even the same text may be shown otherwise: one without a title line gets it from the file's new name
+    didMove(newFile);
     if (!keepsFollowing)
         adoptFollowing();
 }

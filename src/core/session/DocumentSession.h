@@ -1,26 +1,25 @@
 #pragma once
 
 #include "base/FileError.h"
-#include "base/FileReference.h"
 #include "base/FileTime.h"
 #include "base/FileVersion.h"
 #include "core/notes/NoteEncoding.h"
+#include "core/session/FileWork.h"
 #include "core/session/NoteEditorFactory.h"
 #include "core/session/NoteOutline.h"
-#include "core/session/NoteSaver.h"
+#include "core/session/NoteSave.h"
 #include "core/session/NoteTitle.h"
 #include "core/session/UnsavedText.h"
 
 #include <QDeadlineTimer>
 #include <QObject>
+#include <QPointer>
 #include <QString>
 #include <QTimer>
 
 #include <functional>
 #include <memory>
 #include <optional>
-
-struct NoteFile;
 
 /// A note's file as it was when it was last read or written here.
 struct KnownFile {
@@ -34,8 +33,8 @@ struct KnownFile {
 
 /// An open note file with its editor: it saves by itself, and no text is ever lost to a change from outside.
 ///
-/// Lives on the main thread. Files are written in the background; whoever moves, deletes or rewrites the note's file calls
-/// `finishSaving` first, or does it in `afterSaving`. A signal comes only when the value really changed.
+/// Lives on the main thread. But for opening, the file is read and written in the background; whoever moves, deletes or rewrites it
+/// calls `finishWork` first, or does it in `afterWork`. A signal comes only when the value really changed.
 class DocumentSession : public QObject {
     Q_OBJECT
 public:
@@ -49,6 +48,8 @@ public:
     /// `showsFileNameTitle`: a note of the workspace, whose title line stands for its file's name.
     static FileResult<std::unique_ptr<DocumentSession>> open(const QString &file, bool showsFileNameTitle,
                                                              const NoteEditorFactory &factory);
+    /// A note that has no file yet. That is made in the background, and may get another name.
+    static std::unique_ptr<DocumentSession> create(const QString &file, const QString &text, const NoteEditorFactory &factory);
     /// Doesn't save: see `saveOrPreserve`.
     ~DocumentSession() override;
 
@@ -75,17 +76,30 @@ public:
     const std::optional<QByteArray> &theirs() const { return m_theirs; }
     const KnownFile &known() const { return m_known; }
     bool editedSinceOpen() const { return m_editedSinceOpen; }
-    /// Begins to save what changed.
-    void saveNow();
+    /// Begins to save what changed. `modified`: the date that the file shall bear then, unless the user goes on writing before.
+    void saveNow(std::optional<FileTime> modified = {});
     /// The user's choice in a conflict: the text here takes the place of `theirs`, as it was when he was asked, or makes the file
     /// anew. Any other version is a new conflict.
     void overwrite(const std::optional<QByteArray> &theirs);
-    bool isSaving() const { return m_saver.isRunning(); }
-    /// Waits for a save that has begun, and takes in its result.
-    void finishSaving();
-    /// Calls `then` once no save is under way: at once, or when the present one has ended. It may delete the session; what
+    /// Its file is being written, or looked at.
+    bool isAtWork() const { return m_work.isRunning(); }
+    /// Waits for what has begun, and takes in its result.
+    void finishWork();
+    /// Calls `then` once nothing is done with the file: at once, or when the present work has ended. It may delete the session; what
     /// else waited is dropped then.
-    void afterSaving(std::function<void()> then);
+    void afterWork(std::function<void()> then);
+    /// Does something else with the file, in the background: nobody saves meanwhile. `then` gets the answer while the session lives.
+    template <typename Work, typename Then> void work(Work work, Then then)
+    {
+        afterWork([this, work, then] {
+            m_work.start(work, [this, then](const auto &answer) {
+                const QPointer<DocumentSession> self(this);
+                then(answer);
+                if (self)
+                    workEnded();
+            });
+        });
+    }
     /// For a note that is about to be deleted: what isn't saved yet never will be. Ask for `file` only after this.
     void cancelPendingSave();
 
@@ -101,7 +115,7 @@ public:
     bool preserveUnsaved();
 
     // The file changed.
-    /// Reads the file again if it changed and nothing is unsaved here.
+    /// Takes in what the file holds if it changed and nothing is unsaved here.
     void reloadIfChangedOnDisk();
     /// The program itself rewrote the file to this text; nothing happens while something is unsaved here. `modified` is the
     /// date that writing answered.
@@ -125,14 +139,17 @@ public:
     /// The workspace moved or renamed the file.
     void didMove(const QString &newFile);
     /// To find the file when it is missing.
-    const std::optional<FileReference> &reference() const { return m_reference; }
-    /// Where the missing file lies now, if it is still below `root`.
-    std::optional<QString> movedFile(const QString &root) const;
+    const std::optional<FileReference> &reference() const { return m_place.reference; }
     /// Goes on with a file that somebody else moved.
     void follow(const QString &newFile);
 
-    /// Asked when the file is gone at the time of saving: true when it was found and `follow` was called.
-    std::function<bool(DocumentSession &)> onFileMissing;
+    /// When the file is gone at the time of saving, it is looked for below `root`. `follow` gets the place, and answers whether it
+    /// went on there.
+    struct Search {
+        QString root;
+        std::function<bool(const QString &file)> follow = {};
+    };
+    void setSearch(const Search &search) { m_search = search; }
 
 signals:
     void fileChanged();
@@ -144,6 +161,10 @@ signals:
     /// The date in `known`.
     void lastModifiedChanged();
 
+    /// The file of a new note was made. `wanted`: the name that it should have had.
+    void created(const QString &wanted);
+    /// It can't be made now; that is tried again.
+    void notCreated(const FileError &error);
     /// The file was written.
     void saved();
     /// The text is the file's again, though nothing was written: it was read anew, or what was typed is gone.
@@ -154,25 +175,31 @@ signals:
     void titleCommitted();
 
 private:
-    DocumentSession(const QString &file, bool showsFileNameTitle, const NoteFile &note, const std::optional<FileVersion> &version,
-                    const NoteEditorFactory &factory);
+    DocumentSession(const QString &file, bool showsFileNameTitle, const KnownFile &known, const FilePlace &place,
+                    const std::optional<FileError> &obstacle, const NoteEditorFactory &factory);
     void makeEditor(const QString &text);
     NoteEditorEvents editorEvents();
 
     void textChanged();
     bool hasUnsavedText() const;
-    void startSaving(const QString &text, bool overwrite, const std::optional<QByteArray> &replaced);
+    void startSaving(NoteSave save);
+    /// Of the text as it is now.
+    NoteSave save() const;
     /// After any change of the text or its place, while the file can't take it.
     void keepUnsaved();
     void saveEnded(const NoteSave &save, const NoteSave::Result &result);
     void written(const NoteSave &save, const NoteSave::Result &result);
     void failed(const FileError &error);
     void fileMissing();
+    void workEnded();
     void nothingToSave();
     void stopTimers();
     void changeText(const Change &change, const Change &again = {});
     QString shown(const QString &diskText) const;
+    struct Look;
+    void looked(const Look &look);
     void takeIn(const KnownFile &file);
+    void placeAt(const QString &newFile);
     void adoptFollowing();
 
     void setDirty(bool dirty);
@@ -191,8 +218,9 @@ private:
 
     KnownFile m_known;
     QString m_savedText; ///< the known text as the editor shows it
-    std::optional<FileReference> m_reference;
-    std::optional<quint64> m_disk; ///< on which its folder lies
+    FilePlace m_place;
+    Search m_search;
+    bool m_isNew = false; ///< its file is still to be made
     bool m_isDirty = false;
     bool m_saveFailed = false;
     std::optional<FileError> m_obstacle;
@@ -203,14 +231,15 @@ private:
     bool m_editedSinceOpen = false;
     bool m_followsTitle = true;
 
-    bool m_isAskedAgain = false; ///< to save, while a save was running
+    bool m_isAskedAgain = false; ///< to save, while something was done with the file
+    std::optional<FileTime> m_nextDate; ///< for the file, when it is saved next
     quint64 m_edits = 0;
     quint64 m_savingEdits = 0;
-    QList<std::function<void()>> m_afterSaving;
+    QList<std::function<void()>> m_afterWork;
     QTimer m_saveTimer;
     QDeadlineTimer m_latestSave; ///< for the first letter that isn't saved
     QTimer m_retryTimer;
-    QTimer m_silenceTimer; ///< since a save began
+    QTimer m_silenceTimer; ///< since a text should have been saved
     QTimer m_liveTimer;
-    NoteSaver m_saver; ///< goes first, and ends its work before anything else goes
+    FileWork m_work{this}; ///< goes first, and ends before anything else goes
 };

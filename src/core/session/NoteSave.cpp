@@ -4,7 +4,9 @@
 #include "base/FileDates.h"
 #include "base/FileWriter.h"
 #include "base/FolderMaking.h"
+#include "core/markdown/FileNamer.h"
 #include "core/notes/NoteEncoding.h"
+#include "core/notes/NotePaths.h"
 #include "core/session/TitleInText.h"
 
 #include <QFileInfo>
@@ -13,6 +15,7 @@
 
 namespace {
 
+using namespace Qt::StringLiterals;
 using Outcome = NoteSave::Outcome;
 using Result = NoteSave::Result;
 
@@ -39,7 +42,7 @@ Check check(const NoteSave &save)
     // As the editor shows them: a title line that another computer added is no change either.
     const auto shown = [&save](const QString &text) { return shownText(text, save.file, save.hasTitleLine); };
     if (note && (note->text == save.text || shown(note->text) == save.text))
-        return {Result{Outcome::AlreadyThere, date, note->encoding}};
+        return {Result{.outcome = Outcome::AlreadyThere, .modified = date, .encoding = note->encoding}};
     if (note && (note->text == save.knownText || shown(note->text) == shown(save.knownText))) {
         if (note->encoding.isGuess)
             return {Result{.outcome = Outcome::UnknownEncoding, .theirs = contents}};
@@ -52,10 +55,10 @@ Result write(const NoteSave &save, const QByteArray &replaced)
 {
     NoteEncoding encoding = NoteEncoding::read(replaced).value_or(DecodedNote()).encoding;
     encoding.isGuess = false; // it is UTF-8 from now on
-    const auto date = FileWriter::write(save.file, encoding.encode(save.text), {}, replaced);
+    const auto date = FileWriter::write(save.file, encoding.encode(save.text), {.modified = save.modified}, replaced);
     if (!date)
         return {.outcome = Outcome::Failed, .error = date.error()};
-    return {Outcome::Written, *date, encoding};
+    return {.outcome = Outcome::Written, .modified = *date, .encoding = encoding};
 }
 
 Result save(const NoteSave &save)
@@ -82,18 +85,37 @@ Result overwrite(const NoteSave &save)
         NoteEncoding encoding = save.encoding;
         encoding.isGuess = false;
         const auto created = FileWriter::create(save.file, encoding.encode(save.text));
-        result = created ? Result{Outcome::Written, created->modified, encoding} : Result{.outcome = Outcome::Failed, .error = created.error()};
+        if (created)
+            result = {.outcome = Outcome::Written, .modified = created->modified, .encoding = encoding};
+        else
+            result.error = created.error();
     }
     // Somebody brought another version since: nobody has agreed to lose that.
     return result.error.code == ESTALE || result.error.code == EEXIST ? ::save(save) : result;
+}
+
+Result create(const NoteSave &save)
+{
+    const QByteArray contents = save.encoding.encode(save.text);
+    auto created = FileWriter::create(save.file, contents, NameTaken::Number);
+    if (!created && created.error().code == EINVAL) {
+        const QFileInfo info(save.file);
+        const QString portable = FileNamer::portable(NotePaths::baseName(save.file));
+        created = FileWriter::create(info.path() + u'/' + portable + u'.' + info.suffix(), contents, NameTaken::Number);
+    }
+    if (!created)
+        return {.outcome = Outcome::Failed, .error = created.error()};
+    return {.outcome = Outcome::Written, .modified = created->modified, .encoding = save.encoding, .file = created->file};
 }
 
 } // namespace
 
 NoteSave::Result NoteSave::run() const
 {
-    Result result = overwrite ? ::overwrite(*this) : save(*this);
+    Result result = isNew ? create(*this) : overwrite ? ::overwrite(*this) : save(*this);
+    if (result.file.isEmpty())
+        result.file = file;
     if (result.modified)
-        result.reference = FileReference::to(file);
+        result.place = FilePlace::of(result.file);
     return result;
 }

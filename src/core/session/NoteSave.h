@@ -1,9 +1,9 @@
 #pragma once
 
 #include "base/FileError.h"
-#include "base/FileReference.h"
 #include "base/FileTime.h"
 #include "core/notes/NoteEncoding.h"
+#include "core/session/FilePlace.h"
 
 #include <QString>
 
@@ -21,6 +21,8 @@ struct NoteSave {
     NoteEncoding encoding = {};
     bool overwrite = false; ///< the version that holds `replaced`, and no other; without it, as a new file
     std::optional<QByteArray> replaced = {};
+    bool isNew = false; ///< the file is made, under another name if this one is taken
+    std::optional<FileTime> modified = {}; ///< what the file shall say instead of now
 
     enum class Outcome {
         Written,
@@ -34,7 +36,8 @@ struct NoteSave {
         Outcome outcome = Outcome::Failed;
         std::optional<FileTime> modified = {}; ///< of a file that holds the text now
         NoteEncoding encoding = {}; ///< of that file
-        std::optional<FileReference> reference = {}; ///< to that file
+        QString file = {}; ///< that holds it
+        FilePlace place = {};
         FileError error = {};
         std::optional<QByteArray> theirs = {}; ///< what the file holds when nothing was written for its sake
     };

@@ -205,7 +205,7 @@ void FileJobs::finish()
     while (!m_jobs.isEmpty()) {
         const auto job = m_jobs.first();
         m_workspace.openNotes().links().finish();
-        m_workspace.openNotes().finishSaving();
+        m_workspace.openNotes().finishWork();
         filesAreSaved(job);
         m_queue.wait();
         end(job);

@@ -147,16 +147,13 @@ void FileOperations::setTitle(const QString &note, const QString &title)
         NoteRewrite::openNote(*open, change, {}, [] {});
         return;
     }
-    const auto work = [note, change] {
-        const auto written = NoteRewrite::closedNote(note, [change](const QString &text, bool) { return change(text); });
+    const auto work = [note, change] { return NoteRewrite::closedNote(note, [change](const QString &text, bool) { return change(text); }); };
+    m_queue.async(work, this, [this, note, session, change](const FileResult<std::optional<NoteRewrite::Written>> &written) {
         if (!written)
-            qWarning().noquote() << u"メモの見出しを書き換えられません: "_s + note + u' ' + written.error().text();
-        return written ? *written : std::nullopt;
-    };
-    m_queue.async(work, this, [this, note, session, change](const std::optional<NoteRewrite::Written> &written) {
+            return m_questions.tell(u"名前を変更できませんでした"_s, written.error());
         m_workspace.library().reread({note}, NoteIndexer::Reread::Always);
-        DocumentSession *const opened = written ? session() : nullptr;
-        if (opened && NoteRewrite::takeIn(*opened, *written, change))
+        DocumentSession *const opened = *written ? session() : nullptr;
+        if (opened && NoteRewrite::takeIn(*opened, **written, change))
             opened->saveNow();
     });
 }

@@ -38,7 +38,7 @@ bool ownsItsFile(const DocumentSession &session) { return !session.conflict() &&
 /// changed anything, the file follows as if it weren't open.
 bool showsMoreThanItsFile(const DocumentSession &session)
 {
-    return !session.editedSinceOpen() && !session.isDirty() && !session.isSaving() && session.text() != session.known().text;
+    return !session.editedSinceOpen() && !session.isDirty() && session.text() != session.known().text;
 }
 
 bool mayPass(const FileError &error) { return error.code == ENOSPC || error.code == EDQUOT || error.code == EIO; }
@@ -70,15 +70,41 @@ QList<FileMover::Moved> withCopies(QList<FileMover::Moved> moves, const MoveReco
 
 } // namespace
 
+/// What was found out in the background about a text that is open.
+struct LinkRewriter::OpenText {
+    QString text;
+    MovedLinks::Follow left = MovedLinks::Follow::AllLinks;
+    std::optional<QString> followed = {};
+};
+
 struct LinkRewriter::Run {
     MovedLinks links;
     QList<FileMover::Moved> moves;
     std::shared_ptr<MoveRecord> record;
     bool isResumed = false;
+    OpenTexts open = {}; ///< by their files
     QSet<QString> ownedFiles = {};                 ///< by sessions
     QList<QPointer<DocumentSession>> known = {};   ///< the sessions whose texts have followed the move
     QHash<QString, NoteRewrite::Written> rewritten = {};
     QStringList left = {}; ///< notes whose links can't follow
+    QStringList leftOpen = {}; ///< the same; the main thread's
+
+    /// Looks at the files that links lead to.
+    void follow(const OpenTexts &texts)
+    {
+        open = texts;
+        for (auto text = open.begin(); text != open.end(); ++text) {
+            if (isResumed)
+                text->left = linksLeft(text.key(), *record);
+            text->followed = links.followed(text->text, text.key(), text->left);
+        }
+    }
+};
+
+/// The folder, unless another program has it, with the work that was left there.
+struct LinkRewriter::Taken {
+    std::optional<FolderLock> folder = {};
+    QList<std::shared_ptr<Run>> left = {};
 };
 
 struct LinkRewriter::Rewritten {
@@ -106,16 +132,14 @@ void LinkRewriter::whenReady(std::function<void(const Turn &)> move)
 
 void LinkRewriter::next()
 {
-    if (isMoving() || !m_runs.isEmpty() || isSaving())
+    if (isMoving() || !m_prepared.isEmpty() || !m_runs.isEmpty() || isSaving())
         return;
     if (m_waiting.isEmpty()) {
         m_folder.reset();
         return;
     }
     if (!m_folder)
-        takeFolder();
-    if (!m_folder || !m_runs.isEmpty())
-        return;
+        return takeFolder();
     const Turn turn(nullptr, [self = QPointer(this)](void *) {
         if (self)
             QMetaObject::invokeMethod(self, &LinkRewriter::next, Qt::QueuedConnection);
@@ -124,35 +148,70 @@ void LinkRewriter::next()
     m_waiting.takeFirst()(turn);
 }
 
+/// Hardly ever does anybody wait for this, but a slow drive takes its time.
+template <typename Work, typename Then> void LinkRewriter::prepare(Work work, Then then)
+{
+    const auto run = [this](auto work) { m_queue.async(std::move(work)); };
+    m_prepared.append(Answer(run, std::move(work), this, [this, then = std::move(then)](auto &&answer) {
+        m_prepared.removeFirst();
+        then(std::move(answer));
+    }));
+    while (!m_prepared.isEmpty() && m_prepared.first().isThere()) { } // one after the other
+}
+
+LinkRewriter::OpenTexts LinkRewriter::openTexts() const
+{
+    OpenTexts texts;
+    for (const DocumentSession *session : m_openNotes())
+        texts.insert(session->file(), {session->text()});
+    return texts;
+}
+
 void LinkRewriter::takeFolder()
 {
-    m_folder = FolderLock::take(m_library.root());
-    if (!m_folder) {
-        // The other program may be stopped in the middle, as on a computer that sleeps.
+    const auto take = [root = m_library.root(), notes = m_library.notes(), open = openTexts(), isOver = hasWaitedEnough()] {
+        Taken taken{FolderLock::take(root)};
+        if (!taken.folder && isOver)
+            taken.folder.emplace();
+        if (!taken.folder)
+            return taken;
+        const auto records = MoveRecord::leftBehind(root);
+        QList<QList<FileMover::Moved>> moves; // from the last one back: what moved may have moved again
+        for (auto record = records.rbegin(); record != records.rend(); ++record)
+            moves.prepend((*record)->moves(moves));
+        for (qsizetype i = 0; i < records.size(); ++i) {
+            const auto known = withCopies(moves[i], *records[i]);
+            if (known.isEmpty())
+                continue;
+            taken.left.append(std::make_shared<Run>(Run{MovedLinks(root, Journey(known), notes), known, records[i], true}));
+            taken.left.last()->follow(open);
+        }
+        return taken;
+    };
+    prepare(take, [this](Taken taken) { folderTaken(std::move(taken)); });
+}
+
+/// The other program may be stopped in the middle, as on a computer that sleeps.
+bool LinkRewriter::hasWaitedEnough() const { return m_sinceAsked.isValid() && std::chrono::milliseconds(m_sinceAsked.elapsed()) >= patience; }
+
+void LinkRewriter::folderTaken(Taken taken)
+{
+    if (!taken.folder) {
         if (!m_sinceAsked.isValid())
             m_sinceAsked.start();
-        const std::chrono::milliseconds waited(m_sinceAsked.elapsed());
-        if (waited < patience) {
-            m_folderTimer.start(20ms);
-            if (!m_isBlocked && waited > 5s) {
-                m_isBlocked = true;
-                emit waitsForOthers();
-            }
-            return;
+        m_folderTimer.start(20ms);
+        if (!m_isBlocked && std::chrono::milliseconds(m_sinceAsked.elapsed()) > 5s) {
+            m_isBlocked = true;
+            emit waitsForOthers();
         }
-        m_folder.emplace();
+        return;
     }
+    m_folder = std::move(taken.folder);
     m_sinceAsked.invalidate();
     m_isBlocked = false;
-    const auto records = MoveRecord::leftBehind(m_library.root());
-    QList<QList<FileMover::Moved>> moves; // from the last one back: what moved may have moved again
-    for (auto record = records.rbegin(); record != records.rend(); ++record)
-        moves.prepend((*record)->moves(moves));
-    for (qsizetype i = 0; i < records.size(); ++i) {
-        const auto known = withCopies(moves[i], *records[i]);
-        if (!known.isEmpty())
-            start(std::make_shared<Run>(Run{MovedLinks(m_library.root(), Journey(known), m_library.notes()), known, records[i], true}));
-    }
+    for (const auto &run : std::as_const(taken.left))
+        start(run);
+    next();
 }
 
 bool LinkRewriter::isSaving() const
@@ -175,6 +234,11 @@ std::shared_ptr<void> LinkRewriter::saving(const Run &run)
 void LinkRewriter::change(DocumentSession &session, const std::function<std::optional<QString>(const QString &)> &change,
                           const std::shared_ptr<Run> &run)
 {
+    if (session.known().encoding.isGuess) { // nobody has agreed to letters that come out wrong
+        if (change(session.text()))
+            run->leftOpen.append(session.file());
+        return;
+    }
     // The saving also ends when the note is closed before.
     NoteRewrite::openNote(session, change, later(session, *run), [this, &session, run, record = run->record, saving = saving(*run)] {
         if (!ownsItsFile(session)) // somebody else has written it, or it can't be written: nobody follows there but us
@@ -210,7 +274,7 @@ void LinkRewriter::followClosed(const QString &file, const std::shared_ptr<Run> 
 void LinkRewriter::save(DocumentSession &session, const Run &run)
 {
     session.saveNow();
-    session.afterSaving([saving = saving(run)] {});
+    session.afterWork([saving = saving(run)] {});
 }
 
 void LinkRewriter::follow(const QList<FileMover::Moved> &moves, std::shared_ptr<MoveRecord> record, const QString &title)
@@ -220,7 +284,15 @@ void LinkRewriter::follow(const QList<FileMover::Moved> &moves, std::shared_ptr<
     if (known.isEmpty())
         return;
     m_past.append({known, title});
-    start(std::make_shared<Run>(Run{MovedLinks(m_library.root(), Journey(known), m_library.notes(), title), known, std::move(record)}));
+    const auto make = [root = m_library.root(), notes = m_library.notes(), open = openTexts(), known, record = std::move(record), title]() mutable {
+        const auto run = std::make_shared<Run>(Run{MovedLinks(root, Journey(known), notes, title), known, std::move(record)});
+        run->follow(open);
+        return run;
+    };
+    prepare(make, [this](const std::shared_ptr<Run> &run) {
+        if (run)
+            start(run);
+    });
 }
 
 void LinkRewriter::resume()
@@ -235,8 +307,9 @@ void LinkRewriter::start(const std::shared_ptr<Run> &run)
         if (ownsItsFile(*session) && showsMoreThanItsFile(*session))
             continue;
         const QString file = session->file();
-        const auto left = run->isResumed ? linksLeft(file, *run->record) : MovedLinks::Follow::AllLinks;
-        const auto change = [links = run->links, file, left](const QString &text) { return links.followed(text, file, left); };
+        const auto change = [links = run->links, file, open = run->open.value(file)](const QString &text) {
+            return text == open.text ? open.followed : links.followed(text, file, open.left);
+        };
         run->known.append(session);
         if (ownsItsFile(*session)) {
             run->ownedFiles.insert(file);
@@ -316,8 +389,8 @@ void LinkRewriter::end(const std::shared_ptr<Run> &run)
     for (DocumentSession *session : m_openNotes())
         settle(*session, run);
     run->record.reset(); // open notes keep it until they are saved
-    if (!run->left.isEmpty())
-        emit notesLeft(run->left);
+    if (const QStringList left = run->left + run->leftOpen; !left.isEmpty())
+        emit notesLeft(left);
     next();
 }
 
@@ -347,13 +420,17 @@ void LinkRewriter::settle(DocumentSession &session, const std::shared_ptr<Run> &
 void LinkRewriter::finish()
 {
     QDeadlineTimer patience(10s);
+    const auto isBusy = [this] { return !m_prepared.isEmpty() || !m_runs.isEmpty() || std::ranges::any_of(m_openNotes(), &DocumentSession::isAtWork); };
     do {
-        while (!m_runs.isEmpty()) {
+        while (!m_prepared.isEmpty() || !m_runs.isEmpty()) {
             m_queue.wait();
-            end(m_runs.first());
+            if (!m_prepared.isEmpty())
+                m_prepared.first().isThere();
+            else
+                end(m_runs.first());
         }
         for (DocumentSession *session : m_openNotes())
-            session->finishSaving();
+            session->finishWork();
         m_queue.wait(); // for files that turned out to be somebody else's
         m_savings.clear(); // one that still waits for somebody's input method has to do without
         next();
@@ -362,5 +439,5 @@ void LinkRewriter::finish()
             if (patience.hasExpired())
                 m_folder.emplace(); // the other program may hang
         }
-    } while (!m_runs.isEmpty() || (!m_waiting.isEmpty() && !isMoving()));
+    } while (isBusy() || (!m_waiting.isEmpty() && !isMoving()));
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/Answer.h"
 #include "base/FolderLock.h"
 #include "base/SerialQueue.h"
 #include "core/session/NoteEditorHandle.h"
@@ -53,9 +54,16 @@ signals:
 private:
     struct Run;
     struct Rewritten;
+    struct Taken;
+    struct OpenText;
+    using OpenTexts = QHash<QString, OpenText>;
 
     void next();
+    template <typename Work, typename Then> void prepare(Work work, Then then);
+    OpenTexts openTexts() const;
     void takeFolder();
+    bool hasWaitedEnough() const;
+    void folderTaken(Taken taken);
     bool isMoving() const { return !m_turn.expired(); }
     bool isSaving() const;
     /// As long as somebody holds this, an open note is being saved: the record stays, and nothing else is moved.
@@ -76,6 +84,7 @@ private:
 
     NoteLibrary &m_library;
     const std::function<QList<DocumentSession *>()> m_openNotes;
+    QList<Answer> m_prepared; ///< what has to be known before runs can start
     QList<std::shared_ptr<Run>> m_runs; ///< that haven't ended
     QList<std::weak_ptr<void>> m_savings; ///< of open notes, while they last
     QList<std::function<void(const Turn &)>> m_waiting;

@@ -63,20 +63,13 @@ QString Workspace::currentFolder() const
     return m_root;
 }
 
-std::optional<QString> Workspace::createNote(const QString &folder, const QString &name, const QString &text, const QString &failure)
+/// The program's own folder for templates may be missing.
+QString Workspace::placeForNew(const QString &folder, const QString &name)
 {
+    forgetFileCommands();
     if (folder.startsWith(SystemFolders::path(m_root, SystemFolders::templates)))
         makeFolders(folder); // if this fails, the write says why
-    auto created = FileWriter::create(folder + u'/' + name + u".md"_s, text.toUtf8(), NameTaken::Number);
-    if (!created && created.error().code == EINVAL)
-        created = FileWriter::create(folder + u'/' + FileNamer::portable(name) + u".md"_s, text.toUtf8(), NameTaken::Number);
-    if (!created) {
-        m_questions.tell(failure, created.error());
-        return {};
-    }
-    forgetFileCommands();
-    m_library.reread({created->file});
-    return created->file;
+    return folder + u'/' + name + u".md"_s;
 }
 
 void Workspace::openAt(const QString &file, const QString &heading)
@@ -107,8 +100,7 @@ void Workspace::openWikiLink(const QString &link)
     const QString name = WikiLinks::name(WikiLinks::parts(link).target), fileName = FileNamer::sanitize(name);
     if (m_root.isEmpty() || fileName.isEmpty() || openLinkedNote(link))
         return;
-    if (const auto made = createNote(m_root, fileName, u"# "_s + name + u"\n\n"_s, u"メモを作成できませんでした"_s))
-        m_openNotes.open(*made);
+    m_openNotes.create(placeForNew(m_root, fileName), u"# "_s + name + u"\n\n"_s);
 }
 
 void Workspace::newNote()
@@ -118,11 +110,8 @@ void Workspace::newNote()
         return;
     }
     const QString text = firstText(m_list.place(), m_library.notes());
-    const auto note = createNote(currentFolder(), untitled, text, u"メモを作成できませんでした"_s);
-    if (!note)
-        return;
     m_list.clearSearch();
-    m_openNotes.openNew(*note, text);
+    m_openNotes.createEmpty(placeForNew(currentFolder(), untitled), text);
 }
 
 void Workspace::newNote(const NoteSummary &fromTemplate)
@@ -138,13 +127,10 @@ void Workspace::newNote(const NoteSummary &fromTemplate)
     const QString text = TemplateText::fill(file->text, QDateTime::currentDateTime());
     const auto heading = FileNamer::firstHeading1(text);
     const QString title = heading ? FileNamer::sanitize(heading->title) : QString();
-    const auto note = createNote(folder, title.isEmpty() ? untitled : title, textFor(folder, text, fromTemplate->path), u"メモを作成できませんでした"_s);
-    if (!note)
-        return;
     m_list.clearSearch();
     if (place == Kind::Templates || place == Kind::Files || place == Kind::Archive || place == Kind::Trash)
         m_list.setPlace(SidebarItem{Kind::Unfiled});
-    m_openNotes.open(*note);
+    m_openNotes.create(placeForNew(folder, title.isEmpty() ? untitled : title), textFor(folder, text, fromTemplate->path));
     QTimer::singleShot(0, this, [this] { // the menu still has the keyboard
         if (m_openNotes.active())
             m_openNotes.active()->editor().focusEditor();
@@ -169,10 +155,12 @@ void Workspace::saveAsTemplate(const QString &note)
 {
     if (m_root.isEmpty())
         return;
-    const QString failure = u"テンプレートにできませんでした"_s;
-    const QString folder = SystemFolders::path(m_root, SystemFolders::templates);
-    if (const auto file = NoteFile::read(note))
-        createNote(folder, NotePaths::baseName(note), textFor(folder, file->text, note), failure);
+    const QString place = placeForNew(SystemFolders::path(m_root, SystemFolders::templates), NotePaths::baseName(note));
+    const auto file = NoteFile::read(note);
+    const auto created = file ? FileWriter::create(place, textFor(FileNames::folderOf(place), file->text, note).toUtf8(), NameTaken::Number)
+                              : FileError{errno != 0 ? errno : FileError::NotText, note};
+    if (created)
+        m_library.reread({created->file});
     else
-        m_questions.tell(failure, {QFileInfo::exists(note) ? FileError::NotText : ENOENT, note});
+        m_questions.tell(u"テンプレートにできませんでした"_s, created.error());
 }

@@ -7,7 +7,6 @@
 #include "core/notes/NoteEncoding.h"
 #include "core/session/DocumentSession.h"
 
-#include <QFile>
 #include <QTimer>
 
 #include <cerrno>
@@ -25,16 +24,6 @@ FileTime momentAfter(FileTime date)
 {
     constexpr qint64 second = 1'000'000'000;
     return {std::max(date.nanoseconds + 1000, std::min(date.nanoseconds + 2 * second, FileTime::now().nanoseconds))};
-}
-
-/// Answers the date that the file has then.
-FileTime bringBack(const QString &path, FileTime saved, FileTime date)
-{
-    QFile file(path);
-    // Through the open file: should somebody replace it now, theirs keeps its own date.
-    if (file.open(QIODevice::ReadOnly) && FileDates::modified(file.handle()) == saved && FileDates::setModified(file.handle(), date))
-        return FileDates::modified(file.handle());
-    return saved;
 }
 
 } // namespace
@@ -90,18 +79,9 @@ void NoteRewrite::openNote(DocumentSession &session, const std::function<std::op
             session.editor().replaceWholeText(session.text(), again);
         return then();
     }
-    if (session.known().encoding.isGuess) {
-        qWarning().noquote() << u"文字コードが確かでないメモは書き換えません: "_s + session.file();
-        return then();
-    }
-    const auto date = session.isDirty() || session.isSaving() ? std::nullopt : session.known().modified;
+    const auto date = session.isDirty() ? std::nullopt : session.known().modified;
     session.editor().replaceWholeText(*text, again);
     session.outline().textReplaced();
-    session.saveNow();
-    session.afterSaving([&session, date, then] {
-        const auto saved = session.known().modified;
-        if (date && saved && !session.isDirty() && !session.saveFailed() && !session.conflict())
-            session.syncWithDisk(session.known().text, bringBack(session.file(), *saved, momentAfter(*date)));
-        then();
-    });
+    session.saveNow(date ? std::optional(momentAfter(*date)) : std::nullopt);
+    session.afterWork(then);
 }

@@ -2,6 +2,7 @@
 
 #include "base/AppSettings.h"
 #include "base/FileMover.h"
+#include "base/FileNames.h"
 #include "base/InterfaceText.h"
 #include "base/TemporaryItem.h"
 #include "base/Trim.h"
@@ -94,6 +95,11 @@ void OpenNotes::open(const QString &path, bool recordHistory)
         if (!session)
             return;
     }
+    show(std::move(session), recordHistory);
+}
+
+void OpenNotes::show(std::unique_ptr<DocumentSession> session, bool recordHistory)
+{
     DocumentSession *const opened = session.get();
     m_sessions.push_back(std::move(session));
 
@@ -113,10 +119,16 @@ std::unique_ptr<DocumentSession> OpenNotes::makeSession(const QString &path)
         m_around.questions.tell(u"ファイルを開けませんでした"_s, session.error());
         return nullptr;
     }
-    connectSession(**session);
-    fill((*session)->sources(), **session);
-    (*session)->requests() = requests;
+    prepare(**session);
     return *std::move(session);
+}
+
+void OpenNotes::prepare(DocumentSession &session)
+{
+    connectSession(session);
+    fill(session.sources(), session);
+    session.requests() = requests;
+    session.setSearch({m_around.library.root(), [this, &session](const QString &file) { return follow(session, file); }});
 }
 
 void OpenNotes::connectSession(DocumentSession &session)
@@ -137,10 +149,8 @@ void OpenNotes::connectSession(DocumentSession &session)
             emit inQuestionChanged();
     });
     connect(&session, &DocumentSession::titleCommitted, this, [this, &session] { saveAndName(session); });
-    session.onFileMissing = [this](DocumentSession &session) {
-        const auto file = session.movedFile(m_around.library.root());
-        return file && follow(session, *file);
-    };
+    connect(&session, &DocumentSession::created, this, [this, &session](const QString &wanted) { created(session, wanted); });
+    connect(&session, &DocumentSession::notCreated, &session, [this, &session](const FileError &error) { notCreated(session, error); }, Qt::QueuedConnection);
 }
 
 void OpenNotes::fill(EditorSources &sources, const DocumentSession &session)
@@ -242,14 +252,52 @@ void OpenNotes::close(DocumentSession &session)
         emit inQuestionChanged();
 }
 
-void OpenNotes::openNew(const QString &path, const QString &text)
+DocumentSession &OpenNotes::create(const QString &path, const QString &text)
 {
-    open(path);
-    if (!m_active || m_active->file() != path)
-        return;
-    m_untouched = m_active;
+    if (m_around.list.isAboutFiles())
+        m_around.list.setPlace(SidebarItem{}); // there nobody would see the note
+    QString file = path;
+    // Of others the drive tells when the file is made.
+    for (int number = 2; m_around.library.note(file) || find(file) != m_sessions.end(); ++number)
+        file = FileNames::numbered(path, number);
+    auto session = DocumentSession::create(file, text, editorFactory);
+    prepare(*session);
+    DocumentSession &created = *session;
+    show(std::move(session), true);
+    return created;
+}
+
+void OpenNotes::createEmpty(const QString &path, const QString &text)
+{
+    DocumentSession &session = create(path, text);
+    m_untouched = &session;
     m_untouchedText = text;
-    m_active->editor().placeCaretAt(2); // after "# "
+    session.editor().placeCaretAt(2); // after "# "
+}
+
+/// `wanted` is another note when the file got another name.
+void OpenNotes::created(DocumentSession &session, const QString &wanted)
+{
+    if (session.file() != wanted) {
+        m_around.library.finishedEditing(wanted);
+        m_around.library.reread({wanted}, NoteIndexer::Reread::Always);
+        if (&session == m_active) {
+            AppSettings::lastNote.set(session.file());
+            m_around.list.selectNote(session.file());
+        }
+    }
+    m_around.library.reread({session.file()});
+}
+
+void OpenNotes::notCreated(DocumentSession &session, const FileError &error)
+{
+    m_around.questions.tell(u"メモを作成できませんでした"_s, error);
+    if (session.isDirty())
+        return; // what was written already is kept, and tried again
+    if (m_active == &session)
+        setActive(nullptr);
+    session.cancelPendingSave();
+    close(session);
 }
 
 bool OpenNotes::discardIfUntouched(DocumentSession &session)
@@ -262,20 +310,26 @@ bool OpenNotes::discardIfUntouched(DocumentSession &session)
     if (!written.isEmpty() && written != u'#' && written != Trim::blanksAndNewlines(m_untouchedText))
         return false;
 
-    session.cancelPendingSave();
-    const QString file = session.file();
-    if (!TemporaryItem::removeOnly(file, session.known().text.toUtf8())) {
-        qWarning().noquote() << u"空の新規メモを消せません: "_s + file;
-        return false; // somebody else may have written into it
-    }
     if (m_active == &session)
         setActive(nullptr);
-    if (m_around.list.selectedNote() == file)
+    if (m_around.list.selectedNote() == session.file())
         m_around.list.selectNote({});
-    close(session);
-    m_around.pins.move(file, {}); // the next new note may get its name
-    changeHistory([&file](NoteHistory &history) { history.remove(file); });
-    m_around.library.reread({file});
+    session.afterWork([this, &session, known = QPointer(&session)] { // its file may still have to be made
+        if (!known)
+            return;
+        if (&session == m_active) { // somebody went back to it
+            m_untouched = &session;
+            return;
+        }
+        const QString file = session.file();
+        m_around.pins.move(file, {}); // the next new note may get its name
+        changeHistory([&file](NoteHistory &history) { history.remove(file); });
+        // Should somebody else have written into it, it stays.
+        m_around.files.async([file, text = session.known().text.toUtf8()] { TemporaryItem::removeOnly(file, text); }, this,
+                             [this, file] { m_around.library.reread({file}); });
+        session.cancelPendingSave();
+        close(session);
+    });
     return true;
 }
 
@@ -330,7 +384,7 @@ void OpenNotes::openFromQuickOpen(const QString &path)
 void OpenNotes::saveAndName(DocumentSession &session)
 {
     session.saveNow();
-    session.afterSaving([this, &session] { followTitle(session, true); });
+    session.afterWork([this, &session] { followTitle(session, true); });
 }
 
 void OpenNotes::saveAll()
@@ -377,17 +431,19 @@ void OpenNotes::rescueAll()
     keepSafe();
     for (const auto &session : m_sessions) {
         const QSignalBlocker nobodyHears(*session);
-        const auto search = std::exchange(session->onFileMissing, {});
+        session->setSearch({});
         session->saveNow();
-        session->finishSaving();
-        session->onFileMissing = search;
+        session->finishWork();
     }
 }
 
 QStringList OpenNotes::saveOrPreserveAll()
 {
-    if (m_untouched)
-        discardIfUntouched(*m_untouched);
+    if (const QPointer<DocumentSession> untouched = m_untouched) {
+        discardIfUntouched(*untouched);
+        if (untouched)
+            untouched->finishWork();
+    }
     m_links.finish(); // it may change what is to be saved
     for (const auto &session : m_sessions)
         session->saveNow(); // all at the same time
@@ -433,37 +489,47 @@ void OpenNotes::followTitle(DocumentSession &session, bool isDone)
         session.setFollowsTitle(!name && heading && !heading->title.isEmpty());
         return;
     }
-    if (!name || !QFileInfo::exists(file))
+    if (!name)
         return;
-    m_links.whenReady([this, &session, known = QPointer(&session), file, name = *name](const auto &) {
+    m_links.whenReady([this, &session, known = QPointer(&session), file, name = *name](const LinkRewriter::Turn &turn) {
         // Meanwhile it may have been closed, or moved by somebody else.
         if (known && session.file() == file)
-            renameTo(session, name);
+            renameTo(session, name, turn);
     });
 }
 
-void OpenNotes::renameTo(DocumentSession &session, const QString &name)
+void OpenNotes::renameTo(DocumentSession &session, const QString &name, const LinkRewriter::Turn &turn)
 {
     const QString file = session.file();
     const QFileInfo info(file);
-    const QString extension = info.suffix().isEmpty() ? u"md"_s : info.suffix();
-    const QString target = info.path() + u'/' + name + u'.' + extension;
-    const auto record = MoveRecord::begin(m_around.library.root());
-    const auto announce = [&record](const FileMover::Moved &move) { record->add(move); };
-    const auto place = FileMover::move(file, target, NameTaken::Number, announce);
+    const QString ending = u'.' + (info.suffix().isEmpty() ? u"md"_s : info.suffix());
+    const QString target = info.path() + u'/' + name + ending;
+    // A file system that refuses some signs may have given it their replacements already.
     const QString portable = FileNamer::portable(name);
-    if (!place && place.error().code == EINVAL && portable != name) {
-        if (FileNamer::desiredBaseName(u"# "_s + portable, info.completeBaseName()))
-            renameTo(session, portable);
-        return; // or it has that name already
-    }
-    if (!place) {
-        qWarning().noquote() << u"ファイル名を変更できません: "_s + place.error().text();
-        return;
-    }
-    session.didMove(*place);
-    emit noteMoved(file, *place);
-    m_links.follow({{file, *place}}, record);
+    const bool isPortable = portable != name && !FileNamer::desiredBaseName(u"# "_s + portable, info.completeBaseName());
+    const QString otherTarget = portable == name || isPortable ? QString() : info.path() + u'/' + portable + ending;
+
+    struct Renamed {
+        FileResult<QString> place = FileError();
+        std::shared_ptr<MoveRecord> record = {};
+    };
+    const auto rename = [file, target, otherTarget, root = m_around.library.root()] {
+        Renamed renamed{.record = MoveRecord::begin(root)};
+        const auto announce = [&renamed](const FileMover::Moved &move) { renamed.record->add(move); };
+        renamed.place = FileMover::move(file, target, NameTaken::Number, announce);
+        if (!renamed.place && renamed.place.error().code == EINVAL && !otherTarget.isEmpty())
+            renamed.place = FileMover::move(file, otherTarget, NameTaken::Number, announce);
+        return renamed;
+    };
+    session.work(rename, [this, &session, file, isPortable, turn](const Renamed &renamed) {
+        if (renamed.place) {
+            session.didMove(*renamed.place);
+            emit noteMoved(file, *renamed.place);
+            m_links.follow({{file, *renamed.place}}, renamed.record);
+        } else if (!isPortable) {
+            qWarning().noquote() << u"ファイル名を変更できません: "_s + renamed.place.error().text();
+        }
+    });
 }
 
 // Changes of places.
@@ -498,22 +564,22 @@ void OpenNotes::save(const QStringList &places, const std::function<void()> &the
         if (!isMeant || hasUnsavedProblem(*session))
             continue; // that may last
         session->saveNow();
-        if (!session->isSaving())
+        if (!session->isAtWork())
             continue;
         // Also when the session goes before it has saved. Later, since notes may be closed by then.
         const std::shared_ptr<void> ended(nullptr, [self = QPointer(this), places, then](void *) {
             SerialQueue::onMainThread(self.data(), [self, places, then] { self->save(places, then); });
         });
-        session->afterSaving([ended] {});
+        session->afterWork([ended] {});
         return;
     }
     then();
 }
 
-void OpenNotes::finishSaving()
+void OpenNotes::finishWork()
 {
     for (DocumentSession *session : all())
-        session->finishSaving();
+        session->finishWork();
 }
 
 bool OpenNotes::close(const QString &place)

@@ -16,6 +16,7 @@
 
 class AttachmentStore;
 class DocumentSession;
+struct FileError;
 class NoteLibrary;
 class NoteList;
 class Pins;
@@ -55,8 +56,10 @@ public:
     void open(const QString &path, bool recordHistory = true);
     /// Opens a note that may lie outside what the list shows, and puts the focus into it.
     void openFromQuickOpen(const QString &path);
-    /// Opens a note that was just made, with the caret in its title. It goes away again when nobody writes into it.
-    void openNew(const QString &path, const QString &text);
+    /// Opens a new note, whose file is made meanwhile, under a free name.
+    DocumentSession &create(const QString &path, const QString &text);
+    /// The same with the caret in its title. It goes away again when nobody writes into it.
+    void createEmpty(const QString &path, const QString &text);
 
     bool canGoBack() const { return m_history.canGoBack(); }
     bool canGoForward() const { return m_history.canGoForward(); }
@@ -83,7 +86,7 @@ public:
     /// Saves the open notes within these places, then calls `then`. Some may fail or be in conflict.
     void save(const QStringList &places, const std::function<void()> &then);
     /// Waits for what is being saved now.
-    void finishSaving();
+    void finishWork();
     /// Closes the open notes within a place; what can't be saved is kept in a copy beside the note. False when a text is nowhere
     /// but here: then its note stays open.
     bool close(const QString &place);
@@ -115,7 +118,11 @@ private:
 
     Sessions::iterator find(const QString &path);
     std::unique_ptr<DocumentSession> makeSession(const QString &path);
+    void show(std::unique_ptr<DocumentSession> session, bool recordHistory);
+    void prepare(DocumentSession &session);
     void connectSession(DocumentSession &session);
+    void created(DocumentSession &session, const QString &wanted);
+    void notCreated(DocumentSession &session, const FileError &error);
     void fill(EditorSources &sources, const DocumentSession &session);
     QString text(const QString &path);
     /// Where files for this note go.
@@ -134,7 +141,7 @@ private:
     void saveAndName(DocumentSession &session);
     /// Renames the file when its title asks for another name. Without `isDone` not while the title is still being typed.
     void followTitle(DocumentSession &session, bool isDone);
-    void renameTo(DocumentSession &session, const QString &name);
+    void renameTo(DocumentSession &session, const QString &name, const LinkRewriter::Turn &turn);
     void saved(DocumentSession &session);
     bool follow(DocumentSession &session, const QString &newFile);
 

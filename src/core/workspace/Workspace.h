@@ -113,8 +113,7 @@ private:
     void reloadShared();
     void markSearchHits();
     QString textFor(const QString &folder, const QString &text, const QString &note) const;
-    /// Nothing, and a message that begins with `failure`, when it can't be written.
-    std::optional<QString> createNote(const QString &folder, const QString &name, const QString &text, const QString &failure);
+    QString placeForNew(const QString &folder, const QString &name);
 
     WorkspaceQuestions &m_questions;
     QString m_root;

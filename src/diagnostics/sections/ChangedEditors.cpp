@@ -30,7 +30,7 @@ void Sections::changedEditors()
     const auto shown = [&view] { return (view.context().manner == classicManner() ? u"今: "_s : u"新: "_s) + view.text(); };
     const auto save = [&session] {
         (*session)->saveNow();
-        (*session)->finishSaving();
+        (*session)->finishWork();
     };
 
     same(u"切り替えを入れて開くと、新しいエディタで開く"_s, shown(), u"新: # メモ\n本文"_s);

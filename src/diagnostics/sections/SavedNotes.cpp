@@ -31,7 +31,7 @@ struct OpenNote {
     void save() const
     {
         session->saveNow();
-        session->finishSaving();
+        session->finishWork();
     }
 
     MemoryEditor *editor = nullptr;

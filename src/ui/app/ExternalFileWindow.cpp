@@ -2,8 +2,6 @@
 
 #include "base/InterfaceText.h"
 #include "base/AppSettings.h"
-#include "base/SerialQueue.h"
-#include "core/notes/NoteFile.h"
 #include "ui/app/ColumnLayout.h"
 #include "ui/app/NoteCommands.h"
 #include "ui/app/NoteView.h"
@@ -138,20 +136,11 @@ void ExternalFileWindow::lookForChanges()
         m_isAskedToLook = true;
         return;
     }
-    if (m_session->isDirty() || m_session->conflict() || m_session->saveFailed()) {
-        m_session->reloadIfChangedOnDisk(); // knows what to do without reading
-        return;
-    }
-    static SerialQueue queue(u"files from elsewhere"_s);
     m_isLooking = true;
-    const auto read = [file = m_session->file(), known = m_session->known().version] {
-        return known && known->isStill(FileVersion::of(file)) ? std::nullopt : NoteFile::read(file);
-    };
     QElapsedTimer time;
     time.start();
-    queue.async(read, this, [this, time](const std::optional<NoteFile> &note) {
-        if (note)
-            m_session->syncWithDisk(note->text, note->modified);
+    m_session->reloadIfChangedOnDisk();
+    m_session->afterWork([this, time] {
         QTimer::singleShot(10 * time.elapsed(), this, [this] {
             m_isLooking = false;
             if (std::exchange(m_isAskedToLook, false))

@@ -113,7 +113,7 @@ bool ExternalFiles::leave(const QString &file)
     if (!window)
         return true;
     window->session().saveNow();
-    window->session().finishSaving();
+    window->session().finishWork();
     const bool isSaved = !window->session().saveFailed() && !window->session().conflict() && window->close();
     if (!isSaved)
         window->bringForward();
@@ -150,6 +150,6 @@ void ExternalFiles::rescueAll()
     for (const ExternalFileWindow *window : std::as_const(m_windows)) {
         const QSignalBlocker nobodyHears(window->session()); // there may be no display any more
         window->session().saveNow();
-        window->session().finishSaving();
+        window->session().finishWork();
     }
 }

@@ -230,7 +230,7 @@ void StatusBar::showConflict()
         const WayOut choice = choices.at(dialog->answer());
         if (choice == WayOut::Overwrite) {
             session->overwrite(theirs);
-            session->afterSaving([self = QPointer(this), session] {
+            session->afterWork([self = QPointer(this), session] {
                 if (self && self->m_session == session)
                     self->showConflict(); // they have written once more since
             });

@@ -57,12 +57,17 @@ struct OpenNote {
     void save() const
     {
         session->saveNow();
-        session->finishSaving();
+        session->finishWork();
+    }
+    void look() const
+    {
+        session->reloadIfChangedOnDisk();
+        session->finishWork();
     }
     void overwrite() const
     {
         session->overwrite(session->theirs());
-        session->finishSaving();
+        session->finishWork();
     }
 
     QTemporaryDir folder;
@@ -113,7 +118,7 @@ private slots:
         note.editor->typeAtEnd(u"b"_s);
         note.session->saveNow();
         note.editor->typeAtEnd(u"c"_s);
-        note.session->finishSaving();
+        note.session->finishWork();
         QVERIFY(note.session->isDirty());
         note.save();
         QCOMPARE(note.onDisk(), u"# Plan\naaaaabc"_s);
@@ -122,8 +127,8 @@ private slots:
         OpenNote other(u"# Plan\n"_s);
         other.editor->typeAtEnd(u"a"_s);
         other.session->saveNow();
-        other.session->afterSaving([&] { other.session.reset(); });
-        other.session->afterSaving([&] { QFAIL("the note is closed"); });
+        other.session->afterWork([&] { other.session.reset(); });
+        other.session->afterWork([&] { QFAIL("the note is closed"); });
         QTRY_VERIFY(!other.session);
         QCOMPARE(other.onDisk(), u"# Plan\na"_s);
 
@@ -131,12 +136,12 @@ private slots:
         bool isSavingThen = true;
         note.editor->typeAtEnd(u"d"_s);
         note.session->saveNow();
-        note.session->afterSaving([&] {
+        note.session->afterWork([&] {
             note.editor->typeAtEnd(u"e"_s);
             note.session->saveNow();
         });
-        note.session->afterSaving([&] { isSavingThen = note.session->isSaving(); });
-        note.session->finishSaving();
+        note.session->afterWork([&] { isSavingThen = note.session->isAtWork(); });
+        note.session->finishWork();
         QVERIFY(!isSavingThen);
         QCOMPARE(note.onDisk(), u"# Plan\naaaaabcde"_s);
 
@@ -153,26 +158,26 @@ private slots:
     {
         OpenNote note(u"# Plan\nold"_s);
         note.write(u"# Plan\nnew"_s);
-        note.session->reloadIfChangedOnDisk();
+        note.look();
         QCOMPARE(note.session->text(), u"# Plan\nnew"_s);
 
         // Neither its date nor its size tells that it is another text.
         const auto date = FileDates::modified(note.path);
         note.write(u"# Plan\nNEW"_s);
         FileDates::setModified(note.path, *date);
-        note.session->reloadIfChangedOnDisk();
+        note.look();
         QCOMPARE(note.session->text(), u"# Plan\nNEW"_s);
 
         // A text that can't be read now stays news: its date isn't taken for known.
         OpenNote::write(note.path, QByteArray("\xFF\xFF\xFF\xFF\x80\xFF"));
-        note.session->reloadIfChangedOnDisk();
+        note.look();
         note.editor->typeAtEnd(u"er"_s);
         note.save();
         QCOMPARE(note.session->conflict(), Conflict::ChangedElsewhere);
         QCOMPARE(QFileInfo(note.path).size(), 6);
 
         note.write(u"# Plan\ntheirs"_s);
-        note.session->reloadIfChangedOnDisk();
+        note.look();
         note.save();
         QCOMPARE(note.session->text(), u"# Plan\nNEWer"_s);
         QCOMPARE(note.onDisk(), u"# Plan\ntheirs"_s);
@@ -183,9 +188,9 @@ private slots:
 
         // What the user gives up he can still have back.
         note.session->resolveConflictUsingDisk();
+        note.session->finishWork();
         QCOMPARE(note.session->text(), u"# Plan\ntheirs"_s);
         QVERIFY(!note.session->conflict() && !note.session->isDirty());
-        note.session->finishSaving();
         QCOMPARE(note.rescued(), u"(none)"_s);
         QCOMPARE(note.editor->undone, u"NEWer!"_s);
     }
@@ -196,7 +201,7 @@ private slots:
         OpenNote note(u"# Plan\ntext"_s);
         note.editor->setText(u"text"_s);
         note.save();
-        note.session->reloadIfChangedOnDisk();
+        note.look();
         QCOMPARE(note.session->text(), u"text"_s);
         note.editor->typeAtEnd(u"!"_s);
         note.save();
@@ -225,7 +230,7 @@ private slots:
 
         // The program changed a link in the file and in the unsaved text alike.
         note.write(u"# Plan\n![](a.png)"_s);
-        note.session->reloadIfChangedOnDisk();
+        note.look();
         note.editor->typeAtEnd(u"\nmore"_s);
         note.write(u"# Plan\n![](b.png)"_s);
         note.session->changeUnsaved([](const QString &text) { return QString(text).replace(u"a.png"_s, u"b.png"_s); });
@@ -282,8 +287,7 @@ private slots:
         note.save();
         QCOMPARE(note.session->conflict(), Conflict::Missing);
         QVERIFY(QFile::rename(away, note.path));
-        note.session->reloadIfChangedOnDisk();
-        note.session->finishSaving();
+        note.look();
         QVERIFY(!note.session->conflict());
         QCOMPARE(note.onDisk(), u"# Plan\nmine,!"_s);
 
@@ -294,10 +298,9 @@ private slots:
         const auto asked = note.session->theirs();
         QCOMPARE(asked, "theirs");
         note.write(u"theirs, later"_s);
-        note.session->reloadIfChangedOnDisk();
-        note.session->finishSaving();
+        note.look();
         note.session->overwrite(asked);
-        note.session->finishSaving();
+        note.session->finishWork();
         QCOMPARE(note.onDisk(), u"theirs, later"_s);
         QCOMPARE(note.session->conflict(), Conflict::ChangedElsewhere);
         note.overwrite();
@@ -315,12 +318,13 @@ private slots:
         // Nobody can tell whether this is Polish: the first change asks.
         const QByteArray polish = "# Plan\n\xBF\xF3\xB3w";
         OpenNote::write(note.path, polish);
-        note.session->reloadIfChangedOnDisk();
+        note.look();
         note.editor->typeAtEnd(u"b"_s);
         note.save();
         QCOMPARE(note.session->conflict(), Conflict::OldEncoding);
         QCOMPARE(FileContents::read(note.path), polish);
         note.session->resolveConflictUsingDisk();
+        note.session->finishWork();
         QVERIFY(!note.session->conflict());
         QCOMPARE(note.session->text(), u"# Plan\n¿ó³w"_s);
         note.editor->typeAtEnd(u"b"_s);
@@ -334,12 +338,10 @@ private slots:
     {
         OpenNote note(u"Hello"_s);
         const QString moved = note.folder.path() + u"/elsewhere/Budget.md"_s;
-        note.session->onFileMissing = [&](DocumentSession &session) {
-            const auto found = session.movedFile(note.folder.path());
-            if (found)
-                session.follow(*found);
-            return found.has_value();
-        };
+        note.session->setSearch({note.folder.path(), [&](const QString &file) {
+            note.session->follow(file);
+            return true;
+        }});
         QDir().mkpath(QFileInfo(moved).path());
         QVERIFY(QFile::rename(note.path, moved));
         note.editor->typeAtEnd(u"!"_s);

@@ -126,13 +126,12 @@ private:
             if (!m_session->isDirty())
                 m_promised = words(m_editor->committedMarkdownText());
         });
-        const bool finds = chance(2);
-        m_session->onFileMissing = [this, finds](DocumentSession &session) {
-            const auto found = finds ? session.movedFile(m_home.path() + u"/notes"_s) : std::nullopt;
-            if (found)
-                session.follow(*found);
-            return found.has_value();
-        };
+        if (chance(2)) {
+            m_session->setSearch({m_home.path() + u"/notes"_s, [session = m_session.get()](const QString &file) {
+                session->follow(file);
+                return true;
+            }});
+        }
     }
     void type()
     {
@@ -179,7 +178,7 @@ private:
             if (chance(4))
                 type();
             typing.unlock();
-            m_session->finishSaving();
+            m_session->finishWork();
         });
         if (!m_isFull && m_session->conflict())
             m_promised = saved; // kept elsewhere
@@ -188,7 +187,7 @@ private:
     {
         QCoreApplication::processEvents();
         if (m_session)
-            m_session->finishSaving();
+            m_session->finishWork();
     }
     void decide()
     {
@@ -203,11 +202,12 @@ private:
                 return;
             m_wanted -= here - there;
             m_session->resolveConflictUsingDisk();
+            m_session->finishWork();
         } else {
             m_wanted -= there - words(m_editor->committedMarkdownText());
             m_session->overwrite(m_session->theirs());
             if (!m_isRacing)
-                m_session->finishSaving();
+                m_session->finishWork();
         }
         m_file = m_session->file();
     }
@@ -234,14 +234,14 @@ private:
             QCoreApplication::processEvents();
             m_session->reloadIfChangedOnDisk();
             if (!m_isRacing)
-                m_session->finishSaving();
+                m_session->finishWork();
         });
     }
     void moveByWorkspace()
     {
         if (!m_session)
             return;
-        m_session->finishSaving();
+        m_session->finishWork();
         if (m_session->file() != m_file || !QFileInfo::exists(m_file))
             return;
         const QString to = freeFile();
@@ -259,8 +259,9 @@ private:
             m_session->saveNow();
         else
             killInTheMiddleOfASave();
-        m_wanted -= words(editorText()) - m_promised - wordsOnDisk();
-        m_session.reset();
+        const Words typed = words(editorText());
+        m_session.reset(); // a save that is under way may still take its text back
+        m_wanted -= typed - m_promised - wordsOnDisk();
     }
 
     /// Another process begins the save that the session would begin, and doesn't live to end it.
@@ -414,7 +415,7 @@ private:
         if (m_isFull == full)
             return;
         if (m_session)
-            m_session->finishSaving();
+            m_session->finishWork();
         limitFiles(full);
     }
     void limitFiles(bool full)
@@ -442,7 +443,7 @@ private:
         QString lost = missingWords();
         if (!lost.isEmpty() && m_session) {
             // A save that meets a new version in the last moment holds it in its hands until it has put it back.
-            m_session->finishSaving();
+            m_session->finishWork();
             lost = missingWords();
         }
         return lost.isEmpty() ? QString() : u"lost: "_s + lost;
@@ -467,9 +468,9 @@ private:
     {
         setDiskFull(false);
         if (m_session) {
-            m_session->finishSaving();
+            m_session->finishWork();
             m_session->saveNow();
-            m_session->finishSaving();
+            m_session->finishWork();
             const bool isSettled = m_session->conflict() || (!m_session->isDirty() && !m_session->saveFailed());
             if (!isSettled)
                 return u"never saved"_s;

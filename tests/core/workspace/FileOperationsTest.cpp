@@ -68,7 +68,7 @@ class FileOperationsTest : public QObject {
     {
         operations().finish();
         notes().links().finish();
-        notes().finishSaving();
+        notes().finishWork();
         QCoreApplication::processEvents();
     }
     void waitForNotes(int count) const { QTRY_COMPARE(m_workspace->library().notes().size(), count); }
@@ -409,7 +409,7 @@ private slots:
         QVERIFY(!NoteRewrite::takeIn(*notes().active(), {u"synced"_s, {known.nanoseconds - 1}, known}, shout)); // never seen here
         QCOMPARE(notes().active()->text(), u"# b\n[[c]]\nx"_s);
         notes().active()->saveNow();
-        notes().active()->finishSaving();
+        notes().active()->finishWork();
 
         m_editor->composition = u"かな"_s;
         operations().rename(path(u"c.md"_s), u"d"_s);
@@ -436,7 +436,7 @@ private slots:
         write(u"a/n.md"_s, "# n\n他所から ![](図.png)\n");
         m_editor->typeAtEnd(u"ここで"_s);
         notes().active()->saveNow();
-        notes().active()->finishSaving();
+        notes().active()->finishWork();
         QVERIFY(notes().active()->conflict());
         operations().move(paths({u"a/n.md"_s}), path(u"b"_s));
         QTRY_VERIFY(QFile::exists(path(u"b/n.md"_s))); // nothing waits for the user's decision

@@ -4,6 +4,7 @@
 #include "core/markdown/LinkPath.h"
 #include "core/notes/NotePaths.h"
 #include "core/session/DocumentSession.h"
+#include "core/workspace/MoveRecord.h"
 #include "core/workspace/Workspace.h"
 #include "tests/base/ChildProcess.h"
 #include "tests/core/session/MemoryEditor.h"
@@ -68,6 +69,8 @@ public:
             for (quint64 turns = m_random() % 4; turns > 0; --turns)
                 wait();
         }
+        while (steps == 0 && MoveRecord::isAnyLeft(m_workspace.root())) // he only looks on while the last one's work is finished
+            wait();
         m_workspace.saveOrPreserveAll();
     }
 
@@ -137,7 +140,7 @@ private:
                 tell(other);
         }
         session->saveNow();
-        session->finishSaving();
+        session->finishWork();
         if (session->conflict() || (!session->isDirty() && !session->saveFailed()))
             tell(typed);
     }

@@ -199,16 +199,19 @@ private slots:
         m_workspace->list().setPlace(place);
         m_workspace->list().setSearchText(u"牛乳"_s);
         m_workspace->newNote();
+        notes().finishWork();
         QCOMPARE(active(), file);
         QCOMPARE(read(file), text);
         QCOMPARE(m_editor->caretSelection(), (TextRange{2, 0}));
         QTRY_VERIFY(m_workspace->list().displayed().rows.contains(path(file)));
 
         open(u"b.md"_s); // nobody wrote anything: as if it had never been there
-        QVERIFY(!QFile::exists(path(file)));
+        QTRY_VERIFY(!QFile::exists(path(file)));
         QVERIFY(!notes().canGoBack());
+        QTRY_VERIFY(!m_workspace->library().note(path(file)));
         m_workspace->newNote();
         QCOMPARE(active(), file);
+        notes().finishWork();
         write(file, u"# 他所から\n"_s);
         open(u"b.md"_s);
         QCOMPARE(read(file), u"# 他所から\n"_s);
@@ -224,6 +227,7 @@ private slots:
         QVERIFY(QFile::exists(path(u"_Templates/週報 2.md"_s)));
         m_workspace->showTemplates();
         m_workspace->newNote(m_workspace->library().templates().first());
+        notes().finishWork();
         const QString title = u"週報 "_s + QDate::currentDate().toString(Qt::ISODate);
         QCOMPARE(active(), title + u".md"_s);
         QCOMPARE(read(active()), u"# "_s + title + u"\n![](図.png)\n"_s);
@@ -263,6 +267,7 @@ private slots:
         QTRY_COMPARE(m_workspace->library().notes().size(), 7);
         const auto follow = [this](const QString &link) {
             notes().active()->requests().openWikiLink(link);
+            notes().finishWork();
             return active();
         };
         open(u"資料/d.md"_s);
@@ -315,7 +320,7 @@ private slots:
         QTRY_COMPARE(read(u"手.md"_s), u"# 別の題\n"_s);
         m_editor->setText(u"# 手\n"_s); // from now on both are one
         notes().saveAll();
-        session->finishSaving();
+        session->finishWork();
         m_editor->setText(u"# 足\n"_s);
         notes().saveAll();
         QTRY_COMPARE(active(), u"足.md"_s);
@@ -348,7 +353,7 @@ private slots:
         m_workspace->setPinned({path(u"資料/d.md"_s), path(u"資料/内/e.md"_s)}, true);
         m_workspace->list().setPlace(SidebarItem::folder(path(u"資料/内"_s)));
         const qint64 id = m_workspace->library().note(d->file())->facts().id;
-        d->finishSaving();
+        d->finishWork();
 
         QVERIFY(QFile::rename(path(u"資料"_s), path(u"新"_s)));
         m_workspace->moved({{path(u"資料"_s), path(u"新"_s)}});
@@ -400,14 +405,14 @@ private slots:
         a->saveNow();
         m_editor->setText(u"# ろ\n"_s); // while that save runs
         emit a->liveChanged();
-        a->finishSaving();
+        a->finishWork();
         write(u"x.md"_s, u"# x\n"_s);
         m_workspace->library().reread({path(u"x.md"_s)});
         QTRY_VERIFY(m_workspace->library().note(path(u"x.md"_s)));
         QCOMPARE(title(), u"ろ"_s);
 
         a->saveNow();
-        a->finishSaving();
+        a->finishWork();
         emit a->liveChanged(); // late
         for (int i = 0; i < 10; ++i) {
             write(u"n%1.md"_s.arg(i), u"# n%1\n"_s.arg(i));

@@ -264,7 +264,7 @@ private slots:
             QCOMPARE(m_program->workspace().openNotes().active(), &note);
             QVERIFY(alert());
             note.resolveConflictUsingDisk();
-            QCOMPARE(note.text(), u"# a\ntheirs\n"_s);
+            QTRY_COMPARE(note.text(), u"# a\ntheirs\n"_s);
             QTRY_VERIFY(!alert());
             m_program->quit();
         });
