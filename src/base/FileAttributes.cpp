@@ -9,10 +9,12 @@
 
 namespace {
 
+constexpr const char *accessList = "system.posix_acl_access";
+
 /// The user's own attributes and the access list; what the system labels itself it labels anew.
 bool isCarriedOver(const QByteArray &name)
 {
-    return name.startsWith("user.") || name == "system.posix_acl_access";
+    return name.startsWith("user.") || name == accessList;
 }
 
 void copyExtendedAttributes(int from, int to)
@@ -44,6 +46,7 @@ bool FileAttributes::copy(int from, int to)
         || ::fchown(to, source.st_uid, source.st_gid) == 0;
     if (!isAlike && ::fchown(to, uid_t(-1), source.st_gid) != 0)
         source.st_mode &= ~mode_t(S_ISUID | S_ISGID);
+    ::fremovexattr(to, accessList); // a folder may give what is new there other rights
     ::fchmod(to, source.st_mode & 07777);
     copyExtendedAttributes(from, to);
     return isAlike;

@@ -91,6 +91,9 @@ private slots:
         const QByteArray path = QFile::encodeName(file);
         QCOMPARE(::chmod(path.constData(), 0640), 0);
         const bool hasAttributes = ::setxattr(path.constData(), "user.colour", "red", 3, 0) == 0;
+        // Somebody else may write what is new in the folder, and the group may not even read it.
+        const QByteArray access = QByteArray::fromHex("0200000001000700ffffffff02000600ea03000004000000ffffffff10000600ffffffff20000000ffffffff");
+        ::setxattr(QFile::encodeName(folder.path()).constData(), "system.posix_acl_default", access.constData(), size_t(access.size()), 0);
         QVERIFY(QFile::link(u"メモ.md"_s, folder.filePath(u"link.md"_s)));
         QTest::qSleep(20);
         const auto second = FileWriter::write(folder.filePath(u"link.md"_s), "two");
@@ -102,6 +105,7 @@ private slots:
         struct stat status;
         QCOMPARE(::stat(path.constData(), &status), 0);
         QCOMPARE(status.st_mode & 0777, 0640u);
+        QVERIFY(::getxattr(path.constData(), "system.posix_acl_access", nullptr, 0) < 0);
         if (!hasAttributes)
             QSKIP("This file system keeps no extended attributes");
         QCOMPARE(FileDates::created(file), created);
