@@ -20,6 +20,7 @@
 
 #include <cerrno>
 #include <future>
+#include <new>
 #include <sys/stat.h>
 
 using namespace Qt::StringLiterals;
@@ -81,10 +82,15 @@ std::optional<NoteSummary> readNote(const QString &path, const QString &root, Me
     const auto dates = FileDates::of(path);
     if (!stamp || !dates)
         return {};
-    if (const auto file = NoteFile::read(path))
-        return NoteSummary::make(path, file->text, file->modified, dates->created, root, blocks).stamped(*stamp);
     // One that is too large can't be opened, but the list shows that it is there.
-    return errno == EFBIG ? std::optional(NoteSummary::make(path, {}, dates->modified, dates->created, root).stamped(*stamp)) : std::nullopt;
+    const auto named = [&] { return NoteSummary::make(path, {}, dates->modified, dates->created, root); };
+    try {
+        if (const auto file = NoteFile::read(path))
+            return NoteSummary::make(path, file->text, file->modified, dates->created, root, blocks).stamped(*stamp);
+        return errno == EFBIG ? std::optional(named().stamped(*stamp)) : std::nullopt;
+    } catch (const std::bad_alloc &) {
+        return named(); // without a stamp, so that the next look reads it again
+    }
 }
 
 /// Another process will be done some time, and what no single row can be written to is replaced as a whole.
