@@ -5,10 +5,12 @@
 #include "base/FolderCopy.h"
 #include "base/PathCheck.h"
 #include "tests/base/ChildProcess.h"
+#include "tests/base/SystemCalls.h"
 
 #include <QDir>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QThread>
 
 #include <algorithm>
 
@@ -187,6 +189,20 @@ private slots:
             if (const auto full = FileMover::move(tree.at(u"big"_s), tree.at(u"disk/big"_s)); full || full.error().code != ENOSPC)
                 return "the disk isn't full";
             QFile(tree.at(u"big"_s)).resize(1);
+
+            // Somebody writes as soon as the copy is there.
+            Tree::write(tree.at(u"note"_s), "early");
+            SystemCalls::before = [&] {
+                QThread::msleep(10); // later dates are others
+                if (QFile::exists(tree.at(u"disk/note"_s)) && QFile::exists(tree.at(u"note"_s)))
+                    Tree::write(tree.at(u"note"_s), "late");
+            };
+            (void)FileMover::move(tree.at(u"note"_s), tree.at(u"disk/note"_s));
+            SystemCalls::before = nullptr;
+            if (!tree.items().contains(u"note=late"_s))
+                return "what was written last is gone";
+            QFile::remove(tree.at(u"note"_s));
+            QFile::remove(tree.at(u"disk/note"_s));
             return tree.items().join(u' ').toUtf8();
         });
         if (answer == "no disk")

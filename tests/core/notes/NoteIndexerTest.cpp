@@ -81,6 +81,12 @@ private slots:
         QVERIFY(FileDates::setModified(note, date));
         indexer.updateAndWait({note}, root());
         QCOMPARE(title(indexer.loadAndWait(root()), note), u"付け直した題"_s);
+
+        write(u"メモ1.md"_s, "# 前の版\n");
+        QVERIFY(FileDates::setModified(note, {date.nanoseconds - 1'000'000'000}));
+        QCOMPARE(title(indexer.scanFromStoreAndWait(root()), note), u"前の版"_s);
+        write(u"メモ1.md"_s, QByteArray("\xFF\x00\x81\xFF\xFE\x00\x80", 7)); // half of it has arrived
+        QCOMPARE(title(indexer.scanFromStoreAndWait(root()), note), u"前の版"_s);
     }
 
     void savedTextIsTakenOverAndALaterOneIsSeen()

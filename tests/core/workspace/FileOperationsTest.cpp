@@ -322,6 +322,15 @@ private slots:
         QCOMPARE(m_user.asked, (QStringList{u"2 件のメモを完全に削除しますか？|コンピュータのゴミ箱に移動します。"_s,
                                             u"ゴミ箱を空にしますか？|ゴミ箱の 1 件のメモと 1 件のファイルをコンピュータのゴミ箱に移動します。"_s}));
         QVERIFY(!m_workspace->undoManager().canUndo());
+
+        write(u".trash/d.md"_s, "d");
+        const QByteArray data = qgetenv("XDG_DATA_HOME");
+        qputenv("XDG_DATA_HOME", QFile::encodeName(path(u".trash/d.md"_s))); // no place for a trash
+        operations().trash(path(u".trash/d.md"_s));
+        finish();
+        data.isNull() ? qunsetenv("XDG_DATA_HOME") : qputenv("XDG_DATA_HOME", data);
+        QCOMPARE(read(u".trash/d.md"_s), u"d"_s);
+        QVERIFY(m_user.asked.last().startsWith(u"削除できませんでした"_s));
     }
 
     void names()
@@ -418,6 +427,11 @@ private slots:
         QCOMPARE(m_editor->composition, u"かな"_s);
         m_editor->composition.clear();
         QTRY_COMPARE(notes().active()->text(), u"# b\n[[d]]\nx"_s);
+
+        write(u"a.md"_s, "[[d]]"); // the lists don't know it yet
+        operations().rename(path(u"d.md"_s), u"e"_s);
+        finish();
+        QCOMPARE(read(u"a.md"_s), u"[[e]]"_s);
     }
 
     void movesAreForgottenOnceTheirLinksAreSaved()

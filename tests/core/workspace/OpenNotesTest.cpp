@@ -437,6 +437,24 @@ private slots:
         QVERIFY(!notes().active() && notes().all().isEmpty());
     }
 
+    void textThatIsNowhereElseStaysOpen()
+    {
+        DocumentSession *const d = open(u"資料/d.md"_s);
+        m_editor->typeAtEnd(u"続き"_s);
+        const QString text = d->text();
+        QVERIFY(QDir(path(u"資料"_s)).removeRecursively() && QDir(AppFolders::state()).removeRecursively());
+        writeScratchFile(AppFolders::state(), "in the way of rescue copies");
+        const auto clearWay = qScopeGuard([] { QFile::remove(AppFolders::state()); });
+        QVERIFY(!notes().close(path(u"資料"_s)));
+        for (int i = 0; i < 12; ++i) {
+            write(u"n%1.md"_s.arg(i), u"# n%1\n"_s.arg(i));
+            open(u"n%1.md"_s.arg(i));
+        }
+        QTest::qWait(50);
+        QVERIFY(notes().all().contains(d));
+        QCOMPARE(d->text(), text);
+    }
+
     void bringsTheLastWordsToTheDiskWithoutAsking()
     {
         open(u"a.md"_s);
