@@ -86,6 +86,12 @@ void menus()
     same(u"まとめて URL に変換する"_s, probe.text().replace(address, u"A"_s), u"# 題\n前 A と A の文\nA\n```\n[コード](A)\n```"_s);
     probe.perform(u"undo"_s);
     same(u"まとめての変換は、1回の取り消しで戻る"_s, probe.text(), sample);
+
+    EditorProbe changed(sample, {});
+    const auto late = menuOn(changed, u"表示名"_s);
+    changed.view().changeText({4, 0}, u"よそから来た文 "_s);
+    choose(*late, u"URLに変換"_s);
+    same(u"メニューを開いている間に変わったメモは書き換えない"_s, changed.text(), QString(sample).insert(4, u"よそから来た文 "_s));
 }
 
 void pastes()

@@ -290,10 +290,14 @@ private slots:
         QTest::mouseClick(&surface, Qt::LeftButton, {}, centre(24, 0));
         QCOMPARE(note.previewed, u"c.zip"_s);
 
+        const auto late = surface.menuFor(second);
+        surface.changeText({0, 1}, u"from elsewhere"_s);
+        late->actions().value(5)->trigger();
+        QCOMPARE(surface.text(), u"from elsewhere\n![](a.png) ![](b.png)\n[Archiv](c.zip)"_s);
         const auto menu = surface.menuFor(second);
         QCOMPARE(menu->actions().value(5)->text(), u"画像を削除"_s);
         menu->actions().value(5)->trigger();
-        QCOMPARE(surface.text(), u"x\n![](a.png)\n[Archiv](c.zip)"_s);
+        QCOMPARE(surface.text(), u"from elsewhere\n![](a.png)\n[Archiv](c.zip)"_s);
     }
 };
 
