@@ -7,6 +7,7 @@
 #include <QApplication>
 #include <QLineEdit>
 #include <QMenu>
+#include <QMenuBar>
 #include <QMimeData>
 #include <QPlainTextEdit>
 #include <QPointer>
@@ -76,12 +77,24 @@ bool isGivenAgain(Command command)
     return CommandTable::scope(command) != KeyScope::Menu || std::ranges::find(steps, command) != std::end(steps);
 }
 
+/// An open menu bar has the keyboard, but its commands are for whoever had it before.
+QWidget *beforeMenus()
+{
+    static QPointer<QWidget> before;
+    [[maybe_unused]] static const auto followed = QObject::connect(qApp, &QApplication::focusChanged, qApp, [](QWidget *, QWidget *now) {
+        if (now && !qobject_cast<QMenuBar *>(now))
+            before = now;
+    });
+    return before;
+}
+
 QWidget *focused()
 {
     if (QWidget *popup = QApplication::activePopupWidget(); popup && !qobject_cast<QMenu *>(popup))
         return popup->focusWidget() ? popup->focusWidget() : popup;
+    QWidget *const before = beforeMenus();
     if (QWidget *widget = QApplication::focusWidget())
-        return widget;
+        return qobject_cast<QMenuBar *>(widget) && before && before->window() == widget->window() ? before : widget;
     QWidget *window = QApplication::activeWindow();
     return window && window->focusWidget() ? window->focusWidget() : window;
 }
@@ -144,6 +157,7 @@ void Commands::setApplicationTarget(CommandTarget *target) { applicationTarget =
 
 QAction *Commands::addAction(QMenu *menu, Command command, QWidget *first)
 {
+    beforeMenus(); // from now on it is known
     auto *action = new QAction(CommandTable::title(command), menu);
     action->setObjectName(CommandTable::name(command));
     // A cell sees to its keys itself; the menu only shows them.
