@@ -6,6 +6,7 @@
 #include "core/workspace/Workspace.h"
 #include "ui/commands/FileClipboard.h"
 #include "ui/navigation/FileItems.h"
+#include "ui/navigation/MoveMenu.h"
 
 #include <QMenu>
 
@@ -37,8 +38,10 @@ void fillForOne(QMenu &menu, Workspace &workspace, const QString &note)
     menu.addAction(interfaceText(workspace.isPinned(note) ? u"ピンを外す" : u"ピン留め"), &workspace, [&workspace, note] { workspace.togglePin(note); });
     menu.addSeparator();
     menu.addAction(interfaceText(u"メモの名前を変更"), &workspace, [&workspace, note] { workspace.naming().editNote(note); });
-    if (!isInTemplates)
+    if (!isInTemplates) {
+        addMoveMenu(menu, workspace, {note});
         menu.addAction(interfaceText(u"テンプレートにする"), &workspace, [&workspace, note] { workspace.saveAsTemplate(note); });
+    }
     FileItems::add(menu, note);
     menu.addSeparator();
     menu.addAction(interfaceText(u"メモをアーカイブ"), &workspace, [&workspace, note] { workspace.files().archive({note}); });
@@ -52,6 +55,7 @@ void fillForSeveral(QMenu &menu, Workspace &workspace, const QStringList &notes)
     menu.addAction(count + interfaceText(arePinned ? u" 件のピンを外す" : u" 件をピン留め"), &workspace,
                    [&workspace, notes, arePinned] { workspace.setPinned(notes, !arePinned); });
     menu.addAction(count + interfaceText(u" 件のパス名をコピー"), &workspace, [notes] { FileClipboard::copyPaths(notes); });
+    addMoveMenu(menu, workspace, notes);
     menu.addSeparator();
     menu.addAction(count + interfaceText(u" 件をアーカイブ"), &workspace, [&workspace, notes] { workspace.files().archive(notes); });
     addDeleting(menu, workspace, notes, count + interfaceText(u" 件を削除"));

@@ -3,9 +3,9 @@
 #include "base/InterfaceText.h"
 #include "core/notes/AttachmentStore.h"
 #include "core/notes/SystemFolders.h"
-#include "core/workspace/SidebarDrop.h"
 #include "core/workspace/Workspace.h"
 #include "ui/navigation/FileItems.h"
+#include "ui/navigation/MoveMenu.h"
 #include "ui/navigation/SidebarBranch.h"
 #include "ui/navigation/TemplateMenu.h"
 #include "ui/navigation/TrashBar.h"
@@ -31,27 +31,6 @@ void addNewFolder(QMenu &menu, Workspace &workspace, const QString &parent)
     menu.addAction(interfaceText(u"新規フォルダ"), &workspace, [&workspace, parent] { workspace.naming().newFolder(parent); });
 }
 
-void addTarget(QMenu &menu, Workspace &workspace, const QString &folder, const QString &target, const QString &title)
-{
-    menu.addAction(title, &workspace, [&workspace, folder, target] { workspace.files().move({folder}, target); })
-        ->setEnabled(SidebarDrop::canMove({folder}, target, workspace.root()));
-}
-
-void addTargets(QMenu &menu, Workspace &workspace, const QString &folder, const QList<FileNode> &targets, int depth = 0)
-{
-    for (const FileNode &target : targets) {
-        addTarget(menu, workspace, folder, target.path, QString(depth, u'\u3000') + QString(target.name).replace(u'&', u"&&"_s));
-        addTargets(menu, workspace, folder, target.children, depth + 1);
-    }
-}
-
-void fillMoveMenu(QMenu &menu, Workspace &workspace, const QString &folder)
-{
-    addTarget(menu, workspace, folder, workspace.root(), interfaceText(u"いちばん上"));
-    menu.addSeparator();
-    addTargets(menu, workspace, folder, workspace.library().folders());
-}
-
 void fillFolderMenu(QMenu &menu, Workspace &workspace, const QString &folder)
 {
     addNewNote(menu, workspace, SidebarItem::folder(folder));
@@ -60,7 +39,7 @@ void fillFolderMenu(QMenu &menu, Workspace &workspace, const QString &folder)
     addNewFolder(menu, workspace, folder);
     menu.addSeparator();
     menu.addAction(interfaceText(u"フォルダの名前を変更…"), &workspace, [&workspace, folder] { workspace.naming().editFolder(folder); });
-    fillMoveMenu(*menu.addMenu(interfaceText(u"移動")), workspace, folder);
+    addMoveMenu(menu, workspace, {folder});
     FileItems::add(menu, folder);
     menu.addSeparator();
     menu.addAction(interfaceText(u"フォルダをアーカイブ"), &workspace, [&workspace, folder] { workspace.files().archive({folder}); });

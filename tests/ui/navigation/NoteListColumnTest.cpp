@@ -319,16 +319,16 @@ private slots:
         QTest::addColumn<QString>("titles");
         const SidebarItem all, templates{SidebarItem::Kind::Templates, {}};
         QTest::newRow("note") << QStringList{u"a"_s} << all
-                              << u"ピン留め|メモの名前を変更 テンプレートにする ファイルマネージャーで表示 パス名をコピー|メモをアーカイブ メモを削除"_s;
+                              << u"ピン留め|メモの名前を変更 移動 テンプレートにする ファイルマネージャーで表示 パス名をコピー|メモをアーカイブ メモを削除"_s;
         QTest::newRow("pinned") << QStringList{u"d"_s} << all
-                                << u"ピンを外す|メモの名前を変更 テンプレートにする ファイルマネージャーで表示 パス名をコピー|メモをアーカイブ メモを削除"_s;
+                                << u"ピンを外す|メモの名前を変更 移動 テンプレートにする ファイルマネージャーで表示 パス名をコピー|メモをアーカイブ メモを削除"_s;
         QTest::newRow("template") << QStringList{u"_Templates/t"_s} << templates
                                   << u"このテンプレートで新規メモ|ピン留め|メモの名前を変更 ファイルマネージャーで表示 パス名をコピー|メモをアーカイブ メモを削除"_s;
         QTest::newRow("archived") << QStringList{u"_Archive/仕事/x"_s} << all << u"仕事に戻す ファイルマネージャーで表示 パス名をコピー|メモを削除"_s;
         QTest::newRow("trashed") << QStringList{u".trash/y"_s} << all << u"未分類に戻す|完全に削除…"_s;
-        QTest::newRow("several") << QStringList{u"a"_s, u"d"_s} << all << u"2 件をピン留め 2 件のパス名をコピー|2 件をアーカイブ 2 件を削除"_s;
+        QTest::newRow("several") << QStringList{u"a"_s, u"d"_s} << all << u"2 件をピン留め 2 件のパス名をコピー 2 件を移動|2 件をアーカイブ 2 件を削除"_s;
         QTest::newRow("several trashed") << QStringList{u".trash/y"_s, u".trash/z"_s} << all << u"2 件を未分類に戻す|2 件を完全に削除…"_s;
-        QTest::newRow("trashed and not") << QStringList{u".trash/y"_s, u"d"_s} << all << u"2 件をピン留め 2 件のパス名をコピー|2 件をアーカイブ 2 件を削除"_s;
+        QTest::newRow("trashed and not") << QStringList{u".trash/y"_s, u"d"_s} << all << u"2 件をピン留め 2 件のパス名をコピー 2 件を移動|2 件をアーカイブ 2 件を削除"_s;
     }
     void menus()
     {
