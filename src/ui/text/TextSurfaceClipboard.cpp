@@ -222,7 +222,7 @@ void TextSurface::contextMenuEvent(QContextMenuEvent *event)
         else if (place < m_selection.location || place > m_selection.end())
             setSelectedRange({place, 0});
     } else {
-        position = caretRect().bottomLeft().toPoint();
+        position = caretRect().bottomLeft().toPoint() - QPoint(0, 1); // still on the caret's line
         onScreen = mapToGlobal(position);
     }
     if (std::unique_ptr<QMenu> menu = menuFor(position); menu && !menu->isEmpty()) {

@@ -87,7 +87,7 @@ std::optional<WebLink> LinkCommands::linkAt(QPointF point) const
 {
     const TextSurface &surface = m_host.surface();
     const auto block = m_host.blocks().hit(surface.flow(), point - surface.textOrigin());
-    const auto span = block ? std::nullopt : m_host.linkUnder(point);
+    const auto span = block ? std::nullopt : LinkFollowing::linkBeside(m_host, point);
     if (!block && !span)
         return {};
     const QList<WebLink> links = WebLinks::in(block ? block->placed.range : span->range, surface.text(), m_host.structure());
@@ -106,6 +106,8 @@ void LinkCommands::addMenuItems(QMenu &menu, QPointF point)
         addItemsFor(items, selected);
     else if (const auto link = linkAt(point); link || !selected.isEmpty())
         addItemsFor(items, link.value_or(selected.value(0)));
+    else if (const auto span = LinkFollowing::linkBeside(m_host, point))
+        addItem(items, interfaceText(u"リンクを開く"), span->range, [this, span = *span] { LinkFollowing::follow(m_host, span); });
     if (items.isEmpty())
         return;
     QAction *first = menu.actions().value(0);

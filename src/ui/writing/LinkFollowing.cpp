@@ -88,6 +88,15 @@ void LinkFollowing::openTarget(EditorHost &host, const QString &target)
         request(note.requests->openAddress, QUrl::fromLocalFile(*file));
 }
 
+std::optional<InlineSpan> LinkFollowing::linkBeside(const EditorHost &host, QPointF point)
+{
+    for (const qreal aside : {0.0, 2.0, -2.0}) {
+        if (const auto span = host.linkUnder(point + QPointF(aside, 0)))
+            return span;
+    }
+    return {};
+}
+
 void LinkFollowing::follow(EditorHost &host, const InlineSpan &span)
 {
     const QString target = span.target.value_or(QString());

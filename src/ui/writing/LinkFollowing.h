@@ -6,6 +6,8 @@
 namespace LinkFollowing {
 
 void follow(EditorHost &host, const InlineSpan &span);
+/// What a menu for that place can open: when a key asks for it, the caret stands between two letters.
+std::optional<InlineSpan> linkBeside(const EditorHost &host, QPointF point);
 /// What a Markdown link has in its parentheses.
 void openTarget(EditorHost &host, const QString &target);
 /// To the first place that refers to a footnote.

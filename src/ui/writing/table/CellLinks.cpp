@@ -13,7 +13,7 @@ std::function<void()> CellLinks::clickAction(const Click &click)
 
 void CellLinks::addTo(QMenu &menu, QPointF point)
 {
-    const auto link = m_cell.linkUnder(point);
+    const auto link = LinkFollowing::linkBeside(m_cell, point);
     if (!link)
         return;
     QAction *const first = menu.actions().value(0);

@@ -61,5 +61,5 @@ void CellSurface::contextMenuEvent(QContextMenuEvent *event)
 {
     const bool isMouse = event->reason() == QContextMenuEvent::Mouse;
     unmarkText();
-    showMenu(isMouse ? event->globalPos() : mapToGlobal(caretRect().bottomLeft().toPoint()));
+    showMenu(isMouse ? event->globalPos() : mapToGlobal(caretRect().bottomLeft().toPoint() - QPoint(0, 1)));
 }
