@@ -5,6 +5,7 @@
 #include "core/notes/SearchText.h"
 #include "ui/writing/EditorView.h"
 #include "ui/writing/FindField.h"
+#include "ui/writing/TabRound.h"
 #include "ui/text/TextScrollArea.h"
 #include "ui/text/TextSurface.h"
 #include "ui/theme/EditorColors.h"
@@ -56,7 +57,7 @@ QPushButton *textButton(QStringView title)
 {
     auto *button = new QPushButton(interfaceText(title));
     button->setFocusPolicy(Qt::TabFocus);
-    button->setAutoDefault(false);
+    button->setAutoDefault(true); // Return presses it
     return button;
 }
 
@@ -192,6 +193,12 @@ bool FindBar::eventFilter(QObject *watched, QEvent *event)
         return true;
     }
     return QWidget::eventFilter(watched, event);
+}
+
+bool FindBar::focusNextPrevChild(bool next)
+{
+    tabRound(QWidgetList{m_search, m_replacement} + m_replaceButtons->findChildren<QWidget *>(Qt::FindDirectChildrenOnly), next);
+    return true;
 }
 
 void FindBar::paintEvent(QPaintEvent *)

@@ -4,6 +4,7 @@
 #include "core/markdown/LinkEditing.h"
 #include "ui/theme/ControlPainting.h"
 #include "ui/theme/Palette.h"
+#include "ui/writing/TabRound.h"
 
 #include <QApplication>
 #include <QFormLayout>
@@ -98,10 +99,7 @@ void LinkForm::keyPressEvent(QKeyEvent *event)
 /// Tab goes round in it: what was written would be lost elsewhere.
 bool LinkForm::focusNextPrevChild(bool next)
 {
-    QList<QWidget *> stops{m_label, m_address, m_cancel, m_apply};
-    stops.removeIf([](const QWidget *stop) { return !stop->isEnabled(); });
-    const qsizetype now = stops.indexOf(QApplication::focusWidget());
-    stops[(now + (next ? 1 : -1) + stops.size()) % stops.size()]->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    tabRound({m_label, m_address, m_cancel, m_apply}, next);
     return true;
 }
 
