@@ -9,6 +9,7 @@
 #include "ui/navigation/RowMenu.h"
 #include "ui/navigation/RowSelection.h"
 #include "ui/theme/ControlPainting.h"
+#include "ui/theme/KeyboardRing.h"
 #include "ui/theme/KnobScroller.h"
 #include "ui/theme/Palette.h"
 
@@ -40,6 +41,7 @@ GalleryView::GalleryView(GalleryModel &gallery, QWidget *parent) : QListView(par
     viewport()->setAutoFillBackground(false);
     KnobScroller::install(this);
     setModel(&m_items);
+    KeyboardRing::install(this);
 
     connect(&m_painter, &TilePainter::changed, this, [this](const QString &file) {
         if (file.isEmpty())

@@ -7,6 +7,7 @@
 #include "ui/navigation/NoteThumbnails.h"
 #include "ui/navigation/RowMenu.h"
 #include "ui/navigation/RowSelection.h"
+#include "ui/theme/KeyboardRing.h"
 #include "ui/theme/KnobScroller.h"
 
 #include <QKeyEvent>
@@ -47,6 +48,7 @@ NoteListView::NoteListView(QWidget *parent) : QListView(parent), m_thumbnails(ne
     connect(&m_model, &QAbstractItemModel::rowsInserted, this, forgetTops);
     connect(&m_model, &QAbstractItemModel::rowsRemoved, this, forgetTops);
     setModel(&m_model);
+    KeyboardRing::install(this);
 
     connect(m_thumbnails, &NoteThumbnails::changed, viewport(), qOverload<>(&QWidget::update));
 

@@ -4,6 +4,8 @@
 #include <QContextMenuEvent>
 #include <QMenu>
 
+#include <algorithm>
+
 QModelIndex RowMenu::row(const QAbstractItemView &view, const QContextMenuEvent &event)
 {
     return event.reason() == QContextMenuEvent::Keyboard ? view.currentIndex() : view.indexAt(event.pos());
@@ -18,6 +20,9 @@ void RowMenu::open(QMenu *menu, QAbstractItemView &view, const QContextMenuEvent
     };
     mark(row(view, event));
     QObject::connect(menu, &QMenu::aboutToHide, &view, [mark] { mark({}); });
-    const bool isKey = event.reason() == QContextMenuEvent::Keyboard;
-    menu->popup(isKey ? view.viewport()->mapToGlobal(view.visualRect(marked).center()) : event.globalPos());
+    // The row may be out of sight.
+    const QPoint middle = view.visualRect(marked).center();
+    const QRect shown = view.viewport()->rect();
+    const QPoint onRow(middle.x(), std::clamp(middle.y(), shown.top(), shown.bottom()));
+    menu->popup(event.reason() == QContextMenuEvent::Keyboard ? view.viewport()->mapToGlobal(onRow) : event.globalPos());
 }

@@ -11,6 +11,7 @@
 #include "ui/navigation/SidebarMenu.h"
 #include "ui/text/DragStart.h"
 #include "ui/theme/Fonts.h"
+#include "ui/theme/KeyboardRing.h"
 #include "ui/theme/KnobScroller.h"
 #include "ui/theme/Palette.h"
 
@@ -51,6 +52,7 @@ SidebarView::SidebarView(Workspace &workspace, QWidget *parent) : QTreeView(pare
     setItemDelegate(new RowDelegate(this));
     KnobScroller::install(this);
     setModel(&m_model);
+    KeyboardRing::install(this);
 
     connect(&m_model, &QAbstractItemModel::rowsInserted, this, [this] { m_hasOtherRows = true; });
     connect(&m_model, &QAbstractItemModel::rowsRemoved, this, [this] { m_hasOtherRows = true; });
