@@ -108,10 +108,19 @@ void AppCommands::addNoteCommands()
     const auto withNote = [&, isShown](std::function<void(DocumentSession &)> run) {
         return inFront([&notes, run = std::move(run)] { run(*notes.active()); }, isShown);
     };
-    m_commands[Command::save] = {[&] { notes.saveAll(); }};
+    m_commands[Command::save] = {[&] {
+        notes.saveAll();
+        m_window.askAboutConflict();
+    }};
     m_commands[Command::togglePin] = withNote([this](DocumentSession &note) { m_workspace.togglePin(note.file()); });
-    m_commands[Command::archive] = withNote([this](DocumentSession &note) { m_workspace.files().archive({note.file()}); });
-    m_commands[Command::moveToTrash] = withNote([this](DocumentSession &note) { m_workspace.files().trash(note.file()); });
+    m_commands[Command::archive] = withNote([this](DocumentSession &note) {
+        m_window.leaveNote();
+        m_workspace.files().archive({note.file()});
+    });
+    m_commands[Command::moveToTrash] = withNote([this](DocumentSession &note) {
+        m_window.leaveNote();
+        m_workspace.files().trash(note.file());
+    });
     const auto &ofNotes = NoteCommands::all();
     for (auto command = ofNotes.begin(); command != ofNotes.end(); ++command)
         m_commands[command.key()] = withNote(command.value());

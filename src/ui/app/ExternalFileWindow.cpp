@@ -5,6 +5,8 @@
 #include "ui/app/ColumnLayout.h"
 #include "ui/app/NoteCommands.h"
 #include "ui/app/NoteView.h"
+#include "ui/app/StatusBar.h"
+#include "ui/app/WindowParts.h"
 #include "ui/app/WindowQuestions.h"
 #include "ui/format/FormatToolbar.h"
 #include "ui/inspector/InspectorPanel.h"
@@ -40,6 +42,7 @@ ExternalFileWindow::ExternalFileWindow(std::unique_ptr<DocumentSession> session)
     setMinimumSize(leastSize);
 
     auto *note = new NoteView;
+    m_status = &note->status();
     note->setSession(m_session.get());
     auto *column = new QWidget;
     auto *layout = new QVBoxLayout(column);
@@ -60,6 +63,13 @@ ExternalFileWindow::ExternalFileWindow(std::unique_ptr<DocumentSession> session)
             showInspector();
     });
     watch();
+    new WindowParts(*this, [this, column] {
+        QWidgetList parts = column->findChildren<QWidget *>(Qt::FindDirectChildrenOnly);
+        parts.append(m_status);
+        if (m_inspector)
+            parts.append(m_inspector);
+        return parts;
+    });
 }
 
 ExternalFileWindow::~ExternalFileWindow()
@@ -151,9 +161,10 @@ void ExternalFileWindow::lookForChanges()
 
 bool ExternalFileWindow::performCommand(Command command)
 {
-    if (command == Command::save)
+    if (command == Command::save) {
         m_session->saveNow();
-    else if (command == Command::toggleOutline)
+        m_status->showConflict();
+    } else if (command == Command::toggleOutline)
         AppSettings::fileWindowShowsInspector.set(!AppSettings::fileWindowShowsInspector.value());
     else if (const NoteCommands::Run run = NoteCommands::all().value(command))
         run(*m_session);

@@ -8,6 +8,7 @@
 
 class InspectorPanel;
 class QSplitter;
+class StatusBar;
 
 /// A Markdown file from outside the workspace, in a window of its own. It is saved like a note, and no list knows of it.
 class ExternalFileWindow : public QMainWindow, public CommandTarget {
@@ -39,6 +40,7 @@ private:
 
     const std::unique_ptr<DocumentSession> m_session;
     QSplitter *m_columns;
+    StatusBar *m_status;
     InspectorPanel *m_inspector = nullptr; ///< made when it is shown first
     QFileSystemWatcher m_watcher;
     bool m_isLooking = false, m_isAskedToLook = false;

@@ -6,6 +6,8 @@
 #include "ui/app/EditorArea.h"
 #include "ui/app/EditorHeader.h"
 #include "ui/app/ImportSheet.h"
+#include "ui/app/StatusBar.h"
+#include "ui/app/WindowParts.h"
 #include "ui/app/WorkspaceChooser.h"
 #include "ui/attachments/FileInspector.h"
 #include "ui/attachments/FilterList.h"
@@ -120,6 +122,7 @@ MainWindow::MainWindow(Workspace &workspace)
         applyColumns();
     });
     updateTitle();
+    new WindowParts(*this, [this] { return parts(); });
 }
 
 void MainWindow::restoreLayout()
@@ -215,6 +218,24 @@ void MainWindow::bringForward()
     raise();
     activateWindow();
     KeysAhead::leadTo(this);
+}
+
+void MainWindow::leaveNote()
+{
+    if (QWidget *list = m_columns->widget(1); list->isVisible())
+        list->setFocus();
+}
+
+void MainWindow::askAboutConflict() { findChild<StatusBar *>()->showConflict(); }
+
+QWidgetList MainWindow::parts() const
+{
+    QWidgetList parts{m_columns->widget(0), m_columns->widget(1)};
+    parts += m_editor->findChildren<QWidget *>(Qt::FindDirectChildrenOnly);
+    parts.append(findChild<StatusBar *>());
+    if (m_inspector)
+        parts.append(m_inspector);
+    return parts;
 }
 
 void MainWindow::resizeEvent(QResizeEvent *event)

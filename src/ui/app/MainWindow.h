@@ -25,6 +25,10 @@ public:
     /// Remembered, too.
     void setInspectorShown(bool shown);
     void bringForward();
+    /// The note that was written in is gone: the keyboard goes to the list.
+    void leaveNote();
+    /// Asks how to settle the shown note's conflict, if there is one.
+    void askAboutConflict();
     /// Remembers size and columns for the next start.
     void storeLayout() const;
 
@@ -45,6 +49,7 @@ private:
     void applyWidths();
     void updateTitle();
     void updateChooser();
+    QWidgetList parts() const;
 
     Workspace &m_workspace;
     GalleryModel m_gallery;

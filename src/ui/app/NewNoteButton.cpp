@@ -16,13 +16,10 @@
 using namespace Qt::StringLiterals;
 
 NewNoteButton::NewNoteButton(Workspace &workspace, QWidget *parent)
-    : QToolButton(parent), m_workspace(workspace), m_templates(new QMenu(this))
+    : HeaderButton(parent), m_workspace(workspace), m_templates(new QMenu(this))
 {
     setIcon(SymbolIcon::icon(u"square.and.pencil"_s));
-    setIconSize({20, 20});
-    setAutoRaise(true);
     setAttribute(Qt::WA_Hover);
-    setFocusPolicy(Qt::NoFocus);
     setAccessibleName(CommandTable::title(Command::newNote));
     connect(this, &QToolButton::clicked, &workspace, qOverload<>(&Workspace::newNote));
     connect(m_templates, &QMenu::aboutToShow, this, [this] {

@@ -1,11 +1,11 @@
 #pragma once
 
-#include <QToolButton>
+#include "ui/theme/HeaderButton.h"
 
 class Workspace;
 
 /// Makes a note; its arrow offers the templates. Among the templates it makes a template.
-class NewNoteButton : public QToolButton {
+class NewNoteButton : public HeaderButton {
     Q_OBJECT
 public:
     explicit NewNoteButton(Workspace &workspace, QWidget *parent = nullptr);

@@ -10,6 +10,7 @@
 
 #include <QAbstractButton>
 #include <QHBoxLayout>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLocale>
 
@@ -66,13 +67,14 @@ bool isForWriting(const QWidget &window)
 /// In red, with a sign before it; it can be pressed when there is something to decide.
 class StatusBar::Warning : public QAbstractButton {
 public:
-    explicit Warning(QWidget *parent) : QAbstractButton(parent) { setFocusPolicy(Qt::NoFocus); }
+    explicit Warning(QWidget *parent) : QAbstractButton(parent) {}
 
     void show(const QString &text, const QString &help, bool canBePressed)
     {
         setText(text);
         setToolTip(help);
         setAttribute(Qt::WA_Hover, canBePressed);
+        setFocusPolicy(canBePressed ? Qt::TabFocus : Qt::NoFocus);
         setCursor(canBePressed ? Qt::PointingHandCursor : Qt::ArrowCursor);
         updateGeometry();
         QAbstractButton::show();
@@ -82,13 +84,21 @@ public:
     QSize minimumSizeHint() const override { return sizeHint(); }
 
 protected:
+    void keyPressEvent(QKeyEvent *event) override
+    {
+        if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+            click();
+        else
+            QAbstractButton::keyPressEvent(event);
+    }
+
     void paintEvent(QPaintEvent *) override
     {
         const QColor red = warningColor();
         QPainter painter(this);
         SymbolIcon::paint(painter, QRectF(0, (height() - sign) / 2, sign, sign), u"exclamationmark.triangle.fill"_s, red);
         QFont font = this->font();
-        font.setUnderline(testAttribute(Qt::WA_Hover) && underMouse());
+        font.setUnderline(hasFocus() || (testAttribute(Qt::WA_Hover) && underMouse()));
         painter.setFont(font);
         painter.setPen(red);
         painter.drawText(rect().adjusted(sign + 4, 0, 0, 0), Qt::AlignVCenter | Qt::AlignLeft, text());

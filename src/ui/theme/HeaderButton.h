@@ -3,16 +3,34 @@
 #include "ui/commands/CommandTable.h"
 #include "ui/theme/SymbolIcon.h"
 
+#include <QKeyEvent>
 #include <QToolButton>
 
-/// A button above the text. The text keeps the keyboard and its selection.
+/// A button above a text or a list. A click leaves them the keyboard and their selection; whoever comes with the keys presses it
+/// with Return, too.
+class HeaderButton : public QToolButton {
+public:
+    explicit HeaderButton(QWidget *parent = nullptr) : QToolButton(parent)
+    {
+        setIconSize({20, 20});
+        setAutoRaise(true);
+        setFocusPolicy(Qt::TabFocus);
+    }
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override
+    {
+        if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+            click();
+        else
+            QToolButton::keyPressEvent(event);
+    }
+};
+
 inline QToolButton *headerButton(const QString &symbol, const QString &title, const QString &help)
 {
-    auto *button = new QToolButton;
+    auto *button = new HeaderButton;
     button->setIcon(SymbolIcon::icon(symbol));
-    button->setIconSize({20, 20});
-    button->setAutoRaise(true);
-    button->setFocusPolicy(Qt::NoFocus);
     button->setAccessibleName(title);
     button->setToolTip(help);
     return button;

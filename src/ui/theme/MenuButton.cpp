@@ -7,12 +7,9 @@
 #include <QStylePainter>
 
 MenuButton::MenuButton(const QString &symbol, const QString &title, const std::function<void(QMenu &)> &fill, QWidget *parent)
-    : QToolButton(parent)
+    : HeaderButton(parent)
 {
     setIcon(SymbolIcon::icon(symbol));
-    setIconSize({20, 20});
-    setAutoRaise(true);
-    setFocusPolicy(Qt::NoFocus);
     setToolTip(title);
     setAccessibleName(title);
     setPopupMode(InstantPopup);

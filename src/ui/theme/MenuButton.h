@@ -1,11 +1,11 @@
 #pragma once
 
-#include <QToolButton>
+#include "ui/theme/HeaderButton.h"
 
 #include <functional>
 
 /// A symbol that opens a menu, and shows no arrow for it. The menu is filled anew each time.
-class MenuButton : public QToolButton {
+class MenuButton : public HeaderButton {
     Q_OBJECT
 public:
     MenuButton(const QString &symbol, const QString &title, const std::function<void(QMenu &menu)> &fill, QWidget *parent = nullptr);

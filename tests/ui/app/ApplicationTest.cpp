@@ -9,6 +9,7 @@
 
 #include <QLineEdit>
 #include <QMenu>
+#include <QMenuBar>
 #include <QProcess>
 #include <QPushButton>
 #include <QTemporaryDir>
@@ -210,6 +211,36 @@ private slots:
             type(note, u"x"_s);
             repeat();
             QCOMPARE(note.text(), u"# a\nfirst\nx\n"_s);
+            m_program->quit();
+        });
+    }
+
+    /// Nobody needs a mouse to get anywhere, and menus are for the part that had the keyboard.
+    void keysLeadToEveryPart()
+    {
+        run([&] {
+            DocumentSession &note = open(u"a.md"_s);
+            note.editor().focusEditor();
+            QWidget *const text = QApplication::focusWidget();
+            m_program->window().menuBar()->setFocus();
+            QVERIFY(Commands::state(Command::mdBold).enabled);
+            text->setFocus();
+            write(u"a.md"_s, "# a\ntheirs\n");
+            type(note, u"mine"_s);
+            note.saveNow();
+            QTRY_VERIFY(note.conflict());
+            QSet<QWidget *> parts;
+            do {
+                parts.insert(QApplication::focusWidget());
+                QTest::keyClick(QApplication::focusWidget(), Qt::Key_F6);
+            } while (!parts.contains(QApplication::focusWidget()));
+            QCOMPARE(QApplication::focusWidget(), text);
+            QCOMPARE(parts.size(), 5); // text, warning, places, notes, buttons
+            QTest::keyClick(text, Qt::Key_S, Qt::ControlModifier);
+            QVERIFY(alert());
+            alert()->close();
+            QTest::keyClick(text, Qt::Key_Delete, Qt::AltModifier);
+            QVERIFY(m_program->window().focusWidget()->inherits("NoteListView"));
             m_program->quit();
         });
     }

@@ -116,7 +116,7 @@ private slots:
         bold->trigger();
         QCOMPARE(window.taken, QList{Command::mdBold});
         QCOMPARE(bold->shortcut(), QKeySequence(u"Ctrl+B"_s));
-        QVERIFY(row->shortcut().isEmpty() && row->text().endsWith(u"\tAlt+Shift+Up"));
+        QVERIFY(row->shortcut().isEmpty() && row->text().endsWith(u"\tAlt+PgUp"));
     }
 
     void keysAreFreeAndUnique()
