@@ -6,6 +6,7 @@
 
 #include <QMouseEvent>
 #include <QPainter>
+#include <QPainterPath>
 
 #include <algorithm>
 
@@ -15,6 +16,7 @@ constexpr int padding = 4;
 constexpr int iconSize = 14;
 constexpr int levelIndent = 16;
 constexpr int mostRows = 8;
+constexpr qreal cornerRadius = 8;
 
 int indent(const SuggestionPanel::Suggestion &suggestion)
 {
@@ -30,8 +32,12 @@ QFont fontOf(const SuggestionPanel::Suggestion &suggestion)
 
 } // namespace
 
-SuggestionPanel::SuggestionPanel(QWidget *parent) : QWidget(parent)
+SuggestionPanel::SuggestionPanel(QWidget *parent, Place place)
+    : QWidget(parent, place == Place::Floating ? Qt::ToolTip | Qt::FramelessWindowHint : Qt::WindowFlags())
 {
+    setAttribute(Qt::WA_ShowWithoutActivating);
+    if (isWindow())
+        parent->window()->installEventFilter(this);
     setFocusPolicy(Qt::NoFocus);
     setMouseTracking(true);
     setFont(Fonts::interface());
@@ -53,17 +59,41 @@ void SuggestionPanel::offer(const QList<Suggestion> &suggestions, std::optional<
     update();
 }
 
+/// A floating panel goes where its window goes.
+bool SuggestionPanel::eventFilter(QObject *, QEvent *event)
+{
+    if (event->type() == QEvent::Move) {
+        const auto *way = static_cast<QMoveEvent *>(event);
+        move(pos() + way->pos() - way->oldPos());
+    }
+    return false;
+}
+
+void SuggestionPanel::resizeEvent(QResizeEvent *event)
+{
+    QWidget::resizeEvent(event);
+    if (!isWindow())
+        return;
+    QPainterPath outline; // cut out, not see-through: where nothing composes windows, that would be black
+    outline.addRoundedRect(rect(), cornerRadius, cornerRadius);
+    setMask(QRegion(outline.toFillPolygon().toPolygon()));
+}
+
 // Where the rows are
 
-int SuggestionPanel::rowHeight() const { return m_suggestions.isEmpty() || m_suggestions.first().symbol.isEmpty() ? 24 : 28; }
-int SuggestionPanel::shownRows() const { return std::min(mostRows, int(m_suggestions.size())); }
+int SuggestionPanel::rowHeight(const QList<Suggestion> &suggestions)
+{
+    return suggestions.isEmpty() || suggestions.first().symbol.isEmpty() ? 24 : 28;
+}
 
-QSize SuggestionPanel::sizeHint() const
+int SuggestionPanel::shownRows(const QList<Suggestion> &suggestions) { return std::min(mostRows, int(suggestions.size())); }
+
+QSize SuggestionPanel::sizeFor(const QList<Suggestion> &suggestions)
 {
     int width = 0;
-    for (const Suggestion &suggestion : m_suggestions)
+    for (const Suggestion &suggestion : suggestions)
         width = std::max(width, indent(suggestion) + QFontMetrics(fontOf(suggestion)).horizontalAdvance(suggestion.text));
-    return {std::clamp(width + 48, 160, 320), shownRows() * rowHeight() + 2 * padding};
+    return {std::clamp(width + 48, 160, 320), shownRows(suggestions) * rowHeight(suggestions) + 2 * padding};
 }
 
 QRect SuggestionPanel::row(int index) const
@@ -155,7 +185,7 @@ void SuggestionPanel::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
-    ControlPainting::box(painter, rect(), 8, Palette::raised(), Palette::rule());
+    ControlPainting::box(painter, rect(), cornerRadius, Palette::raised(), Palette::rule());
     for (int index = m_firstRow; index < m_firstRow + shownRows(); ++index)
         paintRow(painter, index);
     const int count = int(m_suggestions.size());

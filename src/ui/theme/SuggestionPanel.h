@@ -17,7 +17,9 @@ public:
         friend bool operator==(const Suggestion &, const Suggestion &) = default;
     };
 
-    explicit SuggestionPanel(QWidget *parent);
+    /// As a part of its parent, or floating over the edges of the parent's window.
+    enum class Place { Inside, Floating };
+    explicit SuggestionPanel(QWidget *parent, Place place = Place::Inside);
 
     /// Without suggestions the panel hides. One of them is highlighted at once and always, or none at first.
     void offer(const QList<Suggestion> &suggestions, std::optional<int> highlighted = {});
@@ -27,12 +29,16 @@ public:
     std::optional<int> highlighted() const;
     const QList<Suggestion> &suggestions() const { return m_suggestions; }
 
-    QSize sizeHint() const override;
+    /// So that it can stand in its place before it is seen.
+    static QSize sizeFor(const QList<Suggestion> &suggestions);
+    QSize sizeHint() const override { return sizeFor(m_suggestions); }
 
 signals:
     void chosen(int row);
 
 protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
@@ -40,8 +46,10 @@ protected:
     void wheelEvent(QWheelEvent *event) override;
 
 private:
-    int rowHeight() const;
-    int shownRows() const;
+    int rowHeight() const { return rowHeight(m_suggestions); }
+    int shownRows() const { return shownRows(m_suggestions); }
+    static int rowHeight(const QList<Suggestion> &suggestions);
+    static int shownRows(const QList<Suggestion> &suggestions);
     QRect row(int index) const;
     int indexAt(const QPoint &point) const;
     void highlight(int index);

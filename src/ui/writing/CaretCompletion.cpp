@@ -147,11 +147,10 @@ void CaretCompletion::update()
 void CaretCompletion::show(const Completion &completion, const QStringList &candidates)
 {
     TextSurface &surface = m_host.surface();
-    if (!m_panel) {
-        m_panel = new SuggestionPanel(surface.window());
+    if (!m_panel || m_panel->parentWidget() != surface.window()) {
+        delete m_panel;
+        m_panel = new SuggestionPanel(surface.window(), SuggestionPanel::Place::Floating);
         QObject::connect(m_panel, &SuggestionPanel::chosen, &m_life, [this](int row) { choose(m_panel->suggestions()[row].text); });
-    } else if (m_panel->parentWidget() != surface.window()) {
-        m_panel->setParent(surface.window());
     }
 
     QList<SuggestionPanel::Suggestion> rows;
@@ -168,24 +167,23 @@ void CaretCompletion::show(const Completion &completion, const QStringList &cand
     const auto written = std::ranges::find_if(candidates, [&](const QString &candidate) { return isWritten(typed, candidate, completion.kind); });
     const qsizetype before = candidates.indexOf(highlighted());
     const qsizetype row = written != candidates.end() ? written - candidates.begin() : std::max<qsizetype>(0, before);
+    m_panel->setGeometry(place(completion, SuggestionPanel::sizeFor(rows)));
     m_panel->offer(rows, int(row));
-    place(completion);
 }
 
 /// Below the place where it was begun, or above it where there is no room or an input method shows its own list.
-void CaretCompletion::place(const Completion &completion)
+QRect CaretCompletion::place(const Completion &completion, QSize size) const
 {
     const TextSurface &surface = m_host.surface();
-    const QWidget *window = surface.window();
+    const QRect screen = surface.screen()->availableGeometry();
     const QRectF letter = surface.flow().caretRect({completion.anchor}).translated(surface.textOrigin());
-    const QPoint top = surface.mapTo(window, letter.topLeft().toPoint());
-    const QSize size = m_panel->sizeHint();
+    const QPoint top = surface.mapToGlobal(letter.topLeft().toPoint());
     constexpr int gap = 8;
     const int above = top.y() - gap - size.height(), below = top.y() + int(letter.height()) + gap;
-    const bool fitsAbove = above >= 0, fitsBelow = below + size.height() <= window->height();
+    const bool fitsAbove = above >= screen.top(), fitsBelow = below + size.height() <= screen.bottom() + 1;
     const bool isAbove = m_above == completion.anchor ? fitsAbove || !fitsBelow : fitsAbove && !fitsBelow;
-    const int x = std::min(std::max(top.x() - 16, gap), window->width() - size.width() - gap);
-    m_panel->setGeometry({{x, isAbove ? above : below}, size});
+    const int x = std::min(std::max(top.x() - 16, screen.left() + gap), screen.right() + 1 - size.width() - gap);
+    return {{x, isAbove ? above : below}, size};
 }
 
 void CaretCompletion::hide()

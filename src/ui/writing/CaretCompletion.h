@@ -47,7 +47,7 @@ private:
     void updateLater();
     void update();
     void show(const Completion &completion, const QStringList &candidates);
-    void place(const Completion &completion);
+    QRect place(const Completion &completion, QSize size) const;
     void hide();
     bool isOpen() const;
 
@@ -57,7 +57,7 @@ private:
     void closeLink();
 
     EditorHost &m_host;
-    QPointer<SuggestionPanel> m_panel; ///< In the window, so that it may reach beyond the text.
+    QPointer<SuggestionPanel> m_panel; ///< Belongs to the text's window.
     QObject m_life; ///< Ends the connections along with this.
     std::optional<Names> m_names;
     std::optional<Dismissed> m_dismissed;
