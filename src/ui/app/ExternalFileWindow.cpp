@@ -3,6 +3,7 @@
 #include "base/InterfaceText.h"
 #include "base/AppSettings.h"
 #include "ui/app/ColumnLayout.h"
+#include "ui/app/ColumnSplitter.h"
 #include "ui/app/NoteCommands.h"
 #include "ui/app/NoteView.h"
 #include "ui/app/StatusBar.h"
@@ -19,7 +20,6 @@
 #include <QFileInfo>
 #include <QHBoxLayout>
 #include <QScreen>
-#include <QSplitter>
 #include <QTimer>
 
 #include <algorithm>
@@ -34,7 +34,7 @@ constexpr int titleBar = 32;
 } // namespace
 
 ExternalFileWindow::ExternalFileWindow(std::unique_ptr<DocumentSession> session)
-    : m_session(std::move(session)), m_columns(new QSplitter)
+    : m_session(std::move(session)), m_columns(new ColumnSplitter)
 {
     setAttribute(Qt::WA_DeleteOnClose);
     setWindowTitle(QFileInfo(m_session->file()).fileName());
@@ -50,7 +50,6 @@ ExternalFileWindow::ExternalFileWindow(std::unique_ptr<DocumentSession> session)
     layout->setSpacing(0);
     layout->addWidget(makeHeader());
     layout->addWidget(note, 1);
-    m_columns->setChildrenCollapsible(false);
     m_columns->addWidget(column);
     m_columns->setStretchFactor(0, 1);
     setCentralWidget(m_columns);

@@ -3,6 +3,7 @@
 #include "base/AppSettings.h"
 #include "core/workspace/Workspace.h"
 #include "ui/app/AppMenus.h"
+#include "ui/app/ColumnSplitter.h"
 #include "ui/app/EditorArea.h"
 #include "ui/app/EditorHeader.h"
 #include "ui/app/ImportSheet.h"
@@ -22,7 +23,6 @@
 #include <QJsonArray>
 #include <QMenuBar>
 #include <QScreen>
-#include <QSplitter>
 #include <QStackedWidget>
 #include <QVBoxLayout>
 
@@ -73,7 +73,7 @@ MainWindow::MainWindow(Workspace &workspace)
     : m_workspace(workspace)
     , m_gallery(workspace)
     , m_layout(AppSettings::columnLayout.value())
-    , m_columns(new QSplitter)
+    , m_columns(new ColumnSplitter)
     , m_editor(editorColumn(workspace, m_gallery))
 {
     setMinimumSize(leastSize);
@@ -83,7 +83,6 @@ MainWindow::MainWindow(Workspace &workspace)
             m_importSheet = new ImportSheet(m_workspace.imports(), this);
     });
 
-    m_columns->setChildrenCollapsible(false);
     m_columns->addWidget(column(new SidebarColumn(workspace), ColumnLayout::sidebar));
     auto *list = new NoteListColumn(workspace);
     list->setFileList(new FilterList(m_gallery));
@@ -183,7 +182,7 @@ void MainWindow::applyWidths()
     const auto fit = [](int wanted, int room, ColumnLayout::Width width) { return std::clamp(std::min(wanted, room), width.least, width.most); };
     const bool hasSidebar = m_layout.shown() == ColumnLayout::Columns::All;
     const int inspector = hasInspector() ? m_inspectorWidth : 0;
-    const int room = width() - ColumnLayout::leastEditor(hasInspector()) - 3 * m_columns->handleWidth() - inspector;
+    const int room = width() - ColumnLayout::leastEditor(hasInspector()) - inspector;
     const int list = fit(m_listWidth, room - (hasSidebar ? m_sidebarWidth : 0), ColumnLayout::noteList);
     const int sidebar = fit(m_sidebarWidth, room - list, ColumnLayout::sidebar);
     m_columns->setSizes({sidebar, list, width() - list - (hasSidebar ? sidebar : 0) - inspector, inspector});

@@ -1,6 +1,5 @@
 #include "ui/attachments/FileFacts.h"
 
-#include "base/DateText.h"
 #include "base/InterfaceText.h"
 #include "core/markdown/FileExtensions.h"
 #include "core/notes/NotePaths.h"
@@ -119,8 +118,8 @@ void FileFacts::showFile()
     m_pages.tell(pages > 0 ? interfaceText(u"%1 ページ").arg(pages) : QString());
     const auto duration = videoExtensions().contains(extension) ? MediaFacts::shared().duration(file->path) : std::nullopt;
     m_duration.tell(duration ? durationText(*duration) : QString());
-    m_created.tell(DateText::withTime(file->created.dateTime()));
-    m_modified.tell(DateText::withTime(file->modified.dateTime()));
+    tellDate(m_created, file->created);
+    tellDate(m_modified, file->modified);
     m_bytes.tell(info.exists() ? bytesText(info.size()) : QString());
     m_name->setText(file->name);
 }

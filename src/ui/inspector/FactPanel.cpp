@@ -1,5 +1,6 @@
 #include "ui/inspector/FactPanel.h"
 
+#include "base/DateText.h"
 #include "ui/theme/KnobScroller.h"
 #include "ui/theme/Rule.h"
 #include "ui/theme/SymbolIcon.h"
@@ -27,6 +28,13 @@ FactPanel::FactPanel(QWidget *parent) : QScrollArea(parent)
     content->setAutoFillBackground(false);
     viewport()->setAutoFillBackground(false);
     KnobScroller::install(this);
+
+    // "Today" doesn't stay true, and the time zone may change.
+    m_clock.start(std::chrono::minutes(1));
+    connect(&m_clock, &QTimer::timeout, this, [this] {
+        for (auto date = m_dates.cbegin(); date != m_dates.cend(); ++date)
+            date.key()->setText(DateText::withTime(date->toLocalTime()));
+    });
 }
 
 QVBoxLayout *FactPanel::addGroup()
@@ -45,6 +53,15 @@ void FactPanel::Row::tell(const QString &text) const
 {
     value->setText(text);
     line->setHidden(text.isEmpty());
+}
+
+void FactPanel::tellDate(const Row &row, const std::optional<FileTime> &date)
+{
+    if (date)
+        m_dates[row.value] = date->dateTime().toUTC();
+    else
+        m_dates.remove(row.value);
+    row.tell(date ? DateText::withTime(date->dateTime()) : QString());
 }
 
 FactPanel::Row FactPanel::addRow(QVBoxLayout &group, const QString &label)

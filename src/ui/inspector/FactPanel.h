@@ -1,6 +1,13 @@
 #pragma once
 
+#include "base/FileTime.h"
+
+#include <QDateTime>
+#include <QHash>
 #include <QScrollArea>
+#include <QTimer>
+
+#include <optional>
 
 class QLabel;
 class QPushButton;
@@ -24,6 +31,7 @@ protected:
     };
     QVBoxLayout *addGroup();
     static Row addRow(QVBoxLayout &group, const QString &label);
+    void tellDate(const Row &row, const std::optional<FileTime> &date);
     /// A text that people can select and copy.
     static QLabel *addText(QVBoxLayout &group, const QFont &font, QPalette::ColorRole colour);
     static QPushButton *smallButton(const QString &symbol, const QString &title);
@@ -32,4 +40,6 @@ protected:
 
 private:
     QVBoxLayout *m_groups;
+    QHash<ThemedLabel *, QDateTime> m_dates; ///< shown ones
+    QTimer m_clock;
 };

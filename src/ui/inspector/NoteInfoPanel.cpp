@@ -1,6 +1,5 @@
 #include "ui/inspector/NoteInfoPanel.h"
 
-#include "base/DateText.h"
 #include "base/FileDates.h"
 #include "base/InterfaceText.h"
 #include "core/session/DocumentSession.h"
@@ -88,8 +87,8 @@ void NoteInfoPanel::update()
     const QString file = m_session->file();
     const std::optional<FileDates::Dates> dates = FileDates::of(file);
     const std::optional<FileTime> &known = m_session->known().modified;
-    m_created.tell(dates ? DateText::withTime(dates->created.dateTime()) : QString());
-    m_modified.tell(known ? DateText::withTime(known->dateTime()) : dates ? DateText::withTime(dates->modified.dateTime()) : QString());
+    tellDate(m_created, dates ? std::optional(dates->created) : std::nullopt);
+    tellDate(m_modified, known || !dates ? known : dates->modified);
     m_size.tell(dates ? bytesText(QFileInfo(file).size()) : QString());
     m_file->setText(QFileInfo(file).fileName());
 }

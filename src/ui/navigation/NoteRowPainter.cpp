@@ -92,7 +92,7 @@ void paintNote(QPainter &painter, const QRect &row, const NoteListItem &item, co
     QRectF content = QRectF(row).adjusted(NoteRowPainter::margin, padding, -NoteRowPainter::margin, -padding);
     // A line against a selected row would only blur its edge.
     if (!look.selected && !look.isSelectedBelow)
-        painter.fillRect(QRectF(content.x(), row.bottom(), content.width(), 1), Palette::rule());
+        ControlPainting::rule(painter, QRectF(content.x(), row.bottom(), content.width(), 1));
     if (look.thumbnail) {
         const int side = NoteRowPainter::thumbnailSide;
         const QRectF box(content.right() - side, row.y() + (row.height() - side) / 2, side, side);

@@ -5,9 +5,27 @@
 #include <QApplication>
 #include <QPaintEvent>
 #include <QPainter>
+#include <QPainterPath>
 #include <QTimerEvent>
 
+#include <algorithm>
 #include <cmath>
+
+namespace {
+
+/// A colour that looks the same on this ground, and lets other grounds show through as far as possible: bars, boxes and
+/// highlights stay to be seen where text is selected.
+QColor seenThrough(const QColor &color, const QColor &ground)
+{
+    const float strength = color.alphaF();
+    const auto least = [](float wanted, float behind) { return wanted > behind ? (wanted - behind) / (1 - behind) : behind > 0 ? (behind - wanted) / behind : 0; };
+    const float alpha = std::clamp(std::max({least(color.redF(), ground.redF()), least(color.greenF(), ground.greenF()),
+                                             least(color.blueF(), ground.blueF())}), 0.3f, 1.0f);
+    const auto part = [alpha](float wanted, float behind) { return std::clamp((wanted - (1 - alpha) * behind) / alpha, 0.0f, 1.0f); };
+    return QColor::fromRgbF(part(color.redF(), ground.redF()), part(color.greenF(), ground.greenF()), part(color.blueF(), ground.blueF()), alpha * strength);
+}
+
+} // namespace
 
 void TextSurface::setColors(const Colors &colors)
 {
@@ -58,8 +76,11 @@ void TextSurface::paintSelection(QPainter &painter, const QRectF &area)
         else
             color.setAlphaF(color.alphaF() / 2);
     }
+    QPainterPath selected; // as one shape: no place is painted twice
+    selected.setFillRule(Qt::WindingFill);
     for (const QRectF &rect : selectionRects(area))
-        painter.fillRect(rect, color);
+        selected.addRect(rect);
+    painter.fillPath(selected, m_colors.background.isValid() ? seenThrough(color, m_colors.background) : color);
 }
 
 /// Underlined as the input method says; the part that is being converted has a thicker line.

@@ -5,6 +5,9 @@
 
 #include <QIcon>
 
+#include <algorithm>
+#include <cmath>
+
 namespace {
 
 constexpr int menuInset = 4;
@@ -45,6 +48,16 @@ void ControlPainting::box(QPainter &painter, const QRectF &rect, qreal radius, c
     const qreal inset = border.isValid() ? width / 2 : 0;
     painter.drawRoundedRect(rect.adjusted(inset, inset, -inset, -inset), radius - inset, radius - inset);
     painter.restore();
+}
+
+void ControlPainting::rule(QPainter &painter, const QRectF &rect)
+{
+    const QTransform toDevice = painter.deviceTransform();
+    QRectF line = toDevice.mapRect(rect);
+    const qreal strength = std::max(1.0, std::floor(std::min(line.width(), line.height()) + 0.01));
+    line.moveTopLeft({std::round(line.left()), std::round(line.top())});
+    line.setSize(rect.width() > rect.height() ? QSizeF(line.width(), strength) : QSizeF(strength, line.height()));
+    painter.fillRect(toDevice.inverted().mapRect(line), Palette::rule());
 }
 
 QColor ControlPainting::touch(const QStyleOption &option)
@@ -157,7 +170,7 @@ void ControlPainting::menuItem(QPainter &painter, const QStyleOptionMenuItem &op
     QRect row = option.rect.adjusted(menuInset, 0, -menuInset, 0);
     if (option.menuItemType == QStyleOptionMenuItem::Separator) {
         row.adjust(menuPadding, 0, -menuPadding, 0);
-        painter.fillRect(QRect(row.left(), row.center().y(), row.width(), 1), Palette::rule());
+        rule(painter, QRectF(row.left(), row.center().y(), row.width(), 1));
         return;
     }
     const bool isEnabled = option.state & QStyle::State_Enabled;

@@ -10,6 +10,8 @@ inline constexpr qreal radius = 6;
 
 /// A filled rounded rectangle; with an outline just inside its edge when `border` is a colour.
 void box(QPainter &painter, const QRectF &rect, qreal radius, const QColor &fill, const QColor &border = {}, qreal width = 1);
+/// A thin line in place of a rectangle that is one pixel wide or high. It is equally thin wherever it stands, at any scale.
+void rule(QPainter &painter, const QRectF &rect);
 /// The faint layer that tells of the mouse: nothing, over it, pressed.
 QColor touch(const QStyleOption &option);
 /// What shows that the keyboard is here.

@@ -205,11 +205,7 @@ private:
         if (missing && !m_look.isRevealed) {
             m_paragraph.hide(m_whole);
         } else {
-            recolor(m_whole, m_style.marker);
-            const qsizetype label = m_whole.location + 2;
-            const qsizetype end = m_paragraph.text().indexOf(u"](", label);
-            if (end > label && end < m_whole.end())
-                recolor(TextRange::between(label, end), m_style.secondary);
+            recolor(m_whole, m_style.secondary);
         }
         put(icon, m_whole.location, missing && !m_look.isRevealed ? 0 : 2);
     }
