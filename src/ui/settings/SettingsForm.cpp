@@ -16,7 +16,6 @@
 
 namespace {
 
-constexpr int padding = 20;
 constexpr int valueWidth = 56;
 
 /// The ground of a group.
@@ -59,7 +58,8 @@ void SettingsForm::addRow(const QString &label, const QList<QWidget *> &controls
 {
     auto *row = new QHBoxLayout;
     row->setSpacing(8);
-    row->addWidget(new ThemedLabel(label, Fonts::interface(), Palette::text));
+    if (!label.isEmpty()) // else nothing is left of the row when its controls are hidden
+        row->addWidget(new ThemedLabel(label, Fonts::interface(), Palette::text));
     row->addStretch();
     for (QWidget *control : controls) {
         if (control->accessibleName().isEmpty())

@@ -16,6 +16,9 @@ class SettingsForm : public QWidget {
 public:
     explicit SettingsForm(QWidget *parent = nullptr);
 
+    /// Around all groups.
+    static constexpr int padding = 20;
+
     void addGroup(const QString &title);
     void addWidget(QWidget *widget);
     /// The label tells screen readers what the control is for.

@@ -16,6 +16,7 @@
 #include <QDir>
 #include <QFileDialog>
 #include <QHBoxLayout>
+#include <QLabel>
 #include <QPushButton>
 #include <QTabBar>
 #include <QTabWidget>
@@ -71,6 +72,10 @@ SettingsWindow::SettingsWindow(Workspace &workspace, QWidget *parent) : QDialog(
     addPage(SettingsPage::Editor, u"textformat"_s, editorPage());
     addPage(SettingsPage::Files, u"folder"_s, filesPage());
     m_pages->setCurrentIndex(int(AppSettings::settingsPage.value()));
+    m_pages->setDocumentMode(true);
+    auto *edge = new QLabel; // the first tab stands above the edge of the groups
+    edge->setFixedWidth(SettingsForm::padding - 2);
+    m_pages->setCornerWidget(edge, Qt::TopLeftCorner);
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 8, 0, 0);
     layout->addWidget(m_pages);
