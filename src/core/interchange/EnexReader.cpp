@@ -67,7 +67,7 @@ private:
     bool m_isWhole = false;
     QStringList m_path; ///< the open elements
     QString m_text;     ///< since the last tag
-    ImportedNote::Resource m_resource;
+    ImportedFile m_resource;
     QList<EnexTask> m_tasks;
 };
 
@@ -118,7 +118,7 @@ void NoteParts::end(const QString &element, const QString &parent)
     } else if (parent == u"resource") {
         if (element == u"data") {
             m_resource.data = QByteArray::fromBase64(m_text.toLatin1());
-            m_resource.key = ImportedNote::resourceKey(m_resource.data);
+            m_resource.key = ImportedFile::keyOf(m_resource.data);
         } else if (element == u"mime") {
             m_resource.mimeType = trimmedText();
         }

@@ -6,6 +6,9 @@
 #include "core/interchange/HtmlText.h"
 #include "core/interchange/PipeTable.h"
 #include "core/markdown/WebAddress.h"
+#include "core/markdown/WebLinks.h"
+
+#include <QUrl>
 
 #include <algorithm>
 
@@ -79,6 +82,7 @@ private:
     void endBlock();
     void separate();
     void placeMedia(const HtmlTag &tag);
+    void placePicture(const HtmlTag &tag, const std::optional<QString> &shown);
     void startLink(OpenElement &link);
     void endLink(const OpenElement &link);
     void startParagraph(const OpenElement &paragraph);
@@ -98,12 +102,13 @@ private:
     int m_lastListLevel = 0; ///< of the last paragraph, if an office program made it the item of a list
     QList<int> m_itemNumbers; ///< of the last items of such a list, by level
     int m_encrypted = 0;
+    bool m_hasPictures = false;
 };
 
 HtmlToMarkdown::Result Conversion::result()
 {
     endBlock();
-    return {document().markdown(), document().hasMarkup(), m_encrypted};
+    return {document().markdown(), document().hasMarkup() || m_hasPictures, m_encrypted};
 }
 
 void Conversion::text(QStringView html)
@@ -186,10 +191,40 @@ void Conversion::place(HtmlElement element, const HtmlTag &tag)
 void Conversion::placeMedia(const HtmlTag &tag)
 {
     const std::optional<QString> line = m_options.media ? m_options.media(tag) : std::nullopt;
+    if (isPage())
+        return placePicture(tag, line);
     if (!line)
         return;
     endBlock();
     flow().add({*line, *line});
+}
+
+/// A picture shows on a line of its own, if there can be one. Those that don't come along are named, and linked where they
+/// are on the web.
+void Conversion::placePicture(const HtmlTag &tag, const std::optional<QString> &shown)
+{
+    InlineStyle linked;
+    linked.link = style().link;
+    if (shown) {
+        m_hasPictures = true;
+        const bool hasOwnLine = m_flows.size() == 1 && linked.link.isEmpty() && !isOpen(List) && !flow().isHeading();
+        if (hasOwnLine && !flow().line().isBlank())
+            flow().endLine();
+        flow().line().append(*shown, linked);
+        if (hasOwnLine)
+            flow().endLine();
+        return;
+    }
+    const QString source = tag.attribute(u"src").value_or(QString());
+    QString description = WebLinks::label(tag.attribute(u"alt").value_or(QString()));
+    const bool isEmoji = !description.isEmpty() && std::ranges::none_of(description, [](QChar unit) { return unit.isLetterOrNumber(); });
+    const bool isCounter = tag.attribute(u"width") == u"1" || tag.attribute(u"height") == u"1";
+    if (linked.link.isEmpty() && !isEmoji && !isCounter && WebAddress::isWeb(source)) {
+        linked.link = WebAddress::linkTarget(source);
+        if (description.isEmpty())
+            description = WebLinks::label(QUrl(source).fileName());
+    }
+    flow().line().append(description, linked);
 }
 
 void Conversion::enter(OpenElement &open)

@@ -18,7 +18,8 @@ struct HtmlToMarkdown {
     };
 
     Source source = Source::Notes;
-    /// Stores what an "img" or "en-media" element shows and answers the line for it. Without an answer it is left out.
+    /// Stores what an "img" or "en-media" element shows and answers the Markdown for it. Without an answer it is left out;
+    /// in a page, its description stays.
     std::function<std::optional<QString>(const HtmlTag &)> media = {};
     /// For programs that write paragraphs in bold type to make them stand out.
     bool unboldWholeParagraphs = false;

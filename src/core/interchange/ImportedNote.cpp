@@ -5,7 +5,6 @@
 #include "core/interchange/WholeLineBold.h"
 #include "core/markdown/MarkdownRegex.h"
 
-#include <QCryptographicHash>
 #include <QStringBuilder>
 
 #include <algorithm>
@@ -38,11 +37,6 @@ QString quoted(QString tag)
 }
 
 } // namespace
-
-QString ImportedNote::resourceKey(const QByteArray &data)
-{
-    return QString::fromLatin1(QCryptographicHash::hash(data, QCryptographicHash::Md5).toHex());
-}
 
 QString ImportedNote::text(const QString &title, const QStringList &tags, const QString &body)
 {

@@ -16,39 +16,6 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
-
-/// "data:image/png;base64,…"
-std::optional<ImportedNote::Resource> embeddedResource(const QString &address)
-{
-    const qsizetype comma = address.indexOf(u',');
-    const QStringView head = QStringView(address).first(std::max<qsizetype>(0, comma));
-    if (!head.startsWith(u"data:") || !head.endsWith(u";base64"))
-        return {};
-    const QByteArray data = QByteArray::fromBase64(QStringView(address).sliced(comma + 1).toLatin1());
-    if (data.isEmpty())
-        return {};
-    return ImportedNote::Resource{ImportedNote::resourceKey(data), data, head.sliced(5).chopped(7).toString(), {}};
-}
-
-QString extension(const ImportedNote::Resource &resource)
-{
-    static const QHash<QString, QString> extensions = {
-        {u"image/jpeg"_s, u"jpg"_s},      {u"image/jpg"_s, u"jpg"_s},       {u"image/png"_s, u"png"_s},
-        {u"image/gif"_s, u"gif"_s},       {u"image/heic"_s, u"heic"_s},     {u"image/webp"_s, u"webp"_s},
-        {u"image/tiff"_s, u"tiff"_s},     {u"image/svg+xml"_s, u"svg"_s},   {u"application/pdf"_s, u"pdf"_s},
-        {u"video/mp4"_s, u"mp4"_s},       {u"video/quicktime"_s, u"mov"_s}, {u"audio/mpeg"_s, u"mp3"_s},
-        {u"audio/mp4"_s, u"m4a"_s},       {u"audio/x-m4a"_s, u"m4a"_s},
-    };
-    const QString own = QFileInfo(resource.name).suffix().toLower();
-    const auto isPartOfName = [](QChar unit) { return unit.isLetterOrNumber(); };
-    if (!own.isEmpty() && own.size() <= 10 && std::ranges::all_of(own, isPartOfName))
-        return own;
-    return extensions.value(resource.mimeType.toLower(), u"dat"_s);
-}
-
-} // namespace
-
 FileResult<QString> ImportedNoteWriter::write(const ImportedNote &note, const QString &folder)
 {
     if (!QDir().mkpath(folder))
@@ -65,7 +32,7 @@ FileResult<QString> ImportedNoteWriter::write(const ImportedNote &note, const QS
     m_encryptedParts += body.encrypted;
     // What the text doesn't name belongs to the note all the same.
     QStringList unnamed;
-    for (const ImportedNote::Resource &resource : note.resources) {
+    for (const ImportedFile &resource : note.resources) {
         if (!target.links.contains(resource.key))
             unnamed.append(linkTo(resource, target).value_or(QString()));
     }
@@ -84,10 +51,10 @@ std::optional<QString> ImportedNoteWriter::linkToMedia(const HtmlTag &tag, Targe
 {
     if (tag.name == u"en-media") {
         const QString key = tag.attribute(u"hash").value_or(QString()).toLower();
-        const auto found = std::ranges::find(target.note.resources, key, &ImportedNote::Resource::key);
+        const auto found = std::ranges::find(target.note.resources, key, &ImportedFile::key);
         if (found == target.note.resources.end())
             return {};
-        ImportedNote::Resource resource = *found;
+        ImportedFile resource = *found;
         if (resource.mimeType.isEmpty())
             resource.mimeType = tag.attribute(u"type").value_or(QString());
         return linkTo(resource, target);
@@ -95,16 +62,16 @@ std::optional<QString> ImportedNoteWriter::linkToMedia(const HtmlTag &tag, Targe
     const QString source = tag.attribute(u"src").value_or(QString());
     if (source.startsWith(u"http"))
         return u"!["_s + WebLinks::label(tag.attribute(u"alt").value_or(QString())) + u"]("_s + WebAddress::linkTarget(source) + u')';
-    const auto embedded = embeddedResource(source);
+    const auto embedded = ImportedFile::embedded(source);
     return embedded ? linkTo(*embedded, target) : std::nullopt;
 }
 
 /// Each file is stored once, however often its note shows it.
-std::optional<QString> ImportedNoteWriter::linkTo(const ImportedNote::Resource &resource, Target &target)
+std::optional<QString> ImportedNoteWriter::linkTo(const ImportedFile &resource, Target &target)
 {
     if (const auto known = target.links.constFind(resource.key); known != target.links.cend())
         return *known;
-    const QString ending = extension(resource);
+    const QString ending = resource.extension();
     const bool isImage = imageExtensions().contains(ending);
     const QString ownName = FileNamer::sanitize(QFileInfo(resource.name).completeBaseName());
     // Pictures are named after their note: their own names are mostly numbers.

@@ -30,7 +30,7 @@ private:
         QHash<QString, std::optional<QString>> links = {};
     };
     std::optional<QString> linkToMedia(const HtmlTag &tag, Target &target);
-    std::optional<QString> linkTo(const ImportedNote::Resource &resource, Target &target);
+    std::optional<QString> linkTo(const ImportedFile &resource, Target &target);
 
     QString m_attachments;
     bool m_unboldsParagraphs;

@@ -2,15 +2,50 @@
 
 #include "core/interchange/HtmlEncoding.h"
 #include "core/interchange/HtmlToMarkdown.h"
+#include "core/interchange/RtfPictures.h"
+#include "core/markdown/WebLinks.h"
+
+#include <QHash>
+#include <QStringBuilder>
 
 #include <algorithm>
 
-std::optional<QString> RichTextPaste::markdown(const Clipping &clipping)
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Pages have such pictures in the places of those that they load later.
+constexpr qsizetype smallestPicture = 100;
+
+} // namespace
+
+RichTextPaste::Pictures RichTextPaste::pictures(const QByteArray &html)
+{
+    const QString text = decodedHtml(html);
+    return text.contains(u"<img") && text.contains(u"file:") ? Pictures::Beside : text.contains(u"data:image/") ? Pictures::Within : Pictures::None;
+}
+
+std::optional<QString> RichTextPaste::markdown(const Clipping &clipping, const std::function<std::optional<QString>(const ImportedFile &)> &keep)
 {
     constexpr QStringView signsOfMarkdown[] = {u"```", u"](", u"**"};
     if (std::ranges::any_of(signsOfMarkdown, [&](QStringView sign) { return clipping.plainText.contains(sign); }))
         return {};
-    HtmlToMarkdown::Result result = HtmlToMarkdown{HtmlToMarkdown::Source::Page}.convert(decodedHtml(clipping.html));
+    const QString html = decodedHtml(clipping.html);
+    QList<ImportedFile> beside = rtfPictures(clipping.rtf);
+    if (beside.size() != html.count(u"<img ", Qt::CaseInsensitive))
+        beside.clear(); // nobody knows which is which
+    HtmlToMarkdown converter{HtmlToMarkdown::Source::Page};
+    QHash<QString, std::optional<QString>> kept;
+    converter.media = [&](const HtmlTag &tag) -> std::optional<QString> {
+        const auto picture = beside.isEmpty() ? ImportedFile::embedded(tag.attribute(u"src").value_or(QString())) : beside.takeFirst();
+        if (!keep || !picture || !picture->mimeType.startsWith(u"image/") || picture->data.size() < smallestPicture)
+            return {};
+        if (!kept.contains(picture->key))
+            kept.insert(picture->key, keep(*picture));
+        const std::optional<QString> &target = kept[picture->key];
+        return target ? std::optional(QString(u"![" % WebLinks::label(tag.attribute(u"alt").value_or(QString())) % u"](" % *target % u')')) : std::nullopt;
+    };
+    HtmlToMarkdown::Result result = converter.convert(html);
     if (!result.hasMarkup || result.markdown.isEmpty())
         return {};
     if (clipping.plainText.endsWith(u'\n'))

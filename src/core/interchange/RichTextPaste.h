@@ -1,18 +1,24 @@
 #pragma once
 
-#include <QString>
+#include "core/interchange/ImportedFile.h"
 
-#include <optional>
+#include <functional>
 
 /// What a clipboard offers of one piece of text.
 struct Clipping {
     QByteArray html;
     QString plainText;
+    QByteArray rtf = {}; ///< for the pictures that the HTML only names
 };
 
 namespace RichTextPaste {
 
+/// Whether there are pictures in the HTML itself, or beside it.
+enum class Pictures { None, Within, Beside };
+Pictures pictures(const QByteArray &html);
+
 /// The Markdown to paste; nothing when the plain text says as much, or is Markdown already. May run on any thread.
-std::optional<QString> markdown(const Clipping &clipping);
+/// `keep` stores a picture that the clipping holds and answers the target of a link to it. Nothing else is fetched or read.
+std::optional<QString> markdown(const Clipping &clipping, const std::function<std::optional<QString>(const ImportedFile &)> &keep = {});
 
 } // namespace RichTextPaste

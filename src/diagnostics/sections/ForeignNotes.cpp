@@ -86,7 +86,7 @@ void enexFile()
     write(folder.filePath(u"買い物リスト.enex"_s),
           "<?xml version=\"1.0\" encoding=\"UTF-8\"?><!DOCTYPE en-export SYSTEM \"http://example.com/export.dtd\">\n<en-export><note><title>買い物</title>\n"
           "<content><![CDATA[<?xml version=\"1.0\"?><!DOCTYPE en-note SYSTEM \"http://example.com/enml.dtd\"><en-note><div><en-todo checked=\"true\"/>牛乳</div>"
-          "<div><en-todo checked=\"false\"/>卵</div><div><en-media hash=\"" + ImportedNote::resourceKey(picture).toUtf8() + "\" type=\"image/png\"/></div></en-note>]]></content>\n"
+          "<div><en-todo checked=\"false\"/>卵</div><div><en-media hash=\"" + ImportedFile::keyOf(picture).toUtf8() + "\" type=\"image/png\"/></div></en-note>]]></content>\n"
           "<created>20240102T030405Z</created><updated>20240203T040506Z</updated><tag>家</tag><tag>よく 使う</tag>\n"
           "<resource><data encoding=\"base64\">" + picture.toBase64() + "</data><mime>image/png</mime>"
           "<resource-attributes><file-name>photo.png</file-name></resource-attributes></resource>\n</note></en-export>");

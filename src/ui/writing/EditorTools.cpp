@@ -25,7 +25,7 @@ FilePaste &addEditorTools(EditorHost &host)
     surface.addTool(std::make_unique<FootnoteTips>(host));
     surface.addTool(std::make_unique<LinkClicks>(host));
     surface.addTool(std::make_unique<LinkCommands>(host));
-    surface.addTool(std::make_unique<LinkPaste>(host));
+    surface.addTool(std::make_unique<LinkPaste>(host, filePaste));
     surface.addTool(std::make_unique<CalloutMenu>(host));
     return filePaste;
 }

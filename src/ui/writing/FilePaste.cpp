@@ -46,7 +46,7 @@ QByteArray pngData(const QImage &image)
 struct FilePaste::Import {
     TextRange place;
     QMetaObject::Connection moves; ///< The place, with the text.
-    AttachmentStore::Imported imported;
+    Brought brought;
     QSemaphore done;
     bool isCopied = false; ///< What was copied may be looked at.
 };
@@ -62,14 +62,14 @@ std::optional<QString> FilePaste::pasted(const QMimeData &data, bool)
         return {};
     const AttachmentStore store = m_host.surroundings().sources->attachments().store;
     if (const QStringList files = localFiles(data); !files.isEmpty()) {
-        import([store, files] { return store.importFiles(files); });
+        import([store, files] { return Brought{store.importFiles(files)}; });
         return QString();
     }
     const QByteArray png = data.data(pngType);
     const QImage image = png.isEmpty() ? qvariant_cast<QImage>(data.imageData()) : QImage();
     if (png.isEmpty() && image.isNull())
         return {};
-    import([store, png, image] { return store.importImage(png.isEmpty() ? pngData(image) : png, u"png"_s); });
+    import([store, png, image] { return Brought{store.importImage(png.isEmpty() ? pngData(image) : png, u"png"_s)}; });
     return QString();
 }
 
@@ -85,7 +85,7 @@ void FilePaste::import(Work work)
     });
     m_imports.append(import);
     const auto copy = [import, work = std::move(work)] {
-        import->imported = work();
+        import->brought = work();
         import->done.release();
         return true;
     };
@@ -123,19 +123,34 @@ void FilePaste::textChanged()
 void FilePaste::write(const Import &import)
 {
     QObject::disconnect(import.moves);
+    const AttachmentStore::Imported &files = import.brought.files;
     const auto &tell = m_host.surroundings().requests->tellNotAttached;
-    if (import.imported.error && tell) // not in the middle of a drop
-        QMetaObject::invokeMethod(&m_host.surface(), [tell, error = *import.imported.error] { tell(error); }, Qt::QueuedConnection);
-    if (import.imported.files.isEmpty())
+    if (files.error && tell) // not in the middle of a drop
+        QMetaObject::invokeMethod(&m_host.surface(), [tell, error = *files.error] { tell(error); }, Qt::QueuedConnection);
+    if (!import.brought.text.isEmpty())
+        return writeText(import);
+    if (files.files.isEmpty())
         return;
     // Relative to where the note lies by now.
-    const QString markdown = import.imported.markdown(m_host.surroundings().sources->attachments().note);
+    const QString markdown = files.markdown(m_host.surroundings().sources->attachments().note);
     const EditResult result = insertedBlock(m_host, import.place, markdown);
     // Whoever went on writing elsewhere stays there.
     if (m_host.surface().selectedRange() == import.place)
         m_host.apply(result);
     else
         m_host.surface().changeText(result.edit->range, result.edit->text);
+}
+
+void FilePaste::writeText(const Import &import)
+{
+    TextSurface &surface = m_host.surface();
+    if (surface.selectedRange() != import.place) {
+        surface.changeText(import.place, import.brought.text);
+        return;
+    }
+    QMimeData text;
+    text.setText(import.brought.text);
+    surface.readSelection(text, true);
 }
 
 std::optional<CommandState> FilePaste::commandState(Command command) const
@@ -163,7 +178,7 @@ void FilePaste::chooseFiles()
     QObject::connect(panel, &QFileDialog::filesSelected, &surface, [this](const QStringList &files) {
         m_host.surface().takeInput();
         const AttachmentStore store = m_host.surroundings().sources->attachments().store;
-        import([store, files] { return store.importFiles(files); });
+        import([store, files] { return Brought{store.importFiles(files)}; });
     });
     panel->open();
 }

@@ -22,19 +22,25 @@ public:
     std::optional<QString> pasted(const QMimeData &data, bool asPlainText) override;
     void textChanged() override;
 
+    struct Brought {
+        AttachmentStore::Imported files;
+        QString text = {}; ///< in place of links to the files
+    };
+    using Work = std::function<Brought()>;
+    /// Puts what the work brings in place of the selection, now or when it is done, and says what couldn't be had.
+    void import(Work work);
+
     /// Whether links are still to be written.
     bool awaitsFiles() const { return !m_imports.isEmpty(); }
     /// Waits until all files are copied, and writes their links.
     void finishAll();
 
 private:
-    using Work = std::function<AttachmentStore::Imported()>;
     struct Import;
-    /// Puts what the work brings in place of the selection, now or when it is done, and says what couldn't be had.
-    void import(Work work);
     /// Writes the links of all that is copied, in the order in which it was.
     void finish();
     void write(const Import &import);
+    void writeText(const Import &import);
     void chooseFiles();
 
     EditorHost &m_host;

@@ -3,11 +3,15 @@
 #include "base/AppSettings.h"
 #include "core/interchange/RichTextPaste.h"
 #include "core/markdown/BlockInsertion.h"
+#include "core/markdown/FileExtensions.h"
+#include "core/markdown/LinkPath.h"
 #include "core/markdown/TitleLine.h"
 #include "core/markdown/WebAddress.h"
 #include "ui/media/LinkPreviews.h"
 #include "ui/text/TextSurface.h"
+#include "ui/writing/FilePaste.h"
 
+#include <QFileInfo>
 #include <QMimeData>
 #include <QUrl>
 
@@ -21,8 +25,9 @@ bool hasFiles(const QMimeData &data) { return std::ranges::any_of(data.urls(), &
 
 } // namespace
 
-LinkPaste::LinkPaste(EditorHost &host)
+LinkPaste::LinkPaste(EditorHost &host, FilePaste &files)
     : m_host(host)
+    , m_files(files)
     , m_titles(host.surface())
 {
 }
@@ -41,7 +46,33 @@ std::optional<QString> LinkPaste::pasted(const QMimeData &data, bool asPlainText
         return address(text);
     if (isTitle(line) || !data.hasHtml())
         return {};
-    return RichTextPaste::markdown({data.data(u"text/html"_s), data.hasText() ? data.text() : QString()});
+    return richText(data);
+}
+
+std::optional<QString> LinkPaste::richText(const QMimeData &data)
+{
+    Clipping clipping{data.data(u"text/html"_s), data.hasText() ? data.text() : QString()};
+    const auto &attachments = m_host.surroundings().sources->attachments;
+    const RichTextPaste::Pictures pictures = RichTextPaste::pictures(clipping.html);
+    if (!attachments || pictures == RichTextPaste::Pictures::None)
+        return RichTextPaste::markdown(clipping);
+    if (pictures == RichTextPaste::Pictures::Beside)
+        clipping.rtf = data.data(u"text/rtf"_s);
+    m_files.import([clipping, place = attachments()] {
+        FilePaste::Brought brought;
+        const auto keep = [&](const ImportedFile &picture) -> std::optional<QString> {
+            if (!imageExtensions().contains(picture.extension()))
+                return {};
+            const auto [files, error] = place.store.importImage(picture.data, picture.extension());
+            if (!error)
+                return LinkPath::relative(QFileInfo(place.note).path(), files.first().path);
+            brought.files.error = error;
+            return {};
+        };
+        brought.text = RichTextPaste::markdown(clipping, keep).value_or(clipping.plainText);
+        return brought;
+    });
+    return QString();
 }
 
 bool LinkPaste::isTitle(const StructureLine &line) const

@@ -16,6 +16,7 @@ private slots:
     void encodings_data();
     void encodings();
     void keepsTheLastLineBreak();
+    void keepsPictures();
 };
 
 void RichTextPasteTest::clippings_data()
@@ -36,7 +37,7 @@ void RichTextPasteTest::clippings_data()
 
 | 鹿苑寺 |  |
 | --- | --- |
-|  |  |
+| [舎利殿](https://example.org/wiki/File:K.jpg) |  |
 | 所在地 | [京都府](https://example.org/wiki/%E4%BA%AC%E9%83%BD)京都市北区 |
 | 宗派 | 臨済宗 相国寺派 |
 
@@ -142,6 +143,27 @@ void RichTextPasteTest::encodings()
 void RichTextPasteTest::keepsTheLastLineBreak()
 {
     QCOMPARE(RichTextPaste::markdown({"<b>a</b>", u"a\n"_s}).value_or(QString()), u"**a**\n"_s);
+}
+
+void RichTextPasteTest::keepsPictures()
+{
+    const QString picture = u"<img alt='図[1]' src='data:image/png;base64,"_s + QByteArray(200, 'x').toBase64() + u"'>"_s;
+    const QString html = u"<p>a "_s + picture + picture + u"</p><p>b<img alt='c' src='file:///etc/passwd'><img src='https://example.com/d.png?e'>"
+                         "<img alt='😀' src='https://example.com/f'><img width=1 src='https://example.com/g'><img src='data:image/gif;base64,R0lGOD'></p>"_s;
+    QStringList kept;
+    const auto keep = [&kept](const ImportedFile &file) -> std::optional<QString> {
+        kept.append(file.extension());
+        return u"x.png"_s;
+    };
+    const Clipping clipping{html.toUtf8(), {}};
+    QCOMPARE(RichTextPaste::pictures(clipping.html), RichTextPaste::Pictures::Beside);
+    QCOMPARE(RichTextPaste::markdown(clipping, keep).value_or(QString()), u"a\n![図［1］](x.png)\n![図［1］](x.png)\n\nbc[d.png](https://example.com/d.png?e)😀"_s);
+    QCOMPARE(kept, QStringList(u"png"_s));
+
+    const QByteArray rtf = R"({\rtf a {\*\shppict{\pict{\*\picprop{x}}\picw9\jpegblip\bliptag-1 {\*\blipuid 00}
+)" + QByteArray(200, 'x').toHex() + R"(}}{\nonshppict{\pict\wmetafile8 00}}})";
+    QCOMPARE(RichTextPaste::markdown({"<p>a <img src=\"file:///tmp/a.png\"></p>", {}, rtf}, keep).value_or(QString()), u"a\n![](x.png)"_s);
+    QCOMPARE(kept.last(), u"jpg"_s);
 }
 
 QTEST_GUILESS_MAIN(RichTextPasteTest)
