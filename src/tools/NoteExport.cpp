@@ -5,6 +5,7 @@
 #include "core/interchange/HtmlAddresses.h"
 #include "core/interchange/HtmlRenderer.h"
 #include "core/notes/NoteEncoding.h"
+#include "ui/print/PagePictures.h"
 #include "ui/print/PdfLayout.h"
 
 #include <QEventLoop>
@@ -37,8 +38,9 @@ int write(const QString &file, const QByteArray &data)
 
 int NoteExport::html(const QStringList &operands)
 {
-    const auto page = ::page(QFileInfo(operands[0]));
-    return page ? write(operands[1], page->toUtf8()) : 1;
+    const QFileInfo note(operands[0]);
+    const auto page = ::page(note);
+    return page ? write(operands[1], PagePictures::embedded(*page, note.absolutePath()).toUtf8()) : 1;
 }
 
 int NoteExport::pdf(const QStringList &operands)

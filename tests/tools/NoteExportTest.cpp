@@ -19,8 +19,8 @@ private slots:
     {
         QImage picture(100, 100, QImage::Format_RGB32);
         picture.fill(Qt::red);
-        QVERIFY(picture.save(path(u"赤い 絵.png"_s)));
-        write(u"旅.2026.md"_s, "# \x97\xb7\n\n![](%E8%B5%A4%E3%81%84%20%E7%B5%B5.png)\n![](pipe.png)\n"); // Shift_JIS
+        QVERIFY(picture.save(path(u"赤い 絵.tiff"_s)));
+        write(u"旅.2026.md"_s, "# \x97\xb7\n\n![](%E8%B5%A4%E3%81%84%20%E7%B5%B5.tiff)\n![](pipe.png)\n"); // Shift_JIS
         mkfifo(QFile::encodeName(path(u"pipe.png"_s)).constData(), 0600); // nobody waits for what never comes
     }
 
@@ -29,6 +29,8 @@ private slots:
         QCOMPARE(NoteExport::html({path(u"旅.2026.md"_s), path(u"a.html"_s)}), 0);
         const QString page = QString::fromUtf8(FileContents::read(path(u"a.html"_s)).value_or(QByteArray()));
         QVERIFY2(page.contains(u"<title>旅.2026</title>"_s) && page.contains(u"<h1 id=\"旅\">旅</h1>"_s), qPrintable(page));
+        // Wherever the page goes, its pictures are there, for any browser.
+        QVERIFY2(page.contains(u"<img src=\"data:image/jpeg;base64,"_s) && page.contains(u"width=\"100\"><br>"_s), qPrintable(page));
     }
 
     void writesAPdfWithItsPictures()
@@ -41,7 +43,7 @@ private slots:
         // In the left margin's width from the edge, somewhere below the heading.
         bool isRed = false;
         for (int y = 0; y < page.height(); ++y)
-            isRed |= page.pixelColor(80, y) == QColor(Qt::red);
+            isRed |= page.pixelColor(80, y).red() > 250 && page.pixelColor(80, y).green() < 5;
         QVERIFY(isRed);
     }
 
@@ -49,7 +51,7 @@ private slots:
     {
         for (const auto run : {NoteExport::html, NoteExport::pdf}) {
             QCOMPARE(run({path(u"missing.md"_s), path(u"b"_s)}), 1);
-            QCOMPARE(run({path(u"赤い 絵.png"_s), path(u"b"_s)}), 1);
+            QCOMPARE(run({path(u"赤い 絵.tiff"_s), path(u"b"_s)}), 1);
             QCOMPARE(run({path(u"旅.2026.md"_s), path(u"missing/b"_s)}), 1);
             QVERIFY(!QFile::exists(path(u"b"_s)));
         }

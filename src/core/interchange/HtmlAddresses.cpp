@@ -27,6 +27,12 @@ bool isEndless(const QString &path)
 
 } // namespace
 
+QString HtmlAddresses::localFile(const QString &address, const QString &folder)
+{
+    const QString path = !LinkPath::hasScheme(address) ? file(address, folder) : QUrl(address).toLocalFile();
+    return isEndless(path) ? QString() : path;
+}
+
 QString HtmlAddresses::absolute(const QString &page, const QString &folder)
 {
     // What a note says holds no quotes and brackets, so these are tags.

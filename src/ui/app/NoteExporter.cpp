@@ -2,10 +2,12 @@
 
 #include "base/FileWriter.h"
 #include "base/InterfaceText.h"
+#include "base/SerialQueue.h"
 #include "core/interchange/HtmlAddresses.h"
 #include "core/interchange/HtmlRenderer.h"
 #include "core/session/DocumentSession.h"
 #include "ui/app/WindowQuestions.h"
+#include "ui/print/PagePictures.h"
 #include "ui/print/PaperPrinting.h"
 #include "ui/print/PdfLayout.h"
 
@@ -73,8 +75,15 @@ void layOut(const Page &page, QObject *context, std::function<void(const QByteAr
 void NoteExporter::exportHtml(DocumentSession &note)
 {
     const Page page(note);
-    if (const QString file = chooseFile(page, u"html"_s, u"text/html"_s); !file.isEmpty())
-        write(file, page.html.toUtf8(), QApplication::activeWindow());
+    const QString file = chooseFile(page, u"html"_s, u"text/html"_s);
+    if (file.isEmpty())
+        return;
+    static SerialQueue queue(u"HTML"_s); // pictures take their time
+    queue.async([page, file] { return FileWriter::write(file, PagePictures::embedded(page.html, page.folder).toUtf8()); }, qApp,
+                [window = QPointer(QApplication::activeWindow())](const auto &written) {
+        if (!written)
+            WindowQuestions(window).tell(failure, written.error());
+    });
 }
 
 void NoteExporter::exportPdf(DocumentSession &note)

@@ -1,3 +1,7 @@
+#include "ui/print/PagePictures.h"
+
+#include <QFile>
+#include <QFileInfo>
 #include <QGuiApplication>
 #include <QPageLayout>
 #include <QTimer>
@@ -16,6 +20,24 @@ namespace {
 
 /// Pictures from the web may take their time; what hasn't come by then is left out.
 constexpr int patience = 10'000;
+
+/// The page gets pictures that the engine can show, each in a file beside it.
+void bringPictures(const QString &page)
+{
+    QFile file(page);
+    if (!file.open(QIODevice::ReadWrite))
+        return;
+    int number = 0;
+    const auto store = [&](const QByteArray &data, const QString &) {
+        const QString name = QStringLiteral("picture-%1").arg(++number);
+        QFile picture(QFileInfo(page).path() + QLatin1Char('/') + name);
+        return picture.open(QIODevice::WriteOnly) && picture.write(data) == data.size() ? name : QString();
+    };
+    const QByteArray html = PagePictures::replaced(QString::fromUtf8(file.readAll()), {}, PagePictures::paper, store).toUtf8();
+    file.resize(0);
+    file.seek(0);
+    file.write(html);
+}
 
 QPageLayout a4() { return {QPageSize(QPageSize::A4), QPageLayout::Portrait, QMarginsF(48, 48, 48, 48), QPageLayout::Point}; }
 
@@ -48,6 +70,7 @@ int main(int argc, char **argv)
     QObject::connect(&page, &QWebEnginePage::renderProcessTerminated, [] { QCoreApplication::exit(1); });
     QObject::connect(&page, &QWebEnginePage::pdfPrintingFinished,
                      [](const QString &, bool isWritten) { QCoreApplication::exit(isWritten ? 0 : 1); });
+    bringPictures(arguments[1]);
     page.load(QUrl::fromLocalFile(arguments[1]));
     return application.exec();
 }

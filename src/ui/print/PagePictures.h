@@ -1,0 +1,21 @@
+#pragma once
+
+#include <QSizeF>
+#include <QString>
+
+#include <functional>
+
+/// The pictures of a note's page, as the program itself shows them: also of kinds that no browser knows, upright, with their
+/// colours, and not finer than paper needs. For any thread.
+namespace PagePictures {
+
+/// What a page can show at once, in its own pixels.
+constexpr QSizeF paper{665, 960};
+
+/// The page with an address of `store` for each picture among the files. What can't be read is named in its place.
+QString replaced(const QString &page, const QString &folder, const QSizeF &room, const std::function<QString(const QByteArray &picture, const QString &type)> &store);
+
+/// The page with its pictures inside, so that it can be put anywhere.
+QString embedded(const QString &page, const QString &folder);
+
+} // namespace PagePictures
