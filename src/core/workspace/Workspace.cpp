@@ -167,6 +167,14 @@ bool Workspace::mayLeaveFolder(bool force)
     return answer == 1;
 }
 
+void Workspace::showFolder(const QString &folder)
+{
+    if (const auto inside = listed(folder))
+        m_list.setPlace(SidebarItem::folder(*inside));
+    else if (PathCheck::resolved(folder) != PathCheck::resolved(m_root))
+        openFolder(folder);
+}
+
 void Workspace::chooseFolder(bool seedWelcomeIfEmpty)
 {
     if (const auto folder = m_questions.chooseFolder(interfaceText(u"メモを保存するフォルダを選んでください"), interfaceText(u"開く")))

@@ -52,6 +52,8 @@ public:
     void restore();
     /// False when it stays with the old folder because of notes that can't be saved. `force` doesn't ask about them.
     bool openFolder(const QString &folder, bool force = false);
+    /// Lists the notes of a folder in this one; any other is opened.
+    void showFolder(const QString &folder);
     void chooseFolder(bool seedWelcomeIfEmpty);
     void openChosenFolder(const QString &folder, bool seedWelcomeIfEmpty);
     /// Opens the folder that the program offers without being asked, in the user's documents, and makes it if need be.

@@ -218,7 +218,9 @@ bool Application::openFiles(const QStringList &arguments, const QString &folder)
         const QUrl address(argument);
         const QString file = QDir::cleanPath(address.isLocalFile() ? address.toLocalFile() : QDir(folder).absoluteFilePath(argument));
         ++opened;
-        if (const auto note = m_workspace.listed(file)) {
+        if (QFileInfo(file).isDir()) {
+            m_workspace.showFolder(file);
+        } else if (const auto note = m_workspace.listed(file)) {
             m_workspace.openNotes().open(*note);
         } else {
             ++outside;

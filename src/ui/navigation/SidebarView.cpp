@@ -86,6 +86,8 @@ SidebarView::SidebarView(Workspace &workspace, QWidget *parent) : QTreeView(pare
             m_update.start();
     });
     connect(&list, &NoteList::placeChanged, this, [this, &list] {
+        if (list.place() && list.place()->kind == SidebarItem::Kind::Folder)
+            reveal(list.place()->value);
         if (const QModelIndex index = showPlace(); index.isValid())
             scrollTo(index);
         else if (list.place() && !m_model.indexOf(*list.place()).isValid())

@@ -176,6 +176,12 @@ private slots:
             emit m_instance->startedAgain({u"vantu"_s, u"b.md"_s}, m_folder->path());
             QVERIFY(m_program->window().isVisible());
             QCOMPARE(m_program->workspace().openNotes().active()->file(), path(u"b.md"_s));
+            QVERIFY(QDir(m_folder->path()).mkpath(u"旅/京都"_s));
+            emit m_instance->startedAgain({u"vantu"_s, u"旅/京都"_s}, m_folder->path());
+            QCOMPARE(m_program->workspace().list().place(), SidebarItem::folder(path(u"旅/京都"_s)));
+            const QTemporaryDir other;
+            emit m_instance->startedAgain({u"vantu"_s, other.path()}, m_folder->path());
+            QCOMPARE(m_program->workspace().root(), other.path());
             m_program->quit();
         });
     }
