@@ -5,6 +5,13 @@
 
 #include <algorithm>
 
+namespace {
+
+/// A tab would leave a gap.
+QString onOneLine(QString text) { return text.replace(u'\t', u' '); }
+
+} // namespace
+
 void HitWriting::draw(const QRectF &rect, const QString &text, qsizetype start) const
 {
     QTextLayout layout(text, m_font, m_painter.device());
@@ -40,11 +47,12 @@ void HitWriting::draw(const QRectF &rect, const QString &text, qsizetype start) 
 
 void HitWriting::drawElided(const QRectF &rect, const QString &text, Qt::TextElideMode mode, qsizetype start) const
 {
-    draw(rect, QFontMetricsF(m_font, m_painter.device()).elidedText(text, mode, rect.width()), start);
+    draw(rect, QFontMetricsF(m_font, m_painter.device()).elidedText(onOneLine(text), mode, rect.width()), start);
 }
 
-void HitWriting::drawTwoLines(const QRectF &first, const QString &text) const
+void HitWriting::drawTwoLines(const QRectF &first, const QString &written) const
 {
+    const QString text = onOneLine(written);
     QTextLayout layout(text, m_font, m_painter.device());
     QTextOption option;
     option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
