@@ -6,6 +6,7 @@
 #include "core/session/DocumentSession.h"
 #include "core/workspace/NoteNames.h"
 #include "core/workspace/Workspace.h"
+#include "ui/navigation/ListDropArea.h"
 #include "ui/navigation/ListMessage.h"
 #include "ui/navigation/ListOptionsMenu.h"
 #include "ui/navigation/NoteListView.h"
@@ -108,6 +109,7 @@ NoteListColumn::NoteListColumn(Workspace &workspace, QWidget *parent)
     column->addWidget(m_notes, 1);
     column->addWidget(new UnreadableNotes(workspace.library()));
 
+    new ListDropArea(*this, workspace);
     connectSearch();
     connectList();
     showPlace();

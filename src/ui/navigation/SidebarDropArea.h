@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/workspace/SidebarDrop.h"
+#include "ui/navigation/DroppedItems.h"
 
 #include <QPersistentModelIndex>
 #include <QTimer>
@@ -24,7 +24,6 @@ protected:
 private:
     SidebarDrop::Place placeAt(const QPoint &point) const;
     void dragOver(QDropEvent &event);
-    void drop(const QStringList &items, const SidebarDrop::Target &target);
     void mark();
     /// Folders open for who waits over them, and the rows scroll at the edges.
     void wait();
@@ -32,8 +31,7 @@ private:
 
     SidebarView &m_sidebar;
     Workspace &m_workspace;
-    QStringList m_items; ///< what is dragged; there may be thousands
-    bool m_areAttachments = false; ///< they stay where notes look for them, or go
+    DroppedItems m_dropped;
     QPoint m_point;
     SidebarDrop::Target m_target;
     QTimer m_clock;

@@ -104,6 +104,28 @@ private slots:
         m_workspace.reset();
     }
 
+    /// As the place's row in the sidebar does.
+    void takesFilesFromOutside()
+    {
+        const QTemporaryDir elsewhere;
+        QFile file(elsewhere.filePath(u"new.md"_s));
+        QVERIFY(file.open(QIODevice::WriteOnly));
+        QMimeData data;
+        data.setUrls({QUrl::fromLocalFile(file.fileName())});
+        const auto drop = [&] {
+            QDragEnterEvent enter(QPoint(9, 9), Qt::CopyAction, &data, Qt::LeftButton, {});
+            QCoreApplication::sendEvent(m_column.get(), &enter);
+            QDropEvent drop(QPoint(9, 9), Qt::CopyAction, &data, Qt::LeftButton, {});
+            QCoreApplication::sendEvent(m_column.get(), &drop);
+            return enter.isAccepted();
+        };
+        list().setPlace(SidebarItem{SidebarItem::Kind::Pinned});
+        QVERIFY(!drop());
+        list().setPlace(SidebarItem{});
+        QVERIFY(drop());
+        QTRY_VERIFY(QFileInfo::exists(path(u"new"_s)));
+    }
+
     void selects_data()
     {
         QTest::addColumn<QStringList>("steps");
