@@ -51,6 +51,13 @@ std::optional<int> openNotes(const QStringList &operands)
     return Sweeps::open(operands[0]) == 0 ? 0 : 1;
 }
 
+std::optional<int> moveNotes(const QStringList &operands)
+{
+    if (operands.isEmpty())
+        return {};
+    return Sweeps::move(operands[0], operands.value(1).toUInt()) == 0 ? 0 : 1;
+}
+
 /// Over one note, in both ways in which markup can be hidden.
 Run sweep(void (*run)(const Sweeps::Note &))
 {
@@ -85,6 +92,7 @@ const QList<ToolMode> &checks()
         {u"--selftest-next"_s, {}, u"checks the editor"_s, checkEditor},
         {u"--calloutcheck-next"_s, {}, u"checks callouts and footnotes"_s, checkCallouts},
         {u"--opencheck-next"_s, u"[FOLDER]"_s, u"opens every note of a folder and types in it"_s, openNotes},
+        {u"--movecheck"_s, u"[FOLDER [SEED]]"_s, u"renames and moves what a copy of a folder holds, and follows its links"_s, moveNotes},
         {u"--foldcheck-next"_s, u"[NOTE]"_s, u"folds every heading of a note and clicks every line"_s, sweep(Sweeps::fold)},
         {u"--composecheck-next"_s, u"[NOTE]"_s, u"composes text in every line of a note"_s, sweep(Sweeps::compose)},
         {u"--editcheck-next"_s, u"[NOTE]"_s, u"tries editing commands at random places of a note"_s,

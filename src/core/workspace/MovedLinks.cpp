@@ -99,7 +99,8 @@ MovedLinks::MovedLinks(const QString &root, const Journey &journey, const QList<
     , m_names(std::make_shared<Names>())
 {
     for (const QString &mirror : SystemFolders::mirrors(root).both()) {
-        if (!root.isEmpty() && FileNames::isTaken(mirror))
+        const auto comesFrom = [&mirror](const FileMover::Moved &item) { return NotePaths::isWithin(item.from, mirror); };
+        if (!root.isEmpty() && (FileNames::isTaken(mirror) || std::ranges::any_of(journey.items(), comesFrom)))
             m_mirrors.append(mirror);
     }
     for (const auto &[from, to] : journey.items()) {
@@ -229,26 +230,33 @@ void MovedLinks::readNames() const
     }
 }
 
-/// How far a note is from what a link by name says.
+/// How far a note is from what a link by name says, once both are back in their places.
 NoteNames::Distance MovedLinks::distance(QStringView link, const QString &place, const QString &linkingNote) const
 {
-    return NoteNames::distance(link, NotePaths::relative(place, m_root), folderOf(place) == folderOf(linkingNote));
+    return NoteNames::distance(link, NotePaths::relative(home(place), m_root), folderOf(home(place)) == folderOf(home(linkingNote)));
 }
 
-/// What a link by name means is decided alike when it is clicked. Notes in the trash are only meant by links that mean no other.
-std::optional<QString> MovedLinks::noteNamed(QStringView name, const QString &note, When when) const
+/// What a link by name means is decided as when it is clicked, but with everything in its place that lies in the archive. What lay
+/// in the trash and stays there is only meant by links that name its folder, or mean no other note.
+std::optional<QString> MovedLinks::noteNamed(QStringView name, const QString &note, When when, Trash trash) const
 {
     const QString key = WikiLinks::key(name);
     if (key.isEmpty() || name.contains(u'#'))
         return {};
-    const QString trash = SystemFolders::path(m_root, SystemFolders::trash);
-    std::optional<std::pair<std::pair<bool, NoteNames::Distance>, QString>> nearest;
+    const QString folder = SystemFolders::path(m_root, SystemFolders::trash);
+    const auto staysThrownAway = [&](const Names::Note &found) {
+        return NotePaths::isWithin(found.then, folder) && NotePaths::isWithin(found.now, folder) && (when == When::Then || found.now == found.then);
+    };
+    const auto isAway = [this](const QString &path) { return home(path) != path; };
+    std::optional<std::pair<std::tuple<bool, bool, NoteNames::Distance, bool>, QString>> nearest;
     const auto notes = names().byKey.equal_range(key);
     for (auto found = notes.first; found != notes.second; ++found) {
         const QString &place = when == When::Now ? found->now : found->then;
         if (FileNames::key(NotePaths::baseName(place)) != key)
             continue;
-        const std::pair candidate{std::pair{NotePaths::isWithin(place, trash), distance(name, place, note)}, found->now};
+        const NoteNames::Distance distance = this->distance(name, place, note);
+        const bool isLast = trash == Trash::Last && staysThrownAway(*found);
+        const std::pair candidate{std::tuple{distance.isElsewhere, isLast, distance, isAway(place) != isAway(note)}, found->now};
         if (!nearest || candidate < *nearest)
             nearest = candidate;
     }
@@ -327,9 +335,13 @@ std::optional<QString> MovedLinks::noteName(QStringView written, const QString &
         ways.append(folder);
     for (qsizetype depth = 0; depth <= folders.size(); ++depth)
         ways.append(depth == 0 ? QString() : folders.last(depth).join(u'/') + u'/');
-    for (const QString &way : std::as_const(ways)) {
-        if (WikiLinks::canMean(way) && noteNamed(way + name, note, When::Now) == target)
-            return way + name + ending;
+    ways.removeIf([](const QString &way) { return !WikiLinks::canMean(way); });
+    // It had better lead there still when what lies in the trash has come back.
+    for (const Trash trash : {Trash::InPlace, Trash::Last}) {
+        for (const QString &way : std::as_const(ways)) {
+            if (noteNamed(way + name, note, When::Now) == target && noteNamed(way + name, note, When::Now, trash) == target)
+                return way + name + ending;
+        }
     }
     return {};
 }
@@ -349,9 +361,12 @@ std::optional<MovedLinks::Edit> MovedLinks::edit(const Mention &mention, QString
             && written == encoded(mention.form, written, LinkPath::relative(folderOf(fromNote), m_journey.then(*was)));
         const bool hasNewName = FileNames::fileName(*was) != FileNames::fileName(m_journey.then(*was));
         const bool isNote = !isPath(mention.form) && NotePaths::isNote(*was);
+        // What lies in the trash may come back, and be nearer from here.
+        const auto isOnly = [&](const QString &note, When when) { return noteNamed(written, note, when, Trash::InPlace) == was; };
+        const bool willMeanAnother = isNote && isOnly(fromNote, When::Then) && !isOnly(toNote, When::Now);
         const bool hasOldFolder = isNote && written.contains(u'/') && !distance(written, m_journey.then(*was), fromNote).isElsewhere
             && distance(written, home(*was), toNote).isElsewhere;
-        if (follow == Follow::DeadLinks ? is.has_value() : is == was && !hasNewName && !hasOldFolder && !isUsual)
+        if (follow == Follow::DeadLinks ? is.has_value() : is == was && !hasNewName && !hasOldFolder && !isUsual && !willMeanAnother)
             return {};
         const TextRange range{mention.address.location, written.size()};
         if (isPath(mention.form))

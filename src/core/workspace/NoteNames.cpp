@@ -38,7 +38,7 @@ NoteNames::Distance NoteNames::distance(QStringView link, const QString &relativ
     const QString path = link.contains(u'/') ? u'/' + FileNames::key(Trim::spacesAndTabs(link)) : QString();
     const QString place = path.isEmpty() ? QString() : u'/' + FileNames::key(relativePath);
     const bool isMeant = !path.isEmpty() && (place.endsWith(path) || place.endsWith(path + u".md"_s));
-    return {!isMeant, !isBeside, Characters::count(relativePath)};
+    return {!isMeant, !isBeside, Characters::count(relativePath), relativePath};
 }
 
 const NoteSummary *NoteNames::target(const QString &link, const QList<NoteSummary> &notes, const QString &linkingNote)

@@ -4,6 +4,8 @@
 #include "core/session/EditorSources.h"
 #include "core/workspace/LibraryContents.h"
 
+#include <tuple>
+
 /// The names by which the text of a note speaks of other notes, their headings and tags. Notes in the trash don't count.
 namespace NoteNames {
 
@@ -12,7 +14,12 @@ struct Distance {
     bool isElsewhere; ///< than the link says, or it names no folder
     bool isApart;     ///< from the note that links
     qsizetype length; ///< of its path
-    friend auto operator<=>(const Distance &, const Distance &) = default;
+    QString path;     ///< decides between equals, whatever order they are listed in
+    friend bool operator<(const Distance &left, const Distance &right)
+    {
+        const auto order = [](const Distance &note) { return std::tie(note.isElsewhere, note.isApart, note.length, note.path); };
+        return order(left) < order(right);
+    }
 };
 Distance distance(QStringView link, const QString &relativePath, bool isBeside);
 /// The note that a link means, of all outside the trash.

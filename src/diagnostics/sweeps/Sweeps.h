@@ -26,5 +26,8 @@ void compose(const Note &note);
 void edit(const Note &note, int tries);
 /// Opens every note below a folder, enters its tables, types, and takes that back: no letter may change. How many faults.
 int open(const QString &folder);
+/// Renames, moves, archives, trashes and restores every tenth note, file and folder of a copy, in the random order that belongs
+/// to the seed, and takes some of it back: every link must lead where it led, and nothing else may change. How many faults.
+int move(const QString &folder, uint seed);
 
 } // namespace Sweeps
