@@ -197,8 +197,27 @@ private:
         m_protected.append(match.range());
     }
 
+    /// With other signs in place of those that code and addresses hold: no emphasis begins or ends there.
+    QString withoutTakenSigns() const
+    {
+        QString line;
+        for (const TextRange taken : m_protected) {
+            for (qsizetype at = taken.location; at < taken.end(); ++at) {
+                if (!QStringView(u"*_~=").contains(m_line[at]))
+                    continue;
+                if (line.isEmpty())
+                    line = m_line.toString();
+                line[at] = u'\u0001';
+            }
+        }
+        return line;
+    }
+
     void emphasis(bool underscores)
     {
+        m_free = withoutTakenSigns();
+        if (!m_free.isEmpty())
+            m_line = m_free;
         const bool underscore = underscores && m_has['_'];
         if (m_has['*'] || underscore) {
             scan(underscore ? MarkdownRegex::triple() : MarkdownRegex::tripleStar(), [this](const Match &match) { triple(match); });
@@ -242,6 +261,7 @@ private:
 
     QStringView m_text;
     QStringView m_line;
+    QString m_free; ///< The line as it is read for emphasis, where that isn't as it stands.
     qsizetype m_offset;
     bool m_isClassic;
     std::array<bool, 128> m_has{};

@@ -44,6 +44,7 @@ private slots:
         row("`#a` `[[b`", "code[`|#a|`] code[`|[[b|`]");
         row("**a `b` c**", "code[`|b|`] bold[**|a `b` c|**]");
         row("`a**` b**", "code[`|a**|`]");
+        row("`*.md` and *b*", "code[`|*.md|`] italic[*|b|*]");
         row("[**b**](u) ![**b**](p)", "link[[|**b**|](u)]u imageText[|![**b**](p)|]p bold[**|b|**]");
         row("[](u) [a `b` c](v)", "code[`|b|`] plainLink[|[](u)|]u link[[|a `b` c|](v)]v");
         row("[[48]](https://a.b) [[B]: c](d)", "link[[|[48]|](https://a.b)]https://a.b link[[|[B]: c|](d)]d");
