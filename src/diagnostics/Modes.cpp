@@ -74,6 +74,26 @@ Run sweep(void (*run)(const Sweeps::Note &))
     };
 }
 
+/// Over one note, or a few tries in each note of a folder.
+std::optional<int> editNotes(const QStringList &operands)
+{
+    const QStringList notes = operands.isEmpty() ? QStringList() : NoteOperand::notes(operands[0]);
+    if (notes.isEmpty())
+        return {};
+    const int tries = operands.size() > 1 ? operands[1].toInt() : notes.size() == 1 ? 400 : 60;
+    const std::pair<QString, SyntaxReveal::Mode> modes[] = {{u"記号を表示しない"_s, SyntaxReveal::Mode::Hidden}, {u"カーソルのある所だけ"_s, SyntaxReveal::Mode::Editing},
+                                                            {u"いつも表示する"_s, SyntaxReveal::Mode::Always}};
+    int failures = 0;
+    for (const QString &path : notes) {
+        const auto text = NoteOperand::read(path);
+        for (const auto &[name, mode] : modes) {
+            if (text)
+                failures += SelfTest::run({[&] { Sweeps::edit({*text, QFileInfo(path).fileName() + u"・"_s + name, mode, QFileInfo(path).absolutePath(), {}}, tries); }});
+        }
+    }
+    return failures == 0 ? 0 : 1;
+}
+
 /// What is expected holds for hidden markup.
 ToolMode prepared(ToolMode mode)
 {
@@ -95,8 +115,7 @@ const QList<ToolMode> &checks()
         {u"--movecheck"_s, u"[FOLDER [SEED]]"_s, u"renames and moves what a copy of a folder holds, and follows its links"_s, moveNotes},
         {u"--foldcheck-next"_s, u"[NOTE]"_s, u"folds every heading of a note and clicks every line"_s, sweep(Sweeps::fold)},
         {u"--composecheck-next"_s, u"[NOTE]"_s, u"composes text in every line of a note"_s, sweep(Sweeps::compose)},
-        {u"--editcheck-next"_s, u"[NOTE]"_s, u"tries editing commands at random places of a note"_s,
-         sweep([](const Sweeps::Note &note) { Sweeps::edit(note, 400); })},
+        {u"--editcheck-next"_s, u"[NOTE-OR-FOLDER [TRIES]]"_s, u"gives editing commands at random places"_s, editNotes},
         {u"--caretshots-next"_s, u"PICTURE.png"_s, u"shows the carets of both editors"_s,
          [](const QStringList &operands) { return CaretSheet::write(operands[0]) ? 0 : 1; }},
         {u"--snapshot-next"_s, u"NOTE PICTURE.png"_s, u"shows a note as the editor does"_s,

@@ -3,7 +3,12 @@
 #include "base/TextDecoding.h"
 #include "core/notes/NoteEncoding.h"
 
+#include <QDirIterator>
 #include <QFile>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
 
 std::optional<QString> NoteOperand::read(const QString &path)
 {
@@ -12,4 +17,17 @@ std::optional<QString> NoteOperand::read(const QString &path)
         return {};
     const QByteArray bytes = file.readAll();
     return TextDecoding::decode(bytes, TextDecoding::Encoding::Utf8) ? NoteEncoding::decode(bytes) : std::nullopt;
+}
+
+QStringList NoteOperand::notes(const QString &path)
+{
+    if (QFileInfo(path).isFile())
+        return {path};
+    QStringList notes;
+    for (QDirIterator entries(path, QDir::Files, QDirIterator::Subdirectories); entries.hasNext();) {
+        if (entries.next().endsWith(u".md"_s, Qt::CaseInsensitive))
+            notes.append(entries.filePath());
+    }
+    std::ranges::sort(notes);
+    return notes;
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 #include <optional>
 
@@ -9,5 +9,7 @@ namespace NoteOperand {
 
 /// The text as the program opens it, when the file is one of UTF-8. It is never written.
 std::optional<QString> read(const QString &path);
+/// All notes below a folder, in order; a note by itself.
+QStringList notes(const QString &path);
 
 } // namespace NoteOperand

@@ -1,6 +1,5 @@
 #include "core/markdown/InlineMarks.h"
 
-#include "base/Trim.h"
 #include "core/markdown/EditedText.h"
 #include "core/markdown/InlineAnalyzer.h"
 
@@ -14,10 +13,25 @@ namespace {
 
 bool holds(const InlineSpan &span, qsizetype place) { return span.range.location < place && place < span.range.end(); }
 
+/// Whether the editor shows a line's styles as the commands read them, which see none in the text of a link.
+bool isShownAsRead(QStringView text, bool allowUnderscore)
+{
+    const QList<InlineSpan> spans = InlineAnalyzer::spans(text, {0, text.size()}, allowUnderscore);
+    return std::ranges::all_of(InlineLine::emphasis(text, allowUnderscore).units, [&spans](const InlineLine::Unit &unit) {
+        quint8 shown = 0;
+        for (const InlineSpan &span : spans) {
+            if (span.range.contains(unit.offset) && !InlineMarks::isStyle(span.kind))
+                return true;
+            shown |= span.range.contains(unit.offset) ? InlineMarks::layer(span.kind) : 0;
+        }
+        return InlineLine::isWhite(unit.character) || shown == unit.layers;
+    });
+}
+
 qsizetype blanksBefore(qsizetype place, QStringView text)
 {
     qsizetype start = place;
-    while (start > 0 && Trim::isSpaceOrTab(text[start - 1].unicode()))
+    while (start > 0 && InlineLine::isWhite(text[start - 1].unicode()))
         --start;
     return place - start;
 }
@@ -25,7 +39,7 @@ qsizetype blanksBefore(qsizetype place, QStringView text)
 qsizetype blanksBehind(qsizetype place, QStringView text)
 {
     qsizetype end = place;
-    while (end < text.size() && Trim::isSpaceOrTab(text[end].unicode()))
+    while (end < text.size() && InlineLine::isWhite(text[end].unicode()))
         ++end;
     return end - place;
 }
@@ -35,6 +49,17 @@ qsizetype blanksBehind(qsizetype place, QStringView text)
 bool InlineMarks::isStyle(Kind kind)
 {
     return kind == Kind::Bold || kind == Kind::Italic || kind == Kind::Code || kind == Kind::Strike || kind == Kind::Highlight;
+}
+
+quint8 InlineMarks::layer(Kind kind)
+{
+    switch (kind) {
+    case Kind::Bold: return InlineLine::Bold;
+    case Kind::Italic: return InlineLine::Italic;
+    case Kind::Strike: return InlineLine::Strike;
+    case Kind::Highlight: return InlineLine::Highlight;
+    default: return 0;
+    }
 }
 
 bool InlineMarks::canBeDivided(const InlineSpan &span)
@@ -75,23 +100,47 @@ InlineMarks::Division InlineMarks::division(qsizetype caret, QStringView text, b
     spans.removeIf([&division](const InlineSpan &span) { return !holds(span, division.place) || span.open.isEmpty(); });
     std::ranges::sort(spans, {}, [](const InlineSpan &span) { return span.range.location; });
     for (const InlineSpan &span : std::as_const(spans)) {
+        division.cutsText = division.cutsText || layer(span.kind) == 0;
         division.opening += text.sliced(span.open.location, span.open.length);
         division.closing.prepend(text.sliced(span.close.location, span.close.length));
     }
     return division;
 }
 
-EditResult InlineMarks::divided(const EditResult &edit, const Division &division, QStringView text)
+std::optional<InlineLine::Written> InlineMarks::corrected(const InlineLine &wanted, QStringView text, std::initializer_list<QStringView> before)
+{
+    const auto isShown = [&wanted](QStringView line) { return isShownAsRead(line, wanted.allowUnderscore); };
+    const bool isSaid = wanted.isSaidBy(text) && (isShown(text) || !std::ranges::all_of(before, isShown));
+    return isSaid ? std::nullopt : wanted.written();
+}
+
+EditResult InlineMarks::divided(const EditResult &edit, const Division &division, QStringView text, bool hasTitle)
 {
     if (division.closing.isEmpty())
         return edit;
+    const EditedText::Line line = EditedText::line(division.place, text);
+    const qsizetype start = line.range.location + EditedText::leadLength(line.text);
+    const QStringView content = text.sliced(start, line.contentsEnd - start);
     // Marks hold only beside text: blanks stay between them.
     const qsizetype before = blanksBefore(division.place, text), behind = blanksBehind(division.place, text);
-    const TextRange range = TextRange::between(division.place - before, std::max(edit.edit->range.end(), division.place + behind));
+    const TextRange range = TextRange::between(start, std::max(edit.edit->range.end(), line.contentsEnd));
+    QString first = text.sliced(start, division.place - before - start) % division.closing % text.sliced(division.place - before, before);
     QString put = edit.edit->text % text.sliced(edit.edit->range.end(), range.end() - edit.edit->range.end());
-    const qsizetype caret = edit.selection.location - division.place;
-    put.insert(caret + behind, division.opening);
-    const QString first = division.closing % text.sliced(range.location, before);
-    const qsizetype step = behind == 0 ? division.opening.size() : 0;
-    return {TextReplacement{range, QString(first % put)}, {range.location + first.size() + caret + step, 0}};
+    qsizetype caret = edit.selection.location - division.place;
+    const qsizetype end = put.indexOf(u'\n', caret);
+    QString second = put.sliced(caret, (end < 0 ? put.size() : end) - caret);
+    put.remove(caret, second.size());
+    second.insert(behind, division.opening);
+
+    const auto title = EditedText::titleLine(text, hasTitle);
+    const InlineLine whole = InlineLine::emphasis(content, !title || title->location != line.range.location);
+    const qsizetype place = division.place - start;
+    if (const auto written = !division.cutsText ? corrected(whole.unitsIn({0, place}), first, {content}) : std::nullopt)
+        first = written->text;
+    qsizetype step = behind == 0 ? division.opening.size() : 0;
+    if (const auto written = !division.cutsText ? corrected(whole.unitsIn(TextRange::between(place, content.size())), second, {content}) : std::nullopt) {
+        second = written->text;
+        step = written->startOf.empty() ? 0 : written->startOf.front();
+    }
+    return {TextReplacement{range, QString(first % put.first(caret) % second % put.sliced(caret))}, {start + first.size() + caret + step, 0}};
 }

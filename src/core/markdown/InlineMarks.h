@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/markdown/EditResult.h"
+#include "core/markdown/InlineLine.h"
 #include "core/markdown/InlineSpan.h"
 
 #include <QList>
@@ -10,20 +11,27 @@ namespace InlineMarks {
 
 /// Bold, italic and the like, which any part of a text can have by itself.
 bool isStyle(InlineSpan::Kind kind);
+/// What `InlineLine` calls it; 0 for code, links and the like.
+quint8 layer(InlineSpan::Kind kind);
 /// Whether a span can be cut in two that both read like the whole: a style, or a link with a text of its own.
 bool canBeDivided(const InlineSpan &span);
 /// The inline spans around a place of a line, without its ends.
 QList<InlineSpan> around(qsizetype place, QStringView text, bool hasTitle);
+
+/// A line with the `wanted` styles, where `text` doesn't show them: marks that run into each other, as in "***a* b**", are text.
+/// Nothing where it does, where no marks can say it, or where the lines that it was made of had such marks already.
+std::optional<InlineLine::Written> corrected(const InlineLine &wanted, QStringView text, std::initializer_list<QStringView> before);
 
 /// Where a line is divided, and the marks that close the first half and open the second.
 struct Division {
     qsizetype place = 0;
     QString closing;
     QString opening;
+    bool cutsText = false; ///< Of a link, or code: only with both marks it is what it was.
 };
 /// Beside a mark the line is divided outside of it; what can't be cut is left out at its nearer end.
 Division division(qsizetype caret, QStringView text, bool hasTitle);
 /// An edit that puts something in at a division's place, together with the marks. The selection is a caret in what was put in.
-EditResult divided(const EditResult &edit, const Division &division, QStringView text);
+EditResult divided(const EditResult &edit, const Division &division, QStringView text, bool hasTitle);
 
 } // namespace InlineMarks

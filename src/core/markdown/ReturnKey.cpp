@@ -175,5 +175,5 @@ std::optional<EditResult> ReturnKey::newline(TextRange selection, QStringView te
     const auto result = continued(division.place, text, hasTitle);
     if (!result && division.place == caret && division.closing.isEmpty())
         return {};
-    return InlineMarks::divided(result.value_or(inserting(u"\n"_s, division.place, 1)), division, text);
+    return InlineMarks::divided(result.value_or(inserting(u"\n"_s, division.place, 1)), division, text, hasTitle);
 }

@@ -16,6 +16,7 @@ void words()
         {u"見出しの最初の語を打ち直しても、空白は残る"_s, u"# 題\n## ‸Structure Types"_s, u"deleteWordForward 「K」 「ind」"_s, u"# 題\n## Kind‸ Types"_s},
         {u"切って貼っても、空白は残る"_s, u"# 題\n- ‸One‸ two"_s, u"cut paste"_s, u"# 題\n- One‸ two"_s},
         {u"「カーソルのある所だけ」: 太字の終わりから ⇧→ で、次の字を選ぶ"_s, u"# 題\n**太字‸**です"_s, u"⇧→ ⌫"_s, u"# 題\n**太字**‸す"_s, Mode::Editing},
+        {u"行に残った記号だけを消して、次の行には及ばない"_s, u"# 題\n見た‸。\n```\na\n```"_s, u"deleteWordForward"_s, u"# 題\n見た‸\n```\na\n```"_s},
     });
 }
 
@@ -28,6 +29,7 @@ void lineBreaks()
         {u"太字の途中で改行すると、どちらも太字"_s, u"# 題\n- **one ‸two**"_s, u"改行"_s, u"# 題\n- **one** \n- **‸two**"_s},
         {u"名前のあるリンクの途中で改行すると、どちらもリンク"_s, u"# 題\n[our ‸site](a.md)"_s, u"改行"_s, u"# 題\n[our](a.md) \n[‸site](a.md)"_s},
         {u"名前の無いリンクは、近い方の端で分ける"_s, u"# 題\na [[De‸bian]] b"_s, u"改行"_s, u"# 題\na \n‸[[Debian]] b"_s},
+        {u"重なった書式の途中で改行しても、どちらも書式のまま"_s, u"# 題\n**a*b* ‸c**"_s, u"改行"_s, u"# 題\n__a*b*__ \n**‸c**"_s},
         {u"太字で終わる項目の行末で ⌦（次の項目の記号は出てこない）"_s, u"# 題\n- one **two‸**\n- next"_s, u"⌦"_s, u"# 題\n- one **two**‸next"_s},
     });
 }
@@ -39,6 +41,7 @@ void copies()
         {u"リンクの一部は、字だけをコピーする"_s, u"# 題\n[[Deb‸ian]]\n\n"_s, u"moveToEndOfLineAndModifySelection copy"_s + below, u"# 題\n[[Debian]]\n\nian‸"_s},
         {u"太字の一部は、太字のまま"_s, u"# 題\n**太い‸字‸**\n\n"_s, u"copy"_s + below, u"# 題\n**太い字**\n\n**字**‸"_s},
         {u"太字から外まで"_s, u"# 題\n**太い‸字** とリ‸ンク\n\n"_s, u"copy"_s + below, u"# 題\n**太い字** とリンク\n\n**字** とリ‸"_s},
+        {u"重なった書式の一部も、そのまま"_s, u"# 題\n**a‸*b* c‸**\n\n"_s, u"copy"_s + below, u"# 題\n**a*b* c**\n\n__*b* c__‸"_s},
         {u"太字の中に貼れば、記号を重ねない"_s, u"# 題\n**太い‸字‸**"_s, u"copy ← paste"_s, u"# 題\n**太い字‸字**"_s},
         {u"プレーンテキストとしてなら、字だけ"_s, u"# 題\n`ls ‸-l‸`\n\n"_s, u"copy moveToEndOfDocument pasteAsPlainText"_s, u"# 題\n`ls -l`\n\n-l‸"_s},
         {u"上の行からコードの途中まで"_s, u"# 題\n上の‸行\n```c\na\nb‸\nc\n```\n\n"_s, u"copy"_s + below,
@@ -56,6 +59,19 @@ void styles()
         {u"字としての「*」があっても、斜体にできる"_s, u"# 題\n2*3 ist ‸sechs‸"_s, u"mdItalic"_s, u"# 題\n2\\*3 ist *‸sechs‸*"_s},
         {u"「==」があっても、ハイライトできる"_s, u"# 題\nif x==1 then ‸stop‸"_s, u"mdHighlight"_s, u"# 題\nif x\\==1 then ==‸stop‸=="_s},
         {u"「*」で終わる語を太字にする"_s, u"# 題\n‸Preis*‸"_s, u"mdBold"_s, u"# 題\n**‸Preis\\*‸**"_s},
+    });
+}
+
+/// What is left of marks that lay in each other, or side by side.
+void remains()
+{
+    SelfTest::keys({
+        {u"太字の中の斜体の前まで消しても、記号は残らない"_s, u"# 題\n**‸a‸*b* c**"_s, u"⌫"_s, u"# 題\n‸__*b* c__"_s},
+        {u"見出しの途中から消しても同じ"_s, u"# 題\n#t‸ag\n## *a **‸b** c*"_s, u"⌫"_s, u"# 題\n#t‸***b*** *c*"_s},
+        {u"2つのコードは、間を消すと1つになる"_s, u"# 題\n`a‸b` と `c‸d`"_s, u"⌫"_s, u"# 題\n`a‸d`"_s},
+        {u"コードの残りは、太字に入らない"_s, u"# 題\n**a‸b** と `c‸\\*`"_s, u"⌫"_s, u"# 題\n**a‸**`\\*`"_s},
+        {u"リンクに、ほかの字は入らない"_s, u"# 題\n[[Pl‸an]] と *a‸b*"_s, u"⌫"_s, u"# 題\n[[Pl‸]]*b*"_s},
+        {u"「いつも表示」では、消した字だけが消える"_s, u"# 題\n**‸a‸*b* c**"_s, u"⌫"_s, u"# 題\n**‸*b* c**"_s, Mode::Always},
     });
 }
 
@@ -93,6 +109,7 @@ void Sections::wholeMarks()
     lineBreaks();
     copies();
     styles();
+    remains();
     blocks();
     tabs();
 }

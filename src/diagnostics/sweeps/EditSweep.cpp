@@ -1,4 +1,6 @@
 #include "base/Characters.h"
+#include "core/markdown/InlineAnalyzer.h"
+#include "core/markdown/InlineMarks.h"
 #include "diagnostics/SelfTest.h"
 #include "diagnostics/sweeps/Sweeps.h"
 #include "diagnostics/sweeps/SweptNote.h"
@@ -42,6 +44,26 @@ constexpr quint16 codeLine = 1 << 15;
 /// Blanks look alike in any style, and marks can't stand beside them.
 bool isBlank(QChar unit) { return unit.isSpace(); }
 
+/// What stands in a part of a line with these spans.
+void addLetters(Seen &seen, QStringView text, TextRange part, const QList<InlineSpan> &spans, quint16 look = 0)
+{
+    for (qsizetype at = part.location; at < part.end(); ++at) {
+        quint16 looks = look;
+        bool isMarkup = false;
+        for (const InlineSpan &span : spans) {
+            const bool isMark = span.open.contains(at) || span.close.contains(at);
+            isMarkup = isMarkup || (isMark && span.kind != Kind::Footnote);
+            if (span.range.contains(at) && span.kind != Kind::Escape)
+                looks |= bit(span.kind);
+        }
+        if (isMarkup || text[at] == u'>') // that of a quote, or of what only looks like one
+            continue;
+        seen.letters += text[at];
+        seen.looks += isBlank(text[at]) ? quint16(0) : looks;
+        seen.offsets += at;
+    }
+}
+
 Seen seen(const EditorContext &context)
 {
     Seen seen;
@@ -51,24 +73,51 @@ Seen seen(const EditorContext &context)
             continue;
         const LineSyntax syntax = context.reveal.syntax(line, {});
         const bool isCode = line.kind.type == StructureLineKind::Code;
-        const qsizetype start = isCode ? line.start : std::min(line.contentEnd(), line.start + line.kind.marker);
-        for (qsizetype at = std::max(start, syntax.marker ? syntax.marker->end() : start); at < line.contentEnd(); ++at) {
-            quint16 look = isCode ? codeLine : 0;
-            bool isMarkup = false;
-            for (const InlineSpan &span : syntax.spans) {
-                const bool isMark = span.open.contains(at) || span.close.contains(at);
-                isMarkup = isMarkup || (isMark && span.kind != Kind::Footnote);
-                if (span.range.contains(at) && span.kind != Kind::Escape)
-                    look |= bit(span.kind);
-            }
-            if (isMarkup)
-                continue;
-            seen.letters += text[at];
-            seen.looks += isBlank(text[at]) ? quint16(0) : look;
-            seen.offsets += at;
-        }
+        const qsizetype marked = isCode ? line.start : std::min(line.contentEnd(), line.start + line.kind.marker);
+        qsizetype start = std::max(marked, syntax.marker ? syntax.marker->end() : marked);
+        // Further blanks before the first word count for the marker, too.
+        while (!isCode && start > line.start + 1 && isBlank(text[start - 1]) && isBlank(text[start - 2]))
+            --start;
+        addLetters(seen, text, TextRange::between(start, std::max(start, line.contentEnd())), syntax.spans, isCode ? codeLine : 0);
     }
     return seen;
+}
+
+/// The same where markup is text, but for what is drawn otherwise all the same, as a bullet is.
+Seen written(const EditorContext &context)
+{
+    Seen seen;
+    for (const StructureLine &line : context.lines.lines()) {
+        const auto marker = context.reveal.syntax(line, {}).marker;
+        addLetters(seen, context.store.text(), TextRange::between(marker ? marker->end() : line.start, line.contentEnd()), {});
+    }
+    return seen;
+}
+
+Seen seenInCell(const QString &text)
+{
+    Seen seen;
+    addLetters(seen, text, {0, text.size()}, InlineAnalyzer::spans(text, {0, text.size()}, true));
+    return seen;
+}
+
+constexpr std::pair<Command, Kind> styleCommands[] = {{Command::mdBold, Kind::Bold}, {Command::mdItalic, Kind::Italic},
+                                                      {Command::mdStrikethrough, Kind::Strike}, {Command::mdHighlight, Kind::Highlight}};
+
+/// With a style switched for a part; nothing where that takes links and the like, which get it with all of them.
+std::optional<Seen> styled(Seen text, TextRange part, Kind kind)
+{
+    bool removes = true;
+    for (qsizetype i = part.location; i < part.end(); ++i) {
+        if (text.looks[i] & ~(styles & ~bit(Kind::Code)))
+            return {};
+        removes = removes && (isBlank(text.letters[i]) || text.looks[i] & bit(kind));
+    }
+    for (qsizetype i = part.location; i < part.end(); ++i) {
+        if (!isBlank(text.letters[i]))
+            text.looks[i] = removes ? text.looks[i] & ~bit(kind) : text.looks[i] | bit(kind);
+    }
+    return text;
 }
 
 class EditSweep {
@@ -76,7 +125,9 @@ public:
     explicit EditSweep(const Sweeps::Note &note)
         : m_note(note.text, {0, 0}, note.symbols, note.folder)
         , m_text(m_note.text())
-        , m_before(seen(m_note.context()))
+        , m_isWritten(note.symbols == SyntaxReveal::Mode::Always)
+        , m_said(seen(m_note.context()))
+        , m_shown(m_isWritten ? written(m_note.context()) : m_said)
         , m_random(quint32(m_text.size()))
     {
     }
@@ -85,8 +136,8 @@ public:
     {
         using Try = void (EditSweep::*)();
         static constexpr Try all[] = {&EditSweep::deletesWord, &EditSweep::breaksLine, &EditSweep::copies, &EditSweep::deletesSelection,
-                                      &EditSweep::styles, &EditSweep::stylesAtCaret, &EditSweep::changesLine};
-        for (int i = 0; i < tries && !m_before.letters.isEmpty(); ++i) {
+                                      &EditSweep::styles, &EditSweep::stylesAtCaret, &EditSweep::changesLine, &EditSweep::writesInCell};
+        for (int i = 0; i < tries && !m_said.letters.isEmpty(); ++i) {
             (this->*all[m_random.bounded(int(std::size(all)))])();
             takeBack();
         }
@@ -152,12 +203,14 @@ private:
             m_note.view().setSelectedRange({start, length});
         }
         m_selection = m_note.selection();
-        if (m_selection.isEmpty() || m_before.range(m_selection).isEmpty())
+        const TextRange letters = m_shown.range(m_selection);
+        if (std::ranges::all_of(m_shown.letters.sliced(letters.location, letters.length), isBlank))
             return false;
         // What is drawn as one has rules of its own.
         for (qsizetype i = m_note.context().lines.lineIndex(m_selection.location); i <= m_note.context().lines.lineIndex(m_selection.end()); ++i) {
             const StructureLine line = m_note.lines()[i];
-            if (!m_note.isText(line) || m_note.context().lines.isTitle(line) || line.codeBlock == 0)
+            const bool hasPicture = m_note.context().store.view(line.contentRange()).contains(u"![");
+            if (!m_note.isText(line) || m_note.context().lines.isTitle(line) || line.codeBlock || hasPicture)
                 return false;
         }
         return true;
@@ -170,9 +223,11 @@ private:
         m_note.perform(command);
     }
 
-    void expect(const Seen &expected, const QString &what)
+    Seen shownNow() const { return m_isWritten ? written(m_note.context()) : seen(m_note.context()); }
+
+    void expect(const Seen &expected, const QString &what) { expect(expected, seen(m_note.context()), what); }
+    void expect(const Seen &expected, const Seen &now, const QString &what)
     {
-        const Seen now = seen(m_note.context());
         if (now.letters != expected.letters)
             fault(what + u"（字が違う）"_s, difference(expected, now));
         else if (!std::ranges::equal(now.looks, expected.looks, {}, onlyStyles, onlyStyles))
@@ -192,17 +247,17 @@ private:
         if (!placeCaret())
             return;
         const StructureLine line = lineAt(m_selection.location);
-        const TextRange whole = m_before.range(line.contentRange());
-        const qsizetype caret = m_before.index(m_selection.location) - whole.location;
-        const QString letters = m_before.letters.sliced(whole.location, whole.length);
+        const TextRange whole = m_shown.range(line.contentRange());
+        const qsizetype caret = m_shown.index(m_selection.location) - whole.location;
+        const QString letters = m_shown.letters.sliced(whole.location, whole.length);
         const bool forward = m_random.bounded(2);
         const LineSyntax syntax = m_note.context().reveal.syntax(line, {});
         // Where the caret has opened up a link, its address is text.
-        if (caret == (forward ? letters.size() : 0) || !syntax.atoms.isEmpty() || !m_note.context().reveal.revealedSpans().isEmpty())
+        if (Words::count(forward ? letters.sliced(caret) : letters.first(caret)) == 0 || !syntax.atoms.isEmpty() || (!m_isWritten && !m_note.context().reveal.revealedSpans().isEmpty()))
             return;
         const qsizetype to = forward ? Words::nextEnd(letters, caret) : Words::previousStart(letters, caret);
         perform(forward ? u"deleteWordForward"_s : u"deleteWordBackward"_s);
-        expect(m_before.without(TextRange::between(std::min(to, caret), std::max(to, caret)).shifted(whole.location)), u"単語"_s);
+        expect(m_shown.without(TextRange::between(std::min(to, caret), std::max(to, caret)).shifted(whole.location)), shownNow(), u"単語"_s);
     }
 
     void breaksLine()
@@ -210,26 +265,33 @@ private:
         if (!placeCaret())
             return;
         const StructureLine line = lineAt(m_selection.location);
-        if (m_before.range(line.contentRange()).isEmpty())
+        // What follows may be an item by itself.
+        const qsizetype place = InlineMarks::division(m_selection.location, m_text, true).place;
+        const QStringView rest = QStringView(m_text).sliced(place, line.contentEnd() - place);
+        const TextRange letters = m_said.range(line.contentRange());
+        const bool hasPicture = m_note.context().store.view(line.contentRange()).contains(u"![");
+        if (std::ranges::all_of(m_said.letters.sliced(letters.location, letters.length), isBlank) || hasPicture || DocumentStructure(rest).lines.first().kind.marker > 0)
             return;
         perform(u"insertNewline"_s);
-        expect(m_before, u"改行"_s);
+        expect(m_said, u"改行"_s);
     }
 
     void copies()
     {
         if (!select(120))
             return;
-        const Seen copied = m_before.part(m_before.range(m_selection));
+        const Seen copied = m_shown.part(m_shown.range(m_selection));
+        if (DocumentStructure(copied.letters).lines.first().kind.marker > 0) // it would begin an item where it is pasted
+            return;
         perform(u"copy"_s);
         m_note.view().setSelectedRange({m_text.size(), 0});
         m_note.view().store().beginUndoGroup();
         m_note.paste(u"\n\n"_s);
         m_note.view().readSelection(*QApplication::clipboard()->mimeData());
         m_note.view().store().endUndoGroup();
-        const Seen now = seen(m_note.context());
-        const bool staysFirst = now.letters.startsWith(m_before.letters);
-        const Seen pasted = staysFirst ? now.part(TextRange::between(m_before.letters.size(), now.letters.size())) : now;
+        const Seen now = shownNow();
+        const bool staysFirst = now.letters.startsWith(m_shown.letters);
+        const Seen pasted = staysFirst ? now.part(TextRange::between(m_shown.letters.size(), now.letters.size())) : now;
         if (pasted.letters != copied.letters)
             fault(u"コピー（字が違う）"_s, difference(copied, pasted));
         else if (!std::ranges::equal(pasted.looks, copied.looks, {}, onlyStyles, onlyStyles))
@@ -241,37 +303,29 @@ private:
     {
         if (!select(120))
             return;
-        const Seen rest = m_before.without(m_before.range(m_selection));
+        const Seen rest = m_shown.without(m_shown.range(m_selection));
         perform(m_random.bounded(2) ? u"deleteBackward"_s : u"cut"_s);
         // What stays of a second style joins the first.
-        if (const Seen now = seen(m_note.context()); now.letters != rest.letters)
+        if (const Seen now = shownNow(); now.letters != rest.letters)
             fault(u"選んだ所を消す"_s, difference(rest, now));
     }
 
-    /// Whatever lies whole in links and the like gets the style with all of it.
     void styles()
     {
-        static const std::pair<QString, Kind> commands[] = {{u"mdBold"_s, Kind::Bold}, {u"mdItalic"_s, Kind::Italic},
-                                                            {u"mdStrikethrough"_s, Kind::Strike}, {u"mdHighlight"_s, Kind::Highlight}};
-        if (!select(30))
+        if (!select(30) || lineAt(m_selection.location).start != lineAt(m_selection.end()).start)
             return;
-        const auto &[command, kind] = commands[m_random.bounded(int(std::size(commands)))];
-        const TextRange range = m_before.range(m_selection);
-        const StructureLine line = lineAt(m_selection.location);
-        Seen expected = m_before.part({0, m_before.letters.size()});
-        const auto part = expected.looks.sliced(range.location, range.length);
-        const bool isPlain = std::ranges::none_of(part, [](quint16 look) { return look & ~(::styles & ~bit(Kind::Code)); });
-        if (!isPlain || line.start != lineAt(m_selection.end()).start)
+        const auto &[command, kind] = styleCommands[m_random.bounded(int(std::size(styleCommands)))];
+        const auto expected = styled(m_said, m_said.range(m_selection), kind);
+        if (!expected || (m_isWritten && cutsMarkup(m_note.context().reveal.inlineSpans(lineAt(m_selection.location)), m_selection)))
             return;
-        bool removes = true;
-        for (qsizetype i = range.location; i < range.end(); ++i)
-            removes = removes && (isBlank(expected.letters[i]) || expected.looks[i] & bit(kind));
-        for (qsizetype i = range.location; i < range.end(); ++i) {
-            if (!isBlank(expected.letters[i]))
-                expected.looks[i] = removes ? expected.looks[i] & ~bit(kind) : expected.looks[i] | bit(kind);
-        }
-        perform(command);
-        expect(expected, u"書式"_s);
+        perform(CommandTable::name(command));
+        expect(*expected, u"書式"_s);
+    }
+
+    /// Where it shows, a selection may hold half of a link's.
+    static bool cutsMarkup(const QList<InlineSpan> &spans, TextRange selection)
+    {
+        return std::ranges::any_of(spans, [selection](const InlineSpan &span) { return !(bit(span.kind) & ::styles & ~bit(Kind::Code)) && selection.intersects(span.range); });
     }
 
     void stylesAtCaret()
@@ -279,7 +333,7 @@ private:
         if (!placeCaret())
             return;
         perform(u"mdBold"_s);
-        expect(m_before, u"カーソルの書式"_s);
+        expect(m_said, u"カーソルの書式"_s);
         if (m_note.text() != m_text)
             fault(u"カーソルの書式（本文が変わる）"_s, {});
         m_note.view().setSelectedRange({0, 0});
@@ -291,12 +345,61 @@ private:
         if (!placeCaret() || lineAt(m_selection.location).kind.type != StructureLineKind::Bullet)
             return;
         perform(commands[m_random.bounded(int(std::size(commands)))]);
-        expect(m_before, u"行の形"_s);
+        const auto words = [](Seen text) { return text.letters.removeIf(isBlank); }; // its indentation may show now
+        if (const Seen now = seen(m_note.context()); words(now) != words(m_said))
+            fault(u"行の形"_s, difference(m_said, now));
+    }
+
+    /// Opens a random cell; nothing where the note has no table.
+    TextSurface *openCell()
+    {
+        QList<DrawnTable *> tables;
+        for (const PlacedBlock &placed : m_note.context().blocks.all()) {
+            if (auto *table = dynamic_cast<DrawnTable *>(placed.block.get()))
+                tables += table;
+        }
+        if (tables.isEmpty())
+            return nullptr;
+        DrawnTable &table = *tables[m_random.bounded(int(tables.size()))];
+        const MarkdownTable &cells = table.table();
+        const TableEditor::Cell cell{m_random.bounded(int(cells.rows.size())), m_random.bounded(int(cells.aligns.size()))};
+        return m_note.editor().tables().open(table, cell, TableEditor::Caret::End) ? m_note.editor().tables().cellText() : nullptr;
+    }
+
+    /// There, markup always shows.
+    void writesInCell()
+    {
+        TextSurface *cell = openCell();
+        if (!cell || cell->text().isEmpty())
+            return;
+        const QString text = cell->text();
+        const int start = m_random.bounded(int(text.size())), length = 1 + m_random.bounded(int(text.size()) - start);
+        cell->setSelectedRange({start, length});
+        const TextRange chosen = cell->selectedRange();
+        m_selection = m_note.selection();
+        const Seen said = seenInCell(text);
+        if (m_random.bounded(2)) {
+            const auto &[command, kind] = styleCommands[m_random.bounded(int(std::size(styleCommands)))];
+            const auto expected = styled(said, said.range(chosen), kind);
+            if (!expected || said.range(chosen).isEmpty() || cutsMarkup(InlineAnalyzer::spans(text, {0, text.size()}, true), chosen))
+                return;
+            perform(CommandTable::name(command));
+            expect(*expected, seenInCell(cell->text()), u"セルの書式「%1」→「%2」"_s.arg(text, cell->text()));
+        } else {
+            perform(u"copy"_s);
+            perform(u"deleteBackward"_s);
+            perform(u"paste"_s);
+            if (cell->text() != text)
+                fault(u"セルで切って貼る"_s, u"「%1」→「%2」"_s.arg(text, cell->text()));
+        }
+        m_note.editor().tables().leave(true);
     }
 
     SweptNote m_note;
     const QString m_text;
-    const Seen m_before;
+    const bool m_isWritten; ///< Markup shows.
+    const Seen m_said;      ///< Without markup.
+    const Seen m_shown;
     QRandomGenerator m_random;
     TextRange m_selection;
     QString m_did;

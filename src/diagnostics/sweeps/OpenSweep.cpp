@@ -6,7 +6,7 @@
 #include "tools/PrintLine.h"
 
 #include <QCoreApplication>
-#include <QDirIterator>
+#include <QDir>
 #include <QElapsedTimer>
 
 #include <algorithm>
@@ -14,17 +14,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-
-QStringList notesBelow(const QString &folder)
-{
-    QStringList notes;
-    for (QDirIterator entries(folder, QDir::Files, QDirIterator::Subdirectories); entries.hasNext();) {
-        if (entries.next().endsWith(u".md"_s, Qt::CaseInsensitive))
-            notes.append(entries.filePath());
-    }
-    std::ranges::sort(notes);
-    return notes;
-}
 
 /// Where two texts part.
 QString difference(const QString &expected, const QString &text)
@@ -43,7 +32,7 @@ public:
 
     int run()
     {
-        const QStringList notes = notesBelow(m_folder);
+        const QStringList notes = NoteOperand::notes(m_folder);
         for (qsizetype index = 0; index < notes.size(); ++index) {
             m_note = notes[index];
             const auto text = NoteOperand::read(m_note);

@@ -1,6 +1,5 @@
 #include "ui/note-editor/CopyRules.h"
 
-#include "base/Trim.h"
 #include "core/markdown/CodeFence.h"
 #include "core/markdown/InlineLine.h"
 #include "core/markdown/InlineMarks.h"
@@ -44,15 +43,16 @@ QString readable(const EditorContext &context, TextRange part, const QString &te
 {
     const StructureLine line = context.lines.lineAt(part.location);
     const qsizetype start = std::min(line.contentEnd(), line.start + line.kind.marker);
-    const bool isCode = std::ranges::any_of(spansAt(context, part.location), [part](const InlineSpan &span) {
-        return span.range.intersects(part) && !part.contains(span.range) && (span.kind == InlineSpan::Kind::Code || !InlineMarks::isStyle(span.kind));
+    const bool cutsLink = std::ranges::any_of(spansAt(context, part.location), [part](const InlineSpan &span) {
+        return span.range.intersects(part) && !part.contains(span.range) && InlineMarks::layer(span.kind) == 0;
     });
-    if (isCode || part.location < start || part.isEmpty())
+    const qsizetype marker = std::max<qsizetype>(0, start - part.location);
+    if (cutsLink || marker >= part.length)
         return text;
-    const InlineLine whole = InlineLine::emphasis(context.store.view(TextRange::between(start, line.contentEnd())), !context.lines.isTitle(line));
-    const InlineLine wanted = whole.unitsIn(part.shifted(-start));
-    const auto written = wanted.isSaidBy(text) ? std::nullopt : wanted.written();
-    return written ? written->text : text;
+    const QStringView content = context.store.view(TextRange::between(start, line.contentEnd()));
+    const InlineLine wanted = InlineLine::emphasis(content, !context.lines.isTitle(line)).unitsIn(part.shifted(-start));
+    const auto written = InlineMarks::corrected(wanted, QStringView(text).sliced(marker), {content});
+    return written ? text.first(marker) + written->text : text;
 }
 
 /// The same for the first and the last line of a text, which are those that markers were added to.
@@ -96,11 +96,12 @@ QString asMarkdown(const EditorContext &context, TextRange range, bool addsStyle
     for (const TextRange marker : std::as_const(dropped))
         text.remove(marker.location - range.location, marker.length);
     // Marks hold only beside text.
-    const QStringView inner = Trim::spacesAndTabs(text);
-    if (inner.isEmpty())
+    const auto isWhite = [](QChar unit) { return InlineLine::isWhite(unit.unicode()); };
+    const qsizetype lead = std::ranges::find_if_not(text, isWhite) - text.begin();
+    if (lead == text.size())
         return text;
-    const qsizetype lead = Trim::leadingSpacesAndTabs(text).size();
-    const QString marked = text.first(lead) % opening % inner % closing % text.sliced(lead + inner.size());
+    const qsizetype end = text.rend() - std::find_if_not(text.rbegin(), text.rend(), isWhite);
+    const QString marked = text.first(lead) % opening % text.sliced(lead, end - lead) % closing % text.sliced(end);
     const bool isAcrossLines = std::ranges::any_of(first + last, [](const InlineSpan &span) { return span.open.isEmpty() || span.close.isEmpty(); });
     return (opening.isEmpty() && closing.isEmpty()) || isAcrossLines ? marked : readableEnds(context, range, marked);
 }
@@ -119,7 +120,7 @@ Fenced fenced(const EditorContext &context, TextRange range)
     const qsizetype first = context.lines.lineIndex(range.location), last = context.lines.lineIndex(range.end());
     const auto begun = LineBlocks::closedCodeBlock(structure, first), ended = LineBlocks::closedCodeBlock(structure, last);
     const auto text = [&](qsizetype line) { return context.store.view(lines[line].contentRange()).toString(); };
-    Fenced result{{}, {}, range};
+    Fenced result{{}, {}, LineBlocks::withoutHalfFences(structure, range)};
     if (begun == ended)
         return result;
     if (begun && first == begun->last)

@@ -327,6 +327,25 @@ TextRange withMeetingMarkers(const EditorContext &context, TextRange range)
     return range;
 }
 
+/// Backticks that meet are one longer mark: what stays of two pieces of code becomes one piece.
+TextRange withMeetingCode(const EditorContext &context, TextRange range)
+{
+    const auto isCode = [&context](const InlineSpan &span) { return span.kind == InlineSpan::Kind::Code && context.store.view(span.open) == u"`"; };
+    const auto spansAt = [&context](qsizetype place) { return context.reveal.syntax(context.lines.lineAt(place)).spans; };
+    const QList<InlineSpan> first = spansAt(range.location), last = spansAt(range.end());
+    const auto ended = std::ranges::find_if(first, [&](const InlineSpan &span) { return isCode(span) && span.range.end() == range.location; });
+    const auto begun = std::ranges::find_if(last, [&](const InlineSpan &span) { return isCode(span) && span.range.location == range.end(); });
+    const auto cutFirst = std::ranges::find_if(first, [&](const InlineSpan &span) { return isCode(span) && span.open.end() <= range.location && range.contains(span.close); });
+    const auto cutLast = std::ranges::find_if(last, [&](const InlineSpan &span) { return isCode(span) && range.end() <= span.close.location && range.contains(span.open); });
+    if (ended != first.end() && begun != last.end())
+        return TextRange::between(ended->close.location, begun->open.end());
+    if (ended != first.end() && cutLast != last.end())
+        return TextRange::between(ended->close.location, range.end());
+    if (begun != last.end() && cutFirst != first.end())
+        return TextRange::between(range.location, begun->open.end());
+    return range;
+}
+
 /// The next character that shows, past hidden markers.
 Rule character(const Place &at)
 {
@@ -389,6 +408,17 @@ struct CutSpans {
         }
     }
 
+    /// The styles of a letter behind the range when both sides become one.
+    quint8 layersAt(qsizetype place, quint8 layers) const
+    {
+        quint8 left = 0, joined = 0;
+        for (const InlineSpan &span : behind)
+            left |= span.range.contains(place) ? InlineMarks::layer(span.kind) : 0;
+        for (const InlineSpan &span : before)
+            joined |= InlineMarks::layer(span.kind);
+        return left ? (layers & ~left) | joined : layers;
+    }
+
     QString closing(const QString &text) const { return markers(text, before, &InlineSpan::close); }
     QString opening(const QString &text) const { return markers(text, behind, &InlineSpan::open); }
 
@@ -435,11 +465,12 @@ struct StyledLine {
     InlineLine content;
 };
 
-/// The same change, with other markers where those of two styles would run into each other, as in "*a***b**".
-Replace apart(const EditorContext &context, TextRange gone, const Replace &change)
+/// The same change, with other markers where those of two styles would run into each other, as in "*a***b**". `joined`: what was
+/// cut behind the range has become a part of what was cut before it.
+Replace apart(const EditorContext &context, TextRange gone, const Replace &change, const CutSpans *joined = nullptr)
 {
     const StyledLine first(context, gone.location), last(context, gone.end());
-    const auto isLink = [](const InlineSpan &span) { return !InlineMarks::isStyle(span.kind) || span.kind == InlineSpan::Kind::Code; };
+    const auto isLink = [](const InlineSpan &span) { return InlineMarks::layer(span.kind) == 0 && !span.open.isEmpty(); };
     const auto spans = context.reveal.syntax(first.line).spans + context.reveal.syntax(last.line).spans;
     const bool cutsLink = std::ranges::any_of(spans, [&](const InlineSpan &span) { return isLink(span) && span.range.intersects(gone) && !gone.contains(span.range); });
     if (cutsLink)
@@ -452,14 +483,15 @@ Replace apart(const EditorContext &context, TextRange gone, const Replace &chang
     }
     const size_t caret = wanted.units.size();
     for (const InlineLine::Unit &unit : last.content.units) {
-        if (last.body.location + unit.offset >= gone.end())
-            wanted.units.push_back(unit);
+        const qsizetype place = last.body.location + unit.offset;
+        if (place >= gone.end())
+            wanted.units.push_back({unit.offset, unit.character, joined ? joined->layersAt(place, unit.layers) : unit.layers});
     }
-    const TextRange whole = TextRange::between(first.body.location, last.body.end());
-    if (!whole.contains(change.range) || gone.location < first.body.location || gone.end() < last.body.location)
+    const TextRange whole = TextRange::between(std::min(gone.location, first.body.location), last.body.end());
+    if (!whole.contains(change.range) || gone.end() < last.body.location)
         return change;
     const QString text = TextReplacement{change.range.shifted(-whole.location), change.text}.appliedTo(context.store.view(whole));
-    const auto written = wanted.isSaidBy(text) ? std::nullopt : wanted.written();
+    const auto written = InlineMarks::corrected(wanted, text, {context.store.view(first.body), context.store.view(last.body)});
     if (!written)
         return change;
     return {whole, written->text, whole.location + (caret > 0 ? written->endOf[caret - 1] : 0)};
@@ -513,11 +545,11 @@ std::optional<TextRange> forSelection(const EditorContext &context, TextRange se
 
 std::optional<Replace> replacing(const EditorContext &context, TextRange range, const QString &text, bool hasMarks)
 {
-    if (range.isEmpty() || range.end() > context.store.length())
+    if (range.isEmpty() || range.end() > context.store.length() || context.reveal.mode() == SyntaxReveal::Mode::Always)
         return {};
     TextRange whole = withoutOuterMarkers(context, text.isEmpty() ? forSelection(context, range).value_or(range) : range);
     if (text.isEmpty())
-        whole = withMeetingMarkers(context, whole);
+        whole = withMeetingCode(context, withMeetingMarkers(context, whole));
     const CutSpans cut(context, whole);
     if (cut.before.isEmpty() && cut.behind.isEmpty()) {
         const Replace simple{whole, text, whole.location + text.size()};
@@ -525,19 +557,23 @@ std::optional<Replace> replacing(const EditorContext &context, TextRange range, 
         return result == Replace{range, text, simple.caret} ? std::nullopt : std::optional(result);
     }
     const bool goesInside = !cut.before.isEmpty() && !hasMarks && !text.contains(u'\n');
-    if (goesInside && !cut.behind.isEmpty())
-        return joining(context, whole, text, cut);
+    // A link goes on in no style, and code reads its text otherwise than any other.
+    const auto isStyled = [](const InlineSpan &span) { return InlineMarks::layer(span.kind) != 0; };
+    const auto isCode = [](const InlineSpan &span) { return span.kind == InlineSpan::Kind::Code; };
+    const auto bothAre = [&cut](auto is) { return std::ranges::all_of(cut.before, is) && std::ranges::all_of(cut.behind, is); };
+    if (goesInside && !cut.behind.isEmpty() && (bothAre(isStyled) || bothAre(isCode)))
+        return text.isEmpty() ? apart(context, whole, joining(context, whole, text, cut), &cut) : joining(context, whole, text, cut);
 
     // Blanks at a marker's inner side would undo the style.
     const QString &all = context.store.text();
     qsizetype start = whole.location, end = whole.end();
-    while (!cut.before.isEmpty() && start > 0 && all[start - 1] == u' ')
+    while (!cut.before.isEmpty() && start > 0 && InlineLine::isWhite(all[start - 1].unicode()))
         --start;
-    while (!cut.behind.isEmpty() && end < all.size() && all[end] == u' ')
+    while (!cut.behind.isEmpty() && end < all.size() && InlineLine::isWhite(all[end].unicode()))
         ++end;
     const QString inside = all.sliced(start, whole.location - start) + (goesInside ? text : QString());
     qsizetype core = inside.size();
-    while (core > 0 && inside[core - 1] == u' ')
+    while (core > 0 && InlineLine::isWhite(inside[core - 1].unicode()))
         --core;
     const QString head = inside.first(core) + cut.closing(all) + inside.sliced(core) + (goesInside ? QString() : text);
     const qsizetype caret = goesInside && core == inside.size() ? core : head.size();
@@ -551,7 +587,7 @@ QList<TextRange> partsBesideCode(const EditorContext &context, TextRange range)
     const qsizetype first = context.lines.lineIndex(range.location), last = context.lines.lineIndex(range.end());
     const auto begun = closedCodeBlock(structureOf(context), first), ended = closedCodeBlock(structureOf(context), last);
     if (begun == ended)
-        return {range};
+        return {LineBlocks::withoutHalfFences(structureOf(context), range)};
     QList<TextRange> parts;
     qsizetype start = range.location, end = range.end();
     if (begun && start <= lines[begun->first + 1].start) {

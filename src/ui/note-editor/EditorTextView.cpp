@@ -297,6 +297,7 @@ void EditorTextView::deleteTo(Motion motion)
 }
 
 qsizetype EditorTextView::wordEdge(qsizetype from, bool forward) const { return ShownWords::edge(context(), from, forward); }
+qsizetype EditorTextView::deletedWordEdge(qsizetype from, bool forward) const { return ShownWords::edge(context(), from, forward, true); }
 
 void EditorTextView::transpose()
 {
@@ -391,7 +392,7 @@ bool EditorTextView::insertLines(const QString &lines)
     const DeletionRules::Replace fitting = PasteRules::fitting(context(), {division.place, 0}, lines);
     EditResult result{TextReplacement{fitting.range, fitting.text}, {fitting.caret, 0}};
     if (fitting.range == TextRange{division.place, 0})
-        result = InlineMarks::divided(result, division, text());
+        result = InlineMarks::divided(result, division, text(), hasTitleLine());
     return changeText(result.edit->range, result.edit->text, result.selection);
 }
 

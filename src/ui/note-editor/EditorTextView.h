@@ -48,6 +48,7 @@ protected:
     void insertFinished(const QString &text, std::optional<TextRange> replacementRange) override;
     void deleteText(TextRange range) override;
     qsizetype wordEdge(qsizetype from, bool forward) const override;
+    qsizetype deletedWordEdge(qsizetype from, bool forward) const override;
     TextRange selectionRange(TextRange proposed, SelectionGranularity granularity) const override;
     std::optional<TextAttributes> typingAttributes(TextRange range) const override;
     QList<QRectF> selectionRects(const QRectF &area) const override;

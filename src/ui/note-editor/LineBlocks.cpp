@@ -95,6 +95,18 @@ std::optional<LineSpan> LineBlocks::closedCodeBlock(const DocumentStructure &str
     return block && block->first < block->last && isFence(block->first) && isFence(block->last) ? block : std::nullopt;
 }
 
+TextRange LineBlocks::withoutHalfFences(const DocumentStructure &structure, TextRange range)
+{
+    const qsizetype first = structure.lineIndex(range.location), last = structure.lineIndex(range.end());
+    const auto block = first < last ? closedCodeBlock(structure, first) : std::nullopt;
+    if (!block || last > block->last || (first > block->first && last < block->last))
+        return range;
+    if (first == block->first && last == block->last)
+        return TextRange::between(structure.lines[first].start, structure.lines[last].contentEnd());
+    const qsizetype start = std::max(range.location, structure.lines[block->first + 1].start);
+    return TextRange::between(start, std::max(start, std::min(range.end(), structure.lines[block->last - 1].contentEnd())));
+}
+
 QList<TextRange> LineBlocks::changedLines(const DocumentStructure &before, const DocumentStructure &after, QStringView text,
                                           const TextEdit &edit)
 {

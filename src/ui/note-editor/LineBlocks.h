@@ -20,6 +20,9 @@ Edges edges(const DocumentStructure &structure, qsizetype line);
 /// The fences of a code block that is closed by one; never those of front matter.
 std::optional<LineSpan> closedCodeBlock(const DocumentStructure &structure, qsizetype line);
 
+/// What a range over lines of one such block means: of its fences both or none.
+TextRange withoutHalfFences(const DocumentStructure &structure, TextRange range);
+
 /// The lines outside an edit that look otherwise because of it: their own reading has changed, or what they join.
 QList<TextRange> changedLines(const DocumentStructure &before, const DocumentStructure &after, QStringView text, const TextEdit &edit);
 

@@ -53,7 +53,7 @@ std::optional<qsizetype> previousStart(QStringView text, qsizetype from)
 
 } // namespace
 
-qsizetype ShownWords::edge(const EditorContext &context, qsizetype from, bool forward)
+qsizetype ShownWords::edge(const EditorContext &context, qsizetype from, bool forward, bool finishesLine)
 {
     const StructureLines &lines = context.lines.lines();
     const qsizetype first = context.lines.lineIndex(from);
@@ -69,6 +69,11 @@ qsizetype ShownWords::edge(const EditorContext &context, qsizetype from, bool fo
         const qsizetype start = i == first ? line.index(from) : forward ? 0 : line.text.size();
         if (const auto found = forward ? nextEnd(line.text, start) : previousStart(line.text, start))
             return forward ? line.units[*found - 1].end() : line.units[*found].location;
+        const bool isAtEdge = i == first && (forward ? start == line.text.size() : start == 0);
+        if (finishesLine && !isAtEdge && !line.units.isEmpty())
+            return forward ? line.units.last().end() : line.units.first().location;
+        if (finishesLine && !isAtEdge)
+            return forward ? lines[i].contentEnd() : lines[i].start;
         reached = forward ? lines[i].contentEnd() : lines[i].start + lines[i].kind.marker;
     }
     return forward ? context.store.length() : 0;

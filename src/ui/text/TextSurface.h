@@ -188,6 +188,8 @@ protected:
 
     /// The end of the next word, or the start of the one before.
     virtual qsizetype wordEdge(qsizetype from, bool forward) const;
+    /// How far a word is deleted: what is left of a line goes by itself, before the next line does.
+    virtual qsizetype deletedWordEdge(qsizetype from, bool forward) const;
     /// What is put in place of the selection, of data that no tool knows.
     virtual QString textToPaste(const QMimeData &data, bool asPlainText) const;
 

@@ -38,6 +38,13 @@ qsizetype TextSurface::wordEdge(qsizetype from, bool forward) const
     return forward ? Words::nextEnd(text(), from) : Words::previousStart(text(), from);
 }
 
+qsizetype TextSurface::deletedWordEdge(qsizetype from, bool forward) const
+{
+    const Lines::Bounds line = Lines::paragraphBounds(text(), {from, 0});
+    const qsizetype to = wordEdge(from, forward), edge = forward ? line.contentEnd : line.start;
+    return from == edge || forward == (to < edge) ? to : edge;
+}
+
 /// Up and down have a column to keep, and are seen to elsewhere.
 TextCaret TextSurface::target(Motion motion) const
 {
@@ -171,7 +178,8 @@ void TextSurface::deleteTo(Motion motion)
     if (!m_selection.isEmpty())
         return deleteText(m_selection);
     const bool forward = leadsForward(motion.way);
-    const qsizetype from = caret().offset, there = motion.by == Motion::Character ? from : target(motion).offset;
+    const qsizetype from = caret().offset;
+    const qsizetype there = motion.by == Motion::Character ? from : motion.by == Motion::Word ? deletedWordEdge(from, forward) : target(motion).offset;
     // Nothing to delete on this side of a line's edge: the next character.
     const qsizetype to = there != from ? there : forward ? character(true).offset : Characters::erasedBefore(text(), from).location;
     deleteText(TextRange::between(std::min(from, to), std::max(from, to)));
