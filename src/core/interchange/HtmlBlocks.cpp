@@ -1,5 +1,6 @@
 #include "core/interchange/HtmlBlocks.h"
 
+#include "base/ReadingDirection.h"
 #include "base/Trim.h"
 #include "core/interchange/HtmlCode.h"
 #include "core/interchange/HtmlFootnotes.h"
@@ -39,6 +40,12 @@ QStringView headingText(QStringView text)
     while (end > 0 && text[end - 1] == u'#')
         --end;
     return end == 0 || Trim::isBlank(text[end - 1].unicode()) ? Trim::blanks(text.first(end)) : text;
+}
+
+QString directionAround(const QList<QStringView> &lines)
+{
+    const auto first = std::ranges::find_if(lines, [](QStringView line) { return readingDirection(line).has_value(); });
+    return HtmlText::directionAround(first == lines.end() ? QStringView() : *first);
 }
 
 /// What links to a heading name it by.
@@ -122,7 +129,7 @@ private:
         const QStringView text = headingText(line().sliced(marker.range().end()));
         const QString element = u'h' % QString::number(marker.group(1)->length);
         ++m_at;
-        return u'<' % element % u" id=\"" % escaped(slug(text)) % u"\">" % inlineHtml(text) % u"</" % element % u'>';
+        return u'<' % element % u" id=\"" % escaped(slug(text)) % u'"' % HtmlText::direction(text) % u'>' % inlineHtml(text) % u"</" % element % u'>';
     }
 
     QString rule()
@@ -161,7 +168,7 @@ private:
         }
         if (const auto marker = Callout::marker(inner.first(), 0, inner.first().size()))
             return callout(*marker, inner);
-        return u"<blockquote>\n" % HtmlBlocks::html(inner, m_footnotes, m_depth + 1) % u"\n</blockquote>";
+        return u"<blockquote" % directionAround(inner) % u">\n" % HtmlBlocks::html(inner, m_footnotes, m_depth + 1) % u"\n</blockquote>";
     }
 
     QString callout(const Callout::Marker &marker, const QList<QStringView> &lines)
@@ -171,7 +178,7 @@ private:
         const QStringView title = Trim::blanks(lines.first().sliced(marker.length));
         const QString shownTitle = !title.isEmpty() ? inlineHtml(title) : escaped(kind ? Callout::title(*kind) : marker.name);
         const QString content = HtmlBlocks::html(lines.sliced(1), m_footnotes, m_depth + 1);
-        return u"<div class=\"callout callout-" % QString::number(int(look)) % u"\">\n<p class=\"callout-title\">"
+        return u"<div class=\"callout callout-" % QString::number(int(look)) % u'"' % (title.isEmpty() ? directionAround(lines.sliced(1)) : HtmlText::directionAround(title)) % u">\n<p class=\"callout-title\">"
             % HtmlStylesheet::calloutIcon(look) % u"<span>" % shownTitle % u"</span></p>"
             % (content.isEmpty() ? QString() : u'\n' % content) % u"\n</div>";
     }
@@ -201,7 +208,7 @@ private:
                 % (align == MarkdownTable::Align::Center  ? u" style=\"text-align:center\""_s
                    : align == MarkdownTable::Align::Right ? u" style=\"text-align:right\""_s
                                                           : QString())
-                % u'>' % inlineHtml(table.rows[index][column]) % u"</" % element % u'>';
+                % HtmlText::direction(table.rows[index][column]) % u'>' % inlineHtml(table.rows[index][column]) % u"</" % element % u'>';
         }
         return html % u"</tr>";
     }
@@ -211,7 +218,7 @@ private:
         QString text = Trim::blanks(line()).toString();
         while (++m_at < m_lines.size() && !isBlank(line()) && !startsBlock(m_at))
             text += u'\n' % Trim::blanks(line());
-        return u"<p>" % inlineHtml(text).replace(u'\n', u"<br>\n"_s) % u"</p>";
+        return u"<p" % HtmlText::direction(text) % u'>' % inlineHtml(text).replace(u'\n', u"<br>\n"_s) % u"</p>";
     }
 
     const QList<QStringView> &m_lines;

@@ -2,6 +2,7 @@
 
 #include "base/Trim.h"
 #include "core/interchange/HtmlInline.h"
+#include "core/interchange/HtmlText.h"
 #include "core/markdown/FencedCode.h"
 #include "core/markdown/FootnoteEditing.h"
 
@@ -65,11 +66,11 @@ QString HtmlFootnotes::section() const
     QList<Footnote> ordered = m_footnotes;
     std::ranges::stable_sort(ordered, {}, [this](const Footnote &footnote) { return footnote.number ? footnote.number : m_referenced + 1; });
 
-    QString html = u"<section class=\"footnotes\">\n<ol>\n"_s;
+    QString html = u"<section class=\"footnotes\">\n<ol" % HtmlText::directionAround(ordered.first().text) % u">\n";
     int place = 0;
     for (const Footnote &footnote : std::as_const(ordered)) {
         const QString number = QString::number(++place);
-        html += u"<li id=\"fn-" % number % u"\">" % HtmlInline::html(footnote.text, nullptr).replace(u'\n', u"<br>\n"_s);
+        html += u"<li id=\"fn-" % number % u'"' % HtmlText::direction(footnote.text) % u'>' % HtmlInline::html(footnote.text, nullptr).replace(u'\n', u"<br>\n"_s);
         if (footnote.number)
             html += u" <a href=\"#fnref-" % number % u"\" class=\"footnote-back\">↩︎</a>";
         html += u"</li>\n";

@@ -4,6 +4,7 @@
 #include "base/Trim.h"
 #include "core/interchange/HtmlCode.h"
 #include "core/interchange/HtmlInline.h"
+#include "core/interchange/HtmlText.h"
 
 #include <QStringBuilder>
 
@@ -88,7 +89,7 @@ public:
         QString html = u'<' % element;
         if (base.isOrdered && base.number != 1)
             html += u" start=\"" % QString::number(base.number) % u'"';
-        html += u'>';
+        html += HtmlText::directionAround(textOf(base)) % u'>';
         while (!atEnd()) {
             const Item &next = m_items[m_next];
             if (next.indent < base.indent || (next.indent == base.indent && next.isOrdered != base.isOrdered))
@@ -103,6 +104,8 @@ public:
     }
 
 private:
+    static QStringView textOf(const Item &item) { return item.parts.isEmpty() ? QStringView() : item.parts.first().text; }
+
     QString opening(const Item &item)
     {
         QString text;
@@ -113,8 +116,8 @@ private:
             isAfterText = isText;
         }
         if (!item.isTask)
-            return u"<li>" % text;
-        return u"<li class=\"task\"><input type=\"checkbox\" disabled" % (item.isChecked ? u" checked"_s : QString()) % u"> " % text;
+            return u"<li" % HtmlText::direction(textOf(item)) % u'>' % text;
+        return u"<li class=\"task\"" % HtmlText::direction(textOf(item)) % u"><input type=\"checkbox\" disabled" % (item.isChecked ? u" checked"_s : QString()) % u"> " % text;
     }
 
     QList<Item> m_items;

@@ -27,10 +27,12 @@ mark { background: [highlight]; color: [text]; padding: 0 4px; border-radius: 4p
 .wikilink { color: [link]; }
 del { color: [secondary]; }
 code { font: 0.88em ui-monospace, SFMono-Regular, Menlo, monospace; background: [code background]; color: [inline code]; padding: 0 4px; border-radius: 4px; }
-pre { background: [code background]; padding: 16px; border-radius: 8px; overflow-x: auto; line-height: 1.5; }
+pre { direction: ltr; background: [code background]; padding: 16px; border-radius: 8px; overflow-x: auto; line-height: 1.5; }
 pre code { background: none; color: inherit; padding: 0; }
 blockquote { margin: 0.8em 0; padding: 0 0 0 16px; border-left: 4px solid [secondary 50]; color: [secondary]; }
 .callout { margin: 0.8em 0; padding: 0 0 0 16px; border-left: 4px solid transparent; }
+blockquote[dir="rtl"], .callout[dir="rtl"] { padding: 0 16px 0 0; border-width: 0 4px 0 0; border-right-style: solid; }
+blockquote[dir="rtl"] { border-right-color: [secondary 50]; }
 .callout > :first-child { margin-top: 0; } .callout > :last-child { margin-bottom: 0; }
 .callout-title { display: flex; align-items: center; gap: 8px; font-weight: 700; margin-bottom: 0.35em; }
 .callout-title:last-child { margin-bottom: 0; }
@@ -38,16 +40,16 @@ blockquote { margin: 0.8em 0; padding: 0 0 0 16px; border-left: 4px solid [secon
 [callouts]sup.footnote-ref { line-height: 0; font-size: 0.7em; }
 sup.footnote-ref a { text-decoration: none; padding: 0 1px; }
 .footnotes { margin-top: 2em; padding-top: 1em; border-top: 1px solid [rule]; color: [secondary]; font-size: 0.88em; }
-.footnotes ol { padding-left: 1.6em; }
+.footnotes ol { padding-inline-start: 1.6em; }
 .footnote-back { text-decoration: none; }
-ul, ol { padding-left: 1.6em; margin: 0.5em 0; }
+ul, ol { padding-inline-start: 1.6em; margin: 0.5em 0; }
 li { margin: 0.2em 0; }
 li::marker { color: [accent]; }
-li.task { list-style: none; margin-left: -1.4em; }
-li.task input { margin-right: 8px; accent-color: [accent]; }
+li.task { list-style: none; margin-inline-start: -1.4em; }
+li.task input { margin-inline-end: 8px; accent-color: [accent]; }
 hr { border: none; border-top: 1px solid [rule]; margin: 2em 0; }
 img { max-width: 100%; border-radius: 8px; }
-table { border-collapse: collapse; margin: 1em 0; }
+table { direction: ltr; border-collapse: collapse; margin: 1em 0; }
 th, td { border: 1px solid [rule]; padding: 8px 12px; }
 th { background: [code background]; font-weight: 600; }
 @media print {
@@ -79,8 +81,8 @@ QString calloutColours(const ThemeColors::Roles &colours)
     for (std::size_t kind = 0; kind < calloutCategories.size(); ++kind) {
         const ThemeColors::Category &category = colours.categories[calloutCategories[kind]];
         const QString callout = u".callout-" % QString::number(kind);
-        lines += callout % u" { border-left-color: " % category.dot.code() % u"; } " % callout % u" .callout-title { color: "
-            % category.text.code() % u"; }\n";
+        lines += callout % u" { border-left-color: " % category.dot.code() % u"; border-right-color: " % category.dot.code()
+            % u"; } " % callout % u" .callout-title { color: " % category.text.code() % u"; }\n";
     }
     return lines;
 }

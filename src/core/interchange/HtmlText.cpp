@@ -1,5 +1,7 @@
 #include "core/interchange/HtmlText.h"
 
+#include "base/ReadingDirection.h"
+
 #include <QStringBuilder>
 
 #include <algorithm>
@@ -120,6 +122,14 @@ QString HtmlText::escaped(QStringView text)
             html += unit;
     }
     return html;
+}
+
+QString HtmlText::direction(QStringView text) { return readingDirection(text) ? u" dir=\"auto\""_s : QString(); }
+
+QString HtmlText::directionAround(QStringView text)
+{
+    // A browser passes over what has a direction of its own, so it would find none.
+    return readingDirection(text) == Qt::RightToLeft ? u" dir=\"rtl\""_s : direction(text);
 }
 
 QString HtmlText::withoutForbidden(QString text)

@@ -17,7 +17,7 @@ const QSet<QByteArray> elements{
 const QSet<QByteArray> attributes{
     "lang", "charset", "name", "content", "id", "href", "src", "alt", "width", "height", "class", "start", "type", "disabled",
     "checked", "style", "viewBox", "fill", "stroke", "stroke-width", "stroke-linecap", "stroke-linejoin", "aria-hidden", "d", "cx",
-    "cy", "r"};
+    "cy", "r", "dir"};
 
 QByteArray tagName(const GumboElement &element)
 {
@@ -68,6 +68,7 @@ class HtmlRendererTest : public QObject {
 private slots:
     void renders_data();
     void renders();
+    void hebrewBeginsAtTheRight();
     void isValidForAnyNote();
     void staysQuick_data();
     void staysQuick();
@@ -124,8 +125,18 @@ void HtmlRendererTest::renders_data()
 void HtmlRendererTest::renders()
 {
     QFETCH(QString, markdown);
-    QTEST(HtmlRenderer::body(markdown), "html");
+    QTEST(HtmlRenderer::body(markdown).remove(u" dir=\"auto\""_s), "html"); // with letters, every block has it
     QCOMPARE(faults(markdown), QString());
+}
+
+/// Each text begins on its own side, and the marks around it with the first one.
+void HtmlRendererTest::hebrewBeginsAtTheRight()
+{
+    const QString html = HtmlRenderer::body(u"# a\n- ב\n  - c\n- 1\n\n> 5\n> ד\n\n```\nה\n```\n\nא | b\n-|-"_s);
+    QCOMPARE(html, u"<h1 id=\"a\" dir=\"auto\">a</h1>\n"
+                    "<ul dir=\"rtl\"><li dir=\"auto\">ב<ul dir=\"auto\"><li dir=\"auto\">c</li></ul></li><li>1</li></ul>\n"
+                    "<blockquote dir=\"rtl\">\n<p dir=\"auto\">5<br>\nד</p>\n</blockquote>\n<pre><code>ה</code></pre>\n"
+                    "<table><thead><tr><th dir=\"auto\">א</th><th dir=\"auto\">b</th></tr></thead><tbody></tbody></table>"_s);
 }
 
 void HtmlRendererTest::isValidForAnyNote()
