@@ -1,5 +1,7 @@
 #include "ui/navigation/HitWriting.h"
 
+#include "ui/text/WholeSigns.h"
+
 #include <QFontMetricsF>
 #include <QTextLayout>
 
@@ -14,14 +16,18 @@ QString onOneLine(QString text) { return text.replace(u'\t', u' '); }
 
 void HitWriting::draw(const QRectF &rect, const QString &text, qsizetype start) const
 {
-    QTextLayout layout(text, m_font, m_painter.device());
+    const QString shown = WholeSigns::joined(text);
+    QTextLayout layout(shown, m_font, m_painter.device());
+    layout.setFormats(WholeSigns::fonts(shown, m_font));
     layout.setCacheEnabled(true);
     layout.beginLayout();
     QTextLine line = layout.createLine();
     layout.endLayout();
     if (!line.isValid())
         return;
-    const QPointF place(rect.x(), rect.y() + (rect.height() - line.height()) / 2);
+    // Signs of another font are no reason for the text to move.
+    const QFontMetricsF metrics(m_font, m_painter.device());
+    const QPointF place(rect.x(), rect.center().y() - metrics.height() / 2 + metrics.ascent() - line.ascent());
     QList<QTextLayout::FormatRange> formats;
     for (const TextRange &hit : m_hits) {
         const int from = int(std::clamp<qsizetype>(hit.location - start, 0, text.size()));
@@ -47,7 +53,7 @@ void HitWriting::draw(const QRectF &rect, const QString &text, qsizetype start) 
 
 void HitWriting::drawElided(const QRectF &rect, const QString &text, Qt::TextElideMode mode, qsizetype start) const
 {
-    draw(rect, QFontMetricsF(m_font, m_painter.device()).elidedText(onOneLine(text), mode, rect.width()), start);
+    draw(rect, QFontMetricsF(m_font, m_painter.device()).elidedText(WholeSigns::joined(onOneLine(text)), mode, rect.width()), start);
 }
 
 void HitWriting::drawTwoLines(const QRectF &first, const QString &written) const

@@ -1,6 +1,7 @@
 #include "ui/text/LineLayout.h"
 
 #include "ui/text/TextMeasure.h"
+#include "ui/text/WholeSigns.h"
 
 #include <QGlyphRun>
 #include <QHash>
@@ -144,29 +145,6 @@ bool hasRightToLeft(QStringView text)
     });
 }
 
-constexpr QChar keycap = u'\u20e3';
-/// In a keycap, the font of the emoji passes over it, but not over the sign that asks for colours.
-constexpr QChar joiner = u'\u200d';
-
-/// Keycaps are one sign only in the font of the emoji: other fonts have the digit, and nothing to put around it.
-void addKeycaps(QStringView text, const QFont &base, QList<QTextLayout::FormatRange> &formats)
-{
-    for (qsizetype at = text.indexOf(keycap); at >= 0; at = text.indexOf(keycap, at + 1)) {
-        qsizetype start = at - 1;
-        if (start > 0 && text[start] == joiner)
-            --start;
-        const QStringList emoji = base.families().filter(QLatin1StringView("Emoji"));
-        if (start < 0 || emoji.isEmpty() || !QStringView(u"0123456789#*").contains(text[start]))
-            continue;
-        QFont font = base;
-        font.setFamilies(emoji);
-        font.setStyleStrategy(QFont::PreferDefault);
-        QTextCharFormat format;
-        format.setFont(font);
-        formats.append({int(start), int(at + 1 - start), format});
-    }
-}
-
 /// Qt reads an emoji's picture anew each time it asks how wide that is: forty thousand of them hold the window up for seconds.
 /// Behind the first thousand of a line there are boxes in their places.
 void limitEmoji(QStringView text, const QFont &base, QList<QTextLayout::FormatRange> &formats)
@@ -297,11 +275,7 @@ QString LineLayout::showPieces(QList<Span> &spans)
     }
     // A bare object character would have neither ink nor width.
     shown.replace(QChar::ObjectReplacementCharacter, QChar::ReplacementCharacter);
-    for (qsizetype at = shown.indexOf(keycap); at >= 0; at = shown.indexOf(keycap, at + 1)) {
-        if (at > 1 && shown[at - 1] == u'\ufe0f')
-            shown[at - 1] = joiner;
-    }
-    return shown;
+    return WholeSigns::joined(shown);
 }
 
 /// Formats only for what differs from the line at large: they cost time.
@@ -338,8 +312,8 @@ QList<QTextLayout::FormatRange> LineLayout::formats(const QString &shown, const 
             }
             start = end;
         }
+        formats += WholeSigns::fonts(QStringView(shown).sliced(span.range.location, span.range.length), style.font, span.range.location);
     }
-    addKeycaps(shown, m_paragraph.style.font, formats);
     limitEmoji(shown, m_paragraph.style.font, formats);
     return formats;
 }

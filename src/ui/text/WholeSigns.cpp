@@ -1,0 +1,93 @@
+#include "ui/text/WholeSigns.h"
+
+#include "base/TextRange.h"
+
+#include <QRawFont>
+
+#include <algorithm>
+
+namespace {
+
+constexpr QChar keycap = u'\u20e3';
+constexpr QChar colourSelector = u'\ufe0f';
+/// Without ink and width, and part of the character before it. In a keycap, the font of the emoji passes over it, but not over the
+/// sign that asks for colours.
+constexpr QChar joiner = u'\u200d';
+
+bool isAccent(QChar unit) { return unit >= u'\u0300' && unit <= u'\u036f'; }
+
+/// The next letter with accents behind it, from an offset on; empty when there is none.
+TextRange accentedLetter(QStringView text, qsizetype from)
+{
+    const auto accent = std::find_if(text.begin() + std::max<qsizetype>(from, 1), text.end(), isAccent);
+    if (accent == text.end())
+        return {};
+    const qsizetype at = accent - text.begin();
+    const bool isPair = at > 1 && text[at - 1].isLowSurrogate() && text[at - 2].isHighSurrogate();
+    return TextRange::between(at - (isPair ? 2 : 1), std::find_if_not(accent, text.end(), isAccent) - text.begin());
+}
+
+QTextLayout::FormatRange format(TextRange range, const QFont &font)
+{
+    QTextCharFormat format;
+    format.setFont(font);
+    return {int(range.location), int(range.length), format};
+}
+
+/// Whether a face has a letter and its accents, and puts them upon it: some have accents as wide as letters.
+bool hasWhole(const QRawFont &face, const QString &sign)
+{
+    const QList<quint32> glyphs = face.glyphIndexesForString(sign);
+    const QList<QPointF> advances = face.advancesForGlyphIndexes(glyphs);
+    return !glyphs.contains(0) && std::all_of(advances.begin() + 1, advances.end(), [](QPointF advance) { return advance.x() <= 0; });
+}
+
+/// The first face of a font that has all of a sign; nothing where that is the one that is used anyway.
+std::optional<QFont> faceWith(const QString &sign, const QFont &font)
+{
+    const QStringList families = font.families();
+    for (qsizetype i = 0; i < families.size(); ++i) {
+        QFont face = font;
+        face.setFamilies(families.sliced(i));
+        if (hasWhole(QRawFont::fromFont(face), sign))
+            return i == 0 ? std::nullopt : std::optional(face);
+    }
+    return {};
+}
+
+} // namespace
+
+QString WholeSigns::joined(QString text)
+{
+    for (TextRange sign = accentedLetter(text, 0); !sign.isEmpty(); sign = accentedLetter(text, sign.end())) {
+        const QString whole = text.sliced(sign.location, sign.length).normalized(QString::NormalizationForm_C);
+        if (whole.size() == 1)
+            text.replace(sign.location, sign.length, whole.leftJustified(sign.length, joiner));
+    }
+    for (qsizetype at = text.indexOf(keycap); at >= 0; at = text.indexOf(keycap, at + 1)) {
+        if (at > 1 && text[at - 1] == colourSelector)
+            text[at - 1] = joiner;
+    }
+    return text;
+}
+
+QList<QTextLayout::FormatRange> WholeSigns::fonts(QStringView joined, const QFont &font, qsizetype start)
+{
+    QList<QTextLayout::FormatRange> fonts;
+    for (TextRange sign = accentedLetter(joined, 0); !sign.isEmpty(); sign = accentedLetter(joined, sign.end())) {
+        if (const auto face = faceWith(joined.sliced(sign.location, sign.length).toString(), font))
+            fonts.append(format(sign.shifted(start), *face));
+    }
+    // Other fonts have the digit, and nothing to put around it.
+    const QStringList emoji = joined.contains(keycap) ? font.families().filter(QLatin1StringView("Emoji")) : QStringList();
+    for (qsizetype at = emoji.isEmpty() ? -1 : joined.indexOf(keycap); at >= 0; at = joined.indexOf(keycap, at + 1)) {
+        const qsizetype digit = at > 1 && joined[at - 1] == joiner ? at - 2 : at - 1;
+        if (digit < 0 || !QStringView(u"0123456789#*").contains(joined[digit]))
+            continue;
+        QFont face = font;
+        face.setFamilies(emoji);
+        face.setStyleStrategy(QFont::PreferDefault);
+        fonts.append(format(TextRange::between(digit, at + 1).shifted(start), face));
+    }
+    return fonts;
+}
