@@ -20,6 +20,7 @@ constexpr Symbol symbols[] = {
     {u"checkmark", u'\xF12C'}, // check
     {u"checkmark.square", u'\xF135'}, // checkbox-marked-outline
     {u"chevron.down", u'\xF140'}, // chevron-down
+    {u"chevron.left", u'\xF141'}, // chevron-left
     {u"chevron.left.forwardslash.chevron.right", u'\xF174'}, // code-tags
     {u"chevron.right", u'\xF142'}, // chevron-right
     {u"chevron.up", u'\xF143'}, // chevron-up

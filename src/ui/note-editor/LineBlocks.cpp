@@ -1,5 +1,7 @@
 #include "ui/note-editor/LineBlocks.h"
 
+#include "base/ReadingDirection.h"
+
 namespace {
 
 enum class Group { None, Callout, List, Quote, Code };
@@ -32,6 +34,27 @@ bool readAlike(const StructureLine &one, const StructureLine &other)
     return one.kind == other.kind && one.level == other.level && one.quote == other.quote
         && one.table.has_value() == other.table.has_value() && one.codeBlock.has_value() == other.codeBlock.has_value()
         && one.callout.has_value() == other.callout.has_value();
+}
+
+std::optional<Qt::LayoutDirection> directionOf(const StructureLine &line, QStringView text)
+{
+    return readingDirection(text.sliced(line.start, line.contentLength).sliced(std::min(line.kind.marker, line.contentLength)));
+}
+
+/// The lines of a block before or behind one of them, up to the first one with letters, which is the last one answered.
+template <typename Visit>
+void visitUpToLetters(const DocumentStructure &structure, qsizetype line, QStringView text, int step, Visit visit)
+{
+    constexpr qsizetype reach = 20; // in a long list of numbers, the others tell nothing
+    for (qsizetype at = line; std::abs(at - line) < reach; at += step) {
+        const auto next = structure.lineBeside(at, step);
+        if (!next || !LineBlocks::areTogether(structure.lines[at], *next))
+            return;
+        const auto direction = directionOf(*next, text);
+        visit(*next, direction);
+        if (direction)
+            return;
+    }
 }
 
 std::optional<CalloutKind> calloutKind(const Place &place)
@@ -85,6 +108,18 @@ LineBlocks::Edges LineBlocks::edges(const DocumentStructure &structure, qsizetyp
     return {!above || !areTogether(*above, place.line), !below || !areTogether(place.line, *below)};
 }
 
+bool LineBlocks::startsAtRight(const DocumentStructure &structure, qsizetype line, QStringView text)
+{
+    if (group(structure.lines[line]) == Group::None || directionOf(structure.lines[line], text))
+        return false;
+    std::optional<Qt::LayoutDirection> found;
+    for (const int step : {-1, 1}) {
+        if (!found)
+            visitUpToLetters(structure, line, text, step, [&found](const StructureLine &, auto direction) { found = direction; });
+    }
+    return found == Qt::RightToLeft;
+}
+
 std::optional<LineSpan> LineBlocks::closedCodeBlock(const DocumentStructure &structure, qsizetype line)
 {
     const auto &front = structure.frontMatterLines;
@@ -130,6 +165,15 @@ QList<TextRange> LineBlocks::changedLines(const DocumentStructure &before, const
         const qsizetype old = i < first ? i : i + shift;
         if (old < 0 || old >= before.lines.size() || !lookAlike({before, old}, {after, i}))
             add(after.lines[i].range());
+    }
+    // Lines without letters go along with an Arabic or Hebrew neighbour.
+    for (const auto &[line, step] : {std::pair(first, -1), std::pair(last, 1)}) {
+        if (line < first || directionOf(after.lines[line], text) != Qt::RightToLeft)
+            continue;
+        visitUpToLetters(after, line, text, step, [&changed](const StructureLine &neighbour, auto direction) {
+            if (!direction)
+                changed.append(neighbour.range());
+        });
     }
     if (before.footnoteNumbers != after.footnoteNumbers) {
         for (qsizetype at = text.indexOf(u"[^"); at >= 0; at = text.indexOf(u"[^", at + 2))

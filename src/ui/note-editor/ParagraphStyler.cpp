@@ -31,6 +31,7 @@ public:
         m_paragraph.lineHeight = m_style.lineHeight;
         m_paragraph.spaceAfter = m_style.bodySpaceAfter;
         m_paragraph.tabInterval = m_style.indentUnit;
+        m_paragraph.direction = direction();
         styleParagraph();
         spaceBlock();
         const PlacedBlock *placed = m_context.blocks.at(m_line.start);
@@ -55,6 +56,14 @@ private:
     std::optional<CalloutBlock> callout() const { return m_line.callout ? std::optional(m_structure.callout(*m_line.callout)) : std::nullopt; }
 
     // The line as a whole
+
+    ParagraphStyle::Direction direction() const
+    {
+        using Direction = ParagraphStyle::Direction;
+        if (m_line.codeBlock)
+            return Direction::LeftToRight;
+        return LineBlocks::startsAtRight(m_structure, m_index, m_context.store.text()) ? Direction::TextOrRightToLeft : Direction::Text;
+    }
 
     void styleParagraph()
     {

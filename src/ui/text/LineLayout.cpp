@@ -1,5 +1,6 @@
 #include "ui/text/LineLayout.h"
 
+#include "base/ReadingDirection.h"
 #include "ui/text/TextMeasure.h"
 #include "ui/text/WholeSigns.h"
 
@@ -234,6 +235,7 @@ LineLayout::LineLayout(StyledParagraph paragraph, qreal containerWidth)
 {
     QList<Span> spans;
     const QString shown = showPieces(spans);
+    m_isRightToLeft = startsAtRight(shown);
     if (!shown.isEmpty()) {
         m_layout.setText(shown);
         m_layout.setFormats(formats(shown, spans));
@@ -318,23 +320,39 @@ QList<QTextLayout::FormatRange> LineLayout::formats(const QString &shown, const 
     return formats;
 }
 
+/// As its first letter says; a line without any follows those that it belongs to.
+bool LineLayout::startsAtRight(const QString &shown) const
+{
+    using Direction = ParagraphStyle::Direction;
+    const Direction direction = m_paragraph.style.direction;
+    if (direction == Direction::LeftToRight)
+        return false;
+    for (const Piece &piece : m_pieces) {
+        const auto own = piece.isGap ? std::nullopt : readingDirection(QStringView(shown).sliced(piece.display, piece.length));
+        if (own)
+            return *own == Qt::RightToLeft;
+    }
+    return direction == Direction::TextOrRightToLeft;
+}
+
 QTextOption LineLayout::option(const QString &shown) const
 {
     const ParagraphStyle &style = m_paragraph.style;
-    const bool turned = shown.isRightToLeft();
-    QTextOption option(turned ? Qt::AlignRight : Qt::AlignLeft);
-    option.setTextDirection(turned ? Qt::RightToLeft : Qt::LeftToRight); // else the program's
+    QTextOption option(m_isRightToLeft ? Qt::AlignRight : Qt::AlignLeft);
+    option.setTextDirection(m_isRightToLeft ? Qt::RightToLeft : Qt::LeftToRight); // else the program's
     option.setWrapMode(style.wraps ? QTextOption::WrapAtWordBoundaryOrAnywhere : QTextOption::ManualWrap);
     if (!shown.contains(u'\t'))
         return option;
     // Stops count from the start of the text in the line.
+    // Qt turns left and right round where the text runs to the left: both mean that the text goes on at the stop.
+    const QTextOption::TabType type = m_isRightToLeft ? QTextOption::RightTab : QTextOption::LeftTab;
     QList<QTextOption::Tab> tabs;
     for (const qreal stop : style.tabStops)
-        tabs.append({stop - style.firstLineIndent, QTextOption::LeftTab});
+        tabs.append({stop - style.firstLineIndent, type});
     const qreal interval = style.tabInterval > 0 ? style.tabInterval : 32;
     const qreal last = style.tabStops.isEmpty() ? 0 : style.tabStops.last();
     for (qreal stop = (std::floor(last / interval) + 1) * interval; stop < m_containerWidth; stop += interval)
-        tabs.append({stop - style.firstLineIndent, QTextOption::LeftTab});
+        tabs.append({stop - style.firstLineIndent, type});
     option.setTabs(tabs);
     option.setTabStopDistance(interval);
     return option;
@@ -384,10 +402,9 @@ void LineLayout::breakLines(const QList<Span> &spans)
             const qreal behind = std::abs(line.cursorToX(int(torn->location + 1)) - left);
             line.setLineWidth((before + behind) / 2);
         }
-        const bool turned = isRightToLeft();
-        qreal shift = indent + (turned ? width - line.width() : 0);
+        qreal shift = m_isRightToLeft ? m_containerWidth - indent - line.width() : indent;
         if (style.alignment > 0)
-            shift += (style.alignment - turned) * (width - line.naturalTextWidth());
+            shift += (style.alignment - m_isRightToLeft) * (width - line.naturalTextWidth());
         m_shifts.append(shift);
     }
     m_layout.endLayout();
@@ -434,7 +451,8 @@ void LineLayout::placeLines()
         VisualLine visual;
         TextRange display;
         qreal width = 0;
-        qreal x = style.firstLineIndent + style.alignment * std::max(0.0, m_containerWidth - style.firstLineIndent);
+        const qreal room = std::max(0.0, m_containerWidth - style.firstLineIndent);
+        qreal x = m_isRightToLeft ? room : style.firstLineIndent + style.alignment * room;
         if (m_layout.lineCount() > 0) {
             const QTextLine line = m_layout.lineAt(int(i));
             display = {line.textStart(), line.textLength()};
@@ -526,7 +544,7 @@ qreal LineLayout::xOf(qsizetype offset, qsizetype line) const
 TextCaret LineLayout::caretAt(qreal x, qsizetype line) const
 {
     if (m_layout.lineCount() == 0)
-        return {x > m_lines[line].bounds.x() ? m_contentLength : 0, false};
+        return {x != m_lines[line].bounds.x() && (x < m_lines[line].bounds.x()) == m_isRightToLeft ? m_contentLength : 0, false};
     const QTextLine shown = m_layout.lineAt(int(line));
     const qsizetype display = shown.xToCursor(x - m_shifts[line]);
     // Of a wrapped line that runs to the right it never answers the end.

@@ -45,7 +45,7 @@ public:
     /// Space before + visual lines + space after.
     qreal height() const { return m_height; }
     /// Whether the line begins at the right edge, as Arabic and Hebrew do.
-    bool isRightToLeft() const { return m_layout.textOption().alignment() & Qt::AlignRight; }
+    bool isRightToLeft() const { return m_isRightToLeft; }
     /// At least one.
     const QList<VisualLine> &lines() const { return m_lines; }
 
@@ -90,6 +90,7 @@ private:
 
     QString showPieces(QList<Span> &spans);
     QList<QTextLayout::FormatRange> formats(const QString &shown, const QList<Span> &spans);
+    bool startsAtRight(const QString &shown) const;
     QTextOption option(const QString &shown) const;
     static QList<TextRange> unbrokenRanges(const QList<Span> &spans);
     void breakLines(const QList<Span> &spans);
@@ -110,6 +111,7 @@ private:
     QTextLayout m_layout;
     QList<Piece> m_pieces;
     qsizetype m_contentLength = 0; ///< Without the terminator.
+    bool m_isRightToLeft = false;
     // Of the text that has no format of its own:
     QColor m_color;
     bool m_standsAlone = false; ///< Letters that need no shaping.

@@ -63,6 +63,13 @@ struct CharStyle {
 };
 
 struct ParagraphStyle {
+    /// On which side a line begins. Indents, tab stops and marks count from there.
+    enum class Direction {
+        Text,              ///< As its first letter says; at the left without any.
+        TextOrRightToLeft, ///< The same, at the right without any.
+        LeftToRight,       ///< Whatever it says.
+    };
+
     /// Its descent fixes the baseline, and it gives an empty or hidden line its height.
     QFont font;
     qreal firstLineIndent = 0;
@@ -74,8 +81,9 @@ struct ParagraphStyle {
     qreal spaceAfter = 0;
     /// Absent: as high as the line's fonts and attachments need.
     std::optional<qreal> lineHeight;
-    QList<qreal> tabStops; ///< From the container's left edge.
+    QList<qreal> tabStops; ///< From the container's edge.
     qreal tabInterval = 0; ///< Behind the last stop.
+    Direction direction = Direction::Text;
     bool wraps = true;     ///< Otherwise one visual line, clipped at the container.
 
     friend bool operator==(const ParagraphStyle &, const ParagraphStyle &) = default;

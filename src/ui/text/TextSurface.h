@@ -266,7 +266,8 @@ private:
 
     // Motions.
     bool leadsForward(Motion::Way way) const;
-    bool leadsForward(Motion::Way way, TextRange through) const;
+    bool leadsForward(Motion::Way way, qsizetype place) const;
+    bool leadsDown(Motion::Way way) const;
     TextCaret character(bool forward) const;
     TextCaret paragraph(bool forward) const;
     TextCaret target(Motion motion) const;

@@ -9,13 +9,23 @@
 // Where a motion leads, from the moving end of the selection
 
 /// "Left" leads onwards in an Arabic or Hebrew line. A selection keeps the way of the line where it began.
-bool TextSurface::leadsForward(Motion::Way way) const { return leadsForward(way, Lines::paragraphBounds(text(), {anchor(), 0}).content()); }
+bool TextSurface::leadsForward(Motion::Way way) const { return leadsForward(way, anchor()); }
 
-bool TextSurface::leadsForward(Motion::Way way, TextRange through) const
+/// In the line that holds `place`, as it is shown: what is hidden in it has no say.
+bool TextSurface::leadsForward(Motion::Way way, qsizetype place) const
 {
     if (way == Motion::Backward || way == Motion::Forward)
         return way == Motion::Forward;
-    return m_store.view(through).isRightToLeft() == (way == Motion::Left);
+    const auto line = m_flow.lineFor(place);
+    return (line && line->layout->isRightToLeft()) == (way == Motion::Left);
+}
+
+/// In the text at large.
+bool TextSurface::leadsDown(Motion::Way way) const
+{
+    if (way == Motion::Backward || way == Motion::Forward)
+        return way == Motion::Forward;
+    return text().isRightToLeft() == (way == Motion::Left);
 }
 
 TextCaret TextSurface::character(bool forward) const
@@ -95,7 +105,7 @@ void TextSurface::moveCaret(Motion motion, bool extends)
 void TextSurface::moveSideways(Motion motion)
 {
     const Lines::Bounds left = Lines::paragraphBounds(text(), {caret().offset, 0});
-    const bool down = leadsForward(motion.way, {0, m_store.length()}), ledForward = leadsForward(motion.way);
+    const bool down = leadsDown(motion.way), ledForward = leadsForward(motion.way);
     moveTo(target(motion));
     const Lines::Bounds entered = Lines::paragraphBounds(text(), {caret().offset, 0});
     if (entered.start == left.start || (ledForward == down && leadsForward(motion.way) == down))
@@ -103,7 +113,7 @@ void TextSurface::moveSideways(Motion motion)
     const bool isLast = down ? left.end == left.contentEnd : left.start == 0;
     const Lines::Bounds next = isLast ? left : Lines::paragraphBounds(text(), {down ? left.end : left.start - 1, 0});
     // Beyond the last line there is nothing: the caret stays at the edge where it was.
-    const bool atStart = leadsForward(motion.way, next.content()) != isLast;
+    const bool atStart = leadsForward(motion.way, next.start) != isLast;
     moveTo({atStart ? next.start : next.contentEnd});
 }
 

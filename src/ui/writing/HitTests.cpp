@@ -1,5 +1,6 @@
 #include "ui/writing/HitTests.h"
 
+#include "ui/writing/LineDrawing.h"
 #include "ui/writing/LineMarks.h"
 #include "ui/text/TextMeasure.h"
 
@@ -12,7 +13,7 @@ template <typename Marks>
 struct Marked {
     std::optional<TextFlow::PlacedLine> line;
     const Marks *marks = nullptr;
-    QPointF point; ///< from the upper left corner of the line's frame
+    QPointF point; ///< from the corner that marks count from
 
     Marked(TextFlow &flow, QPointF at)
         : line(flow.lineAt(at.y()))
@@ -20,7 +21,7 @@ struct Marked {
         if (!line)
             return;
         marks = dynamic_cast<const Marks *>(line->painter());
-        point = at - QPointF(0, line->top);
+        point = {line->layout->isRightToLeft() ? line->layout->containerWidth() - at.x() : at.x(), at.y() - line->top};
     }
     explicit operator bool() const { return marks; }
 };
@@ -35,7 +36,7 @@ std::optional<qsizetype> footnoteReference(const LineLayout &layout, QPointF poi
     for (const StyledParagraph::Run &run : layout.paragraph().runs()) {
         if (!run.style.footnoteMark || !line.range.contains(run.range.location))
             continue;
-        const qreal x = layout.xOf(run.range.location, i);
+        const qreal x = LineDrawing::footnoteMarkStart(layout, run.range.location, i);
         const qreal width = std::ceil(TextMeasure::width(run.style.footnoteMark->text, run.style.footnoteMark->font));
         if (point.x() >= x - 1 && point.x() <= x + width + 4)
             return run.range.location;
@@ -65,7 +66,7 @@ std::optional<StructureLine> HitTests::taskLine(const DocumentStructure &structu
 std::optional<qsizetype> HitTests::foldToggle(TextFlow &flow, QPointF point)
 {
     const Marked<FoldMark> heading(flow, point);
-    if (!heading || !heading.marks->isShown || !heading.marks->target(*heading.line->layout).contains(heading.point) || point.x() >= 0)
+    if (!heading || !heading.marks->isShown || !heading.marks->target(*heading.line->layout).contains(heading.point) || heading.point.x() >= 0)
         return {};
     return heading.line->range.location;
 }

@@ -111,6 +111,12 @@ QRectF LineDrawing::placedOnPixels(const QPainter &painter, const QRectF &rect)
     return toDevice.inverted().mapRect(QRectF(QPointF(std::round(topLeft.x()), std::round(topLeft.y())), size));
 }
 
+QRectF LineDrawing::inFrame(const LineLayout &layout, const QRectF &mark)
+{
+    const qreal left = layout.isRightToLeft() ? layout.containerWidth() - mark.right() : mark.left();
+    return {left, mark.top(), mark.width(), mark.height()};
+}
+
 qreal LineDrawing::letterMiddle(const LineLayout &layout)
 {
     return layout.lines().first().baseline - TextMeasure::heights(layout.paragraph().style.font).capHeight / 2;
@@ -227,6 +233,12 @@ void LineDrawing::paintInlineBoxes(QPainter &painter, const LineLayout &layout, 
         paintBar(painter, box.translated(origin), color, {true, true}, 4);
 }
 
+qreal LineDrawing::footnoteMarkStart(const LineLayout &layout, qsizetype offset, qsizetype line)
+{
+    const QList<QRectF> room = layout.rects({offset, 1}, line);
+    return room.isEmpty() ? layout.xOf(offset, line) : room.first().left();
+}
+
 void LineDrawing::paintFootnoteMarks(QPainter &painter, const LineLayout &layout, QPointF origin)
 {
     for (const StyledParagraph::Run &run : layout.paragraph().runs()) {
@@ -234,7 +246,7 @@ void LineDrawing::paintFootnoteMarks(QPainter &painter, const LineLayout &layout
             continue;
         const FootnoteMark &mark = *run.style.footnoteMark;
         const qsizetype line = layout.lineIndex({run.range.location});
-        const QPointF start(layout.xOf(run.range.location, line) + 1, layout.lines()[line].baseline - mark.raise);
+        const QPointF start(footnoteMarkStart(layout, run.range.location, line) + 1, layout.lines()[line].baseline - mark.raise);
         paintText(painter, origin + start, mark.text, mark.font, mark.color);
     }
 }

@@ -12,6 +12,9 @@ QRectF onPixels(const QPainter &painter, const QRectF &rect);
 /// The same for a mark that must be equally large wherever it stands.
 QRectF placedOnPixels(const QPainter &painter, const QRectF &rect);
 
+/// Marks count from the side where their line begins: in Arabic and Hebrew, that is the right one. The place in the frame.
+QRectF inFrame(const LineLayout &layout, const QRectF &mark);
+
 /// Half the height of a capital above the first visual line's baseline: where marks beside the text are centred.
 qreal letterMiddle(const LineLayout &layout);
 /// The last visual line with anything in it.
@@ -33,6 +36,8 @@ bool hasFootnoteMarks(const StyledParagraph &paragraph);
 /// The boxes behind inline code and highlights: one for each visual line that a run is on, as high as its tallest font.
 QList<std::pair<QRectF, QColor>> inlineBoxes(const LineLayout &layout);
 void paintInlineBoxes(QPainter &painter, const LineLayout &layout, QPointF origin);
+/// The left edge of the room for the mark that a character carries.
+qreal footnoteMarkStart(const LineLayout &layout, qsizetype offset, qsizetype line);
 void paintFootnoteMarks(QPainter &painter, const LineLayout &layout, QPointF origin);
 
 } // namespace LineDrawing

@@ -43,8 +43,8 @@ void FoldMark::paintOver(QPainter &painter, const LineLayout &layout, QPointF or
 {
     TextMarks::paintOver(painter, layout, origin);
     if (isShown)
-        paintSymbol(painter, around(origin + QPointF(-offset, LineDrawing::letterMiddle(layout)), 20),
-                    isFolded ? u"chevron.right"_s : u"chevron.down"_s, color);
+        paintSymbol(painter, LineDrawing::inFrame(layout, around({-offset, LineDrawing::letterMiddle(layout)}, 20)).translated(origin),
+                    !isFolded ? u"chevron.down"_s : layout.isRightToLeft() ? u"chevron.left"_s : u"chevron.right"_s, color);
 }
 
 void TitlePlaceholder::paintOver(QPainter &painter, const LineLayout &layout, QPointF origin) const
@@ -56,8 +56,8 @@ void TitlePlaceholder::paintOver(QPainter &painter, const LineLayout &layout, QP
 
 void Bullet::paint(QPainter &painter, const LineLayout &layout, QPointF origin) const
 {
-    const QPointF centre(x + 8.5 * scale, LineDrawing::letterMiddle(layout));
-    LineDrawing::paintBullet(painter, origin + centre, level, color, 6 * scale);
+    const QRectF disc = around({x + 8.5 * scale, LineDrawing::letterMiddle(layout)}, 6 * scale);
+    LineDrawing::paintBullet(painter, LineDrawing::inFrame(layout, disc).center() + origin, level, color, disc.width());
 }
 
 void BulletMark::paintOver(QPainter &painter, const LineLayout &layout, QPointF origin) const
@@ -80,7 +80,7 @@ QRectF TaskMark::target(const LineLayout &layout) const
 void TaskMark::paintOver(QPainter &painter, const LineLayout &layout, QPointF origin) const
 {
     TextMarks::paintOver(painter, layout, origin);
-    LineDrawing::paintCheckbox(painter, box(layout).translated(origin), isChecked, fill, outline);
+    LineDrawing::paintCheckbox(painter, LineDrawing::inFrame(layout, box(layout)).translated(origin), isChecked, fill, outline);
 }
 
 std::optional<QRectF> FootnoteNumber::target(const LineLayout &layout) const
@@ -94,8 +94,11 @@ void FootnoteNumber::paintOver(QPainter &painter, const LineLayout &layout, QPoi
     TextMarks::paintOver(painter, layout, origin);
     if (text.isEmpty())
         return;
-    const qreal x = indent - font.pixelSize() * 0.3 - TextMeasure::width(text, font);
-    LineDrawing::paintText(painter, origin + QPointF(x, layout.lines().first().baseline), text, font, color);
+    const qreal width = TextMeasure::width(text, font);
+    const QRectF number(indent - font.pixelSize() * 0.3 - width, layout.lines().first().baseline, width, 0);
+    // There, the dot stands to the left of the digits.
+    const QString shown = layout.isRightToLeft() ? u'\u200f' + text + u'\u200f' : text;
+    LineDrawing::paintText(painter, LineDrawing::inFrame(layout, number).topLeft() + origin, shown, font, color);
 }
 
 QRectF QuoteBars::bar(const LineLayout &layout, int level) const
@@ -110,7 +113,7 @@ void QuoteBars::paintOver(QPainter &painter, const LineLayout &layout, QPointF o
 {
     TextMarks::paintOver(painter, layout, origin);
     for (int level = 0; level < depth; ++level)
-        LineDrawing::paintBar(painter, bar(layout, level).translated(origin), color, {level >= depthAbove, level >= depthBelow}, 2);
+        LineDrawing::paintBar(painter, LineDrawing::inFrame(layout, bar(layout, level)).translated(origin), color, {level >= depthAbove, level >= depthBelow}, 2);
     if (bullet)
         bullet->paint(painter, layout, origin);
 }
@@ -130,7 +133,7 @@ QRectF CalloutMarks::icon(const LineLayout &layout) const
 
 void CalloutMarks::paintBehind(QPainter &painter, const LineLayout &layout, QPointF origin) const
 {
-    LineDrawing::paintBar(painter, bar(layout).translated(origin), barColor, {isFirst, isLast}, 2);
+    LineDrawing::paintBar(painter, LineDrawing::inFrame(layout, bar(layout)).translated(origin), barColor, {isFirst, isLast}, 2);
     TextMarks::paintBehind(painter, layout, origin);
 }
 
@@ -140,9 +143,10 @@ void CalloutMarks::paintOver(QPainter &painter, const LineLayout &layout, QPoint
     if (bullet)
         bullet->paint(painter, layout, origin);
     if (!symbol.isEmpty())
-        paintSymbol(painter, icon(layout).translated(origin), symbol, iconColor);
+        paintSymbol(painter, LineDrawing::inFrame(layout, icon(layout)).translated(origin), symbol, iconColor);
     if (title) {
-        const QPointF start(layout.xOf({title->location}), layout.lines().first().baseline);
+        const qreal width = layout.isRightToLeft() ? TextMeasure::width(title->text, title->font) : 0;
+        const QPointF start(layout.xOf({title->location}) - width, layout.lines().first().baseline);
         LineDrawing::paintText(painter, origin + start, title->text, title->font, title->color);
     }
 }

@@ -8,7 +8,7 @@
 #include <optional>
 
 /// What is drawn around the lines of a note, by their kind. Their geometry is asked for by hit tests, too: rectangles and
-/// points count from the upper left corner of the line's frame. Sizes fit body text of 16 pixels, and grow with `scale`.
+/// points count from the upper corner of the line's frame where its text begins, the right one in Arabic and Hebrew. Sizes fit body text of 16 pixels, and grow with `scale`.
 
 /// The boxes behind inline code and highlights, and footnote marks.
 class TextMarks : public LinePainter {
@@ -22,7 +22,7 @@ class FoldMark : public TextMarks {
 public:
     bool isFolded = false;
     bool isShown = false;
-    qreal offset = 12; ///< of its middle from the text's left edge
+    qreal offset = 12; ///< of its middle from the text's edge
     QColor color;
 
     /// Where a click folds: the margin beside the first visual line.

@@ -77,6 +77,10 @@ private slots:
         row(tasks, u"b"_s, 20, {});
         row(tasks, u"b"_s, 22, u"task 8"_s);
         row(tasks, u"b"_s, 52, u"character b"_s);
+        const QString hebrew = u"- [x] שלום\n- [ ] 5"_s; // the second one goes along
+        row(hebrew, u"שלום"_s, 490, u"task 0"_s);
+        row(hebrew, u"שלום"_s, 10, {});
+        row(hebrew, u"5"_s, 490, u"task 11"_s);
         const QString heading = u"# t\n## a‸\nb"_s;
         row(heading, u"a"_s, -24, u"fold 4"_s);
         row(heading, u"a"_s, -25, {});

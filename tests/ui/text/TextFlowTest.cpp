@@ -250,6 +250,38 @@ private slots:
         }
     }
 
+    /// Whatever face of the list has them.
+    void accentsStandOnTheirLetters()
+    {
+        Note note(u"fu\u0308r Tie\u0302\u0301ng\nfür Tiếng\nx\u0304y\nxy"_s);
+        note.client.change = [](StyledParagraph &paragraph) {
+            QFont font = ::font(16);
+            font.setFamilies({font.family(), u"Noto Sans"_s});
+            paragraph.restyle({0, paragraph.text().size()}, [&font](CharStyle &style) { style.font = font; });
+        };
+        note.flow.invalidateAll();
+        const auto width = [&note](qsizetype line) { return note.flow.lineFor(line)->layout->lines().first().bounds.width(); };
+        QVERIFY2(qAbs(width(0) - width(13)) < 0.1, qPrintable(u"%1 %2"_s.arg(width(0)).arg(width(13))));
+        QVERIFY2(qAbs(width(23) - width(27)) < 2, qPrintable(u"%1 %2"_s.arg(width(23)).arg(width(27)))); // a letter of another face
+        QCOMPARE(note.flow.caretAt({note.flow.caretRect({4}).x(), 5}).offset, 4); // behind "r"
+        QVERIFY(note.flow.caretRect({3}).x() > note.flow.caretRect({1}).x());
+    }
+
+    void indentsAreWhereTheTextBegins()
+    {
+        Note note(u"שלום\t\tעולם\n12"_s);
+        note.client.change = [](StyledParagraph &paragraph) {
+            paragraph.style.firstLineIndent = 10;
+            paragraph.style.tabStops = {200};
+            paragraph.style.direction = ParagraphStyle::Direction::TextOrRightToLeft;
+        };
+        note.flow.invalidateAll();
+        QCOMPARE(note.flow.caretRect({0}).x(), 390.0);
+        QCOMPARE(note.flow.caretRect({5}).x(), 200.0);
+        QCOMPARE(note.flow.caretRect({6}).x(), 160.0);
+        QCOMPARE(note.flow.textRects({11, 2}).first().right(), 390.0);
+    }
+
     /// Most Han text is laid out without shaping; not what needs it.
     void charactersThatJoinKeepTheirShape()
     {

@@ -81,7 +81,8 @@ bool CellCommands::goesOver(Command command)
     const TextRange selection = m_cell.selectedRange();
     const auto isAt = [selection](qsizetype place) { return selection == TextRange{place, 0}; };
     const qsizetype end = m_cell.text().size();
-    const bool isTurned = QStringView(m_cell.text()).isRightToLeft(); // Arabic and Hebrew end on the left
+    const auto line = m_cell.flow().lineFor(0);
+    const bool isTurned = line && line->layout->isRightToLeft(); // Arabic and Hebrew end on the left
     if ((command == Command::moveLeft && isAt(isTurned ? end : 0)) || (command == Command::moveBackward && isAt(0)))
         cell == MarkdownTable::Cell{} ? m_editor.leave(false) : m_editor.goBack(Caret::End);
     else if ((command == Command::moveRight && isAt(isTurned ? 0 : end)) || (command == Command::moveForward && isAt(end)))
