@@ -180,7 +180,7 @@ private:
         for (int i = 0; i < 2; ++i) { // a title may rename its file afterwards
             m_workspace.files().finish();
             m_workspace.openNotes().links().finish();
-            m_workspace.openNotes().finishSaving();
+            m_workspace.openNotes().finishWork();
             QCoreApplication::processEvents();
         }
         QSet<QString> notes;
