@@ -122,6 +122,7 @@ void attachmentInAConflict()
                && disk.contains(u"他端末の追記") && disk.contains(u"renamed.png"),
            mine + u" / "_s + disk);
     session->resolveConflictUsingDisk();
+    session->finishWork();
     report(u"競合中の添付名変更後も相手側の本文と新しい添付リンクを選べる"_s,
            !session->conflict() && session->text().contains(u"他端末の追記") && session->text().contains(u"renamed.png"), session->text());
 }
