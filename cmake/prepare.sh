@@ -22,7 +22,7 @@ install_missing_packages() {
 build() {
   local preset=$1 log; shift
   log=$(mktemp)
-  if [ ! -f "$root/build/$preset/build.ninja" ]; then
+  if [ ! "$root/build/$preset/build.ninja" -nt "$root/CMakePresets.json" ]; then
     (cd "$root" && cmake --preset "$preset") >"$log" 2>&1 || { cat "$log" >&2; rm -f "$log"; return 1; }
   fi
   local targets=()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "diagnostics/EditingProbe.h"
+#include "diagnostics/TestedEditor.h"
 #include "ui/editor-classic/ClassicManner.h"
 #include "ui/note-editor/EditorController.h"
 #include "ui/note-editor/EditorTextView.h"
@@ -13,7 +14,7 @@
 class EditorProbe : public EditingProbe {
 public:
     EditorProbe(const QString &text, TextRange selection, SyntaxReveal::Mode symbols = SyntaxReveal::Mode::Hidden, const QString &folder = {},
-                bool hasTitleLine = true, EditorController::Manner manner = chosenManner);
+                bool hasTitleLine = true, EditorController::Manner manner = TestedEditor::manner);
 
     void perform(const QString &command) override;
     void type(const QString &text) override;

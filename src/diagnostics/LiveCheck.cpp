@@ -3,7 +3,6 @@
 #include "base/AppIdentity.h"
 #include "base/AppSettings.h"
 #include "core/session/DocumentSession.h"
-#include "core/session/EditorEngine.h"
 #include "diagnostics/LiveReport.h"
 #include "ui/app/Application.h"
 #include "ui/writing/EditorView.h"
@@ -49,7 +48,7 @@ void type(Application &application, int milliseconds, const QString &text)
 /// To the other editor, without a trace in the settings.
 void switchEditor(Application &application, int milliseconds)
 {
-    at(application, milliseconds, [] { AppSettings::usesNextEditor.setForLaunch(!EditorEngine::usesNext()); });
+    at(application, milliseconds, [] { AppSettings::usesNextEditor.setForLaunch(!AppSettings::usesNextEditor.value()); });
 }
 
 void watchTyping(Application &application)

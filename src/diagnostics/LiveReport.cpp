@@ -1,10 +1,10 @@
 #include "diagnostics/LiveReport.h"
 
 #include "core/session/DocumentSession.h"
-#include "core/session/EditorEngine.h"
 #include "tools/PrintLine.h"
 #include "ui/app/Application.h"
 #include "ui/app/EditorHeader.h"
+#include "ui/editor-classic/ClassicManner.h"
 #include "ui/writing/EditorView.h"
 #include "ui/navigation/NoteListView.h"
 #include "ui/text/TextSurface.h"
@@ -29,7 +29,7 @@ void tell(Application &application, const QString &moment, const Describe &descr
     printLine(u"LIVE "_s + moment + u": "_s + (note ? describe(*note) : u"エディタが見つからない"_s));
 }
 
-QString editorName() { return EditorEngine::usesNext() ? u"新しいエディタ"_s : u"今のエディタ"_s; }
+QString editorName() { return chosenManner() == classicManner() ? u"今のエディタ"_s : u"新しいエディタ"_s; }
 
 QString inBrackets(const QStringList &entries) { return entries.isEmpty() ? u"[]"_s : u"[\""_s + entries.join(u"\", \""_s) + u"\"]"_s; }
 

@@ -6,11 +6,13 @@
 #include "diagnostics/ClassicPicture.h"
 #include "diagnostics/NotePicture.h"
 #include "diagnostics/SelfTest.h"
+#include "diagnostics/TestedEditor.h"
 #include "diagnostics/sections/Sections.h"
 #include "diagnostics/sweeps/Sweeps.h"
 #include "tools/CommandLineTools.h"
 #include "tools/NoteOperand.h"
 #include "tools/PrintLine.h"
+#include "ui/editor-classic/ClassicManner.h"
 
 #include <QFileInfo>
 
@@ -33,6 +35,7 @@ int finish(int failures, const QString &passed, const QString &failed)
 /// The rules, and the classic editor.
 int checkRules(const QStringList &)
 {
+    TestedEditor::choose(classicManner());
     return finish(SelfTest::run(Sections::ofRules) + SelfTest::run(Sections::ofEditor), u"ALL PASSED"_s, u"%1 FAILED"_s);
 }
 

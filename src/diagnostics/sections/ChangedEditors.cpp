@@ -20,7 +20,9 @@ void Sections::changedEditors()
     ScratchFiles::write(path, "# メモ\n本文");
     EditorController *editor = nullptr;
     const auto session = DocumentSession::open(path, true, [&editor](const NoteEditorSetup &setup) {
-        auto made = std::make_unique<EditorController>(setup, chosenManner);
+        auto made = std::make_unique<EditorController>(setup, []() -> const EditorManner & {
+            return AppSettings::usesNextEditor.value() ? EditorManner::next() : classicManner();
+        });
         editor = made.get();
         return made;
     });

@@ -1,7 +1,7 @@
 #include "core/markdown/CodeFence.h"
-#include "core/session/EditorEngine.h"
 #include "diagnostics/EditorProbe.h"
 #include "diagnostics/SelfTest.h"
+#include "diagnostics/TestedEditor.h"
 #include "diagnostics/sections/Sections.h"
 #include "ui/note-editor/EditorTextView.h"
 #include "ui/writing/HitTests.h"
@@ -61,7 +61,7 @@ void Sections::codeButtons()
     const QString copy = u"codeCopy"_s, language = u"codeLanguage"_s;
     const qsizetype code = view.text().indexOf(u"let value"_s);
     const auto hit = HitTests::codeBlock(static_cast<EditorTextView &>(view).structure(), view.flow(), {40, view.flow().caretRect({code}).center().y()});
-    const qreal overhang = EditorEngine::usesNext() ? 0 : 4;
+    const qreal overhang = TestedEditor::isNext() ? 0 : 4;
     same(u"コードブロックの背景の左右は本文の端にそろう（今のエディタでは 4 はみ出す）"_s, hit ? std::pair(hit->box.left(), hit->box.right()) : std::pair(-1.0, -1.0),
          std::pair(-overhang, view.flow().width() + overhang));
     same(u"コードブロックにマウスを乗せると、右上にコピーのボタンが出る"_s, shown(view, copy), u"24×24"_s);

@@ -1,6 +1,6 @@
-#include "core/session/EditorEngine.h"
 #include "diagnostics/KeyChecks.h"
 #include "diagnostics/ScratchFiles.h"
+#include "diagnostics/TestedEditor.h"
 #include "diagnostics/sections/Sections.h"
 
 #include <QImage>
@@ -51,6 +51,6 @@ void Sections::embedsInPlace()
         {u"カードの右で ⌦（下に文字: 何もしない）"_s, u"# 題\n本文\n[サイト](https://example.com/page \"preview\")‸\n次"_s, u"⌦"_s, u"# 題\n本文\n[サイト](https://example.com/page \"preview\")‸\n次"_s},
         {u"カードの右で打つ（次の行に入る）"_s, u"# 題\n[サイト](https://example.com/page \"preview\")‸\n次"_s, u"「a」"_s, u"# 題\n[サイト](https://example.com/page \"preview\")\na‸\n次"_s},
         {u"ファイルのカードの右で ⌫（今のエディタでは、カードではなくリンク）"_s, u"# 題\n本文\n[表](z.zip)‸\n次"_s, u"⌫"_s,
-         EditorEngine::usesNext() ? u"# 題\n本文\n‸次"_s : u"# 題\n本文\n‸\n次"_s},
+         TestedEditor::isNext() ? u"# 題\n本文\n‸次"_s : u"# 題\n本文\n‸\n次"_s},
     }, folder.path());
 }

@@ -1,7 +1,7 @@
-#include "core/session/EditorEngine.h"
 #include "diagnostics/EditorProbe.h"
 #include "diagnostics/ScratchFiles.h"
 #include "diagnostics/SelfTest.h"
+#include "diagnostics/TestedEditor.h"
 #include "diagnostics/sections/Sections.h"
 #include "ui/note-editor/EditorTextView.h"
 
@@ -51,7 +51,7 @@ void clicks()
     same(u"カーソルがリンクの中にあるときは、押しても開かない"_s, click(u"表示名"_s, 2, label + 1), QStringList());
     const QString bare = u"https://example.org/x"_s;
     same(u"カーソルが URL のすぐ後ろにあるときに URL を押す → 開く（前のエディタでは、直せるようにカーソルが入る）"_s,
-         click(bare, 5, probe.text().indexOf(bare) + bare.size()), EditorEngine::usesNext() ? QStringList{bare} : QStringList());
+         click(bare, 5, probe.text().indexOf(bare) + bare.size()), TestedEditor::isNext() ? QStringList{bare} : QStringList());
     probe.view().setSelectedRange({0, 0});
     same(u"リンクの上では指の形になる"_s, probe.pointerOver(probe.text().indexOf(u"タグ"_s)), Qt::PointingHandCursor);
 }

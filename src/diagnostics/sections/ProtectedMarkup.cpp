@@ -1,7 +1,7 @@
-#include "core/session/EditorEngine.h"
 #include "diagnostics/EditorProbe.h"
 #include "diagnostics/KeyChecks.h"
 #include "diagnostics/ShownLines.h"
+#include "diagnostics/TestedEditor.h"
 #include "diagnostics/sections/Sections.h"
 
 using namespace Qt::StringLiterals;
@@ -44,7 +44,7 @@ void Sections::protectedMarkup()
     focus.view().takeInput();
     same(u"フォーカス: 入力を戻した直後に isFocused が true に戻る"_s, isFocused(), true);
 
-    const qsizetype caret = EditorEngine::usesNext() ? 0 : 4; // the classic editor shows it only there
+    const qsizetype caret = TestedEditor::isNext() ? 0 : 4; // the classic editor shows it only there
     EditorProbe always(u"# 題\n---\n本文\n"_s, {caret, 0}, Mode::Always);
     same(u"常に表示: 区切り線が線ではなく「---」の文字として出る"_s, [&] { return ShownLines::with(always.view().flow(), u"---"_s)->paragraph().text(); },
          u"---\n"_s);

@@ -1,6 +1,6 @@
-#include "core/session/EditorEngine.h"
 #include "diagnostics/EditorProbe.h"
 #include "diagnostics/KeyChecks.h"
+#include "diagnostics/TestedEditor.h"
 #include "diagnostics/sections/Sections.h"
 
 #include <QAbstractButton>
@@ -151,7 +151,7 @@ QString buttons(EditorProbe &probe)
 void handles()
 {
     EditorProbe probe(note, {});
-    const bool isNext = EditorEngine::usesNext();
+    const bool isNext = TestedEditor::isNext();
     for (const int width : {760, 272}) {
         probe.editor().editorScrollView()->resize(width, 520);
         QCoreApplication::processEvents();

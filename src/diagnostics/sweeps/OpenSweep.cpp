@@ -63,9 +63,8 @@ private:
     {
         m_characters += text.size();
         const QString left = openInNext(text);
-        AppSettings::usesNextEditor.setForLaunch(false);
-        const QString classic = EditorProbe(text, {0, 0}, SyntaxReveal::Mode::Hidden, QFileInfo(m_note).path()).editor().committedMarkdownText();
-        AppSettings::usesNextEditor.setForLaunch(true);
+        const QString classic
+            = EditorProbe(text, {0, 0}, SyntaxReveal::Mode::Hidden, QFileInfo(m_note).path(), true, classicManner).editor().committedMarkdownText();
         m_changedByClassic += classic != text;
         m_different += classic != left;
     }

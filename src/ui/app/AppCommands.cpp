@@ -148,6 +148,11 @@ void AppCommands::addListCommands()
                                          [&list] { return CommandState{list.order().key != SortKey::Title, list.groupsByDate()}; }};
     m_commands[Command::toggleAttachments] = {[] { NoteThumbnails::setShown(!NoteThumbnails::areShown()); },
                                           [] { return CommandState{true, NoteThumbnails::areShown()}; }};
+    const auto addSwitch = [this](Command command, const Setting<bool> &setting) {
+        m_commands[command] = {[&setting] { setting.set(!setting.value()); }, [&setting] { return CommandState{true, setting.value()}; }};
+    };
+    addSwitch(Command::toggleNextEditor, AppSettings::usesNextEditor);
+    addSwitch(Command::toggleMissingImageLabel, AppSettings::labelsMissingImages);
 }
 
 void AppCommands::addWindowCommands()

@@ -107,6 +107,8 @@ void fillViewMenu(QMenu *menu)
     add(menu->addMenu(interfaceText(u"順序")), {sortAscending, sortDescending});
     add(menu, {toggleSubfolders, toggleDateGroups, toggleAttachments, {}});
     addMarkdownSymbols(menu);
+    if (AppIdentity::isTestBuild())
+        add(menu, {toggleNextEditor, toggleMissingImageLabel});
     add(menu, {{}, showEditorOnly, showListAndEditor, showAllColumns, {}, goBack, goForward});
 }
 

@@ -1,6 +1,7 @@
 #include "ui/editor-classic/ClassicManner.h"
 
-#include "core/session/EditorEngine.h"
+#include "base/AppIdentity.h"
+#include "base/AppSettings.h"
 #include "ui/editor-classic/ClassicLines.h"
 
 const EditorManner &classicManner()
@@ -25,7 +26,20 @@ const EditorManner &plainManner()
         return manner;
     };
     static const EditorManner next = withoutMarkup(EditorManner::next()), classic = withoutMarkup(classicManner());
-    return EditorEngine::usesNext() ? next : classic;
+    return chosenManner().dialect == Dialect::Classic ? classic : next;
 }
 
-const EditorManner &chosenManner() { return EditorEngine::usesNext() ? EditorManner::next() : classicManner(); }
+const EditorManner &chosenManner()
+{
+    // Only who develops the program has the choice.
+    if (!AppIdentity::isTestBuild())
+        return EditorManner::next();
+    if (!AppSettings::usesNextEditor.value())
+        return classicManner();
+    static const EditorManner unlabelled = [] {
+        EditorManner manner = EditorManner::next();
+        manner.marksMissingFiles = false;
+        return manner;
+    }();
+    return AppSettings::labelsMissingImages.value() ? EditorManner::next() : unlabelled;
+}
