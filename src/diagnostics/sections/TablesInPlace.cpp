@@ -93,6 +93,13 @@ void typing()
     SelfTest::keys({
         {u"記法で打っている間は文字のまま"_s, u"# 題\n| A | B |\n‸"_s, u"「|」 「-」 「|」 「-」 「|」 ←"_s, u"# 題\n| A | B |\n|-|-‸|"_s},
         {u"区切りの行の終わりで改行すると、最初の行に書ける"_s, u"# 題\n| A | B |\n‸"_s, u"「|-|-|」 改行 待つ 「x」 保存"_s, u"# 題\n\n| A   | B   |\n| --- | --- |\n| x   |     |（1,0）x‸"_s},
+        {u"終わりまで記法で打った表は、打ったとおりの表になる"_s, u"# 題\n‸"_s,
+         u"「| A | B |」 改行 「|-|-|」 改行 「|」 「 1 」 「|」 「 2 」 「|」 改行 「|」 「|」 「 a\\」 「|」 「b 」 「|」 「 」 改行 改行 「下」"_s,
+         u"# 題\n\n| A   | B    |\n| --- | ---- |\n| 1   | 2    |\n|     | a\\|b |\n\n下‸"_s},
+        {u"列より多く打ったセルも、表に残る"_s, u"# 題\n‸"_s, u"「| A |」 改行 「|-|」 改行 「|」 「 1 」 「|」 「 2 」 「|」 保存"_s,
+         u"# 題\n\n| A   |     |\n| --- | --- |\n| 1   |  2  |（1,1） 2 ‸"_s},
+        {u"行が無くても表になる"_s, u"# 題\n‸"_s, u"「| A |」 改行 「|-|」 改行 改行 「下」"_s, u"# 題\n\n| A   |\n| --- |\n\n下‸"_s},
+        {u"ほかの表では、「|」は字のまま"_s, u"# 題\n\n| a |\n| - |\n| b |"_s, u"押す(1,0) 「|」 保存"_s, u"# 題\n\n| a   |\n| --- |\n| b\\| |（1,0）b|‸"_s},
         {u"打った表から出ると、幅をそろえる"_s, u"# 題\n‸"_s, u"「| A | B |」 改行 「|-|-|」 ↑ ↑ 待つ"_s, u"# 題‸\n| A   | B   |\n| --- | --- |\n|     |     |"_s},
     });
 }
@@ -111,8 +118,8 @@ void edges()
         right(u"⌫"_s, u"⌫"_s, gone), right(u"⌘⌫"_s, u"⌘⌫"_s, gone), right(u"⌥⌫"_s, u"⌥⌫"_s, gone),
         right(u"⌦ は下の空の行だけ消す"_s, u"⌦"_s, goneBelow), right(u"⌃K"_s, u"deleteToEndOfLine"_s, goneBelow), right(u"⌥⌦"_s, u"deleteWordForward"_s, goneBelow),
         right(u"Return"_s, u"改行"_s, above + table + u"\n‸"_s + below),
-        right(u"字を打つと後ろの新しい行に入る"_s, u"「追」"_s, above + table + u"\n追‸"_s + below),
-        right(u"貼り付け（2行）"_s, u"貼る「X\nY」"_s, above + table + u"\nX\nY‸"_s + below),
+        right(u"字を打つと後ろの新しい行に入る"_s, u"「追」"_s, above + table + u"\n\n追‸"_s + below),
+        right(u"貼り付け（2行）"_s, u"貼る「X\nY」"_s, above + table + u"\n\nX\nY‸"_s + below),
         right(u"前後の字を入れ替えない"_s, u"transpose"_s, SelfTest::nothing),
         right(u"見出し・箇条書き・引用・行の移動は何もしない"_s, u"mdHeading2 mdBulletList mdQuote mdMoveLineUp mdMoveLineDown mdCodeBlock"_s, SelfTest::nothing),
         right(u"⇧← は表を丸ごと選ぶ"_s, u"⇧←"_s, above + u'‸' + table + u'‸' + below),
@@ -120,7 +127,7 @@ void edges()
         left(u"⌃K"_s, u"deleteToEndOfLine"_s, gone), left(u"⌥⌦"_s, u"deleteWordForward"_s, gone),
         left(u"⌫ は上の空の行だけ消す"_s, u"⌫"_s, goneAbove), left(u"⌘⌫"_s, u"⌘⌫"_s, goneAbove),
         left(u"Return は前に行を作る"_s, u"改行"_s, above + u"\n‸"_s + table + below),
-        left(u"貼り付け（2行）は前の行に入る"_s, u"貼る「X\nY」"_s, above + u"X\nY‸\n"_s + table + below),
+        left(u"貼り付け（2行）は前の行に入る"_s, u"貼る「X\nY」"_s, above + u"X\nY‸\n\n"_s + table + below),
         left(u"見出し・箇条書き・行の移動は何もしない"_s, u"mdHeading2 mdBulletList mdMoveLineUp mdMoveLineDown"_s, SelfTest::nothing),
         {u"表の手前までを選んで消しても、表の前の改行は残る"_s, u"# 見本\n\n上の‸本文\n\n‸"_s + table + below, u"⌫"_s, u"# 見本\n\n上の‸\n"_s + table + below},
         {u"同じ選択で字を打つと、表の前の行に入る"_s, u"# 見本\n\n上の‸本文\n\n‸"_s + table + below, u"「Z」"_s, u"# 見本\n\n上のZ‸\n"_s + table + below},
@@ -129,6 +136,9 @@ void edges()
         {u"メモの最後の表の右端で ⇧→ はどこへも行かない"_s, u"# 題\n\n"_s + table + u'‸', u"⇧→ moveDownAndModifySelection"_s, SelfTest::nothing},
         {u"最後の行が下の表の見出しになっても、上は表のまま"_s, u"# 題\n\n| a |\n|---|\n| 1 |\n‸\n|---\n下"_s, u"⌦ ↓"_s,
          u"# 題\n\n| a |\n|---|\n| 1   |\n| --- |\n|     |\n‸下"_s},
+        {u"字に挟まれた表を消しても、上下の字はつながらない"_s, u"# 題\n上\n"_s + table + u"‸\n下"_s, u"⌫"_s, u"# 題\n上\n‸\n下"_s},
+        {u"表のすぐ下の空の行に打つ字は、表から離れる"_s, u"# 題\n"_s + table + u"\n‸"_s, u"「下」"_s, u"# 題\n"_s + table + u"\n\n下‸"_s},
+        {u"すぐ上の空の行でも同じ"_s, u"# 題\n‸\n"_s + table, u"変換「上」"_s, u"# 題\n上‸\n\n"_s + table},
         {u"消した表は取り消しで戻る"_s, above + table + u'‸' + below, u"⌫ undo"_s, above + table + u'‸' + below},
     });
 }

@@ -171,8 +171,12 @@ Opinion onBlock(const Place &at)
     if (!placed)
         return {};
     const TextRange block = placed->range;
-    if (at.caret == (at.forward ? block.location : block.end()))
-        return Delete{TextRange::between(block.location, at.context.lines.lineAt(block.end()).end())};
+    if (at.caret == (at.forward ? block.location : block.end())) {
+        const auto below = at.context.lines.lineBeside(at.context.lines.lineIndex(block.end()), 1);
+        // An empty line stays where the texts around would become one.
+        const bool joins = placed->block->standsApart() && below && below->contentLength > 0;
+        return Delete{joins ? block : TextRange::between(block.location, at.context.lines.lineAt(block.end()).end())};
+    }
     if (at.forward && at.next && at.next->contentLength > 0)
         return passing(*placed, at.next->start);
     if (!at.forward && at.previous && at.previous->contentLength > 0)
@@ -701,12 +705,27 @@ std::optional<BlockEdge> blockEdge(const EditorContext &context, qsizetype caret
     return isBetween ? std::optional(BlockEdge::Between) : std::nullopt;
 }
 
-TextRange roomBetween(const EditorContext &context, qsizetype caret)
+Room roomFor(const EditorContext &context, qsizetype caret)
 {
-    qsizetype end = caret;
-    while (end < context.store.length() && context.store.text()[end] == u' ')
-        ++end;
-    return TextRange::between(caret, end);
+    const auto edge = blockEdge(context, caret);
+    if (edge == BlockEdge::Between) {
+        qsizetype end = caret; // the blanks that part two pictures go
+        while (end < context.store.length() && context.store.text()[end] == u' ')
+            ++end;
+        return {TextRange::between(caret, end), u"\n"_s, u"\n"_s};
+    }
+    const auto standsApart = [&context](const std::optional<StructureLine> &line) {
+        const PlacedBlock *placed = line ? context.reveal.drawnBlock(*line) : nullptr;
+        return placed && placed->block->standsApart();
+    };
+    const qsizetype index = context.lines.lineIndex(caret);
+    const StructureLine line = context.lines.lines()[index];
+    if (edge) {
+        const QString ends = standsApart(line) ? u"\n\n"_s : u"\n"_s;
+        return edge == BlockEdge::Start ? Room{{caret, 0}, {}, ends} : Room{{caret, 0}, ends, {}};
+    }
+    const auto end = [&](int step) { return line.contentLength == 0 && standsApart(context.lines.lineBeside(index, step)) ? u"\n"_s : QString(); };
+    return {{caret, 0}, end(-1), end(1)};
 }
 
 } // namespace DeletionRules

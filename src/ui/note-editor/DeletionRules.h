@@ -64,7 +64,13 @@ bool blocksTranspose(const EditorContext &context, qsizetype caret);
 /// The caret is at the edge of something that is drawn as one, or between two such things: typed text gets a line of its own.
 enum class BlockEdge { Start, Between, End };
 std::optional<BlockEdge> blockEdge(const EditorContext &context, qsizetype caret);
-/// The blanks that part two pictures there: they go when a text comes between.
-TextRange roomBetween(const EditorContext &context, qsizetype caret);
+/// The line ends that a text needs around it where it is put at the caret, and what it takes the place of.
+struct Room {
+    TextRange place;
+    QString before;
+    QString behind;
+    bool isNeeded() const { return !before.isEmpty() || !behind.isEmpty(); }
+};
+Room roomFor(const EditorContext &context, qsizetype caret);
 
 } // namespace DeletionRules

@@ -16,7 +16,6 @@
 #include <QTextStream>
 
 using namespace Qt::StringLiterals;
-using DeletionRules::BlockEdge;
 
 namespace {
 
@@ -287,6 +286,7 @@ bool EditorTextView::deleteToLineStart(qsizetype lineStart)
 
 void EditorTextView::deleteTo(Motion motion)
 {
+    const auto typing = blocks().typing();
     const bool forward = motion.way == Motion::Forward;
     const bool isDone = motion.by == Motion::Character        ? applyDeletionRule(forward)
         : forward || motion.by == Motion::Word                ? deletesSingly(forward)
@@ -335,6 +335,7 @@ void EditorTextView::insertText(const QString &text, std::optional<TextRange> re
         changeText({place - 1, 1}, {}, TextRange{place - 1, 0});
         return;
     }
+    const auto typing = blocks().typing();
     const QChar first = text.isEmpty() ? QChar() : text.front();
     const bool isWord = !text.isEmpty() && first != u'\n' && first != u' ' && first != u'\t';
     MarkdownSurface::insertText(isWord && needsSpace(place, text) ? u' ' + text : text, replacementRange);
@@ -365,15 +366,14 @@ void EditorTextView::insertFinished(const QString &text, std::optional<TextRange
         return MarkdownSurface::insertFinished(text, replacementRange);
     store().beginUndoGroup();
     const TextRange place = placeForText();
-    const auto edge = place.isEmpty() && !text.isEmpty() && !text.startsWith(u'\n') ? DeletionRules::blockEdge(context(), place.location) : std::nullopt;
-    if (edge && edge != BlockEdge::End) {
-        const QString before = edge == BlockEdge::Between ? u"\n"_s : QString();
-        MarkdownSurface::insertFinished(before + text + u'\n', edge == BlockEdge::Between ? DeletionRules::roomBetween(context(), place.location) : place);
-        setSelectedRange({place.location + before.size() + text.size(), 0});
+    const bool isText = place.isEmpty() && !text.isEmpty() && !text.startsWith(u'\n');
+    if (const auto room = isText ? DeletionRules::roomFor(context(), place.location) : DeletionRules::Room(); room.isNeeded()) {
+        MarkdownSurface::insertFinished(room.before + text + room.behind, room.place);
+        setSelectedRange({room.place.location + room.before.size() + text.size(), 0});
     } else if (text.contains(u'\n') && !place.isEmpty()) {
         insertLines(text);
     } else if (!replaceWithMarkup(place, text)) {
-        MarkdownSurface::insertFinished(edge == BlockEdge::End ? u'\n' + text : text, place);
+        MarkdownSurface::insertFinished(text, place);
     }
     store().endUndoGroup();
 }
@@ -398,6 +398,7 @@ bool EditorTextView::insertLines(const QString &lines)
 
 void EditorTextView::setMarkedText(const QString &text, TextRange selectedRange, std::optional<TextRange> replacementRange)
 {
+    const auto typing = blocks().typing();
     if (text.isEmpty() && hasMarkedText())
         return giveUpComposing();
     if (!text.isEmpty() && !hasMarkedText()) {
@@ -413,10 +414,9 @@ TextRange EditorTextView::prepareComposing(const QString &text)
 {
     store().beginUndoGroup();
     TextRange place = placeForText();
-    const auto edge = place.isEmpty() ? DeletionRules::blockEdge(context(), place.location) : std::nullopt;
-    if (edge)
-        m_madeRoomToCompose = changeText(edge == BlockEdge::Between ? DeletionRules::roomBetween(context(), place.location) : place,
-                                         edge == BlockEdge::Between ? u"\n\n"_s : u"\n"_s, TextRange{place.location + (edge != BlockEdge::Start), 0});
+    const DeletionRules::Room room = place.isEmpty() ? DeletionRules::roomFor(context(), place.location) : DeletionRules::Room();
+    if (room.isNeeded())
+        m_madeRoomToCompose = changeText(room.place, room.before + room.behind, TextRange{room.place.location + room.before.size(), 0});
     else
         m_madeRoomToCompose = place.isEmpty() && needsSpace(place.location, text) && changeText(place, u" "_s, TextRange{place.location + 1, 0});
     m_composesOverSelection = !place.isEmpty();

@@ -4,7 +4,6 @@
 #include "ui/note-editor/SelectionRules.h"
 
 using namespace Qt::StringLiterals;
-using DeletionRules::BlockEdge;
 using DeletionRules::Replace;
 
 namespace {
@@ -56,13 +55,9 @@ QString leadOf(const EditorContext &context, const StructureLine &line)
 
 Replace PasteRules::fitting(const EditorContext &context, TextRange replaced, const QString &text)
 {
-    const auto edge = replaced.isEmpty() ? DeletionRules::blockEdge(context, replaced.location) : std::nullopt;
-    if (edge == BlockEdge::Start)
-        return {replaced, text + u'\n', replaced.location + text.size()};
-    if (edge == BlockEdge::Between)
-        return {DeletionRules::roomBetween(context, replaced.location), u'\n' + text + u'\n', replaced.location + 1 + text.size()};
-    if (edge == BlockEdge::End)
-        return putting(u'\n' + text, replaced);
+    const DeletionRules::Room room = replaced.isEmpty() ? DeletionRules::roomFor(context, replaced.location) : DeletionRules::Room();
+    if (room.isNeeded())
+        return {room.place, room.before + text + room.behind, room.place.location + room.before.size() + text.size()};
 
     const StructureLine line = context.lines.lineAt(replaced.location);
     if (context.lines.isTitle(line))

@@ -28,6 +28,8 @@ public:
     virtual bool keepsCaret() const { return false; }
     /// Whether its items can stand in one line with those of another such block.
     virtual bool isRow() const { return false; }
+    /// Whether a text right above or below would be read as a part of it, by other programs if not here.
+    virtual bool standsApart() const { return false; }
     /// Height and spacing of its line, which come as those of body text.
     virtual void setSpacing(ParagraphStyle &) const {}
 

@@ -108,8 +108,20 @@ void DrawnBlocks::redraw(const DrawnBlock &block)
         emit looksChanged({{placed->range.location, 0}});
 }
 
+void DrawnBlocks::followTyping(const TextEdit &edit)
+{
+    const qsizetype line = m_structure.lines[m_structure.lineIndex(edit.range.location)].start;
+    if (m_typedLine)
+        m_typedLine = edit.moved(*m_typedLine);
+    if (m_isTyping)
+        m_typedLine = line;
+    else if (edit.changesText && m_typedLine == line)
+        m_typedLine.reset();
+}
+
 QList<TextRange> DrawnBlocks::textEdited(const TextEdit &edit, const QList<TextRange> &changedLines)
 {
+    followTyping(edit);
     TextRange touched = edit.range;
     for (PlacedBlock &placed : m_blocks) {
         const TextRange before = placed.range;
@@ -137,6 +149,8 @@ std::optional<PlacedBlock> DrawnBlocks::ask(qsizetype line, const QList<PlacedBl
             if (m_blocks[i].source == source.get() && !goesOn(m_blocks[i]))
                 before = &m_blocks[i];
         }
+        if (!before && lines.first == lines.last && m_typedLine == range.location)
+            continue;
         const auto block = source->block(m_structure, lines, m_store.view(range), before ? before->block : nullptr);
         if (!block)
             continue;
@@ -192,6 +206,11 @@ QList<TextRange> DrawnBlocks::renew(TextRange range)
 QList<TextRange> DrawnBlocks::selectionChanged(TextRange selection)
 {
     QList<TextRange> changed;
+    const TextRange typed = m_typedLine ? m_structure.lines[m_structure.lineIndex(*m_typedLine)].contentRange() : TextRange();
+    if (m_typedLine && (selection.location < typed.location || selection.end() > typed.end())) {
+        m_typedLine.reset();
+        changed = renew(typed);
+    }
     for (PlacedBlock &placed : m_blocks) {
         const TextRange covered = selection.intersection(placed.range);
         const TextRange part = covered.isEmpty() ? TextRange() : covered.shifted(-placed.range.location);

@@ -4,6 +4,7 @@
 #include "ui/text/TextFlow.h"
 
 #include <QObject>
+#include <QScopedValueRollback>
 
 #include <vector>
 
@@ -52,6 +53,10 @@ public:
     /// They look otherwise: a thumbnail arrived.
     void redraw(const DrawnBlock &block);
 
+    /// While what this answers exists, edits are typed. A single line that somebody types on stays text until the caret has left
+    /// it, whatever it looks like by then.
+    [[nodiscard]] QScopedValueRollback<bool> typing() { return QScopedValueRollback<bool>(m_isTyping, true); }
+
     // For the editor that owns them. Each answers the text that looks otherwise now.
     QList<TextRange> textEdited(const TextEdit &edit, const QList<TextRange> &changedLines);
     QList<TextRange> selectionChanged(TextRange selection);
@@ -64,9 +69,12 @@ private:
     qsizetype indexFrom(qsizetype offset) const;
     QList<TextRange> renew(TextRange range);
     std::optional<PlacedBlock> ask(qsizetype line, const QList<PlacedBlock> &now) const;
+    void followTyping(const TextEdit &edit);
 
     const TextStore &m_store;
     const DocumentStructure &m_structure;
     std::vector<std::unique_ptr<DrawnBlockSource>> m_sources;
     QList<PlacedBlock> m_blocks; ///< In order.
+    bool m_isTyping = false;
+    std::optional<qsizetype> m_typedLine; ///< Where it begins.
 };

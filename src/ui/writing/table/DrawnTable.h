@@ -28,6 +28,7 @@ public:
     bool scrollTo(qreal left);
 
     QSizeF itemSize(qsizetype item, qreal width) const override;
+    bool standsApart() const override { return true; }
     void setSpacing(ParagraphStyle &paragraph) const override;
     bool select(TextRange part) override;
     std::optional<QRectF> rectOf(TextRange part) const override;

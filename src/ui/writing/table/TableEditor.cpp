@@ -1,5 +1,6 @@
 #include "ui/writing/table/TableEditor.h"
 
+#include "base/Trim.h"
 #include "ui/writing/LinkFollowing.h"
 #include "ui/writing/table/CellCommands.h"
 #include "ui/writing/table/CellLinks.h"
@@ -7,6 +8,7 @@
 #include "ui/writing/table/TableHandles.h"
 #include "ui/writing/table/TableMenu.h"
 #include "ui/writing/table/TableText.h"
+#include "ui/writing/table/TypedRows.h"
 
 #include <QMenu>
 #include <QPointer>
@@ -32,6 +34,7 @@ TableEditor::TableEditor(EditorHost &host, std::function<void()> edited)
             links->addTo(*menu, cell.mapFromGlobal(onScreen));
             menu->exec(onScreen);
         };
+        cell.addTool(std::make_unique<TypedRows>(*this, cell));
         cell.addTool(std::make_unique<CellCommands>(*this, cell));
         cell.addTool(std::move(links));
         connect(m_open.handles(), &TableHandles::rowPressed, this, [this] { showMenu(Band::Row); });
@@ -160,6 +163,31 @@ void TableEditor::leaveBelow()
     note().scrollRangeToVisible(note().selectedRange());
 }
 
+void TableEditor::goToNextRow()
+{
+    m_open.commit();
+    if (!m_open.isOpen())
+        return;
+    const qsizetype row = m_open.cell().row;
+    if (row == lastCell().row)
+        goOn(true);
+    goTo({row + 1, 0}, Caret::End);
+}
+
+bool TableEditor::leaveEmptyRow()
+{
+    m_open.commit();
+    const qsizetype row = m_open.isOpen() ? m_open.cell().row : 0;
+    const auto isEmpty = [](const QString &cell) { return Trim::blanks(cell).isEmpty(); };
+    if (row == 0 || row < lastCell().row || !std::ranges::all_of(m_open.table()->table().rows[row], isEmpty))
+        return false;
+    MarkdownTable shorter = m_open.table()->table();
+    shorter.rows.removeLast();
+    m_writer.write(m_open.tableRange(), m_open.table()->table(), shorter);
+    leaveBelow();
+    return true;
+}
+
 void TableEditor::selectTable()
 {
     m_open.commit();
@@ -256,6 +284,12 @@ void TableEditor::showMenu(Band target)
         mark({});
 }
 
+void TableEditor::cellLeft()
+{
+    m_begun.reset();
+    m_open.close();
+}
+
 void TableEditor::cellChanged()
 {
     if (!m_open.isOpen())
@@ -267,8 +301,30 @@ void TableEditor::cellChanged()
 
 // The note's keys
 
+/// The next key doesn't wait for that: who types fast writes in the cell already.
+bool TableEditor::finishTyped()
+{
+    const auto start = std::exchange(m_finished, std::nullopt);
+    if (!start || !m_writer.tidy(*start))
+        return false;
+    enterAt(*start, {1, 0});
+    if (m_open.isOpen())
+        m_begun = m_open.table()->weak_from_this();
+    return m_open.isOpen();
+}
+
+bool TableEditor::typed(const QString &text)
+{
+    if (!finishTyped())
+        return false;
+    m_open.surface()->type(text);
+    return true;
+}
+
 bool TableEditor::performCommand(Command command)
 {
+    if (finishTyped())
+        return Commands::send(command, m_open.surface());
     if (command == Command::mdInsertTable) {
         if (const auto start = m_writer.insertEmpty())
             enterAt(*start, {});
@@ -304,10 +360,8 @@ void TableEditor::selectionChanged()
         m_open.close(); // a search went on
     m_open.settle();
     if (const auto table = m_typed.left()) {
-        QMetaObject::invokeMethod(this, [this, start = table->location] {
-            if (m_writer.tidy(start))
-                enterAt(start, {1, 0});
-        }, Qt::QueuedConnection);
+        m_finished = table->location;
+        QMetaObject::invokeMethod(this, &TableEditor::finishTyped, Qt::QueuedConnection);
     }
 }
 

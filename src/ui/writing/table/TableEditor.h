@@ -40,6 +40,9 @@ public:
     /// The caret goes into the note, to an edge of the table.
     void leave(bool after);
     void leaveBelow();
+    void goToNextRow();
+    /// From an empty last row to the text below; the row goes. False elsewhere.
+    bool leaveEmptyRow();
     void selectTable();
 
     // In the open cell.
@@ -49,7 +52,10 @@ public:
     void perform(TableOperation operation);
     void markDeleted(Band deleted);
     void cellChanged();
-    void cellLeft() { m_open.close(); }
+    void cellLeft();
+
+    /// Whether the open cell is in a table that was begun as text, and not left since.
+    bool isBegunAsText() const { return m_open.isOpen() && m_begun.lock().get() == m_open.table(); }
 
     // For a table.
     bool isTyped(TextRange table) { return m_typed.claims(table); }
@@ -58,6 +64,7 @@ public:
     // From the note.
     bool performCommand(Command command) override;
     std::optional<CommandState> commandState(Command command) const override;
+    bool typed(const QString &text) override;
     std::function<void()> clickAction(const Click &click) override;
     QWidget *widgetFor(const Click &click) override;
     bool allowsChange(TextRange range, const QString &text) const override { return m_writer.allowsBeside(range, text); }
@@ -79,6 +86,7 @@ private:
     std::optional<InlineSpan> linkFor(const Click &click) const;
     bool eventFilter(QObject *watched, QEvent *event) override;
 
+    bool finishTyped();
     bool enterVertically(bool down);
     void enterAt(qsizetype start, Cell cell);
     bool selectsBelow();
@@ -92,6 +100,8 @@ private:
     EditorHost &m_host;
     std::function<void()> m_edited;
     TypedTable m_typed;
+    std::optional<qsizetype> m_finished; ///< Where a table begins that was typed, and is still to be put in order.
+    std::weak_ptr<DrawnTable> m_begun;   ///< Its last rows are still to come.
     TableWriter m_writer;
     OpenCell m_open;
 };
