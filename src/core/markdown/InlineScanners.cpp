@@ -152,6 +152,8 @@ private:
 
     std::optional<Link> readTarget(qsizetype start)
     {
+        if (const auto link = enclosedTarget(start))
+            return link;
         if (start < m_failedUntil)
             return {};
         qsizetype lastGroupEnd = -1;
@@ -179,6 +181,20 @@ private:
             return Link{.target = TextRange::between(start, lastGroupEnd), .end = lastGroupEnd + 1};
         m_failedUntil = end;
         return {};
+    }
+
+    /// "<a b.png>", which may hold blanks. The brackets are no part of it.
+    std::optional<Link> enclosedTarget(qsizetype start) const
+    {
+        if (!has(m_text, start, u'<'))
+            return {};
+        const qsizetype end = NextAnyOf{m_text, u"<>\n"}(start + 1);
+        if (end == start + 1 || !has(m_text, end, u'>'))
+            return {};
+        if (has(m_text, end + 1, u')'))
+            return Link{.target = TextRange::between(start + 1, end), .end = end + 2};
+        const auto title = titleAt(end + 1);
+        return title ? std::optional(Link{.target = TextRange::between(start + 1, end), .title = *title, .end = title->end() + 1}) : std::nullopt;
     }
 
     std::optional<TextRange> titleAt(qsizetype blanks) const

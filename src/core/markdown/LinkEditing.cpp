@@ -25,16 +25,18 @@ std::optional<QString> LinkEditing::linkMarkdown(const QString &label, const QSt
         return {};
     QString shown = label.isEmpty() ? target : label;
     // What stands behind the old address, such as a title in quotes, stays.
-    QString tail = u")"_s;
+    QString opening = u"]("_s, tail = u")"_s;
     if (const auto old = MarkdownRegex::labelledLink().firstMatch(original); old && old->range() == TextRange{0, original.size()}) {
         tail = original.sliced(old->group(3)->end());
+        if (tail.startsWith(u'>'))
+            opening += u'<';
         const QStringView inner = old->text(2);
         const auto picture = inner.startsWith(u"![") ? MarkdownRegex::link().firstMatch(inner) : std::nullopt;
         if (picture && picture->range() == TextRange{0, inner.size()} && !picture->text(2).isEmpty())
             shown = u"!["_s % shown % inner.sliced(picture->group(2)->end()); // it stays, and the label is its own
     }
 
-    const QString result = u'[' % shown % u"]("_s % target % tail;
+    const QString result = u'[' % shown % opening % target % tail;
     const auto made = MarkdownRegex::labelledLink().firstMatch(result);
     if (!made || made->range() != TextRange{0, result.size()} || made->text(2) != shown || made->text(3) != target)
         return {};

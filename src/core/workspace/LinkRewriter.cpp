@@ -250,15 +250,15 @@ NoteEditorHandle::Change LinkRewriter::later(const DocumentSession &session, con
 {
     if (run.isResumed)
         return {};
-    return [this, self = QPointer(this), note = QPointer(&session), first = m_past.size() - 1](const QString &text) -> std::optional<QString> {
-        if (!self || !note || first < 0)
+    return [this, self = QPointer(this), note = QPointer(&session), first = m_latest](const QString &text) -> std::optional<QString> {
+        if (!self || !note)
             return {};
         Journey journey;
         QString title;
-        for (const Past &past : m_past.sliced(first)) {
-            journey.add(past.moves);
-            if (!past.title.isEmpty() && journey.now(past.moves.first().from) == note->file())
-                title = past.title;
+        for (const Past *past = first.get(); past; past = past->next.get()) {
+            journey.add(past->moves);
+            if (!past->title.isEmpty() && journey.now(past->moves.first().from) == note->file())
+                title = past->title;
         }
         return MovedLinks(m_library.root(), journey, m_library.notes(), title).followed(text, note->file());
     };
@@ -283,7 +283,10 @@ void LinkRewriter::follow(const QList<FileMover::Moved> &moves, std::shared_ptr<
     known.removeIf([](const FileMover::Moved &move) { return move.to.isEmpty(); }); // gone for good
     if (known.isEmpty())
         return;
-    m_past.append({known, title});
+    const auto past = std::make_shared<Past>(Past{known, title});
+    if (m_latest)
+        m_latest->next = past;
+    m_latest = past;
     const auto make = [root = m_library.root(), notes = m_library.notes(), open = openTexts(), known, record = std::move(record), title]() mutable {
         const auto run = std::make_shared<Run>(Run{MovedLinks(root, Journey(known), notes, title), known, std::move(record)});
         run->follow(open);

@@ -93,12 +93,14 @@ private:
     QTimer m_folderTimer;
     QElapsedTimer m_sinceAsked; ///< for the folder, while another program has it
     bool m_isBlocked = false;   ///< and the user knows it
-    /// What has moved since the folder was opened, for texts that undo brings back.
+    /// What has moved, one after the other, for texts that undo brings back. Each lasts as long as somebody can undo what was
+    /// written before.
     struct Past {
         QList<FileMover::Moved> moves;
         QString title;
+        std::shared_ptr<Past> next = {};
     };
-    QList<Past> m_past;
+    std::shared_ptr<Past> m_latest;
     /// Notes whose summaries may still tell of their links as they were. Only the queue touches them.
     std::shared_ptr<QSet<QString>> m_changed;
     SerialQueue m_queue{QStringLiteral("LinkRewriter")};
