@@ -103,8 +103,13 @@ QList<TextDifference> TextDifference::between(const QString &old, const QString 
         const auto lines = [](QStringView text, const QList<qsizetype> &starts, int from, int to) {
             return text.sliced(starts[from], starts[to] - starts[from]);
         };
-        differences.append(difference(old, first + oldStarts[oldFirst], lines(oldPart, oldStarts, oldFirst, oldLine),
-                                      lines(newPart, newStarts, newFirst, newLine)));
+        // As many lines as before: each stands for its own.
+        const bool isLineByLine = oldLine - oldFirst == newLine - newFirst;
+        for (int line = 0; line < (isLineByLine ? oldLine - oldFirst : 1); ++line) {
+            const int oldEnd = isLineByLine ? oldFirst + line + 1 : oldLine, newEnd = isLineByLine ? newFirst + line + 1 : newLine;
+            differences.append(difference(old, first + oldStarts[oldFirst + line], lines(oldPart, oldStarts, oldFirst + line, oldEnd),
+                                          lines(newPart, newStarts, newFirst + line, newEnd)));
+        }
     }
     return differences;
 }

@@ -62,6 +62,7 @@ private slots:
             {u"one‸\ntwo"_s, u"one‸\nnew\ntwo\nend"_s},
             {u"one\ntwo\nthree‸ four"_s, u"two\nthree‸ and four"_s},
             {u"😀 a\nb‸"_s, u"😁 a\nc\nb‸"_s},
+            {u"- beta\n- ‸two gamma"_s, u"- B\n- ‸two G"_s},
             {u"gone‸"_s, u"‸"_s},
         };
         for (const auto &row : rows) {
