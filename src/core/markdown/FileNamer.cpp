@@ -75,7 +75,7 @@ QString FileNamer::portable(const QString &name)
 
 std::optional<QString> FileNamer::desiredBaseName(QStringView text, const QString &currentBaseName)
 {
-    const auto heading = firstHeading1(text);
+    const auto heading = shownTitle(text);
     if (!heading)
         return {};
     QStringView raw = text.sliced(heading->range.location, heading->range.length);

@@ -16,7 +16,7 @@ struct Heading {
 };
 
 std::optional<Heading> firstHeading1(QStringView text);
-/// The same, or the title that is underlined, with both its lines: that gives the file no name.
+/// The same, or the title that is underlined, with both its lines.
 std::optional<Heading> shownTitle(QStringView text);
 /// A base name made from a title: never hidden, at most 120 characters and 240 bytes; may be empty.
 QString sanitize(QStringView title);

@@ -76,6 +76,8 @@ public:
     const std::optional<QByteArray> &theirs() const { return m_theirs; }
     const KnownFile &known() const { return m_known; }
     bool editedSinceOpen() const { return m_editedSinceOpen; }
+    /// The note was made just now: the program may name it, as if somebody had written in it.
+    void setNew() { m_editedSinceOpen = true; }
     /// Begins to save what changed. `modified`: the date that the file shall bear then, unless the user goes on writing before.
     void saveNow(std::optional<FileTime> modified = {});
     /// The user's choice in a conflict: the text here takes the place of `theirs`, as it was when he was asked, or makes the file

@@ -26,9 +26,8 @@ void NoteTitle::setNote(NoteEditorHandle &editor, const QString &fileName)
 
 bool NoteTitle::isBeingEdited() const
 {
-    const auto title = TitleInText::of(m_editor->displayedText());
-    const TextRange selection = m_editor->caretSelection();
-    return title && selection.location >= title->marker.location && selection.end() <= title->range.end();
+    const auto title = FileNamer::shownTitle(m_editor->displayedText());
+    return title && title->range.contains(m_editor->caretSelection());
 }
 
 void NoteTitle::caretMoved()

@@ -125,12 +125,12 @@ void Workspace::newNote(const NoteSummary &fromTemplate)
     if (!file)
         return;
     const QString text = TemplateText::fill(file->text, QDateTime::currentDateTime());
-    const auto heading = FileNamer::firstHeading1(text);
+    const auto heading = FileNamer::shownTitle(text);
     const QString title = heading ? FileNamer::sanitize(heading->title) : QString();
     m_list.clearSearch();
     if (place == Kind::Templates || place == Kind::Files || place == Kind::Archive || place == Kind::Trash)
         m_list.setPlace(SidebarItem{Kind::Unfiled});
-    m_openNotes.create(placeForNew(folder, title.isEmpty() ? untitled : title), textFor(folder, text, fromTemplate->path));
+    m_openNotes.create(placeForNew(folder, title.isEmpty() ? untitled : title), textFor(folder, text, fromTemplate->path)).setNew();
     QTimer::singleShot(0, this, [this] { // the menu still has the keyboard
         if (m_openNotes.active())
             m_openNotes.active()->editor().focusEditor();

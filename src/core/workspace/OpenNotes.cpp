@@ -485,7 +485,7 @@ void OpenNotes::followTitle(DocumentSession &session, bool isDone)
     const QString text = session.text();
     const auto name = FileNamer::desiredBaseName(text, NotePaths::baseName(file));
     if (!session.followsTitle()) {
-        const auto heading = FileNamer::firstHeading1(text);
+        const auto heading = FileNamer::shownTitle(text);
         session.setFollowsTitle(!name && heading && !heading->title.isEmpty());
         return;
     }

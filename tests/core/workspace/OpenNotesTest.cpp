@@ -123,6 +123,13 @@ private slots:
         QTRY_VERIFY(m_workspace->library().note(path(u"予算 2.md"_s)));
         QCOMPARE(m_workspace->library().note(path(u"予算 2.md"_s))->facts().id, id);
         QVERIFY(!m_workspace->library().note(path(u"a.md"_s)));
+
+        write(u"会議.md"_s, u"会議\n====\n本文"_s);
+        open(u"会議.md"_s);
+        m_editor->setText(u"反省会\n====\n本文"_s);
+        m_editor->moveCaret(10);
+        QTRY_COMPARE(active(), u"反省会.md"_s);
+        QCOMPARE(read(active()), u"反省会\n====\n本文"_s);
     }
 
     void linksFollowTheTitle()
@@ -234,6 +241,17 @@ private slots:
         QCOMPARE(m_workspace->list().place(), SidebarItem{SidebarItem::Kind::Unfiled});
         open(u"b.md"_s);
         QVERIFY(QFile::exists(path(title + u".md"_s)));
+
+        write(u"_Templates/表.md"_s, u"# \n\n買い物に行く\n"_s);
+        m_workspace->refresh();
+        QTRY_COMPARE(m_workspace->library().templates().size(), 3);
+        for (const NoteSummary &note : QList(m_workspace->library().templates())) {
+            if (note->path.endsWith(u"表.md"))
+                m_workspace->newNote(note);
+        }
+        QCOMPARE(active(), u"無題のメモ 2.md"_s);
+        open(u"b.md"_s); // nobody has named it
+        QTRY_VERIFY(QFile::exists(path(u"買い物に行く.md"_s)));
     }
 
     void editorsLearnNamesOfNotesAndTags()
