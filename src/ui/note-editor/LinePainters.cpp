@@ -105,6 +105,22 @@ private:
         return bullet(m_line.quote->listLevel, x + m_line.quote->listLevel * m_style.indentUnit);
     }
 
+    /// The box of code in a quote whose text begins at `x`. Its fences always show.
+    Painter quotedCode(qreal x) const
+    {
+        if (!m_line.codeBlock)
+            return {};
+        const auto isInBlock = [this](qsizetype line) {
+            return line >= 0 && line < m_structure.lines.size() && m_structure.lines[line].codeBlock == m_line.codeBlock;
+        };
+        auto box = std::make_shared<CodeBox>();
+        box->isFirst = !isInBlock(m_index - 1);
+        box->isLast = !isInBlock(m_index + 1);
+        box->left = x;
+        box->color = m_style.codeBackground;
+        return box;
+    }
+
     static int depth(const StructureLine &line) { return line.quote ? line.quote->depth : 1; }
 
     Painter quote() const
@@ -119,6 +135,7 @@ private:
         bars->color = m_style.quoteBar;
         bars->font = m_style.body;
         bars->bullet = quotedBullet(bars->depth * m_style.indentUnit);
+        bars->ground = quotedCode(bars->depth * m_style.indentUnit);
         return bars;
     }
 
@@ -134,6 +151,7 @@ private:
         marks->indent = m_style.indentUnit;
         marks->scale = scale(m_style);
         marks->bullet = quotedBullet(m_style.indentUnit);
+        marks->ground = quotedCode(m_style.indentUnit);
         if (!marks->isFirst)
             return marks;
         marks->symbol = EditorStyle::calloutSymbol(callout.kind);

@@ -74,7 +74,7 @@ private:
         case Kind::Quote:
             callout() ? calloutLine(*callout()) : quote();
             if (m_line.codeBlock)
-                m_font = m_style.code;
+                quotedCode();
             break;
         case Kind::Footnote: footnote(); break;
         case Kind::Fence: case Kind::Code: code(); break;
@@ -148,6 +148,13 @@ private:
         } else if (m_index != callout.lastLine && !m_line.codeBlock && m_line.kind.marker >= m_line.contentLength) {
             m_paragraph.lineHeight = std::round(m_style.lineHeight * 0.45);
         }
+    }
+
+    void quotedCode()
+    {
+        m_font = m_style.code;
+        m_paragraph.lineHeight = m_style.codeLineHeight;
+        indent(m_paragraph.headIndent + unit() / 2, m_paragraph.headIndent + unit() / 2);
     }
 
     void footnote()

@@ -25,6 +25,8 @@ void paintSymbol(QPainter &painter, const QRectF &rect, const QString &name, con
 
 void TextMarks::paintBehind(QPainter &painter, const LineLayout &layout, QPointF origin) const
 {
+    if (ground)
+        ground->paintBehind(painter, layout, origin);
     LineDrawing::paintInlineBoxes(painter, layout, origin);
 }
 
@@ -155,7 +157,7 @@ QRectF CodeBox::box(const LineLayout &layout) const
 {
     const qreal top = isFirst ? layout.lines().first().bounds.top() : 0;
     const qreal bottom = isLast ? LineDrawing::lastFilledLine(layout).bounds.bottom() + bottomPadding : layout.height();
-    return {-overhang, top, layout.containerWidth() + 2 * overhang, std::max(bottom - top, 0.0)};
+    return {left - overhang, top, layout.containerWidth() - left + 2 * overhang, std::max(bottom - top, 0.0)};
 }
 
 void CodeBox::paintBehind(QPainter &painter, const LineLayout &layout, QPointF origin) const

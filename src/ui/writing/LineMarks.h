@@ -13,6 +13,8 @@
 /// The boxes behind inline code and highlights, and footnote marks.
 class TextMarks : public LinePainter {
 public:
+    std::shared_ptr<const LinePainter> ground; ///< painted first
+
     void paintBehind(QPainter &painter, const LineLayout &layout, QPointF origin) const override;
     void paintOver(QPainter &painter, const LineLayout &layout, QPointF origin) const override;
 };
@@ -131,6 +133,7 @@ public:
     bool isLast = false;
     qreal bottomPadding = 0;
     qreal overhang = 0; ///< beyond the text, on either side
+    qreal left = 0;     ///< where the text of a quote begins
     QColor color;
 
     QRectF box(const LineLayout &layout) const;
