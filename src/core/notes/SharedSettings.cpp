@@ -80,7 +80,15 @@ QJsonObject SharedSettings::current() const { return values(m_settings, &Setting
 
 QJsonObject SharedSettings::stored() const { return values(m_settings, &Settings::storedValue); }
 
+std::optional<QJsonValue> SharedSettings::read(const QString &root) { return DataFile::read(fileName, root); }
+
 QSet<QString> SharedSettings::load(const QString &root)
+{
+    finish(); // it may be the same workspace
+    return load(root, read(root));
+}
+
+QSet<QString> SharedSettings::load(const QString &root, const std::optional<QJsonValue> &file)
 {
     // A change of the last moment belongs to the workspace in which it was made.
     finish();
@@ -93,14 +101,14 @@ QSet<QString> SharedSettings::load(const QString &root)
         m_settings.remove(folder);
         changed.insert(folder);
     }
-    return changed + take(DataFile::read(fileName, root));
+    return changed + take(file);
 }
 
 void SharedSettings::reload()
 {
     if (m_root.isEmpty())
         return;
-    m_queue.async([root = m_root] { return DataFile::read(fileName, root); }, this, [this, changes = m_changes](const std::optional<QJsonValue> &file) {
+    m_queue.async([root = m_root] { return read(root); }, this, [this, changes = m_changes](const std::optional<QJsonValue> &file) {
         // After a change of our own, the file is written and looked at again.
         if (changes == m_changes && !m_delay.isActive())
             take(file);
@@ -120,14 +128,25 @@ QSet<QString> SharedSettings::take(const std::optional<QJsonValue> &file)
             m_settings.set(key, value);
             changed.insert(key);
         }
-    } else if ((file && file->isUndefined()) || DataFile::keepBroken(fileName, m_root)) {
-        const QJsonObject own = stored();
-        if (!own.isEmpty() && !DataFile::write(fileName, m_root, own))
-            qWarning("The settings of the workspace can't be written");
+    } else {
+        begin();
     }
     m_known = current();
     m_delay.stop();
     return changed;
+}
+
+/// Begins the file with what the user has set here, unless it was only a drive that failed for a moment.
+void SharedSettings::begin()
+{
+    m_queue.async([root = m_root, own = stored()] {
+        const auto file = read(root);
+        const bool isMissing = file && file->isUndefined();
+        if ((file && file->isObject()) || (!isMissing && !DataFile::keepBroken(fileName, root)) || own.isEmpty())
+            return;
+        if (!DataFile::write(fileName, root, own))
+            qWarning("The settings of the workspace can't be written");
+    });
 }
 
 void SharedSettings::saveChanges()

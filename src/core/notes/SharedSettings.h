@@ -24,6 +24,10 @@ public:
     /// Takes over what the workspace's file says, or begins the file with what the user has set here. The answer: the settings
     /// that changed. From then on, changes go into this file. What names a folder is never taken along from another workspace.
     QSet<QString> load(const QString &root);
+    /// The same with what `read` has answered.
+    QSet<QString> load(const QString &root, const std::optional<QJsonValue> &file);
+    /// What a workspace's file says, for any thread.
+    static std::optional<QJsonValue> read(const QString &root);
     /// The same for the workspace that is loaded, in the background: another computer may have changed the file.
     void reload();
     /// Waits until the file has the last changes.
@@ -35,6 +39,7 @@ public:
     static QJsonObject merged(QJsonObject file, const QStringList &changed, const QJsonObject &stored);
 
 private:
+    void begin();
     QSet<QString> take(const std::optional<QJsonValue> &file);
     QJsonObject current() const;
     QJsonObject stored() const;

@@ -1,5 +1,6 @@
 #include "core/workspace/ItemNaming.h"
 
+#include "base/Answer.h"
 #include "base/FileNames.h"
 #include "base/InterfaceText.h"
 #include "base/MountedDisks.h"
@@ -91,15 +92,22 @@ void ItemNaming::newFolder(const QString &parent)
     const QString around = !parent.isEmpty() ? parent : isInFolder ? place->value : m_workspace.root();
     if (around.isEmpty())
         return;
-    const auto folder = makeFolder(around + u'/' + interfaceText(u"新規フォルダ"));
-    if (!folder) {
-        m_questions.tell(u"フォルダを作成できませんでした"_s, folder.error());
-        return;
-    }
+    const auto start = [this](auto work) { m_queue.async(std::move(work)); };
+    const auto make = [path = around + u'/' + interfaceText(u"新規フォルダ")] { return std::optional(makeFolder(path)); };
+    Answer(start, make, this, [this](const std::optional<FileResult<QString>> &folder) {
+        if (folder && *folder)
+            nameNew(**folder);
+        else if (folder)
+            m_questions.tell(u"フォルダを作成できませんでした"_s, folder->error());
+    }).isThere();
+}
+
+void ItemNaming::nameNew(const QString &folder)
+{
     m_workspace.library().reloadFolders();
-    m_workspace.list().setPlace(SidebarItem::folder(*folder));
-    m_freshFolder = *folder;
-    setFolder(*folder);
+    m_workspace.list().setPlace(SidebarItem::folder(folder));
+    m_freshFolder = folder;
+    setFolder(folder);
     m_workspace.forgetFileCommands();
 }
 

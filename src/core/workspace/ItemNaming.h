@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/SerialQueue.h"
+
 #include <QObject>
 #include <QString>
 
@@ -38,10 +40,12 @@ signals:
 private:
     void setNote(const QString &note);
     void setFolder(const QString &folder);
+    void nameNew(const QString &folder);
 
     Workspace &m_workspace;
     WorkspaceQuestions &m_questions;
     QString m_note;
     QString m_folder;
     QString m_freshFolder; ///< its first name belongs to its making, and can't be undone
+    SerialQueue m_queue{QStringLiteral("ItemNaming")};
 };

@@ -300,9 +300,10 @@ void NoteLibrary::reloadFolders()
 void NoteLibrary::moved(const QList<FileMover::Moved> &items)
 {
     NoteIDs::carry(items);
-    change([items, now = ++m_clock](Shelf &shelf) { shelf.move(items, now); });
     const auto &[from, to] = items.first();
-    if (items.size() == 1 && NotePaths::isNote(to) && QFileInfo(to).isFile() && !AttachmentFolders::contain(AttachmentFolders::withTrashed(m_root), to)) {
+    const bool isKnown = note(from); // and no folder
+    change([items, now = ++m_clock](Shelf &shelf) { shelf.move(items, now); });
+    if (items.size() == 1 && NotePaths::isNote(to) && isKnown && !AttachmentFolders::contain(AttachmentFolders::withTrashed(m_root), to)) {
         reread({from, to});
         return;
     }

@@ -1,5 +1,6 @@
 #include "core/workspace/Workspace.h"
 
+#include "base/Answer.h"
 #include "base/FolderListing.h"
 #include "base/InterfaceText.h"
 #include "base/MountedDisks.h"
@@ -8,6 +9,7 @@
 #include "core/notes/AttachmentFolders.h"
 #include "core/notes/CloudConflicts.h"
 #include "core/interchange/WelcomeNotes.h"
+#include "core/notes/NoteFolderWalk.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/OCRStore.h"
 #include "core/notes/SystemFolders.h"
@@ -17,12 +19,16 @@
 #include "core/workspace/RecentFolders.h"
 #include "core/workspace/SearchHit.h"
 
+#include <QDeadlineTimer>
 #include <QDir>
 #include <QFileInfo>
 #include <QStandardPaths>
+#include <QThread>
+#include <QThreadPool>
 #include <QTimer>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -36,13 +42,27 @@ QSet<QString> picturesWith(const QStringList &terms, const NoteEditorHandle &not
 }
 
 /// Where a stick or network drive was mounted last time, an empty folder stands for it while it is away.
-bool isWithoutItsDisk(const QString &root)
+bool isWithoutItsDisk(const QString &root, const QString &disk)
 {
-    const QString disk = AppSettings::workspaceDisk.value();
     if (disk.isEmpty())
         return false;
     const auto entries = listFolder(root); // some network drives are mounted only now
     return entries && entries->isEmpty() && MountedDisks::around(root) != disk;
+}
+
+/// The path by which the lists know a file of the folder.
+std::optional<QString> listedIn(const QString &folder, const QString &file)
+{
+    const auto root = folder.isEmpty() ? std::nullopt : PathCheck::resolved(folder);
+    const QFileInfo info(file);
+    const auto around = PathCheck::resolved(info.path());
+    if (!root || !around)
+        return {};
+    for (const auto &place : {std::optional(*around + u'/' + info.fileName()), PathCheck::resolved(file)}) {
+        if (place && place->startsWith(*root + u'/'))
+            return folder + place->sliced(root->size());
+    }
+    return {};
 }
 
 /// What the workspace has in place of the program's own folders and mustn't be used.
@@ -81,44 +101,83 @@ Workspace::Workspace(WorkspaceQuestions &questions, QObject *parent)
 
 Workspace::~Workspace() = default;
 
+/// What was open when the program ended, as it is now.
+struct Workspace::LastTime {
+    bool isThere = false;
+    std::optional<QJsonValue> settings = {};
+    std::optional<QString> note = {};
+
+    static LastTime look(const QString &root, const QString &disk, const QString &note)
+    {
+        if (!QFileInfo::exists(root) || isWithoutItsDisk(root, disk))
+            return {};
+        const auto listed = note.isEmpty() ? std::nullopt : listedIn(root, note);
+        return {true, SharedSettings::read(root), listed && QFileInfo::exists(*listed) ? listed : std::nullopt};
+    }
+};
+
 void Workspace::restore()
 {
     const QString root = AppSettings::workspaceFolder.value();
-    if (root.isEmpty() || !QFileInfo::exists(root) || isWithoutItsDisk(root)) {
-        m_missingRoot = root;
+    if (root.isEmpty())
         return;
+    m_isRestoring = true;
+    const auto look = [root, disk = AppSettings::workspaceDisk.value(), note = AppSettings::lastNote.value()] { return LastTime::look(root, disk, note); };
+    const auto start = [](auto work) { NoteFolderWalk::manyLooks().start(std::move(work)); };
+    const Answer found(start, look, this, [this, root](const LastTime &lastTime) { takeUp(root, lastTime); });
+    for (QDeadlineTimer patience(1s); !found.isThere() && !patience.hasExpired();)
+        QThread::msleep(1);
+    if (m_isRestoring) {
+        QTimer::singleShot(5s, this, [this, root] {
+            if (!m_isRestoring)
+                return;
+            m_missingRoot = root;
+            m_isRootSilent = true;
+            endRestoring();
+        });
     }
-    const QString note = AppSettings::lastNote.value();
-    openFolder(root);
-    if (const auto file = note.isEmpty() ? std::nullopt : listed(note); file && QFileInfo::exists(*file))
-        m_openNotes.open(*file);
 }
 
-std::optional<QString> Workspace::listed(const QString &file) const
+void Workspace::takeUp(const QString &root, const LastTime &lastTime)
 {
-    const auto root = m_root.isEmpty() ? std::nullopt : PathCheck::resolved(m_root);
-    const QFileInfo info(file);
-    const auto folder = PathCheck::resolved(info.path());
-    if (!root || !folder)
-        return {};
-    for (const auto &place : {std::optional(*folder + u'/' + info.fileName()), PathCheck::resolved(file)}) {
-        if (place && place->startsWith(*root + u'/'))
-            return m_root + place->sliced(root->size());
-    }
-    return {};
+    m_isRootSilent = false;
+    if (!m_root.isEmpty())
+        return; // the user has chosen another one meanwhile
+    if (!lastTime.isThere)
+        m_missingRoot = root;
+    else
+        enter(root, lastTime.settings);
+    if (lastTime.note)
+        m_openNotes.open(*lastTime.note);
+    endRestoring();
 }
+
+void Workspace::endRestoring()
+{
+    if (std::exchange(m_isRestoring, false))
+        emit restored();
+}
+
+std::optional<QString> Workspace::listed(const QString &file) const { return listedIn(m_root, file); }
 
 bool Workspace::openFolder(const QString &folder, bool force)
 {
     if (!mayLeaveFolder(force))
         return false;
+    const QString root = QDir::cleanPath(QFileInfo(folder).absoluteFilePath());
+    enter(root, SharedSettings::read(root));
+    endRestoring();
+    return true;
+}
+
+/// The folder's own settings hold before anything of it is read.
+void Workspace::enter(const QString &root, const std::optional<QJsonValue> &settings)
+{
     m_undoManager.removeAll(this);
     m_openNotes.closeAll();
 
-    // The folder's own settings hold before anything of it is read.
     m_root.clear();
-    const QString root = QDir::cleanPath(QFileInfo(folder).absoluteFilePath());
-    m_sharedSettings.load(root);
+    m_sharedSettings.load(root, settings);
     m_root = root;
     m_missingRoot.clear();
     AppSettings::workspaceFolder.set(m_root);
@@ -132,7 +191,6 @@ bool Workspace::openFolder(const QString &folder, bool force)
     lookAround();
     emit rootChanged();
     emit recentFoldersChanged();
-    return true;
 }
 
 /// For what nobody waits for when the folder is opened.

@@ -48,8 +48,11 @@ public:
     std::optional<QString> listed(const QString &file) const;
     /// The folder of last time, when it is gone.
     const QString &missingRoot() const { return m_missingRoot; }
-    /// Opens the folder and note of last time.
+    /// Its disk doesn't answer. Once it does, the folder is opened, unless another one is by then.
+    bool isRootSilent() const { return m_isRootSilent; }
+    /// Opens the folder and note of last time. While a slow or silent drive is waited for, the program goes on without them.
     void restore();
+    bool isRestoring() const { return m_isRestoring; }
     /// False when it stays with the old folder because of notes that can't be saved. `force` doesn't ask about them.
     bool openFolder(const QString &folder, bool force = false);
     /// Lists the notes of a folder in this one; any other is opened.
@@ -98,6 +101,8 @@ public:
 
 signals:
     void rootChanged();
+    /// There is a folder now, or nobody waits for it any more: it may still come.
+    void restored();
     void recentFoldersChanged();
     void pinsChanged();
     /// Something was asked for that only the list shows.
@@ -105,6 +110,10 @@ signals:
 
 private:
     bool mayLeaveFolder(bool force);
+    struct LastTime;
+    void takeUp(const QString &root, const LastTime &lastTime);
+    void endRestoring();
+    void enter(const QString &root, const std::optional<QJsonValue> &settings);
     /// Without a heading, at its beginning.
     void openAt(const QString &file, const QString &heading);
     void watch();
@@ -120,6 +129,8 @@ private:
     WorkspaceQuestions &m_questions;
     QString m_root;
     QString m_missingRoot;
+    bool m_isRestoring = false;
+    bool m_isRootSilent = false;
     UndoManager m_undoManager;
     SharedSettings m_sharedSettings{Settings::shared()};
 

@@ -198,11 +198,17 @@ void Application::fillFileRequests()
 
 int Application::run(const QStringList &arguments)
 {
-    openFiles(arguments, QDir::currentPath());
+    const auto tellOfRescued = [this] { m_rescued.bringBack(m_workspace.root()); };
+    const auto begin = [this, arguments, folder = QDir::currentPath(), tellOfRescued] {
+        openFiles(arguments, folder);
+        tellOfRescued();
+    };
+    if (m_workspace.isRestoring()) // until then nobody knows which files belong to the folder
+        connect(&m_workspace, &Workspace::restored, this, begin, Qt::SingleShotConnection);
+    else
+        begin();
     m_window.bringForward();
     prepareForNotes(this);
-    const auto tellOfRescued = [this] { m_rescued.bringBack(m_workspace.root()); };
-    tellOfRescued();
     connect(&m_files, &ExternalFiles::closed, this, tellOfRescued);
     connect(&m_workspace, &Workspace::rootChanged, this, tellOfRescued);
     ProcessEnd::meetWith([this] { rescueAll(); });

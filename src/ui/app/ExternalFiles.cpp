@@ -109,7 +109,7 @@ ExternalFileWindow *ExternalFiles::open(const QString &path)
 
 bool ExternalFiles::leave(const QString &file)
 {
-    ExternalFileWindow *const window = m_windows.value(truePath(file));
+    ExternalFileWindow *const window = m_windows.isEmpty() ? nullptr : m_windows.value(truePath(file));
     if (!window)
         return true;
     window->session().saveNow();

@@ -104,6 +104,7 @@ MainWindow::MainWindow(Workspace &workspace)
     connect(&workspace.openNotes(), &OpenNotes::activeTitleChanged, this, &MainWindow::updateTitle);
     connect(&workspace.list(), &NoteList::placeChanged, this, &MainWindow::updateTitle);
     connect(&workspace, &Workspace::rootChanged, this, &MainWindow::updateChooser);
+    connect(&workspace, &Workspace::restored, this, &MainWindow::updateChooser);
     connect(&workspace, &Workspace::listRequested, this, [this] {
         if (columns() == ColumnLayout::Columns::EditorOnly)
             setColumns(ColumnLayout::Columns::ListAndEditor);
@@ -197,8 +198,8 @@ void MainWindow::updateTitle()
 /// Without a folder nothing else can be done here.
 void MainWindow::updateChooser()
 {
-    const bool isNeeded = m_workspace.root().isEmpty();
-    m_columns->setEnabled(!isNeeded);
+    const bool isNeeded = m_workspace.root().isEmpty() && !m_workspace.isRestoring();
+    m_columns->setEnabled(!m_workspace.root().isEmpty());
     if (!isNeeded && m_chooser) {
         m_chooser->deleteLater();
         m_chooser = nullptr;

@@ -45,7 +45,8 @@ WorkspaceChooser::WorkspaceChooser(Workspace &workspace, QWidget &covered)
     layout->setSpacing(16);
     layout->addWidget(new ThemedLabel(interfaceText(u"メモの保存場所"), Fonts::interface(15, QFont::DemiBold), Palette::text));
     if (!workspace.missingRoot().isEmpty())
-        layout->addWidget(paragraph(interfaceText(u"前回のフォルダが見つかりません: ") + workspace.missingRoot()));
+        layout->addWidget(paragraph((workspace.isRootSilent() ? interfaceText(u"前回のフォルダのディスクが応答していません。応答があれば開きます: ")
+                                                              : interfaceText(u"前回のフォルダが見つかりません: ")) + workspace.missingRoot()));
 
     m_default->setDefault(true);
     QPushButton *other = choice(interfaceText(u"フォルダを選ぶ…"), u"folder"_s);

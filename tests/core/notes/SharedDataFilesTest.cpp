@@ -67,6 +67,11 @@ private slots:
         Settings settings(root() + u"/own.json"_s);
         settings.registerDefaults({{u"editor.spellCheck"_s, true}, {u"editor.fontDesign"_s, u"system"_s}});
         SharedSettings shared(settings);
+        const auto load = [&shared](const QString &root) {
+            const QSet<QString> changed = shared.load(root);
+            shared.finish();
+            return changed;
+        };
         QCOMPARE(shared.load(root()), QSet{u"editor.fontDesign"_s});
         QCOMPARE(settings.text(u"editor.fontDesign"_s), u"serif"_s);
 
@@ -81,7 +86,7 @@ private slots:
         settings.set(u"ocr.enabled"_s, false);
         const QString next = root() + u"/next"_s;
         QVERIFY(QDir().mkdir(next));
-        shared.load(next);
+        load(next);
         QVERIFY(read(file).contains("\"ocr.enabled\": false"));
         QCOMPARE(read(AppIdentity::dataFile(u"settings.json"_s, next)), QByteArray("{\n  \"editor.lineSpacing\": 1.5,\n  \"ocr.enabled\": false\n}"));
 
@@ -89,7 +94,7 @@ private slots:
         settings.set(u"attachments.folder"_s, u"Material"_s);
         const QString third = root() + u"/third"_s;
         QVERIFY(QDir().mkdir(third));
-        QCOMPARE(shared.load(third), QSet{u"attachments.folder"_s});
+        QCOMPARE(load(third), QSet{u"attachments.folder"_s});
         QVERIFY(!settings.isStored(u"attachments.folder"_s));
         QVERIFY(!read(AppIdentity::dataFile(u"settings.json"_s, third)).contains("Material"));
         shared.load(next);
@@ -97,11 +102,11 @@ private slots:
 
         // What can't be read isn't replaced by less.
         write(file, "[1]");
-        shared.load(root());
+        load(root());
         QCOMPARE(read(dataFile(u"settings-broken.json"_s)), QByteArray("[1]"));
         QVERIFY(read(file).startsWith('{'));
         write(file, "{ broken");
-        shared.load(root());
+        load(root());
         QCOMPARE(read(dataFile(u"settings-broken.json"_s)), QByteArray("{ broken"));
         write(file, "{ broken again");
         settings.set(u"ocr.enabled"_s, true);
