@@ -204,8 +204,9 @@ private:
             m_session->resolveConflictUsingDisk();
             m_session->finishWork();
         } else {
-            m_wanted -= there - words(m_editor->committedMarkdownText());
-            m_session->overwrite(m_session->theirs());
+            const auto theirs = m_session->theirs(); // no other version may go
+            m_wanted -= words(QString::fromUtf8(theirs.value_or(QByteArray()))) - words(m_editor->committedMarkdownText());
+            m_session->overwrite(theirs);
             if (!m_isRacing)
                 m_session->finishWork();
         }
