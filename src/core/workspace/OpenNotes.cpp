@@ -34,6 +34,13 @@ constexpr std::size_t keptOpen = 10;
 
 bool hasUnsavedProblem(const DocumentSession &session) { return session.conflict() || session.saveFailed(); }
 
+/// A drive may fail for a moment, too.
+bool isForGood(const FileError &error)
+{
+    constexpr int reasons[] = {EACCES, EPERM, EROFS, ENOENT, ENOTDIR, ENAMETOOLONG, ENOSPC, EDQUOT};
+    return std::ranges::find(reasons, error.code) != std::end(reasons);
+}
+
 } // namespace
 
 OpenNotes::OpenNotes(const Surroundings &surroundings, QObject *parent)
@@ -291,13 +298,18 @@ void OpenNotes::created(DocumentSession &session, const QString &wanted)
 
 void OpenNotes::notCreated(DocumentSession &session, const FileError &error)
 {
+    if (!isForGood(error))
+        return; // the next attempt may make it; the status bar says so
     m_around.questions.tell(u"メモを作成できませんでした"_s, error);
     if (session.isDirty())
         return; // what was written already is kept, and tried again
-    if (m_active == &session)
+    const bool wasActive = m_active == &session;
+    if (wasActive)
         setActive(nullptr);
     session.cancelPendingSave();
     close(session);
+    if (wasActive)
+        goBack();
 }
 
 bool OpenNotes::discardIfUntouched(DocumentSession &session)

@@ -49,6 +49,12 @@ Pictures &Pictures::shared()
 Pictures::Pictures(QObject *parent) : QObject(parent), m_kept(roomForPictures)
 {
     m_threads.setMaxThreadCount(std::clamp(QThread::idealThreadCount() - 1, 1, 4));
+    connect(&SeenFiles::shared(), &SeenFiles::changed, this, [this](const QString &file) {
+        const auto isSeen = [&file](const Wanted &wanted) { return wanted.file == file; };
+        std::ranges::copy_if(m_unseen, std::back_inserter(m_prepared), isSeen);
+        if (m_unseen.removeIf(isSeen) > 0)
+            startPrepared();
+    });
 }
 
 Pictures::~Pictures()
@@ -97,6 +103,7 @@ QImage Pictures::kept(const QString &file, const QSize &pixels) const
 void Pictures::prepare(const QList<Wanted> &pictures)
 {
     m_prepared = QList<Wanted>(pictures.rbegin(), pictures.rend());
+    m_unseen.clear();
     startPrepared();
 }
 
@@ -104,7 +111,12 @@ void Pictures::startPrepared()
 {
     while (!m_prepared.isEmpty() && m_running.size() < m_threads.maxThreadCount()) {
         const Wanted wanted = m_prepared.takeLast();
-        const auto version = SeenFiles::shared().version(wanted.file);
+        const auto seen = SeenFiles::shared().file(wanted.file);
+        if (!seen) {
+            m_unseen.append(wanted);
+            continue;
+        }
+        const auto &version = seen->version;
         const Kept *kept = m_kept.object(wanted.file);
         const bool isThere = kept && version == kept->version
             && std::ranges::any_of(kept->pictures, [&](const Made &made) { return made.asked == wanted.pixels; });

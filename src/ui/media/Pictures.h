@@ -61,6 +61,7 @@ private:
     QCache<QString, Kept> m_kept;
     QHash<QString, std::shared_ptr<Work>> m_running;
     QList<Wanted> m_prepared; ///< not begun yet; the last one comes first
+    QList<Wanted> m_unseen;   ///< nobody knows their files yet
     int m_askedCount = 0;
     QThreadPool m_threads; // last: its threads end before the rest goes
 };
