@@ -1,4 +1,5 @@
 #include "base/AppIdentity.h"
+#include "base/FileContents.h"
 #include "base/FileDates.h"
 #include "base/Settings.h"
 #include "core/notes/NotePaths.h"
@@ -432,6 +433,20 @@ private slots:
         operations().rename(path(u"d.md"_s), u"e"_s);
         finish();
         QCOMPARE(read(u"a.md"_s), u"[[e]]"_s);
+    }
+
+    void notesInAnUnknownEncodingAreLeftAndNamed()
+    {
+        const QByteArray polish = "# Za\xBF\xF3\xB3w\n[c](c.md)\n";
+        open({{u"a.md"_s, polish}, {u"b.md"_s, polish}, {u"c.md"_s, "# c\n"}});
+        notes().open(path(u"a.md"_s));
+        operations().rename(path(u"c.md"_s), u"d"_s);
+        finish();
+        QTRY_COMPARE(m_user.asked.size(), 1);
+        QVERIFY(m_user.asked.first().contains(u"「a.md」"_s) && m_user.asked.first().contains(u"「b.md」"_s));
+        for (const QString &note : {u"a.md"_s, u"b.md"_s})
+            QCOMPARE(FileContents::read(path(note)), polish);
+        QVERIFY(!notes().active()->isDirty());
     }
 
     void movesAreForgottenOnceTheirLinksAreSaved()
