@@ -36,6 +36,7 @@ void HtmlToMarkdownTest::notes_data()
          u"| a b\\|c | d e |\n| --- | --- |\n| f |  |"_s},
         {"a table within a table", u"<table><tr><td>a<table><tr><td>b</td><td>c</td></tr></table>d</td><td>e</td></tr><tr><td>f<tr><td>g</table>h"_s,
          u"a\n| b | c |\n| --- | --- |\n\nd\n\ne\nf\ng\nh"_s},
+        {"a table that no page holds", u"<table><tr>"_s + u"<td>a"_s.repeated(201) + u"</table>"_s, u"a\n"_s.repeated(201).chopped(1)},
         {"cells without a table", u"<td>a</td><td>b</td>"_s, u"a\nb"_s},
         {"two tables", u"<table><tr><td>a<td>b</table><table><tr><td><img src='x'>c<td><en-todo checked='true'/>d</table>e"_s,
          u"| a | b |\n| --- | --- |\n\n| <x> c | [x] d |\n| --- | --- |\n\ne"_s},

@@ -118,10 +118,11 @@ void ImportsTest::enexKeepsTasksFilesAndTags()
     const QByteArray file = "<resource><data>QUJD</data><mime>application/pdf</mime><resource-attributes><file-name>a[1].pdf</file-name></resource-attributes></resource>";
     write(path(u"x.enex"_s), "<en-export>" + enexNote("題", "<tag>R&amp;D</tag><tag>C++</tag><tag>@home</tag><tag>2023</tag><tag>a \"b\", c</tag><tag>旅 行</tag>"
               + task("2 &lt; 3", "G1", "B", "completed") + task("1", "G1", "A", "open") + task("外", "G2", "A", "open") + file)
-              .replace("本文", "<en-crypt>ABC</en-crypt><div style='--en-task-group:true;--en-id:G1;'></div>本文") + "</en-export>");
+              .replace("本文", "<en-crypt>ABC</en-crypt><div style='--en-task-group:true;--en-id:G1;'></div>本]]><![CDATA[文") + "</en-export>");
     const auto result = EnexImporter::importFile(path(u"x.enex"_s), m_folder->path(), path(u"_Attachments"_s), *m_progress);
     QVERIFY(result && result->failed.isEmpty());
     QCOMPARE(result->encrypted, 1);
+    QCOMPARE(result->created, (QStringList{path(u"x"_s), path(u"_Attachments/a[1].pdf"_s)})); // all of it can be undone
     const QString text = read(path(u"x/題.md"_s));
     QCOMPARE(text, u"---\ntags: [\"R&D\", \"C++\", \"@home\", \"2023\", 'a_\"b\",_c']\n---\n# 題\n#旅_行\n\n（暗号化された部分）\n- [ ] 1\n- [x] 2 < 3\n本文\n- [ ] 外\n\n"
                     "[a［1］.pdf](../_Attachments/a[1].pdf)\n"_s);
