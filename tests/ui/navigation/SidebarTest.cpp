@@ -347,6 +347,7 @@ private slots:
         QCOMPARE(move.isAccepted(), !moved.isEmpty());
         if (moved.isEmpty())
             return;
+        QTRY_VERIFY(m_workspace->attachments().isEveryUseKnown()); // else there is a question first
         QDropEvent drop(point, Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton, {});
         QCoreApplication::sendEvent(m_view->viewport(), &drop);
         QCOMPARE(drop.dropAction(), Qt::CopyAction); // who drags it must not remove it
