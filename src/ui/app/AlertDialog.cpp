@@ -13,6 +13,7 @@
 #include <QLineEdit>
 #include <QPainter>
 #include <QPushButton>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
 
@@ -120,6 +121,8 @@ void AlertDialog::openInTurn()
 {
     if (current)
         connect(current, &QDialog::finished, this, &AlertDialog::openInTurn, Qt::QueuedConnection);
+    else if (!QApplication::activeWindow() && !std::exchange(m_hasWaited, true))
+        QTimer::singleShot(200, this, &AlertDialog::openInTurn); // the keyboard is on its way from a window that was closed
     else
         open();
 }

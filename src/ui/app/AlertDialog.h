@@ -46,5 +46,6 @@ private:
     QAbstractButton *m_default = nullptr;
     QVBoxLayout *m_texts;
     QLineEdit *m_field = nullptr;
+    bool m_hasWaited = false;
     QPointer<QWidget> m_before; ///< the program's window that had the keyboard
 };

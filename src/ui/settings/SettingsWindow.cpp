@@ -16,6 +16,7 @@
 #include <QDir>
 #include <QFileDialog>
 #include <QHBoxLayout>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QPushButton>
 #include <QTabBar>
@@ -84,13 +85,23 @@ SettingsWindow::SettingsWindow(Workspace &workspace, QWidget *parent) : QDialog(
         fitPage();
     });
     for (QPushButton *button : findChildren<QPushButton *>())
-        button->setAutoDefault(false); // Return presses none that hasn't the focus
+        button->setAutoDefault(false);
     fitPage();
 }
 
 void SettingsWindow::addPage(SettingsPage name, const QString &symbol, QWidget *page)
 {
     m_pages->addTab(page, SymbolIcon::icon(symbol), Choices::label(name));
+}
+
+/// Return presses the button that has the keyboard, and no other.
+void SettingsWindow::keyPressEvent(QKeyEvent *event)
+{
+    auto *button = qobject_cast<QPushButton *>(focusWidget());
+    if (button && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
+        button->click();
+    else
+        QDialog::keyPressEvent(event);
 }
 
 /// Rows come and go.
