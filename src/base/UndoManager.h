@@ -26,6 +26,7 @@ public:
     bool canUndo() const { return m_undo.has_value(); }
     bool canRedo() const { return m_redo.has_value(); }
     QString undoActionName() const { return canUndo() ? m_undo->name : QString(); }
+    QString redoActionName() const { return canRedo() ? m_redo->name : QString(); }
     bool isUndoing() const { return m_state == State::Undoing; }
     bool isRedoing() const { return m_state == State::Redoing; }
 

@@ -1,6 +1,7 @@
 #include "ui/app/AppCommands.h"
 
 #include "base/AppSettings.h"
+#include "base/InterfaceText.h"
 #include "core/session/DocumentSession.h"
 #include "core/workspace/Workspace.h"
 #include "ui/app/ImportPanel.h"
@@ -97,8 +98,18 @@ void AppCommands::addLibraryCommands()
     }};
 
     UndoManager &undoManager = m_workspace.undoManager();
-    m_commands[Command::undo] = inFront([&] { undoManager.undo(); }, [&] { return undoManager.canUndo(); });
-    m_commands[Command::redo] = inFront([&] { undoManager.redo(); }, [&] { return undoManager.canRedo(); });
+    const auto addNamed = [this](Command command, QStringView title, Answer answer, std::function<QString()> name) {
+        m_commands[command] = {std::move(answer.run), [state = std::move(answer.state), title, name = std::move(name)] {
+            CommandState now = state();
+            if (now.enabled && !name().isEmpty())
+                now.title = interfaceText(title).arg(name());
+            return now;
+        }};
+    };
+    addNamed(Command::undo, u"%1を取り消す", inFront([&] { undoManager.undo(); }, [&] { return undoManager.canUndo(); }),
+             [&] { return undoManager.undoActionName(); });
+    addNamed(Command::redo, u"%1をやり直す", inFront([&] { undoManager.redo(); }, [&] { return undoManager.canRedo(); }),
+             [&] { return undoManager.redoActionName(); });
 }
 
 void AppCommands::addNoteCommands()

@@ -4,6 +4,7 @@
 #include "base/FileNames.h"
 #include "base/InterfaceText.h"
 #include "base/AppSettings.h"
+#include "core/interchange/AppleNotesImporter.h"
 #include "core/session/DocumentSession.h"
 #include "core/workspace/Workspace.h"
 #include "ui/app/LicenseWindow.h"
@@ -15,6 +16,7 @@
 
 #include <QAbstractScrollArea>
 #include <QDesktopServices>
+#include <QFileInfo>
 #include <QMenuBar>
 
 using namespace Qt::StringLiterals;
@@ -77,7 +79,10 @@ void fillFileMenu(QMenu *menu, Workspace &workspace, const std::function<void()>
         const DocumentSession *note = workspace.openNotes().active();
         return interfaceText(Commands::state(togglePin).enabled && workspace.isPinned(note->file()) ? u"ピンを外す" : u"ピン留め");
     });
-    add(menu, {archive, moveToTrash, {}, importItems, importAppleNotes, {}});
+    add(menu, {archive, moveToTrash, {}, importItems});
+    if (QFileInfo::exists(AppleNotesImporter::scriptRunner))
+        add(menu, {importAppleNotes});
+    menu->addSeparator();
     addExports(*menu);
     add(menu, {{}, showSettings, quit});
 }

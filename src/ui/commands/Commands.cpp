@@ -172,6 +172,8 @@ QAction *Commands::addAction(QMenu *menu, Command command, QWidget *first)
         action->setCheckable(now.checked);
         action->setChecked(now.checked);
         action->setEnabled(now.enabled);
+        if (CommandTable::scope(command) != KeyScope::Cell)
+            action->setText(now.title.isEmpty() ? CommandTable::title(command) : now.title);
     };
     QObject::connect(action, &QAction::triggered, menu, [command, start] {
         if (!HeldKeys::isRepeat() || isGivenAgain(command))

@@ -12,6 +12,7 @@ class QWidget;
 struct CommandState {
     bool enabled = true;
     bool checked = false;
+    QString title = {}; ///< for menus, where it says more than the usual one
     friend bool operator==(const CommandState &, const CommandState &) = default;
 };
 
