@@ -30,6 +30,7 @@ void ListMessage::say(const QString &text, bool isBusy)
         m_appearing.stop();
         hide();
     } else if (!isVisible() && !m_appearing.isActive()) {
+        raise(); // the list fills its ground
         m_appearing.start();
     }
     m_sign->setVisible(isBusy);

@@ -8,6 +8,8 @@
 #include <QAbstractItemView>
 #include <QAbstractSpinBox>
 #include <QComboBox>
+#include <QDialog>
+#include <QPushButton>
 #include <QScrollBar>
 #include <QStyleOption>
 #include <QStyleOptionComplex>
@@ -470,4 +472,7 @@ void ControlStyle::polish(QWidget *widget)
     QProxyStyle::polish(widget);
     if (auto *view = qobject_cast<QAbstractItemView *>(widget))
         view->viewport()->setAttribute(Qt::WA_Hover);
+    // Return presses the button that has the keyboard; only dialogs know more about it.
+    if (auto *button = qobject_cast<QPushButton *>(widget); button && !qobject_cast<QDialog *>(button->window()))
+        button->setAutoDefault(true);
 }

@@ -57,7 +57,6 @@ QPushButton *textButton(QStringView title)
 {
     auto *button = new QPushButton(interfaceText(title));
     button->setFocusPolicy(Qt::TabFocus);
-    button->setAutoDefault(true); // Return presses it
     return button;
 }
 

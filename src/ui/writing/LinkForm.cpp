@@ -25,8 +25,6 @@ LinkForm::LinkForm(QWidget *window, const QString &label, const QString &address
 {
     m_label->setPlaceholderText(interfaceText(u"リンクの表示名"));
     m_address->setPlaceholderText(QStringLiteral("https://"));
-    for (QPushButton *button : {m_cancel, m_apply})
-        button->setAutoDefault(true); // Return presses the one that has the keyboard
     auto *buttons = new QHBoxLayout;
     buttons->setSpacing(8);
     buttons->addStretch();
