@@ -1,16 +1,12 @@
 #include "ui/media/reader/FlatPage.h"
 
-#include <leptonica/allheaders.h>
+#include "ui/media/reader/Leptonica.h"
 
-#include <memory>
 #include <numbers>
 
 namespace {
 
-struct Free {
-    void operator()(Pix *picture) const { pixDestroy(&picture); }
-};
-using Picture = std::unique_ptr<Pix, Free>;
+using Leptonica::Picture;
 
 /// What is darker is ink, what is lighter is paper; between them, both stay as they are.
 constexpr int ink = 70, paper = 185;
@@ -19,18 +15,6 @@ constexpr int threshold = 160;
 /// In degrees. Lines that lean more are seldom, and those of a real page are told apart from a pattern this surely.
 constexpr float steepest = 12, step = 1, exactness = 0.01f;
 constexpr float sure = 2;
-
-Picture taken(const QImage &picture)
-{
-    const QImage grey = picture.convertToFormat(QImage::Format_Grayscale8);
-    Picture taken(pixCreate(grey.width(), grey.height(), 8));
-    for (int y = 0; taken && y < grey.height(); ++y) {
-        l_uint32 *line = pixGetData(taken.get()) + y * pixGetWpl(taken.get());
-        for (int x = 0; x < grey.width(); ++x)
-            SET_DATA_BYTE(line, x, grey.constScanLine(y)[x]);
-    }
-    return taken;
-}
 
 QImage given(Pix *picture)
 {
@@ -48,7 +32,7 @@ QImage given(Pix *picture)
 FlatPage FlatPage::make(const QImage &picture)
 {
     setMsgSeverity(L_SEVERITY_NONE); // a picture in which it finds no page is nothing to tell of
-    const Picture whole = taken(picture);
+    const Picture whole = Leptonica::taken(picture);
     const Picture smooth(whole ? pixBlockconv(whole.get(), 1, 1) : nullptr);
     const Picture even(smooth ? pixBackgroundNormSimple(smooth.get(), nullptr, nullptr) : nullptr);
     const Picture onWhite(even ? pixGammaTRC(nullptr, even.get(), 1, ink, paper) : nullptr);

@@ -3,6 +3,7 @@
 #include "core/notes/SearchText.h"
 #include "ui/media/reader/FlatPage.h"
 #include "ui/media/reader/LetterPlaces.h"
+#include "ui/media/reader/MissedLines.h"
 
 #include <QPainter>
 
@@ -25,6 +26,8 @@ constexpr double sureOfUpright = 0.7;
 constexpr double nearlyLevel = 2;
 /// In pixels. The engine has learned from small letters, and mistakes large ones.
 constexpr double largeLetters = 50, rightLetters = 32;
+/// In usual lines. What is higher may be a title.
+constexpr double titleHeight = 1.25;
 /// Whatever has more of them is a page.
 constexpr qsizetype fewLetters = 150;
 constexpr int smallPicture = 1200;
@@ -244,7 +247,7 @@ TextEngine::Engine TextEngine::start(const QStringList &languages)
 TextEngine::Reading TextEngine::lines(Engine &engine, const QImage &picture, Layout layout, int page)
 {
     const QImage grey = ::grey(picture);
-    engine->SetPageSegMode(layout == Layout::Page ? tesseract::PSM_AUTO_OSD : tesseract::PSM_SPARSE_TEXT);
+    engine->SetPageSegMode(layout == Layout::Page ? tesseract::PSM_AUTO_OSD : layout == Layout::Line ? tesseract::PSM_RAW_LINE : tesseract::PSM_SPARSE_TEXT);
     engine->SetImage(grey.constBits(), grey.width(), grey.height(), 1, int(grey.bytesPerLine()));
     engine->SetSourceResolution(dotsPerInch);
     Reading reading;
@@ -304,11 +307,45 @@ TextEngine::Reading TextEngine::pageLines(const QImage &picture, int page)
     return best;
 }
 
+/// The engine takes some titles, far larger than all else on their page, for pictures, or mistakes their letters. One by one,
+/// and smaller, it reads them.
+QList<RecognisedLine> TextEngine::missedLines(const QImage &picture, const QList<RecognisedLine> &known, int page)
+{
+    const QTransform toPixels = QTransform::fromScale(picture.width() / 65535.0, picture.height() / 65535.0);
+    QList<QRect> read;
+    for (const RecognisedLine &line : known) {
+        if (line.text.size() > 1) // else it may be a part of one
+            read.append(toPixels.mapRect(frame(line)).toAlignedRect());
+    }
+    std::ranges::sort(read, {}, &QRect::height);
+    const int usual = read.isEmpty() ? 0 : read[read.size() / 2].height();
+    const auto title = std::ranges::find_if(read, [usual](const QRect &line) { return line.height() > titleHeight * usual; });
+    const QList<QRect> titles(title, read.end());
+    read.removeIf([&titles](const QRect &line) { // parts of a letter may have been taken for a line beside the others
+        return std::ranges::any_of(titles, [&line](const QRect &title) { return title.adjusted(-title.height(), 0, title.height(), 0).intersects(line); });
+    });
+    QList<RecognisedLine> missed;
+    for (const QRect &place : ::missedLines(picture, read)) {
+        const int margin = place.height() / 7; // with more around it, it looks for further lines
+        const QRect around = place.adjusted(-margin, -margin, margin, margin) & picture.rect();
+        const QImage part = picture.copy(around).scaledToHeight(int(rightLetters * around.height() / place.height()), Qt::SmoothTransformation);
+        for (RecognisedLine line : lines(m_japanese, part, Layout::Line, page).lines) {
+            for (RecognisedLine::Box &box : line.boxes) {
+                if (!box.isEmpty())
+                    box = RecognisedLine::Box::of(box.rect(around.size()).translated(around.topLeft()), picture.size());
+            }
+            if (std::ranges::find(known, line.text, &RecognisedLine::text) == known.end())
+                missed.append(line);
+        }
+    }
+    return missed;
+}
+
 QList<RecognisedLine> TextEngine::read(const QImage &picture, int page)
 {
     const Reading reading = pageLines(picture, page);
     if (reading.letters >= fewLetters)
-        return reading.lines;
+        return reading.lines + missedLines(picture, reading.lines, page);
     // A photograph isn't laid out like a page. What is written somewhere in it is mostly large, and found when it isn't any more.
     const QSize size = picture.size().boundedTo(picture.size().scaled(smallPicture, smallPicture, Qt::KeepAspectRatio));
     QList<RecognisedLine> all = reading.lines;
@@ -316,5 +353,5 @@ QList<RecognisedLine> TextEngine::read(const QImage &picture, int page)
         if (std::ranges::none_of(reading.lines, [place = frame(line)](const RecognisedLine &known) { return frame(known).intersects(place); }))
             all.append(line);
     }
-    return all;
+    return all + missedLines(picture, all, page);
 }

@@ -26,7 +26,7 @@ public:
     QList<RecognisedLine> read(const QImage &picture, int page = 0);
 
 private:
-    enum class Layout { Page, Scattered };
+    enum class Layout { Page, Scattered, Line };
     struct Reading {
         QList<RecognisedLine> lines;
         qsizetype letters = 0; ///< also of lines that are too unsure to be kept
@@ -37,6 +37,7 @@ private:
     static Engine start(const QStringList &languages);
     static Reading lines(Engine &engine, const QImage &picture, Layout layout, int page);
     static Reading fittingLines(Engine &engine, const QImage &picture, int page);
+    QList<RecognisedLine> missedLines(const QImage &picture, const QList<RecognisedLine> &known, int page);
     Reading pageLines(const QImage &picture, int page);
 
     Engine m_japanese; ///< reads English, too, though not so well
