@@ -1,18 +1,21 @@
 #include "ui/writing/table/TableGrid.h"
 
+#include "base/Trim.h"
 #include "ui/writing/EditorStyle.h"
 #include "ui/writing/LineDrawing.h"
+#include "ui/writing/table/ColumnEdges.h"
 
 #include <QPainter>
+#include <QTextBoundaryFinder>
 
 #include <cmath>
-#include <numeric>
 
 namespace {
 
 constexpr qreal slack = 16;
 constexpr qreal narrowestColumn = 180;
 constexpr qreal leastTextWidth = 8;
+constexpr qreal spare = 2; ///< edges stand on whole pixels, and no word may wrap for that
 constexpr qreal radius = 8;
 constexpr qreal unbounded = 1'000'000;
 constexpr qsizetype mostLayouts = 2000;
@@ -21,6 +24,24 @@ qsizetype indexAt(const QList<qreal> &edges, qreal place)
 {
     const auto after = std::upper_bound(edges.begin(), edges.end(), place);
     return std::clamp<qsizetype>(after - edges.begin() - 1, 0, edges.size() - 2);
+}
+
+/// How narrow a text can be read: as its longest word, as far as that is no address, and in Japanese as three letters.
+qreal leastWidth(const LineLayout &line, qreal letter)
+{
+    constexpr qreal mostOfWord = 160;
+    constexpr qsizetype mostUnits = 1000; // longer texts have all kinds of words by then
+    const QString text = line.paragraph().text().left(mostUnits);
+    QTextBoundaryFinder breaks(QTextBoundaryFinder::Line, text);
+    qreal least = 0;
+    for (qsizetype start = 0, end = breaks.toNextBoundary(); end > start && least < mostOfWord; start = std::exchange(end, breaks.toNextBoundary())) {
+        const qsizetype length = Trim::blanks(QStringView(text).sliced(start, end - start)).size();
+        if (text[start] >= u'\u2e80')
+            least = std::max(least, 3 * letter);
+        else if (qreal(length) * letter > least) // no letter is wider than high, as a rule
+            least = std::max(least, std::abs(line.xOf(start + length, 0) - line.xOf(start, 0)));
+    }
+    return std::ceil(std::min({least, mostOfWord, line.lines().first().bounds.width()}));
 }
 
 qreal hairline(const QPainter &painter) { return 1 / std::max(1.0, painter.device()->devicePixelRatioF()); }
@@ -55,8 +76,12 @@ TableGrid::Measure &TableGrid::measure(Cell cell)
     if (known == m_measures.end()) {
         CellLook look = this->look(cell);
         look.align = MarkdownTable::Align::None;
-        const qreal width = source.isEmpty() ? 0 : LineLayout(look.atRest(CellLook::written(source)), unbounded).lines().first().bounds.width();
-        known = m_measures.insert(key, {width, -1, 0});
+        known = m_measures.insert(key, {});
+        if (!source.isEmpty()) {
+            const LineLayout line(look.atRest(CellLook::written(source)), unbounded);
+            known->width = line.lines().first().bounds.width();
+            known->least = leastWidth(line, m_style.bodySize);
+        }
     }
     return *known;
 }
@@ -92,27 +117,26 @@ qreal TableGrid::rowHeight(qsizetype row)
     return m_open && m_open->cell.row == row ? std::max(height, m_open->height) : height;
 }
 
-QList<qreal> TableGrid::columnWidths(qreal available)
+QList<qreal> TableGrid::columnEdges(qreal available)
 {
-    QList<qreal> widths(m_table.aligns.size(), 0);
+    QList<qreal> texts(m_table.aligns.size(), 0), least = texts;
     for (qsizetype row = 0; row < m_table.rows.size(); ++row) {
-        for (qsizetype column = 0; column < widths.size(); ++column)
-            widths[column] = std::max(widths[column], measure({row, column}).width);
-    }
-    for (qreal &width : widths)
-        width = std::max(std::ceil(width) + 24 + slack, narrowestColumn);
-    const qreal all = std::accumulate(widths.begin(), widths.end(), 0.0);
-    if (all > available) {
-        // Narrower than three letters, nobody can read it: then the table is wider than the text, and scrolls.
-        const qreal room = std::max(available - 24 * widths.size(), leastTextWidth), readable = 3 * m_style.bodySize;
-        qreal end = 0, edge = 0;
-        for (qreal &width : widths) { // on whole pixels, and the last one ends where the text does
-            end += 24 + std::max(width / all * room, std::min(width - 24 - slack, readable));
-            width = std::floor(end + 0.01) - edge;
-            edge += width;
+        for (qsizetype column = 0; column < texts.size(); ++column) {
+            const Measure &measure = this->measure({row, column});
+            texts[column] = std::max(texts[column], std::ceil(measure.width));
+            least[column] = std::max(least[column], measure.least);
         }
     }
-    return widths;
+    QList<qreal> edges{0};
+    for (const qreal text : std::as_const(texts))
+        edges.append(edges.last() + std::max(text + 24 + slack, narrowestColumn));
+    if (edges.last() <= available)
+        return edges;
+    for (qsizetype column = 0; column < texts.size(); ++column) {
+        texts[column] += spare;
+        least[column] = std::max(least[column] + spare, leastTextWidth);
+    }
+    return ColumnEdges::filling(texts, least, available);
 }
 
 QSizeF TableGrid::arrange(qreal width)
@@ -125,11 +149,8 @@ QSizeF TableGrid::arrange(qreal width)
     if ((!std::exchange(m_isStale, false) && !isResized) || m_table.rows.isEmpty())
         return size();
     m_layouts.clear();
-    if (!m_open || isResized || m_columnEdges.size() != m_table.aligns.size() + 1) {
-        m_columnEdges = {0};
-        for (const qreal column : columnWidths(width))
-            m_columnEdges.append(m_columnEdges.last() + column);
-    }
+    if (!m_open || isResized || m_columnEdges.size() != m_table.aligns.size() + 1)
+        m_columnEdges = columnEdges(width);
     m_rowHeights.resize(m_table.rows.size());
     for (qsizetype row = 0; row < m_rowHeights.size(); ++row)
         m_rowHeights[row] = rowHeight(row);

@@ -51,6 +51,7 @@ public:
 private:
     struct Measure {
         qreal width = 0;       ///< Of the text on one line.
+        qreal least = 0;       ///< Of a column where it can still be read.
         qreal wrappedAt = -1;  ///< The width that `height` belongs to.
         qreal height = 0;
     };
@@ -65,7 +66,7 @@ private:
     qreal textWidth(qsizetype column) const;
     qreal textHeight(Cell cell);
     qreal rowHeight(qsizetype row);
-    QList<qreal> columnWidths(qreal available);
+    QList<qreal> columnEdges(qreal available);
     void findRowEdges();
     const LineLayout &layout(Cell cell) const;
     QPointF textOrigin(Cell cell) const;
