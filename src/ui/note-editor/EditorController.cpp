@@ -34,10 +34,6 @@ EditorController::EditorController(const NoteEditorSetup &setup, Manner manner)
         m_surroundings.requests = setup.requests;
     constexpr int scrollStrip = 12;
     KnobScroller::install(m_area, scrollStrip);
-    m_scrolling.setTargetObject(m_area->verticalScrollBar());
-    m_scrolling.setPropertyName("value");
-    m_scrolling.setDuration(250);
-    m_scrolling.setEasingCurve(QEasingCurve::InOutQuad);
     m_area->installEventFilter(this);
     m_area->setSurface(m_view);
 
@@ -64,13 +60,6 @@ void EditorController::connectAll()
     connect(m_area->verticalScrollBar(), &QScrollBar::valueChanged, this, &EditorController::scheduleViewportReport);
     connect(&Settings::shared(), &Settings::changed, this, &EditorController::reloadSettings);
     connect(&Appearance::shared(), &Appearance::changed, this, [this] { m_editor.setStyle(m_manner().style(m_theme)); });
-    connect(&m_scrolling, &QPropertyAnimation::finished, this, [this] {
-        if (!isInText(m_revealed))
-            return;
-        // Lines above may have got their heights on the way.
-        m_area->verticalScrollBar()->setValue(positionAtTop(m_revealed.location));
-        FindFlash::show(*m_view, m_revealed);
-    });
 }
 
 void EditorController::addTools()
@@ -181,23 +170,7 @@ void EditorController::revealText(TextRange range)
     if (!isInText(range))
         return;
     m_shownOnce = true;
-    m_view->unfold(range.location);
-    m_view->takeInput();
-    m_view->setSelectedRange({range.location, 0});
-    m_revealed = m_view->lineText(range.location);
-    // Moves there, so that the eye can follow.
-    m_scrolling.stop();
-    m_scrolling.setStartValue(m_area->verticalScrollBar()->value());
-    m_scrolling.setEndValue(positionAtTop(m_revealed.location));
-    m_scrolling.start();
-}
-
-/// How far to scroll for the line to stand at the top.
-int EditorController::positionAtTop(qsizetype offset) const
-{
-    m_view->flow().ensureNear(offset, m_area->viewport()->height()); // it would move again when they get their heights
-    const qreal top = m_view->flow().caretRect({offset}).top() + m_view->textOrigin().y() - TextColumn::topMargin;
-    return std::clamp(int(std::floor(top)), 0, m_area->verticalScrollBar()->maximum());
+    m_view->jumpTo(range.location);
 }
 
 void EditorController::flash(TextRange range)

@@ -7,7 +7,6 @@
 
 #include <QObject>
 #include <QPointer>
-#include <QPropertyAnimation>
 
 class EditorTextView;
 class Embeds;
@@ -77,7 +76,6 @@ private:
     MarkdownSurface &writtenText() const;
     bool isInText(TextRange range) const;
     qreal caretLineTop() const;
-    int positionAtTop(qsizetype offset) const;
     void scheduleViewportReport();
     void reportViewport();
 
@@ -95,8 +93,6 @@ private:
     Embeds *m_embeds = nullptr;
     SearchMarks *m_searchMarks = nullptr;
     FindBar *m_findBar = nullptr; ///< In the area, once it was asked for.
-    QPropertyAnimation m_scrolling;
-    TextRange m_revealed; ///< Shown when the scrolling ends.
     bool m_shownOnce = false; ///< It was scrolled to a place, and isn't thrown back to the top.
     bool m_reportScheduled = false;
 };

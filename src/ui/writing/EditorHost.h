@@ -31,6 +31,9 @@ public:
     /// Folds what is below the heading that begins there, or opens it again.
     virtual void toggleFold(qsizetype) { }
 
+    /// Goes to a place that was asked for, and shows it.
+    virtual void jumpTo(qsizetype place) = 0;
+
     /// The link, tag or other span at an offset that a click opens.
     virtual std::optional<InlineSpan> linkAt(qsizetype offset) const = 0;
     /// Whether the caret is at work in a link: then a click there places it, and opens nothing.

@@ -24,13 +24,8 @@ void request(const std::function<void(Arguments...)> &asked, const Given &...arg
 
 void goTo(EditorHost &host, std::optional<qsizetype> place)
 {
-    if (!place)
-        return;
-    TextSurface &surface = host.surface();
-    host.unfold(*place);
-    surface.takeInput();
-    surface.setSelectedRange({*place, 0});
-    surface.scrollRangeToVisible({*place, 0});
+    if (place)
+        host.jumpTo(*place);
 }
 
 void goToHeading(EditorHost &host, QStringView name)

@@ -16,6 +16,7 @@
 #include "ui/writing/EditingCommands.h"
 #include "ui/writing/EditorStyle.h"
 #include "ui/writing/HitTests.h"
+#include "ui/writing/Jump.h"
 
 #include <QMimeData>
 
@@ -114,6 +115,16 @@ void MarkdownSurface::apply(const EditResult &result, bool scrolls)
     }
     if (scrolls)
         scrollRangeToVisible(selectedRange());
+}
+
+void MarkdownSurface::jumpTo(qsizetype place)
+{
+    unfold(place);
+    takeInput();
+    setSelectedRange({place, 0});
+    if (!m_jump)
+        m_jump = new Jump(*this);
+    m_jump->to(place);
 }
 
 bool MarkdownSurface::performCommand(Command command)

@@ -8,6 +8,8 @@
 #include "ui/writing/WaitingStyles.h"
 #include "ui/text/TextSurface.h"
 
+class Jump;
+
 /// What was copied, with its markup, where other programs get mere text.
 inline const QString markdownType = QStringLiteral("application/x-vantu-markdown");
 
@@ -22,6 +24,7 @@ public:
     TextSurface &surface() override { return *this; }
     const NoteSurroundings &surroundings() const override { return m_surroundings; }
     void setSurroundings(const NoteSurroundings &surroundings) { m_surroundings = surroundings; }
+    void jumpTo(qsizetype place) override;
     std::optional<InlineSpan> linkUnder(QPointF point) const override;
     std::optional<int> calloutIconAt(QPointF point) const override;
     std::optional<QString> footnoteNumberAt(QPointF point) const override;
@@ -66,5 +69,6 @@ private:
     NoteSurroundings m_surroundings;
     TextColumn m_column;
     WaitingStyles m_waiting;
+    Jump *m_jump = nullptr; ///< Made for the first one.
     mutable std::optional<QList<MarkdownLine>> m_lines; ///< Of the text as it is now; read when a format is asked for.
 };
