@@ -7,6 +7,7 @@
 
 #include <QMenu>
 #include <QMimeData>
+#include <QScrollBar>
 #include <QTest>
 
 using namespace Qt::StringLiterals;
@@ -67,7 +68,7 @@ class TableEditorTest : public QObject {
 private slots:
     void columnsFitTheirTexts()
     {
-        const QString sentence = u"今日は朝から雨が降っていて、窓の外の景色がいつもより静かに見えた。"_s;
+        const QString sentence = u"今日は朝から雨が降っていて、窓の外の景色がいつもより静かに見えた。"_s.repeated(2);
         Note note(u"# 題\n\n| a | b |\n|---|---|\n| 1 | 2 |\n\n| 項目 | 説明 |\n|---|---|\n| **企画** | "_s + sentence + u" |\n| x | `y` |\n"_s);
         QCOMPARE(note.table(0).grid().size().width(), 360); // two of the narrowest
         const TableGrid &grid = note.table(1).grid();
@@ -77,6 +78,18 @@ private slots:
         // Markup has no room.
         const QRectF bold = grid.textRect({1, 0}, {0, 6});
         QCOMPARE_LT(bold.width(), 40);
+    }
+
+    /// Only words that don't fit are a reason to scroll.
+    void columnsShareTheRoom()
+    {
+        const QString sentence = u"A sentence that would like to have all of the room, and then some more of it. "_s.repeated(3);
+        Note note(u"# t\n\n"_s + u"| 1 "_s.repeated(9) + u"|\n"_s + u"|---"_s.repeated(9) + u"|\n\n| Department | b |\n|---|---|\n| c | "_s + sentence + u" |\n"_s);
+        for (qsizetype table = 0; table < 2; ++table) {
+            const TableGrid &grid = note.table(table).grid();
+            QCOMPARE_LE(std::abs(grid.size().width() - note.view().flow().width()), 1);
+            QCOMPARE(grid.row(0).height(), note.table(0).grid().row(0).height());
+        }
     }
 
     void manyColumnsScrollSideways()
@@ -233,6 +246,22 @@ private slots:
         QVERIFY(!note.editor.tables().cell());
         QVERIFY(note.view().hasInput());
         QCOMPARE(note.editor.markdownText(), u"# 題\n\n別の文\n"_s);
+    }
+
+    void aClickIntoATallCellMovesNothing()
+    {
+        const QString tall = longText.repeated(30);
+        Note note(u"# 題\n\n上\n\n| あ | い |\n|---|---|\n| う | "_s + tall + u" |\n\n下\n"_s);
+        QScrollBar *bar = note.editor.editorScrollView()->verticalScrollBar();
+        bar->setValue(300);
+        const TableGrid &grid = note.table().grid();
+        const qreal height = grid.row(1).height();
+        const QPoint place = note.middleOf({1, 1});
+        QTest::mouseClick(&note.view(), Qt::LeftButton, {}, place);
+        QCoreApplication::processEvents();
+        QCOMPARE(bar->value(), 300);
+        QCOMPARE(grid.row(1).height(), height);
+        QVERIFY(note.cell().caretRect().adjusted(-16, 0, 16, 0).contains(note.cell().mapFrom(&note.view(), place)));
     }
 
     void theMouseGoesFromCellToCell()

@@ -4,6 +4,7 @@
 #include "ui/writing/CaretCompletion.h"
 #include "ui/writing/table/CellSurface.h"
 #include "ui/writing/table/TableHandles.h"
+#include "ui/writing/table/TableText.h"
 
 OpenCell::OpenCell(EditorHost &host, TableWriter &writer)
     : m_host(host)
@@ -48,12 +49,10 @@ bool OpenCell::open(DrawnTable &table, Cell cell)
     m_table = kept;
     m_cell = cell;
     m_rows = m_table->table().rows;
-    load();
-    if (!m_table) // folded away
-        return false;
-    m_surface->show();
+    m_surface->show(); // a hidden one would be measured with the width of the cell before
     m_surface->raise();
-    return true;
+    load();
+    return m_table != nullptr; // unless it is folded away
 }
 
 void OpenCell::load()
@@ -186,6 +185,15 @@ void OpenCell::place()
         if (moves)
             m_host.blocks().redraw(*m_table);
     }
+    if (m_table && !isChanged())
+        showHits();
+}
+
+/// What a search has found in the note, for as long as the cell says the same.
+void OpenCell::showHits()
+{
+    const TableGrid::Highlights hits = TableText::highlights(m_host, tableRange());
+    m_surface->flow().setHighlights(hits ? hits(m_cell) : QList<TextHighlight>());
 }
 
 void OpenCell::scrollTo()
@@ -199,5 +207,7 @@ void OpenCell::scrollTo()
         m_host.blocks().redraw(*m_table);
         place();
     }
-    note().scrollRectToVisible(QRectF(m_surface->geometry()).adjusted(0, -24, 0, 24)); // with its handles
+    const QRectF all = QRectF(m_surface->geometry()).adjusted(0, -24, 0, 24); // with its handles
+    const bool fits = all.height() <= note().visiblePart().height();
+    note().scrollRectToVisible(fits ? all : m_surface->caretRect().translated(m_surface->pos()).adjusted(0, -24, 0, 24));
 }

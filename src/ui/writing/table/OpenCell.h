@@ -53,6 +53,7 @@ signals:
 private:
     TextSurface &note() const { return m_host.surface(); }
     void makeSurface();
+    void showHits();
     void goAlong();
     void release(std::shared_ptr<DrawnTable> &table);
 

@@ -63,7 +63,8 @@ bool TableEditor::open(DrawnTable &table, Cell cell, Caret caret)
     surface.takeInput();
     const qsizetype length = surface.text().size();
     surface.setSelectedRange(caret == Caret::All ? TextRange{0, length} : TextRange{caret == Caret::Start ? 0 : length, 0});
-    m_open.scrollTo();
+    if (caret != Caret::AtPointer)
+        m_open.scrollTo();
     return true;
 }
 
@@ -403,7 +404,7 @@ QWidget *TableEditor::widgetFor(const Click &click)
     const auto [table, point] = spotAt(click.point);
     if (!table || click.modifiers.testFlag(Qt::ShiftModifier) || linkFor(click)) // a selection grows over the table
         return nullptr;
-    return open(*table, table->grid().cellAt(point), Caret::End) ? m_open.surface() : nullptr;
+    return open(*table, table->grid().cellAt(point), Caret::AtPointer) ? m_open.surface() : nullptr;
 }
 
 /// A table that is wider than the text moves sideways under the wheel.
