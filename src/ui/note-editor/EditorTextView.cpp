@@ -82,6 +82,15 @@ std::optional<QRectF> EditorTextView::rectInBlock(TextRange range) const
     return part ? std::optional(part->translated(frame->topLeft() + textOrigin())) : std::nullopt;
 }
 
+/// Among pictures, the nearest place where it can stand.
+TextCaret EditorTextView::caretAt(QPointF point) const
+{
+    const TextCaret caret = MarkdownSurface::caretAt(point);
+    const PlacedBlock *placed = context().reveal.drawnBlock(context().lines.lineAt(caret.offset));
+    const auto stop = placed ? DrawnBlocks::stopAt(flow(), *placed, point - textOrigin()) : std::nullopt;
+    return stop ? TextCaret{*stop} : caret;
+}
+
 QList<QRectF> EditorTextView::textRects(TextRange range) const
 {
     const auto inBlock = rectInBlock(range);

@@ -26,6 +26,7 @@ public:
     bool isWritingIn(const InlineSpan &link) const override;
     bool hasOneTableMenu() const override { return context().manner.hasOneTableMenu; }
 
+    TextCaret caretAt(QPointF point) const override;
     QList<QRectF> textRects(TextRange range) const override;
     void scrollRangeToVisible(TextRange range) override;
     void setSelectedRange(TextRange range, TextAffinity affinity = TextAffinity::Downstream, bool stillSelecting = false) override;

@@ -12,8 +12,7 @@ public:
         : m_style(style)
     {
     }
-    /// The caret has room behind it.
-    QSizeF itemSize(qsizetype, qreal width) const override { return {std::max(24.0, width - 4), 1}; }
+    QSizeF itemSize(qsizetype, qreal width) const override { return {width, 1}; }
     void setSpacing(ParagraphStyle &paragraph) const override { paragraph.spaceAfter = 8; }
     bool opensAtCaret() const override { return true; }
     void paintOver(QPainter &painter, const LineLayout &layout, QPointF origin) const override

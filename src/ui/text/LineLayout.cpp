@@ -541,6 +541,14 @@ qreal LineLayout::xOf(qsizetype offset, qsizetype line) const
     return m_shifts[line] + shown.cursorToX(int(display));
 }
 
+qreal LineLayout::caretGap(qsizetype offset) const
+{
+    if (offset < m_contentLength || m_pieces.isEmpty() || !m_pieces.last().isGap)
+        return 0;
+    const auto &attachment = m_paragraph.styleAt(m_pieces.last().source).attachment;
+    return attachment ? attachment->caretGap() : 0;
+}
+
 TextCaret LineLayout::caretAt(qreal x, qsizetype line) const
 {
     if (m_layout.lineCount() == 0)

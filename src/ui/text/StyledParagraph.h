@@ -24,6 +24,8 @@ public:
     /// How far its lower edge lies below the baseline.
     virtual qreal descent() const { return 0; }
     virtual void paint(QPainter &, const QRectF &) const {}
+    /// How far behind its edge the caret stands at the end of a line.
+    virtual qreal caretGap() const { return 0; }
 };
 
 /// A rounded box behind a run, reaching `pad` beyond it on both sides. Drawn by the client's `LinePainter`.

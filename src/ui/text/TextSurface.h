@@ -113,7 +113,7 @@ public:
     /// Where the container's upper left corner lies.
     QPointF textOrigin() const { return {m_margins.left(), m_margins.top()}; }
     QRectF caretRect() const { return m_flow.caretRect(caret()).translated(textOrigin()); }
-    TextCaret caretAt(QPointF point) const;
+    virtual TextCaret caretAt(QPointF point) const;
     /// What can be seen of the surface in its scroll area; all of it without one.
     QRectF visiblePart() const;
     /// The scroll area that this is the content of.

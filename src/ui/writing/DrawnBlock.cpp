@@ -10,6 +10,8 @@ public:
     {
     }
     QSizeF size() const override { return m_size; }
+    /// Its left edge is 4 pixels away then.
+    qreal caretGap() const override { return 5; }
 
 private:
     QSizeF m_size;

@@ -79,6 +79,21 @@ std::optional<QRectF> DrawnBlocks::frame(TextFlow &flow, const PlacedBlock &plac
     return frame.translated(0, line->top);
 }
 
+std::optional<qsizetype> DrawnBlocks::stopAt(TextFlow &flow, const PlacedBlock &placed, QPointF point)
+{
+    const auto line = flow.lineFor(placed.range.location);
+    if (!line || line->painter() != placed.block.get())
+        return {};
+    const QList<QRectF> items = placed.block->itemRects(*line->layout);
+    const QRectF row = line->layout->lines()[line->layout->lineIndexAt(point.y() - line->top)].bounds;
+    const auto isPassed = [&](const QRectF &item) {
+        return item.top() < row.top() || (item.top() < row.bottom() && item.center().x() < point.x());
+    };
+    const qsizetype passed = std::ranges::count_if(items, isPassed);
+    const QList<TextRange> atoms = placed.block->atoms();
+    return placed.range.location + (passed < atoms.size() ? atoms[passed].location : placed.block->length());
+}
+
 std::optional<DrawnBlocks::Hit> DrawnBlocks::hit(TextFlow &flow, QPointF point) const
 {
     const auto line = flow.lineAt(point.y());

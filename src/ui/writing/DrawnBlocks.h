@@ -39,6 +39,8 @@ public:
     TextRange withoutLineEnds(TextRange range) const;
     /// Where a block's items stand in the container. Nowhere while it shows as text or is folded away.
     static std::optional<QRectF> frame(TextFlow &flow, const PlacedBlock &placed);
+    /// The place for the caret that is nearest to a point: before, between or behind a block's items.
+    static std::optional<qsizetype> stopAt(TextFlow &flow, const PlacedBlock &placed, QPointF point);
 
     struct Hit {
         PlacedBlock placed;

@@ -281,7 +281,15 @@ private slots:
         };
         QTRY_VERIFY(note.host().blocks().all().size() == 2 && note.shown(2) == (QList{QSize(100, 50), QSize(50, 50)}));
         QCoreApplication::processEvents();
-        const QPoint second = centre(2, 1);
+        // Near an edge, the nearest place for the caret, wherever it was before.
+        const QPoint first = centre(2, 0), second = centre(2, 1);
+        for (const auto &[point, caret] : {std::pair(first - QPoint(48, 0), 2), {first + QPoint(48, 0), 12}, {first + QPoint(54, 0), 12},
+                                           {second - QPoint(23, 0), 12}, {second + QPoint(23, 0), 23}, {second + QPoint(200, 0), 23}}) {
+            surface.setSelectedRange({0, 0});
+            QTest::mouseClick(&surface, Qt::LeftButton, {}, point);
+            QCOMPARE(surface.selectedRange(), (TextRange{caret, 0}));
+        }
+        QCOMPARE_GT(surface.caretRect().left(), second.x() + 25 + 3); // not on the picture
         QTest::mouseClick(&surface, Qt::LeftButton, {}, second);
         QCOMPARE(surface.selectedRange(), (TextRange{12, 11}));
         QTest::mouseDClick(&surface, Qt::LeftButton, {}, second);
