@@ -1,9 +1,10 @@
 #include "core/interchange/HtmlFootnotes.h"
 
 #include "base/Trim.h"
+#include "core/interchange/HtmlBlocks.h"
 #include "core/interchange/HtmlInline.h"
+#include "core/interchange/HtmlList.h"
 #include "core/interchange/HtmlText.h"
-#include "core/markdown/FencedCode.h"
 #include "core/markdown/FootnoteEditing.h"
 
 #include <QStringBuilder>
@@ -12,37 +13,22 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
-
-bool continuesFootnote(QStringView line)
-{
-    return (line.startsWith(u"    ") || line.startsWith(u'\t')) && !Trim::blanks(line).isEmpty();
-}
-
-} // namespace
-
 HtmlFootnotes::HtmlFootnotes(QList<QStringView> &lines)
 {
     QList<QStringView> remaining;
-    FencedCode code;
-    for (qsizetype index = 0; index < lines.size(); ++index) {
-        const QStringView line = lines[index];
-        const bool isCode = code.read(line).type != FencedCode::Line::Text;
-        const auto definition = isCode ? std::nullopt : FootnoteEditing::definition().firstMatch(line);
-        if (!definition) {
-            remaining.append(line);
-            continue;
-        }
-        QString text = line.sliced(definition->range().end()).toString();
-        while (index + 1 < lines.size() && continuesFootnote(lines[index + 1]))
-            text += u'\n' % Trim::blanks(lines[++index]);
+    qsizetype next = 0;
+    for (const FootnoteEditing::Note &note : FootnoteEditing::notes(lines)) {
+        remaining += lines.sliced(next, note.lines.first - next);
+        next = note.lines.last + 1;
         // Of two with the same name the first holds.
-        if (const QString name = definition->text(1).toString(); !m_indexes.contains(name)) {
-            m_indexes.insert(name, m_footnotes.size());
-            m_footnotes.append({text});
-        }
+        if (m_indexes.contains(note.name))
+            continue;
+        m_indexes.insert(note.name, m_footnotes.size());
+        m_footnotes.append({lines.sliced(note.lines.first, next - note.lines.first)});
+        QStringView &text = m_footnotes.last().lines.first();
+        text = text.sliced(FootnoteEditing::definition().firstMatch(text)->range().end());
     }
-    lines = remaining;
+    lines = remaining + lines.sliced(next);
 }
 
 QString HtmlFootnotes::reference(QStringView name)
@@ -59,21 +45,47 @@ QString HtmlFootnotes::reference(QStringView name)
         % u'>' % number % u"</a></sup>";
 }
 
-QString HtmlFootnotes::section() const
+/// The first paragraph, which stands beside the number, and what follows it.
+QString HtmlFootnotes::content(const QList<QStringView> &lines)
 {
-    if (m_footnotes.isEmpty())
-        return {};
-    QList<Footnote> ordered = m_footnotes;
-    std::ranges::stable_sort(ordered, {}, [this](const Footnote &footnote) { return footnote.number ? footnote.number : m_referenced + 1; });
+    const auto isBlank = [](QStringView line) { return Trim::blanks(line).isEmpty(); };
+    QString text = lines.first().toString();
+    qsizetype line = 1;
+    for (; line < lines.size() && !isBlank(lines[line]); ++line)
+        text += u'\n' % Trim::blanks(lines[line]);
+    const QString first = HtmlInline::html(text, this).replace(u'\n', u"<br>\n"_s);
+    if (line == lines.size())
+        return first;
+    QList<QStringView> further = lines.sliced(line);
+    for (QStringView &indented : further)
+        indented = indented.sliced(indented.startsWith(u'\t') ? 1 : std::min<qsizetype>(4, Trim::leadingSpacesAndTabs(indented).size()));
+    return u"<p>" % first % u"</p>\n" % HtmlBlocks::html(further, *this);
+}
 
-    QString html = u"<section class=\"footnotes\">\n<ol" % HtmlText::directionAround(ordered.first().text) % u">\n";
-    int place = 0;
-    for (const Footnote &footnote : std::as_const(ordered)) {
-        const QString number = QString::number(++place);
-        html += u"<li id=\"fn-" % number % u'"' % HtmlText::direction(footnote.text) % u'>' % HtmlInline::html(footnote.text, nullptr).replace(u'\n', u"<br>\n"_s);
-        if (footnote.number)
-            html += u" <a href=\"#fnref-" % number % u"\" class=\"footnote-back\">↩︎</a>";
-        html += u"</li>\n";
+QString HtmlFootnotes::section()
+{
+    if (m_referenced == 0)
+        return {};
+    // A footnote may refer to others.
+    for (bool isNew = true; std::exchange(isNew, false);) {
+        for (Footnote &footnote : m_footnotes) {
+            if (footnote.number > 0 && !footnote.html) {
+                footnote.html = content(footnote.lines);
+                isNew = true;
+            }
+        }
+    }
+    QList<Footnote> shown = m_footnotes;
+    shown.removeIf([](const Footnote &footnote) { return footnote.number == 0; });
+    std::ranges::sort(shown, {}, &Footnote::number);
+
+    QString html = u"<section class=\"footnotes\">\n<ol" % HtmlText::directionAround(shown.first().lines.first()) % HtmlList::roomForNumber(m_referenced) % u">\n";
+    for (const Footnote &footnote : std::as_const(shown)) {
+        const QString number = QString::number(footnote.number);
+        const QString back = u" <a href=\"#fnref-" % number % u"\" class=\"footnote-back\">↩︎</a>";
+        const bool endsParagraph = footnote.html->endsWith(u"</p>");
+        html += u"<li id=\"fn-" % number % u'"' % HtmlText::direction(footnote.lines.first()) % u'>'
+            % footnote.html->chopped(endsParagraph ? 4 : 0) % back % (endsParagraph ? u"</p>"_s : QString()) % u"</li>\n";
     }
     return html % u"</ol>\n</section>";
 }

@@ -4,7 +4,10 @@
 #include "core/interchange/HtmlSpans.h"
 #include "core/interchange/HtmlText.h"
 #include "core/markdown/DocumentStructure.h"
+#include "core/markdown/FileExtensions.h"
+#include "core/markdown/ImageLine.h"
 #include "core/markdown/InlineSyntax.h"
+#include "core/markdown/LinkPath.h"
 #include "core/markdown/MarkdownRegex.h"
 #include "core/markdown/WebAddress.h"
 
@@ -23,6 +26,17 @@ bool isEscaped(const Match &match, QStringView text)
 {
     const qsizetype start = match.range().location;
     return start > 0 && text[start - 1] == u'\\';
+}
+
+/// A film, a sound, a PDF: a page shows none of them where a picture belongs.
+bool isNoPicture(QStringView target)
+{
+    constexpr qsizetype longestExtension = 5;
+    const QStringView extension = target.last(std::min(longestExtension + 1, target.size()));
+    if (!extension.contains(u'.'))
+        return false;
+    const QString kind = extension.sliced(extension.lastIndexOf(u'.') + 1).toString().toLower();
+    return kind == u"pdf" || videoExtensions().contains(kind) || isAudio(kind);
 }
 
 QString withoutBackslashes(QStringView text)
@@ -46,6 +60,12 @@ public:
         });
     }
 
+    /// Only a row of pictures shows them as wide as it says.
+    void widths()
+    {
+        replace(ImageLine::widthNote(), [](const Match &) { return QString(); });
+    }
+
     void footnoteReferences(HtmlFootnotes &footnotes)
     {
         replace(DocumentStructure::footnoteReference(), [&](const Match &match) {
@@ -56,15 +76,14 @@ public:
 
     void images()
     {
-        replace(MarkdownRegex::link(), [this](const Match &match) {
+        replace(MarkdownRegex::link(), [this](const Match &match) -> QString {
             // A picture may be a link's text: "[![label](picture)](address)".
             const QStringView whole = match.text();
             const qsizetype start = whole.indexOf(u"![");
             const qsizetype labelEnd = match.group(2)->end() - match.range().location;
             if (start < 0 || start + 2 > labelEnd || isEscaped(match, m_text))
                 return whole.toString();
-            const QString image = HtmlInline::image(written(match.text(3)), written(whole.sliced(start + 2, labelEnd - start - 2)));
-            return image.isEmpty() ? whole.toString() : whole.first(start) % m_spans.finished(image, whole.sliced(start));
+            return whole.first(start) % image(match.text(3), whole.sliced(start + 2, labelEnd - start - 2), whole.sliced(start));
         });
     }
 
@@ -97,9 +116,11 @@ public:
 
     void wikiLinks()
     {
-        replace(MarkdownRegex::imageToken(), [this](const Match &match) {
-            if (!match.group(1) || match.text().startsWith(u'!') || isEscaped(match, m_text))
+        replace(MarkdownRegex::imageToken(), [this](const Match &match) -> QString {
+            if (!match.group(1) || isEscaped(match, m_text))
                 return match.text().toString();
+            if (match.text().startsWith(u'!'))
+                return isCollectedMedia(match.text(1)) || isNoPicture(match.text(1)) ? image(match.text(1), match.text(2), match.text()) : match.text().toString();
             // A note's name is no markup.
             const QString name = match.text(1).toString();
             return m_spans.around(u"span"_s, u" class=\"wikilink\""_s,
@@ -123,6 +144,14 @@ public:
     QString html() const { return m_spans.html(withoutBackslashes(m_text)); }
 
 private:
+    QString image(QStringView target, QStringView label, QStringView source)
+    {
+        const QString html = HtmlInline::image(written(target), written(label));
+        if (html.isEmpty())
+            return source.toString();
+        return html.startsWith(u"<a") ? m_spans.finishedLink(html, source) : m_spans.finished(html, source);
+    }
+
     template<typename Expression, typename Replacement>
     void replace(const Expression &expression, const Replacement &replacement)
     {
@@ -140,12 +169,13 @@ private:
 
 QString HtmlInline::html(QStringView markdown, HtmlFootnotes *footnotes)
 {
-    const auto mayBeMarkup = [](QChar unit) { return QStringView(u"`[#*_~=\\:").contains(unit); };
+    const auto mayBeMarkup = [](QChar unit) { return QStringView(u"`[#*_~=\\:&").contains(unit); };
     if (std::ranges::none_of(markdown, mayBeMarkup))
         return escaped(markdown);
 
     Fragment fragment(markdown);
     fragment.code();
+    fragment.widths();
     if (footnotes)
         fragment.footnoteReferences(*footnotes);
     fragment.images();
@@ -169,6 +199,11 @@ QString HtmlInline::image(const QString &target, const QString &label, const QSt
     // A picture may be written into its address.
     if (WebAddress::runs(target) && !target.startsWith(u"data:image/", Qt::CaseInsensitive))
         return {};
+    if (isNoPicture(target)) {
+        const QString path = LinkPath::decoded(target).value_or(target);
+        const QString name = label.isEmpty() ? path.sliced(path.lastIndexOf(u'/') + 1) : label;
+        return u"<a" % linkAttribute(target) % u'>' % escaped(name) % u"</a>";
+    }
     return u"<img src=\"" % escaped(target) % u"\" alt=\"" % escaped(label) % u'"' % attributes % u'>';
 }
 

@@ -86,21 +86,22 @@ public:
     {
         const Item base = m_items[m_next];
         const QString element = base.isOrdered ? u"ol"_s : u"ul"_s;
-        QString html = u'<' % element;
-        if (base.isOrdered && base.number != 1)
-            html += u" start=\"" % QString::number(base.number) % u'"';
-        html += HtmlText::directionAround(textOf(base)) % u'>';
+        QString items;
+        qsizetype number = base.number - 1;
         while (!atEnd()) {
             const Item &next = m_items[m_next];
             if (next.indent < base.indent || (next.indent == base.indent && next.isOrdered != base.isOrdered))
                 break;
             ++m_next;
-            html += opening(next);
+            ++number;
+            items += opening(next);
             while (!atEnd() && m_items[m_next].indent > base.indent && depth < deepest)
-                html += list(depth + 1);
-            html += u"</li>";
+                items += list(depth + 1);
+            items += u"</li>";
         }
-        return html % u"</" % element % u'>';
+        const QString start = base.isOrdered && base.number != 1 ? u" start=\"" % QString::number(base.number) % u'"' : QString();
+        const QString room = base.isOrdered ? HtmlList::roomForNumber(number) : QString();
+        return u'<' % element % start % HtmlText::directionAround(textOf(base)) % room % u'>' % items % u"</" % element % u'>';
     }
 
 private:
@@ -132,6 +133,12 @@ bool HtmlList::isItem(QStringView line)
     const QStringView text = Trim::spacesAndTabs(line);
     const bool mayBe = !text.isEmpty() && (QStringView(u"-*+").contains(text.front()) || text.front().isDigit());
     return mayBe && itemPattern().occursIn(line);
+}
+
+QString HtmlList::roomForNumber(qsizetype last)
+{
+    const qsizetype digits = QString::number(last).size();
+    return digits < 3 ? QString() : u" style=\"padding-inline-start:%1em\""_s.arg(1 + 0.6 * double(digits));
 }
 
 QStringList HtmlList::html(const QList<QStringView> &lines, const HtmlCode &code, qsizetype &line, HtmlFootnotes &footnotes)

@@ -1,15 +1,39 @@
 #include "core/interchange/HtmlRenderer.h"
 
 #include "base/Lines.h"
+#include "base/Pattern.h"
 #include "core/interchange/HtmlBlocks.h"
 #include "core/interchange/HtmlFootnotes.h"
 #include "core/interchange/HtmlStylesheet.h"
 #include "core/interchange/HtmlText.h"
+#include "core/markdown/Comments.h"
 #include "core/markdown/TitleLine.h"
 
+#include <QHash>
+#include <QSet>
 #include <QStringBuilder>
 
 using namespace Qt::StringLiterals;
+
+namespace {
+
+/// What links to a heading finds the first of that name; later ones get a number.
+QString withOwnNames(const QString &page)
+{
+    static const Pattern heading(uR"~(<h([1-6]) id="([^"]*)")~"); // no text holds quotes and brackets
+    QSet<QString> taken;
+    QHash<QString, int> counts;
+    return heading.replace(page, [&](const Pattern::Match &match) -> QString {
+        const QString name = match.text(2).toString();
+        QString own = name;
+        while (taken.contains(own))
+            own = name % u'-' % QString::number(++counts[name]);
+        taken.insert(own);
+        return match.text().chopped(name.size() + 1) % own % u'"';
+    });
+}
+
+} // namespace
 
 QString HtmlRenderer::document(const QString &title, const QString &markdown)
 {
@@ -27,9 +51,10 @@ QString HtmlRenderer::body(const QString &markdown)
         const TextRange name = Lines::lineBounds(text, {title->location, 0}).content();
         text.replace(title->location, title->length, u"# "_s + text.sliced(name.location, name.length));
     }
-    QList<QStringView> lines = Lines::splitAtLineFeeds(QStringView(text).sliced(start));
+    const QString shown = Comments::without(QStringView(text).sliced(start));
+    QList<QStringView> lines = Lines::splitAtLineFeeds(shown);
     HtmlFootnotes footnotes(lines);
     const QString blocks = HtmlBlocks::html(lines, footnotes);
     const QString section = footnotes.section();
-    return section.isEmpty() ? blocks : blocks % u'\n' % section;
+    return withOwnNames(section.isEmpty() ? blocks : blocks % u'\n' % section);
 }

@@ -119,7 +119,8 @@ QString HtmlSpans::source(QStringView text) const
 QString HtmlSpans::html(QStringView text) const
 {
     Nesting nesting(m_pieces);
-    read(text, [&](QStringView plain) { nesting.write(HtmlText::escaped(plain)); }, [&](qsizetype number) {
+    const auto shown = [](QStringView plain) { return HtmlText::escaped(HtmlText::withoutForbidden(HtmlText::decoded(plain))); };
+    read(text, [&](QStringView plain) { nesting.write(shown(plain)); }, [&](qsizetype number) {
         const Piece &piece = m_pieces[number];
         switch (piece.kind) {
         case Piece::Start:

@@ -19,7 +19,7 @@ article { max-width: 640px; margin: 0 auto; padding: 48px 32px; }
 h1, h2, h3, h4, h5, h6 { line-height: 1.35; margin: 1.6em 0 0.5em; font-weight: 600; }
 h1, h2 { font-weight: 700; }
 h1 { font-size: 1.75em; } h2 { font-size: 1.45em; } h3 { font-size: 1.25em; } h4 { font-size: 1.1em; }
-h1:first-child, h2:first-child, h3:first-child { margin-top: 0; }
+article > h1:first-child, article > .together:first-child > h1:first-child, :not(article):not(.together) > :is(h1, h2, h3):first-child { margin-top: 0; }
 p { margin: 0.6em 0; }
 a { color: [link]; text-decoration: underline; text-decoration-color: [link 35]; }
 mark { background: [highlight]; color: [text]; padding: 0 4px; border-radius: 4px; }
@@ -45,8 +45,8 @@ sup.footnote-ref a { text-decoration: none; padding: 0 1px; }
 ul, ol { padding-inline-start: 1.6em; margin: 0.5em 0; }
 li { margin: 0.2em 0; }
 li::marker { color: [accent]; }
-li.task { list-style: none; margin-inline-start: -1.4em; }
-li.task input { margin-inline-end: 8px; accent-color: [accent]; }
+li.task { list-style: none; }
+li.task > input { position: absolute; margin: 0.4em 0 0; margin-inline-start: -1.5em; accent-color: [accent]; }
 hr { border: none; border-top: 1px solid [rule]; margin: 2em 0; }
 img { max-width: 100%; border-radius: 8px; }
 table { direction: ltr; border-collapse: collapse; margin: 1em 0; }
@@ -54,7 +54,21 @@ th, td { border: 1px solid [rule]; padding: 8px 12px; }
 th { background: [code background]; font-weight: 600; }
 @media print {
   article { max-width: none; padding: 0; }
-  pre, blockquote, .callout, table, img { break-inside: avoid; }
+  article > :last-child, article > :last-child :last-child { margin-bottom: 0; } /* or an empty page may follow */
+  body { overflow-wrap: anywhere; }
+  pre { white-space: pre-wrap; }
+  table { overflow-wrap: break-word; }
+  .wide { table-layout: fixed; width: 100%; font-size: 0.75em; overflow-wrap: anywhere; }
+  .wide :is(th, td) { padding: 4px 6px; }
+  td :is(a, code) { overflow-wrap: anywhere; }
+  img { max-height: 80vh; object-fit: contain; }
+  .figure > img:not(:only-of-type) { max-height: 38vh; }
+  .figure > img:nth-last-of-type(3), .figure > img:nth-last-of-type(3) ~ img { max-height: 25vh; }
+  .figures { orphans: 1; widows: 1; }
+  h1, h2, h3, h4, h5, h6, .together, .figure, pre, blockquote, .callout, table, tr, img { break-inside: avoid; }
+  .long > * { break-inside: auto; }
+  /* Takes no room, but has to be on the same page: so what follows begins there, too. */
+  :is(h1, h2, h3, h4, h5, h6, .figure, .together > p:last-child)::after { content: ""; display: block; height: 6rem; margin-bottom: -6rem; }
 })";
 
 /// A line drawing each, on a grid of 16 units.

@@ -1,7 +1,9 @@
 #include "core/markdown/FootnoteEditing.h"
 
+#include "base/Trim.h"
 #include "core/markdown/DocumentStructure.h"
 #include "core/markdown/EditedText.h"
+#include "core/markdown/FencedCode.h"
 #include "core/markdown/MarkdownRegex.h"
 
 #include <QSet>
@@ -80,6 +82,29 @@ const Pattern &FootnoteEditing::definition()
 {
     static const Pattern pattern(uR"(^\[\^([^\]\[\s]+)\]:[ \t]?)"_s);
     return pattern;
+}
+
+QList<FootnoteEditing::Note> FootnoteEditing::notes(const QList<QStringView> &lines)
+{
+    QList<Note> notes;
+    FencedCode code;
+    for (qsizetype first = 0; first < lines.size(); ++first) {
+        const bool isCode = code.read(lines[first]).type != FencedCode::Line::Text;
+        const auto head = isCode ? std::nullopt : definition().firstMatch(lines[first]);
+        if (!head)
+            continue;
+        qsizetype last = first;
+        for (qsizetype next = first + 1; next < lines.size(); ++next) {
+            if (Trim::blanks(lines[next]).isEmpty())
+                continue;
+            if (!lines[next].startsWith(u"    ") && !lines[next].startsWith(u'\t'))
+                break;
+            last = next;
+        }
+        notes.append({head->text(1).toString(), {first, last}});
+        first = last;
+    }
+    return notes;
 }
 
 std::optional<FootnoteEditing::NewFootnote> FootnoteEditing::insertParts(TextRange selection, QStringView text, bool hasTitle)

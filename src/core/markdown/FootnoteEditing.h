@@ -2,6 +2,7 @@
 
 #include "base/Pattern.h"
 #include "core/markdown/EditResult.h"
+#include "core/markdown/StructureLine.h"
 
 #include <QHash>
 
@@ -10,6 +11,13 @@ namespace FootnoteEditing {
 
 /// The start of a note. 1: the name.
 const Pattern &definition();
+
+struct Note {
+    QString name;
+    LineSpan lines; ///< indented ones go on with it, also behind blank ones
+};
+/// All notes of a text.
+QList<Note> notes(const QList<QStringView> &lines);
 
 /// A new footnote in two parts. Replace the tail first; `at` never lies behind its start.
 struct NewFootnote {

@@ -12,7 +12,7 @@ namespace {
 /// What a note can turn into; nothing else may ever stand in a page.
 const QSet<QByteArray> elements{
     "html", "head", "meta", "title", "style", "body", "article", "h1", "h2", "h3", "h4", "h5", "h6", "p", "br", "hr", "a", "img",
-    "strong", "em", "del", "mark", "code", "pre", "span", "sup", "ul", "ol", "li", "input", "table", "thead", "tbody", "tr", "th",
+    "strong", "em", "del", "mark", "code", "pre", "span", "sup", "ul", "ol", "li", "input", "table", "colgroup", "col", "thead", "tbody", "tr", "th",
     "td", "blockquote", "div", "section", "svg", "path", "circle"};
 const QSet<QByteArray> attributes{
     "lang", "charset", "name", "content", "id", "href", "src", "alt", "width", "height", "class", "start", "type", "disabled",
@@ -101,7 +101,25 @@ void HtmlRendererTest::renders_data()
          u"<p><code>[^a]</code><sup class=\"footnote-ref\"><a href=\"#fn-1\" id=\"fnref-1\">1</a></sup>"
           "<sup class=\"footnote-ref\"><a href=\"#fn-2\" id=\"fnref-2\">2</a></sup><sup class=\"footnote-ref\"><a href=\"#fn-1\">1</a></sup></p>\n"
           "<section class=\"footnotes\">\n<ol>\n<li id=\"fn-1\">b <a href=\"#fnref-1\" class=\"footnote-back\">↩︎</a></li>\n"
-          "<li id=\"fn-2\">a <a href=\"#fnref-2\" class=\"footnote-back\">↩︎</a></li>\n<li id=\"fn-3\">c</li>\n</ol>\n</section>"_s},
+          "<li id=\"fn-2\">a <a href=\"#fnref-2\" class=\"footnote-back\">↩︎</a></li>\n</ol>\n</section>"_s},
+        {"a footnote with paragraphs, which cites another", u"a[^1]\n\n[^2]: c\n[^1]: b[^2]\n\n    - d\n\n    e\nf"_s,
+         u"<p>a<sup class=\"footnote-ref\"><a href=\"#fn-1\" id=\"fnref-1\">1</a></sup></p>\n<p>f</p>\n<section class=\"footnotes\">\n<ol>\n"
+          "<li id=\"fn-1\"><p>b<sup class=\"footnote-ref\"><a href=\"#fn-2\" id=\"fnref-2\">2</a></sup></p>\n<ul><li>d</li></ul>\n"
+          "<p>e <a href=\"#fnref-1\" class=\"footnote-back\">↩︎</a></p></li>\n"
+          "<li id=\"fn-2\">c <a href=\"#fnref-2\" class=\"footnote-back\">↩︎</a></li>\n</ol>\n</section>"_s},
+        {"comments, which are private", u"a<!-- b -->\n<!-- c\n\n## d\n```\n-->\n```\n![](e.png) <!-- vantu-width: 9 -->\n<!-- f --> -->\n`<!-- g -->` h<!-- i <!-- j -->\n\n"
+                                       "- k ![l](m.png) <!-- vantu-width: 9 -->\n\n<!-- n"_s,
+         u"<p>a<br>\n<code>&lt;!-- g --&gt;</code> h</p>\n<ul><li>k <img src=\"m.png\" alt=\"l\"></li></ul>\n<p>&lt;!-- n</p>"_s},
+        {"headings with the same name", u"# a\n## A\n> # a\n\n# a-1"_s,
+         u"<div class=\"together\">\n<h1 id=\"a\">a</h1>\n<h2 id=\"a-1\">A</h2>\n<blockquote>\n<h1 id=\"a-2\">a</h1>\n</blockquote>\n</div>\n<h1 id=\"a-1-1\">a-1</h1>"_s},
+        {"what a page can't show as a picture", u"![](a%20b.mp3) ![c](d.mov) ![[e.pdf]] ![[f.png|g]] ![[h]]"_s,
+         u"<p class=\"figures\"><a href=\"a%20b.mp3\">a b.mp3</a> <a href=\"d.mov\">c</a> <a href=\"e.pdf\">e.pdf</a> <img src=\"f.png\" alt=\"g\"> ![[h]]</p>"_s},
+        {"characters with a name", u"a&nbsp;b &lt;i&gt; `&lt;` &nothing; &#xFDD0;"_s, u"<p>a\u00A0b &lt;i&gt; <code>&amp;lt;</code> &amp;nothing; </p>"_s},
+        {"what stays together on paper", u"# a\n\nb\n\n|c|\n|-|\n\nd"_s + u"\n\n|e|\n|-|"_s + u"\n|f|"_s.repeated(20),
+         u"<div class=\"together\">\n<h1 id=\"a\">a</h1>\n<p>b</p>\n<table><thead><tr><th>c</th></tr></thead><tbody></tbody></table>\n</div>\n"
+          "<div class=\"together\">\n<p>d</p>\n</div>\n<div class=\"long\">\n<table><thead><tr><th>e</th></tr></thead><tbody>"_s
+             + u"<tr><td>f</td></tr>"_s.repeated(20) + u"</tbody></table>\n</div>"_s},
+        {"code in a cell", u"|a|\n|-|\n|`b\\|c`|"_s, u"<table><thead><tr><th>a</th></tr></thead><tbody><tr><td><code>b|c</code></td></tr></tbody></table>"_s},
         {"a quote in a quote", u"> a\n>> b\nc"_s, u"<blockquote>\n<p>a</p>\n<blockquote>\n<p>b</p>\n</blockquote>\n</blockquote>\n<p>c</p>"_s},
         {"styles that overlap", u"***a*** ==b ~~c== d~~"_s,
          u"<p><strong><em>a</em></strong> <mark>b <del>c</del></mark><del> d</del></p>"_s},
@@ -109,9 +127,9 @@ void HtmlRendererTest::renders_data()
          u"<p><a href=\"https://example.com/a__b__\"><img src=\"my__big__file.png\" alt=\"a *b*\"></a></p>"_s},
         {"labels with brackets", u"[[B]: `c`](https://a.jp) [[48]](#d) [[e]](f)"_s,
          u"<p><a href=\"https://a.jp\">[B]: <code>c</code></a> <a href=\"#d\">[48]</a> <span class=\"wikilink\">e</span>(f)</p>"_s},
-        {"a picture with a tag in its label", u"![図 #仕事](a.png)"_s, u"<p><img src=\"a.png\" alt=\"図 #仕事\"></p>"_s},
+        {"a picture with a tag in its label", u"![図 #仕事](a.png)"_s, u"<p class=\"figure\"><img src=\"a.png\" alt=\"図 #仕事\"></p>"_s},
         {"an address that would become an attribute", u"![x http://a/onerror=alert(1)//x](bad.png)"_s,
-         u"<p><img src=\"bad.png\" alt=\"x http://a/onerror=alert(1)//x\"></p>"_s},
+         u"<p class=\"figure\"><img src=\"bad.png\" alt=\"x http://a/onerror=alert(1)//x\"></p>"_s},
         {"addresses that run", u"[a](JavaScript:alert(1)) ![b](vbscript:c) [d](data:text/html,e)"_s,
          u"<p>[a](JavaScript:alert(1)) ![b](vbscript:c) [d](data:text/html,e)</p>"_s},
         {"bare addresses", u"見よhttps://a.jp/x_(y)_z, \"https://b.jp\" <https://c.jp> [see https://d.jp](e)"_s,
@@ -157,7 +175,7 @@ void HtmlRendererTest::isValidForAnyNote()
 void HtmlRendererTest::staysQuick_data()
 {
     QTest::addColumn<QString>("piece");
-    for (const char *piece : {"[", "![", "[[", "[^", ">", "> ", "*a ", "**", "`", "- \n ", "a|\n-|\n", "|", "https://(", "\\", " ", "  - a\n", "#", "_a"})
+    for (const char *piece : {"[", "![", "[[", "[^", ">", "> ", "*a ", "**", "`", "- \n ", "a|\n-|\n", "<!--", "<!-- -->", "<!--\n", "&amp;", "# a\n", "[^a]: \n\n", "|", "https://(", "\\", " ", "  - a\n", "#", "_a"})
         QTest::newRow(piece) << QString::fromUtf8(piece);
 }
 
