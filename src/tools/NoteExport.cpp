@@ -50,7 +50,7 @@ int NoteExport::pdf(const QStringList &operands)
     if (!page)
         return 1;
     QEventLoop loop;
-    PdfLayout::start(HtmlAddresses::absolute(*page, note.absolutePath()), &loop, [&](const std::optional<QByteArray> &pdf) {
+    PdfLayout::start(HtmlAddresses::absolute(*page, note.absolutePath()), {}, &loop, [&](const std::optional<QByteArray> &pdf) {
         loop.exit(pdf ? write(operands[1], *pdf) : 1);
     });
     return loop.exec();

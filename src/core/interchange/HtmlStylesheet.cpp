@@ -61,7 +61,7 @@ th { background: [code background]; font-weight: 600; }
   .wide { table-layout: fixed; width: 100%; font-size: 0.75em; overflow-wrap: anywhere; }
   .wide :is(th, td) { padding: 4px 6px; }
   td :is(a, code) { overflow-wrap: anywhere; }
-  img { max-height: 80vh; object-fit: contain; }
+  img { max-height: 80vh; object-fit: contain; object-position: 0 0; }
   .figure > img:not(:only-of-type) { max-height: 38vh; }
   .figure > img:nth-last-of-type(3), .figure > img:nth-last-of-type(3) ~ img { max-height: 25vh; }
   .figures { orphans: 1; widows: 1; }

@@ -6,6 +6,7 @@
 #include "core/interchange/HtmlAddresses.h"
 #include "core/interchange/HtmlRenderer.h"
 #include "core/session/DocumentSession.h"
+#include "ui/app/ProgressSheet.h"
 #include "ui/app/WindowQuestions.h"
 #include "ui/print/PagePictures.h"
 #include "ui/print/PaperPrinting.h"
@@ -56,18 +57,32 @@ void write(const QString &file, const QByteArray &data, QWidget *window)
         WindowQuestions(window).tell(failure, written.error());
 }
 
-void tellFailure(QWidget *window) { WindowQuestions(window).ask({.message = interfaceText(failure), .buttons = {interfaceText(u"OK")}}); }
-
-/// Goes on once the note lies on paper, over the window that is active now, if `context` is still there.
-void layOut(const Page &page, QObject *context, std::function<void(const QByteArray &pdf, QWidget *window)> then)
+void tellFailure(QWidget *window, const QString &what = failure)
 {
-    PdfLayout::start(HtmlAddresses::absolute(page.html, page.folder), context,
-                     [window = QPointer(QApplication::activeWindow()), then = std::move(then)](const std::optional<QByteArray> &pdf) {
+    WindowQuestions(window).ask({.message = interfaceText(what), .buttons = {interfaceText(u"OK")}});
+}
+
+/// Goes on once the note lies on paper, over the window that is active now, unless somebody stops it. It lasts as long as the
+/// object that it answers.
+QObject *layOut(const Page &page, const PdfLayout::Paper &paper, const QString &title, std::function<void(const QByteArray &pdf, QWidget *window)> then)
+{
+    auto *work = new QObject(qApp);
+    QWidget *const window = QApplication::activeWindow();
+    auto *sheet = new ProgressSheet(page.title, window);
+    sheet->tell(interfaceText(title));
+    QObject::connect(sheet, &ProgressSheet::stopped, work, &QObject::deleteLater);
+    QObject::connect(work, &QObject::destroyed, sheet, &QObject::deleteLater);
+    PdfLayout::start(HtmlAddresses::absolute(page.html, page.folder), paper, work,
+                     [work, sheet = QPointer(sheet), window = QPointer(window), then = std::move(then)](const std::optional<QByteArray> &pdf) {
+        if (sheet)
+            sheet->end();
+        work->deleteLater();
         if (pdf)
             then(*pdf, window);
         else
             tellFailure(window);
     });
+    return work;
 }
 
 } // namespace
@@ -90,16 +105,25 @@ void NoteExporter::exportPdf(DocumentSession &note)
 {
     const Page page(note);
     if (const QString file = chooseFile(page, u"pdf"_s, u"application/pdf"_s); !file.isEmpty())
-        layOut(page, qApp, [file](const QByteArray &pdf, QWidget *window) { write(file, pdf, window); });
+        layOut(page, {}, u"PDF を書き出しています…"_s, [file](const QByteArray &pdf, QWidget *window) { write(file, pdf, window); });
 }
 
 void NoteExporter::print(DocumentSession &note)
 {
+    static QPointer<QObject> running;
+    if (running) // somebody is impatient
+        return;
     const Page page(note);
-    QWidget *const window = QApplication::activeWindow(); // nobody prints when it has gone
-    layOut(page, window ? static_cast<QObject *>(window) : qApp, [title = page.title](const QByteArray &pdf, QWidget *window) {
-        if (!PaperPrinting::print(pdf, title, window))
-            tellFailure(window);
+    const auto choice = PaperPrinting::ask(page.title, QApplication::activeWindow());
+    if (!choice)
+        return;
+    running = layOut(page, choice->paper, u"プリントしています…"_s, [choice = *choice](const QByteArray &pdf, QWidget *window) {
+        if (!choice.file.isEmpty())
+            return write(choice.file, pdf, window);
+        PaperPrinting::send(pdf, choice, [window = QPointer(window)](bool isSent) {
+            if (!isSent)
+                tellFailure(window, u"プリントできませんでした"_s);
+        });
     });
 }
 

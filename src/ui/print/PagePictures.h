@@ -9,8 +9,8 @@
 /// colours, and not finer than paper needs. For any thread.
 namespace PagePictures {
 
-/// What a page can show at once, in its own pixels.
-constexpr QSizeF paper{665, 960};
+/// What a page can show at once below a heading and above a name, in its own pixels.
+constexpr QSizeF paper{665, 790};
 
 /// The page with an address of `store` for each picture among the files. What can't be read is named in its place.
 QString replaced(const QString &page, const QString &folder, const QSizeF &room, const std::function<QString(const QByteArray &picture, const QString &type)> &store);

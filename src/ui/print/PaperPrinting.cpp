@@ -1,53 +1,81 @@
 #include "ui/print/PaperPrinting.h"
 
-#include "ui/media/VectorFile.h"
-
-#include <QPainter>
+#include <QCoreApplication>
 #include <QPrintDialog>
+#include <QPrintEngine>
 #include <QPrinter>
-#include <QTemporaryFile>
+#include <QProcess>
 
-#include <algorithm>
+using namespace Qt::StringLiterals;
 
 namespace {
 
-/// Finer than what can be told apart on paper, and a page still fits easily into the memory.
-constexpr int finest = 300;
+/// Where Qt's dialog puts what only the printing system knows, as name after value: sheets with several pages, odd pages alone.
+constexpr auto furtherOptions = QPrintEngine::PrintEnginePropertyKey(0xfe00);
 
-void paint(const VectorFile &pdf, QPrinter &printer)
+QString sides(const QPrinter &printer)
 {
-    const int first = std::max(printer.fromPage(), 1);
-    const int last = printer.toPage() > 0 ? std::min(printer.toPage(), pdf.pageCount()) : pdf.pageCount();
-    const QRectF paper = printer.paperRect(QPrinter::DevicePixel);
-    const qreal scale = std::min(1.0, qreal(finest) / printer.resolution());
-
-    QPainter painter(&printer);
-    for (int page = first; page <= last; ++page) {
-        if (page > first && !printer.newPage())
-            return;
-        const QSizeF size = pdf.pageSize(page - 1).scaled(paper.size(), Qt::KeepAspectRatio);
-        painter.drawImage(QRectF(paper.topLeft(), size), pdf.image(page - 1, (size * scale).toSize()));
+    switch (printer.duplex()) {
+    case QPrinter::DuplexNone:
+        return u"one-sided"_s;
+    case QPrinter::DuplexShortSide:
+        return u"two-sided-short-edge"_s;
+    case QPrinter::DuplexLongSide:
+        return u"two-sided-long-edge"_s;
+    case QPrinter::DuplexAuto:
+        break;
     }
+    return printer.pageLayout().orientation() == QPageLayout::Landscape ? u"two-sided-short-edge"_s : u"two-sided-long-edge"_s;
+}
+
+QStringList arguments(const QPrinter &printer)
+{
+    QStringList arguments{u"-d"_s, printer.printerName(), u"-t"_s, printer.docName(), u"-n"_s, QString::number(printer.copyCount())};
+    const auto add = [&arguments](const QString &name, const QString &value) { arguments << u"-o"_s << name + u'=' + value; };
+    add(u"media"_s, printer.pageLayout().pageSize().key());
+    add(u"sides"_s, sides(printer));
+    add(u"collate"_s, printer.collateCopies() ? u"true"_s : u"false"_s);
+    if (printer.pageOrder() == QPrinter::LastPageFirst)
+        add(u"outputorder"_s, u"reverse"_s);
+    if (printer.colorMode() == QPrinter::GrayScale)
+        add(u"print-color-mode"_s, u"monochrome"_s);
+    const QStringList further = printer.printEngine()->property(furtherOptions).toStringList();
+    for (qsizetype i = 0; i + 1 < further.size(); i += 2)
+        add(further[i], further[i + 1]);
+    return arguments;
 }
 
 } // namespace
 
-bool PaperPrinting::print(const QByteArray &pdf, const QString &title, QWidget *window)
+std::optional<PaperPrinting::Choice> PaperPrinting::ask(const QString &title, QWidget *window)
 {
-    QTemporaryFile file;
-    if (!file.open() || file.write(pdf) != pdf.size() || !file.flush())
-        return false;
-    const auto pages = VectorFile::open(file.fileName());
-    if (!pages)
-        return false;
-
     QPrinter printer(QPrinter::HighResolution);
     printer.setDocName(title);
-    printer.setPageSize(QPageSize(QPageSize::A4));
-    printer.setFullPage(true); // the pages have their margins
+    const PdfLayout::Paper usual;
+    printer.setPageLayout({QPageSize(QPageSize::A4), QPageLayout::Portrait, usual.margins, QPageLayout::Point});
     QPrintDialog dialog(&printer, window);
-    dialog.setMinMax(1, pages->pageCount());
-    if (dialog.exec() == QDialog::Accepted)
-        paint(*pages, printer);
-    return true;
+    if (dialog.exec() != QDialog::Accepted)
+        return {};
+    const QPageLayout layout = printer.pageLayout();
+    const PdfLayout::Paper paper{layout.fullRect(QPageLayout::Point).size(), layout.margins(QPageLayout::Point), printer.pageRanges()};
+    const bool isFile = printer.outputFormat() == QPrinter::PdfFormat;
+    return Choice{paper, isFile ? printer.outputFileName() : QString(), isFile ? QStringList() : arguments(printer)};
+}
+
+void PaperPrinting::send(const QByteArray &pdf, const Choice &choice, const std::function<void(bool isSent)> &done)
+{
+    auto *command = new QProcess(qApp);
+    const auto finish = [command, done](bool isSent) {
+        command->disconnect();
+        command->deleteLater();
+        done(isSent);
+    };
+    QObject::connect(command, &QProcess::finished, qApp, [finish](int status, QProcess::ExitStatus exit) { finish(exit == QProcess::NormalExit && status == 0); });
+    QObject::connect(command, &QProcess::errorOccurred, qApp, [finish](QProcess::ProcessError error) {
+        if (error == QProcess::FailedToStart)
+            finish(false);
+    });
+    command->start(u"lp"_s, choice.printer);
+    command->write(pdf);
+    command->closeWriteChannel();
 }

@@ -16,11 +16,12 @@ using namespace std::chrono_literals;
 namespace {
 
 const QString engineName = u"PdfLayout"_s;
-constexpr std::chrono::milliseconds longest = 60s;
+/// Nothing takes so long; whoever sees it last sooner can stop it.
+constexpr std::chrono::milliseconds longest = 10min;
 
 } // namespace
 
-void PdfLayout::start(const QString &page, QObject *context, const std::function<void(const std::optional<QByteArray> &pdf)> &done)
+void PdfLayout::start(const QString &page, const Paper &paper, QObject *context, const std::function<void(const std::optional<QByteArray> &pdf)> &done)
 {
     // Page and PDF, for the time that the layout takes.
     const auto folder = std::make_shared<QTemporaryDir>();
@@ -47,7 +48,11 @@ void PdfLayout::start(const QString &page, QObject *context, const std::function
     });
     QTimer::singleShot(longest, engine, &QProcess::kill);
     engine->setProgram(ProgramFiles::shared().usable(QCoreApplication::applicationDirPath() + "/vantu-paper"_L1));
-    engine->setArguments({source, result});
+    QStringList arguments{source, result, paper.pages.toString()};
+    const QMarginsF margins = paper.margins;
+    for (const qreal length : {paper.size.width(), paper.size.height(), margins.left(), margins.top(), margins.right(), margins.bottom()})
+        arguments += QString::number(length);
+    engine->setArguments(arguments);
     engine->setStandardErrorFile(QProcess::nullDevice());
     if (isWritten)
         engine->start();
@@ -57,6 +62,6 @@ void PdfLayout::start(const QString &page, QObject *context, const std::function
 
 void PdfLayout::finish(const QObject &context)
 {
-    for (QProcess *engine : context.findChildren<QProcess *>(engineName, Qt::FindDirectChildrenOnly))
+    for (QProcess *engine : context.findChildren<QProcess *>(engineName))
         engine->waitForFinished(int(longest.count()));
 }

@@ -1,18 +1,26 @@
 #pragma once
 
 #include <QByteArray>
+#include <QMarginsF>
 #include <QObject>
+#include <QPageRanges>
+#include <QSizeF>
 
 #include <functional>
 #include <optional>
 
-/// Web pages on A4 paper.
+/// Web pages on paper.
 namespace PdfLayout {
 
-/// Gives `done` the PDF, or nothing when the page can't be laid out; after a minute at the latest. Never when `context` has
-/// gone by then.
-void start(const QString &page, QObject *context, const std::function<void(const std::optional<QByteArray> &pdf)> &done);
-/// Waits for all that was begun with this context. For when the program ends.
+struct Paper {
+    QSizeF size{595, 842}; ///< in points, as all here; A4 unless somebody wants another
+    QMarginsF margins{48, 48, 48, 48};
+    QPageRanges pages;     ///< empty for all
+};
+
+/// Gives `done` the PDF, or nothing when the page can't be laid out. Never when `context` has gone by then, which ends the work.
+void start(const QString &page, const Paper &paper, QObject *context, const std::function<void(const std::optional<QByteArray> &pdf)> &done);
+/// Waits for all that was begun with this context or one below it. For when the program ends.
 void finish(const QObject &context);
 
 } // namespace PdfLayout

@@ -4,6 +4,7 @@
 #include <QFileInfo>
 #include <QGuiApplication>
 #include <QPageLayout>
+#include <QPageRanges>
 #include <QTimer>
 #include <QWebEnginePage>
 #include <QWebEngineProfile>
@@ -11,14 +12,14 @@
 
 #include <unistd.h>
 
-// vantu-paper PAGE.html FILE.pdf
+// vantu-paper PAGE.html FILE.pdf PAGES WIDTH HEIGHT LEFT TOP RIGHT BOTTOM
 //
-// Lays a web page out on paper. A program of its own: the web engine crashes when it is loaded late, and slows every start
+// Lays a web page out on paper of that size, with those margins, in points; no pages are all pages. A program of its own: the web engine crashes when it is loaded late, and slows every start
 // when it is loaded early.
 
 namespace {
 
-/// Pictures from the web may take their time; what hasn't come by then is left out.
+/// Pictures from the web may take their time; when nothing more has come for so long, the rest is left out.
 constexpr int patience = 10'000;
 
 /// The page gets pictures that the engine can show, each in a file beside it.
@@ -39,7 +40,14 @@ void bringPictures(const QString &page)
     file.write(html);
 }
 
-QPageLayout a4() { return {QPageSize(QPageSize::A4), QPageLayout::Portrait, QMarginsF(48, 48, 48, 48), QPageLayout::Point}; }
+QPageLayout layout(const QStringList &lengths)
+{
+    const auto length = [&lengths](int index) { return lengths[index].toDouble(); };
+    const QSizeF size(length(0), length(1));
+    const bool isWide = size.width() > size.height();
+    const QPageSize paper(isWide ? size.transposed() : size, QPageSize::Point);
+    return {paper, isWide ? QPageLayout::Landscape : QPageLayout::Portrait, QMarginsF(length(2), length(3), length(4), length(5)), QPageLayout::Point};
+}
 
 } // namespace
 
@@ -52,7 +60,7 @@ int main(int argc, char **argv)
     qputenv("QTWEBENGINE_CHROMIUM_FLAGS", "--disable-gpu --disable-background-networking");
     QGuiApplication application(argc, argv);
     const QStringList arguments = application.arguments();
-    if (arguments.size() != 3)
+    if (arguments.size() != 10)
         return 2;
 
     QWebEngineProfile profile; // keeps nothing
@@ -63,10 +71,14 @@ int main(int argc, char **argv)
     bool isPrinting = false;
     const auto print = [&] {
         if (!std::exchange(isPrinting, true))
-            page.printToPdf(arguments[2], a4());
+            page.printToPdf(arguments[2], layout(arguments.sliced(4)), QPageRanges::fromString(arguments[3]));
     };
+    QTimer silence;
+    silence.setSingleShot(true);
+    silence.start(patience);
+    QObject::connect(&silence, &QTimer::timeout, print);
+    QObject::connect(&page, &QWebEnginePage::loadProgress, &silence, [&silence] { silence.start(patience); });
     QObject::connect(&page, &QWebEnginePage::loadFinished, print);
-    QTimer::singleShot(patience, &page, print);
     QObject::connect(&page, &QWebEnginePage::renderProcessTerminated, [] { QCoreApplication::exit(1); });
     QObject::connect(&page, &QWebEnginePage::pdfPrintingFinished,
                      [](const QString &, bool isWritten) { QCoreApplication::exit(isWritten ? 0 : 1); });

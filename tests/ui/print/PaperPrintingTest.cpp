@@ -1,0 +1,42 @@
+#include "ui/print/PaperPrinting.h"
+
+#include <QFile>
+#include <QTemporaryDir>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+
+class PaperPrintingTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    /// Instead of the printing system, a script that keeps what it is given.
+    void givesThePagesToThePrintingSystem()
+    {
+        QTemporaryDir folder;
+        qputenv("PATH", QFile::encodeName(folder.path()) + ":/usr/bin:/bin");
+        const QByteArray pages(3'000'000, 'p');
+        const auto send = [&] {
+            std::optional<bool> isSent;
+            PaperPrinting::send(pages, {{}, {}, {u"-d"_s, u"Büro"_s}}, [&isSent](bool sent) { isSent = sent; });
+            return QTest::qWaitFor([&isSent] { return isSent.has_value(); }, 180'000) ? isSent : std::nullopt;
+        };
+        QCOMPARE(send(), std::optional(false)); // there is none
+
+        QFile script(folder.filePath(u"lp"_s));
+        QVERIFY(script.open(QIODevice::WriteOnly));
+        script.write("#!/bin/sh\ncat > \"${0%/*}/$2.pdf\"\ntest ! -e \"${0%/*}/full\"\n");
+        script.close();
+        QVERIFY(script.setPermissions(QFile::ReadOwner | QFile::ExeOwner));
+        QCOMPARE(send(), std::optional(true));
+        QFile printed(folder.filePath(u"Büro.pdf"_s));
+        QVERIFY(printed.open(QIODevice::ReadOnly));
+        QCOMPARE(printed.readAll(), pages);
+
+        QVERIFY(QFile(folder.filePath(u"full"_s)).open(QIODevice::WriteOnly));
+        QCOMPARE(send(), std::optional(false));
+    }
+};
+
+QTEST_GUILESS_MAIN(PaperPrintingTest)
+#include "PaperPrintingTest.moc"
