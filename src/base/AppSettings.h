@@ -31,6 +31,7 @@ inline const Setting<double> fontSize{u"editor.fontSize"_s, 16};
 inline const Setting<double> lineHeight{u"editor.lineSpacing"_s, 1.7, shared}; ///< in font sizes; kanji need more than letters
 inline const Setting<double> maxTextWidth{u"editor.maxWidth"_s, 640};
 inline const Setting<bool> spellCheck{u"editor.spellCheck"_s, false, shared};
+inline const Setting<QStringList> learnedWords{u"editor.learnedWords"_s, {}};
 inline const Setting<ImageSize> imageSize{u"editor.imageSize"_s, ImageSize::Medium, shared};
 inline const Setting<std::optional<MarkdownSymbols>> markdownSymbols{u"editor.markdownSymbols"_s, {}}; ///< else the next one counts
 inline const Setting<bool> showsMarkdownSymbols{u"editor.showInlineMarkdown"_s, false}; ///< how an earlier version stored them

@@ -7,6 +7,7 @@
 #include "ui/writing/FindBar.h"
 #include "ui/writing/FindFlash.h"
 #include "ui/writing/SearchMarks.h"
+#include "ui/writing/Spelling.h"
 #include "ui/writing/embeds/EmbedClicks.h"
 #include "ui/writing/embeds/Embeds.h"
 #include "ui/writing/table/CellSurface.h"
@@ -59,7 +60,9 @@ void EditorController::connectAll()
     connect(&m_editor.flow(), &TextFlow::heightChanged, this, &EditorController::scheduleViewportReport);
     connect(m_area->verticalScrollBar(), &QScrollBar::valueChanged, this, &EditorController::scheduleViewportReport);
     connect(&Settings::shared(), &Settings::changed, this, &EditorController::reloadSettings);
-    connect(&Appearance::shared(), &Appearance::changed, this, [this] { m_editor.setStyle(m_manner().style(m_theme)); });
+    const auto renewStyle = [this] { m_editor.setStyle(m_manner().style(m_theme)); };
+    connect(&Appearance::shared(), &Appearance::changed, this, renewStyle);
+    connect(&Spelling::shared(), &Spelling::wordsChanged, this, renewStyle);
 }
 
 void EditorController::addTools()

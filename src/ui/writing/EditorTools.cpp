@@ -10,6 +10,7 @@
 #include "ui/writing/LinkClicks.h"
 #include "ui/writing/LinkCommands.h"
 #include "ui/writing/LinkPaste.h"
+#include "ui/writing/SpellingMenu.h"
 #include "ui/text/TextSurface.h"
 
 FilePaste &addEditorTools(EditorHost &host)
@@ -27,5 +28,6 @@ FilePaste &addEditorTools(EditorHost &host)
     surface.addTool(std::make_unique<LinkCommands>(host));
     surface.addTool(std::make_unique<LinkPaste>(host, filePaste));
     surface.addTool(std::make_unique<CalloutMenu>(host));
+    surface.addTool(std::make_unique<SpellingMenu>(host));
     return filePaste;
 }

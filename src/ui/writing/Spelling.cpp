@@ -1,5 +1,7 @@
 #include "ui/writing/Spelling.h"
 
+#include "base/AppSettings.h"
+
 #include <QFile>
 #include <QHash>
 #include <QString>
@@ -16,18 +18,49 @@ constexpr qsizetype shortestWord = 2;
 bool isLetter(QChar unit) { return (unit >= u'a' && unit <= u'z') || (unit >= u'A' && unit <= u'Z'); }
 bool isApostrophe(QChar unit) { return unit == u'\'' || unit == u'’'; }
 
+/// The dictionary, and what it said.
+struct Dictionary {
+    Dictionary()
+    {
+        const QString words = QStringLiteral("/usr/share/hunspell/en_US");
+        if (!QFile::exists(words + QStringLiteral(".dic")))
+            return;
+        hunspell = std::make_unique<Hunspell>(qPrintable(words + QStringLiteral(".aff")), qPrintable(words + QStringLiteral(".dic")));
+        for (const QString &word : AppSettings::learnedWords.value())
+            hunspell->add(word.toStdString());
+    }
+
+    static Dictionary &shared()
+    {
+        static Dictionary dictionary;
+        return dictionary;
+    }
+
+    bool has(const QString &word)
+    {
+        const auto found = known.constFind(word);
+        return found != known.cend() ? *found : *known.insert(word, hunspell->spell(word.toStdString()));
+    }
+
+    std::unique_ptr<Hunspell> hunspell; ///< null where none is installed
+    QHash<QString, bool> known;
+};
+
+QString withPlainApostrophe(QStringView word) { return word.toString().replace(u'’', u'\''); }
+
 bool isKnown(QStringView word)
 {
-    static const QString words = QStringLiteral("/usr/share/hunspell/en_US");
-    static const std::unique_ptr<Hunspell> dictionary = QFile::exists(words + QStringLiteral(".dic"))
-        ? std::make_unique<Hunspell>(qPrintable(words + QStringLiteral(".aff")), qPrintable(words + QStringLiteral(".dic")))
-        : nullptr;
-    if (!dictionary)
-        return true;
-    static QHash<QString, bool> known;
-    const QString text = word.toString().replace(u'’', u'\'');
-    const auto found = known.constFind(text);
-    return found != known.cend() ? *found : *known.insert(text, dictionary->spell(text.toStdString()));
+    Dictionary &dictionary = Dictionary::shared();
+    const QString text = withPlainApostrophe(word);
+    return !dictionary.hunspell || dictionary.has(text) || (text.endsWith(u"'s") && dictionary.has(text.chopped(2)));
+}
+
+void accept(const QString &word)
+{
+    Dictionary &dictionary = Dictionary::shared();
+    if (dictionary.hunspell)
+        dictionary.hunspell->add(withPlainApostrophe(word).toStdString());
+    dictionary.known.clear();
 }
 
 /// "NASA", "iPhone", "getText": names.
@@ -61,4 +94,34 @@ QList<TextRange> Spelling::mistakes(QStringView text)
             ++start;
     }
     return mistakes;
+}
+
+QStringList Spelling::corrections(const QString &word)
+{
+    constexpr qsizetype most = 5;
+    QStringList corrections;
+    const Dictionary &dictionary = Dictionary::shared();
+    if (dictionary.hunspell) {
+        for (const std::string &correction : dictionary.hunspell->suggest(withPlainApostrophe(word).toStdString()))
+            corrections += QString::fromStdString(correction);
+    }
+    return corrections.first(std::min(most, corrections.size()));
+}
+
+Spelling &Spelling::shared()
+{
+    static Spelling spelling;
+    return spelling;
+}
+
+void Spelling::ignore(const QString &word)
+{
+    accept(word);
+    emit wordsChanged();
+}
+
+void Spelling::learn(const QString &word)
+{
+    AppSettings::learnedWords.set(AppSettings::learnedWords.value() << withPlainApostrophe(word));
+    ignore(word);
 }

@@ -1,5 +1,7 @@
 #include "ui/writing/Spelling.h"
 
+#include "base/AppSettings.h"
+
 #include <QtTest>
 
 using namespace Qt::StringLiterals;
@@ -24,6 +26,22 @@ private slots:
         for (auto word = mistakes.rbegin(); word != mistakes.rend(); ++word)
             found.insert(word->end(), u']').insert(word->location, u'[');
         QCOMPARE(found, marked);
+    }
+
+    void takesWhatItIsTaught()
+    {
+        const auto isMistake = [](const QString &word) { return !Spelling::mistakes(word).isEmpty(); };
+        QVERIFY(Spelling::corrections(u"mistke"_s).contains(u"mistake"_s));
+        QVERIFY(isMistake(u"Lindqvist"_s) && isMistake(u"tollwarden"_s));
+        QSignalSpy changes(&Spelling::shared(), &Spelling::wordsChanged);
+        Spelling::shared().ignore(u"tollwarden"_s);
+        QVERIFY(!isMistake(u"Tollwarden’s"_s) && isMistake(u"Lindqvist"_s));
+        QVERIFY(!AppSettings::learnedWords.value().contains(u"tollwarden"_s));
+        Spelling::shared().learn(u"Lindqvist"_s);
+        QVERIFY(!isMistake(u"Lindqvist"_s));
+        QCOMPARE(AppSettings::learnedWords.value(), QStringList{u"Lindqvist"_s});
+        QCOMPARE(changes.size(), 2);
+        AppSettings::learnedWords.reset();
     }
 };
 
