@@ -15,6 +15,7 @@ struct OpenElement {
     qsizetype textBefore = 0;
     qsizetype linesBefore = 0;
     int items = 0;
+    int footnote = 0; ///< which it holds
 };
 
 /// Reads HTML in whatever state as if all its elements were properly nested and closed.

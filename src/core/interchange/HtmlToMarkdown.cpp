@@ -4,10 +4,12 @@
 #include "base/Trim.h"
 #include "core/interchange/HtmlNesting.h"
 #include "core/interchange/HtmlText.h"
+#include "core/interchange/LinkedFootnotes.h"
 #include "core/interchange/PipeTable.h"
 #include "core/markdown/WebAddress.h"
 #include "core/markdown/WebLinks.h"
 
+#include <QMap>
 #include <QUrl>
 
 #include <algorithm>
@@ -62,7 +64,10 @@ int itemNumber(QStringView marker, int previous)
 
 class Conversion : public HtmlNesting {
 public:
-    explicit Conversion(const HtmlToMarkdown &options) : m_options(options), m_flows{MarkdownFlow(options.unboldWholeParagraphs)} {}
+    Conversion(const HtmlToMarkdown &options, QStringView html)
+        : m_options(options), m_links(html), m_flows{MarkdownFlow(options.unboldWholeParagraphs)}
+    {
+    }
 
     HtmlToMarkdown::Result result();
 
@@ -83,6 +88,8 @@ private:
     void separate();
     void placeMedia(const HtmlTag &tag);
     void placePicture(const HtmlTag &tag, const std::optional<QString> &shown);
+    void startFootnote(OpenElement &open);
+    void endFootnote(const OpenElement &closed);
     void startLink(OpenElement &link);
     void endLink(const OpenElement &link);
     void startParagraph(const OpenElement &paragraph);
@@ -94,6 +101,8 @@ private:
     void endTable();
 
     const HtmlToMarkdown &m_options;
+    const LinkedFootnotes m_links;
+    QMap<int, QString> m_footnotes;
     QList<MarkdownFlow> m_flows;
     QList<PipeTable> m_tables;
     std::optional<QString> m_code; ///< the text of an open "pre"
@@ -108,13 +117,22 @@ private:
 HtmlToMarkdown::Result Conversion::result()
 {
     endBlock();
-    return {document().markdown(), document().hasMarkup() || m_hasPictures, m_encrypted};
+    QString markdown = document().markdown();
+    constexpr QStringView rule = u"\n\n---";
+    if (!m_footnotes.isEmpty() && markdown.endsWith(rule)) // it stood above them
+        markdown.chop(rule.size());
+    for (auto note = m_footnotes.cbegin(); note != m_footnotes.cend(); ++note) {
+        const QString text = QString(*note).replace(u"\n"_s, u"\n    "_s).replace(u"\n    \n"_s, u"\n\n"_s);
+        markdown += (note == m_footnotes.cbegin() ? u"\n\n[^"_s : u"\n[^"_s) + QString::number(note.key()) + u"]: "_s + text;
+    }
+    return {markdown, document().hasMarkup() || m_hasPictures || !m_footnotes.isEmpty(), m_encrypted};
 }
 
 void Conversion::text(QStringView html)
 {
     const QString text = HtmlText::decoded(html).replace(QChar::Nbsp, u' ');
-    if (isOpen(Encrypted))
+    const OpenElement *link = innermost(Link);
+    if (isOpen(Encrypted) || (link && m_links.isSign(link->tag)))
         return;
     if (m_code) {
         // Where each line is a block, what divides them is none of them.
@@ -234,6 +252,7 @@ void Conversion::enter(OpenElement &open)
         endBlock();
     open.textBefore = m_textRead;
     open.linesBefore = flow().lines().size();
+    startFootnote(open);
     switch (open.element) {
     case Link:
         startLink(open);
@@ -253,7 +272,8 @@ void Conversion::enter(OpenElement &open)
         separate();
         break;
     case Item:
-        startItem(open);
+        if (open.footnote == 0)
+            startItem(open);
         break;
     case Encrypted:
         ++m_encrypted;
@@ -286,6 +306,7 @@ void Conversion::leave(const OpenElement &closed)
         takeListMarker();
     if (isBlock(closed.element))
         endBlock();
+    endFootnote(closed);
     switch (closed.element) {
     case Link:
         endLink(closed);
@@ -341,9 +362,42 @@ void Conversion::separate()
         flow().separate();
 }
 
+/// What an element holds of a footnote stands by itself. Where only the number at its beginning tells that, the paragraphs
+/// around that belong to it.
+void Conversion::startFootnote(OpenElement &open)
+{
+    if (const int cited = open.element == Link ? m_links.citedBy(open.tag) : 0)
+        flow().line().append(u"[^"_s + QString::number(cited) + u']', {});
+    const int number = m_links.heldBy(open.tag);
+    if (number == 0 || m_footnotes.contains(number))
+        return;
+    OpenElement *holder = &open;
+    if (!isBlock(open.element)) {
+        OpenElement *const item = innermost(Item), *const block = innermost(Block);
+        holder = item ? item : block && (block->textBefore == m_textRead || block->footnote) ? block : innermost(Paragraph);
+    }
+    if (!holder)
+        return;
+    endBlock();
+    if (holder->footnote)
+        endFootnote(*holder);
+    flow().setPrefix({});
+    holder->footnote = number;
+    m_footnotes[number] = {};
+    m_flows.append(MarkdownFlow());
+}
+
+void Conversion::endFootnote(const OpenElement &closed)
+{
+    if (closed.footnote)
+        m_footnotes[closed.footnote] = m_flows.takeLast().markdown();
+}
+
 void Conversion::startLink(OpenElement &link)
 {
     const QString address = link.tag.attribute(u"href").value_or(QString());
+    if (m_links.isSign(link.tag))
+        return;
     // A raised link is the number of a footnote.
     if (isPage() ? WebAddress::isWeb(address) && !isOpen(Superscript) : !address.isEmpty() && !address.startsWith(u'#'))
         link.style.link = WebAddress::linkTarget(address);
@@ -457,7 +511,7 @@ void Conversion::endTable()
 
 HtmlToMarkdown::Result HtmlToMarkdown::convert(QStringView html) const
 {
-    Conversion conversion(*this);
+    Conversion conversion(*this, html);
     conversion.read(html);
     return conversion.result();
 }

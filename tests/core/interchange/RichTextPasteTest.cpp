@@ -24,6 +24,22 @@ void RichTextPasteTest::clippings_data()
     QTest::addColumn<QString>("html");
     QTest::addColumn<QString>("markdown");
 
+    QTest::newRow("footnotes of one word processor")
+        << uR"~(<p class=MsoNormal>Since 1910<a style='mso-footnote-id:ftn1' href="#_ftn1" name="_ftnref1" title=""><span class=MsoFootnoteReference><span style='mso-special-character:footnote'>[1]</span></span></a> and 1911.<a href="#_ftn2" name="_ftnref2"><span>[2]</span></a></p>
+<div style='mso-element:footnote-list'><hr align=left size=1 width="33%"><div style='mso-element:footnote' id=ftn1><p class=MsoFootnoteText><a href="#_ftnref1" name="_ftn1" title=""><span class=MsoFootnoteReference>[1]</span></a> <i>Rivers</i>, p. 3.</p><p class=MsoFootnoteText>More.</p></div>
+<div style='mso-element:footnote' id=ftn2><p class=MsoFootnoteText><a href="#_ftnref2" name="_ftn2">[2]</a> Tolls.</p></div></div>)~"_s
+        << u"Since 1910[^1] and 1911.[^2]\n\n[^1]: *Rivers*, p. 3.\n\n    More.\n[^2]: Tolls."_s;
+    QTest::newRow("footnotes of another")
+        << uR"~(<p>Since 1910<a class="sdfootnoteanc" name="sdfootnote1anc" href="#sdfootnote1sym"><sup>1</sup></a>.</p>
+<div id="sdfootnote1"><p class="sdfootnote"><a class="sdfootnotesym" name="sdfootnote1sym" href="#sdfootnote1anc">1</a>Rivers.</p></div>)~"_s
+        << u"Since 1910[^1].\n\n[^1]: Rivers."_s;
+    QTest::newRow("footnotes of an exported note")
+        << uR"~(<p>Since 1910<sup class="footnote-ref"><a href="file:///a.html#fn-7" id="fnref-7">7</a></sup><sup class="footnote-ref"><a href="file:///a.html#fn-7">7</a></sup></p>
+<section class="footnotes"><ol><li id="fn-7">Rivers. <a href="file:///a.html#fnref-7" class="footnote-back">↩︎</a></li></ol></section><p>After.</p>)~"_s
+        << u"Since 1910[^1][^1]\n\nAfter.\n\n[^1]: Rivers."_s;
+    QTest::newRow("chapters that lead back to the contents")
+        << uR"~(<p><b>a</b> <a id="t" href="#c">Chapter one</a></p><h2 id="c">Chapter one</h2><p>b <a href="#t">Contents</a></p>)~"_s
+        << u"**a** Chapter one\n\n## Chapter one\n\nb Contents"_s;
     QTest::newRow("encyclopaedia") << uR"~(<meta http-equiv="content-type" content="text/html; charset=utf-8"><h1 id="firstHeading" class="firstHeading"><span class="mw-page-title-main">金閣寺</span></h1>
 <table class="infobox" style="width:22em"><tbody><tr><th colspan="2" style="text-align:center;">鹿苑寺</th></tr><tr><td colspan="2"><a href="https://example.org/wiki/File:K.jpg" class="image"><img alt="舎利殿" src="https://example.org/k.jpg"></a></td></tr>
 <tr><th scope="row">所在地</th><td><a href="https://example.org/wiki/%E4%BA%AC%E9%83%BD" title="京都">京都府</a>京都市北区</td></tr>
