@@ -3,6 +3,7 @@
 #include "base/Trim.h"
 #include "core/markdown/Ahead.h"
 #include "core/markdown/CharacterClasses.h"
+#include "core/markdown/DocumentStructure.h"
 #include "core/markdown/ImageLine.h"
 #include "core/markdown/MarkdownParser.h"
 #include "core/markdown/MarkdownRegex.h"
@@ -233,6 +234,8 @@ QString MarkdownText::plain(QStringView text, bool keepUnderscores)
     QString result = text.toString();
     if (result.contains(u"vantu-width"))
         result = ImageLine::widthNote().replace(result, [](const Pattern::Match &) { return QString(); });
+    if (result.contains(u"[^"))
+        result = DocumentStructure::footnoteReference().replace(result, [](const Pattern::Match &) { return QString(); });
     for (const ScannedPattern *link : {&MarkdownRegex::labelledLink(), &MarkdownRegex::link()}) { // then the picture in a label
         if (result.contains(u"]("))
             result = link->replace(result, [](const Pattern::Match &match) { return match.text(2).toString(); });

@@ -148,7 +148,7 @@ QList<CalloutBlock> markCallouts(QStringView text, LineTable &lines, qsizetype g
     return callouts;
 }
 
-/// Finds the references to footnotes: not in code, not in a table, and not the label of a definition itself.
+/// Finds the references to footnotes: not in code, and not the label of a definition itself.
 class FootnoteReferences {
 public:
     FootnoteReferences(QStringView text, const LineTable &lines)
@@ -179,7 +179,7 @@ private:
     bool isReference(qsizetype index, TextRange range)
     {
         const StructureLine &line = m_lines[index];
-        if (line.codeBlock || line.kind.isTable())
+        if (line.codeBlock)
             return false;
         return range.location >= line.start + line.kind.marker && !isInCodeSpan(index, range);
     }

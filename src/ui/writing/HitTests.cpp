@@ -26,8 +26,9 @@ struct Marked {
     explicit operator bool() const { return marks; }
 };
 
-/// The footnote reference whose number is drawn at a point of a line.
-std::optional<qsizetype> footnoteReference(const LineLayout &layout, QPointF point)
+} // namespace
+
+std::optional<qsizetype> HitTests::footnoteMark(const LineLayout &layout, QPointF point)
 {
     const qsizetype i = layout.lineIndexAt(point.y());
     const LineLayout::VisualLine &line = layout.lines()[i];
@@ -44,14 +45,12 @@ std::optional<qsizetype> footnoteReference(const LineLayout &layout, QPointF poi
     return {};
 }
 
-} // namespace
-
 std::optional<qsizetype> HitTests::characterIndex(TextFlow &flow, QPointF point)
 {
     const auto line = flow.lineAt(point.y());
     if (!line)
         return {};
-    const auto reference = footnoteReference(*line->layout, point - QPointF(0, line->top));
+    const auto reference = footnoteMark(*line->layout, point - QPointF(0, line->top));
     return reference ? std::optional(line->range.location + *reference) : flow.characterAt(point);
 }
 

@@ -8,6 +8,8 @@ namespace HitTests {
 
 /// The character drawn there, or the footnote reference whose number is.
 std::optional<qsizetype> characterIndex(TextFlow &flow, QPointF point);
+/// The footnote reference whose number is drawn at a point of a text.
+std::optional<qsizetype> footnoteMark(const LineLayout &layout, QPointF point);
 /// The task whose checkbox is there.
 std::optional<StructureLine> taskLine(const DocumentStructure &structure, TextFlow &flow, QPointF point);
 /// The start of the heading whose fold mark is there.

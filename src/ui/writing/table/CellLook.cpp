@@ -30,7 +30,7 @@ QString CellLook::written(const QString &source)
 std::optional<InlineSpan> CellLook::linkAt(const QString &text, qsizetype offset)
 {
     using Kind = InlineSpan::Kind;
-    constexpr Kind links[] = {Kind::Link, Kind::PlainLink, Kind::AngleLink, Kind::Autolink, Kind::WikiLink, Kind::Tag, Kind::ImageText};
+    constexpr Kind links[] = {Kind::Link, Kind::PlainLink, Kind::AngleLink, Kind::Autolink, Kind::WikiLink, Kind::Tag, Kind::ImageText, Kind::Footnote};
     for (const InlineSpan &span : InlineAnalyzer::spans(text, {0, text.size()}, true)) {
         if (span.range.contains(offset) && std::ranges::find(links, span.kind) != std::end(links))
             return span;
@@ -58,9 +58,10 @@ StyledParagraph CellLook::atRest(const QString &text) const
     if (!mayHaveMarkup(text))
         return paragraph;
     for (const InlineSpan &span : InlineAnalyzer::spans(text, {0, text.size()}, true)) {
-        if (span.kind == InlineSpan::Kind::Footnote || span.kind == InlineSpan::Kind::Html)
+        const int footnote = span.kind == InlineSpan::Kind::Footnote ? footnotes.value(span.target.value_or(QString())) : 0;
+        if ((span.kind == InlineSpan::Kind::Footnote && footnote == 0) || span.kind == InlineSpan::Kind::Html)
             continue; // as written
-        styleInline(*style, paragraph, 0, span, paragraph.style.font);
+        styleInline(*style, paragraph, 0, span, paragraph.style.font, {.footnote = footnote > 0 ? QString::number(footnote) : QString()});
         for (const TextRange marker : {span.open, span.close}) {
             if (!marker.isEmpty())
                 paragraph.hide(marker);

@@ -4,6 +4,7 @@
 #include "core/markdown/MarkdownTable.h"
 #include "ui/text/StyledParagraph.h"
 
+#include <QHash>
 #include <QMarginsF>
 
 struct EditorStyle;
@@ -13,6 +14,7 @@ struct CellLook {
     const EditorStyle *style = nullptr;
     bool isHeader = false;
     MarkdownTable::Align align = MarkdownTable::Align::None;
+    QHash<QString, int> footnotes; ///< the numbers of those that the note has
 
     friend bool operator==(const CellLook &, const CellLook &) = default;
 

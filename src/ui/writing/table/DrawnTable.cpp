@@ -129,5 +129,7 @@ std::shared_ptr<DrawnBlock> TableSource::block(const DocumentStructure &structur
     const auto block = before ? std::static_pointer_cast<DrawnTable>(before) : std::make_shared<DrawnTable>(m_host, m_editor);
     if (block->table() != *table)
         block->grid().setTable(*table);
+    if (text.contains(u"[^"))
+        block->grid().setFootnotes(structure.footnoteNumbers);
     return block;
 }

@@ -2,6 +2,7 @@
 
 #include "base/Trim.h"
 #include "ui/writing/EditorStyle.h"
+#include "ui/writing/HitTests.h"
 #include "ui/writing/LineDrawing.h"
 #include "ui/writing/table/ColumnEdges.h"
 
@@ -64,6 +65,15 @@ void TableGrid::setTable(const MarkdownTable &table)
     // Texts that are long gone.
     if (m_measures.size() > 2 * table.rows.size() * table.aligns.size() + 100)
         m_measures.clear();
+}
+
+void TableGrid::setFootnotes(const QHash<QString, int> &numbers)
+{
+    if (std::exchange(m_footnotes, numbers) == numbers)
+        return;
+    m_layouts.clear();
+    m_measures.clear();
+    m_isStale = true;
 }
 
 // Measures
@@ -228,7 +238,9 @@ QPointF TableGrid::textOrigin(Cell cell) const
 std::optional<InlineSpan> TableGrid::linkAt(QPointF point) const
 {
     const Cell cell = cellAt(point);
-    const auto character = layout(cell).characterAt(point - textOrigin(cell));
+    const QPointF inText = point - textOrigin(cell);
+    const auto mark = HitTests::footnoteMark(layout(cell), inText);
+    const auto character = mark ? mark : layout(cell).characterAt(inText);
     return character ? CellLook::linkAt(CellLook::written(m_table.rows[cell.row][cell.column]), *character) : std::nullopt;
 }
 
@@ -251,6 +263,7 @@ void TableGrid::paintCell(QPainter &painter, Cell cell, const QRectF &area, cons
     const LineLayout &layout = this->layout(cell);
     LineDrawing::paintInlineBoxes(painter, layout, textOrigin(cell));
     layout.paintText(painter, textOrigin(cell), area, highlights ? highlights(cell) : QList<TextHighlight>());
+    LineDrawing::paintFootnoteMarks(painter, layout, textOrigin(cell));
 }
 
 std::pair<qsizetype, qsizetype> TableGrid::rowsIn(const QRectF &area) const

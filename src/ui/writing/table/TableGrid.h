@@ -20,8 +20,10 @@ public:
 
     void setTable(const MarkdownTable &table);
     const MarkdownTable &table() const { return m_table; }
+    /// The numbers that marks in its cells show.
+    void setFootnotes(const QHash<QString, int> &numbers);
     bool contains(Cell cell) const { return cell.row < m_table.rows.size() && cell.column < m_table.aligns.size(); }
-    CellLook look(Cell cell) const { return {&m_style, cell.row == 0, m_table.aligns[cell.column]}; }
+    CellLook look(Cell cell) const { return {&m_style, cell.row == 0, m_table.aligns[cell.column], m_footnotes}; }
 
     /// Fits it into a text column of that width. A table with many columns stays wider.
     QSizeF arrange(qreal width);
@@ -76,6 +78,7 @@ private:
 
     const EditorStyle &m_style;
     MarkdownTable m_table;
+    QHash<QString, int> m_footnotes;
     int m_edition = 0; ///< Of the style that all below was measured with.
     qreal m_width = 0;
     bool m_isStale = true;
