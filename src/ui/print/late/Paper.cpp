@@ -14,8 +14,8 @@
 
 // vantu-paper PAGE.html FILE.pdf PAGES WIDTH HEIGHT LEFT TOP RIGHT BOTTOM
 //
-// Lays a web page out on paper of that size, with those margins, in points; no pages are all pages. A program of its own: the web engine crashes when it is loaded late, and slows every start
-// when it is loaded early.
+// Lays a web page out on paper of that size, with those margins, in points; no pages are all pages. A program of its own: the
+// web engine crashes when it is loaded late, and slows every start when it is loaded early.
 
 namespace {
 
@@ -75,7 +75,6 @@ int main(int argc, char **argv)
     };
     QTimer silence;
     silence.setSingleShot(true);
-    silence.start(patience);
     QObject::connect(&silence, &QTimer::timeout, print);
     QObject::connect(&page, &QWebEnginePage::loadProgress, &silence, [&silence] { silence.start(patience); });
     QObject::connect(&page, &QWebEnginePage::loadFinished, print);
@@ -83,6 +82,7 @@ int main(int argc, char **argv)
     QObject::connect(&page, &QWebEnginePage::pdfPrintingFinished,
                      [](const QString &, bool isWritten) { QCoreApplication::exit(isWritten ? 0 : 1); });
     bringPictures(arguments[1]);
+    silence.start(patience);
     page.load(QUrl::fromLocalFile(arguments[1]));
     return application.exec();
 }
