@@ -53,12 +53,15 @@ QStringView lastLine(QStringView text)
     return text.isEmpty() ? text : EditedText::line(text.size() - 1, text).text;
 }
 
-/// The end of the note from its last content on, to be replaced by the start of a new footnote.
-TextReplacement tail(qsizetype notBefore, QStringView text, const QString &name)
+/// The end of the note from its last content on, to be replaced by footnotes.
+TextReplacement atEnd(qsizetype notBefore, QStringView text, const QString &notes)
 {
     const qsizetype end = notBefore + EditedText::withoutTrailingLineFeeds(TextRange::between(notBefore, text.size()), text).length;
-    return {TextRange::between(end, text.size()), separator(lastLine(text.first(end))) + u"[^"_s + name + u"]: "_s};
+    return {TextRange::between(end, text.size()), separator(lastLine(text.first(end))) + notes};
 }
+
+/// The same for a new one that is going to be written.
+TextReplacement tail(qsizetype notBefore, QStringView text, const QString &name) { return atEnd(notBefore, text, u"[^"_s + name + u"]: "_s); }
 
 bool isInsideCode(TextRange reference, QStringView line)
 {
@@ -105,6 +108,11 @@ QList<FootnoteEditing::Note> FootnoteEditing::notes(const QList<QStringView> &li
         first = last;
     }
     return notes;
+}
+
+TextReplacement FootnoteEditing::appended(const QString &notes, QStringView text)
+{
+    return atEnd(0, text, notes + (text.endsWith(u'\n') ? u"\n"_s : QString()));
 }
 
 std::optional<FootnoteEditing::NewFootnote> FootnoteEditing::insertParts(TextRange selection, QStringView text, bool hasTitle)

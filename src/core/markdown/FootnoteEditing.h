@@ -19,6 +19,9 @@ struct Note {
 /// All notes of a text.
 QList<Note> notes(const QList<QStringView> &lines);
 
+/// Puts notes below those that a text has.
+TextReplacement appended(const QString &notes, QStringView text);
+
 /// A new footnote in two parts. Replace the tail first; `at` never lies behind its start.
 struct NewFootnote {
     qsizetype at = 0;

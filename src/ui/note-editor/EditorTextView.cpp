@@ -1,6 +1,7 @@
 #include "ui/note-editor/EditorTextView.h"
 
 #include "base/Trim.h"
+#include "core/markdown/CarriedFootnotes.h"
 #include "core/markdown/CodeBlocks.h"
 #include "core/markdown/FootnoteEditing.h"
 #include "core/markdown/InlineMarks.h"
@@ -356,7 +357,7 @@ void EditorTextView::insertText(const QString &text, std::optional<TextRange> re
 void EditorTextView::addMissingFootnote()
 {
     const qsizetype caret = selectedRange().location;
-    if (hasMarkedText() || !selectedRange().isEmpty() || context().manner.dialect == Dialect::Classic)
+    if (hasMarkedText() || !selectedRange().isEmpty() || !hasFootnotes())
         return;
     const LiveStructure &lines = context().lines;
     const StructureLine &line = lines.lineAt(std::max<qsizetype>(0, caret - 1));
@@ -461,6 +462,8 @@ std::unique_ptr<QMimeData> EditorTextView::writeSelection() const
     data->setText(copied.plain);
     if (copied.markdown != copied.plain)
         data->setData(markdownType, copied.markdown.toUtf8());
+    if (const QString notes = hasFootnotes() ? CarriedFootnotes::citedIn(store().view(selectedRange()), text()) : QString(); !notes.isEmpty())
+        data->setData(footnotesType, notes.toUtf8());
     if (selectsWithinBlock())
         data->setData(drawnBlockType, "1");
     return data;
@@ -499,10 +502,19 @@ bool EditorTextView::insertPasted(const QString &pasted)
 {
     if (pasted.isEmpty())
         return false;
+    const TextRange replaced = selectedRange();
+    const bool hasNotes = hasFootnotes() && !isInCode(replaced.location) && pasted.contains(u"[^");
+    const CarriedFootnotes::Fitted fitted = hasNotes
+        ? CarriedFootnotes::fitted(pasted, pastedNotes(), QString(text()).remove(replaced.location, replaced.length))
+        : CarriedFootnotes::Fitted{pasted, {}};
     breakUndoCoalescing();
     store().beginUndoGroup();
-    lengthenFences(pasted);
-    const bool isDone = pasted.contains(u'\n') ? insertLines(pasted) : insertWords(pasted);
+    lengthenFences(fitted.text);
+    const bool isDone = fitted.text.contains(u'\n') ? insertLines(fitted.text) : insertWords(fitted.text);
+    if (isDone && !fitted.notes.isEmpty()) {
+        const TextReplacement end = FootnoteEditing::appended(fitted.notes, text());
+        changeText(end.range, end.text, selectedRange());
+    }
     store().endUndoGroup();
     breakUndoCoalescing();
     scrollRangeToVisible({caret().offset, 0});

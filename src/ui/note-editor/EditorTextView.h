@@ -75,6 +75,7 @@ private:
     TextRange prepareComposing(const QString &text);
     bool needsSpace(qsizetype place, const QString &typed) const;
     bool repeatsTitleMarker(qsizetype place) const;
+    bool hasFootnotes() const { return context().manner.dialect != Dialect::Classic; }
     void addMissingFootnote();
     void giveUpComposing();
 

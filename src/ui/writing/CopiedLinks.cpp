@@ -20,16 +20,24 @@ void CopiedLinks::tellOrigin(QMimeData &data, const NoteSurroundings &note)
         data.setData(originType, origin.toUtf8());
 }
 
+bool CopiedLinks::isFrom(const QMimeData &data, const NoteSurroundings &note)
+{
+    const QString origin = QString::fromUtf8(data.data(originType));
+    return !origin.isEmpty() && origin == file(note);
+}
+
 std::unique_ptr<QMimeData> CopiedLinks::brought(const QMimeData &data, const NoteSurroundings &note)
 {
     const QString origin = QString::fromUtf8(data.data(originType));
-    if (origin.isEmpty() || origin == file(note) || !note.sources->brought)
+    if (origin.isEmpty() || isFrom(data, note) || !note.sources->brought)
         return nullptr;
     auto result = std::make_unique<QMimeData>();
     for (const QString &format : data.formats())
         result->setData(format, data.data(format));
     result->setText(note.sources->brought(data.text(), origin));
-    if (data.hasFormat(markdownType))
-        result->setData(markdownType, note.sources->brought(QString::fromUtf8(data.data(markdownType)), origin).toUtf8());
+    for (const QString &type : {markdownType, footnotesType}) {
+        if (data.hasFormat(type))
+            result->setData(type, note.sources->brought(QString::fromUtf8(data.data(type)), origin).toUtf8());
+    }
     return result;
 }

@@ -10,6 +10,7 @@ class QMimeData;
 namespace CopiedLinks {
 
 void tellOrigin(QMimeData &data, const NoteSurroundings &note);
+bool isFrom(const QMimeData &data, const NoteSurroundings &note);
 /// The same data for another note; nothing when it can be pasted as it is.
 std::unique_ptr<QMimeData> brought(const QMimeData &data, const NoteSurroundings &note);
 

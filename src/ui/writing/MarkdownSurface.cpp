@@ -308,5 +308,9 @@ std::unique_ptr<QMimeData> MarkdownSurface::writeSelection() const
 bool MarkdownSurface::readSelection(const QMimeData &data, bool asPlainText)
 {
     const auto brought = CopiedLinks::brought(data, m_surroundings);
-    return TextSurface::readSelection(brought ? *brought : data, asPlainText);
+    const QMimeData &fitting = brought ? *brought : data;
+    m_pastedNotes = CopiedLinks::isFrom(data, m_surroundings) ? QString() : QString::fromUtf8(fitting.data(footnotesType));
+    const bool isDone = TextSurface::readSelection(fitting, asPlainText);
+    m_pastedNotes.clear();
+    return isDone;
 }

@@ -12,6 +12,8 @@ class Jump;
 
 /// What was copied, with its markup, where other programs get mere text.
 inline const QString markdownType = QStringLiteral("application/x-vantu-markdown");
+/// The notes that copied text cites.
+inline const QString footnotesType = QStringLiteral("application/x-vantu-footnotes");
 
 /// A text in which people write Markdown: a note in either editor, or a table's cell. It knows what keys and formatting
 /// commands do to it. An editor derives from it for what comes from the way in which it shows the text.
@@ -52,6 +54,8 @@ public:
 
 protected:
     QString textToPaste(const QMimeData &data, bool asPlainText) const override;
+    /// The notes that come along with what is being pasted, unless it comes from this very note.
+    const QString &pastedNotes() const { return m_pastedNotes; }
     /// For the editor, as soon as it has a style and whenever it has another.
     void applyStyle();
     /// Puts typed text in as it is to stand, with all that belongs to it.
@@ -70,5 +74,6 @@ private:
     TextColumn m_column;
     WaitingStyles m_waiting;
     Jump *m_jump = nullptr; ///< Made for the first one.
+    QString m_pastedNotes;
     mutable std::optional<QList<MarkdownLine>> m_lines; ///< Of the text as it is now; read when a format is asked for.
 };

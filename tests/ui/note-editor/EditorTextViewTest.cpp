@@ -222,6 +222,21 @@ private slots:
         QCOMPARE(bench.view->text(), u"# 題\nあい"_s);
     }
 
+    void footnotesGoAlongToOtherNotes()
+    {
+        Bench one(u"# a\n## b\nc[^1]\n\n[^1]: one\n"_s);
+        const QString before = u"# d\ne[^1]\nf\n\n[^1]: other\n"_s;
+        Bench other(before);
+        one.view->setSelectedRange(TextRange::between(one.view->text().indexOf(u"c["), one.view->text().indexOf(u"\n\n[")));
+        const auto data = one.view->writeSelection();
+        other.view->setSelectedRange({other.view->text().indexOf(u"f"), 1});
+        QVERIFY(other.view->readSelection(*data));
+        QCOMPARE(other.view->text(), u"# d\ne[^1]\nc[^2]\n\n[^1]: other\n[^2]: one\n"_s);
+        QCOMPARE(other.view->selectedRange(), (TextRange{other.view->text().indexOf(u"[^2]") + 4, 0}));
+        QVERIFY(other.view->performCommand(Command::undo));
+        QCOMPARE(other.view->text(), before);
+    }
+
     void aWholeTitleIsCopiedAsAHeading()
     {
         Bench bench(u"# 題\n本文"_s);
