@@ -9,6 +9,7 @@
 #include "core/interchange/HtmlStylesheet.h"
 #include "core/interchange/HtmlText.h"
 #include "core/markdown/Callout.h"
+#include "core/markdown/DocumentStructure.h"
 #include "core/markdown/ImageLine.h"
 #include "core/markdown/MarkdownRegex.h"
 #include "core/markdown/MarkdownTable.h"
@@ -53,7 +54,8 @@ QString slug(QStringView heading)
 {
     static const Pattern blanks(uR"(\s+)");
     static const Pattern others(uR"([^\p{L}\p{N}\-_]+)");
-    const QString words = blanks.replace(MarkdownText::plain(heading, false).toLower(), [](const auto &) { return u"-"_s; });
+    const QString text = DocumentStructure::footnoteReference().replace(heading, [](const auto &) { return QString(); });
+    const QString words = blanks.replace(MarkdownText::plain(text, false).toLower(), [](const auto &) { return u"-"_s; });
     return others.replace(words, [](const auto &) { return QString(); });
 }
 

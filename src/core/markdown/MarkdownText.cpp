@@ -49,6 +49,38 @@ QString withoutWikiLinks(QStringView text, bool labelled)
     return result;
 }
 
+/// Takes the marks of footnotes out of headings. Only those that the text has: "[^a-z]" may be something else.
+class FootnoteMarks {
+public:
+    explicit FootnoteMarks(QStringView text) : m_text(text) {}
+
+    QString removedFrom(QStringView heading)
+    {
+        if (!heading.contains(u"[^"))
+            return heading.toString();
+        return DocumentStructure::footnoteReference().replace(heading, [this](const Pattern::Match &mark) {
+            return names().contains(mark.text(1).toString()) ? QString() : mark.text().toString();
+        });
+    }
+
+private:
+    const QSet<QString> &names()
+    {
+        static const Pattern note(uR"(^\[\^([^\]\[\s]+)\]:)", Pattern::Multiline);
+        if (!m_names) {
+            m_names.emplace();
+            note.forEach(m_text, [this](const Pattern::Match &match) {
+                m_names->insert(match.text(1).toString());
+                return true;
+            });
+        }
+        return *m_names;
+    }
+
+    QStringView m_text;
+    std::optional<QSet<QString>> m_names; ///< once somebody asks
+};
+
 /// Removes "**", "__", "==", "~~" and "`", one kind after the other.
 void removeMarkers(QString &text, bool keepUnderscores)
 {
@@ -234,8 +266,6 @@ QString MarkdownText::plain(QStringView text, bool keepUnderscores)
     QString result = text.toString();
     if (result.contains(u"vantu-width"))
         result = ImageLine::widthNote().replace(result, [](const Pattern::Match &) { return QString(); });
-    if (result.contains(u"[^"))
-        result = DocumentStructure::footnoteReference().replace(result, [](const Pattern::Match &) { return QString(); });
     for (const ScannedPattern *link : {&MarkdownRegex::labelledLink(), &MarkdownRegex::link()}) { // then the picture in a label
         if (result.contains(u"]("))
             result = link->replace(result, [](const Pattern::Match &match) { return match.text(2).toString(); });
@@ -251,10 +281,11 @@ QList<OutlineItem> MarkdownText::outline(QStringView text)
 {
     const qsizetype frontMatterEnd = TitleLine::frontMatterEnd(text);
     QList<OutlineItem> items;
+    FootnoteMarks marks(text);
     MarkdownParser::forEachLine(text, [&](const MarkdownParser::Visited &line) {
         if (line.kind.type != LineKind::Heading || line.range.location < frontMatterEnd)
             return true;
-        const QString title = plain(line.text.sliced(line.kind.markerLength), line.kind.level == 1);
+        const QString title = plain(marks.removedFrom(line.text.sliced(line.kind.markerLength)), line.kind.level == 1);
         if (!title.isEmpty())
             items.append({line.range.location, line.kind.level, title, line.range});
         return true;

@@ -50,6 +50,7 @@ private slots:
         row("plain: title", MarkdownText::plain(u"__init__ *a*"_s, true), u"__init__ a"_s);
 
         row("outline: fence", outlineText(u"# A\n```\n# no\n```\n## B\n## \n"_s), u"1 A @0, 2 B @17"_s);
+        row("outline: marks of footnotes", outlineText(u"# A[^1]\n## [^a-z]\n\n[^1]: b"_s), u"1 A @0, 2 [^a-z] @8"_s);
         row("outline: code span on a line of its own", outlineText(u"```code```\n# A"_s), u"1 A @11"_s);
 
         const auto tags = [](const QString &text) { return MarkdownText::tags(text).join(u' '); };
