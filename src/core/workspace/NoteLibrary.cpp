@@ -71,6 +71,17 @@ public:
         facts->modified = modified;
         return NoteSummary(facts);
     }
+    /// The program may have changed the text itself, and nobody have typed.
+    void take(const NoteSummary &note)
+    {
+        settle();
+        const auto position = contents.positions.constFind(note->path);
+        if (position == contents.positions.cend() || m_edits.contains(note->path))
+            return;
+        contents.notes[*position] = note;
+        m_isDerived = false;
+        hasNews = true;
+    }
     void finishEdit(const QString &file, int now)
     {
         if (const auto edit = m_edits.find(file); edit != m_edits.end())
@@ -325,8 +336,10 @@ void NoteLibrary::saved(const QString &file, const QString &text, FileTime modif
 {
     if (m_root.isEmpty() || !file.startsWith(m_root + u'/'))
         return;
-    m_readers->queue.async([&indexer = m_readers->indexer, shelf = m_shelf, file, text, modified, root = m_root] {
-        indexer.adopt(shelf->written(file, text, modified), root);
+    change([&indexer = m_readers->indexer, file, text, modified, root = m_root](Shelf &shelf) {
+        const NoteSummary note = shelf.written(file, text, modified);
+        shelf.take(note);
+        indexer.adopt(note, root);
     });
 }
 

@@ -299,7 +299,7 @@ private slots:
             open(u"b.md"_s);
             pressWarning(u"「a」の保存を止めています"_s);
             QCOMPARE(m_program->workspace().openNotes().active(), &note);
-            QVERIFY(alert());
+            QTRY_VERIFY(alert());
             note.resolveConflictUsingDisk();
             QTRY_COMPARE(note.text(), u"# a\ntheirs\n"_s);
             QTRY_VERIFY(!alert());
