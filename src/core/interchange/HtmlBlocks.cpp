@@ -233,7 +233,7 @@ private:
         QStringList shown;
         for (const ImageLine::Token &image : images)
             shown += imageHtml(image);
-        return u"<p" % pictureClass(images.size()) % u'>' % shown.join(u' ') % u"</p>";
+        return u"<p"_s % pictureClass(images.size()) % u'>' % shown.join(u' ') % u"</p>";
     }
 
     QString quote()
