@@ -129,7 +129,7 @@ private:
         if (m_line.contains(u"[["))
             scan(WikiLinks::regex(), [this](const Match &match) { wikiLink(match); });
         if (m_line.contains(u"]("))
-            scan(m_isClassic ? MarkdownRegex::link() : MarkdownRegex::labelledLink(), [this](const Match &match) { link(match); });
+            scan(MarkdownRegex::labelledLink(), [this](const Match &match) { link(match); });
     }
 
     void wikiLink(const Match &match)
@@ -169,7 +169,7 @@ private:
     {
         const TextRange label = *match.group(2);
         const QStringView text = match.text(2);
-        if (m_isClassic || !text.startsWith(u"![") || !text.endsWith(u')'))
+        if (!text.startsWith(u"![") || !text.endsWith(u')'))
             return label;
         const auto picture = MarkdownRegex::link().firstMatch(text);
         const bool isWhole = picture && picture->range() == TextRange{0, text.size()} && !picture->text(2).isEmpty();

@@ -91,6 +91,8 @@ private slots:
     {
         const QString text = u"\\*a\\* <b> [^1] ![c](d) **e**"_s;
         QCOMPARE(described(text, InlineAnalyzer::spans(text, {0, text.size()}, true, Dialect::Classic)), u"link[![|c|](d)]d bold[**|e|**]"_s);
+        const QString labels = u"[[48]](https://a.b) [![a](b.svg)](c/d)"_s;
+        QCOMPARE(InlineAnalyzer::spans(labels, {0, labels.size()}, true, Dialect::Classic), InlineAnalyzer::spans(labels, {0, labels.size()}, true));
     }
 
     void titlesHaveNoUnderscoreEmphasis()
