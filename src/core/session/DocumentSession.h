@@ -169,7 +169,7 @@ signals:
     void notCreated(const FileError &error);
     /// The file was written.
     void saved();
-    /// The text is the file's again, though nothing was written: it was read anew, or what was typed is gone.
+    /// The text is the file's again, though nobody wrote: it was read anew, what was typed is gone, or the program changed both.
     void broughtBack();
     /// The text changed; at most ten times a second while somebody types.
     void liveChanged();

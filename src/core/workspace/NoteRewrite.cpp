@@ -83,5 +83,9 @@ void NoteRewrite::openNote(DocumentSession &session, const std::function<std::op
     session.editor().replaceWholeText(*text, again);
     session.outline().textReplaced();
     session.saveNow(date ? std::optional(momentAfter(*date)) : std::nullopt);
-    session.afterWork(then);
+    session.afterWork([&session, then] {
+        if (!session.isDirty())
+            emit session.broughtBack(); // the lists only heard of what was typed
+        then();
+    });
 }
