@@ -83,6 +83,8 @@ public:
     /// The user's choice in a conflict: the text here takes the place of `theirs`, as it was when he was asked, or makes the file
     /// anew. Any other version is a new conflict.
     void overwrite(const std::optional<QByteArray> &theirs);
+    /// Its file is still to be made.
+    bool isNew() const { return m_isNew; }
     /// Its file is being written, or looked at.
     bool isAtWork() const { return m_work.isRunning(); }
     /// Waits for what has begun, and takes in its result.

@@ -94,7 +94,7 @@ struct LinkRewriter::Run {
     {
         open = texts;
         for (auto text = open.begin(); text != open.end(); ++text) {
-            if (isResumed)
+            if (isResumed && text->left == MovedLinks::Follow::AllLinks)
                 text->left = linksLeft(text.key(), *record);
             text->followed = links.followed(text->text, text.key(), text->left);
         }
@@ -389,6 +389,18 @@ void LinkRewriter::end(const std::shared_ptr<Run> &run)
         return; // somebody waited for it
     const QList<QString> files = run->rewritten.keys();
     m_library.reread({files.begin(), files.end()}, NoteIndexer::Reread::Always);
+    OpenTexts opened; // meanwhile
+    for (const DocumentSession *session : m_openNotes()) {
+        if (!run->known.contains(session))
+            opened.insert(session->file(), {session->text(), MovedLinks::Follow::DeadLinks});
+    }
+    if (opened.isEmpty())
+        return settle(run);
+    prepare([run, opened] { run->follow(opened); return true; }, [this, run](bool) { settle(run); });
+}
+
+void LinkRewriter::settle(const std::shared_ptr<Run> &run)
+{
     for (DocumentSession *session : m_openNotes())
         settle(*session, run);
     run->record.reset(); // open notes keep it until they are saved
@@ -410,7 +422,9 @@ void LinkRewriter::settle(DocumentSession &session, const std::shared_ptr<Run> &
         return;
     }
     // The file may have been made meanwhile, too, from a text that hadn't followed.
-    const auto left = [run, file](const QString &text) { return run->links.followed(text, file, MovedLinks::Follow::DeadLinks); };
+    const auto left = [run, file, open = run->open.value(file)](const QString &text) {
+        return text == open.text ? open.followed : run->links.followed(text, file, MovedLinks::Follow::DeadLinks);
+    };
     if (ownsItsFile(session)) {
         change(session, left, run);
     } else {

@@ -77,6 +77,7 @@ private:
     NoteEditorHandle::Change later(const DocumentSession &session, const Run &run);
     void start(const std::shared_ptr<Run> &run);
     void end(const std::shared_ptr<Run> &run);
+    void settle(const std::shared_ptr<Run> &run);
     /// For notes that were opened meanwhile.
     void settle(DocumentSession &session, const std::shared_ptr<Run> &run);
     static QStringList concerned(const Run &run, const QSet<QString> &changed, const QString &root, const LibraryContents &library);

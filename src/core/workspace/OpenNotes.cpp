@@ -1,5 +1,6 @@
 #include "core/workspace/OpenNotes.h"
 
+#include "base/Answer.h"
 #include "base/AppSettings.h"
 #include "base/FileMover.h"
 #include "base/FileNames.h"
@@ -356,11 +357,30 @@ template <typename Change> void OpenNotes::changeHistory(Change change)
         emit historyChanged();
 }
 
-/// The library knows nearly all notes, and a slow drive takes its time to answer.
 void OpenNotes::pruneHistory()
 {
-    const auto isThere = [this](const QString &note) { return m_around.library.note(note) || QFileInfo::exists(note); };
-    changeHistory([&isThere](NoteHistory &history) { history.prune(isThere); });
+    changeHistory([this](NoteHistory &history) { history.prune([this](const QString &note) { return isThere(note); }); });
+}
+
+/// The library knows nearly all notes. For others a slow drive takes its time: then they go later.
+bool OpenNotes::isThere(const QString &note)
+{
+    const auto open = find(note);
+    if (m_around.library.note(note) || (open != m_sessions.end() && (*open)->isNew()))
+        return true;
+    struct Look {
+        bool isThere = true, isLate = false;
+    };
+    const auto look = std::make_shared<Look>();
+    const auto start = [this](auto work) { m_around.files.async(std::move(work)); };
+    look->isLate = !Answer(start, [note] { return QFileInfo::exists(note); }, this, [this, look, note](bool exists) {
+        look->isThere = exists;
+        if (!exists && look->isLate) {
+            changeHistory([&note](NoteHistory &history) { history.remove(note); });
+            pruneHistory();
+        }
+    }).isThere();
+    return look->isThere;
 }
 
 void OpenNotes::step(QString (NoteHistory::*step)(const QString &))

@@ -136,6 +136,7 @@ private:
     void step(QString (NoteHistory::*step)(const QString &));
     template <typename Change> void changeHistory(Change change);
     void pruneHistory();
+    bool isThere(const QString &note);
     void updateTitle();
 
     void saveAndName(DocumentSession &session);
