@@ -22,6 +22,26 @@ bool intersectsAny(const QList<TextRange> &ranges, TextRange range)
 TextRange firstUnits(TextRange range, qsizetype count) { return {range.location, count}; }
 TextRange lastUnits(TextRange range, qsizetype count) { return {range.end() - count, count}; }
 
+/// Parts of a line. Asking for one costs no more in a line with thousands of them.
+class Places {
+public:
+    void add(TextRange range)
+    {
+        m_units.resize(std::max(m_units.size(), range.end()));
+        std::fill_n(m_units.begin() + range.location, range.length, true);
+    }
+    bool has(qsizetype unit) const { return unit < m_units.size() && m_units[unit]; }
+    bool meet(TextRange range) const
+    {
+        const auto from = m_units.begin() + std::min(range.location, m_units.size()), to = m_units.begin() + std::min(range.end(), m_units.size());
+        return std::find(from, to, true) != to;
+    }
+    qsizetype end() const { return m_units.size(); }
+
+private:
+    QList<bool> m_units;
+};
+
 /// One line. Each construct is looked for in turn; what was found first forbids what would cut it.
 class LineScan {
 public:
@@ -70,8 +90,8 @@ private:
         });
     }
 
-    bool isProtected(TextRange range) const { return intersectsAny(m_protected, range); }
-    bool isEscaped(TextRange range) const { return intersectsAny(m_escaped, range); }
+    bool isProtected(TextRange range) const { return m_protected.meet(range); }
+    bool isEscaped(TextRange range) const { return m_escaped.meet(range); }
     /// For what begins with a sign that a backslash can disarm.
     bool isRefused(TextRange range) const { return isProtected(range) || isEscaped(firstUnits(range, 1)); }
 
@@ -92,8 +112,8 @@ private:
     void codeSpan(const Match &match)
     {
         add(Kind::Code, match.range(), match.text(1).size());
-        m_protected.append(match.range());
-        m_code.append(match.range());
+        m_protected.add(match.range());
+        m_code.add(match.range());
     }
 
     void escape(const Match &match)
@@ -102,7 +122,7 @@ private:
         if (isProtected(range))
             return;
         add(Kind::Escape, range, firstUnits(range, 1), lastUnits(range, 0));
-        m_escaped.append(lastUnits(range, 1));
+        m_escaped.add(lastUnits(range, 1));
     }
 
     /// Nothing else is found in it, except that emphasis may enclose it.
@@ -113,7 +133,7 @@ private:
         InlineSpan &span = add(kind, match.range(), markers);
         if (kind == Kind::AngleLink)
             span.target = match.text(1).toString();
-        m_protected.append(match.range());
+        m_protected.add(match.range());
     }
 
     void links()
@@ -124,7 +144,7 @@ private:
                     return;
                 add(Kind::Footnote, match.range(), firstUnits(match.range(), 2), lastUnits(match.range(), 1)).target
                     = match.text(1).toString();
-                m_protected.append(match.range());
+                m_protected.add(match.range());
             });
         if (m_line.contains(u"[["))
             scan(WikiLinks::regex(), [this](const Match &match) { wikiLink(match); });
@@ -141,7 +161,7 @@ private:
         const TextRange shown = alias && !alias->isEmpty() ? *alias : TextRange::between(range.location + 2, range.end() - 2);
         add(Kind::WikiLink, range, TextRange::between(range.location, shown.location), TextRange::between(shown.end(), range.end())).target
             = match.text(1).toString() + match.text(2).toString();
-        m_protected.append(range);
+        m_protected.add(range);
     }
 
     void link(const Match &match)
@@ -150,18 +170,25 @@ private:
         const TextRange label = labelOf(match);
         const bool isLink = match.text(1).isEmpty() || m_isClassic;
         // Code may stand in a link's text.
-        const auto isFree = [&](TextRange found) { return !found.intersects(range) || (isLink && label.contains(found) && m_code.contains(found)); };
-        if (isEscaped(firstUnits(range, 1)) || !std::ranges::all_of(m_protected, isFree))
+        const auto isTaken = [&] {
+            for (qsizetype unit = range.location; unit < range.end(); ++unit) {
+                if (m_protected.has(unit) && !(isLink && label.contains(TextRange{unit, 1}) && m_code.has(unit)))
+                    return true;
+            }
+            return false;
+        };
+        if (isEscaped(firstUnits(range, 1)) || isTaken())
             return;
         if (isLink && !label.isEmpty()) {
             const TextRange open = TextRange::between(range.location, label.location);
             const TextRange close = TextRange::between(label.end(), range.end());
             add(Kind::Link, range, open, close).target = match.text(3).toString();
-            m_protected << open << close;
+            m_protected.add(open);
+            m_protected.add(close);
             return;
         }
         add(label.isEmpty() && isLink ? Kind::PlainLink : Kind::ImageText, range, 0).target = match.text(3).toString();
-        m_protected.append(range);
+        m_protected.add(range);
     }
 
     /// Of a picture that leads somewhere, what stands for it: "[![label](picture)](address)".
@@ -181,7 +208,7 @@ private:
         if (isProtected(match.range()))
             return;
         add(Kind::Autolink, match.range(), 0).target = match.text().toString();
-        m_protected.append(match.range());
+        m_protected.add(match.range());
     }
 
     void tag(const Match &match)
@@ -194,21 +221,19 @@ private:
         if (!m_tagPlace->contains(match.range()))
             return;
         add(Kind::Tag, match.range(), 0).target = name->toString();
-        m_protected.append(match.range());
+        m_protected.add(match.range());
     }
 
     /// With other signs in place of those that code and addresses hold: no emphasis begins or ends there.
     QString withoutTakenSigns() const
     {
         QString line;
-        for (const TextRange taken : m_protected) {
-            for (qsizetype at = taken.location; at < taken.end(); ++at) {
-                if (!QStringView(u"*_~=").contains(m_line[at]))
-                    continue;
-                if (line.isEmpty())
-                    line = m_line.toString();
-                line[at] = u'\u0001';
-            }
+        for (qsizetype at = 0; at < m_protected.end(); ++at) {
+            if (!m_protected.has(at) || !QStringView(u"*_~=").contains(m_line[at]))
+                continue;
+            if (line.isEmpty())
+                line = m_line.toString();
+            line[at] = u'\u0001';
         }
         return line;
     }
@@ -256,7 +281,8 @@ private:
             return;
         add(Kind::Bold, range, 3);
         add(Kind::Italic, {range.location + 3, range.length - 6}, 0);
-        m_protected << firstUnits(range, 3) << lastUnits(range, 3);
+        m_protected.add(firstUnits(range, 3));
+        m_protected.add(lastUnits(range, 3));
     }
 
     QStringView m_text;
@@ -265,9 +291,9 @@ private:
     qsizetype m_offset;
     bool m_isClassic;
     std::array<bool, 128> m_has{};
-    QList<TextRange> m_protected;
-    QList<TextRange> m_code;
-    QList<TextRange> m_escaped;
+    Places m_protected;
+    Places m_code;
+    Places m_escaped;
     std::optional<TextRange> m_tagPlace;
     QList<InlineSpan> m_found;
 };

@@ -1,5 +1,6 @@
 #include "ui/note-editor/ParagraphStyler.h"
 
+#include "core/markdown/InlineSyntax.h"
 #include "ui/writing/InlineStyling.h"
 #include "ui/writing/Spelling.h"
 #include "ui/note-editor/EditorManner.h"
@@ -279,10 +280,20 @@ private:
         if (spans.size() < 100)
             return;
         QList<qsizetype> edges;
-        edges.reserve(4 * spans.size());
+        edges.reserve(5 * spans.size());
         for (const InlineSpan &span : spans) {
-            for (qsizetype edge : {span.range.location, span.open.end(), span.close.location, span.range.end()})
-                edges.append(edge - m_line.start);
+            const qsizetype start = span.range.location - m_line.start;
+            // The first unit may carry a symbol.
+            edges << start << start + 1 << span.open.end() - m_line.start << span.close.location - m_line.start << start + span.range.length;
+            if (span.kind != InlineSpan::Kind::Html)
+                continue;
+            InlineSyntax::htmlPartRegex().forEach(QStringView(styled.text()).sliced(start, span.range.length), [&](const Pattern::Match &match) {
+                for (int group = 1; group <= 3; ++group) {
+                    if (const auto part = match.group(group))
+                        edges << start + part->location << start + part->end();
+                }
+                return true;
+            });
         }
         styled.cut(std::move(edges));
     }

@@ -200,11 +200,13 @@ bool LineDrawing::hasFootnoteMarks(const StyledParagraph &paragraph)
                        [](const StyledParagraph::Run &run) { return run.style.footnoteMark.has_value(); });
 }
 
-QList<std::pair<QRectF, QColor>> LineDrawing::inlineBoxes(const LineLayout &layout)
+QList<std::pair<QRectF, QColor>> LineDrawing::inlineBoxes(const LineLayout &layout, std::optional<TextRange> within)
 {
     QList<std::pair<QRectF, QColor>> boxes;
     visitRuns(layout.paragraph(), [](const CharStyle &style) -> const auto & { return style.background; },
               [&](TextRange range, const QList<StyledParagraph::Run> &parts) {
+        if (within && !range.intersects(*within))
+            return;
         TextMeasure::LetterBox letters;
         for (const StyledParagraph::Run &part : parts) {
             const TextMeasure::LetterBox own = TextMeasure::letterBox(part.style.font);
@@ -212,7 +214,7 @@ QList<std::pair<QRectF, QColor>> LineDrawing::inlineBoxes(const LineLayout &layo
                 letters = own;
         }
         const InlineBackground &background = *parts.first().style.background;
-        for (qsizetype i = 0; i < layout.lines().size(); ++i) {
+        for (qsizetype i = layout.lineIndex({range.location}); i < layout.lines().size() && layout.lines()[i].range.location < range.end(); ++i) {
             const LineLayout::VisualLine &line = layout.lines()[i];
             for (const QRectF &rect : layout.rects(withoutBlankAtWrap(layout, range, i), i)) {
                 if (rect.width() <= 0)
@@ -229,7 +231,10 @@ QList<std::pair<QRectF, QColor>> LineDrawing::inlineBoxes(const LineLayout &layo
 
 void LineDrawing::paintInlineBoxes(QPainter &painter, const LineLayout &layout, QPointF origin)
 {
-    for (const auto &[box, color] : inlineBoxes(layout))
+    // A line may be many screens long.
+    const QRectF screen = painter.combinedTransform().inverted().mapRect(QRectF(painter.viewport())).translated(-origin);
+    const TextRange first = layout.lines()[layout.lineIndexAt(screen.top())].range, last = layout.lines()[layout.lineIndexAt(screen.bottom())].range;
+    for (const auto &[box, color] : inlineBoxes(layout, first.united(last)))
         paintBar(painter, box.translated(origin), color, {true, true}, 4);
 }
 

@@ -34,7 +34,8 @@ void paintText(QPainter &painter, QPointF start, const QString &text, const QFon
 bool hasInlineBackgrounds(const StyledParagraph &paragraph);
 bool hasFootnoteMarks(const StyledParagraph &paragraph);
 /// The boxes behind inline code and highlights: one for each visual line that a run is on, as high as its tallest font.
-QList<std::pair<QRectF, QColor>> inlineBoxes(const LineLayout &layout);
+/// `within`: only of runs that reach into this part of the text.
+QList<std::pair<QRectF, QColor>> inlineBoxes(const LineLayout &layout, std::optional<TextRange> within = {});
 void paintInlineBoxes(QPainter &painter, const LineLayout &layout, QPointF origin);
 /// The left edge of the room for the mark that a character carries.
 qreal footnoteMarkStart(const LineLayout &layout, qsizetype offset, qsizetype line);

@@ -1,5 +1,6 @@
 #include "core/markdown/InlineAnalyzer.h"
 #include "core/markdown/InlineFormatting.h"
+#include "tests/core/markdown/LinearTime.h"
 
 #include <QTest>
 
@@ -125,6 +126,12 @@ private slots:
             start = line.end() + 1;
         }
         QTEST(lines, "expected");
+    }
+
+    void aLineOfManySpansCostsLinearTime()
+    {
+        const QString text = u"<b>`a`[a](b)"_s.repeated(20'000);
+        QVERIFY(costsLinearTime([&text](int divisor) { InlineAnalyzer::spans(text, {0, text.size() / divisor}, true); }));
     }
 };
 
