@@ -32,8 +32,10 @@ int evenWidth(const QString &text, const QFont &font)
     return width;
 }
 
-QLabel *paragraph(const QString &text, const QFont &font)
+/// What notes say may be in it, and may be endless: so much fits on a screen, with the buttons below.
+QLabel *paragraph(const QString &whole, const QFont &font, qsizetype most)
 {
+    const QString text = whole.size() > most ? whole.first(most) + u'…' : whole;
     auto *label = new QLabel(text);
     label->setTextFormat(Qt::PlainText); // names of notes are in it
     label->setFont(font);
@@ -72,9 +74,9 @@ AlertDialog::AlertDialog(const Question &question, QWidget *parent)
     setWindowModality(Qt::WindowModal);
 
     m_texts->setSpacing(8);
-    m_texts->addWidget(paragraph(question.message, Fonts::interface(14, QFont::DemiBold)));
+    m_texts->addWidget(paragraph(question.message, Fonts::interface(14, QFont::DemiBold), 300));
     if (!question.detail.isEmpty())
-        m_texts->addWidget(paragraph(question.detail, Fonts::interface()));
+        m_texts->addWidget(paragraph(question.detail, Fonts::interface(), 3000));
     m_texts->addStretch();
 
     auto *message = new QHBoxLayout;
