@@ -19,7 +19,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int textWidth = 340;
+constexpr int textWidth = 440;
 
 /// The narrowest one in which the text takes no more lines: so none is left with two letters alone.
 int evenWidth(const QString &text, const QFont &font)
@@ -27,7 +27,7 @@ int evenWidth(const QString &text, const QFont &font)
     const QFontMetrics metrics(font);
     const auto height = [&](int width) { return metrics.boundingRect(QRect(0, 0, width, 10'000), Qt::TextWordWrap, text).height(); };
     int width = textWidth;
-    while (width > textWidth / 2 && height(width - 8) == height(textWidth))
+    while (width > 8 && height(width - 8) == height(textWidth))
         width -= 8;
     return width;
 }
@@ -40,8 +40,7 @@ QLabel *paragraph(const QString &whole, const QFont &font, qsizetype most)
     label->setTextFormat(Qt::PlainText); // names of notes are in it
     label->setFont(font);
     label->setWordWrap(true);
-    label->setFixedWidth(textWidth);
-    label->setContentsMargins(0, 0, textWidth - evenWidth(text, font), 0);
+    label->setFixedWidth(evenWidth(text, font));
     label->setTextInteractionFlags(Qt::TextSelectableByMouse);
     label->setFocusPolicy(Qt::NoFocus);
     return label;

@@ -12,6 +12,7 @@
 #include <QSignalBlocker>
 #include <QSlider>
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -128,8 +129,9 @@ void SettingsForm::addSlider(const QString &label, const Setting<double> &settin
     connect(slider, &QSlider::valueChanged, slider, [&setting, least, step](int position) { setting.set(least + position * step); });
     follow(slider, setting.key, [=, &setting] {
         const QSignalBlocker silence(slider);
-        slider->setValue(int(std::lround((setting.value() - least) / step)));
-        value->setText(text(setting.value()));
+        const double shown = std::clamp(setting.value(), least, most); // anything may stand in the file
+        slider->setValue(int(std::lround((shown - least) / step)));
+        value->setText(text(shown));
         slider->setAccessibleDescription(value->text());
     });
     addRow(label, {slider, value});
