@@ -122,7 +122,7 @@ void AlertDialog::openInTurn()
 {
     if (current)
         connect(current, &QDialog::finished, this, &AlertDialog::openInTurn, Qt::QueuedConnection);
-    else if (!QApplication::activeWindow() && !std::exchange(m_hasWaited, true))
+    else if (parentWidget() && parentWidget()->isVisible() && !QApplication::activeWindow() && !std::exchange(m_hasWaited, true))
         QTimer::singleShot(200, this, &AlertDialog::openInTurn); // the keyboard is on its way from a window that was closed
     else
         open();
