@@ -5,6 +5,7 @@
 #include "ui/attachments/GalleryModel.h"
 #include "ui/commands/FileClipboard.h"
 #include "ui/commands/HeldKeys.h"
+#include "ui/navigation/AnnouncedRow.h"
 #include "ui/navigation/FileDrag.h"
 #include "ui/navigation/RowMenu.h"
 #include "ui/navigation/RowSelection.h"
@@ -210,9 +211,15 @@ QItemSelectionModel::SelectionFlags GalleryView::selectionCommand(const QModelIn
     return m_isSelecting ? QItemSelectionModel::NoUpdate : QItemSelectionModel::ClearAndSelect;
 }
 
+void GalleryView::currentChanged(const QModelIndex &current, const QModelIndex &previous)
+{
+    QAbstractItemView::currentChanged(current, previous);
+    announceRow(*this, current);
+}
+
 void GalleryView::selectionChanged(const QItemSelection &selected, const QItemSelection &deselected)
 {
-    QListView::selectionChanged(selected, deselected);
+    QAbstractItemView::selectionChanged(selected, deselected);
     if (m_isSelecting)
         return;
     QStringList paths;
@@ -387,6 +394,7 @@ void GalleryView::focusInEvent(QFocusEvent *event)
     // Qt makes the first file the current one without selecting it.
     if (!selectionModel()->hasSelection())
         selectionModel()->clearCurrentIndex();
+    announceRow(*this, currentIndex());
 }
 
 bool GalleryView::performCommand(Command command)

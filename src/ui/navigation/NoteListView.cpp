@@ -3,6 +3,7 @@
 #include "base/InterfaceText.h"
 #include "ui/commands/CommandTable.h"
 #include "ui/commands/HeldKeys.h"
+#include "ui/navigation/AnnouncedRow.h"
 #include "ui/navigation/FileDrag.h"
 #include "ui/navigation/NoteThumbnails.h"
 #include "ui/navigation/RowMenu.h"
@@ -221,7 +222,8 @@ void NoteListView::scrollTo(const QModelIndex &index, ScrollHint)
 
 void NoteListView::currentChanged(const QModelIndex &current, const QModelIndex &previous)
 {
-    QListView::currentChanged(current, previous);
+    QAbstractItemView::currentChanged(current, previous);
+    announceRow(*this, current);
     // While the program changes rows, Qt's idea of a current row wanders, and the list must not go with it.
     if (!m_isSelecting && hasFocus())
         scrollTo(current);
@@ -308,7 +310,7 @@ void NoteListView::setSelectedNotes(const QStringList &paths)
 
 void NoteListView::selectionChanged(const QItemSelection &selected, const QItemSelection &deselected)
 {
-    QListView::selectionChanged(selected, deselected);
+    QAbstractItemView::selectionChanged(selected, deselected);
     if (m_isSelecting)
         return;
     const QStringList paths = selectedNotes();
@@ -426,6 +428,7 @@ void NoteListView::focusInEvent(QFocusEvent *event)
     // Qt makes the first row the current one without selecting it; the next Down would pass it by.
     if (!selectionModel()->hasSelection())
         selectionModel()->clearCurrentIndex();
+    announceRow(*this, currentIndex());
 }
 
 bool NoteListView::focusNextPrevChild(bool next)

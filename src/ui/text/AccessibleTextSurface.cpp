@@ -2,14 +2,21 @@
 
 #include "base/Characters.h"
 
+#include <QScrollArea>
+#include <QStackedWidget>
+
 using namespace Qt::StringLiterals;
 
 void AccessibleTextSurface::install()
 {
     static const bool done = [] {
         QAccessible::installFactory([](const QString &, QObject *object) -> QAccessibleInterface * {
-            auto *surface = qobject_cast<TextSurface *>(object);
-            return surface ? new AccessibleTextSurface(surface) : nullptr;
+            if (auto *surface = qobject_cast<TextSurface *>(object))
+                return new AccessibleTextSurface(surface);
+            // Of a scroll area, Qt's own hands out children that have gone meanwhile, and that of a stack is read out as if it
+            // were of interest.
+            const bool isFrame = qobject_cast<QScrollArea *>(object) || qobject_cast<QStackedWidget *>(object);
+            return isFrame ? new QAccessibleWidget(static_cast<QWidget *>(object), QAccessible::Pane) : nullptr;
         });
         return true;
     }();
@@ -19,6 +26,19 @@ void AccessibleTextSurface::install()
 AccessibleTextSurface::AccessibleTextSurface(TextSurface *surface)
     : QAccessibleWidget(surface, QAccessible::EditableText)
 {
+}
+
+void AccessibleTextSurface::becameAnother(TextSurface &surface, const QString &name)
+{
+    surface.setAccessibleName(name);
+    if (!QAccessible::isActive())
+        return;
+    // A reader tells nothing of what it knows to have the input already.
+    QAccessible::deleteAccessibleInterface(QAccessible::uniqueId(QAccessible::queryAccessibleInterface(&surface)));
+    if (surface.isFocused()) {
+        QAccessibleEvent focused(&surface, QAccessible::Focus);
+        QAccessible::updateAccessibility(&focused);
+    }
 }
 
 void AccessibleTextSurface::selectionMoved(TextSurface &surface)

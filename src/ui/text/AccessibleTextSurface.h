@@ -7,9 +7,11 @@
 /// What a screen reader sees of a text surface: the text as it is written, caret and selection.
 class AccessibleTextSurface : public QAccessibleWidget, public QAccessibleTextInterface, public QAccessibleEditableTextInterface {
 public:
-    /// Once a process: from then on every surface can be read.
+    /// Once a process, before any window: from then on every surface can be read, and what lies around it.
     static void install();
     // Tell a listening screen reader what happened.
+    /// The surface is there for something else now, under another name.
+    static void becameAnother(TextSurface &surface, const QString &name);
     static void selectionMoved(TextSurface &surface);
     /// `announced` is the text as it was told last, and is brought up to date.
     static void textMoved(TextSurface &surface, QString &announced, const TextEdit &edit);

@@ -1,5 +1,6 @@
 #include "ui/theme/AppStyle.h"
 
+#include "ui/text/AccessibleTextSurface.h"
 #include "ui/theme/ControlStyle.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/Palette.h"
@@ -66,6 +67,7 @@ void apply()
 
 void AppStyle::install(QApplication &application)
 {
+    AccessibleTextSurface::install();
     Appearance::shared().start();
     application.setStyle(new ControlStyle);
     application.setFont(Fonts::interface());

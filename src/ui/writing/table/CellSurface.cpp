@@ -1,6 +1,5 @@
 #include "ui/writing/table/CellSurface.h"
 
-#include "base/InterfaceText.h"
 #include "core/markdown/TableCellText.h"
 #include "ui/writing/EditorStyle.h"
 
@@ -19,7 +18,6 @@ CellSurface::CellSurface(const EditorStyle &style, QWidget *parent)
     : CellText(style)
     , MarkdownSurface(m_cellStore, m_cellFlow, parent)
 {
-    setAccessibleName(interfaceText(u"表のセル"));
     hide();
     connect(&m_cellStore, &TextStore::moved, this, [this] { m_structure = DocumentStructure(text()); });
 }

@@ -1,10 +1,15 @@
 #include "ui/writing/table/OpenCell.h"
 
+#include "base/InterfaceText.h"
 #include "base/Trim.h"
+#include "core/markdown/TableCellText.h"
+#include "ui/text/AccessibleTextSurface.h"
 #include "ui/writing/CaretCompletion.h"
 #include "ui/writing/table/CellSurface.h"
 #include "ui/writing/table/TableHandles.h"
 #include "ui/writing/table/TableText.h"
+
+using namespace Qt::StringLiterals;
 
 OpenCell::OpenCell(EditorHost &host, TableWriter &writer)
     : m_host(host)
@@ -52,7 +57,17 @@ bool OpenCell::open(DrawnTable &table, Cell cell)
     m_surface->show(); // a hidden one would be measured with the width of the cell before
     m_surface->raise();
     load();
-    return m_table != nullptr; // unless it is folded away
+    if (!m_table) // folded away
+        return false;
+    AccessibleTextSurface::becameAnother(*m_surface, spokenName());
+    return true;
+}
+
+QString OpenCell::spokenName() const
+{
+    const QString place = interfaceText(u"表の%1行目、%2列目").arg(m_cell.row + 1).arg(m_cell.column + 1);
+    const QString heading = m_cell.row == 0 ? QString() : TableCellText::display(m_table->table().rows.first().value(m_cell.column));
+    return heading.isEmpty() ? place : heading + u"、"_s + place;
 }
 
 void OpenCell::load()

@@ -54,6 +54,8 @@ private:
     TextSurface &note() const { return m_host.surface(); }
     void makeSurface();
     void showHits();
+    /// For people who don't see where the cell is.
+    QString spokenName() const;
     void goAlong();
     void release(std::shared_ptr<DrawnTable> &table);
 
