@@ -9,6 +9,7 @@
 #include "ui/commands/OtherPrograms.h"
 #include "ui/media/DurationText.h"
 #include "ui/media/MediaFacts.h"
+#include "ui/text/WholeSigns.h"
 #include "ui/theme/ControlPainting.h"
 #include "ui/theme/SymbolIcon.h"
 #include "ui/theme/ThemedLabel.h"
@@ -45,7 +46,7 @@ protected:
         SymbolIcon::paint(painter, QRectF(0, (height() - iconSize) / 2.0, iconSize, iconSize), u"doc.text"_s, Palette::secondaryText());
         const QRect title = rect().adjusted(iconSize + gap, 0, 0, 0);
         painter.setPen(Palette::link());
-        painter.drawText(title, Qt::AlignVCenter | Qt::AlignLeft, fontMetrics().elidedText(text(), Qt::ElideMiddle, title.width()));
+        painter.drawText(title, Qt::AlignVCenter | Qt::AlignLeft, fontMetrics().elidedText(WholeSigns::joined(text()), Qt::ElideMiddle, title.width()));
     }
 };
 

@@ -3,6 +3,7 @@
 #include "base/InterfaceText.h"
 #include "ui/attachments/GalleryModel.h"
 #include "ui/navigation/SelectedRow.h"
+#include "ui/text/WholeSigns.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/KnobScroller.h"
 #include "ui/theme/SymbolIcon.h"
@@ -51,7 +52,7 @@ public:
         }
         painter->setFont(Fonts::interface());
         painter->setPen(isTurned ? Palette::onSelectedContent() : Palette::text());
-        painter->drawText(content, Qt::AlignVCenter | Qt::AlignLeft, painter->fontMetrics().elidedText(title, Qt::ElideRight, content.width()));
+        painter->drawText(content, Qt::AlignVCenter | Qt::AlignLeft, painter->fontMetrics().elidedText(WholeSigns::joined(title), Qt::ElideRight, content.width()));
     }
 };
 

@@ -2,6 +2,7 @@
 
 #include "ui/media/FileThumbnail.h"
 #include "ui/media/Pictures.h"
+#include "ui/text/WholeSigns.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/KnobScroller.h"
 #include "ui/theme/Palette.h"
@@ -230,7 +231,7 @@ void PagesView::paintIcon(QPainter &painter) const
     painter.setFont(Fonts::interface());
     painter.setPen(Palette::secondaryText());
     const QRect line(PageLayout::margin, icon.bottom() + 12, viewport()->width() - 2 * PageLayout::margin, 24);
-    painter.drawText(line, Qt::AlignCenter, painter.fontMetrics().elidedText(QFileInfo(m_file).fileName(), Qt::ElideMiddle, line.width()));
+    painter.drawText(line, Qt::AlignCenter, painter.fontMetrics().elidedText(WholeSigns::joined(QFileInfo(m_file).fileName()), Qt::ElideMiddle, line.width()));
 }
 
 void PagesView::wantImages()

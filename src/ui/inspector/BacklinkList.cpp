@@ -4,6 +4,7 @@
 #include "base/Pattern.h"
 #include "core/workspace/Workspace.h"
 #include "ui/inspector/PanelList.h"
+#include "ui/text/WholeSigns.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/ThemedLabel.h"
 
@@ -22,7 +23,7 @@ constexpr int titleHeight = 17, folderHeight = 14, contextHeight = 16;
 void paintContext(QPainter &painter, const QRect &rect, const BacklinkList::Context &context)
 {
     const QFont font = Fonts::interface(12);
-    QTextLayout layout(QFontMetricsF(font, painter.device()).elidedText(context.text, Qt::ElideRight, rect.width()), font, painter.device());
+    QTextLayout layout(QFontMetricsF(font, painter.device()).elidedText(WholeSigns::joined(context.text), Qt::ElideRight, rect.width()), font, painter.device());
     QList<QTextLayout::FormatRange> formats;
     for (const TextRange &link : context.links) {
         QTextLayout::FormatRange format{int(link.location), int(link.length), {}};
@@ -57,7 +58,7 @@ public:
             line.setHeight(height);
             painter->setFont(font);
             painter->setPen(colour);
-            painter->drawText(line, Qt::AlignVCenter | Qt::AlignLeft, painter->fontMetrics().elidedText(text, mode, line.width()));
+            painter->drawText(line, Qt::AlignVCenter | Qt::AlignLeft, painter->fontMetrics().elidedText(WholeSigns::joined(text), mode, line.width()));
             line.moveTop(line.bottom() + 1 + lineGap);
         };
         write(entry.title, Fonts::interface(13, QFont::DemiBold), Palette::text(), Qt::ElideRight, titleHeight);

@@ -17,6 +17,7 @@
 #include "ui/navigation/SearchSuggestions.h"
 #include "ui/navigation/TrashBar.h"
 #include "ui/navigation/UnreadableNotes.h"
+#include "ui/text/WholeSigns.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/MenuButton.h"
 #include "ui/theme/SuggestionPanel.h"
@@ -48,7 +49,7 @@ protected:
     {
         QPainter painter(this);
         painter.setPen(Palette::text());
-        painter.drawText(rect(), Qt::AlignVCenter | Qt::AlignLeft, fontMetrics().elidedText(text(), Qt::ElideMiddle, width()));
+        painter.drawText(rect(), Qt::AlignVCenter | Qt::AlignLeft, fontMetrics().elidedText(WholeSigns::joined(text()), Qt::ElideMiddle, width()));
     }
 };
 

@@ -3,6 +3,7 @@
 #include "base/DateText.h"
 #include "core/notes/SearchHits.h"
 #include "ui/navigation/HitWriting.h"
+#include "ui/text/WholeSigns.h"
 #include "ui/theme/ControlPainting.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/SymbolIcon.h"
@@ -40,7 +41,7 @@ void paintDetails(QPainter &painter, QRectF &line, const NoteFacts &note, const 
     takeRight(gap);
     if (note.folder.isEmpty())
         return;
-    const QString folder = metrics.elidedText(note.folder, Qt::ElideMiddle, widestFolder);
+    const QString folder = metrics.elidedText(WholeSigns::joined(note.folder), Qt::ElideMiddle, widestFolder);
     HitWriting(painter, detailFont(), ink).draw(takeRight(std::ceil(metrics.horizontalAdvance(folder))), folder);
     takeRight(3);
     const QRectF icon = takeRight(folderIcon);

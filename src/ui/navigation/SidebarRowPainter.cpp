@@ -1,6 +1,7 @@
 #include "ui/navigation/SidebarRowPainter.h"
 
 #include "ui/navigation/SelectedRow.h"
+#include "ui/text/WholeSigns.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/SymbolIcon.h"
 
@@ -102,7 +103,7 @@ void SidebarRowPainter::paint(QPainter &painter, const QRect &rect, const Sideba
     painter.setFont(titleFont());
     painter.setPen(ink);
     painter.drawText(parts.title, Qt::AlignVCenter | Qt::AlignLeft,
-                     QFontMetrics(titleFont()).elidedText(row.title, Qt::ElideRight, parts.title.width()));
+                     QFontMetrics(titleFont()).elidedText(WholeSigns::joined(row.title), Qt::ElideRight, parts.title.width()));
     if (row.count > 0) {
         painter.setFont(countFont());
         painter.setPen(faint);

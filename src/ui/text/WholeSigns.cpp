@@ -2,9 +2,12 @@
 
 #include "base/TextRange.h"
 
+#include <QGlyphRun>
+#include <QHash>
 #include <QRawFont>
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -34,12 +37,32 @@ QTextLayout::FormatRange format(TextRange range, const QFont &font)
     return {int(range.location), int(range.length), format};
 }
 
-/// Whether a face has a letter and its accents, and puts them upon it: some have accents as wide as letters.
-bool hasWhole(const QRawFont &face, const QString &sign)
+/// Whether a face has a letter and its accents, and puts them upon it: Japanese ones have some accents that stand beside any letter.
+bool hasWhole(QFont face, const QString &family, const QString &sign)
 {
-    const QList<quint32> glyphs = face.glyphIndexesForString(sign);
-    const QList<QPointF> advances = face.advancesForGlyphIndexes(glyphs);
-    return !glyphs.contains(0) && std::all_of(advances.begin() + 1, advances.end(), [](QPointF advance) { return advance.x() <= 0; });
+    static QHash<std::pair<QString, QString>, bool> known;
+    if (const auto found = known.constFind({family, sign}); found != known.constEnd())
+        return *found;
+    if (known.size() > 1000)
+        known.clear();
+    face.setFamilies({family});
+    face.setStyleStrategy(QFont::NoFontMerging);
+    QTextLayout layout(sign, face);
+    layout.beginLayout();
+    layout.createLine();
+    layout.endLayout();
+    bool isWhole = true;
+    QRectF letter;
+    for (const QGlyphRun &run : layout.glyphRuns()) {
+        const QList<quint32> glyphs = run.glyphIndexes();
+        for (qsizetype i = 0; i < glyphs.size(); ++i) {
+            const QRectF ink = run.rawFont().boundingRect(glyphs[i]).translated(run.positions()[i]);
+            if (letter.isNull())
+                letter = ink;
+            isWhole &= glyphs[i] != 0 && std::abs(ink.center().x() - letter.center().x()) <= letter.width() / 4;
+        }
+    }
+    return *known.insert({family, sign}, isWhole);
 }
 
 /// The first face of a font that has all of a sign; nothing where that is the one that is used anyway.
@@ -47,10 +70,11 @@ std::optional<QFont> faceWith(const QString &sign, const QFont &font)
 {
     const QStringList families = font.families();
     for (qsizetype i = 0; i < families.size(); ++i) {
+        if (!hasWhole(font, families[i], sign))
+            continue;
         QFont face = font;
         face.setFamilies(families.sliced(i));
-        if (hasWhole(QRawFont::fromFont(face), sign))
-            return i == 0 ? std::nullopt : std::optional(face);
+        return i == 0 ? std::nullopt : std::optional(face);
     }
     return {};
 }

@@ -1,5 +1,6 @@
 #include "ui/theme/SuggestionPanel.h"
 
+#include "ui/text/WholeSigns.h"
 #include "ui/theme/ControlPainting.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/SymbolIcon.h"
@@ -178,7 +179,7 @@ void SuggestionPanel::paintRow(QPainter &painter, int index) const
     painter.setFont(fontOf(suggestion));
     painter.setPen(suggestion.level.value_or(0) > 1 ? Palette::secondaryText() : Palette::text());
     const Qt::TextElideMode elide = suggestion.symbol.isEmpty() ? Qt::ElideRight : Qt::ElideMiddle;
-    painter.drawText(text, Qt::AlignVCenter | Qt::AlignLeft, painter.fontMetrics().elidedText(suggestion.text, elide, text.width()));
+    painter.drawText(text, Qt::AlignVCenter | Qt::AlignLeft, painter.fontMetrics().elidedText(WholeSigns::joined(suggestion.text), elide, text.width()));
 }
 
 void SuggestionPanel::paintEvent(QPaintEvent *)

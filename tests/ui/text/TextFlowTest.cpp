@@ -1,5 +1,6 @@
 #include "ui/text/TextFlow.h"
 #include "ui/text/TextMeasure.h"
+#include "ui/text/WholeSigns.h"
 
 #include <QImage>
 #include <QPainter>
@@ -253,10 +254,14 @@ private slots:
     /// Whatever face of the list has them.
     void accentsStandOnTheirLetters()
     {
+        QFont font = ::font(16);
+        font.setFamilies({font.family(), u"Noto Sans"_s});
+        // The first face has this accent, but can't put it upon a letter.
+        const auto faces = WholeSigns::fonts(u"x\u0304", font);
+        QVERIFY(faces.size() == 1 && faces.first().format.font().families().first() == u"Noto Sans"_s);
+
         Note note(u"fu\u0308r Tie\u0302\u0301ng\nfür Tiếng\nx\u0304y\nxy"_s);
-        note.client.change = [](StyledParagraph &paragraph) {
-            QFont font = ::font(16);
-            font.setFamilies({font.family(), u"Noto Sans"_s});
+        note.client.change = [&font](StyledParagraph &paragraph) {
             paragraph.restyle({0, paragraph.text().size()}, [&font](CharStyle &style) { style.font = font; });
         };
         note.flow.invalidateAll();
