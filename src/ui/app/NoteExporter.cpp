@@ -127,4 +127,8 @@ void NoteExporter::print(DocumentSession &note)
     });
 }
 
-void NoteExporter::finish() { PdfLayout::finish(*qApp); }
+void NoteExporter::finish()
+{
+    PdfLayout::finish(*qApp);
+    PaperPrinting::finish();
+}

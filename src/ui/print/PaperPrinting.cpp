@@ -10,6 +10,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+const QString commandName = u"lp"_s;
+
 /// Where Qt's dialog puts what only the printing system knows, as name after value: sheets with several pages, odd pages alone.
 constexpr auto furtherOptions = QPrintEngine::PrintEnginePropertyKey(0xfe00);
 
@@ -65,6 +67,7 @@ std::optional<PaperPrinting::Choice> PaperPrinting::ask(const QString &title, QW
 void PaperPrinting::send(const QByteArray &pdf, const Choice &choice, const std::function<void(bool isSent)> &done)
 {
     auto *command = new QProcess(qApp);
+    command->setObjectName(commandName);
     const auto finish = [command, done](bool isSent) {
         command->disconnect();
         command->deleteLater();
@@ -75,7 +78,13 @@ void PaperPrinting::send(const QByteArray &pdf, const Choice &choice, const std:
         if (error == QProcess::FailedToStart)
             finish(false);
     });
-    command->start(u"lp"_s, choice.printer);
+    command->start(commandName, choice.printer);
     command->write(pdf);
     command->closeWriteChannel();
+}
+
+void PaperPrinting::finish()
+{
+    for (QProcess *command : qApp->findChildren<QProcess *>(commandName, Qt::FindDirectChildrenOnly))
+        command->waitForFinished();
 }

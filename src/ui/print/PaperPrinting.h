@@ -21,4 +21,7 @@ std::optional<Choice> ask(const QString &title, QWidget *window);
 /// Gives a PDF with just the chosen pages to the printer, and tells `done` whether the printing system took it.
 void send(const QByteArray &pdf, const Choice &choice, const std::function<void(bool isSent)> &done);
 
+/// Waits until the printing system has all that was sent. For when the program ends.
+void finish();
+
 } // namespace PaperPrinting
