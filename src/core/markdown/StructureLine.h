@@ -27,6 +27,7 @@ struct StructureLineKind {
 
     Type type = Body;
     bool checked = false;
+    bool ofFootnote = false; ///< a body line that goes on with one
     int level = 0;
     qsizetype indent = 0;
     qsizetype marker = 0;

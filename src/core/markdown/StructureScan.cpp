@@ -223,6 +223,9 @@ StructureScan::Read StructureScan::line(qsizetype start, State &state) const
         if (isCode)
             makeQuotedCode(line, content, code.start);
     }
+    const bool isIndented = content.startsWith(u"    ") || content.startsWith(u'\t');
+    line.kind.ofFootnote = state.inFootnote && isIndented && line.kind.type == Kind::Body;
+    state.inFootnote = line.kind.type == Kind::Footnote || (state.inFootnote && (isIndented || Trim::blanks(content).isEmpty()));
     const bool canGoOn = content.isEmpty() || isSpaceOrTab(content[0].unicode());
     state.inList = line.kind.isListItem() || (state.inList && canGoOn);
     const bool isQuote = line.kind.type == Kind::Quote;

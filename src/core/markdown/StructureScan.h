@@ -15,6 +15,7 @@ public:
         FencedCode code;
         bool sawText = false;
         bool inList = false; ///< indented lines belong to it
+        bool inFootnote = false; ///< the same
         bool afterQuote = false;
         bool inCallout = false;
         Table table = NoTable; ///< what the line above is

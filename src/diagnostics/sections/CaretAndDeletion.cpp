@@ -105,6 +105,7 @@ const QList<SelfTest::KeyRow> folds = {
     {u"たたんだ見出しの行末から → で下の見出しへ移って打つ（見出しのまま）"_s, sections, u"たたむ(## A) → 「x」"_s, u"# 題\n前\n## A\n⟦中1\n中2\n⟧## x‸B\n後"_s},
     {u"たたんだ見出しの行末で ⌦（広げるだけで、字は消さない）"_s, sections, u"たたむ(## A) ⌦"_s, u"# 題\n前\n## A‸\n中1\n中2\n## B\n後"_s},
     {u"たたんだ見出しの行末で ⌥⌦（同じ）"_s, sections, u"たたむ(## A) deleteWordForward"_s, u"# 題\n前\n## A‸\n中1\n中2\n## B\n後"_s},
+    {u"たたんだ見出しの行末で ⌃K（同じ）"_s, sections, u"たたむ(## A) deleteToEndOfLine"_s, u"# 題\n前\n## A‸\n中1\n中2\n## B\n後"_s},
     {u"たたんだ見出しの行末の記号の前で ⌥⌦（隠れた字は消さない）"_s, u"# 題\n前\n## A‸!\n中1\n## B\n後"_s, u"たたむ(## A) deleteWordForward"_s, u"# 題\n前\n## A‸\n⟦中1\n⟧## B\n後"_s},
     {u"たたんだ見出しを1段上げる（続きの節を飲み込まずに広げる）"_s, u"# 題\n### A‸\n中\n### B\n後\n## C"_s, u"たたむ(### A) mdHeading2"_s, u"# 題\n## A‸\n中\n### B\n後\n## C"_s},
     {u"たたんだ見出しに字を足す（たたんだまま）"_s, sections, u"たたむ(## A) 「x」"_s, u"# 題\n前\n## Ax‸\n⟦中1\n中2\n⟧## B\n後"_s},

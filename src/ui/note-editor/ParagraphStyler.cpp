@@ -1,6 +1,8 @@
 #include "ui/note-editor/ParagraphStyler.h"
 
 #include "core/markdown/InlineSyntax.h"
+#include "base/Trim.h"
+#include "ui/text/TextMeasure.h"
 #include "ui/writing/InlineStyling.h"
 #include "ui/writing/Spelling.h"
 #include "ui/note-editor/EditorManner.h"
@@ -79,7 +81,11 @@ private:
             break;
         case Kind::Footnote: footnote(); break;
         case Kind::Fence: case Kind::Code: code(); break;
-        case Kind::Blank: case Kind::Body: case Kind::Rule: case Kind::ImageRow: case Kind::TableRow: case Kind::TableRule: break;
+        case Kind::Body:
+            if (m_line.kind.ofFootnote)
+                restOfFootnote();
+            break;
+        case Kind::Blank: case Kind::Rule: case Kind::ImageRow: case Kind::TableRow: case Kind::TableRule: break;
         }
     }
 
@@ -158,17 +164,33 @@ private:
         indent(m_paragraph.headIndent + unit() / 2, m_paragraph.headIndent + unit() / 2);
     }
 
-    void footnote()
+    void footnoteText()
     {
         m_font = m_style.footnote;
         m_color = m_style.secondary;
         m_paragraph.lineHeight = std::round(m_style.lineHeight * 0.88);
         m_paragraph.spaceAfter = m_style.listSpaceAfter;
+    }
+
+    void footnote()
+    {
+        footnoteText();
         if (showsMarker())
             return;
         const int number = m_structure.footnoteNumbers.value(m_structure.footnoteName(m_index), 1);
         const qreal start = m_style.footnoteIndent(number);
         indent(start, start);
+    }
+
+    /// Further paragraphs stand below the first one.
+    void restOfFootnote()
+    {
+        footnoteText();
+        const QStringView text = m_context.store.view(m_line.contentRange());
+        const qreal start = m_style.footnoteIndent(1);
+        const qreal blanks = text.startsWith(u'\t') ? start : TextMeasure::width(Trim::leadingSpacesAndTabs(text).toString(), m_font);
+        indent(std::max(0.0, start - blanks), start);
+        m_paragraph.tabStops = {start};
     }
 
     void code()
