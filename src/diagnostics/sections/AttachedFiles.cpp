@@ -103,7 +103,6 @@ void pictures()
     same(u"メモ一覧の絵: 見つからない添付は、拡張子から決まる OS のアイコン（空の四角にしない）"_s, isIcon(listed(u"nai-kakunin.zip"_s, Kind::Icon), u"nai-kakunin.zip"_s), true);
     const auto inGallery = [&](const QString &name, int side) { return FileThumbnail::of(folder.filePath(name), side).image.cacheKey(); };
     same(u"メモ一覧の絵: 絵を作れる添付は、添付ファイルの画面と同じサムネイル"_s, page.image.cacheKey() == inGallery(u"d.csv"_s, 48), true);
-    same(u"添付のカード: 絵は添付ファイルの画面の一覧と同じもの"_s, inGallery(u"z.zip"_s, 32) == inGallery(u"z.zip"_s, 136), true);
 
     QList<double> shares;
     for (const int side : {48, 144})

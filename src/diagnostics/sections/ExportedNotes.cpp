@@ -1,8 +1,11 @@
+#include "base/Pattern.h"
 #include "core/colour/ThemeColors.h"
 #include "core/interchange/HtmlRenderer.h"
 #include "core/interchange/HtmlStylesheet.h"
 #include "diagnostics/SelfTest.h"
 #include "diagnostics/sections/Sections.h"
+
+#include <QSet>
 
 using namespace Qt::StringLiterals;
 
@@ -55,6 +58,13 @@ void Sections::exportedNotes()
     check(HtmlRenderer::body(u"[資料](資料.pdf) <!-- vantu-width: 320 -->\n"_s), {
         {u"書き出し: 大きさを決めた PDF はリンクで出し、幅の書き込みは出さない"_s, {u"<a href=\"資料.pdf\">資料</a>"_s}, {u"vantu-width"_s}},
     });
+    QSet<QString> bars;
+    static const Pattern bar(uR"(\.callout-\d \{ border-left-color: (#[0-9A-Fa-f]+))");
+    bar.forEach(HtmlStylesheet::css(), [&bars](const Pattern::Match &match) {
+        bars.insert(match.text(1).toString());
+        return true;
+    });
+    SelfTest::same(u"書き出し: コールアウトの5つの種類は、色がそれぞれ違う"_s, bars.size(), qsizetype(5));
     const ThemeColors::Roles &colours = ThemeColors::shared().light;
     check(HtmlStylesheet::css(), {
         {u"色: 書き出しの色がパレットから出ている"_s,

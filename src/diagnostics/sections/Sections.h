@@ -151,6 +151,7 @@ inline constexpr void (*ofEditor[])() = {
     foldedText,
     windowParts,
     wholeNotes,
+    exportedNotes,
 };
 
 /// What only the newer one reads: the classic editor shows it as other text.

@@ -65,7 +65,7 @@ public:
         for (const QString &problem : m_problems.first(std::min(m_problems.size(), qsizetype(30))))
             printLine(u"      ✗ "_s + problem);
         SelfTest::report(u"折りたたみの総当たり（%1）: たたんだ見出し %2・クリック %3 回・矢印キー %4 回で問題なし"_s.arg(name).arg(m_folded).arg(m_clicks).arg(m_steps),
-                         m_problems.isEmpty(), u"問題 %1 件"_s.arg(m_problems.size()));
+                         m_problems.isEmpty() && m_folded > 0 && m_clicks > 0, u"問題 %1 件"_s.arg(m_problems.size()));
     }
 
 private:

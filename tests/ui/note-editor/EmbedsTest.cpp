@@ -1,6 +1,7 @@
 #include "core/session/NoteEditorFactory.h"
 #include "ui/note-editor/EditorController.h"
 #include "ui/writing/EditorHost.h"
+#include "ui/writing/MissingFile.h"
 #include "ui/writing/embeds/DrawnPictures.h"
 #include "ui/text/TextSurface.h"
 
@@ -207,6 +208,27 @@ private slots:
         QTRY_COMPARE(note.host().blocks().all().size(), 3);
     }
 
+    void missingFilesAreNamed_data()
+    {
+        QTest::addColumn<QString>("symbol");
+        QTest::addColumn<QString>("text");
+        QTest::newRow("nai.png") << u"photo"_s << u"画像が見つかりません：nai.png"_s;
+        QTest::newRow("nai.pdf") << u"doc.richtext"_s << u"PDF が見つかりません：nai.pdf"_s;
+        QTest::newRow("nai.m4a") << u"music.note"_s << u"オーディオが見つかりません：nai.m4a"_s;
+        QTest::newRow("wait.pdf") << u"icloud.and.arrow.down"_s << u"iCloud から読み込み中：wait.pdf"_s; // a stand-in is there
+    }
+
+    void missingFilesAreNamed()
+    {
+        QFETCH(QString, symbol);
+        QFETCH(QString, text);
+        const Note note(u"x"_s);
+        note.write(u".wait.pdf.icloud"_s, {});
+        const QString path = note.folder.filePath(QString::fromUtf8(QTest::currentDataTag()));
+        const std::optional<MissingFile> expected = MissingFile{symbol, text};
+        QTRY_VERIFY(MissingFile::at(path, {}) == expected);
+    }
+
     void whatCantBeTakenIsTold()
     {
         const Note note(u"x"_s);
@@ -272,7 +294,7 @@ private slots:
 
     void clicksSelectAndOpen()
     {
-        const Note note(u"x\n![](a.png) ![](b.png)\n[Archiv](c.zip)"_s);
+        Note note(u"x\n![](a.png) ![](b.png)\n[Archiv](c.zip)"_s);
         TextSurface &surface = *note.editor->textSurface();
         const auto centre = [&](qsizetype offset, qsizetype item) {
             const PlacedBlock *placed = note.host().blocks().at(offset);
@@ -297,6 +319,10 @@ private slots:
         QCOMPARE(note.previewed, u"b.png"_s);
         QTest::mouseClick(&surface, Qt::LeftButton, {}, centre(24, 0));
         QCOMPARE(note.previewed, u"c.zip"_s);
+        note.previewed.clear();
+        const PlacedBlock *card = note.host().blocks().at(24);
+        QTest::mouseClick(&surface, Qt::LeftButton, {}, centre(24, 0) + QPoint(int(card->block->itemSize(0, 500).width() / 2) + 20, 0));
+        QCOMPARE(note.previewed, QString()); // beside it
 
         const auto late = surface.menuFor(second);
         surface.changeText({0, 1}, u"from elsewhere"_s);
