@@ -134,6 +134,8 @@ qsizetype beginning(const QString &line, qsizetype start)
             start = link.range().location;
         return link.range().location < start;
     });
+    if (const qsizetype open = line.lastIndexOf("[["_L1, start); open >= 0 && line.indexOf("]]"_L1, open) >= start)
+        start = open;
     // Nor inside a word of letters, unless it is too long to be one.
     const auto isLetter = [&line](qsizetype place) { return line[place].isLetterOrNumber() && line[place].unicode() < 0x2E80; };
     qsizetype word = start;

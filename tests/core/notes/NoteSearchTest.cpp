@@ -92,6 +92,7 @@ private slots:
         QTest::addColumn<QString>("query");
         QTest::addColumn<QString>("snippet");
         QTest::newRow("window inside a link") << u"# 題\n[名](https://example.com/a?b=1) と目印"_s << u"目印"_s << u"名 と目印"_s;
+        QTest::newRow("window inside a link between notes") << u"# 題\nLe [[Longue description]], et le mot"_s << u"mot"_s << u"…Longue description, et le mot"_s;
         QTest::newRow("long line") << QString(30, u'あ') + u"👩‍👧"_s + QString(18, u'い') + u"目印"_s << u"目印"_s
                                    << u"…👩‍👧"_s + QString(18, u'い') + u"目印"_s;
         QTest::newRow("divided by markers") << u"# 題\n最初\n重**要**な話\n"_s << u"重要"_s << u"重要な話"_s;
