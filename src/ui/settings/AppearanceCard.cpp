@@ -76,8 +76,7 @@ void AppearanceCard::paintEvent(QPaintEvent *)
     }
     painter.restore();
     ControlPainting::box(painter, preview, radius, {}, isChecked() ? Palette::accent() : Palette::rule(), isChecked() ? 2 : 1);
-    if (hasFocus())
-    { // apart from the frame of the chosen one
+    if (hasFocus()) { // apart from the frame of the chosen one
         ControlPainting::box(painter, preview.adjusted(2, 2, -2, -2), radius - 2, {}, Palette::raised(), 2);
         ControlPainting::focusRing(painter, preview.adjusted(4, 4, -4, -4), radius - 4);
     }
