@@ -6,6 +6,11 @@
 #include <QDBusPendingReply>
 #include <QGuiApplication>
 #include <QPalette>
+#include <QStyle>
+#include <QStyleFactory>
+#include <QWindow>
+
+#include <functional>
 
 using namespace Qt::StringLiterals;
 
@@ -27,13 +32,37 @@ QVariant unwrapped(QVariant value)
     return value;
 }
 
+bool isDark(const QPalette &palette) { return palette.color(QPalette::Window).lightness() < palette.color(QPalette::WindowText).lightness(); }
+
+/// Qt tells nobody but windows that the desktop has another theme. This one never shows.
+class ThemeListener : public QWindow {
+public:
+    explicit ThemeListener(std::function<void()> changed) : m_changed(std::move(changed)) {}
+
+protected:
+    bool event(QEvent *event) override
+    {
+        if (event->type() == QEvent::ThemeChange)
+            m_changed();
+        return QWindow::event(event);
+    }
+
+private:
+    const std::function<void()> m_changed;
+};
+
 } // namespace
 
 DesktopLook::DesktopLook(QObject *parent) : QObject(parent)
 {
     // Read now: the program's own palette takes its place later.
-    const QPalette palette = QGuiApplication::palette();
-    m_paletteIsDark = palette.color(QPalette::Window).lightness() < palette.color(QPalette::WindowText).lightness();
+    m_paletteIsDark = isDark(QGuiApplication::palette());
+    m_themeListener = std::make_unique<ThemeListener>([this] {
+        const Look before = look();
+        m_paletteIsDark = isDark(std::unique_ptr<QStyle>(QStyleFactory::create(u"Fusion"_s))->standardPalette());
+        if (look() != before)
+            emit changed();
+    });
 
     QDBusConnection bus = QDBusConnection::sessionBus();
     if (!bus.isConnected())
@@ -44,6 +73,8 @@ DesktopLook::DesktopLook(QObject *parent) : QObject(parent)
     ask(u"color-scheme"_s);
     ask(u"contrast"_s);
 }
+
+DesktopLook::~DesktopLook() = default;
 
 Look DesktopLook::look() const
 {

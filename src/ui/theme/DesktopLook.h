@@ -4,7 +4,10 @@
 
 #include <QObject>
 
+#include <memory>
+
 class QDBusMessage;
+class QWindow;
 
 /// Whether the desktop is dark and wants more contrast: what its settings portal says, else how light its palette is.
 class DesktopLook : public QObject {
@@ -12,6 +15,7 @@ class DesktopLook : public QObject {
 
 public:
     explicit DesktopLook(QObject *parent = nullptr);
+    ~DesktopLook() override;
 
     Look look() const;
 
@@ -29,4 +33,5 @@ private:
     uint m_scheme = 0;
     bool m_moreContrast = false;
     bool m_paletteIsDark;
+    std::unique_ptr<QWindow> m_themeListener;
 };
