@@ -135,10 +135,18 @@ void FilePaste::write(const Import &import)
     const QString markdown = files.markdown(m_host.surroundings().sources->attachments().note);
     const EditResult result = insertedBlock(m_host, import.place, markdown);
     // Whoever went on writing elsewhere stays there.
-    if (m_host.surface().selectedRange() == import.place)
+    if (m_host.surface().selectedRange() == import.place) {
         m_host.apply(result);
-    else
+        m_keepsCaretInView = true;
+    } else {
         m_host.surface().changeText(result.edit->range, result.edit->text);
+    }
+}
+
+void FilePaste::laidOut()
+{
+    if (m_keepsCaretInView)
+        m_host.surface().scrollRangeToVisible({m_host.surface().caret().offset, 0});
 }
 
 void FilePaste::writeText(const Import &import)
@@ -151,6 +159,7 @@ void FilePaste::writeText(const Import &import)
     QMimeData text;
     text.setText(import.brought.text);
     surface.readSelection(text, true);
+    m_keepsCaretInView = true;
 }
 
 std::optional<CommandState> FilePaste::commandState(Command command) const

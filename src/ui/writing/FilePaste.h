@@ -21,6 +21,9 @@ public:
     bool canPaste(const QMimeData &data) const override;
     std::optional<QString> pasted(const QMimeData &data, bool asPlainText) override;
     void textChanged() override;
+    void selectionChanged() override { m_keepsCaretInView = false; }
+    void scrolled() override { m_keepsCaretInView = false; }
+    void laidOut() override;
 
     struct Brought {
         AttachmentStore::Imported files;
@@ -45,4 +48,5 @@ private:
 
     EditorHost &m_host;
     QList<std::shared_ptr<Import>> m_imports;
+    bool m_keepsCaretInView = false; ///< Pictures that have just come in get their heights later.
 };
