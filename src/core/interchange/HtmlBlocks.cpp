@@ -8,6 +8,7 @@
 #include "core/interchange/HtmlList.h"
 #include "core/interchange/HtmlStylesheet.h"
 #include "core/interchange/HtmlText.h"
+#include "core/interchange/PaperBlocks.h"
 #include "core/markdown/Callout.h"
 #include "core/markdown/DocumentStructure.h"
 #include "core/markdown/ImageLine.h"
@@ -18,7 +19,6 @@
 #include <QStringBuilder>
 
 #include <algorithm>
-#include <numeric>
 
 using namespace Qt::StringLiterals;
 
@@ -65,74 +65,6 @@ QString imageHtml(const ImageLine::Token &token)
     return HtmlInline::image(token.target, token.label, width);
 }
 
-/// For a paragraph with pictures. A few stay together with what is written below them; many go on on the next page.
-QString pictureClass(qsizetype count)
-{
-    constexpr qsizetype few = 3;
-    return count <= few ? u" class=\"figure\""_s : u" class=\"figures\""_s;
-}
-
-/// The end of the table's tag. Where its words are wider than the paper, each column gets its part of that.
-QString columns(const MarkdownTable &table)
-{
-    constexpr qsizetype least = 3, most = 20, padding = 4, lettersInLine = 80;
-    QList<qsizetype> widths(table.aligns.size(), least); ///< in letters of the longest word
-    for (const auto &row : table.rows) {
-        for (qsizetype column = 0; column < widths.size(); ++column) {
-            qsizetype word = 0;
-            for (const QChar unit : row[column]) {
-                word = unit.isSpace() || unit.unicode() >= 0x2E80 ? 0 : word + 1; // kanji go on in the next line anywhere
-                widths[column] = std::clamp(word, widths[column], most);
-            }
-        }
-    }
-    const double whole = std::accumulate(widths.begin(), widths.end(), double(widths.size() * padding));
-    if (whole <= lettersInLine)
-        return u">"_s;
-    QString columns;
-    for (const qsizetype width : std::as_const(widths))
-        columns += u"<col style=\"width:%1%\">"_s.arg(100 * double(width + padding) / whole, 0, 'f', 1);
-    return u" class=\"wide\"><colgroup>" % columns % u"</colgroup>";
-}
-
-/// A block, and how it stands among others on paper.
-struct Block {
-    enum Kind {
-        Text,     ///< goes on on the next page where it has to
-        Line,     ///< short, and so perhaps the name of what is shown below
-        Heading,  ///< stays with what follows
-        Whole,    ///< isn't torn apart
-        Figure,   ///< the same for pictures
-        Table,
-        LongTable,
-    };
-    Kind kind = Text;
-    QString html;
-};
-
-/// With headings and names in one element with what they stand over, as far as that can't begin on the next page by itself.
-QString joined(const QList<Block> &blocks)
-{
-    QStringList parts;
-    for (qsizetype at = 0; at < blocks.size();) {
-        const auto is = [&blocks](qsizetype at, std::initializer_list<Block::Kind> kinds) {
-            return at < blocks.size() && std::ranges::find(kinds, blocks[at].kind) != kinds.end();
-        };
-        const qsizetype first = at;
-        while (is(at, {Block::Heading}))
-            ++at;
-        const bool isNamed = is(at, {Block::Line}) && is(at + 1, {Block::Figure, Block::Table, Block::LongTable});
-        at += isNamed;
-        if (at == first || is(at, {Block::Whole, Block::Figure, Block::Table}))
-            ++at;
-        QStringList together;
-        for (const Block &block : blocks.sliced(first, at - first))
-            together += block.html;
-        parts += together.size() > 1 || isNamed ? u"<div class=\"together\">\n" % together.join(u'\n') % u"\n</div>" : together.first();
-    }
-    return parts.join(u'\n');
-}
-
 class Reader {
 public:
     Reader(const QList<QStringView> &lines, HtmlFootnotes &footnotes, int depth)
@@ -148,7 +80,7 @@ public:
             else
                 block();
         }
-        return joined(m_blocks);
+        return PaperBlocks::joined(m_blocks);
     }
 
 private:
@@ -159,34 +91,26 @@ private:
     {
         const qsizetype start = m_at;
         if (m_code.beginsAt(m_at) && !HtmlList::isItem(line()))
-            add(m_code.html(m_at), start);
+            m_blocks.append(whole(m_code.html(m_at), start));
         else if (const auto heading = MarkdownRegex::heading().firstMatch(line()))
-            m_blocks.append({Block::Heading, this->heading(*heading)});
+            m_blocks.append({PaperBlock::Heading, this->heading(*heading)});
         else if (MarkdownRegex::horizontalRule().occursIn(line()))
-            m_blocks.append({Block::Text, rule()});
+            m_blocks.append({PaperBlock::Text, rule()});
         else if (const auto images = sizedImages())
-            m_blocks.append({Block::Figure, imageLine(*images)});
+            m_blocks.append({PaperBlock::Figure, imageLine(*images)});
         else if (m_depth < deepest && isQuote(line()))
-            add(quote(), start);
+            m_blocks.append(whole(quote(), start));
         else if (HtmlList::isItem(line()))
-            m_blocks.append({Block::Text, HtmlList::html(m_lines, m_code, m_at, m_footnotes).join(u'\n')});
+            m_blocks.append({PaperBlock::Text, HtmlList::html(m_lines, m_code, m_at, m_footnotes).join(u'\n')});
         else if (startsTable(m_at))
-            add(table(), start, true);
+            m_blocks.append(whole(table(), start, PaperBlock::Table));
         else
             paragraph();
     }
 
-    /// Up to half a page stays in one piece; what is longer begins where it stands.
-    void add(const QString &html, qsizetype firstLine, bool isTable = false)
+    PaperBlock whole(const QString &html, qsizetype firstLine, PaperBlock::Kind kind = PaperBlock::Whole) const
     {
-        constexpr qsizetype halfPage = 20, lettersInLine = 80;
-        qsizetype lines = 0;
-        for (const QStringView line : m_lines.sliced(firstLine, m_at - firstLine))
-            lines += 1 + line.size() / lettersInLine;
-        if (lines <= halfPage)
-            m_blocks.append({isTable ? Block::Table : Block::Whole, html});
-        else
-            m_blocks.append({isTable ? Block::LongTable : Block::Text, u"<div class=\"long\">\n" % html % u"\n</div>"});
+        return PaperBlocks::whole(html, m_lines.sliced(firstLine, m_at - firstLine), kind);
     }
 
     /// Whether a paragraph ends before this line.
@@ -233,7 +157,7 @@ private:
         QStringList shown;
         for (const ImageLine::Token &image : images)
             shown += imageHtml(image);
-        return u"<p"_s % pictureClass(images.size()) % u'>' % shown.join(u' ') % u"</p>";
+        return u"<p"_s % PaperBlocks::pictureClass(images.size()) % u'>' % shown.join(u' ') % u"</p>";
     }
 
     QString quote()
@@ -272,7 +196,7 @@ private:
         if (!table) // too large for a grid
             return u"<pre>" % escaped(source) % u"</pre>";
 
-        QString html = u"<table" % columns(*table) % u"<thead>" % row(*table, 0, u"th"_s) % u"</thead><tbody>";
+        QString html = u"<table" % PaperBlocks::columns(*table) % u"<thead>" % row(*table, 0, u"th"_s) % u"</thead><tbody>";
         for (qsizetype index = 1; index < table->rows.size(); ++index)
             html += row(*table, index, u"td"_s);
         return html % u"</tbody></table>";
@@ -307,8 +231,8 @@ private:
             text += u'\n' % Trim::blanks(line());
         }
         const bool isLine = text.size() <= longestName && !text.contains(u'\n');
-        m_blocks.append({pictures > 0 ? Block::Figure : isLine ? Block::Line : Block::Text,
-                         u"<p" % (pictures > 0 ? pictureClass(pictures) : QString()) % HtmlText::direction(text) % u'>' % inlineHtml(text).replace(u'\n', u"<br>\n"_s) % u"</p>"});
+        m_blocks.append({pictures > 0 ? PaperBlock::Figure : isLine ? PaperBlock::Line : PaperBlock::Text,
+                         u"<p" % (pictures > 0 ? PaperBlocks::pictureClass(pictures) : QString()) % HtmlText::direction(text) % u'>' % inlineHtml(text).replace(u'\n', u"<br>\n"_s) % u"</p>"});
     }
 
     const QList<QStringView> &m_lines;
@@ -316,7 +240,7 @@ private:
     HtmlFootnotes &m_footnotes;
     int m_depth;
     qsizetype m_at = 0;
-    QList<Block> m_blocks;
+    QList<PaperBlock> m_blocks;
 };
 
 } // namespace
