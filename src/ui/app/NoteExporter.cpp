@@ -69,6 +69,7 @@ QObject *layOut(const Page &page, const PdfLayout::Paper &paper, const QString &
     auto *work = new QObject(qApp);
     QWidget *const window = QApplication::activeWindow();
     auto *sheet = new ProgressSheet(page.title, window);
+    sheet->setAttribute(Qt::WA_ShowWithoutActivating); // people write on meanwhile
     sheet->tell(interfaceText(title));
     QObject::connect(sheet, &ProgressSheet::stopped, work, &QObject::deleteLater);
     QObject::connect(work, &QObject::destroyed, sheet, &QObject::deleteLater);
