@@ -31,7 +31,11 @@ private:
     int m_key = 0;
 };
 
-void watch() { qApp->installEventFilter(new Watch(qApp)); }
+void watch()
+{
+    QCoreApplication *application = QCoreApplication::instance(); // it is only being made
+    application->installEventFilter(new Watch(application));
+}
 
 } // namespace
 

@@ -66,7 +66,7 @@ std::optional<PaperPrinting::Choice> PaperPrinting::ask(const QString &title, QW
 
 void PaperPrinting::send(const QByteArray &pdf, const Choice &choice, const std::function<void(bool isSent)> &done)
 {
-    auto *command = new QProcess(qApp);
+    auto *command = new QProcess(QCoreApplication::instance());
     command->setObjectName(commandName);
     const auto finish = [command, done](bool isSent) {
         command->disconnect();
@@ -85,6 +85,6 @@ void PaperPrinting::send(const QByteArray &pdf, const Choice &choice, const std:
 
 void PaperPrinting::finish()
 {
-    for (QProcess *command : qApp->findChildren<QProcess *>(commandName, Qt::FindDirectChildrenOnly))
+    for (QProcess *command : QCoreApplication::instance()->findChildren<QProcess *>(commandName, Qt::FindDirectChildrenOnly))
         command->waitForFinished();
 }
