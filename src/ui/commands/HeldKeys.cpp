@@ -14,6 +14,9 @@ public:
     /// The X server sends a release and a press for each repeat, both of the same moment.
     bool eventFilter(QObject *, QEvent *event) override
     {
+        // The release may go to another window: a click that follows is none of the key's doing.
+        if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::WindowDeactivate)
+            repeats = false;
         if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease && event->type() != QEvent::ShortcutOverride)
             return false;
         const auto *key = static_cast<QKeyEvent *>(event);
