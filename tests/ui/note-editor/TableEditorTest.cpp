@@ -280,6 +280,18 @@ private slots:
         QCOMPARE(note.view().selectedRange().location, note.view().text().indexOf(u"下の文"_s));
     }
 
+    void arrowsGoThroughHebrewCellsAsTheyAreSeen()
+    {
+        Note note(u"# 題\n\n| שלום | עולם |\n|---|---|\n"_s);
+        note.open({0, 1}); // at its left edge
+        for (const auto &[command, cell, caret] : {std::tuple(Command::moveLeft, Cell{0, 0}, 0), {Command::moveLeft, Cell{0, 0}, 1},
+                                                   {Command::moveRight, Cell{0, 0}, 0}, {Command::moveRight, Cell{0, 1}, 4}}) {
+            QVERIFY(Commands::send(command, &note.cell()));
+            QCOMPARE(note.editor.tables().cell(), cell);
+            QCOMPARE(note.cell().selectedRange(), (TextRange{caret, 0}));
+        }
+    }
+
     void menusSayWhatCanBeDone()
     {
         Note note(sample);

@@ -83,10 +83,14 @@ bool CellCommands::goesOver(Command command)
     const qsizetype end = m_cell.text().size();
     const auto line = m_cell.flow().lineFor(0);
     const bool isTurned = line && line->layout->isRightToLeft(); // Arabic and Hebrew end on the left
-    if ((command == Command::moveLeft && isAt(isTurned ? end : 0)) || (command == Command::moveBackward && isAt(0)))
-        cell == MarkdownTable::Cell{} ? m_editor.leave(false) : m_editor.goBack(Caret::End);
-    else if ((command == Command::moveRight && isAt(isTurned ? 0 : end)) || (command == Command::moveForward && isAt(end)))
-        cell == last ? m_editor.leave(true) : m_editor.goTo(cell.column < last.column ? MarkdownTable::Cell{cell.row, cell.column + 1} : MarkdownTable::Cell{cell.row + 1, 0}, Caret::Start);
+    const bool goesLeft = command == Command::moveLeft && isAt(isTurned ? end : 0);
+    const bool goesRight = command == Command::moveRight && isAt(isTurned ? 0 : end);
+    if (goesLeft || (command == Command::moveBackward && isAt(0)))
+        cell == MarkdownTable::Cell{} ? m_editor.leave(false) : m_editor.goBack(goesLeft ? Caret::Right : Caret::End);
+    else if (goesRight || (command == Command::moveForward && isAt(end)))
+        cell == last ? m_editor.leave(true)
+                     : m_editor.goTo(cell.column < last.column ? MarkdownTable::Cell{cell.row, cell.column + 1} : MarkdownTable::Cell{cell.row + 1, 0},
+                                     goesRight ? Caret::Left : Caret::Start);
     else if (command == Command::moveUp && m_cell.isOnEdgeLine(true))
         cell.row == 0 ? m_editor.leave(false) : m_editor.goTo({cell.row - 1, cell.column}, Caret::End);
     else if (command == Command::moveDown && m_cell.isOnEdgeLine(false))

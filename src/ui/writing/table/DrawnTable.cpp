@@ -54,7 +54,7 @@ bool DrawnTable::allowsEdit(TextRange range, const QString &text) const
 bool DrawnTable::enter(bool fromEnd)
 {
     const MarkdownTable::Cell last{table().rows.size() - 1, table().aligns.size() - 1};
-    return m_editor.open(*this, fromEnd ? last : MarkdownTable::Cell{}, fromEnd ? TableEditor::Caret::End : TableEditor::Caret::Start);
+    return m_editor.open(*this, fromEnd ? last : MarkdownTable::Cell{}, fromEnd ? TableEditor::Caret::Right : TableEditor::Caret::Left);
 }
 
 bool DrawnTable::scrollTo(qreal left)

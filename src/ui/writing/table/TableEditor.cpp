@@ -62,7 +62,9 @@ bool TableEditor::open(DrawnTable &table, Cell cell, Caret caret)
     CellSurface &surface = *m_open.surface();
     surface.takeInput();
     const qsizetype length = surface.text().size();
-    surface.setSelectedRange(caret == Caret::All ? TextRange{0, length} : TextRange{caret == Caret::Start ? 0 : length, 0});
+    const auto line = surface.flow().lineFor(0);
+    const Caret side = line && line->layout->isRightToLeft() ? Caret::Right : Caret::Left; // where it begins
+    surface.setSelectedRange(caret == Caret::All ? TextRange{0, length} : TextRange{caret == Caret::Start || caret == side ? 0 : length, 0});
     if (caret != Caret::AtPointer)
         m_open.scrollTo();
     return true;

@@ -14,7 +14,9 @@ class MarkdownSurface;
 class TableEditor : public QObject, public TextTool {
 public:
     using Cell = MarkdownTable::Cell;
-    enum class Caret { Start, End, All, AtPointer }; ///< `AtPointer`: a click is going to say, and nothing may move below it.
+    /// `Left` and `Right` are the sides where the text is seen to begin or end. `AtPointer`: a click is going to say, and nothing may
+    /// move below it.
+    enum class Caret { Start, End, Left, Right, All, AtPointer };
     enum class Band { None, Row, Column }; ///< The row or the column of the open cell.
 
     /// `edited`: somebody writes in a cell. The note will have it at the next `commit`.
