@@ -21,6 +21,8 @@ namespace {
 
 /// Wider tables are unreadable in Markdown, and their empty places could fill the memory.
 constexpr qsizetype widest = 200;
+/// In pixels. Pictures without a description are no loss then, nor are those that only count readers.
+constexpr int largestIcon = 32;
 
 bool isMarked(HtmlElement element) { return element >= Bold && element <= Code; }
 bool isSpace(QChar unit) { return unit == u' ' || (unit >= u'\t' && unit <= u'\r'); }
@@ -236,8 +238,12 @@ void Conversion::placePicture(const HtmlTag &tag, const std::optional<QString> &
     const QString source = tag.attribute(u"src").value_or(QString());
     QString description = WebLinks::label(tag.attribute(u"alt").value_or(QString()));
     const bool isEmoji = !description.isEmpty() && std::ranges::none_of(description, [](QChar unit) { return unit.isLetterOrNumber(); });
-    const bool isCounter = tag.attribute(u"width") == u"1" || tag.attribute(u"height") == u"1";
-    if (linked.link.isEmpty() && !isEmoji && !isCounter && WebAddress::isWeb(source)) {
+    const auto isSmall = [&tag](QStringView side) {
+        const int length = tag.attribute(side).value_or(QString()).toInt();
+        return length > 0 && length <= largestIcon;
+    };
+    const bool isDecoration = description.isEmpty() && (isSmall(u"width") || isSmall(u"height"));
+    if (linked.link.isEmpty() && !isEmoji && !isDecoration && WebAddress::isWeb(source)) {
         linked.link = WebAddress::linkTarget(source);
         if (description.isEmpty())
             description = WebLinks::label(QUrl(source).fileName());

@@ -36,6 +36,9 @@ FileResult<QString> ImportedNoteWriter::write(const ImportedNote &note, const QS
         if (!target.links.contains(resource.key))
             unnamed.append(linkTo(resource, target).value_or(QString()));
     }
+    // Some programs name their files wrongly: those are the ones that nobody has named.
+    for (qsizetype missing = unnamed.size(); missing < target.missing; ++missing)
+        m_failedMedia.append(baseName + u"の添付ファイル"_s);
     QStringList parts{body.markdown, unnamed.join(u'\n')};
     parts.removeAll(QString());
     const QString text = ImportedNote::text(title, note.tags, parts.join(u"\n\n"_s));
@@ -52,8 +55,10 @@ std::optional<QString> ImportedNoteWriter::linkToMedia(const HtmlTag &tag, Targe
     if (tag.name == u"en-media") {
         const QString key = tag.attribute(u"hash").value_or(QString()).toLower();
         const auto found = std::ranges::find(target.note.resources, key, &ImportedFile::key);
-        if (found == target.note.resources.end())
+        if (found == target.note.resources.end()) {
+            ++target.missing;
             return {};
+        }
         ImportedFile resource = *found;
         if (resource.mimeType.isEmpty())
             resource.mimeType = tag.attribute(u"type").value_or(QString());

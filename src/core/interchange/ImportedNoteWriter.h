@@ -28,6 +28,7 @@ private:
         QString folder;
         /// For the resources that were asked for, by their keys. Nothing for those that couldn't be stored.
         QHash<QString, std::optional<QString>> links = {};
+        qsizetype missing = 0; ///< what the text shows, and nobody has
     };
     std::optional<QString> linkToMedia(const HtmlTag &tag, Target &target);
     std::optional<QString> linkTo(const ImportedFile &resource, Target &target);
