@@ -236,16 +236,20 @@ void OpenNotes::closeOldest()
     if (!closed)
         return;
     m_isClosingOldest = true;
-    save({closed->file()}, [this, oldest, closed] {
+    const auto saved = [this, oldest, closed] {
         m_isClosingOldest = false;
         // Somebody may have gone back to it meanwhile.
         if (m_sessions.size() > keptOpen && oldest() == closed) {
             if (!closed->preserveUnsaved())
                 return; // its text is nowhere but here
-            followTitle(*closed, true);
             close(*closed);
         }
         closeOldest();
+    };
+    // Its file gets its name before it goes, also when something else is being moved just now.
+    followTitle(*closed, true);
+    m_links.whenReady([this, known = QPointer(closed), saved](const auto &) {
+        known ? save({known->file()}, saved) : saved();
     });
 }
 

@@ -105,6 +105,25 @@ private slots:
         QCOMPARE(read(u"n1.md"_s), u"# n1\nx"_s);
     }
 
+    void filesGetTheirNamesBeforeTheirNotesClose()
+    {
+        write(u"z.md"_s, u"[[a]]\n"_s);
+        QTRY_VERIFY(m_workspace->library().note(path(u"z.md"_s)));
+        LinkRewriter::Turn other; // something else is being moved
+        notes().links().whenReady([&other](const LinkRewriter::Turn &turn) { other = turn; });
+        open(u"a.md"_s);
+        m_editor->setText(u"# 題\n"_s);
+        for (int i = 0; i < 12; ++i) {
+            write(u"n%1.md"_s.arg(i), u"# n%1\n"_s.arg(i));
+            open(u"n%1.md"_s.arg(i));
+        }
+        QTest::qWait(100);
+        other.reset();
+        QTRY_COMPARE(read(u"題.md"_s), u"# 題\n"_s);
+        QTRY_COMPARE(read(u"z.md"_s), u"[[題]]\n"_s);
+        QTRY_COMPARE(notes().all().size(), 10);
+    }
+
     void fileFollowsTheTitle()
     {
         write(u"予算.md"_s, u"# 別\n"_s);
@@ -161,8 +180,8 @@ private slots:
         QVERIFY(later > 0 && later <= 2 * second);
         QTRY_VERIFY(dates(u"open.md"_s).modified.nanoseconds < openBefore.modified.nanoseconds + 3 * second);
         QTRY_VERIFY(dates(u"open.md"_s).modified > openBefore.modified);
-        QCOMPARE(read(u"_Archive/old.md"_s), u"# old\n[[新]] [[新#節|名]] [b](../新.md#節) `[[a]]`\n"_s);
-        QCOMPARE(read(u".trash/gone.md"_s), u"# gone\n[[新]] [[新#節|名]] [b](../新.md#節) `[[a]]`\n"_s);
+        QTRY_COMPARE(read(u"_Archive/old.md"_s), u"# old\n[[新]] [[新#節|名]] [b](../新.md#節) `[[a]]`\n"_s);
+        QTRY_COMPARE(read(u".trash/gone.md"_s), u"# gone\n[[新]] [[新#節|名]] [b](../新.md#節) `[[a]]`\n"_s);
         QVERIFY(notes().withUnsavedProblem().isEmpty());
 
         // Once more, before anybody can have read those notes again; and somebody leaves at once.
