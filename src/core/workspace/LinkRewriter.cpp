@@ -421,6 +421,10 @@ void LinkRewriter::settle(DocumentSession &session, const std::shared_ptr<Run> &
         save(session, *run);
         return;
     }
+    if (ownsItsFile(session) && showsMoreThanItsFile(session)) {
+        session.reloadIfChangedOnDisk(); // the file has followed; written from here, it would get a title
+        return;
+    }
     // The file may have been made meanwhile, too, from a text that hadn't followed.
     const auto left = [run, file, open = run->open.value(file)](const QString &text) {
         return text == open.text ? open.followed : run->links.followed(text, file, MovedLinks::Follow::DeadLinks);
