@@ -60,6 +60,7 @@ struct FileJobs::Running {
     bool flipsStep = false;
     enum class State { Waiting, Saving, Moving, Ended } state = State::Waiting;
     Outcome outcome = {}; ///< the queue's until it is done
+    bool isFolder = false; ///< what moved last
     std::shared_ptr<MoveRecord> record = {};
     LinkRewriter::Turn turn = {};
 };
@@ -134,6 +135,7 @@ void FileJobs::filesAreSaved(const std::shared_ptr<Running> &job)
         job->outcome = job->job.work(job->job.items, announce);
         job->outcome.add({}, unsaved);
         job->record = record;
+        job->isFolder = !job->outcome.moved.isEmpty() && QFileInfo(job->outcome.moved.last().to).isDir();
     };
     m_queue.async(work, this, [this, job] { end(job); });
 }
@@ -165,7 +167,7 @@ void FileJobs::tellEverybody(const Running &job)
     const Moved last = moved.last();
     if (!job.job.leaves) {
         m_workspace.moved(moved, job.record, job.job.title);
-        if (folderOf(last.from) != folderOf(last.to) && QFileInfo(last.to).isDir())
+        if (folderOf(last.from) != folderOf(last.to) && job.isFolder)
             emit folderMoved(last.to);
         return;
     }
@@ -180,12 +182,18 @@ void FileJobs::tellEverybody(const Running &job)
         return;
     m_workspace.pins().set(pinned, true);
     const bool isAttachment = AttachmentFolders::contain(AttachmentFolders::withTrashed(m_workspace.root()), last.to);
-    if (NotePaths::isNote(last.to) && QFileInfo(last.to).isFile() && !isAttachment)
+    if (NotePaths::isNote(last.to) && !job.isFolder && !isAttachment)
         m_workspace.openNotes().open(last.to);
 }
 
 void FileJobs::moved(const QList<Moved> &items)
 {
+    for (const auto &job : std::as_const(m_jobs)) {
+        if (job->state != Running::State::Waiting)
+            continue;
+        for (QString &item : job->job.items) // a new note may get the name that its title asks for just now
+            item = movedWith(items, item);
+    }
     const bool isUnderWay = !m_jobs.isEmpty() && m_jobs.first()->state == Running::State::Moving;
     if (!m_latest || isUnderWay)
         return; // then the queue reads the step

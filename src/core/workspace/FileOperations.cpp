@@ -68,6 +68,9 @@ void FileOperations::finish()
     m_queue.wait(); // for titles
 }
 
+/// A slow drive isn't asked about the notes that everybody knows.
+bool FileOperations::isFolder(const QString &item) const { return !m_workspace.library().note(item) && QFileInfo(item).isDir(); }
+
 // Moving and renaming.
 
 void FileOperations::move(const QStringList &items, const QString &folder)
@@ -80,7 +83,7 @@ void FileOperations::move(const QStringList &items, const QString &folder)
             continue;
         if (root.isEmpty() || !NotePaths::isWithin(item, root))
             outside.append(item);
-        else if (QFileInfo(item).isDir() ? !mirrors().both().contains(item) && fileName(item) != u"_Attachments" : NotePaths::isNote(item))
+        else if (isFolder(item) ? !mirrors().both().contains(item) && fileName(item) != u"_Attachments" : NotePaths::isNote(item))
             inside.append(item);
     }
     if (!outside.isEmpty() && importItems)
@@ -93,7 +96,7 @@ void FileOperations::move(const QStringList &items, const QString &folder)
             outcome.addItem(item, FileMover::move(item, folder + u'/' + fileName(item), NameTaken::Number, announce));
         return outcome;
     };
-    const QString failure = QFileInfo(inside.first()).isDir() ? u"フォルダを移動できませんでした"_s : u"メモを移動できませんでした"_s;
+    const QString failure = isFolder(inside.first()) ? u"フォルダを移動できませんでした"_s : u"メモを移動できませんでした"_s;
     m_jobs.start({.items = inside, .work = work, .failure = failure, .undoName = u"移動"_s});
 }
 
@@ -111,7 +114,7 @@ void FileOperations::offerUndoOfImport(const QStringList &items)
 void FileOperations::rename(const QString &item, const QString &name, const QString &title, Undo undo)
 {
     const QFileInfo info(item);
-    const bool isFolder = info.isDir();
+    const bool isFolder = this->isFolder(item);
     const QString extension = isFolder || info.suffix().isEmpty() ? QString() : u'.' + info.suffix();
     const QString target = folderOf(item) + u'/' + name + extension;
     if (target == item)

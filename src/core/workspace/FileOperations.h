@@ -70,6 +70,7 @@ signals:
     void folderMoved(const QString &folder);
 
 private:
+    bool isFolder(const QString &item) const;
     /// Moves items to the same place below another folder, where they are no open notes.
     void relocate(const QStringList &items, const QString &base, const QString &failure, const QString &name,
                   std::function<void()> whenClosed = {});

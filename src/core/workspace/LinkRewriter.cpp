@@ -75,6 +75,7 @@ struct LinkRewriter::OpenText {
     QString text;
     MovedLinks::Follow left = MovedLinks::Follow::AllLinks;
     std::optional<QString> followed = {};
+    bool isLeft = false; ///< its links should follow, and can't
 };
 
 struct LinkRewriter::Run {
@@ -97,6 +98,7 @@ struct LinkRewriter::Run {
             if (isResumed && text->left == MovedLinks::Follow::AllLinks)
                 text->left = linksLeft(text.key(), *record);
             text->followed = links.followed(text->text, text.key(), text->left);
+            text->isLeft = links.leave(text->text, text.key());
         }
     }
 };
@@ -310,13 +312,14 @@ void LinkRewriter::start(const std::shared_ptr<Run> &run)
         if (ownsItsFile(*session) && showsMoreThanItsFile(*session))
             continue;
         const QString file = session->file();
-        const auto change = [links = run->links, file, open = run->open.value(file)](const QString &text) {
+        const OpenText open = run->open.value(file);
+        const auto change = [links = run->links, file, open](const QString &text) {
             return text == open.text ? open.followed : links.followed(text, file, open.left);
         };
         run->known.append(session);
         if (ownsItsFile(*session)) {
             run->ownedFiles.insert(file);
-            if (run->links.leave(session->text(), file))
+            if (open.isLeft)
                 run->left.append(file);
             this->change(*session, change, run);
         } else {

@@ -1,9 +1,11 @@
 #include "core/workspace/RecentFolders.h"
 
+#include "base/Answer.h"
 #include "base/AppSettings.h"
 #include "base/ToolModes.h"
 
 #include <QFileInfo>
+#include <QThreadPool>
 
 using namespace Qt::StringLiterals;
 
@@ -11,6 +13,16 @@ namespace {
 
 constexpr qsizetype keptFolders = 20;
 constexpr qsizetype offeredFolders = 10;
+
+/// One on a silent drive is offered as if it were.
+bool isThere(const QString &folder)
+{
+    static auto &threads = *new QThreadPool; // never destroyed: nobody waits for such a drive when the program ends
+    const auto answer = std::make_shared<bool>(true);
+    Answer([](auto work) { threads.start(std::move(work)); }, [folder] { return QFileInfo::exists(folder); }, qApp,
+           [answer](bool isThere) { *answer = isThere; }).isThere();
+    return *answer;
+}
 
 } // namespace
 
@@ -30,7 +42,7 @@ QStringList RecentFolders::offered(const QString &open)
 {
     QStringList folders;
     for (const QString &folder : AppSettings::recentFolders.value()) {
-        if (folders.size() < offeredFolders && folder != open && QFileInfo::exists(folder))
+        if (folders.size() < offeredFolders && folder != open && isThere(folder))
             folders.append(folder);
     }
     return folders;

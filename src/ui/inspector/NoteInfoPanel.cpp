@@ -1,5 +1,6 @@
 #include "ui/inspector/NoteInfoPanel.h"
 
+#include "base/Answer.h"
 #include "base/FileDates.h"
 #include "base/InterfaceText.h"
 #include "core/session/DocumentSession.h"
@@ -76,6 +77,12 @@ void NoteInfoPanel::setNote(DocumentSession *session, const QString &folder)
     }
 }
 
+struct NoteInfoPanel::OnDisk {
+    QString path;
+    std::optional<FileDates::Dates> dates;
+    qint64 size = 0;
+};
+
 void NoteInfoPanel::update()
 {
     const TextStats &stats = m_session->outline().stats();
@@ -85,10 +92,21 @@ void NoteInfoPanel::update()
     m_minutes.tell(minutes ? interfaceText(u"約 %1 分").arg(*minutes) : QString());
 
     const QString file = m_session->file();
-    const std::optional<FileDates::Dates> dates = FileDates::of(file);
-    const std::optional<FileTime> &known = m_session->known().modified;
-    tellDate(m_created, dates ? std::optional(dates->created) : std::nullopt);
-    tellDate(m_modified, known || !dates ? known : dates->modified);
-    m_size.tell(dates ? bytesText(QFileInfo(file).size()) : QString());
     m_file->setText(QFileInfo(file).fileName());
+    static SerialQueue queue(u"NoteInfo"_s); // no panel that goes waits for a silent drive
+    const auto start = [this](auto work) {
+        m_look.cancel(); // unless it has begun
+        m_look = queue.async(std::move(work));
+    };
+    Answer(start, [file] { return OnDisk{file, FileDates::of(file), QFileInfo(file).size()}; }, this, [this](const OnDisk &file) { tell(file); }).isThere();
+}
+
+void NoteInfoPanel::tell(const OnDisk &file)
+{
+    if (!m_session || m_session->file() != file.path)
+        return;
+    const std::optional<FileTime> &known = m_session->known().modified;
+    tellDate(m_created, file.dates ? std::optional(file.dates->created) : std::nullopt);
+    tellDate(m_modified, known || !file.dates ? known : file.dates->modified);
+    m_size.tell(file.dates ? bytesText(file.size) : QString());
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/SerialQueue.h"
 #include "ui/inspector/FactPanel.h"
 
 #include <QPointer>
@@ -23,9 +24,12 @@ public:
 private:
     void addFile();
     void update();
+    struct OnDisk;
+    void tell(const OnDisk &file);
 
     QPointer<DocumentSession> m_session;
     Row m_characters, m_words, m_minutes, m_created, m_modified, m_size;
     QLabel *m_file;
     QLabel *m_folder;
+    SerialQueue::Work m_look;
 };

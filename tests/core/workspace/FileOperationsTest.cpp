@@ -435,6 +435,19 @@ private slots:
         QCOMPARE(read(u"a.md"_s), u"[[e]]"_s);
     }
 
+    void whatIsJustBeingNamedCanBeArchived()
+    {
+        open({{u"a.md"_s, "# a\n"}});
+        notes().open(path(u"a.md"_s));
+        DocumentSession *const a = notes().active();
+        connect(a, &DocumentSession::saved, this, [this, a] { operations().archive({a->file()}); });
+        m_editor->setText(u"# b\n"_s);
+        m_editor->moveCaret(4);
+        finish();
+        QTRY_COMPARE(files(), u"_Archive/b.md"_s);
+        QCOMPARE(m_user.asked, QStringList());
+    }
+
     void notesInAnUnknownEncodingAreLeftAndNamed()
     {
         const QByteArray polish = "# Za\xBF\xF3\xB3w\n[c](c.md)\n";
