@@ -71,6 +71,13 @@ QList<CodeColors::Run> CodeColors::runs(qsizetype line) const
     return lines ? colored(*lines).lines[line - lines->first] : QList<Run>();
 }
 
+/// How far before these lines something begins that colours them, too.
+qsizetype CodeColors::reachInto(LineSpan lines) const
+{
+    const auto block = m_lines.structure().codeBlockLines(lines.first);
+    return lines.first > block->first ? colored({lines.first - mostLines, lines.first - 1}).behind : 0;
+}
+
 bool CodeColors::isCurrent(const Block &block, LineSpan lines) const
 {
     const DocumentStructure &structure = m_lines.structure();
@@ -81,23 +88,20 @@ bool CodeColors::isCurrent(const Block &block, LineSpan lines) const
 const CodeColors::Block &CodeColors::colored(LineSpan lines) const
 {
     const qsizetype start = m_lines.lines()[lines.first].start;
-    const auto known = std::find_if(m_blocks.begin(), m_blocks.end(), [start](const Block &block) { return block.range.location == start; });
-    if (known != m_blocks.end()) {
-        std::rotate(known, known + 1, m_blocks.end());
-        if (!isCurrent(m_blocks.last(), lines))
-            m_blocks.last() = color(lines);
-        return m_blocks.last();
-    }
+    const auto known = std::ranges::find(m_blocks, start, [](const Block &block) { return block.range.location; });
+    // To colour one part may bring up others, and move those that are here.
+    Block block = known != m_blocks.end() && isCurrent(*known, lines) ? *known : color(lines);
+    m_blocks.removeIf([start](const Block &old) { return old.range.location == start; });
     if (m_blocks.size() == mostBlocks)
         m_blocks.removeFirst();
-    m_blocks.append(color(lines));
+    m_blocks.append(std::move(block));
     return m_blocks.last();
 }
 
 CodeColors::Block CodeColors::color(LineSpan span) const
 {
     const DocumentStructure &structure = m_lines.structure();
-    Block block{range(span), structure.codeLanguage(*structure.lines[span.first].codeBlock), {}, {}};
+    Block block{range(span), structure.codeLanguage(*structure.lines[span.first].codeBlock), {}, {}, reachInto(span), 0};
     std::optional<TextRange> code;
     const auto isCode = [](const StructureLine &line) { return line.kind.type == StructureLineKind::Code; };
     for (qsizetype i = span.first; i <= span.last; ++i) {
@@ -105,7 +109,12 @@ CodeColors::Block CodeColors::color(LineSpan span) const
         if (isCode(line))
             code = code ? code->united(line.contentRange()) : line.contentRange();
     }
-    LineCutter cutter(code ? CodeTokenizer::tokens(m_store.view(*code), block.language) : QList<CodeTokenizer::Token>());
+    if (code)
+        code = TextRange::between(code->location - block.before, code->end());
+    const auto tokens = code ? CodeTokenizer::tokens(m_store.view(*code), block.language) : QList<CodeTokenizer::Token>();
+    if (!tokens.isEmpty() && tokens.last().range.end() == code->length)
+        block.behind = block.range.end() - code->location - tokens.last().range.location;
+    LineCutter cutter(tokens);
     for (qsizetype i = span.first; i <= span.last; ++i) {
         const StructureLine &line = structure.lines[i];
         block.lines.append(isCode(line) ? cutter.cut(line.contentRange().shifted(-code->location)) : QList<Run>());
@@ -116,13 +125,15 @@ CodeColors::Block CodeColors::color(LineSpan span) const
 
 QList<TextRange> CodeColors::textEdited(const TextEdit &edit)
 {
-    QList<Block> touched;
-    for (Block &old : std::exchange(m_blocks, {})) {
+    QList<Block> touched, known = std::exchange(m_blocks, {});
+    std::ranges::sort(known, {}, [](const Block &block) { return block.range.location; }); // each depends on the one before it
+    for (Block &old : known) {
         const bool isTouched = edit.changesText && edit.oldRange().location <= old.range.end() && edit.oldRange().end() >= old.range.location;
         Block moved = old;
         moved.range.location = edit.moved(old.range.location);
         const auto lines = isTouched ? std::nullopt : coloredTogether(m_lines.lineIndex(moved.range.location));
-        if (lines && isCurrent(moved, *lines))
+        const bool isBehindTouched = !touched.isEmpty() && edit.moved(touched.last().range.end()) == moved.range.location;
+        if (lines && isCurrent(moved, *lines) && (!isBehindTouched || moved.before == reachInto(*lines)))
             m_blocks.append(std::move(moved));
         else
             touched.append(std::move(old));

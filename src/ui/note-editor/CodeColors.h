@@ -28,10 +28,14 @@ private:
         QString language;
         QList<QList<Run>> lines;
         QList<qsizetype> starts; ///< of the lines, from the block's start
+        // A string or a comment may go on over the edge of a part.
+        qsizetype before = 0; ///< how far before the part the one begins that reaches into it
+        qsizetype behind = 0; ///< how far before the next part the last one begins
     };
 
     std::optional<LineSpan> coloredTogether(qsizetype line) const;
     TextRange range(LineSpan lines) const;
+    qsizetype reachInto(LineSpan lines) const;
     bool isCurrent(const Block &block, LineSpan lines) const;
     const Block &colored(LineSpan lines) const;
     Block color(LineSpan lines) const;

@@ -175,6 +175,18 @@ private slots:
         QCOMPARE(colored, (QStringList{u"4 a"_s, u"3 b"_s, u"2 \"c\""_s, u"4 a"_s}));
     }
 
+    void longCommentsKeepTheirColour()
+    {
+        Writing note(u"```c\n/*\n"_s + u"if x\n"_s.repeated(2500) + u"*/\n```"_s);
+        const auto runs = [&note](qsizetype line) { return note.editor.context().codeColors.runs(line); };
+        const QList<CodeColors::Run> comment{{{0, 4}, 0}}, keyword{{{0, 2}, 1}};
+        QCOMPARE(runs(2200), comment);
+        QCOMPARE(runs(1200), comment);
+        note.replace({5, 2}, {});
+        QCOMPARE(runs(2200), keyword);
+        QCOMPARE(runs(1200), keyword);
+    }
+
     /// However a text came about, it looks as if it had been opened like that.
     void nothingOldStaysInThePicture()
     {
