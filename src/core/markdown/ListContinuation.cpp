@@ -81,6 +81,19 @@ std::optional<Match> match(QStringView line)
     return {};
 }
 
+std::optional<QString> retyped(QStringView line, QStringView above)
+{
+    const auto item = match(above);
+    if (!item || item->isQuote || !line.startsWith(item->nextPrefix))
+        return {};
+    const QStringView typed = line.sliced(item->nextPrefix.size()), indent = Trim::leadingSpacesAndTabs(line);
+    const QStringView sign = line.sliced(indent.size(), 1);
+    if (item->ordered)
+        return ordered().firstMatch(QString(typed % u' ')) ? std::optional(item->nextPrefix) : std::nullopt;
+    // What follows may be a box, ticked or not.
+    return typed == sign ? std::optional(QString(indent % sign % u' ')) : std::nullopt;
+}
+
 Split split(QStringView line)
 {
     for (const Pattern *pattern : {&task(), &bullet(), &ordered()}) {

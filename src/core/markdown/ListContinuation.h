@@ -33,6 +33,9 @@ inline constexpr int largestNumber = 999'999'999;
 /// The marker that `line` (without its terminator) starts with.
 std::optional<Match> match(QStringView line);
 
+/// What a line becomes whose marker was typed once more behind the one that Return has put there. `above`: the line before it.
+std::optional<QString> retyped(QStringView line, QStringView above);
+
 struct Split {
     QStringView indent;
     QStringView body;

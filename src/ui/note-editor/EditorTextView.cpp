@@ -5,6 +5,7 @@
 #include "core/markdown/CodeBlocks.h"
 #include "core/markdown/FootnoteEditing.h"
 #include "core/markdown/InlineMarks.h"
+#include "core/markdown/ListContinuation.h"
 #include "core/markdown/TableCellText.h"
 #include "ui/writing/BlockInsertion.h"
 #include "ui/note-editor/CopyRules.h"
@@ -338,6 +339,18 @@ bool EditorTextView::repeatsTitleMarker(qsizetype place) const
     return context().lines.isTitle(line) && place == SelectionRules::textStart(context(), line) + 1 && text()[place - 1] == u'#';
 }
 
+/// The same for the items of a list, which go on by themselves. Whether that was it.
+bool EditorTextView::repeatsItemMarker()
+{
+    const qsizetype place = selectedRange().location, index = context().lines.lineIndex(place);
+    const StructureLine line = context().lines.lines()[index];
+    const auto above = context().lines.lineBeside(index, -1);
+    if (!line.kind.isListItem() || place != line.contentEnd() || !above)
+        return false;
+    const auto item = ListContinuation::retyped(store().view(line.contentRange()), store().view(above->contentRange()));
+    return item && changeText(line.contentRange(), *item, TextRange{line.start + item->size(), 0});
+}
+
 void EditorTextView::insertText(const QString &text, std::optional<TextRange> replacementRange)
 {
     const qsizetype place = markedRange().value_or(replacementRange.value_or(selectedRange())).location;
@@ -345,6 +358,8 @@ void EditorTextView::insertText(const QString &text, std::optional<TextRange> re
         changeText({place - 1, 1}, {}, TextRange{place - 1, 0});
         return;
     }
+    if (text == u" " && !replacementRange && selectedRange().isEmpty() && !hasMarkedText() && repeatsItemMarker())
+        return;
     const auto typing = blocks().typing();
     const QChar first = text.isEmpty() ? QChar() : text.front();
     const bool isWord = !text.isEmpty() && first != u'\n' && first != u' ' && first != u'\t';

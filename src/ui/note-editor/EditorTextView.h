@@ -76,6 +76,7 @@ private:
     bool needsSpace(qsizetype place, const QString &typed) const;
     bool repeatsTitleMarker(qsizetype place) const;
     bool hasFootnotes() const { return context().manner.dialect != Dialect::Classic; }
+    bool repeatsItemMarker();
     void addMissingFootnote();
     void giveUpComposing();
 
