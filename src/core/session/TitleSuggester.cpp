@@ -77,8 +77,11 @@ std::optional<QString> TitleSuggester::clean(QStringView title)
     if (line == lines.end())
         return {};
     QString text = FileNamer::sanitize(withoutQuotes(removing(label, Trim::blanksAndNewlines(*line).toString())));
-    if (Characters::count(text) > longestTitle)
-        text = Trim::blanks(Characters::prefix(text, longestTitle)).toString();
+    if (Characters::count(text) > longestTitle) {
+        const qsizetype end = Characters::prefix(text, longestTitle).size();
+        const TextRange word = Words::range(text, end);
+        text = Trim::blanks(QStringView(text).first(word.location > 0 && word.location < end ? word.location : end)).toString();
+    }
     while (!text.isEmpty() && u"。.、,：:"_s.contains(text.back()))
         text.chop(1);
     return text.isEmpty() || FileNamer::isUntitled(text) ? std::nullopt : std::optional(text);
