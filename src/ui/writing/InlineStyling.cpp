@@ -144,10 +144,9 @@ private:
 
     void code()
     {
-        const int size = m_style.code.pixelSize();
-        const QFont font = m_base.pixelSize() > m_style.bodySize
-            ? Fonts::font(Fonts::Face::Mono, std::round(size * m_base.pixelSize() / m_style.bodySize))
-            : m_style.code;
+        QFont font = m_style.code;
+        if (m_base.pixelSize() > m_style.bodySize)
+            font.setPixelSize(int(std::round(font.pixelSize() * m_base.pixelSize() / m_style.bodySize)));
         change(m_content, [&](CharStyle &style) {
             style.font = font;
             style.color = m_style.inlineCodeText;
