@@ -88,8 +88,11 @@ std::optional<SelectedLine> selectedPart(TextRange selection, TextRange body, QS
     if (!body.intersects(selection))
         return {};
     const QStringView bodyText = text.sliced(body.location, body.length);
-    const TextRange relative = widened(body.intersection(selection).shifted(-body.location), bodyText, !codeMode);
+    const TextRange chosen = body.intersection(selection).shifted(-body.location);
     SelectedLine line{body, bodyText.toString(), codeMode ? InlineLine::code(bodyText) : InlineLine::emphasis(bodyText, allowUnderscore)};
+    // What is code already can be a part of an address, and be taken off again.
+    const bool isCode = codeMode && std::ranges::any_of(line.content.spans, [chosen](TextRange span) { return span.contains(chosen); });
+    const TextRange relative = isCode ? chosen : widened(chosen, bodyText, !codeMode);
 
     const auto &units = line.content.units;
     const auto index = [&units](qsizetype offset) {
