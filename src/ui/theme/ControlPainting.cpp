@@ -181,10 +181,12 @@ void ControlPainting::menuItem(QPainter &painter, const QStyleOptionMenuItem &op
     QRect rest = row.adjusted(menuPadding, 0, -menuPadding, 0);
     if (hasMarks(option)) {
         const QRect place = QStyle::visualRect(option.direction, option.rect, QRect(rest.left(), rest.center().y() - 7, 16, 16));
-        if (option.checked)
-            checkMark(painter, place, ink);
-        else
+        // With an icon of its own, it is ticked at the other side.
+        const bool hasIcon = !option.icon.isNull();
+        if (hasIcon)
             option.icon.paint(&painter, place, Qt::AlignCenter, isEnabled ? QIcon::Normal : QIcon::Disabled);
+        if (option.checked)
+            checkMark(painter, hasIcon ? QStyle::visualRect(option.direction, option.rect, QRect(rest.right() - 15, rest.center().y() - 7, 16, 16)) : place, ink);
         rest.setLeft(rest.left() + menuMarkWidth);
     }
 
