@@ -1,5 +1,7 @@
 #include "core/markdown/WebAddress.h"
 
+#include "base/Pattern.h"
+
 #include <QUrl>
 
 #include <algorithm>
@@ -12,6 +14,12 @@ bool WebAddress::isWeb(QStringView text)
         return false;
     const QUrl url(text.toString());
     return (url.scheme() == u"http" || url.scheme() == u"https") && !url.host().isEmpty();
+}
+
+QString WebAddress::withScheme(const QString &text)
+{
+    static const Pattern host(uR"(^(?:www\.|(?=[^/]+/))(?:[\p{L}\p{N}-]+\.)+\p{L}{2,}(?::\d+)?(?:/\S*)?$)"_s);
+    return host.occursIn(text) ? u"https://"_s + text : text;
 }
 
 QString WebAddress::linkTarget(const QString &address)

@@ -1,6 +1,7 @@
 #include "ui/writing/LinkCommands.h"
 
 #include "base/InterfaceText.h"
+#include "core/markdown/LinkPath.h"
 #include "core/markdown/WebAddress.h"
 #include "ui/commands/CopiedData.h"
 #include "ui/writing/LinkFollowing.h"
@@ -48,8 +49,8 @@ void LinkCommands::editSelected()
     const auto [selection, selected] = m_host.piece(surface.selectedRange());
     if (const auto link = WebLinks::around(selection, surface.text(), m_host.structure()); link && link->form != Form::Card)
         edit(link->range, link->label, link->address);
-    else if (WebAddress::isWeb(selected))
-        edit(selection, {}, selected);
+    else if (const QString address = WebAddress::withScheme(selected); WebAddress::isWeb(address))
+        edit(selection, address == selected ? QString() : selected, address);
     else
         edit(selection, WebLinks::label(selected), {});
 }
@@ -106,8 +107,11 @@ void LinkCommands::addMenuItems(QMenu &menu, QPointF point)
         addItemsFor(items, selected);
     else if (const auto link = linkAt(point); link || !selected.isEmpty())
         addItemsFor(items, link.value_or(selected.value(0)));
-    else if (const auto span = LinkFollowing::linkBeside(m_host, point))
+    else if (const auto span = LinkFollowing::linkBeside(m_host, point)) {
         addItem(items, interfaceText(u"リンクを開く"), span->range, [this, span = *span] { LinkFollowing::follow(m_host, span); });
+        if (const QString target = span->target.value_or(QString()); LinkPath::hasScheme(target))
+            addItem(items, interfaceText(u"リンクをコピー"), span->range, [target] { copyText(target); });
+    }
     if (items.isEmpty())
         return;
     QAction *first = menu.actions().value(0);

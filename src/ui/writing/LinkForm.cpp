@@ -2,6 +2,7 @@
 
 #include "base/InterfaceText.h"
 #include "core/markdown/LinkEditing.h"
+#include "core/markdown/WebAddress.h"
 #include "ui/theme/ControlPainting.h"
 #include "ui/theme/Palette.h"
 #include "ui/writing/TabRound.h"
@@ -21,6 +22,7 @@ LinkForm::LinkForm(QWidget *window, const QString &label, const QString &address
     , m_address(new QLineEdit(address))
     , m_cancel(new QPushButton(interfaceText(u"キャンセル")))
     , m_apply(new QPushButton(interfaceText(u"適用")))
+    , m_before(address)
     , m_original(original)
 {
     m_label->setPlaceholderText(interfaceText(u"リンクの表示名"));
@@ -76,7 +78,12 @@ void LinkForm::close()
     deleteLater();
 }
 
-std::optional<QString> LinkForm::link() const { return LinkEditing::linkMarkdown(m_label->text(), m_address->text(), m_original); }
+std::optional<QString> LinkForm::link() const
+{
+    const QString address = m_address->text().trimmed();
+    // What was there already may lead to a folder with such a name.
+    return LinkEditing::linkMarkdown(m_label->text(), address == m_before ? address : WebAddress::withScheme(address), m_original);
+}
 
 void LinkForm::apply()
 {
