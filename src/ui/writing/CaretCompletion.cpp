@@ -4,6 +4,7 @@
 #include "ui/text/TextSurface.h"
 #include "ui/theme/SuggestionPanel.h"
 
+#include <QFileInfo>
 #include <QKeyEvent>
 
 #include <algorithm>
@@ -110,7 +111,15 @@ QStringList CaretCompletion::candidates(const Completion &completion)
     if (completion.kind == Kind::CodeLanguage)
         return CodeLanguages::candidates(typed.toString(), false);
     const CompletionNames &names = namesFor(completion).all;
-    return completion.kind == Kind::Tag ? names.tagsMatching(typed) : names.matching(typed);
+    if (completion.kind == Kind::Tag)
+        return names.tagsMatching(typed);
+    QStringList found = names.matching(typed);
+    // Hardly anybody links a note to itself.
+    const auto &attachments = m_host.surroundings().sources->attachments;
+    const QString own = completion.kind == Kind::WikiLink && attachments ? QFileInfo(attachments().note).completeBaseName() : QString();
+    if (const qsizetype place = found.indexOf(own); place >= 0)
+        found.move(place, found.size() - 1);
+    return found;
 }
 
 // The list
