@@ -103,6 +103,10 @@ DocumentSession::DocumentSession(const QString &file, bool showsFileNameTitle, c
         emit savingChanged();
     });
     connect(&m_title, &NoteTitle::committed, this, &DocumentSession::titleCommitted);
+    connect(&m_outline, &NoteOutline::notFound, this, [this](const QString &heading) {
+        if (m_requests.tell)
+            m_requests.tell(NoteOutline::missing(heading));
+    });
 }
 
 DocumentSession::~DocumentSession()

@@ -21,6 +21,8 @@ struct EditorRequests {
     std::function<void(const QUrl &address)> openAddress;
     /// Shows a file that is no note.
     std::function<void(const QString &file)> previewFile;
+    /// Says something in a window of its own.
+    std::function<void(const QString &message)> tell;
     /// Says that a file or a picture couldn't be put into the note.
     std::function<void(const FileError &error)> tellNotAttached;
 };

@@ -1,6 +1,7 @@
 #include "core/session/NoteOutline.h"
 
 #include "base/Answer.h"
+#include "base/InterfaceText.h"
 #include "base/Threads.h"
 #include "core/markdown/TitleLine.h"
 #include "core/session/NoteEditorHandle.h"
@@ -153,6 +154,8 @@ void NoteOutline::reveal(const QString &name)
     revealPending();
 }
 
+QString NoteOutline::missing(QStringView heading) { return interfaceText(u"「%1」という見出しは見つかりません").arg(heading); }
+
 void NoteOutline::editorMovedToWindow()
 {
     revealPending();
@@ -165,7 +168,7 @@ void NoteOutline::revealPending()
     const QString name = *std::exchange(m_pendingHeading, std::nullopt);
     const auto item = MarkdownText::headingNamed(name, m_items);
     if (!item)
-        return;
+        return emit notFound(name);
     // The editor may still be taking its place in the window.
     QTimer::singleShot(0, this, [this, range = item->range] { m_editor->revealText(range); });
 }

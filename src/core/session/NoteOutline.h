@@ -35,6 +35,8 @@ public:
 
     /// Scrolls to the heading with this name as soon as the editor is seen.
     void reveal(const QString &name);
+    /// What to say where there is none with a name.
+    static QString missing(QStringView heading);
 
     // From the session.
     void setEditor(NoteEditorHandle &editor);
@@ -50,6 +52,7 @@ signals:
     void foldedHeadingsChanged();
     void currentHeadingChanged();
     void statsChanged();
+    void notFound(const QString &heading);
 
 private:
     struct Analysis;

@@ -166,6 +166,9 @@ Workspace &Application::restoredWorkspace()
         const bool isFound = OCRStore::shared().texts().matches(QFileInfo(file).fileName(), terms);
         AttachmentPreview::show(file, isFound ? terms : QStringList());
     };
+    notes.requests.tell = [](const QString &message) {
+        WindowQuestions(QApplication::activeWindow()).ask({.message = message, .buttons = {interfaceText(u"OK")}}, [](int) {});
+    };
     notes.requests.tellNotAttached = [this](const FileError &error) { m_questions.tell(u"取り込めませんでした"_s, error); };
     m_workspace.restore();
     return m_workspace;

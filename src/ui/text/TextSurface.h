@@ -118,6 +118,8 @@ public:
     QRectF visiblePart() const;
     /// The scroll area that this is the content of.
     TextScrollArea *scrollArea() const;
+    /// The caret stays where it is.
+    void scrollByPage(bool up);
     /// Where a range is seen: each visual line of it, or whatever shows it instead.
     virtual QList<QRectF> textRects(TextRange range) const;
     virtual void scrollRangeToVisible(TextRange range);
@@ -213,6 +215,7 @@ protected:
     bool event(QEvent *event) override;
     bool focusNextPrevChild(bool) override { return false; } // Tab is a command here
     void keyPressEvent(QKeyEvent *event) override;
+    void keyReleaseEvent(QKeyEvent *event) override;
     void inputMethodEvent(QInputMethodEvent *event) override;
     void focusInEvent(QFocusEvent *event) override;
     void focusOutEvent(QFocusEvent *event) override;

@@ -78,8 +78,18 @@ bool TextSurface::event(QEvent *event)
     return QWidget::event(event);
 }
 
+/// What the mouse is over may mean something else with another key held.
+void TextSurface::keyReleaseEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Control && underMouse())
+        hover(mapFromGlobal(QPointF(QCursor::pos())));
+    QWidget::keyReleaseEvent(event);
+}
+
 void TextSurface::keyPressEvent(QKeyEvent *event)
 {
+    if (event->key() == Qt::Key_Control && underMouse())
+        hover(mapFromGlobal(QPointF(QCursor::pos())));
     ignoresRepeats &= HeldKeys::isRepeat();
     if (ignoresRepeats)
         return;

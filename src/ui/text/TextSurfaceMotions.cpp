@@ -170,6 +170,12 @@ void TextSurface::movePage(bool up, bool extends)
     m_goalX = x;
 }
 
+void TextSurface::scrollByPage(bool up)
+{
+    if (const TextScrollArea *area = scrollArea())
+        area->verticalScrollBar()->triggerAction(up ? QAbstractSlider::SliderPageStepSub : QAbstractSlider::SliderPageStepAdd);
+}
+
 void TextSurface::selectAll() { setSelectedRange({0, m_store.length()}); }
 
 // Deletions

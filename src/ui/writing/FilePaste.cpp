@@ -51,10 +51,9 @@ struct FilePaste::Import {
     bool isCopied = false; ///< What was copied may be looked at.
 };
 
-bool FilePaste::canPaste(const QMimeData &data) const
-{
-    return m_host.surroundings().sources->attachments && (!localFiles(data).isEmpty() || isPicture(data));
-}
+bool FilePaste::bringsFiles(const QMimeData &data) { return !localFiles(data).isEmpty() || isPicture(data); }
+
+bool FilePaste::canPaste(const QMimeData &data) const { return m_host.surroundings().sources->attachments && bringsFiles(data); }
 
 std::optional<QString> FilePaste::pasted(const QMimeData &data, bool)
 {

@@ -16,6 +16,9 @@ public:
     {
     }
 
+    /// Whether it is about files or a picture, and no text.
+    static bool bringsFiles(const QMimeData &data);
+
     bool performCommand(Command command) override;
     std::optional<CommandState> commandState(Command command) const override;
     bool canPaste(const QMimeData &data) const override;

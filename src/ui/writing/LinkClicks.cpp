@@ -33,5 +33,5 @@ std::function<void()> LinkClicks::clickAction(const Click &click)
 
 std::optional<Qt::CursorShape> LinkClicks::cursorAt(QPointF point)
 {
-    return clickAction({point, 1, QGuiApplication::keyboardModifiers()}) ? std::optional(Qt::PointingHandCursor) : std::nullopt;
+    return clickAction({point, 1, QGuiApplication::queryKeyboardModifiers()}) ? std::optional(Qt::PointingHandCursor) : std::nullopt;
 }

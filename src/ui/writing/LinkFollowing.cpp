@@ -4,6 +4,7 @@
 #include "core/markdown/LinkPath.h"
 #include "core/markdown/MarkdownText.h"
 #include "core/notes/EmbeddedFile.h"
+#include "core/session/NoteOutline.h"
 #include "ui/text/TextSurface.h"
 
 #include <QFileInfo>
@@ -32,6 +33,8 @@ void goToHeading(EditorHost &host, QStringView name)
 {
     if (const auto heading = MarkdownText::headingNamed(name, MarkdownText::outline(host.surface().text())))
         goTo(host, heading->range.end());
+    else
+        request(host.surroundings().requests->tell, NoteOutline::missing(name));
 }
 
 /// What stands behind the "#".

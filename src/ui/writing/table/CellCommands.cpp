@@ -1,5 +1,6 @@
 #include "ui/writing/table/CellCommands.h"
 
+#include "base/InterfaceText.h"
 #include "ui/writing/EditingCommands.h"
 #include "ui/writing/table/CellSurface.h"
 #include "ui/writing/table/TableCommands.h"
@@ -69,9 +70,21 @@ bool CellCommands::goes(Command command)
         cell.row > 0 ? m_editor.goTo({cell.row - 1, cell.column}, Caret::End) : void();
     else if (command == Command::cancelOperation)
         m_editor.leave(true);
+    else if (command == Command::pageDown || command == Command::pageUp)
+        m_editor.turnPage(command == Command::pageUp);
     else
         return false;
     return true;
+}
+
+/// Those have lines of their own.
+std::optional<QString> CellCommands::pasted(const QMimeData &data, bool)
+{
+    if (!FilePaste::bringsFiles(data))
+        return {};
+    if (const auto &tell = m_cell.surroundings().requests->tell)
+        tell(interfaceText(u"表のセルには、画像やファイルを入れられません"));
+    return QString();
 }
 
 /// Arrows go over the edge of the cell.

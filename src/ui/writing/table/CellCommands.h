@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ui/text/TextTool.h"
+#include "ui/writing/FilePaste.h"
 
 class CellSurface;
 class TableEditor;
@@ -13,6 +14,8 @@ public:
 
     bool performCommand(Command command) override;
     std::optional<CommandState> commandState(Command command) const override;
+    bool canPaste(const QMimeData &data) const override { return FilePaste::bringsFiles(data); }
+    std::optional<QString> pasted(const QMimeData &data, bool asPlainText) override;
     void textChanged() override;
     void focusChanged() override;
 

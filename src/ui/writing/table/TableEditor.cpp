@@ -198,6 +198,8 @@ void TableEditor::selectTable()
         goInto(m_open.tableRange());
 }
 
+void TableEditor::turnPage(bool up) { note().scrollByPage(up); }
+
 // Undo
 
 bool TableEditor::canUndo(bool redoes) const

@@ -46,6 +46,7 @@ public:
     /// From an empty last row to the text below; the row goes. False elsewhere.
     bool leaveEmptyRow();
     void selectTable();
+    void turnPage(bool up);
 
     // In the open cell.
     void undo(bool redoes);
