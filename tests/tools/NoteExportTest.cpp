@@ -28,7 +28,7 @@ private slots:
     {
         QCOMPARE(NoteExport::html({path(u"旅.2026.md"_s), path(u"a.html"_s)}), 0);
         const QString page = QString::fromUtf8(FileContents::read(path(u"a.html"_s)).value_or(QByteArray()));
-        QVERIFY2(page.contains(u"<title>旅.2026</title>"_s) && page.contains(u"<h1 id=\"旅\">旅</h1>"_s), qPrintable(page));
+        QVERIFY2(page.contains(u"<title>旅.2026</title>"_s) && page.contains(u"<h1 id=\"旅\" dir=\"auto\">旅</h1>"_s), qPrintable(page));
         // Wherever the page goes, its pictures are there, for any browser.
         QVERIFY2(page.contains(u"<img src=\"data:image/jpeg;base64,"_s) && page.contains(u"width=\"100\"><br>"_s), qPrintable(page));
     }
