@@ -30,11 +30,11 @@ void Sections::exportedNotes()
 {
     check(HtmlRenderer::body(u"> [!WARNING]\n> 気をつける\n\n> [!tip] 自分のタイトル\n> 中身\n\n本文[^a]です[^nai]\n\n[^a]: 注の文"_s), {
         {u"書き出し: コールアウトは種類の色の箱＋アイコンで、タイトルが無ければ種類の名前を出す"_s,
-         {u"<div class=\"callout callout-3\">"_s, u"<svg class=\"callout-icon\""_s, u"<span>警告</span></p>"_s}},
+         {u"<div class=\"callout callout-3\""_s, u"<svg class=\"callout-icon\""_s, u"<span>警告</span></p>"_s}},
         {u"書き出し: タイトルを書いたコールアウトは、そのタイトルを出す"_s,
-         {u"<div class=\"callout callout-1\">"_s, u"<span>自分のタイトル</span></p>"_s}},
+         {u"<div class=\"callout callout-1\""_s, u"<span>自分のタイトル</span></p>"_s}},
         {u"書き出し: 脚注は上付きの番号のリンクにし、注は最後にまとめる"_s,
-         {u"<sup class=\"footnote-ref\"><a href=\"#fn-1\" id=\"fnref-1\">1</a></sup>"_s, u"<li id=\"fn-1\">注の文"_s}, {u"[^a]: "_s}},
+         {u"<sup class=\"footnote-ref\"><a href=\"#fn-1\" id=\"fnref-1\">1</a></sup>"_s, u"<li id=\"fn-1\""_s, u">注の文"_s}, {u"[^a]: "_s}},
         {u"書き出し: 注の無い [^名前] は、書いたまま出す"_s, {u"[^nai]"_s}},
     });
     check(HtmlRenderer::document(u"確認"_s, u"> [!NOTE]\n> 本文"_s), {

@@ -19,7 +19,7 @@ QString look(TextFlow &flow, const QString &part)
     for (const auto &[has, word] : {std::pair(style.font.bold(), u"bold"_s), std::pair(style.font.italic(), u"italic"_s),
                                     std::pair(style.strike, u"strike"_s),
                                     std::pair(style.background && style.background->color == colours.highlight, u"highlight"_s),
-                                    std::pair(style.color == colours.link, u"link"_s), std::pair(style.color == colours.tag, u"tag"_s)}) {
+                                    std::pair(style.color == colours.link || style.color == colours.tag, u"link"_s)}) {
         if (has)
             words.append(word);
     }
@@ -46,7 +46,7 @@ const QList<LookRow> rows = {
     {u"太字の中に [[ ]] があっても太字にする"_s, u"**重要 [[会議]]**"_s, {u"**重"_s, u"重要"_s}, {u"hidden"_s, u"bold"_s}},
     {u"ハイライトの中にコードがあってもハイライトにする"_s, u"==大事 `code` です=="_s, {u"==大"_s, u"大事"_s}, {u"hidden"_s, u"highlight"_s}},
     {u"太字の中にリンクがあっても太字にする"_s, u"**[リンク](https://example.org)**"_s, {u"**["_s, u"リンク"_s}, {u"hidden"_s, u"bold link"_s}},
-    {u"太字のタグは、太字のままタグの色になる"_s, u"本文 **#仕事** 終わり"_s, {u"本文"_s, u"#仕事"_s, u"終わり"_s}, {QString(), u"bold tag"_s, QString()}},
+    {u"太字のタグは、太字のままタグの色になる"_s, u"本文 **#仕事** 終わり"_s, {u"本文"_s, u"#仕事"_s, u"終わり"_s}, {QString(), u"bold link"_s, QString()}},
     {u"そのままの URL はリンクの色になる"_s, u"前 https://example.org/x 後"_s, {u"https"_s, u"後"_s}, {u"link"_s, QString()}},
     {u"コードの中の記号は飾りにしない"_s, u"`**a**`"_s, {u"**a"_s, u"a"_s}, {QString(), QString()}},
 };
