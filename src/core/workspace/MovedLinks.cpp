@@ -244,8 +244,9 @@ std::optional<QString> MovedLinks::noteNamed(QStringView name, const QString &no
     if (key.isEmpty() || name.contains(u'#'))
         return {};
     const QString folder = SystemFolders::path(m_root, SystemFolders::trash);
-    const auto staysThrownAway = [&](const Names::Note &found) {
-        return NotePaths::isWithin(found.then, folder) && NotePaths::isWithin(found.now, folder) && (when == When::Then || found.now == found.then);
+    const auto isLast = [&](const Names::Note &found) {
+        const bool hasMoved = found.now != found.then && (when == When::Now || !NotePaths::isWithin(found.then, folder));
+        return trash != Trash::InPlace && NotePaths::isWithin(found.now, folder) && (trash == Trash::Last || !hasMoved);
     };
     const auto isAway = [this](const QString &path) { return home(path) != path; };
     std::optional<std::pair<std::tuple<bool, bool, NoteNames::Distance, bool>, QString>> nearest;
@@ -255,8 +256,7 @@ std::optional<QString> MovedLinks::noteNamed(QStringView name, const QString &no
         if (FileNames::key(NotePaths::baseName(place)) != key)
             continue;
         const NoteNames::Distance distance = this->distance(name, place, note);
-        const bool isLast = trash == Trash::Last && staysThrownAway(*found);
-        const std::pair candidate{std::tuple{distance.isElsewhere, isLast, distance, isAway(place) != isAway(note)}, found->now};
+        const std::pair candidate{std::tuple{distance.isElsewhere, isLast(*found), distance, isAway(place) != isAway(note)}, found->now};
         if (!nearest || candidate < *nearest)
             nearest = candidate;
     }
@@ -336,14 +336,14 @@ std::optional<QString> MovedLinks::noteName(QStringView written, const QString &
     for (qsizetype depth = 0; depth <= folders.size(); ++depth)
         ways.append(depth == 0 ? QString() : folders.last(depth).join(u'/') + u'/');
     ways.removeIf([](const QString &way) { return !WikiLinks::canMean(way); });
-    // It had better lead there still when what lies in the trash has come back.
-    for (const Trash trash : {Trash::InPlace, Trash::Last}) {
-        for (const QString &way : std::as_const(ways)) {
-            if (noteNamed(way + name, note, When::Now) == target && noteNamed(way + name, note, When::Now, trash) == target)
-                return way + name + ending;
-        }
+    const auto leads = [&](const QString &way, Trash trash) { return noteNamed(way + name, note, When::Now, trash) == target; };
+    // It had better lead there as long as things lie in the trash, and when they have come back.
+    for (const QString &way : std::as_const(ways)) {
+        if (leads(way, Trash::Last) && leads(way, Trash::InPlace))
+            return way + name + ending;
     }
-    return {};
+    const auto way = std::ranges::find_if(ways, [&](const QString &way) { return leads(way, Trash::LastUnlessMoved); });
+    return way == ways.end() ? std::nullopt : std::optional(*way + name + ending);
 }
 
 std::optional<MovedLinks::Edit> MovedLinks::edit(const Mention &mention, QStringView text, const QString &fromNote, const QString &toNote,

@@ -52,8 +52,8 @@ private:
     std::optional<QString> putAway(const QString &path, When when) const;
     std::optional<QString> fileAt(const QString &path, When when) const;
     std::optional<QString> fileNamed(QStringView name, const QString &note, When when) const;
-    enum class Trash { Last, InPlace };
-    std::optional<QString> noteNamed(QStringView name, const QString &note, When when, Trash trash = Trash::Last) const;
+    enum class Trash { LastUnlessMoved, Last, InPlace };
+    std::optional<QString> noteNamed(QStringView name, const QString &note, When when, Trash trash = Trash::LastUnlessMoved) const;
     std::optional<QString> target(Mention::Form form, QStringView address, const QString &note, When when) const;
 
     struct Edit;
