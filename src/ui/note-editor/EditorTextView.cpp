@@ -493,7 +493,8 @@ std::optional<QString> EditorTextView::replacementFor(TextRange range, const QSt
 
 EditorHost::Piece EditorTextView::piece(TextRange selection) const
 {
-    const TextRange range = shownPart(MarkdownSurface::piece(selection).range);
+    // Blanks may stand before hidden marks at its end.
+    const TextRange range = shownPart(MarkdownSurface::piece(shownPart(selection)).range);
     return {range, CopyRules::copied(context(), range).plain};
 }
 
@@ -513,6 +514,18 @@ void EditorTextView::takeAway(TextRange range)
     replacement ? void(changeText(replacement->range, replacement->text)) : MarkdownSurface::takeAway(rest);
 }
 
+/// Behind the fence that opens a block, lines would undo it: they go into its code.
+QString EditorTextView::belowFence(const QString &pasted)
+{
+    const qsizetype place = selectedRange().location, index = context().lines.lineIndex(place);
+    const auto block = LineBlocks::closedCodeBlock(structure(), index);
+    const StructureLines &lines = structure().lines;
+    if (!block || index != block->first || place == lines[index].start || !selectedRange().isEmpty() || !pasted.contains(u'\n'))
+        return pasted;
+    setSelectedRange({lines[index + 1].start, 0});
+    return index + 1 < block->last && !pasted.endsWith(u'\n') ? pasted + u'\n' : pasted;
+}
+
 bool EditorTextView::insertPasted(const QString &pasted)
 {
     if (pasted.isEmpty())
@@ -524,8 +537,9 @@ bool EditorTextView::insertPasted(const QString &pasted)
         : CarriedFootnotes::Fitted{pasted, {}};
     breakUndoCoalescing();
     store().beginUndoGroup();
-    lengthenFences(fitted.text);
-    const bool isDone = fitted.text.contains(u'\n') ? insertLines(fitted.text) : insertWords(fitted.text);
+    const QString piece = belowFence(fitted.text);
+    lengthenFences(piece);
+    const bool isDone = piece.contains(u'\n') ? insertLines(piece) : insertWords(piece);
     if (isDone && !fitted.notes.isEmpty()) {
         const TextReplacement end = FootnoteEditing::appended(fitted.notes, text());
         changeText(end.range, end.text, selectedRange());

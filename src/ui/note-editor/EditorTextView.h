@@ -71,6 +71,7 @@ private:
     bool deleteToLineStart(qsizetype lineStart);
     bool insertLines(const QString &lines);
     bool insertWords(const QString &words);
+    QString belowFence(const QString &pasted);
     void lengthenFences(const QString &pasted);
     TextRange prepareComposing(const QString &text);
     bool needsSpace(qsizetype place, const QString &typed) const;
