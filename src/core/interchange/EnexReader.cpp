@@ -97,6 +97,8 @@ void NoteParts::read(const QXmlStreamReader &xml)
 ImportedNote NoteParts::note() const
 {
     ImportedNote note = m_note;
+    if (m_path.endsWith(u"content"_s))
+        note.html = m_text; // the file is damaged in the middle of it
     if (!note.modified)
         note.modified = note.created;
     note.html = EnexTask::placed(m_tasks, note.html);

@@ -8,7 +8,7 @@
 #include "core/notes/NotePaths.h"
 #include "core/workspace/Workspace.h"
 
-#include <QDir>
+#include <QDirIterator>
 #include <QFileInfo>
 
 #include <algorithm>
@@ -22,15 +22,6 @@ constexpr std::chrono::milliseconds lookInterval{100};
 constexpr qsizetype mostNames = 10;
 
 bool isEnex(const QString &item) { return QFileInfo(item).suffix().toLower() == u"enex"; }
-
-/// The items to import for one that was chosen. A folder with nothing but ENEX files stands for their notes.
-QStringList chosenBy(const QString &item)
-{
-    QStringList files;
-    for (const QFileInfo &inside : QDir(item).entryInfoList(QDir::AllEntries | QDir::NoDotAndDotDot))
-        files.append(inside.filePath());
-    return !files.isEmpty() && std::ranges::all_of(files, isEnex) ? files : QStringList(item);
-}
 
 /// The notes that didn't come in, for the user.
 QString missing(const ImportResult &result)
@@ -58,6 +49,32 @@ void add(const ImportResult &more, ImportResult &result)
     result.encrypted += more.encrypted;
     result.failed += more.failed;
     result.created += more.created;
+}
+
+/// The notes of ENEX files that came with a folder take the place of those.
+void readExports(const QString &folder, const QString &attachments, ImportProgress &progress, ImportResult &result)
+{
+    QStringList files;
+    for (QDirIterator inside(folder, QDir::Files, QDirIterator::Subdirectories); inside.hasNext();) {
+        if (const QString file = inside.next(); isEnex(file))
+            files.append(file);
+    }
+    files.sort();
+    for (const QString &file : std::as_const(files)) {
+        if (progress.isStopped())
+            return;
+        const auto read = EnexImporter::importFile(file, QFileInfo(file).path(), attachments, progress);
+        if (!read) {
+            result.failed.append(QFileInfo(file).fileName());
+            continue;
+        }
+        if (read->failed.isEmpty() && !progress.isStopped())
+            QFile::remove(file);
+        ImportResult notes = *read;
+        notes.place.clear();
+        notes.created.removeOne(read->place); // goes with the folder
+        add(notes, result);
+    }
 }
 
 } // namespace
@@ -88,20 +105,20 @@ void Imports::importItems(const QStringList &items, const QString &folder)
 /// In the background.
 Imports::Outcome Imports::importAll(const QStringList &items, const QString &folder, const QString &attachments, ImportProgress &progress)
 {
-    QStringList all;
-    for (const QString &item : items)
-        all += chosenBy(item);
     Outcome outcome;
-    for (const QString &item : std::as_const(all)) {
+    for (const QString &item : items) {
         if (progress.isStopped())
             break;
         if (!QFileInfo::exists(item))
             continue;
         const auto result = isEnex(item) ? EnexImporter::importFile(item, folder, attachments, progress) : ItemImporter::importItem(item, folder, attachments, progress);
-        if (result)
+        if (result) {
             add(*result, outcome.result);
-        else
+            if (QFileInfo(result->place).isDir() && !isEnex(item))
+                readExports(result->place, attachments, progress, outcome.result);
+        } else {
             outcome.failures.append({isEnex(item) ? u"読み込めませんでした"_s : u"取り込めませんでした"_s, result.error().text()});
+        }
     }
     return outcome;
 }

@@ -17,6 +17,7 @@ private slots:
     void comesInAndIsUndone();
     void tellsWhatFailed();
     void goesBesideTheLastOne();
+    void readsExportsInFolders();
     void endsWithTheFolder();
     void seedsFirstNotes();
 };
@@ -108,9 +109,24 @@ void WorkspaceImportsTest::goesBesideTheLastOne()
     QVERIFY(importedTo(u"notes/仕事/x 2"_s));
     place.workspace.list().setPlace(SidebarItem::folder(place.path(u"notes/仕事/x"_s)));
     QVERIFY(importedTo(u"notes/仕事/x/x"_s));
-    place.write(u"exports/y.enex"_s, "<en-export><note><title>a</title><content>b</content></note></en-export>");
-    imports.importItems({place.path(u"exports"_s)}, place.path(u"notes"_s));
-    QTRY_VERIFY(place.has(u"notes/y/a.md"_s));
+}
+
+void WorkspaceImportsTest::readsExportsInFolders()
+{
+    Place place;
+    const QByteArray file = "<resource><data>YQ==</data><resource-attributes><file-name>f.csv</file-name></resource-attributes></resource>";
+    place.write(u"exports/more/y.enex"_s, "<en-export><note><title>a</title><content>b</content>" + file + "</note></en-export>");
+    place.write(u"exports/z.enex"_s, "<en-export><note><title>c</title><content>words</note><note><title>d</title><content>e</content></note></en-export>");
+    place.write(u"exports/own.md"_s, "# own");
+    place.workspace.imports().importItems({place.path(u"exports"_s)}, place.path(u"notes"_s));
+    QTRY_COMPARE(place.user.told, QStringList(u"4件のメモを読み込みました|1件は読み込めませんでした。\nc（途中まで）"_s));
+    QCOMPARE(place.workspace.list().place(), SidebarItem::folder(place.path(u"notes/exports"_s)));
+    QVERIFY(place.has(u"notes/exports/own.md"_s) && place.has(u"notes/exports/more/y/a.md"_s) && place.has(u"notes/exports/z/c.md"_s));
+    QVERIFY(!place.has(u"notes/exports/more/y.enex"_s) && place.has(u"notes/exports/z.enex"_s));
+    QVERIFY(place.has(u"notes/_Attachments/f.csv"_s));
+    place.workspace.undoManager().undo();
+    place.workspace.files().finish();
+    QVERIFY(!place.has(u"notes/exports"_s) && !place.has(u"notes/_Attachments/f.csv"_s));
 }
 
 void WorkspaceImportsTest::endsWithTheFolder()
