@@ -69,6 +69,8 @@ th { background: [code background]; font-weight: 600; }
   .long > * { break-inside: auto; }
   /* Takes no room, but has to be on the same page: so what follows begins there, too. */
   :is(h1, h2, h3, h4, h5, h6, .figure, .together > p:last-child)::after { content: ""; display: block; height: 6rem; margin-bottom: -6rem; }
+  .footnotes { padding: 0; border: none; }
+  .footnotes::before { content: ""; display: block; break-inside: avoid; height: 6rem; margin-bottom: -5rem; border-top: 1px solid [rule]; }
 })";
 
 /// A line drawing each, on a grid of 16 units.
