@@ -104,6 +104,20 @@ private slots:
         QCOMPARE(note.table().scrollTo(1'000'000), false);
     }
 
+    void footnotesGoAlongFromCellToCell()
+    {
+        Note one(u"# a\n\n| b[^1] |\n|---|\n\n[^1]: one\n"_s), other(u"# c\n\nd[^1]\n\n| e |\n| --- |\n\n[^1]: other\n"_s);
+        one.open({0, 0});
+        one.cell().selectAll();
+        const auto data = one.cell().writeSelection();
+        other.open({0, 0});
+        QVERIFY(other.cell().readSelection(*data));
+        QCOMPARE(other.cell().text(), u"eb[^2]"_s);
+        other.editor.tables().leave(true);
+        QVERIFY2(other.view().text().endsWith(u"\n\n[^1]: other\n[^2]: one\n"_s), qPrintable(other.view().text()));
+        QVERIFY(other.view().text().contains(u"| eb[^2] |"_s));
+    }
+
     void whileSomebodyWritesOnlyTheRowGrows()
     {
         Note note(u"# 題\n\n| a | b |\n|---|---|\n| 1 | 2 |\n\n下"_s);

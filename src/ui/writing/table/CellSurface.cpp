@@ -1,9 +1,12 @@
 #include "ui/writing/table/CellSurface.h"
 
+#include "core/markdown/CarriedFootnotes.h"
+#include "core/markdown/FootnoteEditing.h"
 #include "core/markdown/TableCellText.h"
 #include "ui/writing/EditorStyle.h"
 
 #include <QContextMenuEvent>
+#include <QMimeData>
 
 CellText::CellText(const EditorStyle &style)
     : m_cellFlow(m_cellStore, *this)
@@ -14,9 +17,10 @@ CellText::CellText(const EditorStyle &style)
 
 StyledParagraph CellText::paragraph(TextRange line) { return m_look.plain(m_cellStore.view(line).toString()); }
 
-CellSurface::CellSurface(const EditorStyle &style, QWidget *parent)
-    : CellText(style)
-    , MarkdownSurface(m_cellStore, m_cellFlow, parent)
+CellSurface::CellSurface(EditorHost &note)
+    : CellText(note.editorStyle())
+    , MarkdownSurface(m_cellStore, m_cellFlow, &note.surface())
+    , m_note(note)
 {
     hide();
     connect(&m_cellStore, &TextStore::moved, this, [this] { m_structure = DocumentStructure(text()); });
@@ -53,7 +57,24 @@ void CellSurface::insertText(const QString &text, std::optional<TextRange> repla
     MarkdownSurface::insertText(TableCellText::onOneLine(text), replacementRange);
 }
 
-bool CellSurface::insertPasted(const QString &text) { return MarkdownSurface::insertPasted(TableCellText::onOneLine(text)); }
+std::unique_ptr<QMimeData> CellSurface::writeSelection() const
+{
+    std::unique_ptr<QMimeData> data = MarkdownSurface::writeSelection();
+    const QString notes = data ? CarriedFootnotes::citedIn(store().view(selectedRange()), m_note.surface().text()) : QString();
+    if (!notes.isEmpty())
+        data->setData(footnotesType, notes.toUtf8());
+    return data;
+}
+
+/// The footnotes that come along go to the note's end.
+bool CellSurface::insertPasted(const QString &text)
+{
+    const QString note = m_note.surface().text();
+    const CarriedFootnotes::Fitted fitted = CarriedFootnotes::fitted(text, pastedNotes(), note);
+    if (!fitted.notes.isEmpty())
+        m_note.apply({FootnoteEditing::appended(fitted.notes, note), m_note.surface().selectedRange()}, false);
+    return MarkdownSurface::insertPasted(TableCellText::onOneLine(fitted.text));
+}
 
 void CellSurface::contextMenuEvent(QContextMenuEvent *event)
 {

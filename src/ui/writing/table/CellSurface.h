@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ui/writing/EditorHost.h"
 #include "ui/writing/MarkdownSurface.h"
 #include "ui/writing/table/CellLook.h"
 
@@ -21,7 +22,8 @@ private:
 /// The one cell of a note that is written in: its Markdown as it stands, always on one line. It has no undo of its own.
 class CellSurface : private CellText, public MarkdownSurface {
 public:
-    CellSurface(const EditorStyle &style, QWidget *parent);
+    /// Over the text of the note that it belongs to.
+    explicit CellSurface(EditorHost &note);
 
     /// The one of the cell that it stands for, which may change while somebody writes.
     void setLook(const CellLook &look);
@@ -36,6 +38,7 @@ public:
     std::optional<InlineSpan> linkAt(qsizetype offset) const override { return CellLook::linkAt(text(), offset); }
 
     void insertText(const QString &text, std::optional<TextRange> replacementRange = {}) override;
+    std::unique_ptr<QMimeData> writeSelection() const override;
 
     /// In place of the menu of any text.
     std::function<void(QPoint onScreen)> showMenu;
@@ -45,5 +48,6 @@ protected:
     void contextMenuEvent(QContextMenuEvent *event) override;
 
 private:
+    EditorHost &m_note;
     int m_edition = -1; ///< Of the style that it was last given.
 };

@@ -29,7 +29,7 @@ TextRange OpenCell::tableRange() const
 
 void OpenCell::makeSurface()
 {
-    m_surface = new CellSurface(m_host.editorStyle(), &note());
+    m_surface = new CellSurface(m_host);
     m_surface->setSurroundings(m_host.surroundings());
     m_surface->addTool(std::make_unique<CaretCompletion>(*m_surface));
     m_handles = std::make_unique<TableHandles>(note());
