@@ -84,14 +84,29 @@ std::optional<Match> match(QStringView line)
 std::optional<QString> retyped(QStringView line, QStringView above)
 {
     const auto item = match(above);
-    if (!item || item->isQuote || !line.startsWith(item->nextPrefix))
+    if (!item)
         return {};
-    const QStringView typed = line.sliced(item->nextPrefix.size()), indent = Trim::leadingSpacesAndTabs(line);
-    const QStringView sign = line.sliced(indent.size(), 1);
-    if (item->ordered)
-        return ordered().firstMatch(QString(typed % u' ')) ? std::optional(item->nextPrefix) : std::nullopt;
-    // What follows may be a box, ticked or not.
-    return typed == sign ? std::optional(QString(indent % sign % u' ')) : std::nullopt;
+    if (item->isQuote) {
+        // A quote in a quote goes on with the outer one's marker only.
+        static const Pattern markers(uR"(^(?:[ \t]*>[ \t]?)+)"_s);
+        const QString all = markers.firstMatch(above)->text().toString();
+        return line == QString(all % u'>') ? std::optional(all) : std::nullopt;
+    }
+    const auto marker = [](QStringView prefix) { // without the number
+        const auto isSign = [](QChar unit) { return !Trim::isSpaceOrTab(unit.unicode()) && !unit.isDigit(); };
+        return prefix.sliced(std::ranges::find_if(prefix, isSign) - prefix.begin());
+    };
+    const QStringView indent = Trim::leadingSpacesAndTabs(line), begun = marker(line), next = marker(item->nextPrefix);
+    if (!begun.startsWith(next))
+        return {};
+    const QStringView typed = begun.sliced(next.size()), blanks = Trim::leadingSpacesAndTabs(typed), sign = typed.sliced(blanks.size());
+    const QString retyped = sign % u' ';
+    const auto number = ordered().firstMatch(retyped), point = bullet().firstMatch(retyped);
+    // What follows a bullet may be a box, ticked or not.
+    const bool isSame = item->ordered ? number.has_value() : sign == begun.first(1);
+    if (blanks.isEmpty() ? !isSame : !number && !point)
+        return {};
+    return QString((blanks.isEmpty() ? indent : blanks) % retyped);
 }
 
 Split split(QStringView line)

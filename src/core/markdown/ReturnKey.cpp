@@ -7,6 +7,7 @@
 #include "core/markdown/Indentation.h"
 #include "core/markdown/InlineMarks.h"
 #include "core/markdown/ListContinuation.h"
+#include "core/markdown/MarkdownParser.h"
 #include "core/markdown/MarkdownRegex.h"
 #include "core/markdown/TitleLine.h"
 
@@ -145,7 +146,7 @@ std::optional<EditResult> continued(qsizetype caret, QStringView text, bool hasT
             return EditResult{TextReplacement{{line.range.location, heading->range().length}, {}}, {line.range.location, 0}};
     }
     const auto item = ListContinuation::match(line.text);
-    if (!item || offset < item->prefixLength)
+    if (!item || offset < item->prefixLength || MarkdownParser::isRule(line.text))
         return {};
     if (Trim::blanksAndNewlines(line.text.sliced(item->prefixLength)).isEmpty())
         return endedItem(*item, line, text);

@@ -38,7 +38,10 @@ EditorTextView::EditorTextView(MarkdownEditor &editor, QWidget *parent)
     , m_editor(editor)
 {
     connect(this, &TextSurface::selectionChanged, this, &EditorTextView::tellCaret);
-    connect(this, &TextSurface::selectionChanged, this, [this] { m_gap.reset(); });
+    connect(this, &TextSurface::selectionChanged, this, [this] {
+        m_gap.reset();
+        m_hasBegunNote = false;
+    });
     connect(this, &TextSurface::focusChanged, this, &EditorTextView::tellCaret);
     connect(this, &TextSurface::textChanged, &m_editor, &MarkdownEditor::textDidChange);
     connect(&m_editor.folds(), &HeadingFolds::caretPushedOut, this, [this](qsizetype place) { setSelectedRange({place, 0}); });
@@ -339,20 +342,25 @@ bool EditorTextView::repeatsTitleMarker(qsizetype place) const
     return context().lines.isTitle(line) && place == SelectionRules::textStart(context(), line) + 1 && text()[place - 1] == u'#';
 }
 
-/// The same for the items of a list, which go on by themselves. Whether that was it.
+/// The same for the items of a list and the lines of a quote, which go on by themselves. Whether that was it.
 bool EditorTextView::repeatsItemMarker()
 {
     const qsizetype place = selectedRange().location, index = context().lines.lineIndex(place);
     const StructureLine line = context().lines.lines()[index];
     const auto above = context().lines.lineBeside(index, -1);
-    if (!line.kind.isListItem() || place != line.contentEnd() || !above)
+    if (line.codeBlock || place != line.contentEnd() || !above || m_retypedLine == line.start)
         return false;
     const auto item = ListContinuation::retyped(store().view(line.contentRange()), store().view(above->contentRange()));
-    return item && changeText(line.contentRange(), *item, TextRange{line.start + item->size(), 0});
+    if (!item || !changeText(line.contentRange(), *item, TextRange{line.start + item->size(), 0}))
+        return false;
+    m_retypedLine = line.start;
+    return true;
 }
 
 void EditorTextView::insertText(const QString &text, std::optional<TextRange> replacementRange)
 {
+    if (!replacementRange)
+        goOnBehindReference(text);
     const qsizetype place = markedRange().value_or(replacementRange.value_or(selectedRange())).location;
     if (text == u" " && !replacementRange && selectedRange().isEmpty() && repeatsTitleMarker(place)) {
         changeText({place - 1, 1}, {}, TextRange{place - 1, 0});
@@ -383,6 +391,22 @@ void EditorTextView::addMissingFootnote()
         return;
     m_editor.folds().unfold(text().size());
     apply({note->tail, {note->tail.range.location + note->tail.text.size(), 0}});
+    m_hasBegunNote = selectedRange() == TextRange{text().size(), 0};
+}
+
+/// Who goes on with a blank, a full stop or the like behind a reference writes the text, not its note: no note begins with these.
+void EditorTextView::goOnBehindReference(const QString &typed)
+{
+    const bool goesOn = !typed.isEmpty() && (typed.front().isSpace() || u".,;:!?)]}。、，．：；！？）」』】…"_s.contains(typed.front()));
+    if (goesOn && std::exchange(m_hasBegunNote, false) && !hasMarkedText())
+        undo();
+}
+
+void EditorTextView::insertNewline()
+{
+    goOnBehindReference(u"\n"_s);
+    m_retypedLine.reset();
+    MarkdownSurface::insertNewline();
 }
 
 void EditorTextView::insertFinished(const QString &text, std::optional<TextRange> replacementRange)
@@ -427,6 +451,7 @@ void EditorTextView::setMarkedText(const QString &text, TextRange selectedRange,
     if (text.isEmpty() && hasMarkedText())
         return giveUpComposing();
     if (!text.isEmpty() && !hasMarkedText()) {
+        goOnBehindReference(text);
         const TextRange place = prepareComposing(text);
         if (!replacementRange && place != this->selectedRange())
             replacementRange = place;

@@ -47,6 +47,7 @@ protected:
     bool insertPasted(const QString &text) override;
 
     void insertFinished(const QString &text, std::optional<TextRange> replacementRange) override;
+    void insertNewline() override;
     void deleteText(TextRange range) override;
     qsizetype wordEdge(qsizetype from, bool forward) const override;
     qsizetype deletedWordEdge(qsizetype from, bool forward) const override;
@@ -79,11 +80,14 @@ private:
     bool hasFootnotes() const { return context().manner.dialect != Dialect::Classic; }
     bool repeatsItemMarker();
     void addMissingFootnote();
+    void goOnBehindReference(const QString &typed);
     void giveUpComposing();
 
     MarkdownEditor &m_editor;
     bool m_takesHiddenMarkers = false; ///< A key extends the selection.
     bool m_madeRoomToCompose = false;  ///< A line or a blank was added for text that may never come.
     bool m_composesOverSelection = false;
+    std::optional<qsizetype> m_retypedLine; ///< Its marker was typed once more since Return; another one is meant.
+    bool m_hasBegunNote = false; ///< The caret went to the new note of a reference that was just typed.
     std::optional<TextRange> m_gap; ///< Blanks at a text's start whose first word was just deleted; the caret stands behind them.
 };
