@@ -14,11 +14,14 @@ QString onOneLine(QString text) { return text.replace(u'\t', u' '); }
 
 } // namespace
 
-void HitWriting::draw(const QRectF &rect, const QString &text, qsizetype start) const
+void HitWriting::draw(const QRectF &rect, const QString &text, qsizetype start, Qt::LayoutDirection direction) const
 {
     const QString shown = WholeSigns::joined(text);
     QTextLayout layout(shown, m_font, m_painter.device());
     layout.setFormats(WholeSigns::fonts(shown, m_font));
+    QTextOption option;
+    option.setTextDirection(direction);
+    layout.setTextOption(option);
     layout.setCacheEnabled(true);
     layout.beginLayout();
     QTextLine line = layout.createLine();
@@ -51,9 +54,9 @@ void HitWriting::draw(const QRectF &rect, const QString &text, qsizetype start) 
     layout.draw(&m_painter, place, formats);
 }
 
-void HitWriting::drawElided(const QRectF &rect, const QString &text, Qt::TextElideMode mode, qsizetype start) const
+void HitWriting::drawElided(const QRectF &rect, const QString &text, Qt::TextElideMode mode, qsizetype start, Qt::LayoutDirection direction) const
 {
-    draw(rect, QFontMetricsF(m_font, m_painter.device()).elidedText(WholeSigns::joined(onOneLine(text)), mode, rect.width()), start);
+    draw(rect, QFontMetricsF(m_font, m_painter.device()).elidedText(WholeSigns::joined(onOneLine(text)), mode, rect.width()), start, direction);
 }
 
 void HitWriting::drawTwoLines(const QRectF &first, const QString &written) const
@@ -69,7 +72,12 @@ void HitWriting::drawTwoLines(const QRectF &first, const QString &written) const
         line.setLineWidth(first.width());
     layout.endLayout();
     const int end = line.isValid() ? line.textLength() : 0;
-    draw(first, text.left(end));
+    // An Arabic text goes on as one, also where its second line begins with an English word.
+    const Qt::LayoutDirection direction = text.isRightToLeft() ? Qt::RightToLeft : Qt::LeftToRight;
+    QString beginning = text.left(end);
+    while (beginning.endsWith(u' ')) // would move it, there
+        beginning.chop(1);
+    draw(first, beginning, 0, direction);
     if (end < text.size())
-        drawElided(first.translated(0, first.height()), text.mid(end), Qt::ElideRight, end);
+        drawElided(first.translated(0, first.height()), text.mid(end), Qt::ElideRight, end, direction);
 }

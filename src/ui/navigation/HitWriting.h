@@ -16,8 +16,9 @@ public:
     }
 
     /// One line in the middle of the rectangle's height. `start` is where it begins in the text that was searched for hits.
-    void draw(const QRectF &rect, const QString &text, qsizetype start = 0) const;
-    void drawElided(const QRectF &rect, const QString &text, Qt::TextElideMode mode = Qt::ElideRight, qsizetype start = 0) const;
+    void draw(const QRectF &rect, const QString &text, qsizetype start = 0, Qt::LayoutDirection direction = Qt::LayoutDirectionAuto) const;
+    void drawElided(const QRectF &rect, const QString &text, Qt::TextElideMode mode = Qt::ElideRight, qsizetype start = 0,
+                    Qt::LayoutDirection direction = Qt::LayoutDirectionAuto) const;
     /// Up to two lines; the second one ends with "…" when there is more.
     void drawTwoLines(const QRectF &first, const QString &text) const;
 
