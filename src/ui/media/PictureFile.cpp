@@ -148,7 +148,7 @@ std::optional<QSizeF> PictureFile::size(const QString &file)
     reader.file().seek(0);
     const QSizeF density = pictureDensity(reader.file()).value_or(QSizeF(72, 72));
     const QSizeF size(72 * pixels.width() / density.width(), 72 * pixels.height() / density.height());
-    const bool isPlain = std::abs(size.width() - pixels.width()) < 0.5 || std::abs(size.width() - pixels.height()) < 0.5;
+    const bool isPlain = std::abs(size.width() - pixels.width()) < 0.5;
     return isPlain ? size / scaleInName(file) : size;
 }
 

@@ -96,6 +96,7 @@ private slots:
         row("for dense screens", "a@2x.png", png, {100, 50}, {100, 50});
         row("with a density", "a.png", encoded(twoHalves(300, 300, 5669), "png"), {150, 150}, {100, 100});
         row("density and name", "a@2x.jpg", encoded(twoHalves(300, 300, 5669), "jpg"), {150, 150}, {100, 100});
+        row("half as high as wide", "a@2x.png", encoded(twoHalves(400, 200, 5669), "png"), {200, 100}, {100, 50});
         row("turned photograph", "a.jpg", cameraPicture(), {200, 400}, {50, 100});
         row("photograph of a telephone", "a.heic", testFile("photograph.heic"), {64, 32}, {100, 50});
         row("under a wrong name", "a.jpg", png, {200, 100}, {100, 50});
