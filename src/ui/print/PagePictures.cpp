@@ -31,9 +31,12 @@ std::optional<Picture> asItIs(const QString &file, const QSize &most)
 {
     QImageReader reader(file);
     const QByteArray format = reader.format();
+    // Before asking for the size: of a drawing, Qt would read all for that, and some drawings never end.
+    if (format != "jpeg" && format != "png" && format != "gif")
+        return {};
     const QSize size = reader.size();
     const bool isTooLarge = size.width() > most.width() || size.height() > most.height();
-    if ((format != "jpeg" && format != "png" && format != "gif") || (isTooLarge && format != "gif") || reader.transformation() != QImageIOHandler::TransformationNone)
+    if ((isTooLarge && format != "gif") || reader.transformation() != QImageIOHandler::TransformationNone)
         return {};
     const auto data = FileContents::read(file);
     const bool hasProfile = !data || data->contains("ICC_PROFILE") || data->contains("iCCP");

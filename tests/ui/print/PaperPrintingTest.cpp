@@ -1,3 +1,4 @@
+#include "ui/print/PagePictures.h"
 #include "ui/print/PaperPrinting.h"
 
 #include <QFile>
@@ -35,6 +36,18 @@ private slots:
 
         QVERIFY(QFile(folder.filePath(u"full"_s)).open(QIODevice::WriteOnly));
         QCOMPARE(send(), std::optional(false));
+    }
+
+    /// One that names a device which never answers: the program that draws knows better than to read it.
+    void noDrawingHoldsAPageUp()
+    {
+        const QTemporaryDir folder;
+        QFile file(folder.filePath(u"a.svg"_s));
+        QVERIFY(file.open(QFile::WriteOnly));
+        file.write("<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink' width='30' height='60'>"
+                   "<image width='9' height='9' xlink:href='/dev/ptmx'/></svg>");
+        file.close();
+        QVERIFY(PagePictures::embedded(u"<img src=\"a.svg\" alt=\"\">"_s, folder.path()).startsWith(u"<img src=\"data:image/png;"));
     }
 };
 
