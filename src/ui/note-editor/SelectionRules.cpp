@@ -3,6 +3,7 @@
 #include "base/Characters.h"
 #include "core/markdown/InlineAnalyzer.h"
 #include "core/markdown/MarkdownRegex.h"
+#include "core/markdown/MarkdownTable.h"
 
 #include <algorithm>
 
@@ -112,6 +113,12 @@ bool isHidden(const EditorContext &context, qsizetype at, const QList<TextRange>
         || std::ranges::any_of(syntax.hiddenMarkers, [at](TextRange marker) { return marker.contains(at); });
 }
 
+/// The lines between a table's cells aren't text.
+bool isInCell(QStringView row, TextRange range)
+{
+    return std::ranges::any_of(MarkdownTable::cellRanges(row), [range](TextRange cell) { return cell.contains(range); });
+}
+
 } // namespace
 
 TextRange SelectionRules::adjusted(const EditorContext &context, TextRange from, TextRange to, bool takesHiddenMarkers)
@@ -182,20 +189,25 @@ TextRange SelectionRules::shownPart(const EditorContext &context, TextRange rang
 
 bool SelectionRules::isSeen(const EditorContext &context, TextRange range)
 {
+    const StructureLine line = context.lines.lineAt(range.location);
+    const bool isDrawn = context.blocks.at(line.start), isTable = line.kind.isTable();
+    const bool isRule = line.kind.type == StructureLineKind::TableRule;
+    if (isDrawn && isTable && (isRule || !isInCell(context.store.view(line.contentRange()), range.shifted(-line.start))))
+        return false;
     if (context.reveal.mode() == SyntaxReveal::Mode::Always)
         return true;
-    const StructureLine line = context.lines.lineAt(range.location);
-    const bool isTable = line.kind.isTable();
-    if (!isTable && context.blocks.at(line.start)) {
+    if (!isTable && isDrawn) {
         const auto card = MarkdownRegex::linkCardOnly().firstMatch(context.store.view(line.contentRange()));
         return card && card->group(1)->shifted(line.start).contains(range);
     }
-    const LineSyntax syntax = context.reveal.syntax(line, {});
+    // A drawn table counts as one sign, but its cells are read.
+    const LineSyntax syntax = isTable ? LineSyntax() : context.reveal.syntax(line, {});
     const auto meets = [range](TextRange hidden) { return hidden.intersects(range); };
     const QList<InlineSpan> spans = isTable ? InlineAnalyzer::spans(context.store.text(), line.contentRange(), true) : syntax.spans;
     return !(syntax.marker && meets(*syntax.marker)) && std::ranges::none_of(syntax.atoms, meets)
         && std::ranges::none_of(spans, [&meets](const InlineSpan &span) {
-               return meets(span.open) || meets(span.close) || (span.kind == InlineSpan::Kind::ImageText && meets(span.range));
+               const bool isWhole = span.kind == InlineSpan::Kind::ImageText || span.kind == InlineSpan::Kind::Escape;
+               return meets(span.open) || meets(span.close) || (isWhole && meets(span.range));
            });
 }
 

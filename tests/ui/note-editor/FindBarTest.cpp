@@ -160,6 +160,23 @@ private slots:
         QCOMPARE(note.editor.displayedText(), u"# 題\n[犬](a.md)小屋 家\n"_s);
     }
 
+    void replacesWhatShowsInCellsToo()
+    {
+        Searched note(u"# 題\n[犬](https://a.b/犬) 2\\*3\n\n![犬](犬.png)\n\n| 犬 | b |\n| --- | --- |\n| [x](犬.md) | 犬 |\n"_s);
+        const auto replaceAll = [&note](const QString &wanted, const QString &text) {
+            note.search(wanted);
+            note.field(1).setText(text);
+            QTest::mouseClick(note.bar().findChildren<QPushButton *>()[1], Qt::LeftButton);
+        };
+        replaceAll(u"犬"_s, u"a|b"_s);
+        const QString replaced = u"# 題\n[a|b](https://a.b/犬) 2\\*3\n\n![犬](犬.png)\n\n| a\\|b | b |\n| --- | --- |\n| [x](犬.md) | a\\|b |\n"_s;
+        QCOMPARE(note.editor.displayedText(), replaced);
+        for (const QString &sign : {u"-"_s, u"*"_s}) {
+            replaceAll(sign, u"x"_s);
+            QCOMPARE(note.editor.displayedText(), replaced);
+        }
+    }
+
     void replacesACharacterOnceThatHoldsTwoPlaces()
     {
         // The second line is as long when it is folded, with other offsets.
