@@ -25,13 +25,19 @@ public:
         if (isRelease) {
             m_released = key->timestamp();
             m_key = key->key();
+            return false;
         }
-        return false;
+        // Who lets go of Ctrl first after Ctrl+A doesn't mean to write an "a" over everything.
+        const Qt::KeyboardModifiers with = key->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
+        if (!repeats)
+            m_with = with;
+        return with != m_with;
     }
 
 private:
     quint64 m_released = 0;
     int m_key = 0;
+    Qt::KeyboardModifiers m_with; ///< when the key was pressed
 };
 
 void watch()

@@ -139,6 +139,21 @@ private slots:
                      qPrintable(CommandTable::name(it.value())));
     }
 
+    void whatIsLeftOfACommandWritesNothing()
+    {
+        QLineEdit field(u"words"_s);
+        const auto press = [&field](Qt::KeyboardModifiers with, const QString &text, bool isHeld) {
+            QKeyEvent event(QEvent::KeyPress, Qt::Key_A, with, text, isHeld);
+            QCoreApplication::sendEvent(&field, &event);
+        };
+        press(Qt::ControlModifier, {}, false);
+        press(Qt::NoModifier, u"a"_s, true); // Ctrl was let go first
+        QCOMPARE(field.text(), u"words"_s);
+        press(Qt::NoModifier, u"a"_s, false);
+        press(Qt::NoModifier, u"a"_s, true);
+        QCOMPARE(field.text(), u"aa"_s);
+    }
+
     void keyEventsFindTheirCommand()
     {
         const auto command = [](int key, Qt::KeyboardModifiers modifiers) {
