@@ -144,9 +144,9 @@ void fillFormatMenu(QMenu *menu)
                mdBulletList, mdNumberedList, mdTaskList,
                mdToggleTaskCheck, {},
                mdMoveLineUp, mdMoveLineDown, mdQuote});
-    add(menu->addMenu(interfaceText(u"コールアウト")),
-        {mdCalloutNote, mdCalloutTip, mdCalloutImportant, mdCalloutWarning,
-         mdCalloutCaution});
+    QMenu *callouts = menu->addMenu(interfaceText(u"コールアウト"));
+    add(callouts, {mdCalloutNote, mdCalloutTip, mdCalloutImportant, mdCalloutWarning, mdCalloutCaution});
+    QObject::connect(menu, &QMenu::aboutToShow, callouts, [callouts] { callouts->setEnabled(Commands::state(mdCalloutNote).enabled); });
     add(menu, {mdCodeBlock, mdHorizontalRule, mdInsertTable});
     fillTableMenu(*menu->addMenu(interfaceText(u"表")), *menu);
     add(menu, {mdInsertFootnote, mdAttachFile, {},

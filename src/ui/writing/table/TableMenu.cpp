@@ -17,6 +17,7 @@ template<typename Operations> void add(QMenu &menu, TableEditor &editor, const O
     for (const TableOperation operation : operations) {
         const Command command = TableCommands::command(operation);
         QAction *action = menu.addAction(SymbolIcon::icon(CommandTable::symbol(command)), CommandTable::title(command));
+        action->setShortcuts(CommandTable::keys(command)); // to be seen: the cell sees to them itself
         const CommandState state = editor.state(operation);
         action->setEnabled(state.enabled);
         action->setCheckable(state.checked);
