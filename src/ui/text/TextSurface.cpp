@@ -125,8 +125,7 @@ void TextSurface::storeSettled(const TextEdit &edit)
     const auto moved = [&edit](TextRange range) {
         return TextRange::between(edit.moved(range.location), edit.moved(range.end()));
     };
-    if (m_dragged)
-        m_dragged = moved(*m_dragged);
+    m_mouse->follow(moved);
     const TextRange before = std::exchange(m_selection, clamped(moved(m_selection)));
     m_headFirst = m_headFirst && !m_selection.isEmpty();
     if (!m_changing && before != m_selection) {

@@ -1,13 +1,13 @@
 #pragma once
 
 #include "ui/commands/Commands.h"
+#include "ui/text/CaretBlink.h"
 #include "ui/text/Motion.h"
 #include "ui/text/TextFlow.h"
+#include "ui/text/TextMouse.h"
 #include "ui/text/TextTool.h"
 
-#include <QBasicTimer>
 #include <QMarginsF>
-#include <QPointer>
 #include <QTextCharFormat>
 #include <QWidget>
 
@@ -20,7 +20,6 @@ class QMimeData;
 class TextScrollArea;
 
 enum class TextAffinity { Downstream, Upstream };
-enum class SelectionGranularity { Character, Word, Paragraph };
 
 /// The view that people type into: selection, keys, input method, mouse, clipboard, caret and painting over a `TextStore`
 /// and its `TextFlow`. A large child of a `TextScrollArea`, or a small one by itself (a table cell); never a native window.
@@ -233,7 +232,6 @@ protected:
     void hideEvent(QHideEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
     void moveEvent(QMoveEvent *event) override;
-    void timerEvent(QTimerEvent *event) override;
 
 private:
     /// How an input method wants a part of the composed text shown; counted from its start.
@@ -241,25 +239,6 @@ private:
         TextRange range;
         QTextCharFormat format;
     };
-    struct Mouse {
-        enum class State { Idle, OnTool, OnSelection, Selecting };
-        State state = State::Idle;
-        QPointF pointer; ///< On the screen: the text moves below it while it is scrolled.
-        SelectionGranularity granularity = SelectionGranularity::Character;
-        TextRange origin; ///< What the press selected.
-        int clicks = 0;
-        QPointF click;
-        qsizetype hit = 0; ///< The character below the first click: by the next ones, markup may have opened up there.
-        quint64 clickTime = 0;
-    };
-
-    /// A click on something of a tool, while the button is down.
-    struct ToolClick {
-        std::function<void()> action;
-        std::unique_ptr<QMouseEvent> press;
-        int count = 1;
-    };
-
     static const QHash<Command, std::function<void(TextSurface &)>> &commands();
     std::optional<Command> commandFor(const QKeyEvent &event);
     void stopInputMethod();
@@ -295,19 +274,9 @@ private:
     void tell(void (TextTool::*event)());
     void tellLayout();
     void hover(QPointF point);
-    bool pressTool(const QMouseEvent &event, int clicks);
-    /// Whether a tool's widget has the mouse, now or from this press on.
-    bool passOn(const QMouseEvent &event);
     bool passOn(const QContextMenuEvent &event);
 
-    // Mouse and drag.
-    void countClick(const QMouseEvent &event);
-    bool isOnSelection(QPointF point) const;
-    void selectTo(QPointF point, bool stillSelecting);
-    void startDrag();
-    void drop(const QMimeData &data, TextCaret place, bool moves);
-    void setDropCaret(std::optional<TextCaret> caret);
-    void scrollWhileDragging();
+    friend class TextMouse; ///< A part of the surface that has a file of its own.
     void offerPrimarySelection() const;
 
     // Painting.
@@ -342,16 +311,9 @@ private:
     bool m_hasInput = false;
     std::vector<std::unique_ptr<TextTool>> m_tools;
     bool m_layoutIsNews = false; ///< The tools will be told of it.
-    ToolClick m_toolClick;
-    QPointer<QWidget> m_mouseTaker; ///< Of a tool, until the button is let go.
+    const std::unique_ptr<TextMouse> m_mouse = std::make_unique<TextMouse>(*this);
 
-    Mouse m_mouse;
-    std::optional<TextRange> m_dragged; ///< Follows edits until the drop is done.
-    std::optional<TextCaret> m_dropCaret;
-    QBasicTimer m_autoScroll;
-
-    QBasicTimer m_blink;
-    bool m_caretShown = true;
+    CaretBlink m_blink{[this] { update(m_caretArea); }};
     QRect m_caretArea;
     bool m_drewCaret = false;
 

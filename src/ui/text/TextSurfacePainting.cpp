@@ -2,11 +2,9 @@
 #include "ui/text/TextMeasure.h"
 #include "ui/text/TextSurface.h"
 
-#include <QApplication>
 #include <QPaintEvent>
 #include <QPainter>
 #include <QPainterPath>
-#include <QTimerEvent>
 
 #include <algorithm>
 #include <cmath>
@@ -53,11 +51,11 @@ void TextSurface::paintEvent(QPaintEvent *event)
     if (m_drewCaret) {
         const QRectF shape = caretShape(caret());
         m_caretArea = shape.translated(textOrigin()).toAlignedRect(); // where it blinks, after whatever was laid out anew
-        if (m_caretShown)
+        if (m_blink.isShown())
             painter.fillRect(shape, m_colors.caret.isValid() ? m_colors.caret : m_colors.text);
     }
-    if (m_dropCaret)
-        painter.fillRect(caretShape(*m_dropCaret), m_colors.text);
+    if (const auto &dropped = m_mouse->dropCaret())
+        painter.fillRect(caretShape(*dropped), m_colors.text);
 }
 
 QList<QRectF> TextSurface::selectionRects(const QRectF &area) const
@@ -152,12 +150,7 @@ QRectF TextSurface::caretShape(TextCaret caret) const
 /// Shows it at its new place; from there it blinks on as the desktop says.
 void TextSurface::restartCaret()
 {
-    m_caretShown = true;
-    const int period = QApplication::cursorFlashTime();
-    if (period > 1 && shouldDrawInsertionPoint())
-        m_blink.start(period / 2, this);
-    else
-        m_blink.stop();
+    m_blink.restart(shouldDrawInsertionPoint());
     updateCaret();
 }
 
@@ -171,18 +164,6 @@ void TextSurface::updateCaret()
     m_caretArea = caretShape(caret()).translated(textOrigin()).toAlignedRect();
     update(m_caretArea);
     updateMicroFocus();
-}
-
-void TextSurface::timerEvent(QTimerEvent *event)
-{
-    if (event->timerId() == m_blink.timerId()) {
-        m_caretShown = !m_caretShown;
-        update(m_caretArea);
-    } else if (event->timerId() == m_autoScroll.timerId()) {
-        scrollWhileDragging();
-    } else {
-        QWidget::timerEvent(event);
-    }
 }
 
 // What has to be painted again

@@ -72,36 +72,6 @@ void TextSurface::hideEvent(QHideEvent *event)
     QWidget::hideEvent(event);
 }
 
-/// Whether a tool has something there: it waits for the button to be let go.
-bool TextSurface::pressTool(const QMouseEvent &event, int clicks)
-{
-    const TextTool::Click click{event.position(), clicks, event.modifiers()};
-    if (!offer([&](TextTool &tool) { return bool(m_toolClick.action = tool.clickAction(click)); }))
-        return false;
-    m_toolClick.press.reset(event.clone());
-    m_toolClick.count = clicks;
-    return true;
-}
-
-bool TextSurface::passOn(const QMouseEvent &event)
-{
-    const bool isPress = event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonDblClick;
-    if (isPress && childAt(event.position().toPoint())) // a widget there had no use for it
-        return false;
-    if (isPress)
-        offer([&](TextTool &tool) { return (m_mouseTaker = tool.widgetFor({event.position(), 1, event.modifiers()})) != nullptr; });
-    if (!m_mouseTaker)
-        return false;
-    QWidget *taker = m_mouseTaker;
-    if (event.type() == QEvent::MouseButtonRelease)
-        m_mouseTaker.clear();
-    QMouseEvent passed(event.type(), taker->mapFrom(this, event.position()), event.globalPosition(), event.button(), event.buttons(),
-                       event.modifiers());
-    passed.setTimestamp(event.timestamp());
-    QCoreApplication::sendEvent(taker, &passed);
-    return true;
-}
-
 bool TextSurface::passOn(const QContextMenuEvent &event)
 {
     QWidget *taker = nullptr;
