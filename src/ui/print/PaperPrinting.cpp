@@ -73,8 +73,8 @@ void PaperPrinting::send(const QByteArray &pdf, const Choice &choice, const std:
         command->deleteLater();
         done(isSent);
     };
-    QObject::connect(command, &QProcess::finished, qApp, [finish](int status, QProcess::ExitStatus exit) { finish(exit == QProcess::NormalExit && status == 0); });
-    QObject::connect(command, &QProcess::errorOccurred, qApp, [finish](QProcess::ProcessError error) {
+    QObject::connect(command, &QProcess::finished, QCoreApplication::instance(), [finish](int status, QProcess::ExitStatus exit) { finish(exit == QProcess::NormalExit && status == 0); });
+    QObject::connect(command, &QProcess::errorOccurred, QCoreApplication::instance(), [finish](QProcess::ProcessError error) {
         if (error == QProcess::FailedToStart)
             finish(false);
     });
