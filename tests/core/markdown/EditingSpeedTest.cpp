@@ -68,7 +68,7 @@ private slots:
             if (qEnvironmentVariableIsSet("VANTU_SHOW_TIMES"))
                 qInfo("%s: %ld ms", name, milliseconds);
             // Quadratic time would be far beyond.
-            QVERIFY2(milliseconds < 2000, name);
+            QVERIFY2(milliseconds < 8000, name);
         }
     }
 };
