@@ -262,7 +262,7 @@ private:
             markMistakes(styled, spans);
     }
 
-    /// Only prose is checked, and no word that is still being written.
+    /// Only prose is checked, and no word that is still being written: the caret stands behind it.
     void markMistakes(StyledParagraph &styled, const QList<InlineSpan> &spans) const
     {
         const TextRange caret = m_context.caret.selection;
@@ -273,7 +273,7 @@ private:
                 const bool isText = span.kind == Span::Bold || span.kind == Span::Italic || span.kind == Span::Strike || span.kind == Span::Highlight;
                 return !isText && span.range.location < place.end() && place.location < span.range.end();
             });
-            if (!isProse || (caret.isEmpty() && caret.location >= place.location && caret.location <= place.end()))
+            if (!isProse || (caret.isEmpty() && caret.location == place.end()))
                 continue;
             styled.restyle(word, [this](CharStyle &style) {
                 style.underline = style.wavy = true;

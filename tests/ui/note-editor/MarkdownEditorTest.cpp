@@ -256,6 +256,22 @@ private slots:
         QCOMPARE(note.layouts(), before);
     }
 
+    /// Its menu offers corrections, and is opened after a click as well as before.
+    void aMisspelledWordStaysMarkedUnlessItIsBeingWritten()
+    {
+        Writing note(u"mistke‸ b"_s);
+        EditorStyle style;
+        style.checksSpelling = true;
+        note.editor.setStyle(style);
+        const auto isMarked = [&note](qsizetype caret) {
+            note.moveTo(caret);
+            return note.editor.flow().lineFor(0)->layout->paragraph().runs().first().style.wavy;
+        };
+        QVERIFY(!isMarked(6));
+        QVERIFY(isMarked(8));
+        QVERIFY(isMarked(3));
+    }
+
     /// An opening fence that gets longer than the closing one opens the rest of the note, however long the block.
     void aLongBlockThatOpensChangesEverythingBelow()
     {
