@@ -37,10 +37,10 @@ std::optional<TextRange> SpellingMenu::menuTarget(QPointF point)
 void SpellingMenu::addMenuItems(QMenu &menu, QPointF)
 {
     const TextRange selection = m_host.surface().selectedRange();
-    const auto range = selection.isEmpty() ? std::nullopt : markedWord(selection.location);
-    if (range != selection)
+    const auto range = markedWord(selection.location);
+    if (!range || (!selection.isEmpty() && *range != selection)) // the menu key selects nothing
         return;
-    const QString word = m_host.surface().store().view(selection).toString();
+    const QString word = m_host.surface().store().view(*range).toString();
     QAction *const first = menu.actions().value(0);
     const auto add = [&](const QString &title, const std::function<void()> &action) {
         auto *item = new QAction(title, &menu);
@@ -51,7 +51,7 @@ void SpellingMenu::addMenuItems(QMenu &menu, QPointF)
     };
     const QStringList corrections = Spelling::corrections(word);
     for (const QString &correction : corrections)
-        add(correction, [this, selection, word, correction] { correct(selection, word, correction); });
+        add(correction, [this, range = *range, word, correction] { correct(range, word, correction); });
     if (corrections.isEmpty())
         add(interfaceText(u"候補はありません"), {});
     menu.insertSeparator(first);
