@@ -39,7 +39,7 @@ public:
         if (type == FencedCode::Line::Text)
             countTask(line);
         if (m_length <= snippetLength)
-            readText(line);
+            readText(line, type == FencedCode::Line::Code);
     }
 
     QString title() const { return m_title && !m_title->isEmpty() ? *m_title : QString(); }
@@ -71,7 +71,7 @@ private:
         }
     }
 
-    void readText(QStringView line)
+    void readText(QStringView line, bool isCode)
     {
         const bool atStart = !m_title && m_pieces.isEmpty();
         const auto heading = SnippetLine::heading(line);
@@ -83,7 +83,7 @@ private:
             return;
         if (atStart && line.toString().normalized(QString::NormalizationForm_C) == m_baseName)
             return;
-        const QString piece = SnippetLine::withoutTags(line);
+        const QString piece = isCode ? line.toString() : SnippetLine::withoutTags(line);
         if (piece.isEmpty())
             return;
         const auto inner = SnippetLine::heading(piece);

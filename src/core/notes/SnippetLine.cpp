@@ -16,16 +16,17 @@ QString removing(const AnyPattern &pattern, const QString &line)
     return pattern.replace(line, [](const Pattern::Match &) { return QString(); });
 }
 
-/// Changes the text of a line, but not the code in it: there a sign is a sign.
+/// Changes the text of a line, but not the code in it: there a sign is a sign. Nor, with `keepsSigns`, where its links lead.
 template <typename Change>
 QString withCode(QStringView line, bool keepsSigns, Change change)
 {
     static const Pattern code(uR"(`([^`]+)`)");
-    if (!line.contains(u'`'))
+    static const Pattern codeAndTarget(uR"(`[^`]+`|\[\[[^\]]+\]\]|\]\([^)]*\))");
+    if (!line.contains(u'`') && !(keepsSigns && line.contains(u'[')))
         return change(line.toString());
     QStringList kept;
     constexpr char16_t firstStandIn = 0xF600; // for private use
-    const QString open = code.replace(line, [&kept, keepsSigns](const Pattern::Match &match) {
+    const QString open = (keepsSigns ? codeAndTarget : code).replace(line, [&kept, keepsSigns](const Pattern::Match &match) {
         kept.append(match.text(keepsSigns ? 0 : 1).toString());
         return QString(QChar(char16_t(firstStandIn + (kept.size() - 1) % 0x100)));
     });

@@ -70,6 +70,7 @@ private slots:
         QTest::newRow("tasks below code in a line, and between fences") << u"```npm i```\n- [ ] a\n````\n```\n- [ ] x\n```\n- [ ] y\n````\n- b\n\t```\n\t- [ ] z\n- [ ] c"_s
                                                                         << u"名前"_s << u"npm i a x y b z c"_s << u"未完了 2件・a ・ c"_s;
         QTest::newRow("a picture that leads somewhere") << u"[![Ask](b.svg)](https://a.jp) [[B]: c](https://b.jp)"_s << u"名前"_s << u"Ask [B]: c"_s << QString();
+        QTest::newRow("signs that begin no tag") << u"[M](#m) [[#P]] #t [c #u](d.md)\n```\n#include <x>\n```"_s << u"名前"_s << u"M #P  c #include <x>"_s << QString();
         QTest::newRow("task without text") << u"- [ ]"_s << u"名前"_s << QString() << u"未完了 1件"_s;
         QTest::newRow("long") << QString(300, u'あ') << u"名前"_s << QString(160, u'あ') << QString();
     }
