@@ -42,8 +42,8 @@ struct SelectedLine {
 };
 
 /// What goes whole: code, links and the like. In order; they may overlap each other, such as a tag and an address in
-/// "#https://example.com".
-std::vector<TextRange> wholes(QStringView body, bool includingCode)
+/// "#https://example.com". Of links, `labels` says whether their text goes with them.
+std::vector<TextRange> wholes(QStringView body, bool includingCode, bool labels = true)
 {
     std::vector<TextRange> wholes;
     const auto add = [&wholes](const Pattern::Match &match) {
@@ -52,8 +52,12 @@ std::vector<TextRange> wholes(QStringView body, bool includingCode)
     };
     if (includingCode)
         MarkdownRegex::codeSpan().forEach(body, add);
-    MarkdownRegex::imageToken().forEach(body, add); // wiki links among them
-    MarkdownRegex::labelledLink().forEach(body, add);
+    const auto addLink = [&wholes, labels](const Pattern::Match &match, int target) {
+        wholes.push_back(labels ? match.range() : match.group(target).value_or(match.range()));
+        return true;
+    };
+    MarkdownRegex::imageToken().forEach(body, [&](const Pattern::Match &match) { return addLink(match, 4); }); // wiki links among them
+    MarkdownRegex::labelledLink().forEach(body, [&](const Pattern::Match &match) { return addLink(match, 3); });
     MarkdownRegex::autolink().forEach(body, add);
     MarkdownRegex::tag().forEach(body, add);
     DocumentStructure::footnoteReference().forEach(body, add);
@@ -157,15 +161,35 @@ struct Styled {
     TextRange selection;
 };
 
+/// The units that get a style. In bold and italic, whose blanks look like any, those up to a neighbour that has it already belong
+/// to them, so that both become one piece; what is written with underscores keeps its marks.
+std::pair<size_t, size_t> joined(const SelectedLine &line, quint8 layer)
+{
+    if (!(layer & (InlineLine::Bold | InlineLine::Italic)))
+        return {line.first, line.end};
+    const auto &units = line.content.units;
+    const auto isBlank = [&units](size_t index) { return InlineLine::isWhite(units[index].character); };
+    const auto isAlike = [&](size_t index, qsizetype mark) { return units[index].layers & layer && line.text[mark] != u'_'; };
+    size_t first = line.first, end = line.end;
+    while (first > 0 && isBlank(first - 1))
+        --first;
+    while (end < units.size() && isBlank(end))
+        ++end;
+    const bool joinsBefore = first > 0 && isAlike(first - 1, units[first].offset - 1);
+    const bool joinsBehind = end < units.size() && isAlike(end, units[end].offset - 1);
+    return {joinsBefore ? first : line.first, joinsBehind ? end : line.end};
+}
+
 std::optional<Styled> styled(const SelectedLine &line, quint8 layer, bool isOn, QStringView lead)
 {
     InlineLine content = line.content;
-    for (size_t index = line.first; index < line.end; ++index)
+    const auto [first, end] = isOn ? joined(line, layer) : std::pair(line.first, line.end);
+    for (size_t index = first; index < end; ++index)
         content.units[index].layers = isOn ? content.units[index].layers | layer : content.units[index].layers & ~layer;
     const auto place = [&line](const InlineLine::Written &written) {
         return Styled{written.text, TextRange::between(written.startOf[line.first], written.endOf[line.end - 1])};
     };
-    const TextRange selected = TextRange::between(content.units[line.first].offset, content.units[line.end - 1].offset + 1);
+    const TextRange selected = TextRange::between(content.units[first].offset, content.units[end - 1].offset + 1);
     for (const auto &written : {content.written(line.text, selected), content.written()}) {
         if (written && !becameAnotherBlock(QString(lead % line.text), QString(lead % written->text)))
             return place(*written);
@@ -177,7 +201,7 @@ std::optional<Styled> styled(const SelectedLine &line, quint8 layer, bool isOn, 
 std::vector<qsizetype> signsInText(const SelectedLine &line, quint8 layer)
 {
     const QStringView signs = layer & InlineLine::Strike ? u"~" : layer & InlineLine::Highlight ? u"=" : u"*_";
-    const std::vector<TextRange> kept = wholes(line.text, true);
+    const std::vector<TextRange> kept = wholes(line.text, true, false);
     std::vector<qsizetype> places;
     for (const InlineLine::Unit &unit : line.content.units) {
         const bool isEscaped = unit.offset > 0 && line.text[unit.offset - 1] == u'\\';

@@ -46,6 +46,8 @@ void copies()
         {u"プレーンテキストとしてなら、字だけ"_s, u"# 題\n`ls ‸-l‸`\n\n"_s, u"copy moveToEndOfDocument pasteAsPlainText"_s, u"# 題\n`ls -l`\n\n-l‸"_s},
         {u"上の行からコードの途中まで"_s, u"# 題\n上の‸行\n```c\na\nb‸\nc\n```\n\n"_s, u"copy"_s + below,
          u"# 題\n上の行\n```c\na\nb\nc\n```\n\n行\n```c\na\nb\n```‸"_s},
+        {u"コードの行の頭まで選んでも、空の行は増えない"_s, u"# 題\n上の‸行\n```c\na\n‸b\n```\n\n"_s, u"copy"_s + below,
+         u"# 題\n上の行\n```c\na\nb\n```\n\n行\n```c\na\n```‸"_s},
     });
 }
 
@@ -61,6 +63,8 @@ void styles()
         {u"アドレスの一部のコードは、また外せる"_s, u"# 題\nhttps://a.b/`‸x‸`/y"_s, u"mdInlineCode"_s, u"# 題\nhttps://a.b/‸x‸/y"_s},
         {u"セルの中でも、選んだ所だけが太字になる"_s, u"# 題\n\n| a   |\n| --- |\n| _b_ c |"_s, u"押す(1,0) ⇧← mdBold 保存"_s,
          u"# 題\n\n| a         |\n| --------- |\n| _b_ **c** |（1,0）_b_ **‸c‸**"_s},
+        {u"太字の文の1語を外して付け直すと、1つの太字に戻る"_s, u"# 題\n_a_ **one ‸two‸ three**"_s, u"mdBold mdBold"_s, u"# 題\n_a_ **one ‸two‸ three**"_s},
+        {u"リンクの字に「*」があっても、斜体にできる"_s, u"# 題\n[get*](a.md) ‸met‸"_s, u"mdItalic"_s, u"# 題\n[get\\*](a.md) *‸met‸*"_s},
         {u"「*」で終わる語を太字にする"_s, u"# 題\n‸Preis*‸"_s, u"mdBold"_s, u"# 題\n**‸Preis\\*‸**"_s},
     });
 }
@@ -71,6 +75,8 @@ void remains()
     SelfTest::keys({
         {u"太字の中の斜体の前まで消しても、記号は残らない"_s, u"# 題\n**‸a‸*b* c**"_s, u"⌫"_s, u"# 題\n‸__*b* c__"_s},
         {u"見出しの途中から消しても同じ"_s, u"# 題\n#t‸ag\n## *a **‸b** c*"_s, u"⌫"_s, u"# 題\n#t‸***b*** *c*"_s},
+        {u"リンクの終わりまで選んで打つと、空のリンクは残らない"_s, u"# 題\n前‸の [リンク‸](https://a.b) 後"_s, u"「x」"_s, u"# 題\n前x‸ 後"_s},
+        {u"太字の終わりまで選んで打っても同じ"_s, u"# 題\n前‸の **太字‸** 後"_s, u"「x」"_s, u"# 題\n前x‸ 後"_s},
         {u"2つのコードは、間を消すと1つになる"_s, u"# 題\n`a‸b` と `c‸d`"_s, u"⌫"_s, u"# 題\n`a‸d`"_s},
         {u"コードの残りは、太字に入らない"_s, u"# 題\n**a‸b** と `c‸\\*`"_s, u"⌫"_s, u"# 題\n**a‸**`\\*`"_s},
         {u"リンクに、ほかの字は入らない"_s, u"# 題\n[[Pl‸an]] と *a‸b*"_s, u"⌫"_s, u"# 題\n[[Pl‸]]*b*"_s},

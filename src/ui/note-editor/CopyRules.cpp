@@ -129,10 +129,10 @@ Fenced fenced(const EditorContext &context, TextRange range)
         result.opening = text(begun->first) + u'\n';
     else if (begun)
         result.range = TextRange::between(lines[first].start, range.end());
-    if (ended && last == ended->first)
-        result.range = TextRange::between(result.range.location, std::max(result.range.location, lines[last].start));
+    if (ended && range.end() <= lines[ended->first + 1].start) // nothing of the code
+        result.range = TextRange::between(result.range.location, std::max(result.range.location, lines[ended->first].start));
     else if (ended && last < ended->last)
-        result.closing = u'\n' + text(ended->last);
+        result.closing = range.end() == lines[last].start ? text(ended->last) : u'\n' + text(ended->last);
     else if (ended)
         result.range = TextRange::between(result.range.location, lines[last].contentEnd());
     return result;

@@ -395,6 +395,25 @@ TextRange withoutOuterMarkers(const EditorContext &context, TextRange range)
     return range;
 }
 
+/// With the spans of which nothing would be left but their markers, because text stands in place of all that shows of them and
+/// more. `goesInside`: one at the start takes the text in.
+TextRange withEmptied(const EditorContext &context, TextRange range, bool goesInside)
+{
+    for (bool again = true; std::exchange(again, false);) {
+        for (const qsizetype edge : {range.location, range.end()}) {
+            for (const InlineSpan &span : context.reveal.syntax(context.lines.lineAt(edge)).spans) {
+                const bool isLast = range.contains(span.open) && range.end() == span.close.location;
+                const bool isFirst = !goesInside && range.contains(span.close) && range.location == span.open.end();
+                if (span.open.isEmpty() || span.close.isEmpty() || !(isLast || isFirst) || isText(context, span, range))
+                    continue;
+                range = range.united(span.range);
+                again = true;
+            }
+        }
+    }
+    return range;
+}
+
 /// Spans with hidden markers that a range cuts through, by the place of the marker in it. That one has to stay.
 struct CutSpans {
     CutSpans(const EditorContext &context, TextRange range)
@@ -551,7 +570,8 @@ std::optional<Replace> replacing(const EditorContext &context, TextRange range, 
 {
     if (range.isEmpty() || range.end() > context.store.length() || context.reveal.mode() == SyntaxReveal::Mode::Always)
         return {};
-    TextRange whole = withoutOuterMarkers(context, text.isEmpty() ? forSelection(context, range).value_or(range) : range);
+    const bool joinsStart = !hasMarks && !text.contains(u'\n');
+    TextRange whole = withoutOuterMarkers(context, text.isEmpty() ? forSelection(context, range).value_or(range) : withEmptied(context, range, joinsStart));
     if (text.isEmpty())
         whole = withMeetingCode(context, withMeetingMarkers(context, whole));
     const CutSpans cut(context, whole);
@@ -560,7 +580,7 @@ std::optional<Replace> replacing(const EditorContext &context, TextRange range, 
         const Replace result = text.isEmpty() ? apart(context, whole, simple) : simple;
         return result == Replace{range, text, simple.caret} ? std::nullopt : std::optional(result);
     }
-    const bool goesInside = !cut.before.isEmpty() && !hasMarks && !text.contains(u'\n');
+    const bool goesInside = !cut.before.isEmpty() && joinsStart;
     // A link goes on in no style, and code reads its text otherwise than any other.
     const auto isStyled = [](const InlineSpan &span) { return InlineMarks::layer(span.kind) != 0; };
     const auto isCode = [](const InlineSpan &span) { return span.kind == InlineSpan::Kind::Code; };
