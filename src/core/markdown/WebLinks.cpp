@@ -86,6 +86,13 @@ std::optional<WebLink> WebLinks::around(TextRange selection, QStringView text, c
     return found == links.end() ? std::nullopt : std::optional(*found);
 }
 
+QString WebLinks::labelOf(const QString &markdown)
+{
+    return label(MarkdownRegex::imageToken().replace(markdown, [](const Pattern::Match &match) {
+        return match.text(match.group(2) ? 2 : match.group(1) ? 1 : 3).toString();
+    }));
+}
+
 QString WebLinks::label(const QString &text)
 {
     QString label = text.trimmed();

@@ -28,6 +28,8 @@ std::optional<WebLink> around(TextRange selection, QStringView text, const Docum
 
 /// A text as a label: on one line, and without signs that would end it.
 QString label(const QString &text);
+/// The same for a part of a note: links in it leave their text.
+QString labelOf(const QString &markdown);
 /// What a page is called until its title is known.
 QString host(const QString &address);
 /// Nothing when that makes no link.

@@ -52,7 +52,7 @@ void LinkCommands::editSelected()
     else if (const QString address = WebAddress::withScheme(selected); WebAddress::isWeb(address))
         edit(selection, address == selected ? QString() : selected, address);
     else
-        edit(selection, WebLinks::label(selected), {});
+        edit(selection, WebLinks::labelOf(selected), {});
 }
 
 void LinkCommands::edit(TextRange range, const QString &label, const QString &address)

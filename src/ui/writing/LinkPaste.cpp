@@ -114,7 +114,7 @@ std::optional<QString> LinkPaste::address(const QString &address)
 std::optional<QString> LinkPaste::linkedSelection(const QString &address)
 {
     const auto [range, words] = m_host.piece(m_host.surface().selectedRange());
-    const auto link = words.isEmpty() || words.contains(u'\n') ? std::nullopt : WebLinks::written(WebLink::Form::Text, WebLinks::label(words), address);
+    const auto link = words.isEmpty() || words.contains(u'\n') ? std::nullopt : WebLinks::written(WebLink::Form::Text, WebLinks::labelOf(words), address);
     if (!link)
         return {};
     m_host.replacePiece(range, *link);
