@@ -16,18 +16,19 @@ QString removing(const AnyPattern &pattern, const QString &line)
     return pattern.replace(line, [](const Pattern::Match &) { return QString(); });
 }
 
-/// Changes the text of a line, but not the code in it: there a sign is a sign. Nor, with `keepsSigns`, where its links lead.
+/// Changes the text of a line, but not the code in it, nor signs behind a backslash: there a sign is a sign. Nor, with
+/// `keepsSigns`, where its links lead.
 template <typename Change>
 QString withCode(QStringView line, bool keepsSigns, Change change)
 {
-    static const Pattern code(uR"(`([^`]+)`)");
-    static const Pattern codeAndTarget(uR"(`[^`]+`|\[\[[^\]]+\]\]|\]\([^)]*\))");
-    if (!line.contains(u'`') && !(keepsSigns && line.contains(u'[')))
+    static const Pattern text(uR"(\\([!-/:-@\[-`{-~])|`([^`]+)`)");
+    static const Pattern textAndTargets(uR"(\\[!-/:-@\[-`{-~]|`[^`]+`|\[\[[^\]]+\]\]|\]\([^)]*\))");
+    if (!line.contains(u'`') && !line.contains(u'\\') && !(keepsSigns && line.contains(u'[')))
         return change(line.toString());
     QStringList kept;
     constexpr char16_t firstStandIn = 0xF600; // for private use
-    const QString open = (keepsSigns ? codeAndTarget : code).replace(line, [&kept, keepsSigns](const Pattern::Match &match) {
-        kept.append(match.text(keepsSigns ? 0 : 1).toString());
+    const QString open = (keepsSigns ? textAndTargets : text).replace(line, [&kept, keepsSigns](const Pattern::Match &match) {
+        kept.append(match.text(keepsSigns ? 0 : match.group(1) ? 1 : 2).toString());
         return QString(QChar(char16_t(firstStandIn + (kept.size() - 1) % 0x100)));
     });
     QString changed = change(open);
