@@ -47,6 +47,8 @@ const QString sample = uR"(# 総当たりの見本
 
 const QString endsWithTable = u"# 題\n\n## 節\n\n本文\n\n## 表の節\n\n| 項目 | 説明 |\n| --- | --- |\n| A | B |"_s;
 
+const QString endsNested = u"\n**二つ*重ね*た**字と [[企画|その*先*]]、C:\\dir の `a b`。\n\n| 項目 | _説明_ |\n| --- | --- |\n| **A** b | c `d` |\n"_s;
+
 } // namespace
 
 void Sections::wholeNotes()
@@ -60,5 +62,7 @@ void Sections::wholeNotes()
     Sweeps::fold({endsWithTable, u"表で終わる文"_s});
     for (const Sweeps::Note &note : modes)
         Sweeps::compose(note);
+    for (const Sweeps::Note &note : modes)
+        Sweeps::edit({sample + endsNested, note.name, note.symbols, {}, {}}, 300);
     Sweeps::compose({sample, u"「買うもの」をたたんだ状態"_s, Mode::Hidden, {}, u"## 買うもの"_s});
 }

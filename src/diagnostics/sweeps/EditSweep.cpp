@@ -64,6 +64,17 @@ void addLetters(Seen &seen, QStringView text, TextRange part, const QList<Inline
     }
 }
 
+/// Where a line's text begins. Further blanks before the first word count for the marker, too; here they are text.
+qsizetype textStart(QStringView text, const StructureLine &line, qsizetype markerEnd)
+{
+    while (markerEnd > line.start + 1 && isBlank(text[markerEnd - 1]) && isBlank(text[markerEnd - 2]))
+        --markerEnd;
+    return markerEnd;
+}
+
+/// Whether a text is shown as an item or the like by itself.
+bool hasMarker(QStringView text) { return DocumentStructure(text).lines.first().kind.marker > 0; }
+
 Seen seen(const EditorContext &context)
 {
     Seen seen;
@@ -74,10 +85,7 @@ Seen seen(const EditorContext &context)
         const LineSyntax syntax = context.reveal.syntax(line, {});
         const bool isCode = line.kind.type == StructureLineKind::Code;
         const qsizetype marked = isCode ? line.start : std::min(line.contentEnd(), line.start + line.kind.marker);
-        qsizetype start = std::max(marked, syntax.marker ? syntax.marker->end() : marked);
-        // Further blanks before the first word count for the marker, too.
-        while (!isCode && start > line.start + 1 && isBlank(text[start - 1]) && isBlank(text[start - 2]))
-            --start;
+        const qsizetype start = isCode ? marked : textStart(text, line, std::max(marked, syntax.marker ? syntax.marker->end() : marked));
         addLetters(seen, text, TextRange::between(start, std::max(start, line.contentEnd())), syntax.spans, isCode ? codeLine : 0);
     }
     return seen;
@@ -89,7 +97,8 @@ Seen written(const EditorContext &context)
     Seen seen;
     for (const StructureLine &line : context.lines.lines()) {
         const auto marker = context.reveal.syntax(line, {}).marker;
-        addLetters(seen, context.store.text(), TextRange::between(marker ? marker->end() : line.start, line.contentEnd()), {});
+        const qsizetype start = marker ? textStart(context.store.text(), line, marker->end()) : line.start;
+        addLetters(seen, context.store.text(), TextRange::between(start, line.contentEnd()), {});
     }
     return seen;
 }
@@ -256,8 +265,11 @@ private:
         if (Words::count(forward ? letters.sliced(caret) : letters.first(caret)) == 0 || !syntax.atoms.isEmpty() || (!m_isWritten && !m_note.context().reveal.revealedSpans().isEmpty()))
             return;
         const qsizetype to = forward ? Words::nextEnd(letters, caret) : Words::previousStart(letters, caret);
+        const TextRange word = TextRange::between(std::min(to, caret), std::max(to, caret));
+        if (!hasMarker(letters) && hasMarker(QString(letters).remove(word.location, word.length))) // what stays may be an item
+            return;
         perform(forward ? u"deleteWordForward"_s : u"deleteWordBackward"_s);
-        expect(m_shown.without(TextRange::between(std::min(to, caret), std::max(to, caret)).shifted(whole.location)), shownNow(), u"単語"_s);
+        expect(m_shown.without(word.shifted(whole.location)), shownNow(), u"単語"_s);
     }
 
     void breaksLine()
@@ -270,7 +282,10 @@ private:
         const QStringView rest = QStringView(m_text).sliced(place, line.contentEnd() - place);
         const TextRange letters = m_said.range(line.contentRange());
         const bool hasPicture = m_note.context().store.view(line.contentRange()).contains(u"![");
-        if (std::ranges::all_of(m_said.letters.sliced(letters.location, letters.length), isBlank) || hasPicture || DocumentStructure(rest).lines.first().kind.marker > 0)
+        if (std::ranges::all_of(m_said.letters.sliced(letters.location, letters.length), isBlank) || hasPicture || hasMarker(rest))
+            return;
+        // An indented quote is text, and yet goes on.
+        if (line.kind.marker == 0 && m_note.context().store.view(line.contentRange()).trimmed().startsWith(u'>'))
             return;
         perform(u"insertNewline"_s);
         expect(m_said, u"改行"_s);
@@ -281,7 +296,7 @@ private:
         if (!select(120))
             return;
         const Seen copied = m_shown.part(m_shown.range(m_selection));
-        if (DocumentStructure(copied.letters).lines.first().kind.marker > 0) // it would begin an item where it is pasted
+        if (hasMarker(copied.letters)) // it would begin an item where it is pasted
             return;
         perform(u"copy"_s);
         m_note.view().setSelectedRange({m_text.size(), 0});
@@ -316,7 +331,8 @@ private:
             return;
         const auto &[command, kind] = styleCommands[m_random.bounded(int(std::size(styleCommands)))];
         const auto expected = styled(m_said, m_said.range(m_selection), kind);
-        if (!expected || (m_isWritten && cutsMarkup(m_note.context().reveal.inlineSpans(lineAt(m_selection.location)), m_selection)))
+        const bool isBehindBackslash = m_selection.location > 0 && m_text[m_selection.location - 1] == u'\\'; // no mark holds there
+        if (!expected || isBehindBackslash || (m_isWritten && cutsMarkup(m_note.context().reveal.inlineSpans(lineAt(m_selection.location)), m_selection)))
             return;
         perform(CommandTable::name(command));
         expect(*expected, u"書式"_s);
@@ -345,7 +361,8 @@ private:
         if (!placeCaret() || lineAt(m_selection.location).kind.type != StructureLineKind::Bullet)
             return;
         perform(commands[m_random.bounded(int(std::size(commands)))]);
-        const auto words = [](Seen text) { return text.letters.removeIf(isBlank); }; // its indentation may show now
+        // Its indentation may show now, and in the classic editor its sign, when it is quoted.
+        const auto words = [](Seen text) { return text.letters.removeIf([](QChar unit) { return isBlank(unit) || unit == u'-'; }); };
         if (const Seen now = seen(m_note.context()); words(now) != words(m_said))
             fault(u"行の形"_s, difference(m_said, now));
     }
