@@ -145,7 +145,7 @@ public:
     {
         using Try = void (EditSweep::*)();
         static constexpr Try all[] = {&EditSweep::deletesWord, &EditSweep::breaksLine, &EditSweep::copies, &EditSweep::deletesSelection,
-                                      &EditSweep::styles, &EditSweep::stylesAtCaret, &EditSweep::changesLine, &EditSweep::writesInCell};
+                                      &EditSweep::styles, &EditSweep::stylesAtCaret, &EditSweep::changesLine, &EditSweep::writesInCell, &EditSweep::typesOver};
         for (int i = 0; i < tries && !m_said.letters.isEmpty(); ++i) {
             (this->*all[m_random.bounded(int(std::size(all)))])();
             takeBack();
@@ -323,6 +323,20 @@ private:
         // What stays of a second style joins the first.
         if (const Seen now = shownNow(); now.letters != rest.letters)
             fault(u"選んだ所を消す"_s, difference(rest, now));
+    }
+
+    void typesOver()
+    {
+        if (!select(60))
+            return;
+        const TextRange replaced = m_shown.range(m_selection);
+        Seen rest = m_shown.without(replaced);
+        rest.letters.insert(replaced.location, u'x');
+        m_did = u"「x」"_s;
+        ++m_tries;
+        m_note.view().insertText(u"x"_s);
+        if (const Seen now = shownNow(); now.letters != rest.letters)
+            fault(u"選んだ所に打つ"_s, difference(rest, now));
     }
 
     void styles()

@@ -489,8 +489,8 @@ struct StyledLine {
 };
 
 /// The same change, with other markers where those of two styles would run into each other, as in "*a***b**". `joined`: what was
-/// cut behind the range has become a part of what was cut before it.
-Replace apart(const EditorContext &context, TextRange gone, const Replace &change, const CutSpans *joined = nullptr)
+/// cut behind the range has become a part of what was cut before it. `put`: the letters that stand there now, with their styles.
+Replace apart(const EditorContext &context, TextRange gone, const Replace &change, const std::vector<InlineLine::Unit> &put, const CutSpans *joined = nullptr)
 {
     const StyledLine first(context, gone.location), last(context, gone.end());
     const auto isLink = [](const InlineSpan &span) { return InlineMarks::layer(span.kind) == 0 && !span.open.isEmpty(); };
@@ -504,6 +504,7 @@ Replace apart(const EditorContext &context, TextRange gone, const Replace &chang
         if (first.body.location + unit.offset < gone.location)
             wanted.units.push_back(unit);
     }
+    wanted.units.insert(wanted.units.end(), put.begin(), put.end());
     const size_t caret = wanted.units.size();
     for (const InlineLine::Unit &unit : last.content.units) {
         const qsizetype place = last.body.location + unit.offset;
@@ -518,6 +519,20 @@ Replace apart(const EditorContext &context, TextRange gone, const Replace &chang
     if (!written)
         return change;
     return {whole, written->text, whole.location + (caret > 0 ? written->endOf[caret - 1] : 0)};
+}
+
+/// Letters in place of a range have the styles around it, and those that it begins in where they go on there.
+std::vector<InlineLine::Unit> lettersFor(const EditorContext &context, TextRange gone, const QString &text, bool goesInside)
+{
+    quint8 layers = 0;
+    for (const InlineSpan &span : context.reveal.syntax(context.lines.lineAt(gone.location)).spans) {
+        const bool isWithin = span.open.end() <= gone.location && gone.location <= span.close.location;
+        layers |= isWithin && (goesInside || span.range.contains(gone)) ? InlineMarks::layer(span.kind) : 0;
+    }
+    std::vector<InlineLine::Unit> letters;
+    for (const QChar unit : text)
+        letters.push_back({0, unit.unicode(), layers});
+    return letters;
 }
 
 bool isBesideCodeFence(const Place &at)
@@ -575,18 +590,22 @@ std::optional<Replace> replacing(const EditorContext &context, TextRange range, 
     if (text.isEmpty())
         whole = withMeetingCode(context, withMeetingMarkers(context, whole));
     const CutSpans cut(context, whole);
+    const bool goesInside = !cut.before.isEmpty() && joinsStart;
+    const bool isPlain = joinsStart && std::ranges::none_of(text, [](QChar unit) { return QStringView(u"\\`*_~=[]()<>!#").contains(unit); });
+    const auto readable = [&](const Replace &change, const CutSpans *joined = nullptr) {
+        return isPlain ? apart(context, whole, change, lettersFor(context, whole, text, goesInside), joined) : change;
+    };
     if (cut.before.isEmpty() && cut.behind.isEmpty()) {
         const Replace simple{whole, text, whole.location + text.size()};
-        const Replace result = text.isEmpty() ? apart(context, whole, simple) : simple;
+        const Replace result = readable(simple);
         return result == Replace{range, text, simple.caret} ? std::nullopt : std::optional(result);
     }
-    const bool goesInside = !cut.before.isEmpty() && joinsStart;
     // A link goes on in no style, and code reads its text otherwise than any other.
     const auto isStyled = [](const InlineSpan &span) { return InlineMarks::layer(span.kind) != 0; };
     const auto isCode = [](const InlineSpan &span) { return span.kind == InlineSpan::Kind::Code; };
     const auto bothAre = [&cut](auto is) { return std::ranges::all_of(cut.before, is) && std::ranges::all_of(cut.behind, is); };
     if (goesInside && !cut.behind.isEmpty() && (bothAre(isStyled) || bothAre(isCode)))
-        return text.isEmpty() ? apart(context, whole, joining(context, whole, text, cut), &cut) : joining(context, whole, text, cut);
+        return readable(joining(context, whole, text, cut), &cut);
 
     // Blanks at a marker's inner side would undo the style.
     const QString &all = context.store.text();
@@ -602,7 +621,7 @@ std::optional<Replace> replacing(const EditorContext &context, TextRange range, 
     const QString head = inside.first(core) + cut.closing(all) + inside.sliced(core) + (goesInside ? QString() : text);
     const qsizetype caret = goesInside && core == inside.size() ? core : head.size();
     const Replace result{TextRange::between(start, end), head + all.sliced(whole.end(), end - whole.end()) + cut.opening(all), start + caret};
-    return text.isEmpty() ? apart(context, whole, result) : result;
+    return readable(result);
 }
 
 QList<TextRange> partsBesideCode(const EditorContext &context, TextRange range)
