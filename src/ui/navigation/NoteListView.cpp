@@ -191,6 +191,11 @@ int NoteListView::rowNear(int y) const
     return rows == 0 ? -1 : std::clamp(row, 0, rows - 1);
 }
 
+int NoteListView::firstInSight() const
+{
+    return int(std::lower_bound(tops().begin(), tops().end() - 1, verticalOffset()) - tops().begin());
+}
+
 int NoteListView::noteFrom(int row, int step) const
 {
     while (row >= 0 && row < m_model.rowCount() && !m_model.isNote(row))
@@ -296,7 +301,7 @@ void NoteListView::setSelectedNotes(const QStringList &paths)
             rows.append(row);
     }
     const QScopedValueRollback selecting(m_isSelecting, true);
-    if (rows.isEmpty()) // keys start anew, at the first or the last note
+    if (rows.isEmpty()) // keys start anew, at the first in sight or the last note
         setCurrentIndex({});
     if (rows.size() != selectedNotes().size()
         || !std::all_of(rows.begin(), rows.end(), [this](int row) { return isSelected(row); }))
@@ -452,7 +457,7 @@ QModelIndex NoteListView::moveCursor(CursorAction action, Qt::KeyboardModifiers)
         break;
     case MoveDown:
     case MoveNext:
-        target = noteFrom(row + 1, 1);
+        target = noteFrom(current.isValid() ? row + 1 : firstInSight(), 1); // who archives one after another stays where they are
         break;
     case MoveHome:
         target = noteFrom(0, 1);

@@ -101,6 +101,7 @@ private:
     const std::vector<int> &tops() const;
     /// The row at a height of the content, or the nearest one; -1 when there are none.
     int rowNear(int y) const;
+    int firstInSight() const;
     /// The next note from a row on, itself included, upwards or downwards; -1 without one.
     int noteFrom(int row, int step) const;
     void reveal(int row);
