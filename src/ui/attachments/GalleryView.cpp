@@ -175,7 +175,8 @@ void GalleryView::paintEvent(QPaintEvent *event)
         if (!tile.intersects(shown))
             continue;
         const bool isSelected = selectionModel()->isSelected(m_items.index(row));
-        m_painter.paint(painter, tile.topLeft(), {m_items.file(row), m_gallery.searchTerms(), isSelected, tile.size(), m_grid.boxHeight()},
+        m_painter.paint(painter, tile.topLeft(),
+                        {m_items.file(row), m_gallery.searchTerms(), isSelected, tile.size(), m_grid.boxHeight(), isSelected && hasFocus()},
                         m_rushing.isActive());
     }
     if (state() == DragSelectingState)

@@ -73,8 +73,10 @@ QPixmap TilePainter::painted(const Tile &tile, qreal scale, bool isProvisional)
     const QRectF box(0, 0, tile.size.width(), tile.boxHeight);
     const int side = qCeil(tile.boxHeight * scale);
     const FileThumbnail thumbnail = isProvisional ? FileThumbnail::kept(file.path, side) : FileThumbnail::of(file.path, side);
-    if (tile.isSelected || tile.attachment.isRecognisedHit)
-        thumbnail.paintFramed(painter, box, tile.isSelected ? Palette::accent : Palette::searchHitBorder, markedFrame);
+    if (tile.isSelected)
+        thumbnail.paintFramed(painter, box, tile.hasKeyboard ? Palette::accent : Palette::accent.faded(0.5f), markedFrame);
+    else if (tile.attachment.isRecognisedHit)
+        thumbnail.paintFramed(painter, box, Palette::searchHitBorder, markedFrame);
     else
         thumbnail.paintFramed(painter, box);
 

@@ -16,6 +16,7 @@ struct Tile {
     bool isSelected = false;
     QSize size;
     int boxHeight = 0; ///< of the picture's box
+    bool hasKeyboard = false; ///< keys are for it
 
     friend bool operator==(const Tile &, const Tile &) = default;
 };

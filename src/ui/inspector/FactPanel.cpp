@@ -24,6 +24,7 @@ FactPanel::FactPanel(QWidget *parent) : QScrollArea(parent)
     setWidget(content);
     setWidgetResizable(true);
     setFrameShape(NoFrame);
+    setFocusPolicy(Qt::NoFocus); // its buttons show that they have the keyboard
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     content->setAutoFillBackground(false);
     viewport()->setAutoFillBackground(false);
