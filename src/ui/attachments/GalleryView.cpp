@@ -395,7 +395,7 @@ void GalleryView::focusInEvent(QFocusEvent *event)
     // Qt makes the first file the current one without selecting it.
     if (!selectionModel()->hasSelection())
         selectionModel()->clearCurrentIndex();
-    announceRow(*this, currentIndex());
+    announceFocusedRow(*this);
 }
 
 bool GalleryView::performCommand(Command command)

@@ -433,7 +433,7 @@ void NoteListView::focusInEvent(QFocusEvent *event)
     // Qt makes the first row the current one without selecting it; the next Down would pass it by.
     if (!selectionModel()->hasSelection())
         selectionModel()->clearCurrentIndex();
-    announceRow(*this, currentIndex());
+    announceFocusedRow(*this);
 }
 
 bool NoteListView::focusNextPrevChild(bool next)
