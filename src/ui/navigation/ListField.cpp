@@ -1,8 +1,16 @@
 #include "ui/navigation/ListField.h"
 
+#include "ui/text/ComposedLetters.h"
+
 #include <QKeyEvent>
 
 #include <utility>
+
+ListField::ListField(QWidget *parent, const QString &text) : QLineEdit(parent)
+{
+    setValidator(new ComposedLetters(this));
+    setText(text);
+}
 
 void ListField::keyPressEvent(QKeyEvent *event)
 {

@@ -6,7 +6,7 @@
 class ListField : public QLineEdit {
     Q_OBJECT
 public:
-    using QLineEdit::QLineEdit;
+    explicit ListField(QWidget *parent, const QString &text = {});
 
     /// Whether an input method holds text that isn't in the field yet.
     bool isComposing() const { return m_isComposing; }

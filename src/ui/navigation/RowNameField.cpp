@@ -7,9 +7,11 @@
 #include <utility>
 
 RowNameField::RowNameField(QAbstractScrollArea &view, const QString &name, std::function<QRect()> place)
-    : ListField(name, view.viewport())
+    : ListField(view.viewport(), name)
     , m_view(view)
     , m_place(std::move(place))
+    , m_given(name)
+    , m_shown(text())
 {
     setAccessibleName(name);
     setTextMargins(-4, 0, -4, 0); // the letters stay where the row has them
@@ -74,5 +76,5 @@ void RowNameField::finish(const std::optional<QString> &name)
     if (m_isFinished)
         return;
     dismiss();
-    emit finished(name);
+    emit finished(name == m_shown ? std::optional(m_given) : name);
 }

@@ -81,6 +81,16 @@ std::optional<QFont> faceWith(const QString &sign, const QFont &font)
 
 } // namespace
 
+QString WholeSigns::composed(QString text)
+{
+    for (TextRange sign = accentedLetter(text, 0); !sign.isEmpty(); sign = accentedLetter(text, sign.end())) {
+        const QString whole = text.sliced(sign.location, sign.length).normalized(QString::NormalizationForm_C);
+        text.replace(sign.location, sign.length, whole);
+        sign.length = whole.size();
+    }
+    return text;
+}
+
 QString WholeSigns::joined(QString text)
 {
     for (TextRange sign = accentedLetter(text, 0); !sign.isEmpty(); sign = accentedLetter(text, sign.end())) {

@@ -1,5 +1,6 @@
 #include "ui/writing/FindField.h"
 
+#include "ui/text/ComposedLetters.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/Palette.h"
 
@@ -14,6 +15,7 @@ constexpr int noteMargin = 8;
 
 FindField::FindField(const QString &prompt, QWidget *parent) : QLineEdit(parent)
 {
+    setValidator(new ComposedLetters(this));
     setFont(Fonts::interface());
     setPlaceholderText(prompt);
     setAccessibleName(prompt);

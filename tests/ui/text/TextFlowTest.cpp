@@ -260,6 +260,9 @@ private slots:
         const auto faces = WholeSigns::fonts(u"x\u0304", font);
         QVERIFY(faces.size() == 1 && faces.first().format.font().families().first() == u"Noto Sans"_s);
 
+        // Only letters with accents: a name keeps its old kanji.
+        QCOMPARE(WholeSigns::composed(u"fu\u0308r \ufa10 x\u0304 e\u0302\u0301"_s), u"für \ufa10 x\u0304 ế"_s);
+
         Note note(u"fu\u0308r Tie\u0302\u0301ng\nfür Tiếng\nx\u0304y\nxy"_s);
         note.client.change = [&font](StyledParagraph &paragraph) {
             paragraph.restyle({0, paragraph.text().size()}, [&font](CharStyle &style) { style.font = font; });
