@@ -331,10 +331,10 @@ private:
             return;
         const TextRange replaced = m_shown.range(m_selection);
         Seen rest = m_shown.without(replaced);
-        rest.letters.insert(replaced.location, u'x');
-        m_did = u"「x」"_s;
+        rest.letters.insert(replaced.location, u'y');
+        m_did = u"「y」"_s;
         ++m_tries;
-        m_note.view().insertText(u"x"_s);
+        m_note.view().insertText(u"y"_s); // an "x" could tick a task
         if (const Seen now = shownNow(); now.letters != rest.letters)
             fault(u"選んだ所に打つ"_s, difference(rest, now));
     }

@@ -399,19 +399,14 @@ TextRange withoutOuterMarkers(const EditorContext &context, TextRange range)
 /// more. `goesInside`: one at the start takes the text in.
 TextRange withEmptied(const EditorContext &context, TextRange range, bool goesInside)
 {
-    for (bool again = true; std::exchange(again, false);) {
-        for (const qsizetype edge : {range.location, range.end()}) {
-            for (const InlineSpan &span : context.reveal.syntax(context.lines.lineAt(edge)).spans) {
-                const bool isLast = range.contains(span.open) && range.end() == span.close.location;
-                const bool isFirst = !goesInside && range.contains(span.close) && range.location == span.open.end();
-                if (span.open.isEmpty() || span.close.isEmpty() || !(isLast || isFirst) || isText(context, span, range))
-                    continue;
-                range = range.united(span.range);
-                again = true;
-            }
-        }
-    }
-    return range;
+    const auto spansAt = [&context](qsizetype place) { return context.reveal.syntax(context.lines.lineAt(place)).spans; };
+    const QList<InlineSpan> spans = spansAt(range.location) + spansAt(range.end());
+    range = withEmptiedSpans(context, spans, range, [](TextRange replaced, const InlineSpan &span) {
+        return !span.open.isEmpty() && replaced.contains(span.open) && replaced.end() == span.close.location;
+    });
+    return goesInside ? range : withEmptiedSpans(context, spans, range, [](TextRange replaced, const InlineSpan &span) {
+        return !span.close.isEmpty() && replaced.contains(span.close) && replaced.location == span.open.end();
+    });
 }
 
 /// Spans with hidden markers that a range cuts through, by the place of the marker in it. That one has to stay.
