@@ -1,6 +1,7 @@
 // How the note index does on ten thousand notes, against a plain `grep -r` over the same folder in the same minute.
 //
 // Every figure comes from a process of its own, as after a start of the program; the medians of five rounds are printed.
+#include "base/LargePages.h"
 #include "bench/core/notes/NoteCorpus.h"
 #include "core/notes/NoteIndexer.h"
 #include "core/notes/SearchText.h"
@@ -100,6 +101,7 @@ void reportOneSavedNote(const QString &root, const QString &store)
 
 int main(int argc, char **argv)
 {
+    LargePages::prepare(); // as the program does
     QCoreApplication application(argc, argv);
     const QStringList arguments = application.arguments();
     if (arguments.size() == 4) {
