@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <malloc.h>
 #include <sys/mman.h>
+#include <utility>
 
 namespace {
 
@@ -47,7 +48,8 @@ void LargePages::prepare()
 
 void LargePages::useInThread()
 {
+    static thread_local bool isUsed = false;
     // Smaller pieces may be left over from another thread.
-    if (isPrepared)
+    if (isPrepared && !std::exchange(isUsed, true))
         advise(tryPiece(4096) / threadMemory * threadMemory, threadMemory);
 }

@@ -3,6 +3,7 @@
 #include "base/AppIdentity.h"
 #include "base/FileDates.h"
 #include "base/FileNames.h"
+#include "base/LargePages.h"
 #include "base/MountedDisks.h"
 #include "base/PathCheck.h"
 #include "base/SerialQueue.h"
@@ -254,6 +255,7 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &li
     QtConcurrent::blockingMap(&readers, readings, [&](Reading &reading) {
         if (isEnding)
             return;
+        LargePages::useInThread();
         reading.note = readNote(reading.path, scan.root, blocks);
         if (reading.note && progress && !(areKnownShown && std::as_const(notes).contains(reading.path)))
             progress->add({*reading.note});
