@@ -15,6 +15,13 @@ TextScrollArea::TextScrollArea(QWidget *parent) : QScrollArea(parent)
     setFocusPolicy(Qt::NoFocus); // the text has it
 }
 
+/// A window that goes loses the keyboard first, and the text is laid out once more.
+TextScrollArea::~TextScrollArea()
+{
+    if (m_surface)
+        disconnect(&m_surface->flow(), nullptr, this, nullptr);
+}
+
 void TextScrollArea::setSurface(TextSurface *surface)
 {
     m_surface = surface;

@@ -16,6 +16,7 @@ class TextScrollArea : public QScrollArea {
     Q_OBJECT
 public:
     explicit TextScrollArea(QWidget *parent = nullptr);
+    ~TextScrollArea() override;
 
     /// Takes the surface over, like `setWidget`.
     void setSurface(TextSurface *surface);
