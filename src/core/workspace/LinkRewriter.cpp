@@ -30,6 +30,8 @@ namespace {
 
 /// For another program that moves things in the same folder.
 constexpr auto patience = 60s;
+/// For links in files that can't be written now.
+constexpr auto nextTry = 10s;
 
 /// In a conflict the file belongs to somebody else, and after a failed save nobody knows: it is rewritten as if it weren't open.
 bool ownsItsFile(const DocumentSession &session) { return !session.conflict() && !session.saveFailed(); }
@@ -89,6 +91,7 @@ struct LinkRewriter::Run {
     QHash<QString, NoteRewrite::Written> rewritten = {};
     QStringList left = {}; ///< notes whose links can't follow
     QStringList leftOpen = {}; ///< the same; the main thread's
+    bool isUnfinished = false; ///< a file couldn't be written now
 
     /// Looks at the files that links lead to.
     void follow(const OpenTexts &texts)
@@ -112,6 +115,7 @@ struct LinkRewriter::Taken {
 struct LinkRewriter::Rewritten {
     std::optional<NoteRewrite::Written> written = {};
     bool isLeft = false; ///< for good
+    bool isPutOff = false;
 };
 
 LinkRewriter::LinkRewriter(NoteLibrary &library, std::function<QList<DocumentSession *>()> openNotes, QObject *parent)
@@ -335,6 +339,7 @@ void LinkRewriter::start(const std::shared_ptr<Run> &run)
         for (qsizetype i = 0; i < files.size(); ++i) {
             if (rewritten[i].isLeft)
                 run->left.append(files[i]);
+            run->isUnfinished |= rewritten[i].isPutOff;
             if (rewritten[i].written) {
                 run->rewritten.insert(files[i], *rewritten[i].written);
                 changed->insert(files[i]);
@@ -381,9 +386,10 @@ LinkRewriter::Rewritten LinkRewriter::rewrite(const QString &file, const Run &ru
     if (written)
         return {*written, isLeft};
     qWarning().noquote() << u"メモのリンクを更新できません: "_s + file + u' ' + written.error().text();
-    if (record && mayPass(written.error()))
+    const bool isPutOff = mayPass(written.error());
+    if (record && isPutOff)
         record->keep();
-    return {{}, !mayPass(written.error())};
+    return {{}, !isPutOff, isPutOff};
 }
 
 void LinkRewriter::end(const std::shared_ptr<Run> &run)
@@ -407,6 +413,8 @@ void LinkRewriter::settle(const std::shared_ptr<Run> &run)
     for (DocumentSession *session : m_openNotes())
         settle(*session, run);
     run->record.reset(); // open notes keep it until they are saved
+    if (run->isUnfinished)
+        QTimer::singleShot(nextTry, this, &LinkRewriter::resume); // there may be room again
     if (const QStringList left = run->left + run->leftOpen; !left.isEmpty())
         emit notesLeft(left);
     next();
