@@ -3,6 +3,7 @@
 
 #include <QContextMenuEvent>
 #include <QCoreApplication>
+#include <QMenu>
 #include <QMouseEvent>
 
 void TextSurface::addTool(std::unique_ptr<TextTool> tool)
@@ -67,8 +68,12 @@ void TextSurface::leaveEvent(QEvent *event)
 
 void TextSurface::hideEvent(QHideEvent *event)
 {
-    if (!event->spontaneous())
+    if (!event->spontaneous()) {
         tell(&TextTool::hidden);
+        // Another note may come in front below an open menu, which would go on changing this one.
+        for (QMenu *menu : findChildren<QMenu *>())
+            menu->close();
+    }
     QWidget::hideEvent(event);
 }
 
