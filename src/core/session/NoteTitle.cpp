@@ -90,7 +90,7 @@ void NoteTitle::takeFromFirstLine()
     if (!TitleSuggester::isEnabled() || m_editor->isComposingText())
         return;
     const QString text = m_editor->displayedText();
-    if (!isStillUntitled(text))
+    if (!FileNamer::isUntitled(m_fileName))
         return;
     const auto edit = TitleSuggester::firstLineTitleEdit(text, m_fileName);
     if (!edit)

@@ -9,6 +9,7 @@
 #include "core/markdown/FileNamer.h"
 #include "core/markdown/MarkdownRegex.h"
 #include "core/markdown/MarkdownText.h"
+#include "core/markdown/TitleLine.h"
 #include "core/session/TitleInText.h"
 
 #include <QPointer>
@@ -101,10 +102,31 @@ std::optional<QString> TitleSuggester::firstLineTitle(QStringView text)
     return {};
 }
 
+namespace {
+
+/// Whoever types front matter into a new note has no line left for the title: it comes below.
+std::optional<TitleSuggester::Edit> titleBelowFrontMatter(const QString &text)
+{
+    const qsizetype body = TitleLine::frontMatterEnd(text);
+    const auto title = body > 0 ? TitleSuggester::firstLineTitle(QStringView(text).sliced(body)) : std::nullopt;
+    if (!title)
+        return {};
+    qsizetype start = body;
+    while (text[start].isSpace())
+        ++start;
+    const bool isWholeLine = QStringView(text).sliced(start, Lines::lineBounds(text, {start, 0}).contentEnd - start) == *title;
+    const QString written = isWholeLine ? u"# "_s : u"# "_s + *title + u'\n';
+    return TitleSuggester::Edit{{start, 0}, written, start + 2 + title->size(), isWholeLine};
+}
+
+} // namespace
+
 std::optional<TitleSuggester::Edit> TitleSuggester::firstLineTitleEdit(const QString &text, QStringView untitledName)
 {
     const auto old = TitleInText::of(text);
-    if (!old || !old->isEmptyOr(untitledName))
+    if (!old)
+        return titleBelowFrontMatter(text);
+    if (!old->isEmptyOr(untitledName))
         return {};
     const qsizetype body = Lines::lineBounds(text, old->range).end;
     const auto title = firstLineTitle(QStringView(text).sliced(body));

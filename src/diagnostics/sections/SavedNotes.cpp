@@ -75,6 +75,8 @@ void leaving(const QString &folder)
     }
     const auto edit = TitleSuggester::firstLineTitleEdit(u"# \n牛乳を買う\n卵も\n"_s);
     same(u"離れるとき: 題へ上げた行と、題の終わりの位置が分かる"_s, edit && edit->promoted ? edit->titleEnd : -1, 7);
+    const auto below = TitleSuggester::firstLineTitleEdit(u"---\ntags: [a]\n---\n\n買い物\n牛乳\n"_s);
+    same(u"離れるとき: 前書きを打ったメモでは、その下の行が題になる"_s, below ? below->replacement + QString::number(below->range.location) : QString(), u"# 19"_s);
 }
 
 void unsavedText(const QString &folder)
