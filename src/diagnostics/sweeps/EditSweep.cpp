@@ -44,6 +44,13 @@ constexpr quint16 codeLine = 1 << 15;
 /// Blanks look alike in any style, and marks can't stand beside them.
 bool isBlank(QChar unit) { return unit.isSpace(); }
 
+/// A blank that only keeps a backtick in code from the marks.
+bool isRoom(QStringView text, const InlineSpan &span, qsizetype at)
+{
+    const QStringView code = text.sliced(span.open.end(), span.close.location - span.open.end());
+    return span.kind == Kind::Code && (at == span.open.end() || at + 1 == span.close.location) && code.startsWith(u' ') && code.endsWith(u' ') && code.contains(u'`');
+}
+
 /// What stands in a part of a line with these spans.
 void addLetters(Seen &seen, QStringView text, TextRange part, const QList<InlineSpan> &spans, quint16 look = 0)
 {
@@ -51,7 +58,7 @@ void addLetters(Seen &seen, QStringView text, TextRange part, const QList<Inline
         quint16 looks = look;
         bool isMarkup = false;
         for (const InlineSpan &span : spans) {
-            const bool isMark = span.open.contains(at) || span.close.contains(at);
+            const bool isMark = span.open.contains(at) || span.close.contains(at) || isRoom(text, span, at);
             isMarkup = isMarkup || (isMark && span.kind != Kind::Footnote);
             if (span.range.contains(at) && span.kind != Kind::Escape)
                 looks |= bit(span.kind);

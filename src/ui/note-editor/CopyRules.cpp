@@ -1,6 +1,8 @@
 #include "ui/note-editor/CopyRules.h"
 
+#include "base/Trim.h"
 #include "core/markdown/CodeFence.h"
+#include "core/markdown/EditResult.h"
 #include "core/markdown/InlineLine.h"
 #include "core/markdown/InlineMarks.h"
 #include "ui/note-editor/LineBlocks.h"
@@ -66,35 +68,48 @@ QString readableEnds(const EditorContext &context, TextRange range, const QStrin
         + readable(context, TextRange::between(lastStart, range.end()), text.sliced(last + 1));
 }
 
+/// A blank for both ends of a part of code that a backtick begins or ends: it would run into the marks.
+QString room(const EditorContext &context, const InlineSpan &span, TextRange range)
+{
+    const QStringView code = span.kind == InlineSpan::Kind::Code ? Trim::blanks(context.store.view(content(span).intersection(range))) : QStringView();
+    return code.startsWith(u'`') || code.endsWith(u'`') ? u" "_s : QString();
+}
+
 /// A part of a line or several, with marks of its own for the styles that it lies in, and without those of links that it cuts.
 QString asMarkdown(const EditorContext &context, TextRange range, bool addsStyles)
 {
     const auto view = [&context](TextRange part) { return context.store.view(part); };
     QString opening, closing;
-    QList<TextRange> dropped;
+    QList<TextReplacement> inside; // what becomes of marks that it holds already
     QList<InlineSpan> first = spansAt(context, range.location), last = spansAt(context, range.end());
     std::ranges::sort(first, {}, [](const InlineSpan &span) { return span.range.location; });
     std::ranges::sort(last, {}, [](const InlineSpan &span) { return -span.range.location; });
     for (const InlineSpan &span : std::as_const(first)) {
         const bool isInside = span.open.end() <= range.location && range.location < span.close.location;
         const bool isCut = isInside && range.end() >= span.close.end() && !span.close.isEmpty();
-        if (isInside && InlineMarks::isStyle(span.kind) && (addsStyles || isCut))
-            opening += view(span.open.isEmpty() ? span.close : span.open);
-        else if (isCut && !InlineMarks::isStyle(span.kind))
-            dropped += span.close;
+        if (isInside && InlineMarks::isStyle(span.kind) && (addsStyles || isCut)) {
+            opening += view(span.open.isEmpty() ? span.close : span.open) % room(context, span, range);
+            if (isCut)
+                inside += TextReplacement{{span.close.location, 0}, room(context, span, range)};
+        } else if (isCut) {
+            inside += TextReplacement{span.close, {}};
+        }
     }
     for (const InlineSpan &span : std::as_const(last)) {
         const bool isInside = span.open.end() < range.end() && range.end() <= span.close.location;
         const bool isCut = isInside && range.location <= span.open.location && !span.open.isEmpty();
-        if (isInside && InlineMarks::isStyle(span.kind) && (addsStyles || isCut))
-            closing += view(span.close.isEmpty() ? span.open : span.close);
-        else if (isCut && !InlineMarks::isStyle(span.kind))
-            dropped += span.open;
+        if (isInside && InlineMarks::isStyle(span.kind) && (addsStyles || isCut)) {
+            closing += room(context, span, range) % view(span.close.isEmpty() ? span.open : span.close);
+            if (isCut)
+                inside += TextReplacement{{span.open.end(), 0}, room(context, span, range)};
+        } else if (isCut) {
+            inside += TextReplacement{span.open, {}};
+        }
     }
     QString text = view(range).toString();
-    std::ranges::sort(dropped, std::greater(), &TextRange::location);
-    for (const TextRange marker : std::as_const(dropped))
-        text.remove(marker.location - range.location, marker.length);
+    std::ranges::sort(inside, std::greater(), [](const TextReplacement &change) { return change.range.location; });
+    for (const TextReplacement &change : std::as_const(inside))
+        text.replace(change.range.location - range.location, change.range.length, change.text);
     // Marks hold only beside text.
     const auto isWhite = [](QChar unit) { return InlineLine::isWhite(unit.unicode()); };
     const qsizetype lead = std::ranges::find_if_not(text, isWhite) - text.begin();
