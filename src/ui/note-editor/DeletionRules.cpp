@@ -331,8 +331,9 @@ TextRange withMeetingMarkers(const EditorContext &context, TextRange range)
     return range;
 }
 
-/// Backticks that meet are one longer mark: what stays of two pieces of code becomes one piece.
-TextRange withMeetingCode(const EditorContext &context, TextRange range)
+/// Backticks that meet are one longer mark: what stays of two pieces of code becomes one piece. `isFilled`: text comes in place of
+/// the range, and goes on in the piece that it begins in.
+TextRange withMeetingCode(const EditorContext &context, TextRange range, bool isFilled)
 {
     const auto isCode = [&context](const InlineSpan &span) { return span.kind == InlineSpan::Kind::Code && context.store.view(span.open) == u"`"; };
     const auto spansAt = [&context](qsizetype place) { return context.reveal.syntax(context.lines.lineAt(place)).spans; };
@@ -341,13 +342,13 @@ TextRange withMeetingCode(const EditorContext &context, TextRange range)
     const auto begun = std::ranges::find_if(last, [&](const InlineSpan &span) { return isCode(span) && span.range.location == range.end(); });
     const auto cutFirst = std::ranges::find_if(first, [&](const InlineSpan &span) { return isCode(span) && span.open.end() <= range.location && range.contains(span.close); });
     const auto cutLast = std::ranges::find_if(last, [&](const InlineSpan &span) { return isCode(span) && range.end() <= span.close.location && range.contains(span.open); });
-    if (ended != first.end() && begun != last.end())
-        return TextRange::between(ended->close.location, begun->open.end());
-    if (ended != first.end() && cutLast != last.end())
-        return TextRange::between(ended->close.location, range.end());
     if (begun != last.end() && cutFirst != first.end())
         return TextRange::between(range.location, begun->open.end());
-    return range;
+    if (isFilled || ended == first.end())
+        return range;
+    if (begun != last.end())
+        return TextRange::between(ended->close.location, begun->open.end());
+    return cutLast != last.end() ? TextRange::between(ended->close.location, range.end()) : range;
 }
 
 /// The next character that shows, past hidden markers.
@@ -583,7 +584,9 @@ std::optional<Replace> replacing(const EditorContext &context, TextRange range, 
     const bool joinsStart = !hasMarks && !text.contains(u'\n');
     TextRange whole = withoutOuterMarkers(context, text.isEmpty() ? forSelection(context, range).value_or(range) : withEmptied(context, range, joinsStart));
     if (text.isEmpty())
-        whole = withMeetingCode(context, withMeetingMarkers(context, whole));
+        whole = withMeetingMarkers(context, whole);
+    if (joinsStart)
+        whole = withMeetingCode(context, whole, !text.isEmpty());
     const CutSpans cut(context, whole);
     const bool goesInside = !cut.before.isEmpty() && joinsStart;
     const bool isPlain = joinsStart && std::ranges::none_of(text, [](QChar unit) { return QStringView(u"\\`*_~=[]()<>!#").contains(unit); });
