@@ -153,7 +153,7 @@ void QuickOpenPanel::ask(const QuickOpen::ParsedQuery &query, QuickOpen::Candida
     const auto work = [candidates = m_candidates, query, depth] {
         QList<QuickOpenResults::Result> results;
         for (const NoteSummary &note : (*candidates)->filter(query, mostResults, depth))
-            results.append({note, query.words.isEmpty() ? std::nullopt : note.hitSnippet(query.words)});
+            results.append({note, query.words.isEmpty() ? std::nullopt : note.hitSnippet(query.words), {}});
         return results;
     };
     m_work.append(searches().async(work, this, [this, question = m_question, query, isLast](const QList<QuickOpenResults::Result> &results) {

@@ -1,12 +1,17 @@
 #include "ui/navigation/QuickOpenResults.h"
 
 #include "base/DateText.h"
+#include "core/notes/NotePaths.h"
 #include "core/notes/SearchHits.h"
 #include "ui/navigation/HitWriting.h"
 #include "ui/text/WholeSigns.h"
 #include "ui/theme/ControlPainting.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/SymbolIcon.h"
+
+#include <QHash>
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
@@ -21,6 +26,7 @@ constexpr int gap = 8;
 constexpr int pinSize = 15;
 constexpr int folderIcon = 11;
 constexpr int widestFolder = 160;
+constexpr int widestName = 160;
 constexpr int mostHits = 12;
 
 const QFont &titleFont() { static const QFont font = Fonts::interface(13, QFont::Medium); return font; }
@@ -49,12 +55,39 @@ void paintDetails(QPainter &painter, QRectF &line, const NoteFacts &note, const 
     takeRight(gap);
 }
 
+/// Takes its room away from the line's right end: the title stands before it.
+void paintName(QPainter &painter, QRectF &line, const QString &title, const QString &name, const QStringList &terms, const QColor &ink)
+{
+    const qreal titleWidth = std::ceil(QFontMetricsF(titleFont(), painter.device()).horizontalAdvance(title));
+    const qreal width = std::min(std::ceil(QFontMetricsF(detailFont(), painter.device()).horizontalAdvance(name)), qreal(widestName));
+    const qreal left = std::min(line.left() + titleWidth + gap, line.right() - width);
+    const QList<TextRange> hits = SearchText::ranges(terms, name, 0, mostHits);
+    const Qt::TextElideMode mode = hits.isEmpty() ? Qt::ElideMiddle : Qt::ElideRight; // marks stay on their letters
+    HitWriting(painter, detailFont(), ink, hits, Palette::paper).drawElided({left, line.y(), width, line.height()}, name, mode);
+    line.setRight(left - gap);
+}
+
+bool isFoundByName(const QStringList &terms, const QString &name, const QString &title)
+{
+    return std::ranges::any_of(terms, [&](const QString &term) {
+        return !SearchText::firstRange({term}, title, 0) && SearchText::firstRange({term}, name, 0);
+    });
+}
+
 } // namespace
 
-void QuickOpenResults::show(const QList<Result> &results, const QStringList &terms)
+void QuickOpenResults::show(QList<Result> results, const QStringList &terms)
 {
+    QHash<QString, int> titles;
+    for (const Result &result : results)
+        ++titles[result.note->title];
+    for (Result &result : results) {
+        const QString &title = result.note->title, name = NotePaths::baseName(result.note->path);
+        if (name != title && (titles[title] > 1 || isFoundByName(terms, name, title)))
+            result.name = name;
+    }
     beginResetModel();
-    m_results = results;
+    m_results = std::move(results);
     m_terms = terms;
     endResetModel();
 }
@@ -68,7 +101,7 @@ QVariant QuickOpenResults::data(const QModelIndex &index, int role) const
         return result.note->title;
     if (role != Qt::AccessibleTextRole)
         return {};
-    QStringList parts{result.note->title, result.note->folder, DateText::list(result.note->modified.dateTime()), result.snippet.value_or(QString())};
+    QStringList parts{result.note->title, result.name, result.note->folder, DateText::list(result.note->modified.dateTime()), result.snippet.value_or(QString())};
     parts.removeAll(QString());
     return parts.join(u"、"_s);
 }
@@ -85,7 +118,7 @@ QSize QuickOpenRows::sizeHint(const QStyleOptionViewItem &, const QModelIndex &i
 
 void QuickOpenRows::paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const
 {
-    const auto &[note, snippet] = m_results.result(index.row());
+    const auto &[note, snippet, name] = m_results.result(index.row());
     const QRect row = option.rect.adjusted(0, 0, 0, -rowGap);
     const bool isSelected = option.state & QStyle::State_Selected;
     painter->save();
@@ -101,6 +134,8 @@ void QuickOpenRows::paint(QPainter *painter, const QStyleOptionViewItem &option,
     }
     paintDetails(*painter, line, note.facts(), detail);
     const QStringList &terms = m_results.terms();
+    if (!name.isEmpty())
+        paintName(*painter, line, note->title, name, terms, detail);
     HitWriting(*painter, titleFont(), Palette::text(), SearchText::ranges(terms, note->title, 0, mostHits), Palette::paper).drawElided(line, note->title);
     if (snippet) {
         const QRectF second(row.x() + margin, row.y() + titleTop + titleHeight + 4, row.width() - 2 * margin, snippetHeight);

@@ -14,12 +14,13 @@ public:
     struct Result {
         NoteSummary note;
         std::optional<QString> snippet; ///< the text around the first hit
+        QString name = {}; ///< of the file, where the title doesn't tell which note this is; `show` finds it
     };
 
     using QAbstractListModel::QAbstractListModel;
 
     /// `terms` are the folded words to mark.
-    void show(const QList<Result> &results, const QStringList &terms);
+    void show(QList<Result> results, const QStringList &terms);
     const Result &result(int row) const { return m_results[row]; }
     const QStringList &terms() const { return m_terms; }
 
@@ -31,7 +32,7 @@ private:
     QStringList m_terms;
 };
 
-/// Draws them: pin, title, folder and date, and a second line with the first hit.
+/// Draws them: pin, title, the file's name where it helps, folder and date, and a second line with the first hit.
 class QuickOpenRows : public QStyledItemDelegate {
     Q_OBJECT
 public:

@@ -104,6 +104,22 @@ private slots:
         QCOMPARE(m_workspace->openNotes().active()->file(), m_folder.filePath(u"バナナ.md"_s));
     }
 
+    /// Daily notes have one title.
+    void tellsNotesWithTheSameTitleApart()
+    {
+        write(u"2025-01-29"_s, "# Todo", 4);
+        write(u"2025-01-30"_s, "# Todo", 5);
+        m_workspace->library().refresh();
+        QTRY_COMPARE(m_workspace->library().activeCount(), 5);
+        QuickOpenPanel::toggle(*m_workspace, &m_window);
+        auto *field = panel()->findChild<ListField *>();
+        for (const auto &[typed, told] : {std::pair(u"todo"_s, u"Todo、2025-01-29、"_s), {u"01-30"_s, u"Todo、2025-01-30、"_s}, {u"赤い"_s, u"りんご、"_s}}) {
+            field->setText(typed);
+            QTRY_VERIFY2(field->accessibleDescription().startsWith(told), qPrintable(field->accessibleDescription()));
+        }
+        QTest::keyClick(field, Qt::Key_Escape);
+    }
+
     void closesAgain()
     {
         QuickOpenPanel::toggle(*m_workspace, &m_window);
