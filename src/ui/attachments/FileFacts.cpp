@@ -7,6 +7,7 @@
 #include "ui/attachments/GalleryModel.h"
 #include "ui/commands/FileManager.h"
 #include "ui/commands/OtherPrograms.h"
+#include "ui/inspector/FactText.h"
 #include "ui/media/DurationText.h"
 #include "ui/media/MediaFacts.h"
 #include "ui/text/WholeSigns.h"
@@ -91,7 +92,7 @@ void FileFacts::addFile()
     QVBoxLayout *group = addGroup();
     group->setSpacing(4);
     group->addWidget(new ThemedLabel(interfaceText(u"ファイル"), Fonts::interface(11)));
-    m_name = addText(*group, Fonts::interface(12), QPalette::WindowText);
+    group->addWidget(m_name = new FactText(Fonts::interface(12), QPalette::WindowText));
     group->addSpacing(4);
     const auto addButton = [&](const QString &symbol, const QString &title, void (*open)(const QString &file)) {
         QPushButton *button = smallButton(symbol, title);
@@ -122,7 +123,7 @@ void FileFacts::showFile()
     tellDate(m_created, file->created);
     tellDate(m_modified, file->modified);
     m_bytes.tell(info.exists() ? bytesText(info.size()) : QString());
-    m_name->setText(file->name);
+    m_name->tell(file->name);
 }
 
 void FileFacts::showUsers()

@@ -2,6 +2,7 @@
 
 #include "ui/inspector/FactPanel.h"
 
+class FactText;
 class GalleryModel;
 class Workspace;
 
@@ -20,7 +21,7 @@ private:
     Workspace &m_workspace;
     GalleryModel &m_gallery;
     Row m_type, m_size, m_pages, m_duration, m_created, m_modified, m_bytes;
-    QLabel *m_name;
+    FactText *m_name;
     QVBoxLayout *m_users;
     ThemedLabel *m_noUsers;
 };

@@ -79,18 +79,6 @@ FactPanel::Row FactPanel::addRow(QVBoxLayout &group, const QString &label)
     return {line, value};
 }
 
-QLabel *FactPanel::addText(QVBoxLayout &group, const QFont &font, QPalette::ColorRole colour)
-{
-    auto *label = new QLabel;
-    label->setFont(font);
-    label->setTextFormat(Qt::PlainText);
-    label->setWordWrap(true);
-    label->setForegroundRole(colour);
-    label->setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
-    group.addWidget(label);
-    return label;
-}
-
 QPushButton *FactPanel::smallButton(const QString &symbol, const QString &title)
 {
     auto *button = new QPushButton(SymbolIcon::icon(symbol), title);

@@ -9,7 +9,6 @@
 
 #include <optional>
 
-class QLabel;
 class QPushButton;
 class QVBoxLayout;
 class ThemedLabel;
@@ -32,8 +31,6 @@ protected:
     QVBoxLayout *addGroup();
     static Row addRow(QVBoxLayout &group, const QString &label);
     void tellDate(const Row &row, const std::optional<FileTime> &date);
-    /// A text that people can select and copy.
-    static QLabel *addText(QVBoxLayout &group, const QFont &font, QPalette::ColorRole colour);
     static QPushButton *smallButton(const QString &symbol, const QString &title);
 
     QList<QWidget *> m_rules; ///< between the groups

@@ -5,6 +5,7 @@
 #include "base/InterfaceText.h"
 #include "core/session/DocumentSession.h"
 #include "ui/commands/FileManager.h"
+#include "ui/inspector/FactText.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/ThemedLabel.h"
 
@@ -45,8 +46,8 @@ void NoteInfoPanel::addFile()
     QVBoxLayout *group = addGroup();
     group->setSpacing(4);
     group->addWidget(new ThemedLabel(interfaceText(u"ファイル"), Fonts::interface(11)));
-    m_file = addText(*group, Fonts::interface(12), QPalette::WindowText);
-    m_folder = addText(*group, Fonts::interface(11), QPalette::PlaceholderText);
+    group->addWidget(m_file = new FactText(Fonts::interface(12), QPalette::WindowText));
+    group->addWidget(m_folder = new FactText(Fonts::interface(11), QPalette::PlaceholderText));
     QPushButton *reveal = smallButton(u"folder"_s, interfaceText(u"Finderで表示"));
     connect(reveal, &QPushButton::clicked, this, [this] {
         if (m_session)
@@ -68,7 +69,7 @@ void NoteInfoPanel::setNote(DocumentSession *session, const QString &folder)
         disconnect(&m_session->outline(), nullptr, this, nullptr);
     }
     m_session = session;
-    m_folder->setText(folder);
+    m_folder->tell(folder);
     m_folder->setHidden(folder.isEmpty());
     if (session) {
         connect(session, &DocumentSession::lastModifiedChanged, this, &NoteInfoPanel::update);
@@ -92,7 +93,7 @@ void NoteInfoPanel::update()
     m_minutes.tell(minutes ? interfaceText(u"約 %1 分").arg(*minutes) : QString());
 
     const QString file = m_session->file();
-    m_file->setText(QFileInfo(file).fileName());
+    m_file->tell(QFileInfo(file).fileName());
     static SerialQueue queue(u"NoteInfo"_s); // no panel that goes waits for a silent drive
     const auto start = [this](auto work) {
         m_look.cancel(); // unless it has begun

@@ -8,6 +8,7 @@
 #include <optional>
 
 class DocumentSession;
+class FactText;
 
 /// How long an open note is, its dates, and the file that it lies in.
 class NoteInfoPanel : public FactPanel {
@@ -29,7 +30,7 @@ private:
 
     QPointer<DocumentSession> m_session;
     Row m_characters, m_words, m_minutes, m_created, m_modified, m_size;
-    QLabel *m_file;
-    QLabel *m_folder;
+    FactText *m_file;
+    FactText *m_folder;
     SerialQueue::Work m_look;
 };

@@ -3,6 +3,7 @@
 #include "core/workspace/Workspace.h"
 #include "diagnostics/MemoryEditor.h"
 #include "ui/inspector/BacklinkList.h"
+#include "ui/inspector/FactText.h"
 #include "ui/inspector/InspectorPanel.h"
 #include "ui/inspector/NoteInfoPanel.h"
 #include "ui/inspector/PanelList.h"
@@ -88,7 +89,21 @@ private slots:
             if (label->isVisible())
                 facts.append(label->text());
         }
+        for (const FactText *text : m_panel->findChildren<FactText *>())
+            facts.append(text->toPlainText());
         QVERIFY2(facts.contains(u"計画.md"_s) && facts.contains(u"約 1 分"_s), qPrintable(facts.join(u'|')));
+    }
+
+    void longNamesShowToTheirEnd()
+    {
+        FactText text(m_panel->font(), QPalette::WindowText);
+        text.tell(u"計画.md"_s);
+        const int line = text.heightForWidth(200);
+        text.tell(QString(90, u'm') + u".md"_s);
+        QVERIFY(text.heightForWidth(200) >= 3 * line);
+        text.resize(200, text.heightForWidth(200));
+        text.show();
+        QVERIFY(text.document()->size().width() <= 200 && text.document()->size().height() <= text.height());
     }
 
     void outlineFollowsTheText()
