@@ -1,10 +1,15 @@
 #include "core/notes/AttachmentFolders.h"
 
-#include "base/PathCheck.h"
+#include "base/Answer.h"
 #include "base/AppSettings.h"
+#include "base/PathCheck.h"
+#include "core/notes/NoteFolderWalk.h"
 #include "core/notes/SystemFolders.h"
 
 #include <QDir>
+#include <QHash>
+#include <QThread>
+#include <QThreadPool>
 
 #include <algorithm>
 
@@ -14,10 +19,42 @@ namespace {
 
 const QString standard = u"_Attachments"_s;
 
+/// Whether folders lie inside a workspace, wherever links lead, for the main thread. It asks with every change of a file, and a
+/// drive may take its time: then what was seen last holds until the answer comes. Only the first one is waited for.
+class SeenPlaces {
+public:
+    bool isInside(const QString &folder, const QString &root)
+    {
+        const std::pair question(folder, root);
+        if (!m_looks.contains(question)) {
+            const auto start = [](auto work) { NoteFolderWalk::manyLooks().start(std::move(work), 1); };
+            m_looks.insert(question, Answer(start, [folder, root] { return PathCheck::isInside(folder, root); }, qApp, [this, question](bool isInside) {
+                m_looks.remove(question);
+                m_known.insert(question, isInside);
+            }));
+        }
+        const Answer look = m_looks.value(question);
+        while (!look.isThere() && !m_known.contains(question))
+            QThread::msleep(1);
+        return m_known.value(question);
+    }
+
+private:
+    QHash<std::pair<QString, QString>, Answer> m_looks; ///< under way
+    QHash<std::pair<QString, QString>, bool> m_known;
+};
+
+bool isInside(const QString &folder, const QString &root)
+{
+    static SeenPlaces seen;
+    const bool isMainThread = qApp && QThread::currentThread() == qApp->thread();
+    return isMainThread ? seen.isInside(folder, root) : PathCheck::isInside(folder, root);
+}
+
 /// What is hidden belongs to programs, and what lies in the trash goes when somebody empties it.
 bool isPossible(const QString &folder, const QString &root)
 {
-    if (!folder.startsWith(root + u'/') || !PathCheck::isInside(folder, root))
+    if (!folder.startsWith(root + u'/') || !isInside(folder, root))
         return false;
     const QString name = folder.sliced(root.size() + 1);
     return !name.startsWith(u'.') && !name.contains(u"/."_s) && name != SystemFolders::archive && name != SystemFolders::templates;

@@ -9,7 +9,24 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+#include <atomic>
+#include <thread>
+
+#include <fcntl.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
 using namespace Qt::StringLiterals;
+
+static std::atomic<bool> isDriveSilent = false;
+
+/// Takes the place of the system library's.
+extern "C" ssize_t readlink(const char *path, char *target, size_t size) noexcept
+{
+    while (isDriveSilent)
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    return ::syscall(SYS_readlinkat, AT_FDCWD, path, target, size);
+}
 
 class AttachmentsTest : public QObject {
     Q_OBJECT
@@ -98,6 +115,31 @@ private slots:
         NoteMover::move(path(u"a/c.md"_s), path(u"c.md"_s), mirrors);
         QVERIFY(QFileInfo::exists(path(u"a"_s)));
         QCOMPARE(read(path(u"c.md"_s)), u"x"_s);
+    }
+
+    void theChosenFolderIsKnownWhileTheDriveIsSilent()
+    {
+        const QString root = path(u"notes"_s), folder = root + u"/files"_s;
+        make(u"notes/files/a.png"_s);
+        make(u"elsewhere/b.png"_s);
+        Settings::shared().setForLaunch(u"attachments.folder"_s, u"files"_s);
+        QCOMPARE(AttachmentFolders::chosen(root), folder);
+
+        isDriveSilent = true;
+        std::thread end([] { // or this test would never end with a fault
+            for (int milliseconds = 0; isDriveSilent && milliseconds < 2000; ++milliseconds)
+                std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            isDriveSilent = false;
+        });
+        const auto known = AttachmentFolders::chosen(root);
+        const bool hasWaited = !isDriveSilent;
+        QDir(folder).removeRecursively();
+        const bool isLinked = QFile::link(path(u"elsewhere"_s), folder);
+        isDriveSilent = false;
+        end.join();
+        QCOMPARE(known, folder);
+        QVERIFY(!hasWaited && isLinked);
+        QTRY_COMPARE(AttachmentFolders::chosen(root), std::nullopt); // it leads out of the workspace now
     }
 
     void onlyFoldersOfTheUserCanBeChosen_data()
