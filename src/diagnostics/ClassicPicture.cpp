@@ -127,7 +127,7 @@ void markCaret(EditorProbe &probe, QPixmap &picture)
 
 bool ClassicPicture::write(const QString &note, const QString &picture)
 {
-    const auto text = NoteOperand::read(note);
+    const auto text = NoteOperand::open(note);
     if (!text)
         return false;
     Appearance::shared().force({.dark = environment(u"DARK"_s) == u"1"});

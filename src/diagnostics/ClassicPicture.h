@@ -5,7 +5,7 @@
 /// What a note looks like in the classic editor, after keys that were pressed in it.
 namespace ClassicPicture {
 
-/// As a PNG file. False when the note can't be read, or the picture not be written.
+/// As a PNG file. False when the note can't be read, which is told on standard error, or the picture not be written.
 ///
 /// The environment may ask for more:
 /// - VANTU_DARK=1: the dark colours

@@ -1,32 +1,24 @@
 #include "tools/NoteExport.h"
 
-#include "base/FileContents.h"
 #include "base/FileWriter.h"
 #include "core/interchange/HtmlAddresses.h"
 #include "core/interchange/HtmlRenderer.h"
-#include "core/notes/NoteEncoding.h"
+#include "tools/NoteOperand.h"
 #include "ui/print/PagePictures.h"
 #include "ui/print/PdfLayout.h"
 
 #include <QEventLoop>
 #include <QFileInfo>
 
-#include <cstdio>
-
 using namespace Qt::StringLiterals;
 
 namespace {
 
-/// The note as a page; nothing, and a line on standard error, when it can't be read.
+/// The note as a page; nothing when it can't be read.
 std::optional<QString> page(const QFileInfo &note)
 {
-    const auto bytes = FileContents::read(note.absoluteFilePath());
-    const auto text = bytes ? NoteEncoding::decode(*bytes) : std::nullopt;
-    if (!text) {
-        std::fputs((u"読み込めません: "_s + note.absoluteFilePath() + u'\n').toUtf8().constData(), stderr);
-        return {};
-    }
-    return HtmlRenderer::document(note.completeBaseName(), *text);
+    const auto text = NoteOperand::open(note.filePath());
+    return text ? std::optional(HtmlRenderer::document(note.completeBaseName(), *text)) : std::nullopt;
 }
 
 int write(const QString &file, const QByteArray &data)

@@ -9,6 +9,8 @@ namespace NoteOperand {
 
 /// The text as the program opens it, when the file is one of UTF-8. It is never written.
 std::optional<QString> read(const QString &path);
+/// The same in any encoding that the program reads. Nothing, and a line on standard error, when it can't be read.
+std::optional<QString> open(const QString &path);
 /// All notes below a folder, in order; a note by itself.
 QStringList notes(const QString &path);
 
