@@ -2,15 +2,44 @@
 
 #include "base/AppIdentity.h"
 #include "diagnostics/EditorProbe.h"
+#include "diagnostics/WaitFor.h"
 #include "tools/NoteOperand.h"
+#include "ui/media/FileThumbnail.h"
+#include "ui/media/Pictures.h"
 #include "ui/theme/Appearance.h"
+#include "ui/writing/embeds/DrawnPictures.h"
+#include "ui/writing/embeds/FileCardBlock.h"
 
 #include <QAbstractScrollArea>
 #include <QCoreApplication>
 #include <QFileInfo>
 #include <QPixmap>
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Pictures and icons come a moment after they were first painted.
+bool showsAllFiles(const EditorProbe &probe)
+{
+    EditorTextView &view = probe.view();
+    const QRectF seen = view.visiblePart().translated(-view.textOrigin());
+    return std::ranges::all_of(probe.context().blocks.all(), [&](const PlacedBlock &placed) {
+        const auto frame = DrawnBlocks::frame(view.flow(), placed);
+        if (!frame || !frame->intersects(seen))
+            return true;
+        if (const auto *card = dynamic_cast<const FileCardBlock *>(placed.block.get()))
+            return !FileThumbnail::of(card->file().path, 32).image.isNull();
+        const auto *row = dynamic_cast<const DrawnPictures *>(placed.block.get());
+        return !row || std::ranges::all_of(row->pictures(), [](const EmbedLine::Picture &picture) {
+            return picture.missing || !Pictures::shared().kept(picture.file, picture.size.toSize()).isNull();
+        });
+    });
+}
+
+} // namespace
 
 bool NotePicture::write(const QString &note, const QString &picture)
 {
@@ -27,6 +56,10 @@ bool NotePicture::write(const QString &note, const QString &picture)
             probe.view().setSelectedRange({offset, 0});
         QCoreApplication::processEvents();
     }
+    waitFor([&] {
+        area->grab(); // asks for what it shows
+        return showsAllFiles(probe);
+    });
     QCoreApplication::processEvents();
     return area->grab().save(picture, "PNG");
 }

@@ -29,6 +29,8 @@ private slots:
         QVERIFY(classic({}).isNull());
         ScratchFiles::write(note, "# 題\n- 項目\n\n| a |\n|---|\n| b |\n");
         const QImage plain = classic({});
+        ScratchFiles::write(note, "# \x91\xe8\n- \x8d\x80\x96\xda\n\n| a |\n|---|\n| b |\n"); // the same in Shift_JIS
+        QCOMPARE(classic({}), plain);
         QCOMPARE(plain.width(), 900);
         // The item below the first one pushes the table down; the cell has more in it.
         const auto isChanged = [&](const QList<std::pair<const char *, QByteArray>> &environment) { return classic(environment) != plain; };
@@ -41,6 +43,13 @@ private slots:
         QCOMPARE(classic({{"VANTU_CARET", "[[no"}, {"VANTU_KEYS", "complete"}}), classic({{"VANTU_CARET", "[[no"}, {"VANTU_KEYS", "te]]"}}));
 
         QVERIFY(NotePicture::write(note, file) && QImage(file).size() == QSize(900, 1400));
+        // The icon comes a moment after its card. Nothing else stands there, left of the file's name.
+        ScratchFiles::write(folder.filePath(u"a.zip"_s), "PK");
+        ScratchFiles::write(note, "# 題\n\n[a](a.zip)\n");
+        QVERIFY(NotePicture::write(note, file));
+        const QImage card = QImage(file).copy(142, 120, 30, 200);
+        QVERIFY(card != card.copy(0, 0, 1, card.height()).scaled(card.size()));
+
         QVERIFY(CaretSheet::write(file));
         QCOMPARE(QImage(file).width(), 2 * 936);
         QVERIFY(!CaretSheet::write(folder.filePath(u"missing/picture.png"_s)));
