@@ -158,6 +158,17 @@ QString buttons(EditorProbe &probe)
     return seen.join(u' ');
 }
 
+/// What the mouse's pointer looks like over each button, and then over the text below the table.
+QList<Qt::CursorShape> pointers(EditorProbe &probe)
+{
+    QList<Qt::CursorShape> shapes;
+    for (const QAbstractButton *button : probe.view().findChildren<QAbstractButton *>(Qt::FindDirectChildrenOnly)) {
+        if (!button->isHidden())
+            shapes.append(SelfTest::found(probe.view().childAt(button->geometry().center()), button->accessibleName()).cursor().shape());
+    }
+    return shapes << probe.pointerOver(probe.text().indexOf(u"下の本文"_s));
+}
+
 void handles()
 {
     EditorProbe probe(note, {});
@@ -168,6 +179,8 @@ void handles()
         probe.clickCell(isNext ? u"0,0"_s : u"1,1"_s);
         SelfTest::same(u"セルに入ると、行と列を操作するボタンが表の外に出る: 幅 %1"_s.arg(width), buttons(probe),
                        isNext ? u"左:行の操作 上:列の操作"_s : u"右:表の行と列の操作"_s);
+        SelfTest::same(u"操作のボタンの上では、ポインタが矢印になる（本文の上では文字用のまま）: 幅 %1"_s.arg(width), [&probe] { return pointers(probe); },
+                       isNext ? QList{Qt::ArrowCursor, Qt::ArrowCursor, Qt::IBeamCursor} : QList{Qt::ArrowCursor, Qt::IBeamCursor});
         probe.perform(u"cancelOperation"_s);
         QCoreApplication::processEvents();
         SelfTest::same(u"表から出ると、操作のボタンは消える: 幅 %1"_s.arg(width), buttons(probe), QString());

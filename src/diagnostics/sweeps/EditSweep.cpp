@@ -458,6 +458,6 @@ void Sweeps::edit(const Note &note, int tries)
             for (const QString &fault : kind->first(std::min<qsizetype>(5, kind->size())))
                 printLine(u"      ✗ %1 %2"_s.arg(kind.key(), fault));
         }
-        SelfTest::report(u"編集の総当たり（%1）: %2 回試して、見えるとおり"_s.arg(note.name).arg(sweep.tries()), count == 0, u"%1 回違った"_s.arg(count));
+        SelfTest::report(u"編集の総当たり（%1）: %2 回試して、見えるとおり"_s.arg(note.name).arg(sweep.tries()), count == 0 && sweep.tries() > 0, u"%1 回違った"_s.arg(count));
     });
 }

@@ -287,6 +287,11 @@ private slots:
         const auto card = DrawnBlocks::frame(surface.flow(), *note.host().blocks().at(2));
         QVERIFY(card->translated(surface.textOrigin()).contains(button->geometry()));
         QVERIFY(button->isVisible());
+        button->click();
+        QCOMPARE(button->accessibleName(), u"一時停止"_s);
+        note.editor->editorScrollView()->hide(); // whoever leaves the note
+        QCOMPARE(button->accessibleName(), u"再生"_s);
+        note.editor->editorScrollView()->show();
         surface.setSelectedRange({2, 0});
         Commands::send(Command::deleteForward, &surface);
         QTRY_VERIFY(surface.findChildren<QAbstractButton *>(u"play"_s).isEmpty());
