@@ -1,8 +1,10 @@
+#include "base/AppIdentity.h"
 #include "diagnostics/EditorProbe.h"
 #include "diagnostics/MarkedText.h"
 #include "diagnostics/SelfTest.h"
 #include "diagnostics/ShownLines.h"
 #include "diagnostics/sections/Sections.h"
+#include "tools/PrintLine.h"
 #include "ui/theme/EditorTheme.h"
 
 #include <algorithm>
@@ -67,11 +69,37 @@ void selectedTable()
     report(u"メモ全体を選ぶと、表の上下の空きも塗って、上下の行と切れ目なくつながる"_s, beside == QSet{probe.view().colors().selection.rgb()}, QString::number(beside.size()));
 }
 
+/// For whoever looks for the reason why a heading stands elsewhere after it was laid out anew. No check.
+void printHeading()
+{
+    EditorProbe probe(u"# 題\n\n本文\n\n## 見出し2\n本文\n"_s, {});
+    TextFlow &flow = probe.view().flow();
+    const auto print = [&flow](const QString &state) {
+        flow.ensureAll();
+        const TextFlow::PlacedLine line = ShownLines::with(flow, u"見出し2"_s);
+        const LineLayout::VisualLine &row = line->lines().first();
+        const QRectF sign = flow.caretRect({line.range.location});
+        printLine(u"HEAD %1: 行 y=%2 h=%3 used h=%4 基線=%5 記号の行 y=%6 記号 null=%7"_s.arg(state).arg(line.top).arg(line->height())
+                      .arg(row.bounds.height()).arg(row.baseline).arg(sign.top()).arg(line->paragraph().styleAt(0).hidden ? u"true"_s : u"false"_s));
+    };
+    const TextRange heading = ShownLines::with(flow, u"見出し2"_s).range;
+    print(u"最初"_s);
+    // A line's letters are shaped whenever it is laid out: the next two do the same here.
+    for (const QString &state : {u"レイアウトだけやり直し"_s, u"字形もやり直し"_s}) {
+        flow.invalidate(heading);
+        print(state);
+    }
+    flow.invalidateAll();
+    print(u"全部やり直し"_s);
+}
+
 } // namespace
 
 /// The user's choice of font, size, line height and width is what the text has.
 void Sections::editorLook()
 {
+    if (AppIdentity::environment(u"DUMP_HEADING"_s) == u"1")
+        printHeading();
     EditorProbe probe(u"# 題\n本文の行\n## 見出し\n- 項目\n**太字**の行"_s, {0, 0});
     const EditorTheme theme = EditorTheme::current();
     const QFont body = probe.context().style.body;
