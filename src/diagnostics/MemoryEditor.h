@@ -43,7 +43,6 @@ public:
     }
     QString composition; ///< what an input method holds, shown at the end
 
-    QString markdownText() const override { return m_text + composition; }
     QString committedMarkdownText() const override { return m_text; }
     QString displayedText() const override { return m_text + composition; }
     bool isComposingText() const override { return !composition.isEmpty(); }

@@ -379,7 +379,7 @@ void DocumentSession::cancelPendingSave()
     m_isAskedAgain = false;
     finishWork();
     stopTimers();
-    m_savedText = m_editor->markdownText();
+    m_savedText = m_editor->displayedText();
     nothingToSave();
 }
 
@@ -515,7 +515,7 @@ void DocumentSession::takeIn(const KnownFile &file)
     m_known.version = file.version;
     m_known.encoding = file.encoding;
     setLastModified(file.modified);
-    if (m_savedText == m_editor->markdownText())
+    if (m_savedText == m_editor->displayedText())
         return;
     m_editor->replaceWholeText(m_savedText);
     m_outline.textReplaced();
@@ -569,7 +569,7 @@ void DocumentSession::changeText(const Change &change, const Change &again)
         });
         return;
     }
-    if (const auto changed = change(m_editor->markdownText())) {
+    if (const auto changed = change(m_editor->displayedText())) {
         ++m_edits;
         m_editor->replaceWholeText(*changed, again);
         m_outline.textReplaced();

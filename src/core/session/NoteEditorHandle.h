@@ -18,12 +18,10 @@ class NoteEditorHandle {
 public:
     virtual ~NoteEditorHandle() = default;
 
-    /// The note as it would be saved.
-    virtual QString markdownText() const = 0;
-    /// The same without what an input method is still composing.
-    virtual QString committedMarkdownText() const = 0;
     /// The text exactly as the editor holds it.
     virtual QString displayedText() const = 0;
+    /// The same without what an input method is still composing: as it is saved.
+    virtual QString committedMarkdownText() const = 0;
     virtual bool isComposingText() const = 0;
     virtual TextRange caretSelection() const = 0;
     /// Whether the editor stands in a window that somebody could see.

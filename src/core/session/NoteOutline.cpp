@@ -72,10 +72,10 @@ void NoteOutline::analyze()
     if (m_editor->isComposingText())
         return; // the next change asks again
     const Analysis asked{++m_generation, m_editor->displayedText(), m_editor->foldedHeadings(), {}, {}};
-    const auto work = [asked, markdown = m_editor->markdownText()] {
+    const auto work = [asked] {
         Analysis analysis = asked;
         analysis.items = MarkdownText::outline(analysis.displayed);
-        analysis.stats = TextStats::of(markdown);
+        analysis.stats = TextStats::of(analysis.displayed);
         return analysis;
     };
     Answer([](auto work) { Threads::prompt().start(std::move(work)); }, work, this, [this](const Analysis &analysis) { take(analysis); });

@@ -71,7 +71,7 @@ void templates()
     workspace.list().setPlace(SidebarItem::folder(open.folder.filePath(u"プロジェクト"_s)));
     workspace.newNote(note);
     report(u"フォルダを選んでテンプレートから作ると、そのフォルダ内に作られる"_s,
-           open.place() == u"プロジェクト" && open.editor->markdownText().contains(u"- 議題"), open.place());
+           open.place() == u"プロジェクト" && open.editor->displayedText().contains(u"- 議題"), open.place());
     workspace.list().setPlace(SidebarItem{Kind::Templates});
     workspace.newNote(note);
     report(u"テンプレート一覧から作るとルート直下に作られ未分類へ切り替わる"_s,

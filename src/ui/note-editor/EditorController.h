@@ -28,9 +28,8 @@ public:
     explicit EditorController(const NoteEditorSetup &setup, Manner manner = EditorManner::next);
     ~EditorController() override;
 
-    QString markdownText() const override { return m_editor.context().store.text(); }
+    QString displayedText() const override { return m_editor.context().store.text(); }
     QString committedMarkdownText() const override { return m_editor.context().store.committedText(); }
-    QString displayedText() const override { return markdownText(); }
     void replaceWholeText(const QString &markdown, const Change &again = {}) override;
     void flushPendingEdits() override;
     bool awaitsFiles() const override;

@@ -249,7 +249,7 @@ private slots:
         note.editor->composition = u"か"_s;
         note.write(u"# Plan\n![](c.png)\nmore"_s);
         note.session->changeUnsaved([](const QString &text) { return QString(text).replace(u"b.png"_s, u"c.png"_s); });
-        QCOMPARE(note.editor->markdownText(), u"# Plan\n![](b.png)\nmoreか"_s);
+        QCOMPARE(note.editor->displayedText(), u"# Plan\n![](b.png)\nmoreか"_s);
         note.editor->composition.clear();
         note.editor->typeAtEnd(u"可"_s);
         QTRY_COMPARE(note.onDisk(), u"# Plan\n![](c.png)\nmore可"_s);

@@ -87,7 +87,7 @@ private:
         QFile opened(file);
         return opened.open(QIODevice::ReadOnly) ? QString::fromUtf8(opened.readAll()) : QString();
     }
-    QString editorText() const { return m_session ? m_editor->markdownText() : QString(); }
+    QString editorText() const { return m_session ? m_editor->displayedText() : QString(); }
 
     void act()
     {

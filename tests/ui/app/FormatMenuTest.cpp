@@ -63,7 +63,7 @@ private slots:
                 QVERIFY(button->isChecked());
             }
         }
-        QCOMPARE(editor->markdownText(), u"# t\n\n***word***"_s);
+        QCOMPARE(editor->displayedText(), u"# t\n\n***word***"_s);
     }
 
     void keysReachTheButtons()
@@ -76,7 +76,7 @@ private slots:
         for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Right, Qt::Key_Space})
             QTest::keyClick(QApplication::focusWidget(), key);
         QVERIFY(menu.isVisible());
-        QCOMPARE(editor->markdownText(), u"# t\n\n***word***"_s);
+        QCOMPARE(editor->displayedText(), u"# t\n\n***word***"_s);
     }
 };
 

@@ -27,7 +27,7 @@ private slots:
         editor.editorScrollView()->show();
         TextSurface &surface = *editor.textSurface();
         const auto line = [&](const QString &part) {
-            const StyledParagraph paragraph = surface.flow().lineFor(editor.markdownText().indexOf(part))->layout->paragraph();
+            const StyledParagraph paragraph = surface.flow().lineFor(editor.displayedText().indexOf(part))->layout->paragraph();
             QString shown;
             for (const StyledParagraph::Run &run : paragraph.runs())
                 shown += run.style.hidden ? QString() : paragraph.text().sliced(run.range.location, run.range.length);
@@ -39,7 +39,7 @@ private slots:
         QCOMPARE(line(u"> [!TIP]"_s), u"ヒント"_s);
 
         choose(false);
-        QCOMPARE(editor.markdownText(), text + u"あ"_s);
+        QCOMPARE(editor.displayedText(), text + u"あ"_s);
         QCOMPARE(editor.caretSelection(), (TextRange{text.size() + 1, 0}));
         QCOMPARE(editor.foldedHeadings(), QSet<qsizetype>{text.indexOf(u"## 節"_s)});
         QCOMPARE(line(u"> [!TIP]"_s), u"[!TIP] ヒント"_s);
@@ -50,7 +50,7 @@ private slots:
         QCOMPARE(line(u"> [!TIP]"_s), u"ヒント"_s);
         while (surface.store().canUndo())
             surface.undo();
-        QCOMPARE(editor.markdownText(), text);
+        QCOMPARE(editor.displayedText(), text);
     }
 
     /// Where all markup shows, only the newer one writes out a rule that the caret isn't on. Code begins further left.
@@ -97,7 +97,7 @@ private slots:
         QTRY_COMPARE(buttons(editor), QStringList{u"表の行と列の操作"_s});
         cell.insertText(u"仮名"_s);
         editor.flushPendingEdits();
-        QVERIFY2(editor.markdownText().contains(u"| cx仮名 |"_s), qPrintable(editor.markdownText()));
+        QVERIFY2(editor.displayedText().contains(u"| cx仮名 |"_s), qPrintable(editor.displayedText()));
     }
 
 private:

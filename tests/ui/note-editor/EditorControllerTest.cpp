@@ -44,7 +44,7 @@ private slots:
         QVERIFY(open.editor.isInWindow());
         open.editor.placeCaretAt(100);
         QTest::keyClicks(open.editor.textSurface(), u"abc"_s);
-        QCOMPARE(open.editor.markdownText(), u"# 題\n本文abc"_s);
+        QCOMPARE(open.editor.displayedText(), u"# 題\n本文abc"_s);
         QCOMPARE(open.changes, 3);
         QCOMPARE(open.toldCaret, 9);
         open.editor.replaceWholeText(u"# 別\n"_s);
@@ -81,7 +81,7 @@ private slots:
     {
         const QString sections = u"## 節\n行\n行\n"_s.repeated(80);
         OpenEditor open(u"# 題\n"_s + sections + u"## 畳む\n中\n## 続き\nここに書く\n"_s + sections);
-        const auto place = [&](const QString &text) { return open.editor.markdownText().indexOf(text); };
+        const auto place = [&](const QString &text) { return open.editor.displayedText().indexOf(text); };
         open.editor.toggleFoldAtLine(place(u"## 畳む"_s));
         open.editor.placeCaretAt(place(u"書く"_s));
         open.editor.textSurface()->setSelectedRange({place(u"書く"_s), 2});
@@ -91,10 +91,10 @@ private slots:
         const auto top = [&] { return open.editor.textSurface()->flow().caretRect({place(u"書く"_s)}).top() - bar->value(); };
         const qreal before = top();
         QVERIFY(bar->value() > 0);
-        QString changed = open.editor.markdownText();
+        QString changed = open.editor.displayedText();
         changed.insert(place(u"## 節"_s), u"ほかのアプリの段落\n"_s.repeated(9)).append(u"終わり\n"_s);
         open.editor.replaceWholeText(changed);
-        QCOMPARE(open.editor.markdownText(), changed);
+        QCOMPARE(open.editor.displayedText(), changed);
         QCOMPARE(open.editor.caretSelection(), (TextRange{place(u"書く"_s), 2}));
         QCOMPARE(open.editor.foldedHeadings(), QSet<qsizetype>{place(u"## 畳む"_s)});
         QTest::qWait(10);
@@ -104,7 +104,7 @@ private slots:
     void aRevealedLineStandsAtTheTop()
     {
         OpenEditor open(u"# 題\n"_s + u"行\n"_s.repeated(200) + u"## 節\n"_s + u"行\n"_s.repeated(200));
-        const qsizetype heading = open.editor.markdownText().indexOf(u"## 節"_s);
+        const qsizetype heading = open.editor.displayedText().indexOf(u"## 節"_s);
         open.editor.revealText({heading, 4});
         auto *bar = open.editor.editorScrollView()->verticalScrollBar();
         QTRY_VERIFY(bar->value() > 0 && qAbs(open.editor.textSurface()->caretRect().top() - bar->value() - 48) < 2);
@@ -116,7 +116,7 @@ private slots:
     {
         // Lines whose height nobody guesses.
         OpenEditor open(u"# 題\n"_s + (u"# 高い行\n\n- "_s + u"wide MMMM "_s.repeated(40) + u'\n').repeated(800));
-        const qsizetype middle = open.editor.markdownText().indexOf(u"# 高"_s, open.editor.markdownText().size() / 2);
+        const qsizetype middle = open.editor.displayedText().indexOf(u"# 高"_s, open.editor.displayedText().size() / 2);
         TextFlow &flow = open.editor.textSurface()->flow();
         open.editor.revealText({middle, 5});
         QVERIFY(flow.ensureSome(0)); // it goes there at once

@@ -220,7 +220,7 @@ private slots:
         QCOMPARE(note.cell().text(), u"Ex"_s);
         QVERIFY(note.cell().hasInput());
         note.editor.flushPendingEdits();
-        QVERIFY(note.editor.markdownText().endsWith(u"| Ex  |\n"_s));
+        QVERIFY(note.editor.displayedText().endsWith(u"| Ex  |\n"_s));
     }
 
     /// What is put into the note costs no more in a long one.
@@ -230,7 +230,7 @@ private slots:
         note.open({1, 0});
         QTest::keyClicks(&note.cell(), u"x"_s);
         note.editor.flushPendingEdits();
-        QVERIFY(note.editor.markdownText().contains(u"| Ax "_s));
+        QVERIFY(note.editor.displayedText().contains(u"| Ax "_s));
         QVERIFY(note.view().flow().ensureSome(0));
     }
 
@@ -240,7 +240,7 @@ private slots:
         note.open({1, 0});
         QTest::keyClicks(&note.cell(), u"x"_s);
         note.editor.flushPendingEdits();
-        note.editor.replaceWholeText(note.editor.markdownText().replace(u"| Ax "_s, u"| 新 | 行 |\n| Ax "_s));
+        note.editor.replaceWholeText(note.editor.displayedText().replace(u"| Ax "_s, u"| 新 | 行 |\n| Ax "_s));
         QCoreApplication::processEvents();
         QTest::keyClicks(&note.cell(), u"y"_s);
         QVERIFY(note.cell().geometry().contains(note.middleOf({2, 0})));
@@ -259,7 +259,7 @@ private slots:
         QCoreApplication::processEvents();
         QVERIFY(!note.editor.tables().cell());
         QVERIFY(note.view().hasInput());
-        QCOMPARE(note.editor.markdownText(), u"# 題\n\n別の文\n"_s);
+        QCOMPARE(note.editor.displayedText(), u"# 題\n\n別の文\n"_s);
     }
 
     void aClickIntoATallCellMovesNothing()
@@ -286,7 +286,7 @@ private slots:
         QTest::keyClicks(&note.cell(), u"x"_s);
         QTest::mouseClick(&note.view(), Qt::RightButton, {}, note.middleOf({1, 0}));
         QCOMPARE(note.editor.tables().cell(), (Cell{1, 0}));
-        QVERIFY(note.editor.markdownText().contains(u"| Dx "_s));
+        QVERIFY(note.editor.displayedText().contains(u"| Dx "_s));
         // The row is lower when its markup is out of sight again: the click still goes where it was aimed at.
         note.cell().type(u"[字](https://example.com/"_s + longText + longText + u")"_s);
         QTest::mouseClick(&note.view(), Qt::LeftButton, {}, note.placeOf(u"下の文"_s));
@@ -325,7 +325,7 @@ private slots:
         column->actions()[0]->hover();
         QVERIFY(note.table().marks().deleted.isNull());
         column->actions()[5]->trigger();
-        QVERIFY(note.editor.markdownText().contains(u":--:"_s));
+        QVERIFY(note.editor.displayedText().contains(u":--:"_s));
     }
 };
 

@@ -1,47 +1,9 @@
-#include "ui/writing/EditorStyle.h"
-#include "ui/writing/MarkdownSurface.h"
+#include "diagnostics/RuleProbe.h"
 
 #include <QRegularExpression>
 #include <QTest>
 
 using namespace Qt::StringLiterals;
-
-namespace {
-
-/// A text that stands alone, as a table's cell does: no editor, no scroll area, every line alike.
-struct CellText : FlowClient {
-    StyledParagraph paragraph(TextRange line) override { return {store.view(line).toString(), {style.body, style.text}}; }
-
-    EditorStyle style;
-    TextStore store;
-    TextFlow flow{store, *this};
-    DocumentStructure structure;
-    DrawnBlocks blocks{store, structure};
-};
-
-class Cell : public MarkdownSurface {
-public:
-    Cell(CellText &cell, const QString &marked)
-        : MarkdownSurface(cell.store, cell.flow)
-        , m_cell(cell)
-    {
-        connect(&cell.store, &TextStore::edited, this, [this] { m_cell.structure = DocumentStructure(text()); });
-        cell.store.setText(QString(marked).remove(u'‸'));
-        applyStyle();
-        const qsizetype first = marked.indexOf(u'‸');
-        setSelectedRange(TextRange::between(first, std::max(first, marked.lastIndexOf(u'‸') - 1)));
-    }
-
-    const EditorStyle &editorStyle() const override { return m_cell.style; }
-    const DocumentStructure &structure() const override { return m_cell.structure; }
-    DrawnBlocks &blocks() const override { return m_cell.blocks; }
-    std::optional<InlineSpan> linkAt(qsizetype) const override { return {}; }
-
-private:
-    CellText &m_cell;
-};
-
-} // namespace
 
 class MarkdownSurfaceTest : public QObject {
     Q_OBJECT
@@ -70,18 +32,18 @@ private slots:
         QFETCH(QString, text);
         QFETCH(QString, steps);
         QFETCH(QString, expected);
-        CellText content;
-        Cell cell(content, text);
+        const qsizetype first = text.indexOf(u'‸'), last = text.lastIndexOf(u'‸');
+        RuleProbe cell(text.remove(u'‸'), TextRange::between(first, std::max(first, last - 1)));
         for (QString step : steps.split(QRegularExpression(u" (?=[a-z\"])"_s))) {
             if (step.startsWith(u'"'))
-                cell.insertText(step.remove(u'"').replace(u'␣', u' '));
+                cell.type(step.remove(u'"').replace(u'␣', u' '));
             else
-                QVERIFY(cell.performCommand(*CommandTable::named(step)));
+                cell.perform(step);
         }
         QString shown = cell.text();
-        if (const TextRange range = cell.selectedRange(); !range.isEmpty())
+        if (const TextRange range = cell.selection(); !range.isEmpty())
             shown.insert(range.end(), u'‸');
-        QCOMPARE(shown.insert(cell.selectedRange().location, u'‸'), expected);
+        QCOMPARE(shown.insert(cell.selection().location, u'‸'), expected);
     }
 };
 
