@@ -193,7 +193,10 @@ QWidget *SettingsWindow::filesPage()
     form->addRow(interfaceText(u"メモのフォルダ"), {notes, changeNotes});
     form->addRow(interfaceText(u"添付ファイルの保存先"), {attachments, changeAttachments});
     form->addRow({}, reset);
-    connect(changeNotes, &QPushButton::clicked, this, [this] { m_workspace.chooseFolder(false); });
+    connect(changeNotes, &QPushButton::clicked, this, [this] {
+        m_workspace.chooseFolder(false);
+        activateWindow(); // the panel was the main window's, and whoever types on would write into a note
+    });
     connect(changeAttachments, &QPushButton::clicked, this, &SettingsWindow::chooseAttachmentsFolder);
     connect(reset, &QPushButton::clicked, this, [] { AppSettings::attachmentsFolder.set({}); });
 
