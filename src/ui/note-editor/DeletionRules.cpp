@@ -403,7 +403,9 @@ TextRange withEmptied(const EditorContext &context, TextRange range, bool goesIn
     const auto spansAt = [&context](qsizetype place) { return context.reveal.syntax(context.lines.lineAt(place)).spans; };
     const QList<InlineSpan> spans = spansAt(range.location) + spansAt(range.end());
     range = withEmptiedSpans(context, spans, range, [](TextRange replaced, const InlineSpan &span) {
-        return !span.open.isEmpty() && replaced.contains(span.open) && replaced.end() == span.close.location;
+        // A backslash without its sign would show.
+        const bool isSign = span.kind == InlineSpan::Kind::Escape && replaced.location == span.open.end() && replaced.end() >= span.range.end();
+        return isSign || (!span.open.isEmpty() && replaced.contains(span.open) && replaced.end() == span.close.location);
     });
     return goesInside ? range : withEmptiedSpans(context, spans, range, [](TextRange replaced, const InlineSpan &span) {
         return !span.close.isEmpty() && replaced.contains(span.close) && replaced.location == span.open.end();
