@@ -65,6 +65,17 @@ QString bare(const QString &address, QStringView before, QStringView after)
     return isWhole || !InlineSyntax::angleLinkRegex().matchesWhole(bracketed) ? address : bracketed;
 }
 
+/// Several lines become one, where the markers of items and headings would be words.
+QString withoutLineMarkers(const QString &markdown)
+{
+    if (!markdown.contains(u'\n'))
+        return markdown;
+    QString text;
+    for (const StructureLine &line : DocumentStructure(markdown).lines)
+        text += QStringView(markdown).sliced(line.start, line.length).sliced(std::min<qsizetype>(line.kind.marker, line.length));
+    return text;
+}
+
 } // namespace
 
 QList<WebLink> WebLinks::in(TextRange range, QStringView text, const DocumentStructure &structure)
@@ -88,7 +99,7 @@ std::optional<WebLink> WebLinks::around(TextRange selection, QStringView text, c
 
 QString WebLinks::labelOf(const QString &markdown)
 {
-    return label(MarkdownRegex::imageToken().replace(markdown, [](const Pattern::Match &match) {
+    return label(MarkdownRegex::imageToken().replace(withoutLineMarkers(markdown), [](const Pattern::Match &match) {
         return match.text(match.group(2) ? 2 : match.group(1) ? 1 : 3).toString();
     }));
 }
