@@ -185,6 +185,7 @@ private:
             add(Kind::Link, range, open, close).target = match.text(3).toString();
             m_protected.add(open);
             m_protected.add(close);
+            m_links += range;
             return;
         }
         add(label.isEmpty() && isLink ? Kind::PlainLink : Kind::ImageText, range, 0).target = match.text(3).toString();
@@ -263,7 +264,17 @@ private:
     {
         const TextRange open = firstUnits(range, length);
         const TextRange close = lastUnits(range, length);
-        return range.length > 2 * length && !isProtected(open) && !isProtected(close) && !isEscaped(open) && !isEscaped(close);
+        return range.length > 2 * length && !isProtected(open) && !isProtected(close) && !isEscaped(open) && !isEscaped(close) && !cutsLink(range);
+    }
+
+    /// A sign in a link's text is no pair with one outside of it.
+    bool cutsLink(TextRange range) const
+    {
+        const auto linkAt = [this](qsizetype unit) {
+            const auto link = std::ranges::upper_bound(m_links, unit, {}, &TextRange::end);
+            return link != m_links.end() && link->contains(unit) ? link->location : -1;
+        };
+        return !m_isClassic && linkAt(range.location) != linkAt(range.end() - 1);
     }
 
     void enclosed(Kind kind, const ScannedPattern &pattern, qsizetype marker)
@@ -294,6 +305,7 @@ private:
     Places m_protected;
     Places m_code;
     Places m_escaped;
+    QList<TextRange> m_links; ///< Those with a text, in their order.
     std::optional<TextRange> m_tagPlace;
     QList<InlineSpan> m_found;
 };

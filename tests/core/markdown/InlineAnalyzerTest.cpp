@@ -47,6 +47,7 @@ private slots:
         row("`a**` b**", "code[`|a**|`]");
         row("`*.md` and *b*", "code[`|*.md|`] italic[*|b|*]");
         row("[**b**](u) ![**b**](p)", "link[[|**b**|](u)]u imageText[|![**b**](p)|]p bold[**|b|**]");
+        row("[a*](u) b [c*](v) *d*", "link[[|a*|](u)]u link[[|c*|](v)]v italic[*|d|*]");
         row("[](u) [a `b` c](v)", "code[`|b|`] plainLink[|[](u)|]u link[[|a `b` c|](v)]v");
         row("[[48]](https://a.b) [[B]: c](d)", "link[[|[48]|](https://a.b)]https://a.b link[[|[B]: c|](d)]d");
         row("[![a](b.svg)](c/d)", "link[[![|a|](b.svg)](c/d)]c/d");
