@@ -7,6 +7,7 @@
 #include "ui/app/NoteCommands.h"
 #include "ui/app/NoteView.h"
 #include "ui/app/StatusBar.h"
+#include "ui/app/WindowInFront.h"
 #include "ui/app/WindowParts.h"
 #include "ui/app/WindowQuestions.h"
 #include "ui/format/FormatToolbar.h"
@@ -89,11 +90,7 @@ void ExternalFileWindow::keepApartFrom(const QList<ExternalFileWindow *> &others
 
 void ExternalFileWindow::bringForward()
 {
-    if (isMinimized())
-        setWindowState(windowState() & ~Qt::WindowMinimized);
-    show();
-    raise();
-    activateWindow();
+    bringToFront(*this);
     m_session->editor().focusEditor();
 }
 

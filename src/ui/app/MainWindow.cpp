@@ -8,6 +8,7 @@
 #include "ui/app/EditorHeader.h"
 #include "ui/app/ImportSheet.h"
 #include "ui/app/StatusBar.h"
+#include "ui/app/WindowInFront.h"
 #include "ui/app/WindowParts.h"
 #include "ui/app/WorkspaceChooser.h"
 #include "ui/attachments/FileInspector.h"
@@ -212,12 +213,8 @@ void MainWindow::updateChooser()
 void MainWindow::bringForward()
 {
     updateChooser();
-    if (isMinimized())
-        setWindowState(windowState() & ~Qt::WindowMinimized);
-    show();
-    raise();
-    activateWindow();
-    KeysAhead::leadTo(this);
+    if (bringToFront(*this) == this)
+        KeysAhead::leadTo(this);
 }
 
 void MainWindow::leaveNote()

@@ -365,6 +365,19 @@ private slots:
         QCOMPARE(answers, (QStringList{u"first1"_s, u"second1"_s, u"third1"_s, u"new"_s}));
     }
 
+    void questionsKeepTheKeyboardWhenTheProgramIsStartedAgain()
+    {
+        MainWindow &window = m_program->window();
+        window.bringForward();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        AlertDialog question({.message = u"sure?"_s, .buttons = {u"yes"_s}}, &window);
+        question.openInTurn();
+        QTRY_VERIFY(question.isActiveWindow());
+        window.bringForward();
+        QCoreApplication::processEvents();
+        QVERIFY(question.isActiveWindow());
+    }
+
     /// A file from elsewhere has a window of its own, and is as safe as a note.
     void opensFilesFromElsewhere()
     {

@@ -1,0 +1,6 @@
+#pragma once
+
+class QWidget;
+
+/// Brings a window before all others. The keyboard goes to it, or to the dialog that keeps it waiting; answers which of them.
+QWidget *bringToFront(QWidget &window);
