@@ -150,6 +150,7 @@ void form()
         {u"‸前 [の](b.md) [[企画|案]]‸後"_s, u"前 の 案 "_s, u"https://a.example/"_s, u"[前 の 案](https://a.example/)‸後"_s},
         {u"‸ab ‸**bold** cd"_s, u"ab "_s, u"https://a.example/"_s, u"[ab](https://a.example/)‸ **bold** cd"_s},
         {u"- [ ] ‸前\n- [ ] 後‸"_s, u"前 後 "_s, u"https://a.example/"_s, u"- [ ] [前 後](https://a.example/)‸"_s},
+        {u"‸\n- [ ] 前‸"_s, u"前 "_s, u"https://a.example/"_s, u"\n- [ ] [前](https://a.example/)‸"_s},
         {u"前[の‸名](b.md \"題\")後"_s, u"の名 b.md"_s, u"c d.md"_s, u"前[の名](c%20d.md \"題\")‸後"_s},
         {u"前[の‸名](b.md)後"_s, u"の名 b.md"_s, {}, u"前[の名](b.md)後"_s},
     };

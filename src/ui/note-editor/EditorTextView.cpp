@@ -519,7 +519,10 @@ std::optional<QString> EditorTextView::replacementFor(TextRange range, const QSt
 EditorHost::Piece EditorTextView::piece(TextRange selection) const
 {
     // Blanks may stand before hidden marks at its end.
-    const TextRange range = shownPart(MarkdownSurface::piece(shownPart(selection)).range);
+    const TextRange shown = shownPart(MarkdownSurface::piece(shownPart(selection)).range);
+    // Without the marker of the line that it begins with.
+    const qsizetype start = std::max(shown.location, SelectionRules::textStart(context(), context().lines.lineAt(shown.location)));
+    const TextRange range = TextRange::between(std::min(start, shown.end()), shown.end());
     return {range, CopyRules::copied(context(), range).plain};
 }
 
