@@ -16,17 +16,13 @@ TextScrollArea::TextScrollArea(QWidget *parent) : QScrollArea(parent)
 }
 
 /// A window that goes loses the keyboard first, and the text is laid out once more.
-TextScrollArea::~TextScrollArea()
-{
-    if (m_surface)
-        disconnect(&m_surface->flow(), nullptr, this, nullptr);
-}
+TextScrollArea::~TextScrollArea() { disconnect(m_heights); }
 
 void TextScrollArea::setSurface(TextSurface *surface)
 {
     m_surface = surface;
     setWidget(surface);
-    connect(&surface->flow(), &TextFlow::heightChanged, this, &TextScrollArea::heightChanged);
+    m_heights = connect(&surface->flow(), &TextFlow::heightChanged, this, &TextScrollArea::heightChanged);
     connect(&surface->store(), &TextStore::moved, this, [this](const TextEdit &edit) {
         if (m_top && edit.changesText)
             m_top->offset = edit.moved(m_top->offset);

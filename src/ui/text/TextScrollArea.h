@@ -36,6 +36,7 @@ private:
     void rememberPlace();
 
     TextSurface *m_surface = nullptr;
+    QMetaObject::Connection m_heights; ///< What the text tells of them.
     std::optional<TextCaret> m_top; ///< Stands at the upper edge; none at the very top.
     qreal m_hidden = 0;             ///< How much of its line is above the edge.
     bool m_busy = false;
