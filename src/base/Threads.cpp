@@ -1,5 +1,6 @@
 #include "base/Threads.h"
 
+#include <QCoreApplication>
 #include <QThreadPool>
 
 #include <sys/resource.h>
@@ -11,16 +12,20 @@ constexpr int politeness = 10;
 
 } // namespace
 
-// Never destroyed: a thread may still wait for a silent drive when the program ends.
+// Their work ends with the application object, before what it uses goes. Who can't wait for a silent drive ends the process.
 QThreadPool &Threads::background()
 {
     static QThreadPool &pool = *new QThreadPool;
+    static const bool isJoined = (qAddPostRoutine([] { background().waitForDone(); }), true);
+    Q_UNUSED(isJoined);
     return pool;
 }
 
 QThreadPool &Threads::prompt()
 {
     static QThreadPool &pool = *new QThreadPool;
+    static const bool isJoined = (qAddPostRoutine([] { prompt().waitForDone(); }), true);
+    Q_UNUSED(isJoined);
     return pool;
 }
 

@@ -67,8 +67,14 @@ QString CommandLineTools::help()
 
 QString CommandLineTools::unknownOption(const QStringList &arguments)
 {
-    const auto unknown = std::ranges::find_if(arguments, [](const QString &argument) {
-        return argument.startsWith(u"--") && !isRunningTool({argument});
-    });
-    return unknown == arguments.end() ? QString() : *unknown;
+    // Qt takes these for itself, with one dash or two.
+    static const QStringList ofQt = {u"display"_s, u"geometry"_s, u"platform"_s, u"platformpluginpath"_s, u"platformtheme"_s, u"plugin"_s,
+                                     u"qwindowgeometry"_s, u"qwindowicon"_s, u"qwindowtitle"_s, u"reverse"_s, u"session"_s, u"style"_s, u"stylesheet"_s};
+    for (const QString &argument : arguments) {
+        if (argument == u"--" || isRunningTool({argument}))
+            break; // files, or the mode's own operands
+        if (argument.startsWith(u"--") && !ofQt.contains(argument.sliced(2).section(u'=', 0, 0)))
+            return argument;
+    }
+    return {};
 }

@@ -13,6 +13,7 @@ private slots:
         QTest::newRow("no flag") << "notes.md" << "";
         QTest::newRow("too few operands") << "--snapshot-next in.md" << "";
         QTest::newRow("a mistyped mode") << "--exprot-pdf a b" << "";
+        QTest::newRow("an option of Qt") << "--style=fusion -- --draft.md" << "";
         QTest::newRow("joined by a sign") << "--export-pdf=in.md out.pdf" << "";
         QTest::newRow("the next one that fits") << "--export-pdf in.md --snapshot a b" << "--export-pdf:in.md,--snapshot,a,b";
         QTest::newRow("passed over for want of operands") << "--snapshot a b --export-pdf in.md" << "--snapshot:a,b,--export-pdf,in.md";
@@ -45,8 +46,9 @@ private slots:
         QCOMPARE(CommandLineTools::runIfRequested(list), ran.isEmpty() ? std::nullopt : std::optional(3));
         QCOMPARE(log, ran);
         QCOMPARE(CommandLineTools::isRequested(list), !ran.isEmpty());
-        const bool isUnknown = arguments.contains('=') || arguments.contains("exprot");
-        QCOMPARE(isRunningTool(list), arguments.contains("--") && !isUnknown);
+        const bool isOfQt = arguments.contains("style");
+        const bool isUnknown = !isOfQt && (arguments.contains('=') || arguments.contains("exprot"));
+        QCOMPARE(isRunningTool(list), arguments.contains("--") && !isUnknown && !isOfQt);
         QCOMPARE(CommandLineTools::unknownOption(list), isUnknown ? list[1] : QString());
     }
 };

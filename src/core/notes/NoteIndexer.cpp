@@ -465,11 +465,11 @@ void NoteIndexer::adopt(const NoteSummary &note, const QString &root)
     });
 }
 
-void NoteIndexer::update(const QSet<QString> &paths, const QString &root, Reread reread, QObject *context,
+void NoteIndexer::update(const QSet<QString> &paths, const QString &root, Reread reread, QPointer<QObject> context,
                          std::function<void(const std::optional<QList<NoteSummary>> &)> onDone)
 {
     Index *index = m_index.get();
-    index->queue.async([index, paths, root, reread, context = QPointer<QObject>(context), onDone = std::move(onDone)] {
+    index->queue.async([index, paths, root, reread, context = std::move(context), onDone = std::move(onDone)] {
         if (index->isEnding)
             return;
         std::optional<QList<NoteSummary>> notes;

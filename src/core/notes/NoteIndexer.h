@@ -3,6 +3,7 @@
 #include "core/notes/FileNode.h"
 #include "core/notes/NoteSummary.h"
 
+#include <QPointer>
 #include <QSet>
 
 #include <functional>
@@ -61,7 +62,7 @@ public:
     void adopt(const NoteSummary &note, const QString &root);
     /// Reads these notes again. `onDone` gets all notes when something changed, else nothing.
     /// `Reread::Always` is for files that the program rewrote and gave their old date back.
-    void update(const QSet<QString> &paths, const QString &root, Reread reread, QObject *context,
+    void update(const QSet<QString> &paths, const QString &root, Reread reread, QPointer<QObject> context,
                 std::function<void(const std::optional<QList<NoteSummary>> &)> onDone);
 
     // The same for tools and tests; the caller waits.

@@ -125,6 +125,8 @@ LinkRewriter::LinkRewriter(NoteLibrary &library, std::function<QList<DocumentSes
     , m_changed(std::make_shared<QSet<QString>>())
 {
     m_folderTimer.setSingleShot(true);
+    m_nextTry.setSingleShot(true);
+    connect(&m_nextTry, &QTimer::timeout, this, &LinkRewriter::resume);
     connect(&m_folderTimer, &QTimer::timeout, this, &LinkRewriter::next);
 }
 
@@ -413,9 +415,10 @@ void LinkRewriter::settle(const std::shared_ptr<Run> &run)
     for (DocumentSession *session : m_openNotes())
         settle(*session, run);
     run->record.reset(); // open notes keep it until they are saved
+    const QStringList left = run->left + run->leftOpen;
     if (run->isUnfinished)
-        QTimer::singleShot(nextTry, this, &LinkRewriter::resume); // there may be room again
-    if (const QStringList left = run->left + run->leftOpen; !left.isEmpty())
+        m_nextTry.start(nextTry); // there may be room again; what is left then is told once
+    else if (!left.isEmpty())
         emit notesLeft(left);
     next();
 }

@@ -193,6 +193,8 @@ NoteLibrary::NoteLibrary(QObject *parent)
     , m_shelf(std::make_shared<Shelf>(QString()))
     , m_readers(std::make_shared<Readers>())
 {
+    m_nextLook.setSingleShot(true);
+    connect(&m_nextLook, &QTimer::timeout, this, &NoteLibrary::refresh);
 }
 
 NoteLibrary::~NoteLibrary() = default;
@@ -216,6 +218,7 @@ void NoteLibrary::open(const QString &root)
     m_readers->indexer.leave();
     Threads::background().start([left = std::exchange(m_readers, std::make_shared<Readers>())] {}); // waits until it has ended
     m_isScanning = m_isScanPending = false;
+    m_nextLook.stop();
     ++m_foldersRevision;
     setFolders({});
     m_isLoading = true;
@@ -275,7 +278,7 @@ void NoteLibrary::finishScan(const NoteIndexer::Result &result, int begunAt)
     if (std::exchange(m_isScanPending, false))
         refresh();
     else if (!result.isComplete)
-        QTimer::singleShot(nextTry, this, &NoteLibrary::refresh);
+        m_nextLook.start(nextTry);
 }
 
 void NoteLibrary::reread(const QSet<QString> &files, NoteIndexer::Reread reread)
@@ -291,7 +294,9 @@ void NoteLibrary::reread(const QSet<QString> &files, NoteIndexer::Reread reread)
         });
     };
     // The answer has all notes: what was saved before must be among them, and goes this way, too.
-    m_readers->queue.async([this, &indexer = m_readers->indexer, files, root = m_root, reread, take] { indexer.update(files, root, reread, this, take); });
+    m_readers->queue.async([context = QPointer<QObject>(this), &indexer = m_readers->indexer, files, root = m_root, reread, take] {
+        indexer.update(files, root, reread, context, take);
+    });
 }
 
 void NoteLibrary::reloadFolders()

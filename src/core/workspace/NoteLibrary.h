@@ -8,6 +8,7 @@
 
 #include <QObject>
 #include <QSet>
+#include <QTimer>
 
 #include <atomic>
 #include <functional>
@@ -110,6 +111,7 @@ private:
     int m_clock = 0;           ///< counts what happens to notes, to tell which scans know of it
 
     std::shared_ptr<Shelf> m_shelf; ///< another one for each folder that is opened
+    QTimer m_nextLook; ///< at folders that can't be listed now
     Typing m_typing;
     std::shared_ptr<Readers> m_readers;
 };
