@@ -83,11 +83,6 @@ void SerialQueue::Work::cancel()
         m_state->work = nullptr; // a whole text may hang on it
 }
 
-bool SerialQueue::Work::isPending() const
-{
-    return m_state && m_state->phase == State::Pending;
-}
-
 /// Every queue that lives. Work may post its result to the application object, so none may outlast that.
 struct SerialQueue::Register {
     std::mutex mutex;

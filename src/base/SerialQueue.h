@@ -22,8 +22,6 @@ public:
         Work() = default;
         /// The work won't start any more. One that runs already runs to its end.
         void cancel();
-        /// Neither started nor cancelled yet.
-        bool isPending() const;
 
     private:
         friend class SerialQueue;

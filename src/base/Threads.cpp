@@ -10,24 +10,25 @@ namespace {
 
 constexpr int politeness = 10;
 
+struct Pools {
+    QThreadPool background, prompt;
+};
+
+/// Their work ends with the application object, before what it uses goes. Who can't wait for a silent drive ends the process.
+Pools &pools()
+{
+    static Pools &all = *new Pools;
+    [[maybe_unused]] static const bool areJoined = (qAddPostRoutine([] {
+        all.background.waitForDone();
+        all.prompt.waitForDone();
+    }), true);
+    return all;
+}
+
 } // namespace
 
-// Their work ends with the application object, before what it uses goes. Who can't wait for a silent drive ends the process.
-QThreadPool &Threads::background()
-{
-    static QThreadPool &pool = *new QThreadPool;
-    static const bool isJoined = (qAddPostRoutine([] { background().waitForDone(); }), true);
-    Q_UNUSED(isJoined);
-    return pool;
-}
-
-QThreadPool &Threads::prompt()
-{
-    static QThreadPool &pool = *new QThreadPool;
-    static const bool isJoined = (qAddPostRoutine([] { prompt().waitForDone(); }), true);
-    Q_UNUSED(isJoined);
-    return pool;
-}
+QThreadPool &Threads::background() { return pools().background; }
+QThreadPool &Threads::prompt() { return pools().prompt; }
 
 void Threads::goLast()
 {

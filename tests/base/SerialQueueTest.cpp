@@ -22,9 +22,7 @@ private slots:
             SerialQueue::Work cancelled = queue.after(1ms, [&] { log += 'c'; });
             for (const char letter : {'1', '2', '3'})
                 queue.async([&log, letter] { log += letter; });
-            QVERIFY(cancelled.isPending());
             cancelled.cancel();
-            QVERIFY(!cancelled.isPending());
             go.release();
             QCOMPARE(queue.sync([&] { return log; }), "123");
             queue.after(2ms, [&] { log += 'd'; }); // due later than what was cancelled

@@ -51,6 +51,21 @@ bool saysSomething(QStringView line)
     return !line.isEmpty() && !line.startsWith(u"```") && !line.startsWith(u"![") && !line.startsWith(u"---");
 }
 
+/// Whoever types front matter into a new note has no line left for the title: it comes below.
+std::optional<TitleSuggester::Edit> titleBelowFrontMatter(const QString &text)
+{
+    const qsizetype body = TitleLine::frontMatterEnd(text);
+    const auto title = body > 0 ? TitleSuggester::firstLineTitle(QStringView(text).sliced(body)) : std::nullopt;
+    if (!title)
+        return {};
+    qsizetype start = body;
+    while (text[start].isSpace())
+        ++start;
+    const bool isWholeLine = QStringView(text).sliced(start, Lines::lineBounds(text, {start, 0}).contentEnd - start) == *title;
+    const QString written = isWholeLine ? u"# "_s : u"# "_s + *title + u'\n';
+    return TitleSuggester::Edit{{start, 0}, written, start + 2 + title->size(), isWholeLine};
+}
+
 } // namespace
 
 bool TitleSuggester::isEnabled()
@@ -101,25 +116,6 @@ std::optional<QString> TitleSuggester::firstLineTitle(QStringView text)
     }
     return {};
 }
-
-namespace {
-
-/// Whoever types front matter into a new note has no line left for the title: it comes below.
-std::optional<TitleSuggester::Edit> titleBelowFrontMatter(const QString &text)
-{
-    const qsizetype body = TitleLine::frontMatterEnd(text);
-    const auto title = body > 0 ? TitleSuggester::firstLineTitle(QStringView(text).sliced(body)) : std::nullopt;
-    if (!title)
-        return {};
-    qsizetype start = body;
-    while (text[start].isSpace())
-        ++start;
-    const bool isWholeLine = QStringView(text).sliced(start, Lines::lineBounds(text, {start, 0}).contentEnd - start) == *title;
-    const QString written = isWholeLine ? u"# "_s : u"# "_s + *title + u'\n';
-    return TitleSuggester::Edit{{start, 0}, written, start + 2 + title->size(), isWholeLine};
-}
-
-} // namespace
 
 std::optional<TitleSuggester::Edit> TitleSuggester::firstLineTitleEdit(const QString &text, QStringView untitledName)
 {
