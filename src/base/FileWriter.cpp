@@ -111,6 +111,12 @@ int FileWriter::refusal(const QString &file)
     return error == ENOENT ? 0 : error;
 }
 
+std::optional<mode_t> FileWriter::rights(const QString &file)
+{
+    struct stat status;
+    return ::stat(QFile::encodeName(file).constData(), &status) == 0 ? std::optional<mode_t>(status.st_mode & 0777) : std::nullopt;
+}
+
 FileResult<FileTime> FileWriter::write(const QString &file, const QByteArray &data, const Dates &dates,
                                        const std::optional<QByteArray> &replaced, Durable durable)
 {
@@ -150,14 +156,13 @@ FileResult<FileTime> FileWriter::write(const QString &file, const QByteArray &da
 }
 
 FileResult<FileWriter::Created> FileWriter::create(const QString &file, const QByteArray &data, NameTaken taken, const Dates &dates, Durable durable,
-                                                    const QString &like)
+                                                    std::optional<mode_t> rights)
 {
     TemporaryItem item(file, TemporaryItem::File);
     if (item.error())
         return FileError{item.error(), file};
-    struct stat model;
-    if (!like.isEmpty() && ::stat(QFile::encodeName(like).constData(), &model) == 0)
-        ::fchmod(item.descriptor(), (model.st_mode & 0777) | S_IWUSR); // before anything is in it
+    if (rights)
+        ::fchmod(item.descriptor(), *rights | S_IWUSR); // before anything is in it
     if (const int error = fill(item.descriptor(), data, dates, durable))
         return FileError{error, file};
     const FileTime modified = FileDates::modified(item.descriptor());

@@ -7,6 +7,7 @@
 #include <QByteArray>
 
 #include <optional>
+#include <sys/types.h>
 
 /// Writes whole files. Whatever happens meanwhile, the old text or the new one is there, complete.
 ///
@@ -40,9 +41,12 @@ struct Created {
     FileTime modified;
 };
 
-/// Writes a new file and never replaces one. `like`: a file that the same people may read.
+/// Who may read and write a file, as its mode says; nothing when there is none.
+std::optional<mode_t> rights(const QString &file);
+
+/// Writes a new file and never replaces one. Without `rights` it has those of any new file.
 FileResult<Created> create(const QString &file, const QByteArray &data, NameTaken taken = NameTaken::Fail, const Dates &dates = {},
-                           Durable durable = Durable::Now, const QString &like = {});
+                           Durable durable = Durable::Now, std::optional<mode_t> rights = {});
 
 /// Waits until the disk has all that was written where `folder` is.
 void synchronise(const QString &folder);

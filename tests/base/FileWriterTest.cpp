@@ -330,7 +330,7 @@ private slots:
         QCOMPARE(FileWriter::create(file, "two").error().code, EEXIST);
         QCOMPARE(FileWriter::create(file, "two", NameTaken::Number)->file, folder.filePath(u"a.b 2.md"_s));
         QVERIFY(QFile::setPermissions(file, QFile::ReadOwner)); // a copy of what is private is private, and may be changed
-        const auto copy = FileWriter::create(file, "two", NameTaken::Number, {}, FileWriter::Durable::Now, file);
+        const auto copy = FileWriter::create(file, "two", NameTaken::Number, {}, FileWriter::Durable::Now, FileWriter::rights(file));
         QCOMPARE(QFile::permissions(copy->file) & 0xf0ff, QFile::ReadOwner | QFile::WriteOwner);
         QCOMPARE(contents(file), "one");
         QCOMPARE(FileWriter::write(folder.filePath(u"none/a.md"_s), "x").error().code, ENOENT);

@@ -201,6 +201,7 @@ NoteSave DocumentSession::save() const
             .text = text(),
             .knownText = m_known.text,
             .encoding = m_known.encoding,
+            .rights = m_place.rights,
             .isNew = m_isNew};
 }
 
@@ -423,7 +424,7 @@ bool DocumentSession::preserveUnsaved()
     // made again for it, and where other files lie somebody may tidy up.
     const QString folder = folderOf(m_file);
     const bool mayLieThere = m_showsFileNameTitle && m_place.disk && FileVersion::diskOf(folder) == m_place.disk && QFileInfo(folder).isDir();
-    if (mayLieThere && PreservedCopy::make(m_file, text().toUtf8(), folder)) {
+    if (mayLieThere && PreservedCopy::make(m_file, text().toUtf8(), folder, m_place.rights.value_or(PreservedCopy::onlyTheUser))) {
         m_unsaved.remove();
         return true;
     }

@@ -84,7 +84,7 @@ Result overwrite(const NoteSave &save)
         makeFolders(QFileInfo(save.file).path()); // it may have gone with the note; if this fails, the write says why
         NoteEncoding encoding = save.encoding;
         encoding.isGuess = false;
-        const auto created = FileWriter::create(save.file, encoding.encode(save.text));
+        const auto created = FileWriter::create(save.file, encoding.encode(save.text), NameTaken::Fail, {}, FileWriter::Durable::Now, save.rights);
         if (created)
             result = {.outcome = Outcome::Written, .modified = created->modified, .encoding = encoding};
         else

@@ -19,6 +19,7 @@ struct NoteSave {
 
     QString knownText;      ///< what the file held when it was last read or written
     NoteEncoding encoding = {};
+    std::optional<mode_t> rights = {}; ///< of the file, when it has to be made anew
     bool overwrite = false; ///< the version that holds `replaced`, and no other; without it, as a new file
     std::optional<QByteArray> replaced = {};
     bool isNew = false; ///< the file is made, under another name if this one is taken

@@ -34,14 +34,14 @@ QStringList allIn(const QString &folder, const QString &note)
 
 } // namespace
 
-std::optional<QString> PreservedCopy::make(const QString &note, const QByteArray &text, const QString &folder)
+std::optional<QString> PreservedCopy::make(const QString &note, const QByteArray &text, const QString &folder, mode_t rights)
 {
     const QStringList copies = allIn(folder, note);
     const auto same = std::ranges::find_if(copies, [&text](const QString &copy) { return FileContents::read(copy) == text; });
     if (same != copies.end())
         return *same;
     const QString file = folder + u'/' + nameFor(note);
-    const auto created = FileWriter::create(file, text, NameTaken::Number, {}, FileWriter::Durable::Now, note);
+    const auto created = FileWriter::create(file, text, NameTaken::Number, {}, FileWriter::Durable::Now, FileWriter::rights(note).value_or(rights));
     if (created)
         return created->file;
     qWarning().noquote() << u"書けていない内容を残せませんでした: "_s + file + u' ' + created.error().text();

@@ -433,6 +433,22 @@ private slots:
         QVERIFY(note.rescued().endsWith(u"abc"_s));
     }
 
+    void aPrivateNoteStaysPrivateWhenItsFileIsGone()
+    {
+        constexpr auto mine = QFile::ReadOwner | QFile::WriteOwner;
+        OpenNote note(u"# Plan\n"_s);
+        QVERIFY(QFile::setPermissions(note.path, mine));
+        note.look();
+        QVERIFY(QFile::remove(note.path));
+        note.editor->typeAtEnd(u"secret"_s);
+        QVERIFY(note.session->saveOrPreserve());
+        const QFileInfoList copies = QDir(note.folder.path()).entryInfoList(QDir::Files);
+        QCOMPARE(copies.size(), 1);
+        QCOMPARE(copies.first().permissions() & ~(QFile::ReadUser | QFile::WriteUser), mine);
+        note.overwrite();
+        QCOMPARE(QFile::permissions(note.path) & ~(QFile::ReadUser | QFile::WriteUser), mine);
+    }
+
     void findsATitle()
     {
         const QString body = u"買い物の一覧。りんごとみかんと牛乳とパンと卵とバターとチーズとトマトときゅうりとなすとピーマンを買う"_s;
