@@ -27,23 +27,23 @@ constexpr int leastSide = 72;
 /// Ways out of a conflict, in the order of their buttons.
 enum class WayOut { Overwrite, Reload, Later };
 
-Question conflictQuestion(DocumentSession::Conflict conflict, QList<WayOut> &choices)
+Question conflictQuestion(DocumentSession::Conflict conflict, const QString &name, QList<WayOut> &choices)
 {
     Question question;
     if (conflict == DocumentSession::Conflict::Missing) {
         choices = {WayOut::Overwrite, WayOut::Later};
-        question.message = interfaceText(u"このメモは移動または削除されています");
+        question.message = interfaceText(u"「%1」は移動または削除されています").arg(name);
         question.detail = interfaceText(
             u"開いた後に、ほかの端末やアプリで名前を変えたか、削除されました。まだ保存していない内容があります。");
         question.buttons = {interfaceText(u"この内容で保存し直す"), interfaceText(u"あとで決める")};
     } else if (conflict == DocumentSession::Conflict::OldEncoding) {
         choices = {WayOut::Overwrite, WayOut::Reload, WayOut::Later};
-        question.message = interfaceText(u"古い文字コードで書かれています");
+        question.message = interfaceText(u"「%1」は古い文字コードで書かれています").arg(name);
         question.detail = interfaceText(u"どの文字コードか確かめられないため、文字が元と違って見えていることがあります。UTF-8 で保存すると、見えているとおりの文字になります。");
         question.buttons = {interfaceText(u"UTF-8 で保存する"), interfaceText(u"変更を取り消す"), interfaceText(u"あとで決める")};
     } else {
         choices = {WayOut::Overwrite, WayOut::Reload, WayOut::Later};
-        question.message = interfaceText(u"ほかの端末で変更されています");
+        question.message = interfaceText(u"「%1」はほかの端末で変更されています").arg(name);
         question.detail = interfaceText(
             u"このメモは、開いた後にほかの端末やアプリで書き換えられました。上書きすると、そちらの変更が消えます。");
         question.buttons = {interfaceText(u"この Mac の内容で上書きする"), interfaceText(u"ほかの端末の内容を読み直す"),
@@ -230,7 +230,7 @@ void StatusBar::showConflict()
     if (!m_session || !m_session->conflict() || m_conflict)
         return;
     QList<WayOut> choices;
-    const Question question = conflictQuestion(*m_session->conflict(), choices);
+    const Question question = conflictQuestion(*m_session->conflict(), NotePaths::baseName(m_session->file()), choices);
     m_conflict = new AlertDialog(question, window());
     m_conflict->setAttribute(Qt::WA_DeleteOnClose);
     connect(m_conflict, &QDialog::finished, this, [this, choices, session = m_session, dialog = m_conflict.data(), theirs = m_session->theirs()] {
