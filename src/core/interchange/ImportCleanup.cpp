@@ -1,5 +1,6 @@
 #include "core/interchange/ImportCleanup.h"
 
+#include "base/FileContents.h"
 #include "base/FileDates.h"
 #include "base/FileMover.h"
 #include "base/FileWriter.h"
@@ -60,8 +61,8 @@ std::optional<QString> ImageNames::rename(const QString &image, const QString &n
 
 std::optional<QString> read(const QString &path)
 {
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? TextDecoding::decode(file.readAll(), TextDecoding::Encoding::Utf8) : std::nullopt;
+    const auto bytes = FileContents::read(path);
+    return bytes ? TextDecoding::decode(*bytes, TextDecoding::Encoding::Utf8) : std::nullopt;
 }
 
 } // namespace

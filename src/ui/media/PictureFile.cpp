@@ -26,8 +26,10 @@ class Reader {
 public:
     explicit Reader(const QString &path) : m_file(path)
     {
-        // Opening a pipe would wait for somebody to write into it.
-        if (!QFileInfo(path).isFile() || !m_file.open(QIODevice::ReadOnly))
+        // Opening a pipe would wait for somebody to write into it, and some formats are read as a whole, however large they claim
+        // to be.
+        const QFileInfo info(path);
+        if (!info.isFile() || info.size() > largestPicture * 1'000'000LL || !m_file.open(QIODevice::ReadOnly))
             return;
         m_reader.setDecideFormatFromContent(true);
         m_reader.setAutoTransform(true);
