@@ -1,6 +1,7 @@
 #include "base/FolderMaking.h"
 
 #include "base/FileDescriptor.h"
+#include "base/FileNames.h"
 #include "base/MountedDisks.h"
 
 #include <QFile>
@@ -47,6 +48,19 @@ int makeFolders(const QString &folder)
         return error;
     const int above = makeFolders(QFileInfo(folder).path());
     return above == 0 ? makeFolder(folder) : above;
+}
+
+FileResult<QString> makeNewFolder(const QString &wanted)
+{
+    if (MountedDisks::isAway(wanted))
+        return FileError{ENOENT, wanted};
+    for (;;) {
+        const QString free = FileNames::freeFile(wanted);
+        if (::mkdir(QFile::encodeName(free).constData(), 0777) == 0)
+            return free;
+        if (errno != EEXIST) // else another program was faster
+            return FileError{errno, free};
+    }
 }
 
 void shareFile(const QString &file) { share(file, 0666); }

@@ -1,6 +1,7 @@
 #include "core/interchange/AppleNotesImporter.h"
 
 #include "base/FileWriter.h"
+#include "base/FolderMaking.h"
 #include "base/Trim.h"
 #include "core/interchange/ImportedNoteWriter.h"
 #include "core/interchange/Resources.h"
@@ -113,8 +114,8 @@ AppleNotesImporter::Outcome AppleNotesImporter::run(const QString &folder, const
 
 FileResult<ImportResult> AppleNotesImporter::convert(const QString &exported, const QString &folder, const QString &attachments, ImportProgress &progress)
 {
-    if (!QDir().mkpath(folder))
-        return FileError{errno, folder};
+    if (const int error = makeFolders(folder))
+        return FileError{error, folder};
     ImportResult result{folder};
     QStringList newFolders;
     ImportedNoteWriter writer(attachments, true);

@@ -1,34 +1,16 @@
 #include "core/interchange/EnexImporter.h"
 
-#include "base/FileNames.h"
 #include "base/FileWriter.h"
+#include "base/FolderMaking.h"
 #include "core/interchange/EnexReader.h"
 #include "core/interchange/ImportedNoteWriter.h"
 #include "core/markdown/FileNamer.h"
 
-#include <QDir>
 #include <QFile>
 #include <QFileInfo>
 #include <QRegularExpression>
 
-#include <cerrno>
-
 using namespace Qt::StringLiterals;
-
-namespace {
-
-/// A folder that wasn't there. One that another program makes meanwhile is left to it.
-FileResult<QString> makeFolder(const QString &wanted)
-{
-    for (QString folder = wanted;; folder = FileNames::freeFile(wanted)) {
-        if (QDir().mkdir(folder))
-            return folder;
-        if (const int error = errno; error != EEXIST)
-            return FileError{error, folder};
-    }
-}
-
-} // namespace
 
 FileResult<ImportResult> EnexImporter::importFile(const QString &file, const QString &folder, const QString &attachments, ImportProgress &progress)
 {
@@ -41,8 +23,8 @@ FileResult<ImportResult> EnexImporter::importFile(const QString &file, const QSt
     QString name = QFileInfo(file).completeBaseName();
     if (name.isEmpty() || name.startsWith(u'.'))
         name = u"読み込み"_s + name; // nobody would find a hidden folder
-    QDir().mkpath(folder);
-    const auto place = makeFolder(folder + u'/' + name);
+    makeFolders(folder); // if this fails, the next one says why
+    const auto place = makeNewFolder(folder + u'/' + name);
     if (!place)
         return place.error();
 

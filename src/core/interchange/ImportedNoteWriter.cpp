@@ -1,6 +1,7 @@
 #include "core/interchange/ImportedNoteWriter.h"
 
 #include "base/FileWriter.h"
+#include "base/FolderMaking.h"
 #include "base/Trim.h"
 #include "core/interchange/HtmlToMarkdown.h"
 #include "core/markdown/FileExtensions.h"
@@ -18,8 +19,8 @@ using namespace Qt::StringLiterals;
 
 FileResult<QString> ImportedNoteWriter::write(const ImportedNote &note, const QString &folder)
 {
-    if (!QDir().mkpath(folder))
-        return FileError{errno, folder};
+    if (const int error = makeFolders(folder))
+        return FileError{error, folder};
     const QString title = Trim::blanksAndNewlines(note.title).toString();
     const QString name = FileNamer::sanitize(title);
     const QString baseName = name.isEmpty() ? u"名称未設定"_s : name;
@@ -81,7 +82,7 @@ std::optional<QString> ImportedNoteWriter::linkTo(const ImportedFile &resource, 
     const QString ownName = FileNamer::sanitize(QFileInfo(resource.name).completeBaseName());
     // Pictures are named after their note: their own names are mostly numbers.
     const QString stem = isImage || ownName.isEmpty() ? target.baseName : ownName;
-    QDir().mkpath(m_attachments);
+    makeFolders(m_attachments); // if this fails, the write does
     const auto file = FileWriter::create(m_attachments + u'/' + FileNames::fitted(stem, u'.' + ending), resource.data, NameTaken::Number,
                                          {target.note.created, target.note.modified}, FileWriter::Durable::Later);
     std::optional<QString> link;

@@ -2,6 +2,7 @@
 
 #include "base/FileMover.h"
 #include "base/FolderCopy.h"
+#include "base/FolderMaking.h"
 #include "base/PathCheck.h"
 #include "base/TemporaryItem.h"
 #include "core/interchange/ImportCleanup.h"
@@ -24,8 +25,8 @@ FileResult<ImportResult> ItemImporter::importItem(const QString &item, const QSt
     const QString target = folder + u'/' + name;
     if (PathCheck::isIntoItself(*source, target))
         return FileError{FileError::IntoItself, item};
-    if (!QDir().mkpath(folder))
-        return FileError{errno, folder};
+    if (const int error = makeFolders(folder))
+        return FileError{error, folder};
     const TemporaryItem stage(target, TemporaryItem::Folder);
     if (stage.error() != 0)
         return FileError{stage.error(), folder};

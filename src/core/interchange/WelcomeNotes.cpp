@@ -3,6 +3,7 @@
 #include "base/AppIdentity.h"
 #include "base/FileWriter.h"
 #include "base/FolderListing.h"
+#include "base/FolderMaking.h"
 #include "core/interchange/Resources.h"
 
 #include <QDir>
@@ -71,7 +72,7 @@ std::optional<QString> WelcomeNotes::seed(const QString &folder, const QString &
     }
     // The note shows the picture from there, whatever folder the settings name.
     const QString attachments = folder + u"/_Attachments"_s;
-    if (QDir().mkpath(attachments))
+    if (makeFolder(attachments) == 0)
         std::ignore = FileWriter::create(attachments + u'/' + notes.picture, interchangeResource(u"welcome/welcome.jpg"_s));
     return isWritten ? std::optional(folder + u'/' + notes.names.first() + u".md"_s) : std::nullopt;
 }

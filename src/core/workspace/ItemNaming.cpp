@@ -1,18 +1,14 @@
 #include "core/workspace/ItemNaming.h"
 
 #include "base/Answer.h"
-#include "base/FileNames.h"
+#include "base/FolderMaking.h"
 #include "base/InterfaceText.h"
-#include "base/MountedDisks.h"
 #include "base/Trim.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/NotePaths.h"
 #include "core/workspace/Workspace.h"
 
 #include <QFileInfo>
-
-#include <cerrno>
-#include <sys/stat.h>
 
 using namespace Qt::StringLiterals;
 
@@ -22,20 +18,6 @@ namespace {
 QString typed(const std::optional<QString> &name)
 {
     return Trim::blanks(QString(name.value_or(QString())).replace(u'\n', u' ')).toString();
-}
-
-/// The first free of "name", "name 2", "name 3".
-FileResult<QString> makeFolder(const QString &path)
-{
-    if (MountedDisks::isAway(path))
-        return FileError{ENOENT, path};
-    for (;;) {
-        const QString free = FileNames::freeFile(path);
-        if (::mkdir(QFile::encodeName(free).constData(), 0777) == 0)
-            return free;
-        if (errno != EEXIST)
-            return FileError{errno, free};
-    }
 }
 
 } // namespace
@@ -93,7 +75,7 @@ void ItemNaming::newFolder(const QString &parent)
     if (around.isEmpty())
         return;
     const auto start = [this](auto work) { m_queue.async(std::move(work)); };
-    const auto make = [path = around + u'/' + interfaceText(u"新規フォルダ")] { return std::optional(makeFolder(path)); };
+    const auto make = [path = around + u'/' + interfaceText(u"新規フォルダ")] { return std::optional(makeNewFolder(path)); };
     Answer(start, make, this, [this](const std::optional<FileResult<QString>> &folder) {
         if (folder && *folder)
             nameNew(**folder);
