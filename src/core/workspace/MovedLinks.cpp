@@ -249,14 +249,16 @@ std::optional<QString> MovedLinks::noteNamed(QStringView name, const QString &no
         return trash != Trash::InPlace && NotePaths::isWithin(found.now, folder) && (trash == Trash::Last || !hasMoved);
     };
     const auto isAway = [this](const QString &path) { return home(path) != path; };
-    std::optional<std::pair<std::tuple<bool, bool, NoteNames::Distance, bool>, QString>> nearest;
+    std::optional<std::pair<std::tuple<bool, bool, NoteNames::Distance, bool, bool>, QString>> nearest;
     const auto notes = names().byKey.equal_range(key);
     for (auto found = notes.first; found != notes.second; ++found) {
         const QString &place = when == When::Now ? found->now : found->then;
         if (FileNames::key(NotePaths::baseName(place)) != key)
             continue;
         const NoteNames::Distance distance = this->distance(name, place, note);
-        const std::pair candidate{std::tuple{distance.isElsewhere, isLast(*found), distance, isAway(place) != isAway(note)}, found->now};
+        // Two may belong in one place, one of them trashed before the other was archived.
+        const std::tuple order{distance.isElsewhere, isLast(*found), distance, isAway(place) != isAway(note), NotePaths::isWithin(place, folder)};
+        const std::pair candidate{order, found->now};
         if (!nearest || candidate < *nearest)
             nearest = candidate;
     }
