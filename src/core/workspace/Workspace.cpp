@@ -229,7 +229,7 @@ void Workspace::showFolder(const QString &folder)
 {
     if (const auto inside = listed(folder))
         m_list.setPlace(SidebarItem::folder(*inside));
-    else if (PathCheck::resolved(folder) != PathCheck::resolved(m_root))
+    else if (m_root.isEmpty() || PathCheck::resolved(folder) != PathCheck::resolved(m_root))
         openFolder(folder);
 }
 
