@@ -67,6 +67,9 @@ public:
             typeAtEnd(std::exchange(pendingCell, {}));
     }
     QString pendingCell; ///< typed into a table cell, not in the text yet
+    bool awaitsFiles() const override { return !pendingLink.isEmpty(); }
+    void finishFiles() override { typeAtEnd(std::exchange(pendingLink, {})); }
+    QString pendingLink; ///< to a file that is still being copied
     void setPlace(const QString &newFolder, const QString &placeholder) override
     {
         folder = newFolder;

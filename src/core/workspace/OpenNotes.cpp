@@ -42,6 +42,14 @@ bool isForGood(const FileError &error)
     return std::ranges::find(reasons, error.code) != std::end(reasons);
 }
 
+/// Whether nobody has brought anything into a new note since it began with `firstText`.
+bool isUntouched(const DocumentSession &session, const QString &firstText)
+{
+    const QString text = session.editor().displayedText();
+    const QStringView written = Trim::blanksAndNewlines(text);
+    return !session.editor().awaitsFiles() && (written.isEmpty() || written == u'#' || written == Trim::blanksAndNewlines(firstText));
+}
+
 } // namespace
 
 OpenNotes::OpenNotes(const Surroundings &surroundings, QObject *parent)
@@ -322,20 +330,19 @@ bool OpenNotes::discardIfUntouched(DocumentSession &session)
     if (m_untouched != &session)
         return false;
     m_untouched = nullptr;
-    const QString text = session.text();
-    const QStringView written = Trim::blanksAndNewlines(text);
-    if (!written.isEmpty() && written != u'#' && written != Trim::blanksAndNewlines(m_untouchedText))
+    if (!isUntouched(session, m_untouchedText))
         return false;
 
     if (m_active == &session)
         setActive(nullptr);
     if (m_around.list.selectedNote() == session.file())
         m_around.list.selectNote({});
-    session.afterWork([this, &session, known = QPointer(&session)] { // its file may still have to be made
-        if (!known)
-            return;
-        if (&session == m_active) { // somebody went back to it
+    session.afterWork([this, &session, known = QPointer(&session), firstText = m_untouchedText] { // its file may still have to be made
+        if (!known || !isUntouched(session, firstText))
+            return; // somebody went back to it, and wrote
+        if (&session == m_active) {
             m_untouched = &session;
+            m_untouchedText = firstText;
             return;
         }
         const QString file = session.file();

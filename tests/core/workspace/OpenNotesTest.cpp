@@ -243,6 +243,29 @@ private slots:
         QCOMPARE(read(file), u"# 他所から\n"_s);
     }
 
+    /// The file of a new note takes its time on a slow drive; what people do meanwhile counts.
+    void newNotesThatSomebodyUsesStay()
+    {
+        DocumentSession *const a = open(u"a.md"_s);
+        m_workspace->newNote();
+        DocumentSession *const written = notes().active();
+        open(u"b.md"_s);
+        notes().open(written->file());
+        QCOMPARE(notes().active(), written);
+        static_cast<MemoryEditor &>(written->editor()).typeAtEnd(u"題\n語"_s);
+        notes().open(a->file());
+        notes().finishWork();
+        QTRY_COMPARE(read(u"題.md"_s), u"# 題\n語"_s);
+
+        m_workspace->newNote();
+        const QPointer<DocumentSession> filmed = notes().active();
+        m_editor->pendingLink = u"![[film.mp4]]"_s;
+        notes().open(a->file());
+        QVERIFY(notes().saveOrPreserveAll().isEmpty());
+        QVERIFY(filmed);
+        QCOMPARE(read(QFileInfo(filmed->file()).fileName()), u"# ![[film.mp4]]"_s);
+    }
+
     void templates()
     {
         write(u"図.png"_s, u"x"_s);
