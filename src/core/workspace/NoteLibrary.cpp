@@ -71,12 +71,18 @@ public:
         facts->modified = modified;
         return NoteSummary(facts);
     }
-    /// The program may have changed the text itself, and nobody have typed.
-    void take(const NoteSummary &note)
+    /// The program may have changed the text itself. What somebody is typing holds.
+    void take(const NoteSummary &note, const QString &text)
     {
         settle();
+        if (const auto edit = m_edits.find(note->path); edit != m_edits.end()) {
+            if (!edit->finishedAt)
+                return;
+            edit->note = note;
+            edit->text = text;
+        }
         const auto position = contents.positions.constFind(note->path);
-        if (position == contents.positions.cend() || m_edits.contains(note->path))
+        if (position == contents.positions.cend())
             return;
         contents.notes[*position] = note;
         m_isDerived = false;
@@ -343,7 +349,7 @@ void NoteLibrary::saved(const QString &file, const QString &text, FileTime modif
         return;
     change([&indexer = m_readers->indexer, file, text, modified, root = m_root](Shelf &shelf) {
         const NoteSummary note = shelf.written(file, text, modified);
-        shelf.take(note);
+        shelf.take(note, text);
         indexer.adopt(note, root);
     });
 }

@@ -514,10 +514,10 @@ void OpenNotes::saved(DocumentSession &session)
 {
     followTitle(session, false);
     updateTitle(); // also when not the user has written it anew
-    if (const auto modified = session.known().modified)
-        m_around.library.saved(session.file(), session.known().text, *modified);
     if (!session.isDirty())
         m_around.library.finishedEditing(session.file());
+    if (const auto modified = session.known().modified)
+        m_around.library.saved(session.file(), session.known().text, *modified);
 }
 
 void OpenNotes::followTitle(DocumentSession &session, bool isDone)

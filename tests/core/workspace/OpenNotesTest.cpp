@@ -454,6 +454,17 @@ private slots:
         QTRY_COMPARE(title(u"a.md"_s), u"ろ"_s);
         QTRY_COMPARE(notes().active()->text(), u"# ろ\n"_s);
         QTRY_COMPARE(notes().activeTitle(), u"ろ"_s);
+
+        // What the program itself changes in a text that somebody has typed, too.
+        const auto links = [this] { return (*m_workspace->library().note(path(u"b.md"_s)))->linkKeys; };
+        DocumentSession *const b = open(u"b.md"_s);
+        m_editor->setText(u"# b\n[[ろ]]\n"_s);
+        QTRY_VERIFY(links().contains(u"ろ"_s));
+        b->saveNow();
+        b->finishWork();
+        static_cast<MemoryEditor &>(b->editor()).replaceWholeText(u"# b\n[[は]]\n"_s);
+        b->saveNow();
+        QTRY_VERIFY(links().contains(u"は"_s));
     }
 
     /// Typing, saving and scanning overlap: the list shows what was typed last, and in the end what the file says.
