@@ -390,9 +390,12 @@ void DocumentSession::stopTimers()
     m_retryTimer.stop();
 }
 
+/// Links that follow a move get into the file without this session, too: a copy would soon say just the same.
+bool DocumentSession::isWorthACopy() const { return m_isDirty || m_isNew || m_conflict; }
+
 void DocumentSession::keepUnsaved()
 {
-    if (m_conflict || m_saveFailed || m_isHeldUp)
+    if ((m_conflict || m_saveFailed || m_isHeldUp) && isWorthACopy())
         m_unsaved.keep(m_file, text());
 }
 
@@ -420,6 +423,10 @@ bool DocumentSession::preserveUnsaved()
     finishWork();
     if (!m_conflict && !m_saveFailed)
         return true;
+    if (!isWorthACopy()) {
+        m_unsaved.remove();
+        return true;
+    }
     // Beside a note people find the text, and its links lead where they shall. But a folder that is gone, or whose disk is, isn't
     // made again for it, and where other files lie somebody may tidy up.
     const QString folder = folderOf(m_file);

@@ -189,6 +189,7 @@ private:
     void startSaving(NoteSave save);
     /// Of the text as it is now.
     NoteSave save() const;
+    bool isWorthACopy() const;
     /// After any change of the text or its place, while the file can't take it.
     void keepUnsaved();
     void saveEnded(const NoteSave &save, const NoteSave::Result &result);

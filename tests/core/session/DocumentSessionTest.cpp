@@ -366,6 +366,11 @@ private slots:
         QVERIFY(QFile::remove(note.path) && QFile::link(u"/proc/version"_s, note.path)); // where nobody can write
         note.session = *DocumentSession::open(note.path, false, MemoryEditor::factory(note.editor));
         const QString before = note.session->text();
+        note.editor->replaceWholeText(before + u"[[link]]"_s); // the program, after a move
+        QVERIFY(note.session->saveOrPreserve());
+        QVERIFY(note.session->saveFailed());
+        QCOMPARE(note.rescued(), u"(none)"_s);
+        note.editor->replaceWholeText(before);
         note.editor->typeAtEnd(u"mine"_s);
         note.save();
         QVERIFY(note.session->saveFailed() && note.session->obstacle());

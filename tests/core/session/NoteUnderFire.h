@@ -87,7 +87,7 @@ private:
         QFile opened(file);
         return opened.open(QIODevice::ReadOnly) ? QString::fromUtf8(opened.readAll()) : QString();
     }
-    QString editorText() const { return m_session ? m_editor->displayedText() : QString(); }
+    QString editorText() const { return m_session ? m_editor->displayedText() + m_editor->pendingCell : QString(); }
 
     void act()
     {
@@ -138,7 +138,10 @@ private:
         open();
         if (!m_session)
             return;
-        m_editor->typeAtEnd(u' ' + newWord());
+        if (chance(4))
+            m_editor->pendingCell += u'|' + newWord();
+        else
+            m_editor->typeAtEnd(u' ' + newWord());
         note(u"type -> "_s + editorText());
     }
     void cut()
