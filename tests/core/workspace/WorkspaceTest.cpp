@@ -53,6 +53,16 @@ private slots:
     }
     void cleanup() { m_workspace.reset(); }
 
+    void opensTheCurrentFolderFirst()
+    {
+        const QString before = QDir::currentPath();
+        QVERIFY(QDir::setCurrent(m_folder->path()));
+        Workspace workspace(m_nobody);
+        workspace.showFolder(m_folder->path());
+        QDir::setCurrent(before);
+        QCOMPARE(workspace.root(), m_folder->path());
+    }
+
     void countsFoldersAndTags()
     {
         QCOMPARE(library().activeCount(), 3);
