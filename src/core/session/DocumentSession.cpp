@@ -199,7 +199,7 @@ NoteSave DocumentSession::save() const
     return {.file = m_file,
             .hasTitleLine = m_showsFileNameTitle,
             .text = text(),
-            .knownText = m_known.text,
+            .knownTexts = QStringList{m_known.text} + m_known.earlierTexts,
             .encoding = m_known.encoding,
             .rights = m_place.rights,
             .isNew = m_isNew};
@@ -294,6 +294,7 @@ void DocumentSession::workEnded()
 void DocumentSession::written(const NoteSave &save, const NoteSave::Result &result)
 {
     m_known.text = save.text;
+    m_known.earlierTexts.clear();
     m_known.encoding = result.encoding;
     m_savedText = save.text;
     m_place = result.place;
@@ -520,6 +521,7 @@ void DocumentSession::takeIn(const KnownFile &file)
 {
     m_savedText = shown(file.text);
     m_known.text = file.text;
+    m_known.earlierTexts.clear();
     m_known.version = file.version;
     m_known.encoding = file.encoding;
     setLastModified(file.modified);
@@ -549,8 +551,9 @@ void DocumentSession::changeUnsaved(const Change &change, const Change &again)
     m_editor->flushPendingEdits();
     if (!hasUnsavedText())
         return;
-    // The file was changed alike: when it is met again, it holds no news.
-    m_known.text = change(m_known.text).value_or(m_known.text);
+    // The file was changed alike, or will be once there is room: when it is met again, it holds no news.
+    if (const auto known = change(m_known.text))
+        m_known.earlierTexts.append(std::exchange(m_known.text, *known));
     m_savedText = change(m_savedText).value_or(m_savedText);
     changeText(change, again);
 }
@@ -563,6 +566,7 @@ void DocumentSession::takeRewritten(const QString &diskText, FileTime modified, 
         return;
     }
     m_known.text = diskText;
+    m_known.earlierTexts.clear();
     m_savedText = shownText(diskText, m_file, m_showsFileNameTitle);
     setLastModified(modified);
     changeText(change);

@@ -29,6 +29,8 @@ struct KnownFile {
     /// meanwhile: then the next look reads it, and meets what is new.
     std::optional<FileVersion> version;
     NoteEncoding encoding = {};
+    /// What the file may hold still, where the program itself should have changed it and perhaps couldn't.
+    QStringList earlierTexts = {};
 };
 
 /// An open note file with its editor: it saves by itself, and no text is ever lost to a change from outside.

@@ -11,6 +11,7 @@
 
 #include <QFileInfo>
 
+#include <algorithm>
 #include <cerrno>
 
 namespace {
@@ -43,7 +44,8 @@ Check check(const NoteSave &save)
     const auto shown = [&save](const QString &text) { return shownText(text, save.file, save.hasTitleLine); };
     if (note && (note->text == save.text || shown(note->text) == save.text))
         return {Result{.outcome = Outcome::AlreadyThere, .modified = date, .encoding = note->encoding}};
-    if (note && (note->text == save.knownText || shown(note->text) == shown(save.knownText))) {
+    const auto isInFile = [&](const QString &known) { return note->text == known || shown(note->text) == shown(known); };
+    if (note && std::ranges::any_of(save.knownTexts, isInFile)) {
         if (note->encoding.isGuess)
             return {Result{.outcome = Outcome::UnknownEncoding, .theirs = contents}};
         return {{}, *contents};

@@ -17,7 +17,7 @@ struct NoteSave {
     bool hasTitleLine = true;
     QString text;
 
-    QString knownText;      ///< what the file held when it was last read or written
+    QStringList knownTexts; ///< what the file may hold, as far as it was read and written here
     NoteEncoding encoding = {};
     std::optional<mode_t> rights = {}; ///< of the file, when it has to be made anew
     bool overwrite = false; ///< the version that holds `replaced`, and no other; without it, as a new file

@@ -275,8 +275,14 @@ NoteEditorHandle::Change LinkRewriter::later(const DocumentSession &session, con
 void LinkRewriter::followClosed(const QString &file, const std::shared_ptr<Run> &run, const std::shared_ptr<MoveRecord> &record,
                                 const std::shared_ptr<void> &saving)
 {
-    const auto work = [file, run, record] { rewrite(file, *run, record.get(), MovedLinks::Follow::DeadLinks); };
-    m_queue.async(work, this, [this, file, saving] { m_library.reread({file}, NoteIndexer::Reread::Always); });
+    const auto work = [file, run, record] { return rewrite(file, *run, record.get(), MovedLinks::Follow::DeadLinks); };
+    m_queue.async(work, this, [this, file, saving](const Rewritten &rewritten) {
+        for (DocumentSession *session : m_openNotes()) { // its text has followed already
+            if (rewritten.written && session->file() == file)
+                NoteRewrite::takeIn(*session, *rewritten.written, [](const QString &) { return std::nullopt; });
+        }
+        m_library.reread({file}, NoteIndexer::Reread::Always);
+    });
 }
 
 void LinkRewriter::save(DocumentSession &session, const Run &run)

@@ -173,9 +173,12 @@ QString renameOnFullDisk(const QString &root)
         write(root + u"/n%1.md"_s.arg(i), u"# n%1\n[[a]] [a](a.md)\n"_s.arg(i));
     Agreeing user;
     Workspace workspace(user);
+    MemoryEditor *editor = nullptr;
+    workspace.openNotes().editorFactory = MemoryEditor::factory(editor);
     workspace.openFolder(root);
     while (workspace.library().isLoading())
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    workspace.openNotes().open(root + u"/n0.md"_s);
     QFile filler(root + u"/filler"_s);
     if (filler.open(QIODevice::WriteOnly | QIODevice::Unbuffered)) {
         while (filler.write(QByteArray(4096, 'x')) > 0) {}
@@ -184,6 +187,13 @@ QString renameOnFullDisk(const QString &root)
     workspace.files().finish();
     workspace.openNotes().links().finish();
     const int before = following();
+    workspace.openNotes().links().resume();
+    workspace.openNotes().links().finish();
+    DocumentSession *const open = workspace.openNotes().active();
+    open->saveNow();
+    open->finishWork();
+    if (!open->saveFailed() || open->conflict())
+        return u"The open note seems to be somebody else's"_s;
     filler.remove();
     workspace.refresh();
     QElapsedTimer timer;
