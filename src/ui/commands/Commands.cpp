@@ -77,12 +77,14 @@ bool isGivenAgain(Command command)
     return CommandTable::scope(command) != KeyScope::Menu || std::ranges::find(steps, command) != std::end(steps);
 }
 
-/// An open menu bar has the keyboard, but its commands are for whoever had it before.
+bool isMenu(const QWidget *widget) { return qobject_cast<const QMenuBar *>(widget) || qobject_cast<const QMenu *>(widget); }
+
+/// Open menus have the keyboard, but their commands are for whoever had it before.
 QWidget *beforeMenus()
 {
     static QPointer<QWidget> before;
     [[maybe_unused]] static const auto followed = QObject::connect(qApp, &QApplication::focusChanged, qApp, [](QWidget *, QWidget *now) {
-        if (now && !qobject_cast<QMenuBar *>(now))
+        if (now && !isMenu(now))
             before = now;
     });
     return before;
@@ -90,11 +92,11 @@ QWidget *beforeMenus()
 
 QWidget *focused()
 {
-    if (QWidget *popup = QApplication::activePopupWidget(); popup && !qobject_cast<QMenu *>(popup))
+    if (QWidget *popup = QApplication::activePopupWidget(); popup && !isMenu(popup))
         return popup->focusWidget() ? popup->focusWidget() : popup;
     QWidget *const before = beforeMenus();
     if (QWidget *widget = QApplication::focusWidget())
-        return qobject_cast<QMenuBar *>(widget) && before && before->window() == widget->window() ? before : widget;
+        return isMenu(widget) && before && before->isActiveWindow() ? before : widget;
     QWidget *window = QApplication::activeWindow();
     return window && window->focusWidget() ? window->focusWidget() : window;
 }

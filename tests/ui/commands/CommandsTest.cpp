@@ -5,6 +5,7 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QMenu>
+#include <QMenuBar>
 #include <QTemporaryDir>
 #include <QTest>
 #include <QVBoxLayout>
@@ -117,6 +118,30 @@ private slots:
         QCOMPARE(window.taken, QList{Command::mdBold});
         QCOMPARE(bold->shortcut(), QKeySequence(u"Ctrl+B"_s));
         QVERIFY(row->shortcut().isEmpty() && row->text().endsWith(u"\tAlt+PgUp"));
+    }
+
+    void openMenusAreForWhoeverHadTheKeyboardBefore()
+    {
+        Taker window, text(&window);
+        text.mine = {Command::mdBold};
+        text.setFocusPolicy(Qt::StrongFocus);
+        QMenuBar bar(&window);
+        QMenu *menu = bar.addMenu(u"a"_s), *deeper = menu->addMenu(u"b"_s);
+        QAction *outer = Commands::addAction(menu, Command::mdBold), *inner = Commands::addAction(deeper, Command::mdBold);
+        window.show();
+        window.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        text.setFocus();
+        bar.setFocus();
+        menu->popup({});
+        QVERIFY(outer->isEnabled());
+        menu->setActiveAction(outer);
+        QTest::keyClick(menu, Qt::Key_Up);
+        QTest::keyClick(menu, Qt::Key_Right);
+        QTRY_VERIFY(deeper->isVisible());
+        QVERIFY(inner->isEnabled());
+        inner->trigger();
+        QCOMPARE(text.taken, QList{Command::mdBold});
     }
 
     void keysAreFreeAndUnique()
