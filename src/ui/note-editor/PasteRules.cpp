@@ -42,13 +42,17 @@ Replace intoTitle(const EditorContext &context, const StructureLine &title, Text
     return putting(isHeading && isAtStart ? text.sliced(DocumentStructure(first).lines.first().kind.marker) : text, replaced);
 }
 
-/// What each line begins with that is put beside this one: the quote that it stands in, or a nested item's indentation.
-QString leadOf(const EditorContext &context, const StructureLine &line)
+/// What each line begins with that is put beside this one: the quote that it stands in, or a nested item's indentation. What
+/// shall belong to that item stands as deep as its text.
+QString leadOf(const EditorContext &context, const StructureLine &line, bool belongsToItem)
 {
     const QStringView text = context.store.view(line.contentRange());
     if (line.kind.type == StructureLineKind::Quote)
         return text.first(std::min(line.quote ? line.quote->markersLength : line.kind.marker, text.size())).toString();
-    return line.kind.isListItem() ? text.first(std::min(line.kind.indent, text.size())).toString() : QString();
+    if (!line.kind.isListItem() || line.kind.indent == 0)
+        return {};
+    const QStringView item = text.sliced(std::min(line.kind.indent, text.size()));
+    return text.chopped(item.size()).toString() + QString(belongsToItem ? item.indexOf(u' ') + 1 : 0, u' ');
 }
 
 } // namespace
@@ -69,8 +73,9 @@ Replace PasteRules::fitting(const EditorContext &context, TextRange replaced, co
     const StructureLine lastLine = context.lines.lineAt(replaced.end());
     const bool isAtStart = replaced.location <= start, isAtEnd = replaced.end() >= lastLine.contentEnd();
     const bool isInQuote = line.kind.type == StructureLineKind::Quote, hasLines = text.contains(u'\n');
-    const QString lead = isInQuote && typeOf(text.left(text.indexOf(u'\n'))) == StructureLineKind::Quote ? QString() : leadOf(context, line);
     const bool isBlock = beginsBlock(text), isMarked = hasMarker(text, isInQuote && isAtStart);
+    const bool isQuoteInQuote = isInQuote && typeOf(text.left(text.indexOf(u'\n'))) == StructureLineKind::Quote;
+    const QString lead = isQuoteInQuote ? QString() : leadOf(context, line, isBlock && !isAtStart);
     // In a quote all lines stay in it, below a nested item those that are no mere text.
     const QString lines = isInQuote || isBlock || isMarked ? QString(text).replace(u'\n', u'\n' + lead) : text;
     const bool keepsMarker = isAtStart && !isAtEnd && start > line.start && hasLines;
