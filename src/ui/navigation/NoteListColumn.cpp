@@ -259,13 +259,16 @@ void NoteListColumn::showNotes()
     const NoteList &list = m_workspace.list();
     const Request request{list.place(), list.searchText(), list.searchTokens(), list.order()};
     const std::optional<Request> shown = std::exchange(m_shown, request);
-    // Hits and another order are read from the top. After a search and in another place people look for the open note.
-    const auto isSearch = [](const Request &request) { return !request.text.isEmpty() || !request.tokens.isEmpty(); };
+    // Hits are read from the top. Among all notes people look for the open one.
+    const bool isSearch = !request.text.isEmpty() || !request.tokens.isEmpty();
     if (shown && *shown != request)
-        m_notes->scrollToStart(!isSearch(request) && (isSearch(*shown) || shown->place != request.place));
+        m_notes->scrollToStart(!isSearch);
     m_notes->setShownDate(request.order.key);
+    const bool followsTitle = request.order.key == SortKey::Title && m_notes->isInSight(list.selectedNote());
     m_notes->showList(list.displayed(), shown && shown->place == request.place);
     showSelection();
+    if (followsTitle && !m_notes->isInSight(list.selectedNote()))
+        m_notes->revealNote(list.selectedNote());
     showMessage();
 }
 

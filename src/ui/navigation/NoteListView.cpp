@@ -254,6 +254,11 @@ void NoteListView::revealNote(const QString &note)
         reveal(row);
 }
 
+bool NoteListView::isInSight(const QString &note) const
+{
+    return viewport()->rect().intersects(visualRect(m_model.index(m_model.row(note))));
+}
+
 QRect NoteListView::nameField(const QString &note) const
 {
     const int row = m_model.row(note);

@@ -41,6 +41,7 @@ public:
     /// Where a new title of the note is typed, once it is scrolled into view; empty when it has no row.
     QRect nameField(const QString &note) const;
     void revealNote(const QString &note);
+    bool isInSight(const QString &note) const;
     /// Fills the menu for the notes that were clicked.
     std::function<void(QMenu &menu, const QStringList &notes)> fillMenu;
 

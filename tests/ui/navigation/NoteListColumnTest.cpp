@@ -211,8 +211,22 @@ private slots:
             write(u"new%1"_s.arg(i), 0, 10 + i);
         QTRY_VERIFY(rows().contains(u"new11"_s));
         QCOMPARE(middle(read).y(), place);
-        list().setSortAscending(true); // another order starts at its top
-        QTRY_COMPARE(view().verticalScrollBar()->value(), 0);
+    }
+
+    void showsWhereTheOpenNoteGoes()
+    {
+        m_column->resize(288, 260);
+        act(u"open a"_s);
+        list().setSortAscending(true);
+        QTRY_COMPARE(rows(), u"昨日 d c 今日 b a"_s);
+        QVERIFY(view().isInSight(path(u"a"_s)));
+        list().setSortKey(SortKey::Title);
+        QTRY_COMPARE(rows(), u"a b c d"_s);
+        QVERIFY(view().isInSight(path(u"a"_s)));
+        QSaveFile file(path(u"a"_s));
+        QVERIFY(file.open(QIODevice::WriteOnly) && file.write("# z") && file.commit());
+        QTRY_COMPARE(rows(), u"b c d z"_s);
+        QVERIFY(view().isInSight(path(u"a"_s)));
     }
 
     /// The open note isn't among the hits.
