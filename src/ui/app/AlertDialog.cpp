@@ -123,9 +123,26 @@ void AlertDialog::openInTurn()
     if (current)
         connect(current, &QDialog::finished, this, &AlertDialog::openInTurn, Qt::QueuedConnection);
     else if (parentWidget() && parentWidget()->isVisible() && !QApplication::activeWindow() && !std::exchange(m_hasWaited, true))
-        QTimer::singleShot(200, this, &AlertDialog::openInTurn); // the keyboard is on its way from a window that was closed
+        openWithKeyboard();
     else
         open();
+}
+
+/// The keyboard is on its way from a window that was closed, and would go past a question that is there too early. Or people are in
+/// another program, and don't mind the moment.
+void AlertDialog::openWithKeyboard()
+{
+    auto *wait = new QTimer(this);
+    wait->setSingleShot(true);
+    connect(wait, &QTimer::timeout, this, [this, wait] {
+        wait->deleteLater();
+        openInTurn();
+    });
+    connect(qApp, &QGuiApplication::focusWindowChanged, wait, [wait](const QWindow *window) {
+        if (window)
+            wait->start(0);
+    });
+    wait->start(1000);
 }
 
 int AlertDialog::ask()

@@ -39,6 +39,7 @@ protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
+    void openWithKeyboard();
     void choose(int answer);
 
     const int m_onDismissal;
