@@ -7,6 +7,7 @@
 #include "ui/app/ImportPanel.h"
 #include "ui/app/MainWindow.h"
 #include "ui/app/NoteCommands.h"
+#include "ui/commands/HeldKeys.h"
 #include "ui/navigation/NoteThumbnails.h"
 #include "ui/navigation/QuickOpenPanel.h"
 #include "ui/settings/SettingsWindow.h"
@@ -93,6 +94,7 @@ void AppCommands::addLibraryCommands()
         if (!m_settings)
             m_settings = new SettingsWindow(m_workspace, &m_window);
         m_settings->show();
+        m_settings->setAttribute(Qt::WA_KeyboardFocusChange, HeldKeys::wereLast()); // they see where it is
         m_settings->raise();
         m_settings->activateWindow();
     }};

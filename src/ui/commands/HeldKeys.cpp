@@ -6,6 +6,7 @@
 namespace {
 
 bool repeats = false;
+bool isLast = false; ///< what was pressed last was a key
 
 class Watch : public QObject {
 public:
@@ -17,10 +18,13 @@ public:
         // The release may go to another window: a click that follows is none of the key's doing.
         if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::WindowDeactivate)
             repeats = false;
+        if (event->type() == QEvent::MouseButtonPress)
+            isLast = false;
         if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease && event->type() != QEvent::ShortcutOverride)
             return false;
         const auto *key = static_cast<QKeyEvent *>(event);
         const bool isRelease = event->type() == QEvent::KeyRelease;
+        isLast = true;
         repeats = !isRelease && (key->isAutoRepeat() || (key->timestamp() && key->timestamp() == m_released && key->key() == m_key));
         if (isRelease) {
             m_released = key->timestamp();
@@ -51,3 +55,4 @@ void watch()
 Q_COREAPP_STARTUP_FUNCTION(watch)
 
 bool HeldKeys::isRepeat() { return repeats; }
+bool HeldKeys::wereLast() { return isLast; }

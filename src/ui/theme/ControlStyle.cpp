@@ -283,6 +283,13 @@ void ControlStyle::drawControl(ControlElement element, const QStyleOption *optio
         if (const auto *tab = qstyleoption_cast<const QStyleOptionTab *>(option))
             return paintTab(*painter, *tab);
         break;
+    case CE_TabBarTabLabel:
+        if (const auto *tab = qstyleoption_cast<const QStyleOptionTab *>(option); tab && option->state & State_HasFocus) {
+            QStyleOptionTab plain = *tab;
+            plain.state &= ~State_HasFocus; // the tab has its ring already
+            return QProxyStyle::drawControl(element, &plain, painter, widget);
+        }
+        break;
     case CE_ProgressBarGroove:
         return ControlPainting::box(*painter, QRectF(option->rect.left(), option->rect.center().y() - 2, option->rect.width(), 6), 3, Palette::rule());
     case CE_ProgressBarContents:
