@@ -9,71 +9,28 @@
 
 namespace {
 
-using Matches = QList<Pattern::Match>;
-
 constexpr QStringView opening = u"<!--", closing = u"-->";
 
-/// In order.
-bool isIn(const Matches &matches, qsizetype place)
+/// `matches`: in order.
+bool isIn(const QList<Pattern::Match> &matches, qsizetype place)
 {
     const auto next = std::ranges::upper_bound(matches, place, {}, [](const Pattern::Match &match) { return match.range().location; });
     return next != matches.begin() && std::prev(next)->range().contains(place);
 }
 
-/// Finds the comments of a text. A chapter that was taken out may hold some itself.
-class Reader {
-public:
-    QList<TextRange> comments(QStringView text)
-    {
-        FencedCode code;
-        for (qsizetype start = 0; start < text.size();) {
-            const qsizetype feed = text.indexOf(u'\n', start), end = feed < 0 ? text.size() : feed;
-            const QStringView line = text.sliced(start, end - start);
-            if (code.read(line).type == FencedCode::Line::Text && (line.contains(opening) || (!m_begun.isEmpty() && line.contains(closing))))
-                read(line, start);
-            start = end + 1;
-        }
-        std::ranges::sort(m_found, {}, &TextRange::location);
-        endWithinLine(text);
-        QList<TextRange> outer;
-        for (const TextRange comment : std::as_const(m_found)) {
-            if (outer.isEmpty() || comment.location >= outer.last().end())
-                outer.append(comment);
-        }
-        return outer;
+QList<TextRange> commentsOf(QStringView text)
+{
+    QList<Comments::Sign> signs;
+    FencedCode code;
+    for (qsizetype start = 0; start < text.size();) {
+        const qsizetype feed = text.indexOf(u'\n', start), end = feed < 0 ? text.size() : feed;
+        const QStringView line = text.sliced(start, end - start);
+        if (code.read(line).type == FencedCode::Line::Text)
+            signs += Comments::signs(line, start);
+        start = end + 1;
     }
-
-private:
-    void read(QStringView line, qsizetype start)
-    {
-        const Matches code = MarkdownRegex::codeSpan().matches(line), widths = ImageLine::widthNote().matches(line);
-        for (qsizetype at = 0; at < line.size(); ++at) {
-            const bool begins = line[at] == u'<' && line.sliced(at).startsWith(opening);
-            const bool ends = !m_begun.isEmpty() && line[at] == u'-' && line.sliced(at).startsWith(closing);
-            if ((!begins && !ends) || isIn(widths, at) || (begins && isIn(code, at)))
-                continue;
-            if (begins)
-                m_begun.append(start + at);
-            else
-                m_found.append(TextRange::between(m_begun.takeLast(), start + at + closing.size()));
-            at += (begins ? opening : closing).size() - 1;
-        }
-    }
-
-    /// "<!-- as in <!-- this -->" is one comment, not one without an end.
-    void endWithinLine(QStringView text)
-    {
-        for (; !m_begun.isEmpty(); m_begun.removeLast()) {
-            const qsizetype begun = m_begun.last();
-            const auto next = std::ranges::upper_bound(m_found, begun, {}, &TextRange::location);
-            if (next != m_found.end() && !text.sliced(begun, next->location - begun).contains(u'\n'))
-                *next = TextRange::between(begun, next->end());
-        }
-    }
-
-    QList<qsizetype> m_begun; ///< those that haven't ended yet
-    QList<TextRange> m_found;
-};
+    return Comments::between(signs);
+}
 
 /// With its lines, where they hold nothing else: an empty one would part what stands around.
 TextRange withLines(TextRange comment, QStringView text)
@@ -95,11 +52,65 @@ QString Comments::without(QStringView text)
         return text.toString();
     QString rest;
     qsizetype from = 0;
-    for (const TextRange comment : Reader().comments(text)) {
+    for (const TextRange comment : commentsOf(text)) {
         const TextRange gone = withLines(comment, text);
         rest += text.sliced(from, std::max(from, gone.location) - from);
         from = gone.end();
     }
     rest += text.sliced(from);
     return rest;
+}
+
+QList<Comments::Sign> Comments::signs(QStringView line, qsizetype start)
+{
+    QList<Sign> signs;
+    if (!line.contains(opening) && !line.contains(closing))
+        return signs;
+    const QList<Pattern::Match> code = MarkdownRegex::codeSpan().matches(line), widths = ImageLine::widthNote().matches(line);
+    for (qsizetype at = 0; at < line.size(); ++at) {
+        const bool begins = line[at] == u'<' && line.sliced(at).startsWith(opening);
+        const bool ends = line[at] == u'-' && line.sliced(at).startsWith(closing);
+        // What was taken out may end in the middle of code.
+        if ((!begins && !ends) || isIn(widths, at) || (begins && isIn(code, at)))
+            continue;
+        signs.append({start + at, start, begins});
+        at += (begins ? opening : closing).size() - 1;
+    }
+    return signs;
+}
+
+QList<TextRange> Comments::between(const QList<Sign> &signs)
+{
+    struct Comment {
+        Sign begin;
+        qsizetype end = 0;
+    };
+    QList<Sign> begun; // those that haven't ended yet
+    QList<Comment> found;
+    for (const Sign &sign : signs) {
+        if (sign.begins)
+            begun.append(sign);
+        else if (!begun.isEmpty())
+            found.append({begun.takeLast(), sign.place + closing.size()});
+    }
+    const auto placeOf = [](const Comment &comment) { return comment.begin.place; };
+    std::ranges::sort(found, {}, placeOf);
+    // "<!-- as in <!-- this -->" is one comment, not one without an end.
+    for (; !begun.isEmpty(); begun.removeLast()) {
+        const auto next = std::ranges::upper_bound(found, begun.last().place, {}, placeOf);
+        if (next != found.end() && next->begin.line == begun.last().line)
+            next->begin = begun.last();
+    }
+    QList<TextRange> outer;
+    for (const Comment &comment : std::as_const(found)) {
+        if (outer.isEmpty() || comment.begin.place >= outer.last().end())
+            outer.append(TextRange::between(comment.begin.place, comment.end));
+    }
+    return outer;
+}
+
+bool Comments::hide(const QList<TextRange> &comments, qsizetype place)
+{
+    const auto next = std::ranges::upper_bound(comments, place, {}, &TextRange::location);
+    return next != comments.begin() && std::prev(next)->contains(place);
 }

@@ -36,18 +36,20 @@ qsizetype firstSectionToRead(const StructureLines &lines, qsizetype offset)
 
 using FootnoteList = QList<Section::Footnote> Section::*;
 
-/// Whether both name the same footnotes in the same order.
+/// Whether both name the same footnotes in the same order, as far as that can be told without the text around them.
 bool haveSameFootnotes(const Sections &one, const Sections &other)
 {
     const auto names = [](const Sections &sections, FootnoteList list) {
-        QStringList names;
+        QList<std::pair<QString, bool>> names;
         for (const auto &placed : sections) {
             for (const Section::Footnote &note : (*placed.section).*list)
-                names.append(note.name);
+                names.append({note.name, note.isInNote});
         }
         return names;
     };
-    return names(one, &Section::definitions) == names(other, &Section::definitions)
+    const auto hasComments = [](const StructureLines::Placed &placed) { return !placed.section->comments.isEmpty(); };
+    return std::ranges::none_of(one, hasComments) && std::ranges::none_of(other, hasComments)
+        && names(one, &Section::definitions) == names(other, &Section::definitions)
         && names(one, &Section::references) == names(other, &Section::references);
 }
 
@@ -142,21 +144,43 @@ DocumentStructure DocumentStructure::updated(QStringView text, TextRange editedR
     return result;
 }
 
+/// As on paper: first all that the text refers to, then what those notes refer to. What isn't printed comes last.
 void DocumentStructure::numberFootnotes()
 {
     footnoteNumbers.clear();
-    QSet<QString> defined;
+    QList<Comments::Sign> signs;
     for (const auto &placed : lines.sections()) {
-        for (const Section::Footnote &note : placed.section->definitions)
+        for (const Comments::Sign &sign : placed.section->comments)
+            signs.append({placed.start + sign.place, placed.start + sign.line, sign.begins});
+    }
+    const QList<TextRange> comments = Comments::between(signs);
+    QSet<QString> defined, printed;
+    for (const auto &placed : lines.sections()) {
+        for (const Section::Footnote &note : placed.section->definitions) {
             defined.insert(note.name);
+            if (!Comments::hide(comments, placed.start + placed.section->lines[note.place].start))
+                printed.insert(note.name);
+        }
     }
     if (defined.isEmpty())
         return;
+    const auto number = [this](const QString &name) {
+        if (!footnoteNumbers.contains(name))
+            footnoteNumbers.insert(name, int(footnoteNumbers.size()) + 1);
+    };
+    for (const bool isInNote : {false, true}) {
+        for (const auto &placed : lines.sections()) {
+            for (const Section::Footnote &mark : placed.section->references) {
+                if (mark.isInNote == isInNote && printed.contains(mark.name) && !Comments::hide(comments, placed.start + mark.place))
+                    number(mark.name);
+            }
+        }
+    }
     for (const FootnoteList list : {&Section::references, &Section::definitions}) {
         for (const auto &placed : lines.sections()) {
             for (const Section::Footnote &note : (*placed.section).*list) {
-                if (defined.contains(note.name) && !footnoteNumbers.contains(note.name))
-                    footnoteNumbers.insert(note.name, int(footnoteNumbers.size()) + 1);
+                if (defined.contains(note.name))
+                    number(note.name);
             }
         }
     }

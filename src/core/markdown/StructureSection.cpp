@@ -169,8 +169,9 @@ public:
                 continue;
             while (line + 1 < m_lines.size() && m_lines[line + 1].start <= start)
                 ++line;
+            const StructureLineKind &kind = m_lines[line].kind;
             if (isReference(line, {start, end + 1 - start}))
-                found.append({m_text.sliced(start + 2, end - start - 2).toString(), start});
+                found.append({m_text.sliced(start + 2, end - start - 2).toString(), start, kind.type == Kind::Footnote || kind.ofFootnote});
         }
         return found;
     }
@@ -179,9 +180,8 @@ private:
     bool isReference(qsizetype index, TextRange range)
     {
         const StructureLine &line = m_lines[index];
-        if (line.codeBlock)
-            return false;
-        return range.location >= line.start + line.kind.marker && !isInCodeSpan(index, range);
+        const bool isEscaped = range.location > line.start && m_text[range.location - 1] == u'\\';
+        return !line.codeBlock && !isEscaped && range.location >= line.start + line.kind.marker && !isInCodeSpan(index, range);
     }
 
     /// Asked in text order, so the spans before the last answer are done with.
@@ -273,6 +273,8 @@ StructureSection::StructureSection(const StructureScan &scan, qsizetype start, S
     references = FootnoteReferences(text, lines).find();
     for (qsizetype index = 0; index < lines.size(); ++index) {
         const StructureLine &line = std::as_const(lines)[index];
+        if (!line.codeBlock)
+            comments += Comments::signs(contentOf(text, line), line.start);
         if (line.kind.type == Kind::Heading)
             highestHeading = std::min(highestHeading, line.kind.level);
         if (line.kind.type != Kind::Footnote)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/markdown/Comments.h"
 #include "core/markdown/StructureLine.h"
 #include "core/markdown/StructureScan.h"
 
@@ -15,7 +16,7 @@ struct StructureSection {
     struct Footnote {
         QString name;
         qsizetype place = 0;
-        friend bool operator==(const Footnote &, const Footnote &) = default;
+        bool isInNote = false; ///< of a reference in the text of a footnote
     };
     /// Whether a section of so many lines may end before a line that starts there.
     using MayEnd = std::function<bool(qsizetype start, const State &state, qsizetype lines)>;
@@ -34,6 +35,7 @@ struct StructureSection {
     QStringList languages;         ///< of the code blocks that begin here, from number 1 on; 0 goes on from above
     QList<Footnote> definitions;   ///< with their lines
     QList<Footnote> references;    ///< with their offsets
+    QList<Comments::Sign> comments;
     std::optional<LineSpan> frontMatter;
     int highestHeading = 7;        ///< the smallest level
 };

@@ -1,4 +1,5 @@
 #include "core/interchange/HtmlRenderer.h"
+#include "core/markdown/DocumentStructure.h"
 
 #include <QRandomGenerator>
 #include <QtTest>
@@ -69,6 +70,7 @@ private slots:
     void renders_data();
     void renders();
     void hebrewBeginsAtTheRight();
+    void footnotesHaveTheNumbersOfTheEditor();
     void isValidForAnyNote();
     void staysQuick_data();
     void staysQuick();
@@ -153,6 +155,17 @@ void HtmlRendererTest::hebrewBeginsAtTheRight()
     const QString html = HtmlRenderer::body(u"# a\n- ב\n  - c\n- 1\n\n> 5\n> ד\n\n```\nה\n```\n\nא | b\n-|-"_s);
     QCOMPARE(html, u"<h1 id=\"a\" dir=\"auto\">a</h1>\n"
                     "<ul dir=\"rtl\"><li dir=\"auto\">ב<ul dir=\"auto\"><li dir=\"auto\">c</li></ul></li><li>1</li></ul>\n"
+void HtmlRendererTest::footnotesHaveTheNumbersOfTheEditor()
+{
+    const QString text = u"a\\[^x]<!-- [^x]\n\n```\n-->\n```\n[^y]\n\n[^gone]: z\n-->\n\n[^1]: 1 [^2]\n\n    [^3]\n\n|b[^4]|\n|-|\n|`[^x]`|\n\n[^1][^gone] `<!--` [^5] <!-- [^y]\n\n"
+                         "[^2]: 2\n[^3]: 3\n[^4]: 4\n[^5]: 5\n[^x]: x\n[^y]: y"_s;
+    const QString page = HtmlRenderer::body(text).remove(u" dir=\"auto\""_s).remove(u"<p>"_s);
+    const DocumentStructure structure(text);
+    for (const QString &name : {u"4"_s, u"1"_s, u"5"_s, u"y"_s, u"2"_s, u"3"_s})
+        QVERIFY2(page.contains(u"<li id=\"fn-%1\">%2"_s.arg(structure.footnoteNumbers[name]).arg(name)), qPrintable(name + page));
+    QVERIFY(!page.contains(u"fn-7"));
+}
+
                     "<blockquote dir=\"rtl\">\n<p dir=\"auto\">5<br>\nד</p>\n</blockquote>\n<pre><code>ה</code></pre>\n"
                     "<table><thead><tr><th dir=\"auto\">א</th><th dir=\"auto\">b</th></tr></thead><tbody></tbody></table>"_s);
 }

@@ -136,7 +136,7 @@ private slots:
     {
         const QStringList pieces{u"\n"_s, u"\n"_s, u"\n"_s, u"\r"_s, u"\r\n"_s, u"\u2029"_s, u"\u2028"_s, u"---\n"_s, u"a: b\n"_s, u"```"_s, u"```\n"_s, u"~~~"_s,
                                  u"> "_s, u">"_s, u"[!TIP]"_s, u"- "_s, u"  "_s, u"\t"_s, u"1. "_s, u"[ ] "_s, u"|a|\n"_s, u"|-|\n"_s, u"#"_s, u"# "_s,
-                                 u"[^a]"_s, u"[^a]: "_s, u"`"_s, u"![a](b)"_s, u"字"_s, u"𠮷"_s, u"\uE001"_s};
+                                 u"[^a]"_s, u"[^b]"_s, u"[^a]: "_s, u"[^b]: "_s, u"<!--"_s, u"-->"_s, u"`"_s, u"![a](b)"_s, u"字"_s, u"𠮷"_s, u"\uE001"_s};
         QRandomGenerator random(11);
         const auto randomText = [&](int longest) {
             QString text;
