@@ -17,17 +17,25 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// What links to a heading finds the first of that name; later ones get a number.
+/// What links to a heading finds the first of that name; later ones get a number that makes no other heading's name.
 QString withOwnNames(const QString &page)
 {
     static const Pattern heading(uR"~(<h([1-6]) id="([^"]*)")~"); // no text holds quotes and brackets
+    const QList<Pattern::Match> headings = heading.matches(page);
     QSet<QString> taken;
-    QHash<QString, int> counts;
-    return heading.replace(page, [&](const Pattern::Match &match) -> QString {
+    for (const Pattern::Match &match : headings)
+        taken.insert(match.text(2).toString());
+    QHash<QString, int> counts; ///< the last number by name, from 0
+    return Pattern::replace(page, headings, [&](const Pattern::Match &match) -> QString {
         const QString name = match.text(2).toString();
-        QString own = name;
-        while (taken.contains(own))
+        if (!counts.contains(name)) {
+            counts.insert(name, 0);
+            return match.text().toString();
+        }
+        QString own;
+        do
             own = name % u'-' % QString::number(++counts[name]);
+        while (taken.contains(own));
         taken.insert(own);
         return match.text().chopped(name.size() + 1) % own % u'"';
     });

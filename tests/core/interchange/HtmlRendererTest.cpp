@@ -113,7 +113,7 @@ void HtmlRendererTest::renders_data()
                                        "- k ![l](m.png) <!-- vantu-width: 9 -->\n\n<!-- n"_s,
          u"<p>a<br>\n<code>&lt;!-- g --&gt;</code> h</p>\n<ul><li>k <img src=\"m.png\" alt=\"l\"></li></ul>\n<p>&lt;!-- n</p>"_s},
         {"headings with the same name", u"# a\n## A\n> # a\n\n# a-1"_s,
-         u"<div class=\"together\">\n<h1 id=\"a\">a</h1>\n<h2 id=\"a-1\">A</h2>\n<blockquote>\n<h1 id=\"a-2\">a</h1>\n</blockquote>\n</div>\n<h1 id=\"a-1-1\">a-1</h1>"_s},
+         u"<div class=\"together\">\n<h1 id=\"a\">a</h1>\n<h2 id=\"a-2\">A</h2>\n<blockquote>\n<h1 id=\"a-3\">a</h1>\n</blockquote>\n</div>\n<h1 id=\"a-1\">a-1</h1>"_s},
         {"what a page can't show as a picture", u"![](a%20b.mp3) ![c](d.mov) ![[e.pdf]] ![[f.png|g]] ![[h]]"_s,
          u"<p class=\"figures\"><a href=\"a%20b.mp3\">a b.mp3</a> <a href=\"d.mov\">c</a> <a href=\"e.pdf\">e.pdf</a> <img src=\"f.png\" alt=\"g\"> ![[h]]</p>"_s},
         {"characters with a name", u"a&nbsp;b &lt;i&gt; `&lt;` &nothing; &#xFDD0;"_s, u"<p>a\u00A0b &lt;i&gt; <code>&amp;lt;</code> &amp;nothing; </p>"_s},
