@@ -196,14 +196,20 @@ private:
         if (!table) // too large for a grid
             return u"<pre>" % escaped(source) % u"</pre>";
 
-        QString html = u"<table" % PaperBlocks::columns(*table) % u"<thead>" % row(*table, 0, u"th"_s) % u"</thead><tbody>";
-        for (qsizetype index = 1; index < table->rows.size(); ++index)
-            html += row(*table, index, u"td"_s);
+        QList<QStringList> cells = table->rows;
+        for (QStringList &row : cells) {
+            for (QString &cell : row)
+                cell = inlineHtml(cell.replace(u"\\|"_s, u"|"_s));
+        }
+        QString html = u"<table" % PaperBlocks::fitted(cells) % u"<thead>" % row(*table, cells, 0) % u"</thead><tbody>";
+        for (qsizetype index = 1; index < cells.size(); ++index)
+            html += row(*table, cells, index);
         return html % u"</tbody></table>";
     }
 
-    QString row(const MarkdownTable &table, qsizetype index, const QString &element)
+    static QString row(const MarkdownTable &table, const QList<QStringList> &cells, qsizetype index)
     {
+        const QString element = index == 0 ? u"th"_s : u"td"_s;
         QString html = u"<tr>"_s;
         for (qsizetype column = 0; column < table.aligns.size(); ++column) {
             const MarkdownTable::Align align = table.aligns[column];
@@ -211,28 +217,44 @@ private:
                 % (align == MarkdownTable::Align::Center  ? u" style=\"text-align:center\""_s
                    : align == MarkdownTable::Align::Right ? u" style=\"text-align:right\""_s
                                                           : QString())
-                % HtmlText::direction(table.rows[index][column]) % u'>' % inlineHtml(QString(table.rows[index][column]).replace(u"\\|"_s, u"|"_s)) % u"</" % element % u'>';
+                % HtmlText::direction(table.rows[index][column]) % u'>' % cells[index][column] % u"</" % element % u'>';
         }
         return html % u"</tr>";
     }
 
+    static qsizetype picturesIn(QStringView line)
+    {
+        const auto images = line.contains(u'!') ? ImageLine::tokens(line) : std::nullopt;
+        return images ? images->size() : 0;
+    }
+
     void paragraph()
     {
-        constexpr qsizetype longestName = 300;
+        const qsizetype start = m_at;
+        qsizetype all = 0;
+        do
+            all += picturesIn(line());
+        while (++m_at < m_lines.size() && !isBlank(line()) && !startsBlock(m_at));
+        const qsizetype most = PaperBlocks::picturesTogether(all);
+        QStringList text;
         qsizetype pictures = 0;
-        const auto countPictures = [&] {
-            const auto images = line().contains(u'!') ? ImageLine::tokens(line()) : std::nullopt;
-            pictures += images ? images->size() : 0;
-        };
-        countPictures();
-        QString text = Trim::blanks(line()).toString();
-        while (++m_at < m_lines.size() && !isBlank(line()) && !startsBlock(m_at)) {
-            countPictures();
-            text += u'\n' % Trim::blanks(line());
+        for (const QStringView line : m_lines.sliced(start, m_at - start)) {
+            const qsizetype more = picturesIn(line);
+            if (pictures > 0 && more > 0 && pictures + more > most)
+                addParagraph(std::exchange(text, {}).join(u'\n'), std::exchange(pictures, 0), all);
+            pictures += more;
+            text += Trim::blanks(line).toString();
         }
+        addParagraph(text.join(u'\n'), pictures, all);
+    }
+
+    /// `allPictures`: also those of the paragraphs around that were one.
+    void addParagraph(const QString &text, qsizetype pictures, qsizetype allPictures)
+    {
+        constexpr qsizetype longestName = 300;
         const bool isLine = text.size() <= longestName && !text.contains(u'\n');
         m_blocks.append({pictures > 0 ? PaperBlock::Figure : isLine ? PaperBlock::Line : PaperBlock::Text,
-                         u"<p" % (pictures > 0 ? PaperBlocks::pictureClass(pictures) : QString()) % HtmlText::direction(text) % u'>' % inlineHtml(text).replace(u'\n', u"<br>\n"_s) % u"</p>"});
+                         u"<p" % (pictures > 0 ? PaperBlocks::pictureClass(allPictures) : QString()) % HtmlText::direction(text) % u'>' % inlineHtml(text).replace(u'\n', u"<br>\n"_s) % u"</p>"});
     }
 
     const QList<QStringView> &m_lines;

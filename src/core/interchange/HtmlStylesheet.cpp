@@ -60,11 +60,11 @@ th { background: [code background]; font-weight: 600; }
   table { overflow-wrap: break-word; }
   .wide { table-layout: fixed; width: 100%; font-size: 0.75em; overflow-wrap: anywhere; }
   .wide :is(th, td) { padding: 4px 6px; }
-  td :is(a, code) { overflow-wrap: anywhere; }
+  .breaks { overflow-wrap: anywhere; }
   img { max-height: 80vh; object-fit: contain; object-position: 0 0; }
-  .figure > img:not(:only-of-type) { max-height: 38vh; }
+  .figure > img:not(:only-of-type), .of-many > img { max-height: 38vh; }
   .figure > img:nth-last-of-type(3), .figure > img:nth-last-of-type(3) ~ img { max-height: 25vh; }
-  .figures { orphans: 1; widows: 1; }
+  .figure > img:nth-last-of-type(4), .figure > img:nth-last-of-type(4) ~ img { max-width: calc(50% - 4px); }
   h1, h2, h3, h4, h5, h6, .together, .figure, pre, blockquote, .callout, table, tr, img { break-inside: avoid; }
   .long > * { break-inside: auto; }
   /* Takes no room, but has to be on the same page: so what follows begins there, too. */

@@ -1,6 +1,7 @@
 #include "core/interchange/PaperBlocks.h"
 
-#include "core/markdown/MarkdownTable.h"
+#include "base/Pattern.h"
+#include "core/interchange/HtmlText.h"
 
 #include <QStringBuilder>
 
@@ -11,7 +12,41 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+constexpr qsizetype picturesOnPage = 3;
 constexpr qsizetype lettersInLine = 80;
+constexpr qsizetype lettersInTable = 70; ///< in the widest fonts that are usual
+
+/// Finds tags, and what can't go on in the next line by itself. Kanji can.
+const Pattern &words()
+{
+    static const Pattern pattern(uR"(<[^>]*>|(?:[^\s<&\x{2E80}-\x{10FFFF}]|&[a-z]+;)+)");
+    return pattern;
+}
+
+/// 0 for a tag.
+qsizetype letters(const Pattern::Match &word) { return word.text().startsWith(u'<') ? 0 : HtmlText::decoded(word.text()).size(); }
+
+/// How long they are, column by column.
+QList<qsizetype> longestWords(const QList<QStringList> &cells)
+{
+    QList<qsizetype> longest(cells.first().size());
+    for (const QStringList &row : cells) {
+        for (qsizetype column = 0; column < longest.size(); ++column) {
+            words().forEach(row[column], [&](const Pattern::Match &word) {
+                longest[column] = std::clamp(letters(word), longest[column], lettersInTable);
+                return true;
+            });
+        }
+    }
+    return longest;
+}
+
+QString withBreaks(const QString &cell, qsizetype longest)
+{
+    return words().replace(cell, [longest](const Pattern::Match &word) -> QString {
+        return letters(word) > longest ? u"<span class=\"breaks\">" % word.text() % u"</span>" : word.text().toString();
+    });
+}
 
 } // namespace
 
@@ -48,30 +83,30 @@ QString PaperBlocks::joined(const QList<PaperBlock> &blocks)
     return parts.join(u'\n');
 }
 
-QString PaperBlocks::pictureClass(qsizetype count)
-{
-    constexpr qsizetype few = 3;
-    return count <= few ? u" class=\"figure\""_s : u" class=\"figures\""_s;
-}
+qsizetype PaperBlocks::picturesTogether(qsizetype count) { return count <= picturesOnPage ? count : 2; }
 
-QString PaperBlocks::columns(const MarkdownTable &table)
+QString PaperBlocks::pictureClass(qsizetype count) { return count <= picturesOnPage ? u" class=\"figure\""_s : u" class=\"figure of-many\""_s; }
+
+QString PaperBlocks::fitted(QList<QStringList> &cells)
 {
-    constexpr qsizetype least = 3, most = 20, padding = 4;
-    QList<qsizetype> widths(table.aligns.size(), least); ///< in letters of the longest word
-    for (const QStringList &row : table.rows) {
-        for (qsizetype column = 0; column < widths.size(); ++column) {
-            qsizetype word = 0;
-            for (const QChar unit : row[column]) {
-                word = unit.isSpace() || unit.unicode() >= 0x2E80 ? 0 : word + 1; // kanji go on in the next line anywhere
-                widths[column] = std::clamp(word, widths[column], most);
-            }
+    constexpr qsizetype padding = 3, least = 10;
+    const QList<qsizetype> longest = longestWords(cells);
+    const auto room = [&longest](qsizetype shortest, qsizetype most) {
+        return std::accumulate(longest.begin(), longest.end(), qsizetype(0), [=](qsizetype sum, qsizetype word) { return sum + std::clamp(word, shortest, most) + padding; });
+    };
+    qsizetype most = lettersInTable;
+    while (most >= least && room(0, most) > lettersInTable)
+        --most;
+    if (most >= least) {
+        for (QStringList &row : cells) {
+            for (QString &cell : row)
+                cell = withBreaks(cell, most);
         }
-    }
-    const double whole = std::accumulate(widths.begin(), widths.end(), double(widths.size() * padding));
-    if (whole <= lettersInLine)
         return u">"_s;
+    }
+    constexpr qsizetype narrowest = 3, widest = 20;
     QString columns;
-    for (const qsizetype width : std::as_const(widths))
-        columns += u"<col style=\"width:%1%\">"_s.arg(100 * double(width + padding) / whole, 0, 'f', 1);
+    for (const qsizetype word : longest)
+        columns += u"<col style=\"width:%1%\">"_s.arg(100.0 * double(std::clamp(word, narrowest, widest) + padding) / double(room(narrowest, widest)), 0, 'f', 1);
     return u" class=\"wide\"><colgroup>" % columns % u"</colgroup>";
 }

@@ -1,9 +1,7 @@
 #pragma once
 
 #include <QList>
-#include <QString>
-
-struct MarkdownTable;
+#include <QStringList>
 
 /// A block, and how it stands among others on paper.
 struct PaperBlock {
@@ -28,9 +26,12 @@ PaperBlock whole(const QString &html, const QList<QStringView> &lines, PaperBloc
 /// With headings and names in one element with what they stand over, as far as that can't begin on the next page by itself.
 QString joined(const QList<PaperBlock> &blocks);
 
-/// For a paragraph with pictures. A few stay together with what is written below them; many go on on the next page.
+/// How many pictures stay together where somebody put so many below each other.
+qsizetype picturesTogether(qsizetype count);
+/// For a paragraph that shows some of them, or all.
 QString pictureClass(qsizetype count);
-/// The end of a table's tag. Where its words are wider than the paper, each column gets its part of that.
-QString columns(const MarkdownTable &table);
+/// The end of a table's tag. Long words of its cells may break where the paper isn't wide enough for all; where it isn't even
+/// then, each column gets its part of it.
+QString fitted(QList<QStringList> &cells);
 
 } // namespace PaperBlocks

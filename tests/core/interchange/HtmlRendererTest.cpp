@@ -115,12 +115,18 @@ void HtmlRendererTest::renders_data()
         {"headings with the same name", u"# a\n## A\n> # a\n\n# a-1"_s,
          u"<div class=\"together\">\n<h1 id=\"a\">a</h1>\n<h2 id=\"a-2\">A</h2>\n<blockquote>\n<h1 id=\"a-3\">a</h1>\n</blockquote>\n</div>\n<h1 id=\"a-1\">a-1</h1>"_s},
         {"what a page can't show as a picture", u"![](a%20b.mp3) ![c](d.mov) ![[e.pdf]] ![[f.png|g]] ![[h]]"_s,
-         u"<p class=\"figures\"><a href=\"a%20b.mp3\">a b.mp3</a> <a href=\"d.mov\">c</a> <a href=\"e.pdf\">e.pdf</a> <img src=\"f.png\" alt=\"g\"> ![[h]]</p>"_s},
+         u"<p class=\"figure of-many\"><a href=\"a%20b.mp3\">a b.mp3</a> <a href=\"d.mov\">c</a> <a href=\"e.pdf\">e.pdf</a> <img src=\"f.png\" alt=\"g\"> ![[h]]</p>"_s},
         {"characters with a name", u"a&nbsp;b &lt;i&gt; `&lt;` &nothing; &#xFDD0;"_s, u"<p>a\u00A0b &lt;i&gt; <code>&amp;lt;</code> &amp;nothing; </p>"_s},
         {"what stays together on paper", u"# a\n\nb\n\n|c|\n|-|\n\nd"_s + u"\n\n|e|\n|-|"_s + u"\n|f|"_s.repeated(20),
          u"<div class=\"together\">\n<h1 id=\"a\">a</h1>\n<p>b</p>\n<table><thead><tr><th>c</th></tr></thead><tbody></tbody></table>\n</div>\n"
           "<div class=\"together\">\n<p>d</p>\n</div>\n<div class=\"long\">\n<table><thead><tr><th>e</th></tr></thead><tbody>"_s
              + u"<tr><td>f</td></tr>"_s.repeated(20) + u"</tbody></table>\n</div>"_s},
+        {"many pictures on paper", u"![](a.png)\n![](b.png)\n*c*\n![](d.png) ![](e.png)\n*f*"_s,
+         u"<p class=\"figure of-many\"><img src=\"a.png\" alt=\"\"><br>\n<img src=\"b.png\" alt=\"\"><br>\n<em>c</em></p>\n"
+          "<p class=\"figure of-many\"><img src=\"d.png\" alt=\"\"> <img src=\"e.png\" alt=\"\"><br>\n<em>f</em></p>"_s},
+        {"words that are wider than the paper", u"|a|b|\n|-|-|\n|c|**d**"_s + u"e&"_s.repeated(40) + u"|"_s,
+         u"<table><thead><tr><th>a</th><th>b</th></tr></thead><tbody><tr><td>c</td><td><strong>d</strong><span class=\"breaks\">"_s
+             + u"e&amp;"_s.repeated(40) + u"</span></td></tr></tbody></table>"_s},
         {"code in a cell", u"|a|\n|-|\n|`b\\|c`|"_s, u"<table><thead><tr><th>a</th></tr></thead><tbody><tr><td><code>b|c</code></td></tr></tbody></table>"_s},
         {"a quote in a quote", u"> a\n>> b\nc"_s, u"<blockquote>\n<p>a</p>\n<blockquote>\n<p>b</p>\n</blockquote>\n</blockquote>\n<p>c</p>"_s},
         {"styles that overlap", u"***a*** ==b ~~c== d~~"_s,
@@ -149,12 +155,6 @@ void HtmlRendererTest::renders()
     QCOMPARE(faults(markdown), QString());
 }
 
-/// Each text begins on its own side, and the marks around it with the first one.
-void HtmlRendererTest::hebrewBeginsAtTheRight()
-{
-    const QString html = HtmlRenderer::body(u"# a\n- ב\n  - c\n- 1\n\n> 5\n> ד\n\n```\nה\n```\n\nא | b\n-|-"_s);
-    QCOMPARE(html, u"<h1 id=\"a\" dir=\"auto\">a</h1>\n"
-                    "<ul dir=\"rtl\"><li dir=\"auto\">ב<ul dir=\"auto\"><li dir=\"auto\">c</li></ul></li><li>1</li></ul>\n"
 void HtmlRendererTest::footnotesHaveTheNumbersOfTheEditor()
 {
     const QString text = u"a\\[^x]<!-- [^x]\n\n```\n-->\n```\n[^y]\n\n[^gone]: z\n-->\n\n[^1]: 1 [^2]\n\n    [^3]\n\n|b[^4]|\n|-|\n|`[^x]`|\n\n[^1][^gone] `<!--` [^5] <!-- [^y]\n\n"
@@ -166,6 +166,12 @@ void HtmlRendererTest::footnotesHaveTheNumbersOfTheEditor()
     QVERIFY(!page.contains(u"fn-7"));
 }
 
+/// Each text begins on its own side, and the marks around it with the first one.
+void HtmlRendererTest::hebrewBeginsAtTheRight()
+{
+    const QString html = HtmlRenderer::body(u"# a\n- ב\n  - c\n- 1\n\n> 5\n> ד\n\n```\nה\n```\n\nא | b\n-|-"_s);
+    QCOMPARE(html, u"<h1 id=\"a\" dir=\"auto\">a</h1>\n"
+                    "<ul dir=\"rtl\"><li dir=\"auto\">ב<ul dir=\"auto\"><li dir=\"auto\">c</li></ul></li><li>1</li></ul>\n"
                     "<blockquote dir=\"rtl\">\n<p dir=\"auto\">5<br>\nד</p>\n</blockquote>\n<pre><code>ה</code></pre>\n"
                     "<table><thead><tr><th dir=\"auto\">א</th><th dir=\"auto\">b</th></tr></thead><tbody></tbody></table>"_s);
 }
