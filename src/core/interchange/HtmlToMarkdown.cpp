@@ -193,7 +193,7 @@ void Conversion::place(HtmlElement element, const HtmlTag &tag)
         break;
     case Todo:
         endBlock();
-        flow().setPrefix(tag.attribute(u"checked") == u"true" ? u"- [x] "_s : u"- [ ] "_s);
+        flow().setPrefix(indentation(count(List)) + (tag.attribute(u"checked") == u"true" ? u"- [x] "_s : u"- [ ] "_s));
         break;
     case Checkbox:
         if (tag.attribute(u"type") == u"checkbox" && isOpen(Item) && flow().line().isBlank())

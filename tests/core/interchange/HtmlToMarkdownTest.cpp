@@ -44,6 +44,7 @@ void HtmlToMarkdownTest::notes_data()
          u"<x>\n\n# a\nb\nc"_s},
         {"tasks", u"<ul><li class='checked'>a</li></ul><ul class='checklist'><li class='unchecked'>b<ol><li>c</li></ol></li></ul><li>d"_s,
          u"- [x] a\n- [ ] b\n\t1. c\n- d"_s},
+        {"tasks by element", u"<en-todo checked='true'/>a<ul><li><en-todo/>b<ul><li><en-todo/>c</li></ul></li></ul>"_s, u"- [x] a\n- [ ] b\n\t- [ ] c"_s},
         {"tasks by style", u"<ul style='--en-todo:true;'><li style='--en-checked:true;'><div>a</div><ul style='--en-todo:true;'><li style='--en-checked:false;'><div>b</div></li>"
                            "</ul></li></ul>"_s, u"- [x] a\n\t- [ ] b"_s},
         {"code", u"<pre>a  b\n```\n\n\n\nc</pre><code>d</code>"_s, u"````\na  b\n```\n\n\n\nc\n````\n\n`d`"_s},
