@@ -44,7 +44,13 @@ qsizetype PipeTable::width() const
 
 bool PipeTable::arrangesPage() const
 {
-    return std::ranges::any_of(m_rows, [](const QList<MarkdownFlow> &row) { return std::ranges::any_of(row, &MarkdownFlow::hasBlocks); });
+    qsizetype mostInRow = 0;
+    for (const QList<MarkdownFlow> &row : m_rows) {
+        if (std::ranges::any_of(row, &MarkdownFlow::hasBlocks))
+            return true;
+        mostInRow = std::max<qsizetype>(mostInRow, std::ranges::count_if(row, [](const MarkdownFlow &cell) { return !cell.onOneLine().isEmpty(); }));
+    }
+    return mostInRow == 1; // an empty table waits for somebody to fill it in
 }
 
 void PipeTable::writeTo(MarkdownFlow &flow, bool cleanHeader) const

@@ -10,7 +10,8 @@ public:
     void addCell(const MarkdownFlow &cell, int columns = 1, int rows = 1);
 
     qsizetype width() const;
-    /// Whether cells hold headings, tables or code: the table gives a page its looks and is none to be read.
+    /// Whether cells hold headings, tables or code, or each row has text in one cell only, as between others that keep it in its
+    /// place: the table gives a page its looks and is none to be read.
     bool arrangesPage() const;
     /// A row to a line. With `cleanHeader` the first row loses the bold type that it has as a header anyway.
     void writeTo(MarkdownFlow &flow, bool cleanHeader) const;
