@@ -36,9 +36,9 @@ bool isJapanese(QChar unit)
 /// Numbers have signs for their place above or below the line: without them, 10⁶ would be 106. Other text stays.
 QString shifted(const QString &text, HtmlElement place)
 {
-    constexpr QStringView line = u"0123456789+-\u2212=()ni., ";
-    constexpr QStringView raised = u"⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁼⁽⁾ⁿⁱ., ";
-    constexpr QStringView lowered = u"₀₁₂₃₄₅₆₇₈₉₊₋₋₌₍₎ₙᵢ., ";
+    constexpr QStringView line = u"0123456789+-\u2212\u2013=()ni., ";
+    constexpr QStringView raised = u"⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁻⁼⁽⁾ⁿⁱ., ";
+    constexpr QStringView lowered = u"₀₁₂₃₄₅₆₇₈₉₊₋₋₋₌₍₎ₙᵢ., ";
     if (!std::ranges::all_of(text, [line](QChar unit) { return line.contains(unit); }))
         return text;
     QString shifted = text;
@@ -85,7 +85,9 @@ private:
     MarkdownFlow &flow() { return m_flows.last(); }
     QString indentation(qsizetype level) const { return QString(std::max<qsizetype>(0, level - 1), u'\t'); }
 
+    QString inItsPlace(const QString &text, QChar before);
     QString onOneLine(const QString &text);
+    void divide(HtmlElement block);
     void endBlock();
     void separate();
     void placeMedia(const HtmlTag &tag);
@@ -140,18 +142,23 @@ void Conversion::text(QStringView html)
         // Where each line is a block, what divides them is none of them.
         const OpenElement *block = innermost(Preformatted);
         if (!block || block->tag.name == u"pre" || !text.contains(u'\n') || !Trim::blanksAndNewlines(text).isEmpty())
-            *m_code += text;
+            *m_code += inItsPlace(text, m_code->isEmpty() ? QChar() : m_code->back());
         return;
     }
     QString shown = onOneLine(text);
     m_textRead += Trim::blanks(shown).size();
-    if (isOpen(Superscript))
-        shown = shifted(shown, Superscript);
-    else if (isOpen(Subscript) && flow().line().last().isDigit())
-        shown = shifted(shown, Subscript);
+    shown = inItsPlace(shown, flow().line().last());
     if (!style().link.isEmpty())
         shown.replace(u'[', u'［').replace(u']', u'］');
     flow().line().append(shown, style());
+}
+
+/// Raised, lowered or neither.
+QString Conversion::inItsPlace(const QString &text, QChar before)
+{
+    if (isOpen(Superscript))
+        return shifted(text, Superscript);
+    return isOpen(Subscript) && before.isDigit() ? shifted(text, Subscript) : text;
 }
 
 /// White space is one space, and none at the start of a line.
@@ -181,7 +188,7 @@ void Conversion::place(HtmlElement element, const HtmlTag &tag)
         if (m_code)
             *m_code += u'\n';
         else if (flow().isHeading())
-            text(u"\n"); // a heading has one line
+            divide(Block);
         else
             flow().endLine();
         break;
@@ -255,7 +262,7 @@ void Conversion::enter(OpenElement &open)
 {
     m_markers += isMarked(open.element);
     if (isBlock(open.element))
-        endBlock();
+        divide(open.element);
     open.textBefore = m_textRead;
     open.linesBefore = flow().lines().size();
     startFootnote(open);
@@ -311,7 +318,7 @@ void Conversion::leave(const OpenElement &closed)
     if (closed.style.isListMarker)
         takeListMarker();
     if (isBlock(closed.element))
-        endBlock();
+        divide(closed.element);
     endFootnote(closed);
     switch (closed.element) {
     case Link:
@@ -347,6 +354,15 @@ void Conversion::leave(const OpenElement &closed)
     default:
         break;
     }
+}
+
+/// A heading has one line, however many blocks divide it.
+void Conversion::divide(HtmlElement block)
+{
+    if (block == Block && flow().isHeading())
+        text(u" ");
+    else
+        endBlock();
 }
 
 void Conversion::endBlock()

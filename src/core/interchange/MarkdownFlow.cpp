@@ -2,7 +2,7 @@
 
 #include "base/Trim.h"
 #include "core/interchange/WholeLineBold.h"
-#include "core/markdown/CodeFence.h"
+#include "core/markdown/FencedCode.h"
 
 #include <algorithm>
 
@@ -43,8 +43,8 @@ void MarkdownFlow::endLine()
     if (isHeading() || (m_unboldsParagraphs && m_prefix.isEmpty() && m_quotes == 0))
         text = withoutWholeLineBold(text);
     m_hasMarkup |= hasStyle || !m_prefix.isEmpty() || m_quotes > 0;
-    if (CodeFence::opening(text))
-        text.prepend(u'\\');
+    if (const FencedCode::Line read = FencedCode().read(text); read.type == FencedCode::Line::Opens)
+        text.insert(read.start, u'\\');
     // A cell has no tasks, but it can tell which are done.
     const qsizetype box = m_prefix.indexOf(u'[');
     add({quoted((m_prefix.isEmpty() ? m_indentation : m_prefix) + text), box < 0 ? text : m_prefix.sliced(box) + text});
