@@ -49,7 +49,7 @@ QString listed(const NoteSummary &note)
                        date(note->modified), date(note->created), NoteListing::sortedLinkKeys(note), NoteListing::attachment(note),
                        note->attachmentNames.join(u','), QString::number(note->openTaskCount), note->taskSnippet,
                        SearchText::fold(note->title), fingerprint(u"検索用"_s, texts.search), fingerprint(u"記号なし"_s, texts.plain),
-                       fingerprint(u"元の文"_s, texts.source)}
+                       fingerprint(u"元の文"_s, texts.written().toUtf8())}
         .join(" | "_L1);
 }
 

@@ -27,7 +27,7 @@ QStringList shape(const QList<NoteSummary> &notes)
     for (const NoteSummary &note : notes) {
         const SearchableText::Content &texts = note->texts.content();
         lines.append(QStringList{note->path, note->title, note->snippet, note->folder, note->tags.join(u','), QString::fromUtf8(texts.search),
-                                 SearchText::fold(note->title), QString::fromUtf8(texts.source), NoteListing::sortedLinkKeys(note),
+                                 SearchText::fold(note->title), texts.written(), NoteListing::sortedLinkKeys(note),
                                  NoteListing::attachment(note), note->attachmentNames.join(u','),
                                  NoteListing::seconds(double(note->modified.nanoseconds) / 1e9),
                                  NoteListing::seconds(double(note->created.nanoseconds) / 1e9)}

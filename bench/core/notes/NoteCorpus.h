@@ -14,6 +14,15 @@ public:
     int folders = 60;
     qint64 bytes = 21'000'000;
 
+    /// So many notes of the same lengths.
+    static NoteCorpus of(int notes)
+    {
+        NoteCorpus corpus;
+        corpus.bytes = corpus.bytes / corpus.notes * notes;
+        corpus.notes = notes;
+        return corpus;
+    }
+
     /// Writes the notes below `root`, which must not exist yet.
     void write(const QString &root)
     {

@@ -1,4 +1,5 @@
 // How the note index does on ten thousand notes, against a plain `grep -r` over the same folder in the same minute.
+// `NoteIndexBench 50000` takes as many notes, and `NoteIndexBench write 10000 FOLDER` only writes them there.
 //
 // Every figure comes from a process of its own, as after a start of the program; the medians of five rounds are printed.
 #include "base/LargePages.h"
@@ -104,6 +105,10 @@ int main(int argc, char **argv)
     LargePages::prepare(); // as the program does
     QCoreApplication application(argc, argv);
     const QStringList arguments = application.arguments();
+    if (arguments.size() == 4 && arguments[1] == "write"_L1) {
+        NoteCorpus::of(arguments[2].toInt()).write(arguments[3]);
+        return 0;
+    }
     if (arguments.size() == 4) {
         measure(arguments[1], arguments[2], arguments[3]);
         return 0;
@@ -113,8 +118,8 @@ int main(int argc, char **argv)
     const QString root = folder.filePath(u"notes"_s);
     const QString empty = folder.filePath(u"empty"_s);
     const QString store = folder.filePath(u"index/notes.sqlite"_s);
-    NoteCorpus corpus;
-    corpus.write(root);
+    const NoteCorpus corpus = NoteCorpus::of(arguments.size() == 2 ? arguments[1].toInt() : 10'000);
+    NoteCorpus(corpus).write(root);
     QDir().mkpath(empty);
     const QString self = application.applicationFilePath();
 

@@ -42,7 +42,7 @@ private:
         NoteList &list = workspace.list();
         const auto shows = [&list](auto condition) { return [&list, condition] { return condition(list.displayed()); }; };
         measure("search for a word", [&] { list.setSearchText(u"温泉"_s); },
-                shows([](const VisibleList &shown) { return !shown.items.isEmpty() && !shown.items.last().note.hitTerms.isEmpty(); }));
+                shows([](const VisibleList &shown) { return !shown.items.isEmpty() && !shown.items.last().note.hitTerms().isEmpty(); }));
         measure("search for an absent word", [&] { list.setSearchText(u"温泉たまご"_s); },
                 shows([](const VisibleList &shown) { return shown.items.isEmpty(); }));
         measure("end of the search", [&] { list.closeSearch(); },

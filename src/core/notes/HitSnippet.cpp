@@ -26,13 +26,14 @@ struct Place {
     qsizetype column = 0; ///< the hit in it
 };
 
-qsizetype lineEnd(QByteArrayView text, qsizetype at)
+template <typename View>
+qsizetype lineEnd(View text, qsizetype at)
 {
     const qsizetype end = text.indexOf('\n', at);
     return end < 0 ? text.size() : end;
 }
 
-bool isTitle(QByteArrayView line) { return line.startsWith("# "); }
+bool isTitle(QStringView line) { return line.startsWith("# "_L1); }
 
 /// The earliest place of any term, at or after `from`.
 qsizetype firstHit(QByteArrayView text, const QList<QByteArray> &terms, qsizetype from)
@@ -47,59 +48,60 @@ qsizetype firstHit(QByteArrayView text, const QList<QByteArray> &terms, qsizetyp
     return first;
 }
 
-/// Walks two texts with the same lines together: the folded one tells where to look in the other.
-class SourceLines {
+/// Walks two texts with the same lines together: the folded one tells where to look in the one that was written.
+class WrittenLines {
 public:
-    explicit SourceLines(const SearchableText::Content &texts) : m_texts(texts) {}
+    WrittenLines(QByteArrayView folded, QStringView written) : m_foldedText(folded), m_writtenText(written) {}
 
-    /// The start of the source's line that holds the offset of the folded text.
+    /// The start of the written line that holds the offset of the folded text.
     qsizetype lineAt(qsizetype foldedOffset)
     {
-        for (qsizetype end = lineEnd(m_texts.search, m_folded); end < foldedOffset; end = lineEnd(m_texts.search, m_folded)) {
+        for (qsizetype end = lineEnd(m_foldedText, m_folded); end < foldedOffset; end = lineEnd(m_foldedText, m_folded)) {
             m_folded = end + 1;
-            m_source = std::min(lineEnd(m_texts.source, m_source) + 1, m_texts.source.size());
+            m_written = std::min(lineEnd(m_writtenText, m_written) + 1, m_writtenText.size());
         }
-        return m_source;
+        return m_written;
     }
 
 private:
-    const SearchableText::Content &m_texts;
+    const QByteArrayView m_foldedText;
+    const QStringView m_writtenText;
     qsizetype m_folded = 0;
-    qsizetype m_source = 0;
+    qsizetype m_written = 0;
 };
 
-QString lineText(QByteArrayView source, qsizetype start)
-{
-    return QString::fromUtf8(source.data() + start, lineEnd(source, start) - start);
-}
+QString lineText(QStringView text, qsizetype start) { return text.sliced(start, lineEnd(text, start) - start).toString(); }
 
 /// The first line that has a term where it stands written, outside the title.
-std::optional<Place> writtenHit(const SearchableText::Content &texts, const QList<QByteArray> &terms, const QStringList &folded)
+std::optional<Place> writtenHit(QByteArrayView folded, QStringView written, const QStringList &terms)
 {
-    SourceLines lines(texts);
+    QList<QByteArray> bytes;
+    for (const QString &term : terms)
+        bytes.append(term.toUtf8());
+    WrittenLines lines(folded, written);
     // The index begins with the title; the note repeats it in its first heading.
-    qsizetype from = lineEnd(texts.search, 0) + 1;
-    while (from < texts.search.size()) {
-        const qsizetype hit = firstHit(texts.search, terms, from);
+    qsizetype from = lineEnd(folded, 0) + 1;
+    while (from < folded.size()) {
+        const qsizetype hit = firstHit(folded, bytes, from);
         if (hit < 0)
             return {};
         const qsizetype line = lines.lineAt(hit);
-        if (!isTitle(texts.source.sliced(line))) {
-            const auto range = SearchText::firstRange(folded, lineText(texts.source, line), 0);
+        if (!isTitle(written.sliced(line))) {
+            const auto range = SearchText::firstRange(terms, lineText(written, line), 0);
             return Place{line, range ? range->location : 0};
         }
-        from = lineEnd(texts.search, hit) + 1;
+        from = lineEnd(folded, hit) + 1;
     }
     return {};
 }
 
 /// The first line that has a term once its Markdown is gone.
-std::optional<Place> plainHit(const SearchableText::Content &texts, const QStringList &terms)
+std::optional<Place> plainHit(QStringView written, const QStringList &terms)
 {
-    for (qsizetype line = lineEnd(texts.source, 0) + 1; line < texts.source.size(); line = lineEnd(texts.source, line) + 1) {
-        if (isTitle(texts.source.sliced(line)))
+    for (qsizetype line = lineEnd(written, 0) + 1; line < written.size(); line = lineEnd(written, line) + 1) {
+        if (isTitle(written.sliced(line)))
             continue;
-        const QString folded = SearchText::fold(SnippetLine::plain(lineText(texts.source, line)));
+        const QString folded = SearchText::fold(SnippetLine::plain(lineText(written, line)));
         if (std::any_of(terms.begin(), terms.end(), [&folded](const QString &term) { return folded.contains(term); }))
             return Place{line, 0};
     }
@@ -144,14 +146,14 @@ qsizetype beginning(const QString &line, qsizetype start)
     return Characters::range(line, start - word < before ? word : start).location;
 }
 
-QString textAround(QByteArrayView source, Place hit)
+QString textAround(QStringView written, Place hit)
 {
-    qsizetype start = beginning(lineText(source, hit.line), hit.column - before);
+    qsizetype start = beginning(lineText(written, hit.line), hit.column - before);
     const bool isCut = start > 0;
     QStringList pieces;
     qsizetype length = 0;
-    for (qsizetype line = hit.line; line < source.size() && length < snippetLength; line = lineEnd(source, line) + 1, start = 0) {
-        const QString text = lineText(source, line);
+    for (qsizetype line = hit.line; line < written.size() && length < snippetLength; line = lineEnd(written, line) + 1, start = 0) {
+        const QString text = lineText(written, line);
         const QString piece = readable(QStringView(text).sliced(start), start == 0);
         if (piece.isEmpty())
             continue;
@@ -166,39 +168,47 @@ QString textAround(QByteArrayView source, Place hit)
 
 } // namespace
 
-struct NoteSummary::Excerpt {
-    std::once_flag once;
-    QString text;
+struct NoteSummary::Shown {
+    const QString snippet;
+    const QStringList terms;
+    const bool isHit = false; ///< then the text around it stands for the snippet
+    std::once_flag once = {};
+    QString excerpt = {};
 };
+
+void NoteSummary::show(const QString &snippet, const QStringList &terms)
+{
+    m_shown.reset(new Shown{snippet, terms});
+}
 
 void NoteSummary::showHits(const QStringList &terms)
 {
-    hitTerms = terms;
-    m_excerpt = std::make_shared<Excerpt>();
-    if (m_facts->texts.content().source.size() > shortText)
+    m_shown.reset(new Shown{snippet(), terms, true});
+    if (m_facts->texts.content().search.size() > shortText)
         excerpt();
 }
 
 QString NoteSummary::excerpt() const
 {
-    if (!m_excerpt)
-        return snippet;
-    std::call_once(m_excerpt->once, [this] { m_excerpt->text = hitSnippet(hitTerms).value_or(snippet); });
-    return m_excerpt->text;
+    if (!m_shown || !m_shown->isHit)
+        return snippet();
+    std::call_once(m_shown->once, [this] { m_shown->excerpt = hitSnippet(m_shown->terms).value_or(m_shown->snippet); });
+    return m_shown->excerpt;
 }
+
+QString NoteSummary::snippet() const { return m_shown ? m_shown->snippet : m_facts->snippet; }
+
+QStringList NoteSummary::hitTerms() const { return m_shown ? m_shown->terms : QStringList(); }
 
 std::optional<QString> NoteSummary::hitSnippet(const QStringList &terms) const
 {
-    QList<QByteArray> bytes;
-    for (const QString &term : terms)
-        bytes.append(term.toUtf8());
-
     const SearchableText::Content &texts = m_facts->texts.content();
-    std::optional<Place> hit = writtenHit(texts, bytes, terms);
+    const QString written = texts.written();
+    std::optional<Place> hit = writtenHit(texts.search, written, terms);
     if (!hit && !texts.plain.isEmpty())
-        hit = plainHit(texts, terms);
+        hit = plainHit(written, terms);
     if (!hit)
         return {};
-    const QString text = textAround(texts.source, *hit);
+    const QString text = textAround(written, *hit);
     return text.isEmpty() ? std::nullopt : std::optional(text);
 }

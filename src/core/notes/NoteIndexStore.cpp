@@ -34,7 +34,7 @@ CREATE TABLE IF NOT EXISTS notes (
     open_tasks INTEGER NOT NULL, task_snippet TEXT NOT NULL, checksum INTEGER NOT NULL,
     changed INTEGER NOT NULL, size INTEGER NOT NULL);
 CREATE TABLE IF NOT EXISTS texts (
-    id INTEGER PRIMARY KEY, source BLOB NOT NULL, search BLOB NOT NULL, plain BLOB NOT NULL, checksum INTEGER NOT NULL);
+    id INTEGER PRIMARY KEY, search BLOB NOT NULL, plain BLOB NOT NULL, differences BLOB NOT NULL, checksum INTEGER NOT NULL);
 )";
 
 constexpr const char *removedTables = "DROP TABLE IF EXISTS meta; DROP TABLE IF EXISTS notes; DROP TABLE IF EXISTS texts;";
@@ -288,7 +288,7 @@ bool NoteIndexStore::writeNotes(const Change &change, bool &stopped)
     std::sort(rows.begin(), rows.end());
 
     Statement notes(*m_database, insertNote);
-    Statement texts(*m_database, "INSERT OR REPLACE INTO texts (id, source, search, plain, checksum) VALUES (?, ?, ?, ?, ?)");
+    Statement texts(*m_database, "INSERT OR REPLACE INTO texts (id, search, plain, differences, checksum) VALUES (?, ?, ?, ?, ?)");
     int written = 0;
     for (const auto &[id, note] : rows) {
         if (change.stoppingAfter && written == *change.stoppingAfter) {
@@ -298,7 +298,7 @@ bool NoteIndexStore::writeNotes(const Change &change, bool &stopped)
         const Row row(*note);
         row.bind(notes);
         const SearchableText::Content &content = note->texts.content();
-        texts.bind(1, id).bindBytes(2, content.source).bindBytes(3, content.search).bindBytes(4, content.plain)
+        texts.bind(1, id).bindBytes(2, content.search).bindBytes(3, content.plain).bindBytes(4, content.differences)
             .bind(5, SearchableTextReader::checksum(row.path, content));
         if (!notes.run() || !texts.run())
             return false;

@@ -114,12 +114,6 @@ bool isOtherVersion(const QString &baseName, const QString &title)
 
 } // namespace
 
-NoteSummary::NoteSummary(std::shared_ptr<const NoteFacts> facts)
-    : snippet(facts->snippet)
-    , m_facts(std::move(facts))
-{
-}
-
 NoteSummary NoteSummary::make(const QString &path, const QString &text, FileTime modified, std::optional<FileTime> created,
                               const QString &root, MemoryBlocks *blocks)
 {
@@ -168,9 +162,12 @@ void NoteFacts::place(const QString &file, const QString &root)
 
 void NoteFacts::derive()
 {
-    tagKeys.clear();
-    for (const QString &tag : tags)
-        tagKeys.append(tag.toLower());
+    // Most tags are in lower case already: then both are one list.
+    tagKeys = tags;
+    for (qsizetype index = 0; index < tags.size(); ++index) {
+        if (const QString key = tags[index].toLower(); key != tags[index])
+            tagKeys[index] = key;
+    }
     titleOrder = NameOrder::Key(title);
     names = SearchText::fold(NotePaths::baseName(path)).toUtf8() + '\n';
     for (const QString &tag : tags)
@@ -204,11 +201,9 @@ bool NoteSummary::matchesAny(const QStringList &terms) const
 
 bool operator==(const NoteSummary &left, const NoteSummary &right)
 {
-    if (left.snippet != right.snippet || left.hitTerms != right.hitTerms)
-        return false;
     if (left.m_facts == right.m_facts)
-        return true;
-    if (!left.m_facts || !right.m_facts)
+        return left.m_shown == right.m_shown || (left.m_facts && left.snippet() == right.snippet() && left.hitTerms() == right.hitTerms());
+    if (!left.m_facts || !right.m_facts || left.snippet() != right.snippet() || left.hitTerms() != right.hitTerms())
         return false;
     const NoteFacts &one = *left.m_facts;
     const NoteFacts &other = *right.m_facts;

@@ -41,7 +41,7 @@ struct NoteFacts {
 class NoteSummary {
 public:
     NoteSummary() = default;
-    explicit NoteSummary(std::shared_ptr<const NoteFacts> facts);
+    explicit NoteSummary(std::shared_ptr<const NoteFacts> facts) : m_facts(std::move(facts)) {}
 
     /// Reads a note's text. `root` is the workspace folder; without a creation date the modification date serves.
     /// Many notes read at once share `blocks`.
@@ -53,15 +53,14 @@ public:
     const NoteFacts *operator->() const { return m_facts.get(); }
     const NoteFacts &facts() const { return *m_facts; }
 
-    /// What a list shows under the title: the note's own snippet unless a search or a place puts another one.
-    QString snippet;
-    /// The folded terms to highlight.
-    QStringList hitTerms;
+    /// From now on a list shows this under the title, and highlights the folded terms.
+    void show(const QString &snippet, const QStringList &terms = {});
     /// From now on the note stands for a hit of these terms.
     void showHits(const QStringList &terms);
-    /// What a list shows under the title: the text around the first hit if there is one, else the snippet. Only rows that
-    /// somebody sees need it, so it is looked for when it is first asked for.
+    /// What a list shows under the title: the text around the first hit if there is one, else what was given, else the note's
+    /// own snippet. Only rows that somebody sees need it, so a hit is looked for when it is first asked for.
     QString excerpt() const;
+    QStringList hitTerms() const;
 
     /// Whether it has the tag or one nested below it. The key is in lower case.
     bool hasTag(const QString &key) const;
@@ -76,8 +75,10 @@ public:
     friend bool operator==(const NoteSummary &left, const NoteSummary &right);
 
 private:
-    struct Excerpt;
+    struct Shown;
+
+    QString snippet() const;
 
     std::shared_ptr<const NoteFacts> m_facts;
-    std::shared_ptr<Excerpt> m_excerpt; ///< of a hit
+    std::shared_ptr<Shown> m_shown; ///< instead of its own snippet
 };

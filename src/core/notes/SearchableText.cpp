@@ -2,6 +2,7 @@
 
 #include "core/notes/MemoryBlocks.h"
 #include "core/notes/SearchText.h"
+#include "core/notes/Unfolding.h"
 
 #include <QStringEncoder>
 
@@ -34,14 +35,19 @@ bool contains(QByteArrayView text, QByteArrayView term)
     return ::memmem(text.data(), size_t(text.size()), term.data(), size_t(term.size())) != nullptr;
 }
 
-/// Only lines that differ: the others are found in the folded text as it stands. A term never spans lines.
-QString plainLines(QStringView text)
+/// Only words that the folded text hasn't as they stand. A term never spans words, nor lines.
+QString plainWords(QStringView text)
 {
     QString plain;
     for (const QStringView line : QStringTokenizer(text, u'\n')) {
         const QString without = SearchText::plainForSearch(line);
-        if (!without.isEmpty() && without != line)
-            plain += SearchText::fold(without) + u'\n';
+        if (without.isEmpty() || without == line)
+            continue;
+        const QString folded = SearchText::fold(line);
+        for (const QString &word : SearchText::fold(without).split(u' ')) {
+            if (!folded.contains(word))
+                plain += word + u'\n';
+        }
     }
     return plain;
 }
@@ -52,23 +58,25 @@ SearchableText::Content SearchableText::read(const QString &title, const QString
 {
     thread_local QByteArray bytes;
     bytes.resize(0); // keeps its memory for the next note
-    appendUtf8(title, bytes);
-    bytes.append('\n');
-    appendUtf8(text, bytes);
-    const qsizetype search = bytes.size();
-    appendUtf8(SearchText::fold(title), bytes);
-    bytes.append('\n');
-    appendUtf8(SearchText::fold(text), bytes);
+    const QString foldedTitle = SearchText::fold(title) + u'\n';
+    const QString folded = SearchText::fold(text);
+    appendUtf8(foldedTitle, bytes);
+    appendUtf8(folded, bytes);
     const qsizetype plain = bytes.size();
-    appendUtf8(plainLines(text), bytes);
+    appendUtf8(plainWords(text), bytes);
+    const qsizetype differences = bytes.size();
+    Unfolding::appendDifferences(title + u'\n', foldedTitle, bytes);
+    Unfolding::appendDifferences(text, folded, bytes);
 
     const std::shared_ptr<char> memory = blocks ? blocks->allocate(bytes.size()) : MemoryBlocks::allocateAlone(bytes.size());
     std::copy(bytes.cbegin(), bytes.cend(), memory.get());
     const QByteArrayView all(memory.get(), bytes.size());
     if (bytes.capacity() > keptBytes)
         bytes = {};
-    return {all.first(search), all.sliced(search, plain - search), all.sliced(plain), memory};
+    return {all.first(plain), all.sliced(plain, differences - plain), all.sliced(differences), memory};
 }
+
+QString SearchableText::Content::written() const { return Unfolding::written(QString::fromUtf8(search), differences); }
 
 const SearchableText::Content &SearchableText::content() const
 {

@@ -7,16 +7,19 @@
 
 class MemoryBlocks;
 
-/// The texts of a note that a search reads, in UTF-8, which takes the least memory and the least time to look through.
+/// The texts of a note that a search reads, in UTF-8, which takes the least time to look through.
 ///
 /// They may come later than the note itself: a list is there before they are. Whoever asks for them waits, if need be.
 class SearchableText {
 public:
     struct Content {
-        QByteArrayView source; ///< the title, a line feed, and the note as written
-        QByteArrayView search; ///< the same, folded, line by line
-        QByteArrayView plain;  ///< the lines of `search` that read otherwise without the Markdown inside words
+        QByteArrayView search; ///< the title, a line feed, and the note, folded line by line
+        QByteArrayView plain;  ///< the words that `search` has only with Markdown inside them
+        QByteArrayView differences; ///< of `search` from what was written (`Unfolding`)
         std::shared_ptr<const char> memory; ///< where they all stand
+
+        /// The title, a line feed, and the note as it was written: put together anew each time.
+        QString written() const;
     };
     /// Texts that are read all at once, when the first of them is asked for.
     class Later {

@@ -21,16 +21,16 @@ SearchableText::Content fromNote(const SearchableTextReader::Note &note)
 /// A copy that lasts.
 SearchableText::Content kept(const SearchableText::Content &content, MemoryBlocks &blocks)
 {
-    const std::shared_ptr<char> memory = blocks.allocate(content.source.size() + content.search.size() + content.plain.size());
+    const std::shared_ptr<char> memory = blocks.allocate(content.search.size() + content.plain.size() + content.differences.size());
     char *end = memory.get();
     const auto append = [&end](QByteArrayView text) {
         const char *start = end;
         end = std::copy(text.begin(), text.end(), end);
         return QByteArrayView(start, text.size());
     };
-    const QByteArrayView source = append(content.source);
     const QByteArrayView search = append(content.search);
-    return {source, search, append(content.plain), memory};
+    const QByteArrayView plain = append(content.plain);
+    return {search, plain, append(content.differences), memory};
 }
 
 } // namespace
@@ -49,7 +49,7 @@ bool SearchableTextReader::isDamaged()
 
 qint64 SearchableTextReader::checksum(QByteArrayView path, const SearchableText::Content &content)
 {
-    return Checksum().add(path).add(content.source).add(content.search).add(content.plain).value();
+    return Checksum().add(path).add(content.search).add(content.plain).add(content.differences).value();
 }
 
 void SearchableTextReader::read()
@@ -71,7 +71,7 @@ std::vector<bool> SearchableTextReader::readFile()
     const auto [database, outcome] = Sqlite::Database::open(m_file, waitMilliseconds);
     if (!database)
         return found;
-    Sqlite::Statement texts(*database, "SELECT id, source, search, plain, checksum FROM texts ORDER BY id");
+    Sqlite::Statement texts(*database, "SELECT id, search, plain, differences, checksum FROM texts ORDER BY id");
     MemoryBlocks blocks;
     size_t index = 0;
     while (texts.next()) {

@@ -81,14 +81,13 @@ bool passesSearch(NoteSummary &note, const ListSource &source)
         return true;
     }
     if (note->attachmentNames.contains(source.fileName)) {
-        // Its link is written otherwise than the file is called ("%E5%9B%B3.png").
-    } else if (const auto hit = source.recognised.match(note, terms)) {
-        note.snippet = interfaceText(hit->isPdf ? u"PDFの中の文字: " : u"画像の中の文字: ") + hit->excerpt;
-    } else {
-        return false;
+        note.show(note.excerpt(), terms); // its link is written otherwise than the file is called ("%E5%9B%B3.png")
+        return true;
     }
-    note.hitTerms = terms;
-    return true;
+    const auto hit = source.recognised.match(note, terms);
+    if (hit)
+        note.show(interfaceText(hit->isPdf ? u"PDFの中の文字: " : u"画像の中の文字: ") + hit->excerpt, terms);
+    return hit.has_value();
 }
 
 /// What the place and the search leave of some of the notes.
@@ -104,7 +103,7 @@ QList<NoteSummary> find(const ListSource &source, std::span<const NoteSummary> n
             continue;
         NoteSummary note = candidate;
         if (showsTasks && !note->taskSnippet.isEmpty())
-            note.snippet = note->taskSnippet;
+            note.show(note->taskSnippet);
         if (passesSearch(note, source))
             found.append(std::move(note));
     }

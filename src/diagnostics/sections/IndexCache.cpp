@@ -28,7 +28,7 @@ QStringList facts(const NoteSummary &note)
     keys.sort();
     const SearchableText::Content &texts = note->texts.content();
     return {note->title, note->snippet, note->folder, note->tags.join(u','), note->tagKeys.join(u','), QString::fromUtf8(texts.search),
-            QString::fromUtf8(texts.plain), QString::fromUtf8(texts.source), keys.join(u','),
+            QString::fromUtf8(texts.plain), texts.written(), keys.join(u','),
             note->attachment ? u"%1 %2"_s.arg(int(note->attachment->kind)).arg(note->attachment->target) : QString(),
             note->attachmentNames.join(u','), QString::number(note->openTaskCount), note->taskSnippet};
 }
@@ -194,7 +194,7 @@ void rulesVersion()
     const NoteSummary note = NoteSummary::make(u"/見本/メモ/作り方.md"_s, sample, {}, {}, u"/見本"_s);
     const qint64 fingerprint = Checksum().add(facts(note).join(u'\u001E').toUtf8()).value();
     report(u"控え: 題・抜粋・検索用の文の作り方を変えたら、作り方の版を上げる"_s,
-           NoteIndexStore::rulesVersion == 10 && fingerprint == -3474069309924405244, u"版 %1・結果の印 %2"_s.arg(NoteIndexStore::rulesVersion).arg(fingerprint));
+           NoteIndexStore::rulesVersion == 11 && fingerprint == -4657881784118976235, u"版 %1・結果の印 %2"_s.arg(NoteIndexStore::rulesVersion).arg(fingerprint));
 }
 
 } // namespace

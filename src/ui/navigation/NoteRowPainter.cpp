@@ -109,12 +109,12 @@ void paintNote(QPainter &painter, const QRect &row, const NoteListItem &item, co
         SymbolIcon::paint(painter, QRectF(title.x(), title.center().y() - markSide / 2.0, markSide, markSide), u"vantu.sidebar.pinned"_s, inks.pin);
         title.setLeft(title.left() + markSide + pinGap);
     }
-    HitWriting(painter, titleFont(), inks.text, SearchText::ranges(note.hitTerms, note->title, 0, mostHits)).drawElided(title, note->title);
+    HitWriting(painter, titleFont(), inks.text, SearchText::ranges(note.hitTerms(), note->title, 0, mostHits)).drawElided(title, note->title);
 
     const QRectF snippet(content.x(), title.bottom() + lineGap, content.width(), lines.snippet);
     const QString excerpt = note.excerpt();
     const QString text = excerpt.isEmpty() ? interfaceText(u"本文なし") : excerpt;
-    HitWriting(painter, snippetFont(), inks.detail, SearchText::ranges(note.hitTerms, text, 0, mostHits, true)).drawTwoLines(snippet, text);
+    HitWriting(painter, snippetFont(), inks.detail, SearchText::ranges(note.hitTerms(), text, 0, mostHits, true)).drawTwoLines(snippet, text);
 
     paintDetails(painter, QRectF(content.x(), content.bottom() - lines.detail, content.width(), lines.detail), item, look, inks.detail);
 }

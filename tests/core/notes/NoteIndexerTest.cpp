@@ -29,7 +29,7 @@ QString described(const QList<NoteSummary> &notes)
                                  note->tagKeys.join(u','), keys.join(u','), note->attachment ? note->attachment->target : u"-"_s,
                                  note->attachmentNames.join(u','), QString::number(note->openTaskCount), note->taskSnippet,
                                  QString::number(note->modified.nanoseconds), QString::number(note->created.nanoseconds),
-                                 QString::fromUtf8(content.source), QString::fromUtf8(content.search), QString::fromUtf8(content.plain)}
+                                 content.written(), QString::fromUtf8(content.search), QString::fromUtf8(content.plain)}
                          .join(u'|'));
     }
     texts.sort();

@@ -2,6 +2,7 @@
 #include "core/notes/SearchHits.h"
 #include "core/notes/SearchText.h"
 #include "core/notes/SearchToken.h"
+#include "core/notes/Unfolding.h"
 
 #include <QtTest>
 
@@ -28,12 +29,18 @@ private slots:
         QTest::newRow("voiced marks") << u"ｶﾞ か\u3099 ﾊﾟ"_s << u"ガ ガ パ"_s;
         QTest::newRow("longer") << u"Straße İ"_s << u"strasse i\u0307"_s;
         QTest::newRow("quotes") << u"don’t “x” „y“"_s << u"don't \"x\" \"y\""_s;
+        QTest::newRow("longer and shorter in one word") << u"ßßｶﾞ!ガ😀"_s + QString(200, u'ß') << u"ssssガ!ガ😀"_s + QString(400, u's');
         QTest::newRow("lines stay") << u"e\u0301\n\u3099x\n"_s << u"é\n\u3099x\n"_s;
     }
     void fold()
     {
         QFETCH(QString, text);
         QTEST(SearchText::fold(text), "folded");
+        QByteArray differences;
+        const QString around = u"Vor „Ab“ "_s + QString(300, u'か') + u'ｶ' + QString(300, u'Ａ') + u' ';
+        for (const QString &part : {around, text, around})
+            Unfolding::appendDifferences(part, SearchText::fold(part), differences);
+        QCOMPARE(Unfolding::written(SearchText::fold(around + text + around), differences), around + text + around);
     }
 
     void parse()

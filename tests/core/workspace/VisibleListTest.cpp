@@ -148,8 +148,8 @@ private slots:
         const VisibleList list = VisibleList::make(asked);
         QTEST(rows(list), "expected");
         if (text == u"領収書"_s) {
-            QCOMPARE(list.others[0].snippet, u"画像の中の文字: 領収書 100円"_s);
-            QCOMPARE(list.others[0].hitTerms, QStringList{u"領収書"_s});
+            QCOMPARE(list.others[0].excerpt(), u"画像の中の文字: 領収書 100円"_s);
+            QCOMPARE(list.others[0].hitTerms(), QStringList{u"領収書"_s});
         }
     }
 
