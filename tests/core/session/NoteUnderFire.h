@@ -273,7 +273,7 @@ private:
     {
         const NoteSave save{.file = m_session->file(),
                             .text = m_editor->committedMarkdownText(),
-                            .knownText = m_session->known().text};
+                            .knownTexts = {m_session->known().text}};
         const pid_t process = ChildProcess::start([&save] { save.run(); });
         ::usleep(useconds_t(m_random() % 500));
         ::kill(process, SIGKILL);
