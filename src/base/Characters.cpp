@@ -55,6 +55,8 @@ bool standsAlone(char16_t unit)
 
 /// In units. Flags and families have fewer; what is longer was made to be: any number of emoji can be joined to one.
 constexpr qsizetype longestCharacter = 32;
+/// On average, even where emoji stand side by side.
+constexpr qsizetype unitsOfCharacter = 4;
 
 /// The ends of the characters from `start` on, in order, until `visit` answers false.
 template <typename Visit>
@@ -115,8 +117,8 @@ QStringView Characters::prefix(QStringView text, qsizetype count)
 {
     if (count <= 0)
         return {};
-    if (text.size() / longestCharacter > count) {
-        text = text.first(count * longestCharacter);
+    if (const qsizetype most = count * unitsOfCharacter + longestCharacter; text.size() > most) {
+        text = text.first(most);
         if (text.back().isHighSurrogate())
             text.chop(1);
     }

@@ -108,5 +108,5 @@ QString FileNamer::displayTitle(QStringView text, const QString &fileBaseName)
 {
     const auto heading = shownTitle(text);
     const QStringView title = heading ? Trim::spacesAndTabs(heading->title) : QStringView();
-    return title.isEmpty() ? fileBaseName : title.toString();
+    return title.isEmpty() ? fileBaseName : Characters::prefix(title, longestDisplayTitle).toString();
 }

@@ -26,6 +26,8 @@ QString portable(const QString &name);
 std::optional<QString> desiredBaseName(QStringView text, const QString &currentBaseName);
 /// Whether a name is the one for notes without a title, possibly numbered, in any language of the program.
 bool isUntitled(QStringView baseName);
+/// No more of it than anybody reads: whole texts can stand behind a "#".
 QString displayTitle(QStringView text, const QString &fileBaseName);
+constexpr int longestDisplayTitle = 500; // characters
 
 } // namespace FileNamer

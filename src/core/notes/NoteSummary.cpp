@@ -42,7 +42,7 @@ public:
             readText(line, type == FencedCode::Line::Code);
     }
 
-    QString title() const { return m_title && !m_title->isEmpty() ? *m_title : QString(); }
+    QString title() const { return Characters::prefix(m_title.value_or(QString()), FileNamer::longestDisplayTitle).toString(); }
     QString snippet() const { return Characters::prefix(m_pieces.join(u' '), snippetLength).toString(); }
     int openTaskCount() const { return m_openTasks; }
     QString taskSnippet() const

@@ -1,6 +1,8 @@
 #include "ui/inspector/OutlineList.h"
 
+#include "base/Characters.h"
 #include "base/InterfaceText.h"
+#include "core/markdown/FileNamer.h"
 #include "core/session/DocumentSession.h"
 #include "ui/inspector/PanelList.h"
 #include "ui/text/WholeSigns.h"
@@ -24,7 +26,10 @@ constexpr int foldSize = 20;
 
 QRect foldButton(const QRect &row) { return {row.right() + 1 - 10 - foldSize, row.center().y() - foldSize / 2 + 1, foldSize, foldSize}; }
 
-QString title(const OutlineItem &item) { return item.title.isEmpty() ? interfaceText(u"（無題の見出し）") : item.title; }
+QString title(const OutlineItem &item)
+{
+    return item.title.isEmpty() ? interfaceText(u"（無題の見出し）") : Characters::prefix(item.title, FileNamer::longestDisplayTitle).toString();
+}
 
 class Rows : public PanelRows {
 public:

@@ -71,7 +71,9 @@ void HitWriting::drawTwoLines(const QRectF &first, const QString &written) const
     if (line.isValid())
         line.setLineWidth(first.width());
     layout.endLayout();
-    const int end = line.isValid() ? line.textLength() : 0;
+    int end = line.isValid() ? line.textLength() : 0;
+    if (end < text.size() && text[end].isLowSurrogate()) // a sign that is longer than the line is broken anywhere
+        --end;
     // An Arabic text goes on as one, also where its second line begins with an English word.
     const Qt::LayoutDirection direction = text.isRightToLeft() ? Qt::RightToLeft : Qt::LeftToRight;
     QString beginning = text.left(end);

@@ -17,6 +17,9 @@ constexpr QChar colourSelector = u'\ufe0f';
 /// sign that asks for colours.
 constexpr QChar joiner = u'\u200d';
 
+/// Of a letter with its accents, to choose a face by. Any number of them can stand on one letter.
+constexpr qsizetype mostUnits = 16;
+
 bool isAccent(QChar unit) { return unit >= u'\u0300' && unit <= u'\u036f'; }
 
 /// The next letter with accents behind it, from an offset on; empty when there is none.
@@ -55,8 +58,9 @@ bool hasWhole(QFont face, const QString &family, const QString &sign)
     QRectF letter;
     for (const QGlyphRun &run : layout.glyphRuns()) {
         const QList<quint32> glyphs = run.glyphIndexes();
+        const QList<QPointF> places = run.positions();
         for (qsizetype i = 0; i < glyphs.size(); ++i) {
-            const QRectF ink = run.rawFont().boundingRect(glyphs[i]).translated(run.positions()[i]);
+            const QRectF ink = run.rawFont().boundingRect(glyphs[i]).translated(places[i]);
             if (letter.isNull())
                 letter = ink;
             isWhole &= glyphs[i] != 0 && std::abs(ink.center().x() - letter.center().x()) <= letter.width() / 4;
@@ -109,7 +113,7 @@ QList<QTextLayout::FormatRange> WholeSigns::fonts(QStringView joined, const QFon
 {
     QList<QTextLayout::FormatRange> fonts;
     for (TextRange sign = accentedLetter(joined, 0); !sign.isEmpty(); sign = accentedLetter(joined, sign.end())) {
-        if (const auto face = faceWith(joined.sliced(sign.location, sign.length).toString(), font))
+        if (const auto face = faceWith(joined.sliced(sign.location, std::min(sign.length, mostUnits)).toString(), font))
             fonts.append(format(sign.shifted(start), *face));
     }
     // Other fonts have the digit, and nothing to put around it.

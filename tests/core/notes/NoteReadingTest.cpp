@@ -73,6 +73,7 @@ private slots:
         QTest::newRow("signs that begin no tag") << u"[M](#m) [[#P]] #t [c #u](d.md)\n```\n#include <x>\n```"_s << u"名前"_s << u"M #P  c #include <x>"_s << QString();
         QTest::newRow("task without text") << u"- [ ]"_s << u"名前"_s << QString() << u"未完了 1件"_s;
         QTest::newRow("long") << QString(300, u'あ') << u"名前"_s << QString(160, u'あ') << QString();
+        QTest::newRow("a title that is a whole text") << u"# "_s + QString(3000, u'あ') << QString(500, u'あ') << QString() << QString();
     }
     void summary()
     {

@@ -1,3 +1,4 @@
+#include "tests/core/markdown/LinearTime.h"
 #include "ui/text/TextFlow.h"
 #include "ui/text/TextMeasure.h"
 #include "ui/text/WholeSigns.h"
@@ -259,6 +260,9 @@ private slots:
         // The first face has this accent, but can't put it upon a letter.
         const auto faces = WholeSigns::fonts(u"x\u0304", font);
         QVERIFY(faces.size() == 1 && faces.first().format.font().families().first() == u"Noto Sans"_s);
+
+        // Any number of accents can stand on one letter.
+        QVERIFY(costsLinearTime([&font](int divisor) { WholeSigns::fonts(u'x' + QString(60'000 / divisor, u'\u0304'), font); }));
 
         // Only letters with accents: a name keeps its old kanji.
         QCOMPARE(WholeSigns::composed(u"fu\u0308r \ufa10 x\u0304 e\u0302\u0301"_s), u"für \ufa10 x\u0304 ế"_s);
