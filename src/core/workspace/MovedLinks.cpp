@@ -318,7 +318,8 @@ std::optional<QString> MovedLinks::fileName(Form form, QStringView written, cons
     return {};
 }
 
-std::optional<QString> MovedLinks::noteName(QStringView written, const QString &target, const QString &fromNote, const QString &note) const
+/// Nothing where no name leads there; if it `mayBePath`, also where none will any more once all has come back from the trash.
+std::optional<QString> MovedLinks::noteName(QStringView written, const QString &target, const QString &fromNote, const QString &note, bool mayBePath) const
 {
     const QStringView wanted = Trim::spacesAndTabs(written);
     const QString ending = hasNoteEnding(wanted) && hasNoteEnding(target) ? u".md"_s : QString();
@@ -344,6 +345,8 @@ std::optional<QString> MovedLinks::noteName(QStringView written, const QString &
         if (leads(way, Trash::Last) && leads(way, Trash::InPlace))
             return way + name + ending;
     }
+    if (mayBePath)
+        return {};
     const auto way = std::ranges::find_if(ways, [&](const QString &way) { return leads(way, Trash::LastUnlessMoved); });
     return way == ways.end() ? std::nullopt : std::optional(*way + name + ending);
 }
@@ -373,10 +376,11 @@ std::optional<MovedLinks::Edit> MovedLinks::edit(const Mention &mention, QString
         const TextRange range{mention.address.location, written.size()};
         if (isPath(mention.form))
             return Edit{range, path(mention.form, written, *was, toNote, isUsual)};
-        const auto name = isNote ? noteName(written, *was, fromNote, toNote) : fileName(mention.form, written, *was, toNote);
+        const bool mayBePath = mention.form == Form::Name && isNote && mention.address.location >= TitleLine::frontMatterEnd(text);
+        const auto name = isNote ? noteName(written, *was, fromNote, toNote, mayBePath) : fileName(mention.form, written, *was, toNote);
         if (name)
             return Edit{range, *name};
-        if (mention.form != Form::Name || !isNote || mention.address.location < TitleLine::frontMatterEnd(text))
+        if (!mayBePath)
             return {};
         const QStringView whole = text.sliced(mention.range.location, mention.range.length);
         return Edit{mention.range, markdownLink(whole, LinkPath::relative(folderOf(toNote), place(*was, toNote)))};

@@ -61,7 +61,7 @@ private:
     QString place(const QString &target, const QString &note) const;
     QString path(Mention::Form form, QStringView written, const QString &target, const QString &note, bool isUsual) const;
     std::optional<QString> fileName(Mention::Form form, QStringView written, const QString &target, const QString &note) const;
-    std::optional<QString> noteName(QStringView written, const QString &target, const QString &fromNote, const QString &note) const;
+    std::optional<QString> noteName(QStringView written, const QString &target, const QString &fromNote, const QString &note, bool mayBePath) const;
     const Names &names() const;
     void readNames() const;
     NoteNames::Distance distance(QStringView link, const QString &place, const QString &linkingNote) const;
