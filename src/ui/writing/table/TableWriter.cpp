@@ -2,6 +2,7 @@
 
 #include "base/Trim.h"
 #include "core/markdown/EditedText.h"
+#include "core/markdown/EvenTable.h"
 #include "ui/writing/table/DrawnTable.h"
 #include "ui/text/TextSurface.h"
 
@@ -35,6 +36,7 @@ bool TableWriter::write(TextRange range, const MarkdownTable &before, const Mark
     const auto read = MarkdownTable::parse(text);
     if (!read || *read == before)
         return false;
+    text = EvenTable::changed(note().store().view(range).toString(), *read).value_or(text);
     const auto &lines = m_host.structure().lines;
     const qsizetype first = m_host.structure().lineIndex(range.location), last = m_host.structure().lineIndex(range.end());
     if (first > 0 && lines[first - 1].contentLength > 0)
