@@ -80,7 +80,7 @@ void Sections::caretCompletions()
         {u"コード言語の候補を ↓ と Tab で選ぶ"_s, u"# 題\n```‸"_s, u"j ↓ Tab"_s, u"java javascript json objc"_s, u"# 題\n```javascript‸"_s},
         {u"言語を短い名前で書き終えたら、Return で改行する"_s, u"# 題\n```‸"_s, u"js Return"_s, u"json javascript"_s, u"# 題\n```js\n‸\n```"_s},
         {u"``` だけのまま Return を押すと、候補を出さずに自動で閉じる"_s, u"# 題\n‸"_s, u"``` Return"_s, {}, u"# 題\n```\n‸\n```"_s},
-        {u"コードの閉じ囲みの後ろでは、言語の候補を出さない"_s, u"# 題\n```swift\nlet x = 1\n```‸"_s, u"s"_s, {}, u"# 題\n```swift\nlet x = 1\n```s‸"_s},
+        {u"コードの閉じ囲みの後ろでは、言語の候補を出さない"_s, u"# 題\n```swift\nlet x = 1\n```‸"_s, u"s"_s, {}, u"# 題\n```swift\nlet x = 1\n```\ns‸"_s},
     };
     for (const Row &row : rows) {
         const MarkedText before = MarkedText::from(row.text);

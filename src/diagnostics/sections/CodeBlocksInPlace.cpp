@@ -53,7 +53,8 @@ struct ClosingFence {
         const QString tail = u"\n中間\n"_s + (isFollowed ? trailer : QString()) + u"末尾"_s;
         const TextRange behind{head.size() + 3, 0};
 
-        EditorProbe typing(head + fence + tail, behind);
+        // Where a code block's fences never show, nobody can write on them.
+        EditorProbe typing(head + fence + tail, behind, isFrontMatter ? SyntaxReveal::Mode::Hidden : SyntaxReveal::Mode::Editing);
         for (const QString &letter : {u"x"_s, u"y"_s}) {
             typing.type(letter);
             QCoreApplication::processEvents();

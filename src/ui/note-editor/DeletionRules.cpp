@@ -472,11 +472,11 @@ Replace joining(const EditorContext &context, TextRange range, const QString &te
     return {TextRange::between(range.location, from), result + cut.closing(all), range.location + text.size()};
 }
 
-/// The text of a line behind its marker, with the styles that each letter has.
+/// The text of a line behind its marker, or of a link in it, with the styles that each letter has.
 struct StyledLine {
-    StyledLine(const EditorContext &context, qsizetype place)
+    StyledLine(const EditorContext &context, qsizetype place, const std::optional<TextRange> &label)
         : line(context.lines.lineAt(place))
-        , body(TextRange::between(std::min(line.contentEnd(), line.start + line.kind.marker), line.contentEnd()))
+        , body(label.value_or(TextRange::between(std::min(line.contentEnd(), line.start + line.kind.marker), line.contentEnd())))
         , content(InlineLine::emphasis(context.store.view(body), !context.lines.isTitle(line)))
     {
     }
@@ -490,12 +490,18 @@ struct StyledLine {
 /// cut behind the range has become a part of what was cut before it. `put`: the letters that stand there now, with their styles.
 Replace apart(const EditorContext &context, TextRange gone, const Replace &change, const std::vector<InlineLine::Unit> &put, const CutSpans *joined = nullptr)
 {
-    const StyledLine first(context, gone.location), last(context, gone.end());
-    const auto isLink = [](const InlineSpan &span) { return InlineMarks::layer(span.kind) == 0 && !span.open.isEmpty(); };
-    const auto spans = context.reveal.syntax(first.line).spans + context.reveal.syntax(last.line).spans;
-    const bool cutsLink = std::ranges::any_of(spans, [&](const InlineSpan &span) { return isLink(span) && span.range.intersects(gone) && !gone.contains(span.range); });
-    if (cutsLink)
-        return change;
+    std::optional<TextRange> label;
+    for (const qsizetype edge : {gone.location, gone.end()}) {
+        for (const InlineSpan &span : context.reveal.syntax(context.lines.lineAt(edge)).spans) {
+            const bool isCutLink = InlineMarks::layer(span.kind) == 0 && !span.open.isEmpty() && span.range.intersects(gone) && !gone.contains(span.range);
+            const TextRange inside = TextRange::between(span.open.end(), std::max(span.open.end(), span.close.location));
+            if (isCutLink && (span.kind != InlineSpan::Kind::Link || !inside.contains(gone)))
+                return change;
+            if (isCutLink)
+                label = inside;
+        }
+    }
+    const StyledLine first(context, gone.location, label), last(context, gone.end(), label);
     InlineLine wanted = first.content;
     wanted.units.clear();
     for (const InlineLine::Unit &unit : first.content.units) {
@@ -547,6 +553,17 @@ bool isBesideCodeFence(const Place &at)
         return at.forward ? at.caret < end || at.atEnd() : at.caret <= end;
     }
     return at.index == block->last || (at.atStart() && at.index == block->first + 1) || (at.atEnd() && at.index == block->last - 1);
+}
+
+/// A letter before a fence would undo it, and one behind a closing fence that nobody sees as text.
+std::optional<BlockEdge> fenceEdge(const EditorContext &context, const StructureLine &line, qsizetype caret)
+{
+    const qsizetype index = context.lines.lineIndex(line.start);
+    const auto block = line.kind.type == Kind::Fence ? closedCodeBlock(structureOf(context), index) : std::nullopt;
+    if (block && caret == line.start)
+        return BlockEdge::Start;
+    const bool isBehind = block && index == block->last && caret == line.contentEnd();
+    return isBehind && context.reveal.mode() == SyntaxReveal::Mode::Hidden ? std::optional(BlockEdge::End) : std::nullopt;
 }
 
 } // namespace
@@ -667,6 +684,13 @@ std::optional<TextRange> wholeLines(const EditorContext &context, TextRange rang
     return TextRange::between(first.start, last.start);
 }
 
+TextRange withoutHalfMarker(const EditorContext &context, TextRange range)
+{
+    const StructureLine &line = context.lines.lineAt(range.location);
+    const qsizetype text = SelectionRules::textStart(context, line);
+    return line.start < range.location && range.location < text && text < range.end() ? TextRange::between(text, range.end()) : range;
+}
+
 TextRange withJoinedMarker(const EditorContext &context, TextRange range)
 {
     const StructureLine first = context.lines.lineAt(range.location), last = context.lines.lineAt(range.end());
@@ -731,11 +755,8 @@ std::optional<BlockEdge> blockEdge(const EditorContext &context, qsizetype caret
         return {};
     const StructureLine line = context.lines.lineAt(caret);
     const PlacedBlock *placed = context.reveal.drawnBlock(line);
-    // A letter before a fence would undo it.
-    if (!placed && line.kind.type == Kind::Fence && caret == line.start && closedCodeBlock(structureOf(context), context.lines.lineIndex(caret)))
-        return BlockEdge::Start;
     if (!placed)
-        return {};
+        return fenceEdge(context, line, caret);
     if (caret == placed->range.location)
         return BlockEdge::Start;
     if (caret == placed->range.end())

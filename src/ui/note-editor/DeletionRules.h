@@ -52,6 +52,8 @@ QList<TextRange> partsBesideCode(const EditorContext &context, TextRange range);
 /// The lines that go as a whole, with their markers, when a range is deleted: it begins where the first one's text does, and
 /// ends in a line that keeps its own marker. Nothing where no marker is concerned.
 std::optional<TextRange> wholeLines(const EditorContext &context, TextRange range);
+/// Without the rest of a marker that it begins in and goes beyond: what is typed next would undo the heading.
+TextRange withoutHalfMarker(const EditorContext &context, TextRange range);
 /// With the marker of a line that joins the one where the range begins.
 TextRange withJoinedMarker(const EditorContext &context, TextRange range);
 /// Whether deleting a word or a line has to go by single steps here.

@@ -41,6 +41,7 @@ EditorTextView::EditorTextView(MarkdownEditor &editor, QWidget *parent)
     connect(this, &TextSurface::selectionChanged, this, [this] {
         m_gap.reset();
         m_hasBegunNote = false;
+        m_hasEndedItem = false;
     });
     connect(this, &TextSurface::focusChanged, this, &EditorTextView::tellCaret);
     connect(this, &TextSurface::textChanged, &m_editor, &MarkdownEditor::textDidChange);
@@ -181,7 +182,7 @@ TextRange EditorTextView::withoutCode(TextRange range, bool selectsRest)
 TextRange EditorTextView::withoutWholeLines(TextRange range, bool selectsRest)
 {
     if (!hasMarkedText())
-        range = withoutCode(range, selectsRest);
+        range = withoutCode(DeletionRules::withoutHalfMarker(context(), range), selectsRest);
     if (const TextRange apart = hasMarkedText() ? range : blocks().withoutLineEnds(withoutPictures(range)); apart != range) {
         if (selectsRest)
             setSelectedRange(apart);
@@ -370,7 +371,8 @@ void EditorTextView::insertText(const QString &text, std::optional<TextRange> re
         return;
     const auto typing = blocks().typing();
     const QChar first = text.isEmpty() ? QChar() : text.front();
-    const bool isWord = !text.isEmpty() && first != u'\n' && first != u' ' && first != u'\t';
+    const bool staysInLine = selectedRange().end() <= context().lines.lineAt(place).contentEnd();
+    const bool isWord = staysInLine && !text.isEmpty() && first != u'\n' && first != u' ' && first != u'\t';
     MarkdownSurface::insertText(isWord && needsSpace(place, text) ? u' ' + text : text, replacementRange);
     if (text.endsWith(u']'))
         addMissingFootnote();
@@ -406,13 +408,29 @@ void EditorTextView::insertNewline()
 {
     goOnBehindReference(u"\n"_s);
     m_retypedLine.reset();
+    const auto isItem = [](const StructureLine &line) { return line.kind.isListItem() || line.kind.type == StructureLineKind::Quote; };
+    const StructureLine before = context().lines.lineAt(selectedRange().location);
     MarkdownSurface::insertNewline();
+    const qsizetype index = context().lines.lineIndex(selectedRange().location);
+    const StructureLine line = context().lines.lines()[index];
+    const auto above = context().lines.lineBeside(index, -1);
+    m_hasEndedItem = isItem(before) && line.start == before.start && line.contentLength == 0 && above && isItem(*above);
+}
+
+/// Return ended a list or a quote, and a text by itself begins: right below the last item, other programs would read it as a part of
+/// that. Whether an empty line was needed.
+bool EditorTextView::partFromItem()
+{
+    const qsizetype place = selectedRange().location;
+    return std::exchange(m_hasEndedItem, false) && !hasMarkedText() && changeText({place, 0}, u"\n"_s, TextRange{place + 1, 0});
 }
 
 void EditorTextView::insertFinished(const QString &text, std::optional<TextRange> replacementRange)
 {
     if (hasMarkedText() || replacementRange.value_or(selectedRange()) != selectedRange())
         return MarkdownSurface::insertFinished(text, replacementRange);
+    if (!text.startsWith(u'\n'))
+        partFromItem(); // a step by itself: the word that is typed here is another one
     store().beginUndoGroup();
     const TextRange place = placeForText();
     const bool isText = place.isEmpty() && !text.isEmpty() && !text.startsWith(u'\n');
@@ -463,12 +481,14 @@ void EditorTextView::setMarkedText(const QString &text, TextRange selectedRange,
 TextRange EditorTextView::prepareComposing(const QString &text)
 {
     store().beginUndoGroup();
+    const bool isParted = partFromItem();
     TextRange place = placeForText();
     const DeletionRules::Room room = place.isEmpty() ? DeletionRules::roomFor(context(), place.location) : DeletionRules::Room();
     if (room.isNeeded())
         m_madeRoomToCompose = changeText(room.place, room.before + room.behind, TextRange{room.place.location + room.before.size(), 0});
     else
         m_madeRoomToCompose = place.isEmpty() && needsSpace(place.location, text) && changeText(place, u" "_s, TextRange{place.location + 1, 0});
+    m_madeRoomToCompose = m_madeRoomToCompose || isParted;
     m_composesOverSelection = !place.isEmpty();
     const bool isCut = m_composesOverSelection && !DeletionRules::forSelection(context(), place) && replaceWithMarkup(place, {});
     if (m_madeRoomToCompose || isCut)
@@ -565,6 +585,7 @@ bool EditorTextView::insertPasted(const QString &pasted)
         : CarriedFootnotes::Fitted{pasted, {}};
     breakUndoCoalescing();
     store().beginUndoGroup();
+    partFromItem();
     const QString piece = belowFence(fitted.text);
     lengthenFences(piece);
     const bool isDone = piece.contains(u'\n') ? insertLines(piece) : insertWords(piece);
@@ -592,9 +613,10 @@ void EditorTextView::lengthenFences(const QString &pasted)
 {
     const qsizetype line = context().lines.lineIndex(selectedRange().location);
     const auto block = LineBlocks::closedCodeBlock(structure(), line);
-    if (!block || line == block->first)
-        return;
     const StructureLines &lines = structure().lines;
+    const bool isOutside = block && line == block->last && selectedRange().location == lines[line].contentEnd();
+    if (!block || line == block->first || isOutside)
+        return;
     for (const TextReplacement &fence : CodeBlocks::longerFences({lines[block->first].range(), lines[block->last].range()}, pasted, text()))
         changeText(fence.range, fence.text);
 }

@@ -74,6 +74,7 @@ private:
     bool insertWords(const QString &words);
     QString belowFence(const QString &pasted);
     void lengthenFences(const QString &pasted);
+    bool partFromItem();
     TextRange prepareComposing(const QString &text);
     bool needsSpace(qsizetype place, const QString &typed) const;
     bool repeatsTitleMarker(qsizetype place) const;
@@ -89,5 +90,6 @@ private:
     bool m_composesOverSelection = false;
     std::optional<qsizetype> m_retypedLine; ///< Its marker was typed once more since Return; another one is meant.
     bool m_hasBegunNote = false; ///< The caret went to the new note of a reference that was just typed.
+    bool m_hasEndedItem = false; ///< Return has just taken the marker of an empty item, below others.
     std::optional<TextRange> m_gap; ///< Blanks at a text's start whose first word was just deleted; the caret stands behind them.
 };
