@@ -7,6 +7,7 @@
 
 #include <QCoreApplication>
 #include <QHash>
+#include <QMimeData>
 #include <QRegularExpression>
 
 #include <cmath>
@@ -28,6 +29,24 @@ QString commandOf(const QString &key)
     return commands.value(key, key);
 }
 
+/// Moves what is selected to the place before a text, as the mouse does.
+void drag(EditorProbe &probe, const QString &target)
+{
+    EditorTextView &view = probe.view();
+    const qsizetype place = view.text().indexOf(target), length = view.text().size();
+    TextRange dragged = view.selectedRange();
+    const auto data = view.writeSelection();
+    if (place < 0 || !data)
+        throw SelfTest::Missing(target);
+    view.store().beginUndoGroup();
+    view.setSelectedRange({place, 0});
+    view.readSelection(*data);
+    if (place < dragged.location)
+        dragged.location += view.text().size() - length;
+    view.takeAway(dragged);
+    view.store().endUndoGroup();
+}
+
 void press(EditorProbe &probe, const QString &key)
 {
     static const QRegularExpression withText(u"^(.*)[「(](.*)[」)]$"_s, QRegularExpression::DotMatchesEverythingOption);
@@ -47,6 +66,8 @@ void press(EditorProbe &probe, const QString &key)
         probe.toggleFold(text);
     else if (kind == u"押す")
         probe.clickCell(text);
+    else if (kind == u"引く")
+        drag(probe, text);
     else if (kind == u"貼る")
         probe.paste(text);
     else if (kind == u"変換")

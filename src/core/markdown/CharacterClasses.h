@@ -35,6 +35,15 @@ inline char32_t before(QStringView text, qsizetype offset)
     return unit;
 }
 
+/// Whether a backslash makes the sign there text; one that is text itself doesn't.
+inline bool isEscaped(QStringView text, qsizetype offset)
+{
+    qsizetype start = offset;
+    while (start > 0 && text[start - 1] == u'\\')
+        --start;
+    return (offset - start) % 2 == 1;
+}
+
 /// "\s"
 inline bool isSpace(char32_t character)
 {

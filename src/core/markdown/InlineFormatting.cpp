@@ -2,6 +2,7 @@
 
 #include "base/Lines.h"
 #include "base/Trim.h"
+#include "core/markdown/CharacterClasses.h"
 #include "core/markdown/DocumentStructure.h"
 #include "core/markdown/EditedText.h"
 #include "core/markdown/InlineLine.h"
@@ -30,6 +31,16 @@ std::optional<quint8> layerOf(const QString &marker)
     if (marker == u"`")
         return InlineLine::Code;
     return {};
+}
+
+/// A backslash that could make the sign behind it text.
+bool isBackslash(QStringView text, qsizetype offset) { return text[offset] == u'\\' && !CharacterClasses::isEscaped(text, offset); }
+
+/// Whether one does.
+bool isEscape(QStringView text, qsizetype offset)
+{
+    const char16_t next = CharacterClasses::unitAt(text, offset + 1);
+    return isBackslash(text, offset) && next > u' ' && next < 0x7F && !QChar(next).isLetterOrNumber();
 }
 
 /// What a selection takes of one line.
@@ -87,6 +98,16 @@ bool isSkippedAmongOthers(QStringView content)
         || MarkdownRegex::wikiImageOnly().occursIn(content) || MarkdownRegex::linkCardOnly().occursIn(content);
 }
 
+/// A sign goes with the backslash that makes it text. One at the line's end stays there: in other programs it breaks the line.
+void fitToBackslashes(SelectedLine &line)
+{
+    const auto &units = line.content.units;
+    const auto cutsEscape = [&](size_t edge) { return edge > 0 && edge < units.size() && isEscape(line.text, units[edge - 1].offset); };
+    line.first -= cutsEscape(line.first);
+    line.end += cutsEscape(line.end);
+    line.end -= line.end == units.size() && isBackslash(line.text, units.back().offset);
+}
+
 std::optional<SelectedLine> selectedPart(TextRange selection, TextRange body, QStringView text, bool codeMode, bool allowUnderscore)
 {
     if (!body.intersects(selection))
@@ -104,6 +125,8 @@ std::optional<SelectedLine> selectedPart(TextRange selection, TextRange body, QS
     };
     line.first = index(relative.location);
     line.end = index(relative.end());
+    if (!codeMode && line.first < line.end)
+        fitToBackslashes(line);
     const bool hasCharacters = std::any_of(units.begin() + line.first, units.begin() + std::max(line.first, line.end),
                                            [](const InlineLine::Unit &unit) { return !InlineLine::isWhite(unit.character); });
     return hasCharacters ? std::optional(line) : std::nullopt;
@@ -204,7 +227,7 @@ std::vector<qsizetype> signsInText(const SelectedLine &line, quint8 layer)
     const std::vector<TextRange> kept = wholes(line.text, true, false);
     std::vector<qsizetype> places;
     for (const InlineLine::Unit &unit : line.content.units) {
-        const bool isEscaped = unit.offset > 0 && line.text[unit.offset - 1] == u'\\';
+        const bool isEscaped = CharacterClasses::isEscaped(line.text, unit.offset);
         const bool isKept = std::ranges::any_of(kept, [&unit](TextRange whole) { return whole.contains(unit.offset); });
         if (signs.contains(QChar(unit.character)) && !isEscaped && !isKept)
             places.push_back(unit.offset);
@@ -229,9 +252,25 @@ SelectedLine escaped(SelectedLine line, const std::vector<qsizetype> &places)
     return line;
 }
 
-/// The same with a backslash before the sign that stands in the way, or before all of them.
-std::optional<Styled> styledBesideSigns(const SelectedLine &line, quint8 layer, bool isOn, QStringView lead)
+/// Backslashes in the text that would disarm the marks behind them.
+std::vector<qsizetype> backslashesBeforeMarks(const SelectedLine &line)
 {
+    std::vector<qsizetype> places;
+    for (const size_t edge : {line.first, line.end}) {
+        if (edge > 0 && isBackslash(line.text, line.content.units[edge - 1].offset))
+            places.push_back(line.content.units[edge - 1].offset);
+    }
+    return places;
+}
+
+/// The same with a backslash before the sign that stands in the way, or before all of them.
+std::optional<Styled> styledBesideSigns(SelectedLine line, quint8 layer, bool isOn, QStringView lead)
+{
+    if (const auto backslashes = line.content.codeMode ? std::vector<qsizetype>() : backslashesBeforeMarks(line); !backslashes.empty()) {
+        line = escaped(std::move(line), backslashes);
+        if (const auto result = styled(line, layer, isOn, lead))
+            return result;
+    }
     const std::vector<qsizetype> places = line.content.codeMode ? std::vector<qsizetype>() : signsInText(line, layer);
     for (size_t index = 0; index < std::min<size_t>(places.size(), 16); ++index) {
         if (const auto result = styled(escaped(line, {places[index]}), layer, isOn, lead))

@@ -1,5 +1,6 @@
 #include "core/markdown/InlineLine.h"
 
+#include "core/markdown/CharacterClasses.h"
 #include "core/markdown/MarkdownRegex.h"
 
 #include <QStringBuilder>
@@ -90,6 +91,8 @@ qsizetype longestBacktickRun(const std::vector<InlineLine::Unit> &units, size_t 
 }
 
 } // namespace
+
+bool InlineLine::isWhite(char16_t unit) { return CharacterClasses::isSpace(unit) && !Trim::isNewline(unit); }
 
 InlineLine InlineLine::emphasis(QStringView body, bool allowUnderscore)
 {

@@ -35,7 +35,7 @@ struct InlineLine {
     static InlineLine code(QStringView body);
 
     /// White space at the ends of a styled run can't carry the style.
-    static bool isWhite(char16_t unit) { return unit == u'\t' || unit == u' ' || unit == u'\u3000'; }
+    static bool isWhite(char16_t unit);
 
     /// The line with markers, or nothing when no markers say what the styles say (a star in the text may come to stand
     /// where it would be read as a marker).

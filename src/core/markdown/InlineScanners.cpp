@@ -265,6 +265,13 @@ bool opensTag(char32_t before)
     return before == none || isSpace(before) || (before < 0x10000 && QStringView(u"(（「『【[*~=").contains(QChar(char16_t(before))));
 }
 
+/// What stands before a marker. A backslash or a mark that is text has no say there: it is a sign like any other.
+char32_t signBefore(QStringView text, qsizetype marker)
+{
+    const bool isText = marker > 0 && QStringView(u"\\*_~=").contains(text[marker - 1]) && isEscaped(text, marker - 1);
+    return isText ? U'/' : before(text, marker);
+}
+
 /// The places where a marker can close emphasis.
 struct NextCloser {
     QStringView text;
@@ -274,7 +281,7 @@ struct NextCloser {
     qsizetype operator()(qsizetype from) const
     {
         for (qsizetype place = text.indexOf(marker, from); place >= 0; place = text.indexOf(marker, place + 1)) {
-            if (closes(before(text, place), at(text, place + marker.size())))
+            if (closes(signBefore(text, place), at(text, place + marker.size())))
                 return place;
         }
         return text.size();
@@ -457,7 +464,7 @@ void InlineScanners::emphasis(const Emphasis &rule, QStringView text, const Visi
             if (text[place] != marker.text[0] || !text.sliced(place).startsWith(marker.text))
                 continue;
             const qsizetype content = place + marker.text.size();
-            if (!rule.opens(before(text, place), at(text, content)))
+            if (!rule.opens(signBefore(text, place), at(text, content)))
                 continue;
             // A line drawn with signs, "======" or "Name: ________", is no emphasis of itself.
             for (runEnd = std::max(runEnd, place); runEnd < text.size() && text[runEnd] == text[place];)

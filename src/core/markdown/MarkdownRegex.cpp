@@ -59,6 +59,8 @@ ScannedPattern::Scanner scanner(Emphasis rule)
     return [rule](QStringView text, const ScannedPattern::Visitor &visit) { InlineScanners::emphasis(rule, text, visit); };
 }
 
+// A sign that a backslash makes text counts as any other where it stands before a marker: in "\\**a**", nothing disarms the stars.
+
 /// (?<!\\) marker (sign*+ (?=\S) .+?) (?<=[^\s\\]) marker
 Emphasis plain(QList<QStringView> markers, bool acrossLines = false)
 {

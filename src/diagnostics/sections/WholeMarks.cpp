@@ -14,6 +14,7 @@ void words()
          u"# 題\nVisit [our](https://example.org/a-page) ‸today."_s},
         {u"次の単語のリンクは、丸ごと消える"_s, u"# 題\nThey use‸ [[Remote Monitoring|RMM]]"_s, u"deleteWordForward"_s, u"# 題\nThey use‸"_s},
         {u"見出しの最初の語を打ち直しても、空白は残る"_s, u"# 題\n## ‸Structure Types"_s, u"deleteWordForward 「K」 「ind」"_s, u"# 題\n## Kind‸ Types"_s},
+        {u"見出しの記号の中から消しても、見出しのまま"_s, u"# 題\n##‸ Tools"_s, u"deleteWordForward 「K」"_s, u"# 題\n## K‸"_s, Mode::Editing},
         {u"切って貼っても、空白は残る"_s, u"# 題\n- ‸One‸ two"_s, u"cut paste"_s, u"# 題\n- One‸ two"_s},
         {u"「カーソルのある所だけ」: 太字の終わりから ⇧→ で、次の字を選ぶ"_s, u"# 題\n**太字‸**です"_s, u"⇧→ ⌫"_s, u"# 題\n**太字**‸す"_s, Mode::Editing},
         {u"行に残った記号だけを消して、次の行には及ばない"_s, u"# 題\n見た‸。\n```\na\n```"_s, u"deleteWordForward"_s, u"# 題\n見た‸\n```\na\n```"_s},
@@ -52,10 +53,22 @@ void copies()
     });
 }
 
+void drags()
+{
+    SelfTest::keys({
+        {u"太字の一部を引いても、どちらも太字"_s, u"# 題\n**太い‸字‸** です"_s, u"引く(す)"_s, u"# 題\n**太い** で**字**‸す"_s},
+        {u"項目の字を太字の中へ引いても、記号は残らない"_s, u"# 題\n**太字** で\n- ‸*斜め* の‸項目"_s, u"引く(字)"_s, u"# 題\n**太*斜め* の‸字** で\n- 項目"_s},
+        {u"コードから引いた行は、残りのコードを壊さない"_s, u"# 題\n上\n```\na\n‸b‸\n```\n下"_s, u"引く(下)"_s, u"# 題\n上\n```\na\n\n```\nb‸下"_s},
+    });
+}
+
 void styles()
 {
     SelfTest::keys({
         {u"太字の中のリンクは、書式を押しても割れない"_s, u"# 題\n**[[Pl‸an]]** ende"_s, u"mdBold 「x」"_s, u"# 題\n**[[Plx‸an]]** ende"_s},
+        {u"「\\」の隣の字も太字になる"_s, u"# 題\nC:\\Users\\‸name‸"_s, u"mdBold"_s, u"# 題\nC:\\Users\\\\**‸name‸**"_s},
+        {u"字のままの記号は、その「\\」と一緒に太字になる"_s, u"# 題\n2\\‸*3‸"_s, u"mdBold"_s, u"# 題\n2**‸\\*3‸**"_s},
+        {u"リンクの字の中でも、残った斜体は斜体のまま"_s, u"# 題\n[‸_a‸rray_](g)"_s, u"「y」"_s, u"# 題\n[y‸*rray*](g)"_s},
         {u"使わずにやめた書式は、何も残さない"_s, u"# 題\n**太‸字**"_s, u"mdBold ← →"_s, u"# 題\n**太‸字**"_s},
         {u"太字を外して打った字を消すと、1つの太字に戻る"_s, u"# 題\n**太‸字**"_s, u"mdBold 「x」 ⌫"_s, u"# 題\n**太‸字**"_s},
         {u"ほかの語の記号は、そのまま"_s, u"# 題\n_a_ と ‸b‸"_s, u"mdBold"_s, u"# 題\n_a_ と **‸b‸**"_s},
@@ -123,6 +136,7 @@ void Sections::wholeMarks()
     words();
     lineBreaks();
     copies();
+    drags();
     styles();
     remains();
     blocks();

@@ -144,7 +144,6 @@ public:
         , m_isWritten(note.symbols == SyntaxReveal::Mode::Always)
         , m_said(seen(m_note.context()))
         , m_shown(m_isWritten ? written(m_note.context()) : m_said)
-        , m_random(quint32(m_text.size()))
     {
     }
 
@@ -153,7 +152,9 @@ public:
         using Try = void (EditSweep::*)();
         static constexpr Try all[] = {&EditSweep::deletesWord, &EditSweep::breaksLine, &EditSweep::copies, &EditSweep::deletesSelection,
                                       &EditSweep::styles, &EditSweep::stylesAtCaret, &EditSweep::changesLine, &EditSweep::writesInCell, &EditSweep::typesOver};
-        for (int i = 0; i < tries && !m_said.letters.isEmpty(); ++i) {
+        m_random.seed(quint32(m_text.size() + tries)); // another number, other places
+        const bool isEdited = hasProse();
+        for (int i = 0; i < tries && isEdited; ++i) {
             (this->*all[m_random.bounded(int(std::size(all)))])();
             takeBack();
         }
@@ -161,6 +162,8 @@ public:
 
     const QMap<QString, QStringList> &faults() const { return m_faults; }
     int tries() const { return m_tries; }
+    /// Pictures, tables and code have rules of their own.
+    bool hasProse() const { return std::ranges::any_of(m_note.lines(), [this](const StructureLine &line) { return isProse(line.start); }); }
 
 private:
     void takeBack()
@@ -303,7 +306,8 @@ private:
         if (!select(120))
             return;
         const Seen copied = m_shown.part(m_shown.range(m_selection));
-        if (hasMarker(copied.letters)) // it would begin an item where it is pasted
+        const bool beginsQuote = m_text.sliced(m_selection.location).trimmed().startsWith(u'>'); // its sign counts for no letter
+        if (beginsQuote || hasMarker(copied.letters)) // it would begin an item where it is pasted
             return;
         perform(u"copy"_s);
         m_note.view().setSelectedRange({m_text.size(), 0});
@@ -323,7 +327,7 @@ private:
 
     void deletesSelection()
     {
-        if (!select(120))
+        if (!select(120) || hasMarker(QStringView(m_text).mid(m_selection.end(), 8))) // what stays may be an item
             return;
         const Seen rest = m_shown.without(m_shown.range(m_selection));
         perform(m_random.bounded(2) ? u"deleteBackward"_s : u"cut"_s);
@@ -352,8 +356,9 @@ private:
             return;
         const auto &[command, kind] = styleCommands[m_random.bounded(int(std::size(styleCommands)))];
         const auto expected = styled(m_said, m_said.range(m_selection), kind);
-        const bool isBehindBackslash = m_selection.location > 0 && m_text[m_selection.location - 1] == u'\\'; // no mark holds there
-        if (!expected || isBehindBackslash || (m_isWritten && cutsMarkup(m_note.context().reveal.inlineSpans(lineAt(m_selection.location)), m_selection)))
+        const StructureLine line = lineAt(m_selection.location);
+        const bool takesLineBreak = m_selection.end() == line.contentEnd() && m_text[line.contentEnd() - 1] == u'\\'; // it stays behind the marks
+        if (!expected || takesLineBreak || (m_isWritten && cutsMarkup(m_note.context().reveal.inlineSpans(line), m_selection)))
             return;
         perform(CommandTable::name(command));
         expect(*expected, u"書式"_s);
@@ -458,6 +463,6 @@ void Sweeps::edit(const Note &note, int tries)
             for (const QString &fault : kind->first(std::min<qsizetype>(5, kind->size())))
                 printLine(u"      ✗ %1 %2"_s.arg(kind.key(), fault));
         }
-        SelfTest::report(u"編集の総当たり（%1）: %2 回試して、見えるとおり"_s.arg(note.name).arg(sweep.tries()), count == 0 && sweep.tries() > 0, u"%1 回違った"_s.arg(count));
+        SelfTest::report(u"編集の総当たり（%1）: %2 回試して、見えるとおり"_s.arg(note.name).arg(sweep.tries()), count == 0 && (sweep.tries() > 0 || !sweep.hasProse()), u"%1 回違った"_s.arg(count));
     });
 }

@@ -71,6 +71,17 @@ QString describe(const QList<Pattern::Match> &matches)
     return result;
 }
 
+/// A sign that a backslash makes text is like any other for the marks beside it, which no pattern can say.
+QString withPlainSigns(QString text)
+{
+    for (qsizetype at = 1; at < text.size(); ++at) {
+        if (text[at - 1] != u'\\' || !u"\\*_~="_s.contains(text[at]))
+            continue;
+        text[at] = u'/';
+    }
+    return text;
+}
+
 // 1: the indent
 const Pattern &bullet()
 {
@@ -156,7 +167,7 @@ private slots:
                 const QString text = randomText(random, twin.pieces, round % 2 ? 24 : 5);
                 found += twin.scanned.occursIn(text);
                 const QString got = describe(twin.scanned.matches(text));
-                const QString expected = describe(twin.expression.matches(text));
+                const QString expected = describe(twin.expression.matches(withPlainSigns(text)));
                 if (got != expected)
                     QFAIL(qPrintable(u"%1 in %2: got %3, expected %4"_s.arg(QLatin1StringView(twin.name), QDebug::toString(text), got, expected)));
             }
