@@ -53,6 +53,12 @@ bool standsAlone(char16_t unit)
         || (unit >= 0x4E00 && unit <= 0x9FFF) || unit == u'\n' || unit == u'\t' || unit == u'\u3001' || unit == u'\u3002';
 }
 
+/// Whether the character that begins there is a single unit. Saves asking the iterator, which takes far longer.
+bool isSingle(QStringView text, qsizetype at)
+{
+    return standsAlone(text[at].unicode()) && (at + 1 == text.size() || standsAlone(text[at + 1].unicode()));
+}
+
 /// In units. Flags and families have fewer; what is longer was made to be: any number of emoji can be joined to one.
 constexpr qsizetype longestCharacter = 32;
 /// On average, even where emoji stand side by side.
@@ -64,7 +70,7 @@ void forEachCharacterEnd(QStringView text, Visit visit)
 {
     UBreakIterator *iterator = nullptr;
     for (qsizetype end = 0; end < text.size();) {
-        if (standsAlone(text[end].unicode()) && (end + 1 == text.size() || standsAlone(text[end + 1].unicode()))) {
+        if (isSingle(text, end)) {
             ++end;
         } else {
             if (!iterator)
@@ -132,7 +138,9 @@ QStringView Characters::prefix(QStringView text, qsizetype count)
 
 qsizetype Characters::next(QStringView text, qsizetype offset)
 {
-    return offset >= text.size() ? text.size() : following(breaks(UBRK_CHARACTER, text), offset, text.size());
+    if (offset >= text.size())
+        return text.size();
+    return offset >= 0 && isSingle(text, offset) ? offset + 1 : following(breaks(UBRK_CHARACTER, text), offset, text.size());
 }
 
 qsizetype Characters::previous(QStringView text, qsizetype offset)
