@@ -97,8 +97,11 @@ void NoteParts::read(const QXmlStreamReader &xml)
 ImportedNote NoteParts::note() const
 {
     ImportedNote note = m_note;
+    // The file may be damaged in the middle of one.
     if (m_path.endsWith(u"content"_s))
-        note.html = m_text; // the file is damaged in the middle of it
+        note.html = m_text;
+    else if (m_path.endsWith(u"title"_s) && m_path.value(m_path.size() - 2) == u"note")
+        note.title = trimmedText();
     if (!note.modified)
         note.modified = note.created;
     note.html = EnexTask::placed(m_tasks, note.html);
@@ -156,6 +159,23 @@ void NoteParts::endOfTasksPart(const QString &element)
         task.group = trimmedText();
 }
 
+/// The text of a damaged note, as far as it goes, whatever is wrong around it.
+QString tornText(QIODevice &file, qint64 start, qint64 end)
+{
+    constexpr QByteArrayView opening("<![CDATA[");
+    file.seek(start);
+    const QByteArray note = file.read(end - start);
+    const qsizetype text = note.indexOf(opening);
+    if (text < 0)
+        return {};
+    qsizetype length = note.size() - text;
+    for (const QByteArrayView closing : {"]]>", "</en-note>", "</content>", "<resource>", "</note>"}) {
+        if (const qsizetype found = note.indexOf(closing, text); found >= 0)
+            length = std::min(length, found - text);
+    }
+    return QString::fromUtf8(QByteArrayView(note).sliced(text, length).sliced(opening.size()));
+}
+
 } // namespace
 
 EnexReader::EnexReader(QIODevice &file)
@@ -179,7 +199,8 @@ QStringList EnexReader::read(const std::function<bool(const ImportedNote &)> &ta
     QStringList missing;
     for (qsizetype i = 0; i < starts.size(); ++i) {
         const bool isLast = i + 1 == starts.size();
-        Stretch stretch(m_file, head, starts[i], isLast ? m_file.size() : starts[i + 1]);
+        const qint64 end = isLast ? m_file.size() : starts[i + 1];
+        Stretch stretch(m_file, head, starts[i], end);
         QXmlStreamReader xml(&stretch);
         xml.setNamespaceProcessing(false);
         NoteParts parts;
@@ -188,7 +209,9 @@ QStringList EnexReader::read(const std::function<bool(const ImportedNote &)> &ta
             xml.readNext();
             parts.read(xml);
         }
-        const ImportedNote note = parts.note();
+        ImportedNote note = parts.note();
+        if (xml.hasError() && !parts.isWhole() && note.html.isEmpty())
+            note.html = tornText(m_file, starts[i], end);
         const bool hasText = parts.isWhole() || !note.html.isEmpty();
         if (xml.hasError())
             missing.append(parts.isWhole() ? QString() : hasText ? note.title + u"（途中まで）"_s : note.title);
