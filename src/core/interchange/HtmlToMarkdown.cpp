@@ -283,6 +283,7 @@ void Conversion::enter(OpenElement &open)
         break;
     case List:
         separate();
+        open.items = std::max(1, open.tag.attribute(u"start").value_or(QString()).toInt()) - 1;
         break;
     case Item:
         if (open.footnote == 0)

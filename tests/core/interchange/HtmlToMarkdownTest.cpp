@@ -44,6 +44,7 @@ void HtmlToMarkdownTest::notes_data()
          u"<x>\n\n# a\nb\nc"_s},
         {"tasks", u"<ul><li class='checked'>a</li></ul><ul class='checklist'><li class='unchecked'>b<ol><li>c</li></ol></li></ul><li>d"_s,
          u"- [x] a\n- [ ] b\n\t1. c\n- d"_s},
+        {"a list that goes on counting", u"<ol start=3><li>a</li><li>b</li></ol>"_s, u"3. a\n4. b"_s},
         {"tasks by element", u"<en-todo checked='true'/>a<ul><li><en-todo/>b<ul><li><en-todo/>c</li></ul></li></ul>"_s, u"- [x] a\n- [ ] b\n\t- [ ] c"_s},
         {"tasks by style", u"<ul style='--en-todo:true;'><li style='--en-checked:true;'><div>a</div><ul style='--en-todo:true;'><li style='--en-checked:false;'><div>b</div></li>"
                            "</ul></li></ul>"_s, u"- [x] a\n\t- [ ] b"_s},
