@@ -58,11 +58,11 @@ th { background: [code background]; font-weight: 600; }
   body { overflow-wrap: anywhere; }
   pre { white-space: pre-wrap; }
   table { overflow-wrap: break-word; }
-  .wide { table-layout: fixed; width: 100%; font-size: 0.75em; overflow-wrap: anywhere; }
-  .wide :is(th, td) { padding: 4px 6px; }
-  .breaks { overflow-wrap: anywhere; }
+  .wide { font-size: var(--size); }
+  .even { font-size: 0.6em; table-layout: fixed; width: 100%; overflow-wrap: anywhere; }
+  :is(.wide, .even) :is(th, td) { padding: 0.4em 0.6em; }
   img { max-height: 80vh; object-fit: contain; object-position: 0 0; }
-  .figure > img:not(:only-of-type), .of-many > img { max-height: 38vh; }
+  .figure > img:not(:only-of-type), .of-many > img { max-height: 38vh; border-radius: 0; }
   .figure > img:nth-last-of-type(3), .figure > img:nth-last-of-type(3) ~ img { max-height: 25vh; }
   .figure > img:nth-last-of-type(4), .figure > img:nth-last-of-type(4) ~ img { max-width: calc(50% - 4px); }
   h1, h2, h3, h4, h5, h6, .together, .figure, pre, blockquote, .callout, table, tr, img { break-inside: avoid; }

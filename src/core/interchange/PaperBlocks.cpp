@@ -15,11 +15,12 @@ namespace {
 constexpr qsizetype picturesOnPage = 3;
 constexpr qsizetype lettersInLine = 80;
 constexpr qsizetype lettersInTable = 70; ///< in the widest fonts that are usual
+constexpr qsizetype usualWord = 20;      ///< is that long at most
 
-/// Finds tags, and what can't go on in the next line by itself. Kanji can.
+/// Finds tags, and what can't go on in the next line by itself. Kanji can, and so can Thai.
 const Pattern &words()
 {
-    static const Pattern pattern(uR"(<[^>]*>|(?:[^\s<&\x{2E80}-\x{10FFFF}]|&[a-z]+;)+)");
+    static const Pattern pattern(uR"(<[^>]*>|(?:[^\s<&\x{2E80}-\x{10FFFF}\p{lb=SA}]|&[a-z]+;)+)");
     return pattern;
 }
 
@@ -29,7 +30,8 @@ qsizetype letters(const Pattern::Match &word) { return word.text().startsWith(u'
 /// How long they are, column by column.
 QList<qsizetype> longestWords(const QList<QStringList> &cells)
 {
-    QList<qsizetype> longest(cells.first().size());
+    constexpr qsizetype twoKanji = 4;
+    QList<qsizetype> longest(cells.first().size(), twoKanji);
     for (const QStringList &row : cells) {
         for (qsizetype column = 0; column < longest.size(); ++column) {
             words().forEach(row[column], [&](const Pattern::Match &word) {
@@ -41,10 +43,31 @@ QList<qsizetype> longestWords(const QList<QStringList> &cells)
     return longest;
 }
 
-QString withBreaks(const QString &cell, qsizetype longest)
+/// The room that columns take when longer words break.
+qsizetype needed(const QList<qsizetype> &longest, qsizetype most)
 {
-    return words().replace(cell, [longest](const Pattern::Match &word) -> QString {
-        return letters(word) > longest ? u"<span class=\"breaks\">" % word.text() % u"</span>" : word.text().toString();
+    constexpr qsizetype edges = 3;
+    return std::accumulate(longest.begin(), longest.end(), qsizetype(0), [most](qsizetype sum, qsizetype word) { return sum + std::min(word, most) + edges; });
+}
+
+/// With places where words that are longer may break.
+QString withBreaks(const QString &cell, qsizetype most)
+{
+    return words().replace(cell, [most](const Pattern::Match &word) -> QString {
+        if (letters(word) <= most)
+            return word.text().toString();
+        QString parts;
+        qsizetype length = 0;
+        bool isInReference = false; // "&amp;" is one letter
+        for (const QChar unit : word.text()) {
+            if (!isInReference && length++ >= std::min(most, usualWord) && !unit.isMark()) {
+                parts += u"<wbr>";
+                length = 1;
+            }
+            isInReference = unit == u'&' || (isInReference && unit != u';');
+            parts += unit;
+        }
+        return parts;
     });
 }
 
@@ -89,24 +112,17 @@ QString PaperBlocks::pictureClass(qsizetype count) { return count <= picturesOnP
 
 QString PaperBlocks::fitted(QList<QStringList> &cells)
 {
-    constexpr qsizetype padding = 3, least = 10;
+    constexpr double smallest = 0.6;
     const QList<qsizetype> longest = longestWords(cells);
-    const auto room = [&longest](qsizetype shortest, qsizetype most) {
-        return std::accumulate(longest.begin(), longest.end(), qsizetype(0), [=](qsizetype sum, qsizetype word) { return sum + std::clamp(word, shortest, most) + padding; });
-    };
+    const double size = std::clamp(double(lettersInTable) / double(needed(longest, usualWord)), smallest, 1.0);
     qsizetype most = lettersInTable;
-    while (most >= least && room(0, most) > lettersInTable)
+    while (most > 0 && double(needed(longest, most)) * size > double(lettersInTable))
         --most;
-    if (most >= least) {
-        for (QStringList &row : cells) {
-            for (QString &cell : row)
-                cell = withBreaks(cell, most);
-        }
-        return u">"_s;
+    if (most == 0)
+        return u" class=\"even\">"_s;
+    for (QStringList &row : cells) {
+        for (QString &cell : row)
+            cell = withBreaks(cell, most);
     }
-    constexpr qsizetype narrowest = 3, widest = 20;
-    QString columns;
-    for (const qsizetype word : longest)
-        columns += u"<col style=\"width:%1%\">"_s.arg(100.0 * double(std::clamp(word, narrowest, widest) + padding) / double(room(narrowest, widest)), 0, 'f', 1);
-    return u" class=\"wide\"><colgroup>" % columns % u"</colgroup>";
+    return size == 1 ? u">"_s : u" class=\"wide\" style=\"--size:%1em\">"_s.arg(size, 0, 'f', 2);
 }

@@ -30,8 +30,8 @@ QString joined(const QList<PaperBlock> &blocks);
 qsizetype picturesTogether(qsizetype count);
 /// For a paragraph that shows some of them, or all.
 QString pictureClass(qsizetype count);
-/// The end of a table's tag. Long words of its cells may break where the paper isn't wide enough for all; where it isn't even
-/// then, each column gets its part of it.
+/// The end of a table's tag. Where the paper isn't wide enough for all words of its cells, the table is in smaller print, and
+/// very long ones may break.
 QString fitted(QList<QStringList> &cells);
 
 } // namespace PaperBlocks

@@ -13,7 +13,7 @@ namespace {
 /// What a note can turn into; nothing else may ever stand in a page.
 const QSet<QByteArray> elements{
     "html", "head", "meta", "title", "style", "body", "article", "h1", "h2", "h3", "h4", "h5", "h6", "p", "br", "hr", "a", "img",
-    "strong", "em", "del", "mark", "code", "pre", "span", "sup", "ul", "ol", "li", "input", "table", "colgroup", "col", "thead", "tbody", "tr", "th",
+    "strong", "em", "del", "mark", "code", "pre", "span", "sup", "ul", "ol", "li", "input", "table", "wbr", "thead", "tbody", "tr", "th",
     "td", "blockquote", "div", "section", "svg", "path", "circle"};
 const QSet<QByteArray> attributes{
     "lang", "charset", "name", "content", "id", "href", "src", "alt", "width", "height", "class", "start", "type", "disabled",
@@ -125,8 +125,8 @@ void HtmlRendererTest::renders_data()
          u"<p class=\"figure of-many\"><img src=\"a.png\" alt=\"\"><br>\n<img src=\"b.png\" alt=\"\"><br>\n<em>c</em></p>\n"
           "<p class=\"figure of-many\"><img src=\"d.png\" alt=\"\"> <img src=\"e.png\" alt=\"\"><br>\n<em>f</em></p>"_s},
         {"words that are wider than the paper", u"|a|b|\n|-|-|\n|c|**d**"_s + u"e&"_s.repeated(40) + u"|"_s,
-         u"<table><thead><tr><th>a</th><th>b</th></tr></thead><tbody><tr><td>c</td><td><strong>d</strong><span class=\"breaks\">"_s
-             + u"e&amp;"_s.repeated(40) + u"</span></td></tr></tbody></table>"_s},
+         u"<table><thead><tr><th>a</th><th>b</th></tr></thead><tbody><tr><td>c</td><td><strong>d</strong>"_s
+             + (u"e&amp;"_s.repeated(10) + u"<wbr>"_s).repeated(4).chopped(5) + u"</td></tr></tbody></table>"_s},
         {"code in a cell", u"|a|\n|-|\n|`b\\|c`|"_s, u"<table><thead><tr><th>a</th></tr></thead><tbody><tr><td><code>b|c</code></td></tr></tbody></table>"_s},
         {"a quote in a quote", u"> a\n>> b\nc"_s, u"<blockquote>\n<p>a</p>\n<blockquote>\n<p>b</p>\n</blockquote>\n</blockquote>\n<p>c</p>"_s},
         {"styles that overlap", u"***a*** ==b ~~c== d~~"_s,
