@@ -17,6 +17,8 @@
 #include <QFileInfo>
 #include <QPointer>
 
+#include <atomic>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -37,12 +39,13 @@ struct Page {
     QString title;
     QString folder;
     QString html;
+    QPointer<QWidget> window = QApplication::activeWindow(); ///< later, it may not be active yet after a question
 };
 
 /// Beside the note unless the user wants otherwise; empty when the panel is cancelled.
 QString chooseFile(const Page &page, const QString &extension, const QString &mimeType)
 {
-    QFileDialog panel(QApplication::activeWindow());
+    QFileDialog panel(page.window);
     panel.setAcceptMode(QFileDialog::AcceptSave);
     panel.setMimeTypeFilters({mimeType});
     panel.setDefaultSuffix(extension);
@@ -62,28 +65,41 @@ void tellFailure(QWidget *window, const QString &what = failure)
     WindowQuestions(window).ask({.message = interfaceText(what), .buttons = {interfaceText(u"OK")}});
 }
 
-/// Goes on once the note lies on paper, over the window that is active now, unless somebody stops it. It lasts as long as the
-/// object that it answers.
-QObject *layOut(const Page &page, const PdfLayout::Paper &paper, const QString &title, std::function<void(const QByteArray &pdf, QWidget *window)> then)
-{
-    auto *work = new QObject(qApp);
-    QWidget *const window = QApplication::activeWindow();
-    auto *sheet = new ProgressSheet(page.title, window);
-    sheet->setAttribute(Qt::WA_ShowWithoutActivating); // people write on meanwhile
-    sheet->tell(interfaceText(title));
-    QObject::connect(sheet, &ProgressSheet::stopped, work, &QObject::deleteLater);
-    QObject::connect(work, &QObject::destroyed, sheet, &QObject::deleteLater);
-    PdfLayout::start(HtmlAddresses::absolute(page.html, page.folder), paper, work,
-                     [work, sheet = QPointer(sheet), window = QPointer(window), then = std::move(then)](const std::optional<QByteArray> &pdf) {
+/// An export that goes on while people write, with a sheet over the window that it was asked for in.
+struct Work {
+    Work(const Page &page, const QString &title)
+        : object(new QObject(qApp)), sheet(new ProgressSheet(page.title, page.window)), window(page.window)
+    {
+        sheet->setAttribute(Qt::WA_ShowWithoutActivating);
+        sheet->tell(interfaceText(title));
+        QObject::connect(sheet, &ProgressSheet::stopped, object, &QObject::deleteLater);
+        QObject::connect(object, &QObject::destroyed, sheet, &QObject::deleteLater);
+    }
+
+    void end() const
+    {
         if (sheet)
             sheet->end();
-        work->deleteLater();
+        object->deleteLater();
+    }
+
+    QObject *object; ///< lasts as long as the work, and ends with it when somebody stops that
+    QPointer<ProgressSheet> sheet;
+    QPointer<QWidget> window;
+};
+
+/// Goes on once the note lies on paper, unless somebody stops it. It lasts as long as the object that it answers.
+QObject *layOut(const Page &page, const PdfLayout::Paper &paper, const QString &title, std::function<void(const QByteArray &pdf, QWidget *window)> then)
+{
+    const Work work(page, title);
+    PdfLayout::start(HtmlAddresses::absolute(page.html, page.folder), paper, work.object, [work, then = std::move(then)](const std::optional<QByteArray> &pdf) {
+        work.end();
         if (pdf)
-            then(*pdf, window);
+            then(*pdf, work.window);
         else
-            tellFailure(window);
+            tellFailure(work.window);
     });
-    return work;
+    return work.object;
 }
 
 } // namespace
@@ -95,10 +111,18 @@ void NoteExporter::exportHtml(DocumentSession &note)
     if (file.isEmpty())
         return;
     static SerialQueue queue(u"HTML"_s); // pictures take their time
-    queue.async([page, file] { return FileWriter::write(file, PagePictures::embedded(page.html, page.folder).toUtf8()); }, qApp,
-                [window = QPointer(QApplication::activeWindow())](const auto &written) {
+    const Work work(page, u"HTML を書き出しています…"_s);
+    const auto isStopped = std::make_shared<std::atomic_bool>(false);
+    QObject::connect(work.sheet, &ProgressSheet::stopped, work.object, [isStopped] { *isStopped = true; });
+    queue.async([page, file, isStopped]() -> FileResult<FileTime> {
+        const QByteArray html = PagePictures::embedded(page.html, page.folder, isStopped.get()).toUtf8();
+        if (*isStopped)
+            return FileTime();
+        return FileWriter::write(file, html);
+    }, work.object, [work](const auto &written) {
+        work.end();
         if (!written)
-            WindowQuestions(window).tell(failure, written.error());
+            WindowQuestions(work.window).tell(failure, written.error());
     });
 }
 
@@ -115,7 +139,7 @@ void NoteExporter::print(DocumentSession &note)
     if (running) // somebody is impatient
         return;
     const Page page(note);
-    const auto choice = PaperPrinting::ask(page.title, QApplication::activeWindow());
+    const auto choice = PaperPrinting::ask(page.title, page.window);
     if (!choice)
         return;
     running = layOut(page, choice->paper, u"プリントしています…"_s, [choice = *choice](const QByteArray &pdf, QWidget *window) {

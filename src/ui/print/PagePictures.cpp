@@ -63,13 +63,13 @@ std::optional<Picture> picture(const QString &file, const QSizeF &shown)
 
 } // namespace
 
-QString PagePictures::replaced(const QString &page, const QString &folder, const QSizeF &room, const std::function<QString(const QByteArray &, const QString &)> &store)
+QString PagePictures::replaced(const QString &page, const QString &folder, const QSizeF &room, const std::function<QString(const QByteArray &, const QString &)> &store, const std::atomic_bool *isStopped)
 {
     // What a note says holds no quotes and brackets, so these are tags.
     static const Pattern tag(uR"~(<img src="([^"]*)" alt="([^"]*)"(?: width="(\d+)")?>)~");
     return tag.replace(page, [&](const Pattern::Match &match) -> QString {
         const QString file = HtmlAddresses::localFile(HtmlText::decoded(match.text(1)), folder);
-        if (file.isEmpty())
+        if (file.isEmpty() || (isStopped && *isStopped))
             return match.text().toString();
         QSizeF shown = PictureFile::size(file).value_or(QSizeF());
         const double width = match.text(3).toDouble();
@@ -84,9 +84,9 @@ QString PagePictures::replaced(const QString &page, const QString &folder, const
     });
 }
 
-QString PagePictures::embedded(const QString &page, const QString &folder)
+QString PagePictures::embedded(const QString &page, const QString &folder, const std::atomic_bool *isStopped)
 {
     return replaced(page, folder, {paper.width(), 1e6}, [](const QByteArray &picture, const QString &type) {
         return QString(u"data:" % type % u";base64," % QString::fromLatin1(picture.toBase64()));
-    });
+    }, isStopped);
 }
