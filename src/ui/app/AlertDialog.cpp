@@ -25,9 +25,13 @@ constexpr int textWidth = 440;
 int evenWidth(const QString &text, const QFont &font)
 {
     const QFontMetrics metrics(font);
-    const auto height = [&](int width) { return metrics.boundingRect(QRect(0, 0, width, 10'000), Qt::TextWordWrap, text).height(); };
+    const auto place = [&](int width) { return metrics.boundingRect(QRect(0, 0, width, 10'000), Qt::TextWordWrap, text); };
+    const auto fits = [&, most = place(textWidth).height()](int width) {
+        const QRect needed = place(width);
+        return needed.height() == most && needed.width() < width; // a single word stands out, and takes no more lines
+    };
     int width = textWidth;
-    while (width > 8 && height(width - 8) == height(textWidth))
+    while (width > 8 && fits(width - 8))
         width -= 8;
     return width;
 }

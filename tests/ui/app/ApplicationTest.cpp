@@ -7,6 +7,7 @@
 #include "ui/app/ExternalFileWindow.h"
 #include "ui/inspector/InspectorPanel.h"
 
+#include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
 #include <QMenuBar>
@@ -370,8 +371,10 @@ private slots:
         MainWindow &window = m_program->window();
         window.bringForward();
         QVERIFY(QTest::qWaitForWindowActive(&window));
-        AlertDialog question({.message = u"sure?"_s, .buttons = {u"yes"_s}}, &window);
+        AlertDialog question({.message = u"sure?"_s, .detail = u"「W.md」"_s, .buttons = {u"yes"_s}}, &window);
         question.openInTurn();
+        for (const QLabel *text : question.findChildren<QLabel *>())
+            QVERIFY(text->width() > text->fontMetrics().horizontalAdvance(text->text())); // a single word can't go on below
         QTRY_VERIFY(question.isActiveWindow());
         window.bringForward();
         QCoreApplication::processEvents();
