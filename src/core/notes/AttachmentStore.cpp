@@ -25,47 +25,52 @@ QString link(QString label, const QString &target)
     return u'[' + label + u"]("_s + target + u')';
 }
 
-} // namespace
-
-AttachmentStore AttachmentStore::of(const QString &root)
+std::optional<FileError> make(const QString &folder)
 {
-    const auto store = [&root](const QString &folder) {
-        return AttachmentStore(folder, SystemFolders::path(root, SystemFolders::trash) + folder.sliced(root.size()));
-    };
-    if (const auto chosen = AttachmentFolders::chosen(root))
-        return store(*chosen);
-    const QString usual = root + u"/_Attachments"_s;
-    const QString older = root + u"/ファイル"_s;
-    return store(!QFileInfo::exists(usual) && QFileInfo::exists(older) ? older : usual);
-}
-
-std::optional<FileError> AttachmentStore::makeFolder() const
-{
-    const int error = makeFolders(m_folder);
+    const int error = makeFolders(folder);
     if (error == 0)
         return {};
-    const FileError reason{error, m_folder};
+    const FileError reason{error, folder};
     qWarning().noquote() << u"添付フォルダを作成できません: "_s + reason.text();
     return reason;
 }
 
-/// A file in the trash keeps its name: once it is back, notes shall show it, and not the new one.
-QString AttachmentStore::place(const QString &name) const
+} // namespace
+
+AttachmentStore AttachmentStore::of(const QString &root)
 {
-    QString file = m_folder + u'/' + name;
-    const auto isTaken = [this](const QString &file) {
-        return FileNames::isTaken(file) || (!m_trashed.isEmpty() && FileNames::isTaken(m_trashed + u'/' + FileNames::fileName(file)));
+    const auto chosen = AttachmentFolders::chosen(root);
+    AttachmentStore store(chosen.value_or(root + u"/_Attachments"_s));
+    if (!chosen)
+        store.m_olderFolder = root + u"/ファイル"_s;
+    store.m_root = root;
+    return store;
+}
+
+QString AttachmentStore::folder() const
+{
+    const bool isOlder = !m_olderFolder.isEmpty() && !QFileInfo::exists(m_folder) && QFileInfo::exists(m_olderFolder);
+    return isOlder ? m_olderFolder : m_folder;
+}
+
+/// A file in the trash keeps its name: once it is back, notes shall show it, and not the new one.
+QString AttachmentStore::place(const QString &name, const QString &folder) const
+{
+    const QString trashed = m_root.isEmpty() ? QString() : SystemFolders::path(m_root, SystemFolders::trash) + folder.sliced(m_root.size());
+    QString file = folder + u'/' + name;
+    const auto isTaken = [&trashed](const QString &file) {
+        return FileNames::isTaken(file) || (!trashed.isEmpty() && FileNames::isTaken(trashed + u'/' + FileNames::fileName(file)));
     };
     for (int number = 2; isTaken(file); ++number)
-        file = FileNames::numbered(m_folder + u'/' + name, number);
+        file = FileNames::numbered(folder + u'/' + name, number);
     return file;
 }
 
-FileResult<QString> AttachmentStore::copy(const QString &file) const
+FileResult<QString> AttachmentStore::copy(const QString &file, const QString &folder) const
 {
-    if (const auto error = makeFolder())
+    if (const auto error = make(folder))
         return *error;
-    const auto copy = FolderCopy::copy(file, place(QFileInfo(file).fileName()), NameTaken::Number);
+    const auto copy = FolderCopy::copy(file, place(QFileInfo(file).fileName(), folder), NameTaken::Number);
     if (!copy)
         qWarning().noquote() << u"添付ファイルのコピーに失敗: "_s + copy.error().text();
     return copy;
@@ -85,13 +90,14 @@ QString AttachmentStore::Imported::markdown(const QString &note) const
 AttachmentStore::Imported AttachmentStore::importFiles(const QStringList &files) const
 {
     Imported imported;
+    const QString folder = this->folder();
     for (const QString &given : files) {
         const QString file = QDir::cleanPath(given);
         if (NotePaths::isNote(file)) {
             imported.files.append({NotePaths::baseName(file), file});
             continue;
         }
-        const FileResult<QString> place = file.startsWith(m_folder + u'/') ? file : copy(file);
+        const FileResult<QString> place = file.startsWith(folder + u'/') ? file : copy(file, folder);
         if (place)
             imported.files.append({QFileInfo(file).fileName(), *place});
         else
@@ -102,10 +108,11 @@ AttachmentStore::Imported AttachmentStore::importFiles(const QStringList &files)
 
 AttachmentStore::Imported AttachmentStore::importImage(const QByteArray &data, const QString &extension) const
 {
-    if (const auto error = makeFolder())
+    const QString folder = this->folder();
+    if (const auto error = make(folder))
         return {{}, error};
     const QString name = u"image-"_s + QDateTime::currentDateTime().toString(u"yyyyMMdd-HHmmss"_s) + u'.' + extension;
-    const auto created = FileWriter::create(place(name), data, NameTaken::Number);
+    const auto created = FileWriter::create(place(name, folder), data, NameTaken::Number);
     if (!created) {
         qWarning().noquote() << u"添付画像の保存に失敗: "_s + created.error().text();
         return {{}, created.error()};

@@ -8,15 +8,14 @@
 
 #include <optional>
 
-/// Takes files into the attachments folder of a workspace.
+/// Takes files into the attachments folder of a workspace. The drive isn't asked before that, or for `folder`.
 class AttachmentStore {
 public:
-    /// `trashed`: where its files lie once they are thrown away.
-    explicit AttachmentStore(const QString &folder, const QString &trashed = {}) : m_folder(folder), m_trashed(trashed) {}
+    explicit AttachmentStore(const QString &folder) : m_folder(folder) {}
     /// The store of a workspace. Its folder is made with the first file.
     static AttachmentStore of(const QString &root);
 
-    const QString &folder() const { return m_folder; }
+    QString folder() const;
 
     struct Imported {
         struct File {
@@ -34,10 +33,11 @@ public:
     Imported importImage(const QByteArray &data, const QString &extension) const;
 
 private:
-    std::optional<FileError> makeFolder() const;
-    QString place(const QString &name) const;
-    FileResult<QString> copy(const QString &file) const;
+    /// Free in this folder, which is the store's.
+    QString place(const QString &name, const QString &folder) const;
+    FileResult<QString> copy(const QString &file, const QString &folder) const;
 
     QString m_folder;
-    QString m_trashed;
+    QString m_olderFolder; ///< stays in use where there is only this one
+    QString m_root; ///< of the workspace: what lies in its trash keeps its name
 };

@@ -97,9 +97,9 @@ void Imports::importItems(const QStringList &items, const QString &folder)
 {
     if (m_workspace.root().isEmpty() || items.isEmpty())
         return;
-    const QString attachments = AttachmentStore::of(m_workspace.root()).folder();
+    const AttachmentStore attachments = AttachmentStore::of(m_workspace.root());
     start(u"“"_s + NotePaths::baseName(items.first()) + u"”を読み込んでいます…"_s, folder,
-          [=](ImportProgress &progress) { return importAll(items, folder, attachments, progress); });
+          [=](ImportProgress &progress) { return importAll(items, folder, attachments.folder(), progress); });
 }
 
 /// In the background.
@@ -137,10 +137,10 @@ void Imports::importAppleNotes()
                                         .buttons = {interfaceText(u"読み込む"), interfaceText(u"キャンセル")}});
     if (answer != 0)
         return;
-    const QString attachments = AttachmentStore::of(root).folder();
+    const AttachmentStore attachments = AttachmentStore::of(root);
     start(u"Appleのメモから読み込んでいます…"_s, folder, [=](ImportProgress &progress) -> Outcome {
         using Kind = AppleNotesImporter::Failure::Kind;
-        const auto outcome = AppleNotesImporter::run(folder, attachments, progress);
+        const auto outcome = AppleNotesImporter::run(folder, attachments.folder(), progress);
         if (const auto *result = std::get_if<ImportResult>(&outcome))
             return {*result, {}};
         const auto &failure = std::get<AppleNotesImporter::Failure>(outcome);

@@ -1,6 +1,5 @@
 #include "core/workspace/SidebarDrop.h"
 
-#include "base/PathCheck.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
 
@@ -13,7 +12,7 @@ bool SidebarDrop::canMove(const QStringList &items, const QString &folder, const
     return std::ranges::any_of(items, [&](const QString &item) {
         const qsizetype name = item.lastIndexOf(u'/');
         const bool isThere = isBelow(item, root) && item.first(name) == folder;
-        return !isThere && !NotePaths::isWithin(folder, item) && !PathCheck::isIntoItself(item, folder + item.sliced(name));
+        return !isThere && !NotePaths::isWithin(folder, item);
     });
 }
 

@@ -22,7 +22,7 @@ struct Target {
 };
 
 /// Whether at least one of the items can go into the folder. Those from outside the workspace are copied, and may come from
-/// anywhere but a folder around this one.
+/// anywhere but a folder around this one. Asks no drive: menus and the pointer wait for it.
 bool canMove(const QStringList &items, const QString &folder, const QString &root);
 Target target(const Place &place, const QStringList &items, const QString &root);
 
