@@ -92,6 +92,7 @@ struct LinkRewriter::Run {
     QStringList left = {}; ///< notes whose links can't follow
     QStringList leftOpen = {}; ///< the same; the main thread's
     bool isUnfinished = false; ///< a file couldn't be written now
+    MovedLinks openLinks = links.remembering(); ///< for texts that are open
 
     /// Looks at the files that links lead to.
     void follow(const OpenTexts &texts)
@@ -100,8 +101,8 @@ struct LinkRewriter::Run {
         for (auto text = open.begin(); text != open.end(); ++text) {
             if (isResumed && text->left == MovedLinks::Follow::AllLinks)
                 text->left = linksLeft(text.key(), *record);
-            text->followed = links.followed(text->text, text.key(), text->left);
-            text->isLeft = links.leave(text->text, text.key());
+            text->followed = openLinks.followed(text->text, text.key(), text->left);
+            text->isLeft = openLinks.leave(text->text, text.key());
         }
     }
 };
@@ -325,7 +326,7 @@ void LinkRewriter::start(const std::shared_ptr<Run> &run)
             continue;
         const QString file = session->file();
         const OpenText open = run->open.value(file);
-        const auto change = [links = run->links, file, open](const QString &text) {
+        const auto change = [links = run->openLinks, file, open](const QString &text) {
             return text == open.text ? open.followed : links.followed(text, file, open.left);
         };
         run->known.append(session);
@@ -361,12 +362,17 @@ void LinkRewriter::start(const std::shared_ptr<Run> &run)
 QStringList LinkRewriter::concerned(const Run &run, const QSet<QString> &changed, const QString &root, const LibraryContents &library)
 {
     QSet<QString> files;
+    QList<NoteSummary> others; // they hold unless the file has changed since
     const QStringList attachments = AttachmentFolders::all(root);
     const auto collect = [&](const QString &file) {
+        if (run.ownedFiles.contains(file))
+            return;
         const auto position = library.positions.constFind(file);
         const NoteSummary *const note = position == library.positions.cend() || changed.contains(file) ? nullptr : &library.notes[*position];
-        if (!run.ownedFiles.contains(file) && (!note || run.links.concern(*note) || FileDates::modified(file) != (*note)->modified))
+        if (!note || run.links.concern(*note))
             files.insert(file);
+        else
+            others.append(*note);
     };
     if (run.links.concernOthers()) {
         NoteFolderWalk::forEachNote(root, {attachments.begin(), attachments.end()}, collect);
@@ -379,6 +385,9 @@ QStringList LinkRewriter::concerned(const Run &run, const QSet<QString> &changed
         else if (NotePaths::isNote(move.to))
             collect(move.to);
     }
+    const auto hasChanged = [](const NoteSummary &note) { return FileDates::modified(note->path) != note->modified; };
+    for (const NoteSummary &note : QtConcurrent::blockingFiltered(&NoteFolderWalk::manyLooks(), others, hasChanged))
+        files.insert(note->path);
     return files.values();
 }
 
@@ -433,7 +442,7 @@ void LinkRewriter::settle(DocumentSession &session, const std::shared_ptr<Run> &
 {
     const QString file = session.file();
     const auto followed = [run, file](const QString &text) {
-        return run->links.followed(text, file, run->isResumed ? MovedLinks::Follow::DeadLinks : MovedLinks::Follow::AllLinks);
+        return run->openLinks.followed(text, file, run->isResumed ? MovedLinks::Follow::DeadLinks : MovedLinks::Follow::AllLinks);
     };
     if (run->known.contains(&session))
         return;
@@ -447,7 +456,7 @@ void LinkRewriter::settle(DocumentSession &session, const std::shared_ptr<Run> &
     }
     // The file may have been made meanwhile, too, from a text that hadn't followed.
     const auto left = [run, file, open = run->open.value(file)](const QString &text) {
-        return text == open.text ? open.followed : run->links.followed(text, file, MovedLinks::Follow::DeadLinks);
+        return text == open.text ? open.followed : run->openLinks.followed(text, file, MovedLinks::Follow::DeadLinks);
     };
     if (ownsItsFile(session)) {
         change(session, left, run);

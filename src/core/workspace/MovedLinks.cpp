@@ -18,7 +18,9 @@
 #include <QMultiHash>
 
 #include <algorithm>
+#include <map>
 #include <mutex>
+#include <tuple>
 
 using namespace Qt::StringLiterals;
 using FileNames::folderOf;
@@ -91,6 +93,12 @@ struct MovedLinks::Names {
     QMultiHash<QString, Note> byKey;
 };
 
+/// Where links lead.
+struct MovedLinks::Found {
+    std::mutex mutex;
+    std::map<std::tuple<Form, QString, QString, When>, std::optional<QString>> targets;
+};
+
 MovedLinks::MovedLinks(const QString &root, const Journey &journey, const QList<NoteSummary> &notes, const QString &title)
     : m_root(root)
     , m_journey(journey)
@@ -113,6 +121,13 @@ MovedLinks::MovedLinks(const QString &root, const Journey &journey, const QList<
         const bool isPutAway = std::ranges::any_of(m_mirrors, [&to = to](const QString &mirror) { return NotePaths::isWithin(to, mirror); });
         m_concernOthers |= !isPutAway || NoteMover::relativePath(from, root, m_mirrors) != NoteMover::relativePath(to, root, m_mirrors);
     }
+}
+
+MovedLinks MovedLinks::remembering() const
+{
+    MovedLinks links = *this;
+    links.m_found = std::make_shared<Found>();
+    return links;
 }
 
 bool MovedLinks::concern(const NoteSummary &note) const
@@ -266,6 +281,21 @@ std::optional<QString> MovedLinks::noteNamed(QStringView name, const QString &no
 }
 
 std::optional<QString> MovedLinks::target(Form form, QStringView address, const QString &note, When when) const
+{
+    if (!m_found)
+        return find(form, address, note, when);
+    const std::tuple link(form, address.toString(), note, when);
+    std::unique_lock lock(m_found->mutex);
+    if (const auto known = m_found->targets.find(link); known != m_found->targets.end())
+        return known->second;
+    lock.unlock(); // a slow drive takes its time
+    const auto found = find(form, address, note, when);
+    lock.lock();
+    m_found->targets.emplace(link, found);
+    return found;
+}
+
+std::optional<QString> MovedLinks::find(Form form, QStringView address, const QString &note, When when) const
 {
     if (isPath(form)) {
         const auto path = decoded(form, address);

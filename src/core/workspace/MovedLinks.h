@@ -20,6 +20,9 @@ public:
     /// from now on.
     MovedLinks(const QString &root, const Journey &journey, const QList<NoteSummary> &notes, const QString &title = {});
 
+    /// The same, but the drive is asked only once where each link leads: for a text that somebody goes on typing in.
+    MovedLinks remembering() const;
+
     const QString &root() const { return m_root; }
     /// Whether links in notes that stayed may have to follow.
     bool concernOthers() const { return m_concernOthers; }
@@ -46,6 +49,7 @@ public:
 private:
     enum class When { Then, Now };
     struct Names;
+    struct Found;
 
     std::optional<QString> exactly(const QString &path, When when) const;
     std::optional<QString> at(const QString &path, When when) const;
@@ -55,6 +59,7 @@ private:
     enum class Trash { LastUnlessMoved, Last, InPlace };
     std::optional<QString> noteNamed(QStringView name, const QString &note, When when, Trash trash = Trash::LastUnlessMoved) const;
     std::optional<QString> target(Mention::Form form, QStringView address, const QString &note, When when) const;
+    std::optional<QString> find(Mention::Form form, QStringView address, const QString &note, When when) const;
 
     struct Edit;
     std::optional<Edit> edit(const Mention &mention, QStringView text, const QString &fromNote, const QString &toNote, Follow follow) const;
@@ -77,4 +82,5 @@ private:
     bool m_concernFolders = false;
     QSet<QString> m_keys; ///< of names that came or went
     std::shared_ptr<Names> m_names; ///< made when the first link by name is met
+    std::shared_ptr<Found> m_found; ///< if it remembers
 };
