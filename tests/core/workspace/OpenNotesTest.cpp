@@ -84,7 +84,7 @@ private slots:
         QTRY_VERIFY(!m_workspace->library().note(path(u"a.md"_s)));
         notes().goBack();
         QCOMPARE(active(), u"b.md"_s);
-        QVERIFY(!notes().canGoBack()); // a file that is gone is no way back
+        QTRY_VERIFY(!notes().canGoBack()); // a file that is gone is no way back
         for (const QString &name : {u"c.md"_s, u"資料/d.md"_s, u"無題のメモ.md"_s})
             open(name);
         QVERIFY(QFile::remove(path(u"資料/d.md"_s)));
