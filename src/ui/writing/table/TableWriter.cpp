@@ -32,11 +32,10 @@ std::optional<TextRange> TableWriter::tableAt(qsizetype offset) const
 
 bool TableWriter::write(TextRange range, const MarkdownTable &before, const MarkdownTable &table)
 {
-    QString text = withoutRules(table).markdown();
-    const auto read = MarkdownTable::parse(text);
+    const auto read = MarkdownTable::parse(withoutRules(table).markdown()); // without blanks that were typed at a cell's end
     if (!read || *read == before)
         return false;
-    text = EvenTable::changed(note().store().view(range).toString(), *read).value_or(text);
+    QString text = EvenTable::changed(note().store().view(range).toString(), *read).value_or(read->markdown());
     const auto &lines = m_host.structure().lines;
     const qsizetype first = m_host.structure().lineIndex(range.location), last = m_host.structure().lineIndex(range.end());
     if (first > 0 && lines[first - 1].contentLength > 0)
