@@ -80,12 +80,16 @@ ExternalFileWindow::~ExternalFileWindow()
 
 void ExternalFileWindow::keepApartFrom(const QList<ExternalFileWindow *> &others)
 {
-    constexpr QPoint step(28, 28);
+    constexpr int step = 28;
     const auto isTaken = [&others](QPoint place) {
         return std::ranges::any_of(others, [place](const ExternalFileWindow *other) { return other->pos() == place; });
     };
-    while (isTaken(pos()) && screen()->availableGeometry().contains(pos() + step + QPoint(leastSize.width(), leastSize.height())))
-        move(pos() + step);
+    // Never so low that its last line, with all warnings, is below the screen.
+    const QRect screen = this->screen()->availableGeometry();
+    const int right = screen.right() - width();
+    const int bottom = std::max(screen.top(), screen.bottom() - height() - titleBar);
+    for (qsizetype tries = others.size(); tries > 0 && isTaken(pos()); --tries)
+        move(x() + step > right ? screen.left() : x() + step, std::min(y() + step, bottom));
 }
 
 void ExternalFileWindow::bringForward()
