@@ -81,13 +81,16 @@ ExternalFileWindow::~ExternalFileWindow()
 void ExternalFileWindow::keepApartFrom(const QList<ExternalFileWindow *> &others)
 {
     constexpr int step = 28;
+    // Until a window is shown, nobody knows how wide its frame is: its place may be that of the frame, or of what is in it.
     const auto isTaken = [&others](QPoint place) {
-        return std::ranges::any_of(others, [place](const ExternalFileWindow *other) { return other->pos() == place; });
+        return std::ranges::any_of(others, [place](const ExternalFileWindow *other) { return other->pos() == place || other->geometry().topLeft() == place; });
     };
     // Never so low that its last line, with all warnings, is below the screen.
     const QRect screen = this->screen()->availableGeometry();
     const int right = screen.right() - width();
     const int bottom = std::max(screen.top(), screen.bottom() - height() - titleBar);
+    if (y() > bottom)
+        move(x(), bottom);
     for (qsizetype tries = others.size(); tries > 0 && isTaken(pos()); --tries)
         move(x() + step > right ? screen.left() : x() + step, std::min(y() + step, bottom));
 }
