@@ -529,6 +529,8 @@ void DocumentSession::takeIn(const KnownFile &file)
         return;
     m_editor->replaceWholeText(m_savedText);
     m_outline.textReplaced();
+    if (!m_followsTitle)
+        adoptFollowing();
     emit broughtBack();
 }
 

@@ -523,7 +523,7 @@ void OpenNotes::saved(DocumentSession &session)
 void OpenNotes::followTitle(DocumentSession &session, bool isDone)
 {
     const QString file = session.file();
-    if (!session.editedSinceOpen() || (!isDone && session.isEditingTitle()))
+    if (!session.editedSinceOpen())
         return;
     const QString text = session.text();
     const auto name = FileNamer::desiredBaseName(text, NotePaths::baseName(file));
@@ -532,7 +532,7 @@ void OpenNotes::followTitle(DocumentSession &session, bool isDone)
         session.setFollowsTitle(!name && heading && !heading->title.isEmpty());
         return;
     }
-    if (!name)
+    if (!name || (!isDone && session.isEditingTitle()))
         return;
     m_links.whenReady([this, &session, known = QPointer(&session), file, name = *name](const LinkRewriter::Turn &turn) {
         // Meanwhile it may have been closed, or moved by somebody else.

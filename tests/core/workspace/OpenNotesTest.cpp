@@ -386,6 +386,22 @@ private slots:
         QTRY_COMPARE(active(), u"足.md"_s);
     }
 
+    void fileFollowsTheTitleAfterItGotAnotherName()
+    {
+        write(u"無題名.md"_s, u"本文\n"_s); // its title is the file's name
+        for (const QString &name : {u"a"_s, u"無題名"_s}) {
+            open(name + u".md"_s);
+            m_editor->moveCaret(2);
+            m_workspace->naming().finishNote(path(name + u".md"_s), name + u"新"_s, name);
+            QTRY_VERIFY(m_editor->displayedText().startsWith(u"# %1新\n"_s.arg(name)));
+            m_workspace->files().finish();
+            notes().links().finish();
+            m_editor->setText(u"# %1最新\n本文"_s.arg(name));
+            m_editor->moveCaret(m_editor->displayedText().size());
+            QTRY_COMPARE(active(), name + u"最新.md"_s);
+        }
+    }
+
     void followsNotesThatOthersMove()
     {
         open(u"a.md"_s);
