@@ -335,13 +335,13 @@ QString MovedLinks::path(Form form, QStringView written, const QString &target, 
 }
 
 /// For a file that is no note. Such a name can't say "not here": if need be, it becomes a path.
-std::optional<QString> MovedLinks::fileName(Form form, QStringView written, const QString &target, const QString &note) const
+std::optional<QString> MovedLinks::fileName(Form form, QStringView written, const QString &target, const QString &note, bool isUsual) const
 {
     const QString file = place(target, note);
     const QStringView wanted = Trim::spacesAndTabs(written);
     const QString folder = wanted.first(wanted.lastIndexOf(u'/') + 1).toString();
-    const QString bare = FileNames::fileName(file);
-    for (const QString &name : {folder + bare, bare, QDir(folderOf(note)).relativeFilePath(file), NotePaths::relative(file, m_root)}) {
+    const QString bare = FileNames::fileName(file), way = QDir(folderOf(note)).relativeFilePath(file);
+    for (const QString &name : {isUsual ? way : folder + bare, bare, way, NotePaths::relative(file, m_root)}) {
         if (canBeNamed(name) && this->target(form, name, note, When::Now) == target)
             return name;
     }
@@ -392,10 +392,11 @@ std::optional<MovedLinks::Edit> MovedLinks::edit(const Mention &mention, QString
             continue;
         const auto is = target(mention.form, written, toNote, When::Now);
         // What the program would write is written so again; other ways stay as long as they lead there.
-        const bool isUsual = isPath(mention.form)
-            && written == encoded(mention.form, written, LinkPath::relative(folderOf(fromNote), m_journey.then(*was)));
-        const bool hasNewName = FileNames::fileName(*was) != FileNames::fileName(m_journey.then(*was));
         const bool isNote = !isPath(mention.form) && NotePaths::isNote(*was);
+        const QString before = m_journey.then(*was);
+        const bool isUsual = isPath(mention.form) ? written == encoded(mention.form, written, LinkPath::relative(folderOf(fromNote), before))
+                                                  : !isNote && written.startsWith(u"../") && written == QDir(folderOf(fromNote)).relativeFilePath(before);
+        const bool hasNewName = FileNames::fileName(*was) != FileNames::fileName(before);
         // What lies in the trash may come back, and be nearer from here.
         const auto isOnly = [&](const QString &note, When when) { return noteNamed(written, note, when, Trash::InPlace) == was; };
         const bool willMeanAnother = isNote && isOnly(fromNote, When::Then) && !isOnly(toNote, When::Now);
@@ -407,7 +408,7 @@ std::optional<MovedLinks::Edit> MovedLinks::edit(const Mention &mention, QString
         if (isPath(mention.form))
             return Edit{range, path(mention.form, written, *was, toNote, isUsual)};
         const bool mayBePath = mention.form == Form::Name && isNote && mention.address.location >= TitleLine::frontMatterEnd(text);
-        const auto name = isNote ? noteName(written, *was, fromNote, toNote, mayBePath) : fileName(mention.form, written, *was, toNote);
+        const auto name = isNote ? noteName(written, *was, fromNote, toNote, mayBePath) : fileName(mention.form, written, *was, toNote, isUsual);
         if (name)
             return Edit{range, *name};
         if (!mayBePath)

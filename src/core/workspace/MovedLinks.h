@@ -65,7 +65,7 @@ private:
     std::optional<Edit> edit(const Mention &mention, QStringView text, const QString &fromNote, const QString &toNote, Follow follow) const;
     QString place(const QString &target, const QString &note) const;
     QString path(Mention::Form form, QStringView written, const QString &target, const QString &note, bool isUsual) const;
-    std::optional<QString> fileName(Mention::Form form, QStringView written, const QString &target, const QString &note) const;
+    std::optional<QString> fileName(Mention::Form form, QStringView written, const QString &target, const QString &note, bool isUsual) const;
     std::optional<QString> noteName(QStringView written, const QString &target, const QString &fromNote, const QString &note, bool mayBePath) const;
     const Names &names() const;
     void readNames() const;

@@ -49,6 +49,7 @@ private slots:
         row("the note went", files, move, u"sub/n.md"_s, u"![](pic.png) [a](Other.md#part) [b](a%20b.pdf?x#page=2) [o](Other)"_s,
             u"![](../pic.png) [a](../Other.md#part) [b](../a%20b.pdf?x#page=2) [o](../Other)"_s);
         row("embeds", files, move, u"sub/n.md"_s, u"![[pic.png|300]] ![[far.png]] ![[gone.png]] [[Other]]"_s, u"![[../pic.png|300]] ![[far.png]] ![[gone.png]] [[Other]]"_s);
+        row("embeds of a note that comes back", {u"a/b/p.png"_s}, u"_Archive/a/b/n.md > a/b/n.md"_s, u"a/b/n.md"_s, u"![[../../../a/b/p.png]]"_s, u"![[p.png]]"_s);
         row("every way", files, move, u"sub/n.md"_s, u"[![](pic.png)](<a b.pdf>) <img alt=\"\" src='pic.png'>\n[p]: pic.png \"x\"\n[o]: <a b.pdf>"_s,
             u"[![](../pic.png)](<../a b.pdf>) <img alt=\"\" src='../pic.png'>\n[p]: ../pic.png \"x\"\n[o]: <../a b.pdf>"_s);
         row("not these", files, move, u"sub/n.md"_s, u"`[a](pic.png)`\n```\n[a](pic.png)\n```\n[a](gone.png) [b](#a) [c](/pic.png) [d](mailto:a@b) [e](https://a.b/pic.png)"_s,
