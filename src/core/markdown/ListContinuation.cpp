@@ -89,8 +89,12 @@ std::optional<QString> retyped(QStringView line, QStringView above)
     if (item->isQuote) {
         // A quote in a quote goes on with the outer one's marker only.
         static const Pattern markers(uR"(^(?:[ \t]*>[ \t]?)+)"_s);
-        const QString all = markers.firstMatch(above)->text().toString();
-        return line == QString(all % u'>') ? std::optional(all) : std::nullopt;
+        const QStringView begun = markers.firstMatch(above)->text();
+        for (const QString &all : {begun.toString(), QString(begun % u' ')}) {
+            if (line == QString(all % u'>'))
+                return all;
+        }
+        return {};
     }
     const auto marker = [](QStringView prefix) { // without the number
         const auto isSign = [](QChar unit) { return !Trim::isSpaceOrTab(unit.unicode()) && !unit.isDigit(); };
@@ -102,11 +106,12 @@ std::optional<QString> retyped(QStringView line, QStringView above)
     const QStringView typed = begun.sliced(next.size()), blanks = Trim::leadingSpacesAndTabs(typed), sign = typed.sliced(blanks.size());
     const QString retyped = sign % u' ';
     const auto number = ordered().firstMatch(retyped), point = bullet().firstMatch(retyped);
+    // Who indents with blanks types them for each item: without any, the next one stands further out.
+    if (!blanks.isEmpty() || indent.startsWith(u' '))
+        return number || point ? std::optional(QString(blanks % retyped)) : std::nullopt;
     // What follows a bullet may be a box, ticked or not.
     const bool isSame = item->ordered ? number.has_value() : sign == begun.first(1);
-    if (blanks.isEmpty() ? !isSame : !number && !point)
-        return {};
-    return QString((blanks.isEmpty() ? indent : blanks) % retyped);
+    return isSame ? std::optional(QString(indent % retyped)) : std::nullopt;
 }
 
 Split split(QStringView line)

@@ -343,18 +343,37 @@ bool EditorTextView::repeatsTitleMarker(qsizetype place) const
     return context().lines.isTitle(line) && place == SelectionRules::textStart(context(), line) + 1 && text()[place - 1] == u'#';
 }
 
-/// The same for the items of a list and the lines of a quote, which go on by themselves. Whether that was it.
-bool EditorTextView::repeatsItemMarker()
+/// The same for the items of a list and the lines of a quote, which go on by themselves: what the line begins with when the marker
+/// before the caret is meant as its only one.
+std::optional<QString> EditorTextView::retypedMarker() const
 {
     const qsizetype place = selectedRange().location, index = context().lines.lineIndex(place);
-    const StructureLine line = context().lines.lines()[index];
+    const StructureLine &line = context().lines.lines()[index];
     const auto above = context().lines.lineBeside(index, -1);
-    if (line.codeBlock || place != line.contentEnd() || !above || m_retypedLine == line.start)
-        return false;
-    const auto item = ListContinuation::retyped(store().view(line.contentRange()), store().view(above->contentRange()));
-    if (!item || !changeText(line.contentRange(), *item, TextRange{line.start + item->size(), 0}))
+    if (hasMarkedText() || !selectedRange().isEmpty() || line.codeBlock || place != line.contentEnd() || !above || m_retypedLine == line.start)
+        return {};
+    return ListContinuation::retyped(store().view(line.contentRange()), store().view(above->contentRange()));
+}
+
+bool EditorTextView::repeatsItemMarker()
+{
+    const StructureLine line = context().lines.lineAt(selectedRange().location);
+    const auto marker = retypedMarker();
+    if (!marker || !changeText(line.contentRange(), *marker, TextRange{line.start + marker->size(), 0}))
         return false;
     m_retypedLine = line.start;
+    return true;
+}
+
+/// A quote's marker with nothing behind it parts two paragraphs there. Whether that was it.
+bool EditorTextView::partsQuote()
+{
+    const StructureLine line = context().lines.lineAt(selectedRange().location);
+    const auto marker = line.kind.type == StructureLineKind::Quote ? retypedMarker() : std::nullopt;
+    if (!marker || !marker->contains(u'>'))
+        return false;
+    const QString lines = QString(marker->first(marker->lastIndexOf(u'>') + 1) % u'\n' % *marker);
+    apply({TextReplacement{line.contentRange(), lines}, {line.start + lines.size(), 0}});
     return true;
 }
 
@@ -367,7 +386,7 @@ void EditorTextView::insertText(const QString &text, std::optional<TextRange> re
         changeText({place - 1, 1}, {}, TextRange{place - 1, 0});
         return;
     }
-    if (text == u" " && !replacementRange && selectedRange().isEmpty() && !hasMarkedText() && repeatsItemMarker())
+    if (text == u" " && !replacementRange && repeatsItemMarker())
         return;
     const auto typing = blocks().typing();
     const QChar first = text.isEmpty() ? QChar() : text.front();
@@ -407,14 +426,21 @@ void EditorTextView::goOnBehindReference(const QString &typed)
 void EditorTextView::insertNewline()
 {
     goOnBehindReference(u"\n"_s);
+    const bool isParted = partsQuote();
     m_retypedLine.reset();
-    const auto isItem = [](const StructureLine &line) { return line.kind.isListItem() || line.kind.type == StructureLineKind::Quote; };
+    if (isParted)
+        return;
     const StructureLine before = context().lines.lineAt(selectedRange().location);
     MarkdownSurface::insertNewline();
+    m_hasEndedItem = before.kind.marker > 0 && selectedRange() == TextRange{before.start, 0} && isBelowItem();
+}
+
+/// Whether the caret stands in an empty line right below a list or a quote.
+bool EditorTextView::isBelowItem() const
+{
     const qsizetype index = context().lines.lineIndex(selectedRange().location);
-    const StructureLine line = context().lines.lines()[index];
     const auto above = context().lines.lineBeside(index, -1);
-    m_hasEndedItem = isItem(before) && line.start == before.start && line.contentLength == 0 && above && isItem(*above);
+    return context().lines.lines()[index].contentLength == 0 && above && (above->kind.isListItem() || above->kind.type == StructureLineKind::Quote);
 }
 
 /// Return ended a list or a quote, and a text by itself begins: right below the last item, other programs would read it as a part of
@@ -509,8 +535,10 @@ void EditorTextView::giveUpComposing()
     if (emptied)
         changeText({emptied->location, emptied->length - marked.length}, {});
     store().endUndoGroup();
-    if (std::exchange(m_madeRoomToCompose, false))
+    if (std::exchange(m_madeRoomToCompose, false)) {
         undo();
+        m_hasEndedItem = isBelowItem();
+    }
 }
 
 std::unique_ptr<QMimeData> EditorTextView::writeSelection() const

@@ -74,12 +74,15 @@ private:
     bool insertWords(const QString &words);
     QString belowFence(const QString &pasted);
     void lengthenFences(const QString &pasted);
+    bool isBelowItem() const;
     bool partFromItem();
     TextRange prepareComposing(const QString &text);
     bool needsSpace(qsizetype place, const QString &typed) const;
     bool repeatsTitleMarker(qsizetype place) const;
     bool hasFootnotes() const { return context().manner.dialect != Dialect::Classic; }
+    std::optional<QString> retypedMarker() const;
     bool repeatsItemMarker();
+    bool partsQuote();
     void addMissingFootnote();
     void goOnBehindReference(const QString &typed);
     void giveUpComposing();
