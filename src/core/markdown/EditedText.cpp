@@ -45,8 +45,9 @@ Line line(qsizetype location, QStringView text)
 
 qsizetype leadLength(QStringView line)
 {
+    static const QString item = uR"([ \t]*(?:[-*+]|\d{1,9}[.)])[ \t]+(?:\[[ xX]\][ \t]+)?)"_s;
     static const Pattern lead(
-        uR"(^(?:[ \t]*(?:#{1,6}[ \t]+|>[ \t]?(?:\[![A-Za-z][A-Za-z0-9_-]*\][+-]?[ \t]*)?|(?:[-*+]|\d{1,9}[.)])[ \t]+(?:\[[ xX]\][ \t]+)?)|\[\^[^\]\[\s]+\]:[ \t]?))"_s);
+        uR"(^(?:[ \t]*#{1,6}[ \t]+|(?:[ \t]*>[ \t]?)+(?:\[![A-Za-z][A-Za-z0-9_-]*\][+-]?[ \t]*|%1)?|%1|\[\^[^\]\[\s]+\]:[ \t]?))"_s.arg(item));
     const auto match = lead.firstMatch(line);
     return match ? match->range().length : 0;
 }

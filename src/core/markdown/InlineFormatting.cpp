@@ -221,9 +221,8 @@ std::optional<Styled> styled(const SelectedLine &line, quint8 layer, bool isOn, 
 }
 
 /// Signs that are text, but would be taken for marks.
-std::vector<qsizetype> signsInText(const SelectedLine &line, quint8 layer)
+std::vector<qsizetype> signsInText(const SelectedLine &line, QStringView signs)
 {
-    const QStringView signs = layer & InlineLine::Strike ? u"~" : layer & InlineLine::Highlight ? u"=" : u"*_";
     const std::vector<TextRange> kept = wholes(line.text, true, false);
     std::vector<qsizetype> places;
     for (const InlineLine::Unit &unit : line.content.units) {
@@ -271,12 +270,20 @@ std::optional<Styled> styledBesideSigns(SelectedLine line, quint8 layer, bool is
         if (const auto result = styled(line, layer, isOn, lead))
             return result;
     }
-    const std::vector<qsizetype> places = line.content.codeMode ? std::vector<qsizetype>() : signsInText(line, layer);
-    for (size_t index = 0; index < std::min<size_t>(places.size(), 16); ++index) {
-        if (const auto result = styled(escaped(line, {places[index]}), layer, isOn, lead))
+    if (line.content.codeMode)
+        return {};
+    // Those of the style itself, or of one that its marks come to stand between.
+    for (const QStringView signs : {QStringView(layer & InlineLine::Strike ? u"~" : layer & InlineLine::Highlight ? u"=" : u"*_"), QStringView(u"*_~=")}) {
+        const std::vector<qsizetype> places = signsInText(line, signs);
+        for (size_t index = 0; index < std::min<size_t>(places.size(), 16); ++index) {
+            if (const auto result = styled(escaped(line, {places[index]}), layer, isOn, lead))
+                return result;
+        }
+        const auto result = places.size() < 2 ? std::nullopt : styled(escaped(line, places), layer, isOn, lead);
+        if (result)
             return result;
     }
-    return places.size() < 2 ? std::nullopt : styled(escaped(line, places), layer, isOn, lead);
+    return {};
 }
 
 std::vector<const ScannedPattern *> patternsOf(const QString &marker)

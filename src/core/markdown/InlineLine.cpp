@@ -37,6 +37,17 @@ Marks protectedFromReading(QStringView body)
     return marks;
 }
 
+Marks linkTexts(QStringView body)
+{
+    Marks marks(body.size());
+    MarkdownRegex::labelledLink().forEach(body, [&marks](const Pattern::Match &match) {
+        if (match.text(1).isEmpty())
+            marks.add(*match.group(2));
+        return true;
+    });
+    return marks;
+}
+
 struct Pass {
     const ScannedPattern &pattern;
     qsizetype markerLength;
@@ -100,6 +111,11 @@ InlineLine InlineLine::emphasis(QStringView body, bool allowUnderscore)
     Marks markers(body.size());
     std::vector<quint8> layers(size_t(body.size()));
     QString working = body.toString();
+    const Marks labels = linkTexts(body);
+    for (qsizetype offset = 0; offset < working.size(); ++offset) {
+        if (isProtected.any({offset, 1}) && !labels.any({offset, 1}) && QStringView(u"*_~=").contains(working[offset]))
+            working[offset] = u'\u0001'; // a star in code is no pair with one outside of it
+    }
     InlineLine line;
     for (const Pass &pass : passes(allowUnderscore)) {
         const qsizetype length = pass.markerLength;

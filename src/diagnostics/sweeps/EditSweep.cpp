@@ -1,6 +1,7 @@
 #include "base/Characters.h"
 #include "core/markdown/InlineAnalyzer.h"
 #include "core/markdown/InlineMarks.h"
+#include "core/markdown/WebAddress.h"
 #include "diagnostics/SelfTest.h"
 #include "diagnostics/sweeps/Sweeps.h"
 #include "diagnostics/sweeps/SweptNote.h"
@@ -307,7 +308,8 @@ private:
             return;
         const Seen copied = m_shown.part(m_shown.range(m_selection));
         const bool beginsQuote = m_text.sliced(m_selection.location).trimmed().startsWith(u'>'); // its sign counts for no letter
-        if (beginsQuote || hasMarker(copied.letters)) // it would begin an item where it is pasted
+        // It would begin an item where it is pasted, or be a link.
+        if (beginsQuote || hasMarker(copied.letters) || WebAddress::isWeb(copied.letters.trimmed()))
             return;
         perform(u"copy"_s);
         m_note.view().setSelectedRange({m_text.size(), 0});
@@ -325,9 +327,17 @@ private:
     }
     static quint16 onlyStyles(quint16 look) { return look & ::styles; }
 
+    /// An item that joins a text leaves what is indented below it, such as code, without one.
+    bool joinsItemWithMore() const
+    {
+        const StructureLine last = lineAt(m_selection.end());
+        const QStringView below = QStringView(m_text).mid(last.end()).trimmed();
+        return last.kind.isListItem() && m_selection.location < last.start && !below.isEmpty() && isBlank(*(below.data() - 1)) && *(below.data() - 1) != u'\n';
+    }
+
     void deletesSelection()
     {
-        if (!select(120) || hasMarker(QStringView(m_text).mid(m_selection.end(), 8))) // what stays may be an item
+        if (!select(120) || hasMarker(QStringView(m_text).mid(m_selection.end(), 8)) || joinsItemWithMore()) // what stays may be an item
             return;
         const Seen rest = m_shown.without(m_shown.range(m_selection));
         perform(m_random.bounded(2) ? u"deleteBackward"_s : u"cut"_s);
