@@ -15,6 +15,7 @@
 #include "ui/theme/Fonts.h"
 #include "ui/theme/HeaderButton.h"
 #include "ui/theme/ThemedLabel.h"
+#include "ui/theme/WindowFrame.h"
 
 #include <QCloseEvent>
 #include <QElapsedTimer>
@@ -30,7 +31,6 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr QSize firstSize{760, 820}, leastSize{400, 300};
-constexpr int titleBar = 32;
 
 } // namespace
 
@@ -55,8 +55,7 @@ ExternalFileWindow::ExternalFileWindow(std::unique_ptr<DocumentSession> session)
     m_columns->setStretchFactor(0, 1);
     setCentralWidget(m_columns);
 
-    if (!restoreGeometry(QByteArray::fromBase64(AppSettings::fileWindowFrame.value().toLatin1())))
-        resize(firstSize.boundedTo(screen()->availableSize() - QSize(0, titleBar)));
+    WindowFrame::restore(*this, AppSettings::fileWindowFrame, firstSize);
     showInspector();
     connect(&Settings::shared(), &Settings::changed, this, [this](const QString &key) {
         if (key == AppSettings::fileWindowShowsInspector.key)
@@ -191,7 +190,7 @@ bool ExternalFileWindow::event(QEvent *event)
 
 void ExternalFileWindow::closeEvent(QCloseEvent *event)
 {
-    AppSettings::fileWindowFrame.set(QString::fromLatin1(saveGeometry().toBase64()));
+    WindowFrame::store(*this, AppSettings::fileWindowFrame);
     if (m_isSettled || m_session->saveOrPreserve())
         return event->accept();
     event->ignore();

@@ -19,11 +19,11 @@
 #include "ui/navigation/NoteListColumn.h"
 #include "ui/navigation/PlaceTitle.h"
 #include "ui/navigation/SidebarColumn.h"
+#include "ui/theme/WindowFrame.h"
 
 #include <QCloseEvent>
 #include <QJsonArray>
 #include <QMenuBar>
-#include <QScreen>
 #include <QStackedWidget>
 #include <QVBoxLayout>
 
@@ -33,7 +33,6 @@ namespace {
 
 constexpr QSize leastSize{832, 480};
 constexpr QSize firstSize{1280, 800};
-constexpr int titleBar = 32;
 
 QWidget *column(QWidget *content, ColumnLayout::Width width)
 {
@@ -128,8 +127,7 @@ MainWindow::MainWindow(Workspace &workspace)
 
 void MainWindow::restoreLayout()
 {
-    if (!restoreGeometry(QByteArray::fromBase64(AppSettings::windowFrame.value().toLatin1())))
-        resize(firstSize.boundedTo(screen()->availableSize() - QSize(0, titleBar)));
+    WindowFrame::restore(*this, AppSettings::windowFrame, firstSize);
     const QJsonArray stored = AppSettings::columnWidths.value();
     m_sidebarWidth = stored.at(0).toInt(m_sidebarWidth);
     m_listWidth = stored.at(1).toInt(m_listWidth);
@@ -138,7 +136,7 @@ void MainWindow::restoreLayout()
 
 void MainWindow::storeLayout() const
 {
-    AppSettings::windowFrame.set(QString::fromLatin1(saveGeometry().toBase64()));
+    WindowFrame::store(*this, AppSettings::windowFrame);
     AppSettings::columnWidths.set({m_sidebarWidth, m_listWidth, m_inspectorWidth});
 }
 

@@ -10,21 +10,21 @@
 #include "ui/commands/WindowKeys.h"
 #include "ui/theme/BusySign.h"
 #include "ui/theme/HeaderButton.h"
+#include "ui/theme/Palette.h"
 #include "ui/theme/Rule.h"
 #include "ui/theme/ThemedLabel.h"
+#include "ui/theme/WindowFrame.h"
 
 #include <QFileInfo>
 #include <QHBoxLayout>
 #include <QKeyEvent>
 #include <QPushButton>
-#include <QScreen>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
 constexpr QSize firstSize{880, 720}, leastSize{480, 360};
-constexpr int titleBar = 32;
 
 } // namespace
 
@@ -58,8 +58,7 @@ PreviewWindow::PreviewWindow(FindHits findHits)
     m_pages->setFocus();
 
     setMinimumSize(leastSize);
-    if (!restoreGeometry(QByteArray::fromBase64(AppSettings::previewFrame.value().toLatin1())))
-        resize(firstSize.boundedTo(screen()->availableSize() - QSize(0, titleBar)));
+    WindowFrame::restore(*this, AppSettings::previewFrame, firstSize);
 }
 
 QWidget *PreviewWindow::makeSteps()
@@ -178,7 +177,7 @@ void PreviewWindow::closeEvent(QCloseEvent *event)
     m_search.reset();
     m_sound->stop();
     m_pages->closeFile();
-    AppSettings::previewFrame.set(QString::fromLatin1(saveGeometry().toBase64()));
+    WindowFrame::store(*this, AppSettings::previewFrame);
     QWidget::closeEvent(event);
 }
 

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "base/Setting.h"
+
+#include <QSize>
+
+class QWidget;
+
+/// Windows come back where they were.
+namespace WindowFrame {
+
+/// Without a stored one, the window gets its first size. What doesn't fit on the screen is made smaller: it may be another screen.
+void restore(QWidget &window, const Setting<QString> &frame, QSize firstSize);
+void store(const QWidget &window, const Setting<QString> &frame);
+
+} // namespace WindowFrame
