@@ -5,6 +5,8 @@
 #include "ui/app/StatusBar.h"
 #include "ui/writing/EditorView.h"
 #include "ui/text/TextSurface.h"
+#include "ui/theme/ControlPainting.h"
+#include "ui/theme/Palette.h"
 #include "ui/theme/Rule.h"
 
 #include <QAbstractScrollArea>
@@ -33,7 +35,10 @@ public:
 protected:
     void paintEvent(QPaintEvent *) override
     {
-        QPainter(this).fillRect(rect(), m_scroller && m_scroller->value() > 0 ? Palette::rule() : Palette::paper());
+        QPainter painter(this);
+        painter.fillRect(rect(), Palette::paper());
+        if (m_scroller && m_scroller->value() > 0)
+            ControlPainting::rule(painter, rect());
     }
 
 private:

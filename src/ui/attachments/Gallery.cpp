@@ -8,6 +8,7 @@
 #include "ui/attachments/GalleryView.h"
 #include "ui/commands/OtherPrograms.h"
 #include "ui/navigation/ListMessage.h"
+#include "ui/theme/Palette.h"
 #include "ui/theme/Rule.h"
 
 #include <QPainter>

@@ -18,6 +18,7 @@
 #include "ui/navigation/TrashBar.h"
 #include "ui/navigation/UnreadableNotes.h"
 #include "ui/text/WholeSigns.h"
+#include "ui/theme/ControlPainting.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/MenuButton.h"
 #include "ui/theme/SuggestionPanel.h"
@@ -350,5 +351,5 @@ void NoteListColumn::paintEvent(QPaintEvent *)
     painter.fillRect(rect(), Palette::listBackground());
     // Rows that are scrolled away go below something.
     if (m_notes->isVisible() && m_notes->verticalScrollBar()->value() > 0)
-        painter.fillRect(0, m_notes->y() - 1, width(), 1, Palette::rule());
+        ControlPainting::rule(painter, QRect(0, m_notes->y() - 1, width(), 1));
 }

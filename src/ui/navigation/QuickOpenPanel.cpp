@@ -233,5 +233,5 @@ void QuickOpenPanel::paintEvent(QPaintEvent *)
     painter.fillRect(rect(), Palette::paper());
     ControlPainting::box(painter, rect(), cornerRadius, {}, Palette::rule());
     SymbolIcon::paint(painter, QRectF(16, 14, 18, 18), u"magnifyingglass"_s, Palette::secondaryText());
-    painter.fillRect(1, dividerTop, width() - 2, 1, Palette::rule());
+    ControlPainting::rule(painter, QRect(1, dividerTop, width() - 2, 1));
 }

@@ -60,6 +60,14 @@ void ControlPainting::rule(QPainter &painter, const QRectF &rect)
     painter.fillRect(toDevice.inverted().mapRect(line), Palette::rule());
 }
 
+void ControlPainting::frame(QPainter &painter, const QRectF &rect)
+{
+    rule(painter, {rect.left(), rect.top(), rect.width(), 1});
+    rule(painter, {rect.left(), rect.bottom() - 1, rect.width(), 1});
+    rule(painter, {rect.left(), rect.top(), 1, rect.height()});
+    rule(painter, {rect.right() - 1, rect.top(), 1, rect.height()});
+}
+
 QColor ControlPainting::touch(const QStyleOption &option)
 {
     if (!(option.state & QStyle::State_Enabled))

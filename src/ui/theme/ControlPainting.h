@@ -12,6 +12,8 @@ inline constexpr qreal radius = 6;
 void box(QPainter &painter, const QRectF &rect, qreal radius, const QColor &fill, const QColor &border = {}, qreal width = 1);
 /// A thin line in place of a rectangle that is one pixel wide or high. It is equally thin wherever it stands, at any scale.
 void rule(QPainter &painter, const QRectF &rect);
+/// Such lines along all four edges.
+void frame(QPainter &painter, const QRectF &rect);
 /// The faint layer that tells of the mouse: nothing, over it, pressed.
 QColor touch(const QStyleOption &option);
 /// What shows that the keyboard is here.

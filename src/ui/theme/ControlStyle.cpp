@@ -186,21 +186,15 @@ void ControlStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *o
     case PE_Frame:
     case PE_FrameMenu:
     case PE_FrameTabWidget:
-        painter->save();
-        painter->setPen(Palette::rule());
-        painter->setBrush(Qt::NoBrush);
-        painter->drawRect(option->rect.adjusted(0, 0, -1, -1));
-        painter->restore();
-        return;
+        return frame(*painter, option->rect);
     case PE_FrameGroupBox: // below the title
         return box(*painter, option->rect.adjusted(0, option->fontMetrics.height() + 3, 0, 0), radius, {}, Palette::rule());
     case PE_PanelMenu:
         painter->fillRect(option->rect, Palette::raised());
         return;
     case PE_PanelTipLabel:
-        painter->fillRect(option->rect, Palette::rule());
-        painter->fillRect(option->rect.adjusted(1, 1, -1, -1), Palette::raised());
-        return;
+        painter->fillRect(option->rect, Palette::raised());
+        return frame(*painter, option->rect);
     case PE_IndicatorCheckBox:
     case PE_IndicatorItemViewItemCheck:
         return checkBox(*painter, *option);
@@ -277,7 +271,7 @@ void ControlStyle::drawControl(ControlElement element, const QStyleOption *optio
         return;
     case CE_HeaderSection:
         painter->fillRect(option->rect, option->palette.window());
-        painter->fillRect(QRect(option->rect.bottomLeft(), QSize(option->rect.width(), 1)), Palette::rule());
+        ControlPainting::rule(*painter, QRect(option->rect.bottomLeft(), QSize(option->rect.width(), 1)));
         return;
     case CE_TabBarTabShape:
         if (const auto *tab = qstyleoption_cast<const QStyleOptionTab *>(option))

@@ -1,8 +1,7 @@
 #pragma once
 
-#include "ui/theme/Palette.h"
+#include "ui/theme/ControlPainting.h"
 
-#include <QPainter>
 #include <QWidget>
 
 /// A line across, between what belongs apart.
@@ -11,5 +10,9 @@ public:
     explicit Rule(QWidget *parent = nullptr) : QWidget(parent) { setFixedHeight(1); }
 
 protected:
-    void paintEvent(QPaintEvent *) override { QPainter(this).fillRect(rect(), Palette::rule()); }
+    void paintEvent(QPaintEvent *) override
+    {
+        QPainter painter(this);
+        ControlPainting::rule(painter, rect());
+    }
 };

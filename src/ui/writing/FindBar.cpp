@@ -8,6 +8,7 @@
 #include "ui/writing/TabRound.h"
 #include "ui/text/TextScrollArea.h"
 #include "ui/text/TextSurface.h"
+#include "ui/theme/ControlPainting.h"
 #include "ui/theme/EditorColors.h"
 #include "ui/theme/SymbolIcon.h"
 
@@ -204,7 +205,7 @@ void FindBar::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
     painter.fillRect(rect(), Palette::listBackground());
-    painter.fillRect(QRect(0, height() - 1, width(), 1), Palette::rule());
+    ControlPainting::rule(painter, QRect(0, height() - 1, width(), 1));
 }
 
 // Searching
