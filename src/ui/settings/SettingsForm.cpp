@@ -66,6 +66,8 @@ void SettingsForm::addRow(const QString &label, const QList<QWidget *> &controls
         if (control->accessibleName().isEmpty())
             control->setAccessibleName(label);
         control->installEventFilter(this);
+        if (control->focusPolicy() == Qt::WheelFocus)
+            control->setFocusPolicy(Qt::StrongFocus); // who scrolls past it stays where they are
         row->addWidget(control);
     }
     m_group->addLayout(row);
