@@ -2,8 +2,10 @@
 
 #include "base/FileDates.h"
 #include "core/markdown/FileExtensions.h"
+#include "core/markdown/WikiLinks.h"
 #include "core/notes/AttachmentFolders.h"
 #include "core/notes/NoteFolderWalk.h"
+#include "core/notes/NotePaths.h"
 #include "core/notes/Packages.h"
 
 #include <QSet>
@@ -29,6 +31,11 @@ void append(const QString &path, const QString &name, QList<AttachmentFile> &fil
 }
 
 } // namespace
+
+QStringList AttachmentFile::keys(const QString &name)
+{
+    return NotePaths::isNote(name) ? QStringList{key(name), WikiLinks::key(NotePaths::baseName(name))} : QStringList(key(name));
+}
 
 QList<AttachmentFile> AttachmentFile::scan(const QString &root, const QStringList &attachmentFolders)
 {

@@ -53,8 +53,10 @@ QList<ListedAttachment> list(const QList<AttachmentFile> &files, const Attachmen
 QSet<QString> usedNames(const QList<NoteSummary> &notes)
 {
     QSet<QString> names;
-    for (const NoteSummary &note : notes)
+    for (const NoteSummary &note : notes) {
         names.unite({note->attachmentNames.begin(), note->attachmentNames.end()});
+        names.unite({note->linkKeys.begin(), note->linkKeys.end()});
+    }
     return names;
 }
 
@@ -96,7 +98,7 @@ AttachmentLists AttachmentLists::make(const AttachmentSource &source)
     const QSet<QString> used = source.notes ? usedNames(*source.notes) : QSet<QString>();
     for (const ListedAttachment &attachment : std::as_const(under(AttachmentFilter::All))) {
         under(AttachmentFilters::type(attachment.file.name)).append(attachment);
-        if (source.notes && !used.contains(AttachmentFile::key(attachment.file.name)))
+        if (source.notes && std::ranges::none_of(AttachmentFile::keys(attachment.file.name), [&used](const QString &key) { return used.contains(key); }))
             under(AttachmentFilter::Unused).append(attachment);
     }
     return lists;

@@ -18,17 +18,21 @@ namespace {
 QList<int> useCounts(const QStringList &files, const QList<NoteSummary> &notes)
 {
     QHash<QString, int> counts;
-    for (const QString &file : files)
-        counts.insert(AttachmentFile::key(fileName(file)), 0);
+    for (const QString &file : files) {
+        for (const QString &key : AttachmentFile::keys(fileName(file)))
+            counts.insert(key, 0);
+    }
     for (const NoteSummary &note : notes) {
-        for (const QString &name : note->attachmentNames) {
+        for (const QString &name : note->attachmentNames + note->linkKeys) {
             if (const auto count = counts.find(name); count != counts.end())
                 ++*count;
         }
     }
     QList<int> uses;
-    for (const QString &file : files)
-        uses.append(counts.value(AttachmentFile::key(fileName(file))));
+    for (const QString &file : files) {
+        const QStringList keys = AttachmentFile::keys(fileName(file));
+        uses.append(std::max(counts.value(keys.first()), counts.value(keys.last())));
+    }
     return uses;
 }
 

@@ -17,10 +17,11 @@ Attachments::Attachments(const NoteLibrary &library, QObject *parent)
 
 QList<NoteSummary> Attachments::notesUsing(const QString &name) const
 {
-    const QString key = AttachmentFile::key(name);
+    const QStringList keys = AttachmentFile::keys(name);
     QList<NoteSummary> users;
     for (const NoteSummary &note : m_library.notes()) {
-        if (note->attachmentNames.contains(key) && !SystemFolders::contains(SystemFolders::trash, note->relativePath))
+        const auto isNamed = [&note](const QString &key) { return note->attachmentNames.contains(key) || note->linkKeys.contains(key); };
+        if (std::ranges::any_of(keys, isNamed) && !SystemFolders::contains(SystemFolders::trash, note->relativePath))
             users.append(note);
     }
     return users;

@@ -53,6 +53,18 @@ private slots:
         m_workspace.reset();
     }
 
+    /// A link to a text looks like one between notes.
+    void textsAreUsed()
+    {
+        write(u"_Attachments/手順.txt"_s);
+        write(u"_Attachments/余り.txt"_s);
+        write(u"仕事.md"_s, "[手順](_Attachments/手順.txt)");
+        QTRY_COMPARE(listed(AttachmentFilter::Unused), u"図 10.JPG 余り.txt 録音.m4a"_s);
+        m_gallery->setFilter(AttachmentFilter::All);
+        m_gallery->select({path(u"_Attachments/手順.txt"_s)});
+        QCOMPARE(m_gallery->notesUsingSelectedFile().size(), 1);
+    }
+
     void filters()
     {
         m_gallery->select({path(u"_Attachments/図 2.png"_s), path(u"資料.pdf"_s)});
