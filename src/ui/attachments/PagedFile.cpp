@@ -17,7 +17,7 @@ QSizeF pictureSize(const QString &file)
     if (const auto pixels = PictureFile::pixels(file))
         return *pixels;
     const QSizeF film = ShownFile::facts(file).size;
-    return film.isEmpty() ? ShownFile::picture(file, textPage).size() : film;
+    return film.isEmpty() ? ShownFile::picture(file, textPage, true).size() : film;
 }
 
 } // namespace
@@ -35,5 +35,5 @@ PagedFile::PagedFile(const QString &file) : m_file(file)
 
 QImage PagedFile::image(int page, const QSize &whole, const QRect &part) const
 {
-    return m_pdf ? m_pdf->image(page, whole, part) : ShownFile::picture(m_file, whole);
+    return m_pdf ? m_pdf->image(page, whole, part) : ShownFile::picture(m_file, whole, true);
 }

@@ -69,7 +69,7 @@ ShownFile::Facts ShownFile::facts(const QString &file)
     Q_UNREACHABLE();
 }
 
-QImage ShownFile::picture(const QString &file, const QSize &box)
+QImage ShownFile::picture(const QString &file, const QSize &box, bool isToBeRead)
 {
     switch (kind(file)) {
     case Kind::Pdf: {
@@ -84,7 +84,7 @@ QImage ShownFile::picture(const QString &file, const QSize &box)
         return PictureFile::read(file, box);
     case Kind::Other: {
         const QImage image = PictureFile::read(file, box);
-        return image.isNull() ? textPage(file, box) : image;
+        return image.isNull() ? textPage(file, box, isToBeRead) : image;
     }
     }
     Q_UNREACHABLE();

@@ -30,7 +30,8 @@ struct Facts {
 Facts facts(const QString &file);
 
 /// Scaled to fit into `box`: the picture, the first page, a frame from near the start, or the first lines of a text.
-/// Null when nothing can be shown.
-QImage picture(const QString &file, const QSize &box);
+/// Null when nothing can be shown, and for a text of a few lines that isn't to be read: nearly white, it says less than the sign of
+/// its type.
+QImage picture(const QString &file, const QSize &box, bool isToBeRead = false);
 
 } // namespace ShownFile

@@ -15,7 +15,7 @@ constexpr qint64 mostBytes = 4096;
 
 } // namespace
 
-QImage textPage(const QString &path, const QSize &box)
+QImage textPage(const QString &path, const QSize &box, bool isToBeRead)
 {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
@@ -27,9 +27,8 @@ QImage textPage(const QString &path, const QSize &box)
     if (!text || text->isEmpty() || text->contains(QChar::Null))
         return {};
 
-    // A few lines make a nearly white page, which says less than the sign of the type.
     const QRect lines = QFontMetrics(Fonts::interface(12)).boundingRect(QRect({}, sheet).adjusted(margin, margin, -margin, -margin), Qt::TextWordWrap, text->trimmed());
-    if (lines.height() < sheet.height() / 4)
+    if (!isToBeRead && lines.height() < sheet.height() / 4)
         return {};
 
     QImage image(sheet.scaled(box, Qt::KeepAspectRatio).expandedTo({1, 1}), QImage::Format_RGB32);

@@ -69,6 +69,13 @@ class PreviewWindowTest : public QObject {
     };
 
 private slots:
+    void showsShortTexts()
+    {
+        QFile text(m_folder.filePath(u"a.txt"_s));
+        QVERIFY(text.open(QFile::WriteOnly) && text.write("a\nb\n") && text.flush());
+        QCOMPARE(PagedFile(text.fileName()).pages().size(), 1);
+    }
+
     void layout_data()
     {
         QTest::addColumn<QSize>("viewport");
