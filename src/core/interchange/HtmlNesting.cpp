@@ -132,6 +132,6 @@ OpenElement *HtmlNesting::innermost(HtmlElement element)
 
 qsizetype HtmlNesting::count(HtmlElement element) const
 {
-    const auto cell = std::find_if(m_open.rbegin(), m_open.rend(), [](const OpenElement &open) { return open.element == Cell; });
-    return std::count_if(m_open.rbegin(), cell, [element](const OpenElement &open) { return open.element == element; });
+    const auto around = std::find_if(m_open.rbegin(), m_open.rend(), [](const OpenElement &open) { return open.element == Cell || open.footnote; });
+    return std::count_if(m_open.rbegin(), around, [element](const OpenElement &open) { return open.element == element; });
 }

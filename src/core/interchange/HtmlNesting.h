@@ -37,7 +37,7 @@ protected:
 
     /// The innermost open element of a kind in the table cell that is being read.
     OpenElement *innermost(HtmlElement element);
-    /// How many of a kind are open in that cell.
+    /// How many of a kind are open in that cell, or in the footnote that is being read.
     qsizetype count(HtmlElement element) const;
     bool isOpen(HtmlElement element) const { return count(element) > 0; }
     /// Of the text at this place.

@@ -35,8 +35,8 @@ void RichTextPasteTest::clippings_data()
         << u"Since 1910[^1].\n\n[^1]: Rivers."_s;
     QTest::newRow("footnotes of an exported note")
         << uR"~(<p>Since 1910<sup class="footnote-ref"><a href="file:///a.html#fn-7" id="fnref-7">7</a></sup><sup class="footnote-ref"><a href="file:///a.html#fn-7">7</a></sup></p>
-<section class="footnotes"><ol><li id="fn-7">Rivers. <a href="file:///a.html#fnref-7" class="footnote-back">↩︎</a></li></ol></section><p>After.</p>)~"_s
-        << u"Since 1910[^1][^1]\n\nAfter.\n\n[^1]: Rivers."_s;
+<section class="footnotes"><ol><li id="fn-7"><p>Rivers.</p><ul><li>a</li></ul><p>b <a href="file:///a.html#fnref-7" class="footnote-back">↩︎</a></p></li></ol></section><p>After.</p>)~"_s
+        << u"Since 1910[^1][^1]\n\nAfter.\n\n[^1]: Rivers.\n\n    - a\n\n    b"_s;
     QTest::newRow("chapters that lead back to the contents")
         << uR"~(<p><b>a</b> <a id="t" href="#c">Chapter one</a></p><h2 id="c">Chapter one</h2><p>b <a href="#t">Contents</a></p>)~"_s
         << u"**a** Chapter one\n\n## Chapter one\n\nb Contents"_s;
