@@ -44,13 +44,21 @@ qsizetype PipeTable::width() const
 
 bool PipeTable::arrangesPage() const
 {
-    qsizetype mostInRow = 0;
+    bool isForm = true; // short names in the first column, and room beside them to be filled in
+    bool hasFullRow = false;
     for (const QList<MarkdownFlow> &row : m_rows) {
-        if (std::ranges::any_of(row, &MarkdownFlow::hasBlocks))
-            return true;
-        mostInRow = std::max<qsizetype>(mostInRow, std::ranges::count_if(row, [](const MarkdownFlow &cell) { return !cell.onOneLine().isEmpty(); }));
+        qsizetype texts = 0;
+        for (const MarkdownFlow &cell : row) {
+            if (cell.hasBlocks())
+                return true;
+            if (cell.onOneLine().isEmpty())
+                continue;
+            ++texts;
+            isForm &= &cell == &row.first() && cell.lines().size() == 1;
+        }
+        hasFullRow |= texts > 1;
     }
-    return mostInRow == 1; // an empty table waits for somebody to fill it in
+    return !hasFullRow && !isForm;
 }
 
 void PipeTable::writeTo(MarkdownFlow &flow, bool cleanHeader) const

@@ -89,6 +89,7 @@ void HtmlToMarkdownTest::pages_data()
         {"a table for looks", u"<table><tr><td><h1>a</h1><p>b</p></td><td><table><tr><th><b>c</b></th><th>d</th></tr><tr><td>e<td>f</table></td></tr></table>"_s,
          u"# a\n\nb\n\n| c | d |\n| --- | --- |\n| e | f |"_s},
         {"a table that keeps text in its place", u"<table><tr><td colspan=3>a</td></tr><tr><td width=9>&nbsp;</td><td>b<p>c</p></td><td></td></tr></table>"_s, u"a\n\nb\n\nc"_s},
+        {"a form", u"<table><tr><td>a</td><td></td></tr><tr><td>b</td><td></td></tr></table>"_s, u"| a |  |\n| --- | --- |\n| b |  |"_s},
         {"cells over several places", u"<table><tr><th rowspan=2>a<th colspan=2>b<tr><td>c<td>d<tr><td>e<td>f<td>g</table>"_s,
          u"| a | b |  |\n| --- | --- | --- |\n|  | c | d |\n| e | f | g |"_s},
         {"tasks", u"<ul><li><input type=checkbox checked> a</li><li><p><input type=checkbox>b</p></li></ul>"_s, u"- [x] a\n- [ ] b"_s},
