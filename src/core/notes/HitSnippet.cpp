@@ -4,6 +4,7 @@
 #include "base/Trim.h"
 #include "core/markdown/CodeFence.h"
 #include "core/markdown/MarkdownRegex.h"
+#include "core/notes/HitLine.h"
 #include "core/notes/SearchHits.h"
 #include "core/notes/SearchText.h"
 #include "core/notes/SnippetLine.h"
@@ -72,24 +73,31 @@ private:
 
 QString lineText(QStringView text, qsizetype start) { return text.sliced(start, lineEnd(text, start) - start).toString(); }
 
-/// The first line that has a term where it stands written, outside the title.
+/// The first line that has a term where it stands written, outside the title; better one that has them all.
 std::optional<Place> writtenHit(QByteArrayView folded, QStringView written, const QStringList &terms)
 {
     QList<QByteArray> bytes;
     for (const QString &term : terms)
         bytes.append(term.toUtf8());
-    WrittenLines lines(folded, written);
+    const auto placeIn = [&](qsizetype line) {
+        const auto range = SearchText::firstRange(terms, lineText(written, line), 0);
+        return Place{line, range ? range->location : 0};
+    };
     // The index begins with the title; the note repeats it in its first heading.
     qsizetype from = lineEnd(folded, 0) + 1;
+    if (const auto together = terms.size() > 1 ? HitLine::withAll(folded, from, terms) : std::nullopt) {
+        const qsizetype line = WrittenLines(folded, written).lineAt(*together);
+        if (!isTitle(written.sliced(line)))
+            return placeIn(line);
+    }
+    WrittenLines lines(folded, written);
     while (from < folded.size()) {
         const qsizetype hit = firstHit(folded, bytes, from);
         if (hit < 0)
             return {};
         const qsizetype line = lines.lineAt(hit);
-        if (!isTitle(written.sliced(line))) {
-            const auto range = SearchText::firstRange(terms, lineText(written, line), 0);
-            return Place{line, range ? range->location : 0};
-        }
+        if (!isTitle(written.sliced(line)))
+            return placeIn(line);
         from = lineEnd(folded, hit) + 1;
     }
     return {};

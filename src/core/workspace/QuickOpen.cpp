@@ -1,5 +1,6 @@
 #include "core/workspace/QuickOpen.h"
 
+#include "core/notes/HitLine.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SearchText.h"
 #include "core/notes/SystemFolders.h"
@@ -14,7 +15,8 @@ using namespace Qt::StringLiterals;
 namespace QuickOpen {
 namespace {
 
-constexpr int noTier = 4;
+constexpr int scatteredTier = 4; ///< all words are somewhere in the text, but in no line together
+constexpr int noTier = 5;
 
 bool isNumberSign(QStringView text) { return text.startsWith(u'#') || text.startsWith(u'＃'); }
 
@@ -90,24 +92,27 @@ int Candidates::tier(const Candidate &candidate, const ParsedQuery &query, Depth
         return 1;
     if (holdsAll(candidate.folder + u' ' + candidate.title + u' ' + candidate.name, query.words))
         return 2;
-    return depth == Depth::Texts && candidate.note.matches(query.words) ? 3 : noTier;
+    if (depth != Depth::Texts || !candidate.note.matches(query.words))
+        return noTier;
+    return query.words.size() == 1 || HitLine::withAll(candidate.note->texts.content().search, 0, query.words) ? 3 : scatteredTier;
 }
 
 QList<NoteSummary> Candidates::filter(const ParsedQuery &query, qsizetype limit, Depth depth) const
 {
     std::array<QList<NoteSummary>, noTier> found;
-    qsizetype count = 0;
+    qsizetype taken = 0; // by notes that no other one drives out
     for (const Candidate &candidate : m_candidates) {
         if (found[0].size() >= limit)
             break;
         // Texts take the longest to look through: not for notes that would have no place any more.
-        const int tier = Candidates::tier(candidate, query, count >= limit ? Depth::Names : depth);
+        const int tier = Candidates::tier(candidate, query, taken >= limit ? Depth::Names : depth);
         if (tier == noTier || found[size_t(tier)].size() >= limit || !isAllowed(candidate, query))
             continue;
         found[size_t(tier)].append(candidate.note);
-        ++count;
+        taken += tier < scatteredTier;
     }
-    return (found[0] + found[1] + found[2] + found[3]).first(std::min(limit, count));
+    const QList<NoteSummary> all = found[0] + found[1] + found[2] + found[3] + found[4];
+    return all.first(std::min(limit, all.size()));
 }
 
 } // namespace QuickOpen

@@ -30,8 +30,8 @@ public:
         Names, ///< titles and folders, at once
         Texts, ///< what the notes say, too: may wait until their texts are read
     };
-    /// Best first: titles that begin with the first word, titles or files' names with all words, these with the folder, texts;
-    /// in each the latest first.
+    /// Best first: titles that begin with the first word, titles or files' names with all words, these with the folder, texts with
+    /// all words in one line, other texts; in each the latest first.
     QList<NoteSummary> filter(const ParsedQuery &query, qsizetype limit, Depth depth) const;
 
 private:

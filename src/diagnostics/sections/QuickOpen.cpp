@@ -6,12 +6,14 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+NoteSummary note(const QString &name, const QString &text, int secondsAgo)
+{
+    const FileTime date = FileTime::from(QDateTime::currentDateTime().addSecs(-secondsAgo));
+    return NoteSummary::make(u"/tmp/quickopen-test/"_s + name, text, date, {}, u"/tmp/quickopen-test"_s);
+}
+
 const QList<NoteSummary> &notes()
 {
-    const auto note = [](const QString &name, const QString &text, int secondsAgo) {
-        const FileTime date = FileTime::from(QDateTime::currentDateTime().addSecs(-secondsAgo));
-        return NoteSummary::make(u"/tmp/quickopen-test/"_s + name, text, date, {}, u"/tmp/quickopen-test"_s);
-    };
     static const QList<NoteSummary> notes{
         note(u"a.md"_s, u"# ヌリン観察日記\n#自然/動物\n本文"_s, 300),
         note(u"b.md"_s, u"# 今日のヌリン\n#日記\nボツ案あり"_s, 100),
@@ -22,10 +24,10 @@ const QList<NoteSummary> &notes()
     return notes;
 }
 
-QStringList titles(const QString &query, qsizetype limit = 20)
+QStringList titles(const QString &query, qsizetype limit = 20, const QList<NoteSummary> &all = notes())
 {
     QStringList titles;
-    for (const NoteSummary &note : QuickOpen::Candidates(notes()).filter(QuickOpen::parseQuery(query), limit, QuickOpen::Candidates::Depth::Texts))
+    for (const NoteSummary &note : QuickOpen::Candidates(all).filter(QuickOpen::parseQuery(query), limit, QuickOpen::Candidates::Depth::Texts))
         titles.append(note->title);
     return titles;
 }
@@ -50,4 +52,7 @@ void Sections::quickOpen()
     for (const auto &row : rows)
         SelfTest::same(row.name, titles(row.query), row.found);
     SelfTest::same(u"クイックオープン: 数を限っても、良い順は変わらない"_s, titles(u"ぬりん"_s, 2), QStringList{diary, today});
+    const QList<NoteSummary> scattered{note(u"f.md"_s, u"# 近い\nRed: no progress\n"_s, 30), note(u"g.md"_s, u"# 遠い\nred\n\nprogress\n"_s, 20),
+                                       note(u"h.md"_s, u"# 途中\nrequired progress\n"_s, 10)};
+    SelfTest::same(u"クイックオープン: 言葉が一行にそろう本文が、ばらばらの本文より先"_s, titles(u"progress red"_s, 2, scattered), QStringList{u"近い"_s, u"途中"_s});
 }
