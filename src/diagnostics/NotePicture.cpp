@@ -39,6 +39,17 @@ bool showsAllFiles(const EditorProbe &probe)
     });
 }
 
+const EditorManner &shownManner()
+{
+    static const EditorManner manner = [] {
+        EditorManner manner = EditorManner::next();
+        const auto tables = AppIdentity::environment(u"TABLES"_s);
+        manner.tables = tables == u"tabs" ? TableMode::Tabs : tables == u"cells" ? TableMode::Cells : TableMode::Grid;
+        return manner;
+    }();
+    return manner;
+}
+
 } // namespace
 
 bool NotePicture::write(const QString &note, const QString &picture)
@@ -48,7 +59,7 @@ bool NotePicture::write(const QString &note, const QString &picture)
         return false;
     Appearance::shared().force({.dark = AppIdentity::environment(u"DARK"_s) == u"1"});
 
-    EditorProbe probe(*text, {0, 0}, SyntaxReveal::Mode::Hidden, QFileInfo(note).absolutePath());
+    EditorProbe probe(*text, {0, 0}, SyntaxReveal::Mode::Hidden, QFileInfo(note).absolutePath(), true, shownManner);
     QAbstractScrollArea *area = probe.editor().editorScrollView();
     area->resize(900, 1400);
     for (const QString &place : AppIdentity::environment(u"CARET"_s).value_or(QString()).split(u'|', Qt::SkipEmptyParts)) {

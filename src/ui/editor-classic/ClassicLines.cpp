@@ -19,7 +19,7 @@ void dimProperties(const EditorStyle &style, StyledParagraph &paragraph, qsizety
     font.setPixelSize(std::max(11, int(std::lround(style.bodySize)) - 3));
     paragraph.restyle({0, contentLength}, [&](CharStyle &text) {
         text.font = font;
-        if (!text.underline)
+        if (!text.underline && text.color != Qt::transparent) // the mark of an item is drawn
             text.color = style.secondary;
     });
 }
@@ -42,6 +42,7 @@ EditorStyle ClassicLines::style(const EditorTheme &theme)
     style.codeIndent = theme.codeParagraphStyle().headIndent;
     style.codeTailIndent = 0;
     style.codeOverhang = 4;
+    style.narrowestColumn = 2 * style.bodySize + 40;
     style.codeBottomPadding = 0; // the last line is a fence
     return style;
 }

@@ -9,6 +9,7 @@
 #include "ui/writing/DrawnBlocks.h"
 
 struct EditorManner;
+class TableColumns;
 
 /// All that the editor's rules and painters may read. It belongs to a `MarkdownEditor`, and lives as long.
 struct EditorContext {
@@ -20,6 +21,7 @@ struct EditorContext {
     const SyntaxReveal &reveal;
     const HeadingFolds &folds;
     const CodeColors &codeColors;
+    TableColumns &tableColumns;
     const CaretState &caret;
     const QString &folder; ///< Relative links begin there.
     const QString &titlePlaceholder;

@@ -5,6 +5,13 @@
 #include "ui/writing/EditorStyle.h"
 #include "ui/text/StyledParagraph.h"
 
+/// How the tables of a note show.
+enum class TableMode {
+    Grid,  ///< As a grid that is written in cell by cell.
+    Tabs,  ///< As their lines, with the columns at tab stops.
+    Cells, ///< As their lines, with each cell wrapped in its column.
+};
+
 /// In what the two editors differ. Text, undo, folds, tools and commands are the same in both, so one can take over from the
 /// other in the middle of a word.
 struct EditorManner {
@@ -19,6 +26,10 @@ struct EditorManner {
     bool addressesHoldTheirEnds = false;
     /// All that can be done to a table stands in one menu, behind one button.
     bool hasOneTableMenu = false;
+    /// A table that is being typed has its columns below each other while nobody writes.
+    bool alignsTypedTables = false;
+
+    TableMode tables = TableMode::Grid;
 
     /// Fonts, measures and colours.
     EditorStyle (*style)(const EditorTheme &theme) = nullptr;

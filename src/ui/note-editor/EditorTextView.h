@@ -24,6 +24,7 @@ public:
     void toggleFold(qsizetype heading) override;
     std::optional<InlineSpan> linkAt(qsizetype offset) const override;
     bool isWritingIn(const InlineSpan &link) const override;
+    bool drawsTables() const override { return context().manner.tables == TableMode::Grid; }
     bool hasOneTableMenu() const override { return context().manner.hasOneTableMenu; }
 
     TextCaret caretAt(QPointF point) const override;

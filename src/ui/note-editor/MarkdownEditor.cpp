@@ -27,7 +27,7 @@ MarkdownEditor::MarkdownEditor(const EditorStyle &style, QObject *parent)
     , m_codeColors(m_store, m_lines)
     , m_flow(m_store, *this)
     , m_folds(m_store, m_lines, m_caret)
-    , m_context{m_manner, m_store, m_style, m_lines, m_blocks, m_reveal, m_folds, m_codeColors, m_caret, m_folder, m_titlePlaceholder}
+    , m_context{m_manner, m_store, m_style, m_lines, m_blocks, m_reveal, m_folds, m_codeColors, m_tableColumns, m_caret, m_folder, m_titlePlaceholder}
 {
     m_flow.setVisibleBand(0, 0); // nothing is seen yet
     m_blocks.addSource(std::make_unique<RuleSource>(m_style));
@@ -106,6 +106,8 @@ void MarkdownEditor::replaceWholeText(const QString &text, const TextStore::Rewr
 
 void MarkdownEditor::setCaret(const CaretState &caret)
 {
+    if (m_caret.isFocused != caret.isFocused)
+        restyle(TableLines::around(m_context, caret.selection));
     const TextRange before = std::exchange(m_caret, caret).selection;
     // The word that was written is held against the dictionary when the caret leaves it. What is selected looks as before.
     if (m_style.checksSpelling && before != caret.selection) {
@@ -154,7 +156,8 @@ StyledParagraph MarkdownEditor::paragraph(TextRange range)
     StyledParagraph paragraph = m_manner.styledLine(m_context, line, m_flow.width());
     if (!m_flow.isMeasuring()) {
         colorCode(m_context, line, paragraph);
-        paragraph.painter = linePainter(m_context, line, paragraph);
+        if (!paragraph.painter)
+            paragraph.painter = linePainter(m_context, line, paragraph);
     }
     return paragraph;
 }
@@ -184,6 +187,7 @@ void MarkdownEditor::linesRenewed(const DocumentStructure &before, const TextEdi
     restyle(m_blocks.textEdited(edit, lines));
     restyle(m_reveal.textEdited(edit, changed));
     restyle(m_codeColors.textEdited(edit));
+    restyle(TableLines::around(m_context, edit.range));
 }
 
 /// A line that has become the title, or is it no longer.

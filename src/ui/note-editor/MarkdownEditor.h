@@ -8,6 +8,7 @@
 #include "ui/note-editor/HeadingFolds.h"
 #include "ui/note-editor/LiveStructure.h"
 #include "ui/note-editor/SyntaxReveal.h"
+#include "ui/note-editor/TableLines.h"
 #include "ui/text/TextFlow.h"
 #include "ui/text/TextStore.h"
 
@@ -80,6 +81,7 @@ private:
     QString m_folder;
     SyntaxReveal m_reveal;
     CodeColors m_codeColors;
+    TableColumns m_tableColumns;
     TextFlow m_flow;
     HeadingFolds m_folds;
     EditorContext m_context;

@@ -7,6 +7,7 @@
 #include "ui/writing/Spelling.h"
 #include "ui/note-editor/EditorManner.h"
 #include "ui/note-editor/LineBlocks.h"
+#include "ui/note-editor/TableLines.h"
 
 #include <cmath>
 #include <utility>
@@ -48,6 +49,8 @@ public:
             placed->block->replaceText(styled, m_line.contentLength, m_width);
         else if (placed)
             recolor(styled, {0, m_line.contentLength}, m_style.marker);
+        else if (TableLines::mode(m_context, m_line) != TableMode::Grid)
+            TableLines::style(m_context, m_index, m_width, styled);
         else if (m_line.contentLength > 0)
             styleText(styled);
         return styled;

@@ -2,6 +2,7 @@
 
 #include "core/markdown/InlineAnalyzer.h"
 #include "ui/note-editor/EditorManner.h"
+#include "ui/note-editor/TableLines.h"
 #include "ui/writing/MissingFile.h"
 
 #include <algorithm>
@@ -98,6 +99,11 @@ LineSyntax SyntaxReveal::syntax(const StructureLine &line, const QList<TextRange
     if (const PlacedBlock *placed = drawnBlock(line)) {
         for (const TextRange atom : placed->block->atoms())
             syntax.atoms.append(atom.shifted(placed->range.location));
+        return syntax;
+    }
+    if (m_manner.tables == TableMode::Cells && line.table && line.kind.type == LineKind::TableRow) {
+        for (const TextRange gap : TableLines::gaps(m_store.view(line.contentRange())))
+            syntax.hiddenMarkers.append(gap.shifted(line.start));
         return syntax;
     }
     switch (line.kind.type) {

@@ -380,14 +380,16 @@ void LineLayout::breakLines(const QList<Span> &spans)
     const ParagraphStyle &style = m_paragraph.style;
     const qreal right = style.tailIndent > 0 ? style.tailIndent : m_containerWidth + style.tailIndent;
     LongWords longWords(m_layout);
+    qsizetype column = 0;
     m_layout.beginLayout();
     while (true) {
         QTextLine line = m_layout.createLine();
         if (!line.isValid())
             break;
         longWords.prepare(line.textStart());
-        const qreal indent = line.lineNumber() == 0 ? style.firstLineIndent : style.headIndent;
-        const qreal width = std::clamp(right - indent, 1.0, 8'000'000.0);
+        const bool isInColumn = column < style.columns.size();
+        const qreal indent = isInColumn ? style.columns[column].first : line.lineNumber() == 0 ? style.firstLineIndent : style.headIndent;
+        const qreal width = std::clamp((isInColumn ? style.columns[column].second : right) - indent, 1.0, 8'000'000.0);
         line.setLineWidth(width);
 
         const qsizetype start = line.textStart();
@@ -406,8 +408,15 @@ void LineLayout::breakLines(const QList<Span> &spans)
         if (style.alignment > 0)
             shift += (style.alignment - m_isRightToLeft) * (width - line.naturalTextWidth());
         m_shifts.append(shift);
+        column += endsColumn(line.lineNumber());
     }
     m_layout.endLayout();
+}
+
+bool LineLayout::endsColumn(qsizetype line) const
+{
+    const QTextLine shown = m_layout.lineAt(int(line));
+    return !m_paragraph.style.columns.isEmpty() && m_layout.text()[shown.textStart() + shown.textLength() - 1] == QChar::LineSeparator;
 }
 
 /// The fonts and attachments of a stretch, or the paragraph's font where there are none.
@@ -444,7 +453,7 @@ void LineLayout::placeLines()
     const ParagraphStyle &style = m_paragraph.style;
     const qreal nominalDescent = style.lineHeight ? TextMeasure::heights(style.font).descent : 0;
     const qsizetype count = std::max(1, m_layout.lineCount());
-    qreal top = exact(style.spaceBefore);
+    qreal top = exact(style.spaceBefore), bottom = top;
     qsizetype start = 0;
     m_lines.reserve(count);
     for (qsizetype i = 0; i < count; ++i) {
@@ -468,8 +477,11 @@ void LineLayout::placeLines()
         m_lines.append(visual);
         start = end;
         top += height;
+        bottom = std::max(bottom, top);
+        if (i + 1 < count && endsColumn(i))
+            top = exact(style.spaceBefore);
     }
-    m_height = top + exact(style.spaceAfter);
+    m_height = bottom + exact(style.spaceAfter);
 }
 
 // Offsets in the paragraph and in the string that is laid out
@@ -524,6 +536,25 @@ qsizetype LineLayout::lineIndexAt(qreal y) const
     const auto below = std::find_if(m_lines.begin(), m_lines.end(),
                                     [y](const VisualLine &line) { return y < line.bounds.bottom(); });
     return std::min<qsizetype>(below - m_lines.begin(), m_lines.size() - 1);
+}
+
+qsizetype LineLayout::lineIndexAt(QPointF point) const
+{
+    if (m_paragraph.style.columns.isEmpty())
+        return lineIndexAt(point.y());
+    qsizetype found = 0;
+    for (qsizetype i = 1; i < m_shifts.size() && m_shifts[i] <= point.x(); ++i) {
+        if (m_shifts[i] != m_shifts[found] || m_lines[found].bounds.bottom() <= point.y())
+            found = i;
+    }
+    return found;
+}
+
+std::optional<qsizetype> LineLayout::lineBeside(qsizetype line, int direction) const
+{
+    const qsizetype next = line + direction;
+    const bool isThere = next >= 0 && next < m_lines.size() && (m_paragraph.style.columns.isEmpty() || m_shifts[next] == m_shifts[line]);
+    return isThere ? std::optional(next) : std::nullopt;
 }
 
 qreal LineLayout::xOf(TextCaret caret) const
@@ -588,7 +619,7 @@ TextCaret LineLayout::endOf(qsizetype line) const
 
 std::optional<qsizetype> LineLayout::characterAt(QPointF point) const
 {
-    const qsizetype i = lineIndexAt(point.y());
+    const qsizetype i = lineIndexAt(point);
     const QRectF bounds = m_lines[i].bounds;
     if (m_layout.lineCount() == 0 || point.y() < bounds.top() || point.y() >= bounds.bottom())
         return {};
@@ -654,7 +685,8 @@ void LineLayout::paintText(QPainter &painter, QPointF origin, const QRectF &area
         painter.save();
         painter.setClipRect(QRectF(origin, QSizeF(m_containerWidth, m_height)), Qt::IntersectClip);
     }
-    for (qsizetype i = lineIndexAt(top); i < m_lines.size() && m_lines[i].bounds.top() < bottom; ++i) {
+    const bool isBeside = !m_paragraph.style.columns.isEmpty();
+    for (qsizetype i = isBeside ? 0 : lineIndexAt(top); i < m_lines.size() && (isBeside || m_lines[i].bounds.top() < bottom); ++i) {
         for (const TextHighlight &highlight : highlights) {
             for (const QRectF &rect : rects(highlight.range, i))
                 painter.fillRect(rect.translated(origin), highlight.background);

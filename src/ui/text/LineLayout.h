@@ -52,6 +52,10 @@ public:
     qsizetype lineIndex(TextCaret caret) const;
     /// The visual line at that height; the nearest one above or below them all.
     qsizetype lineIndexAt(qreal y) const;
+    /// The same where lines stand side by side, too.
+    qsizetype lineIndexAt(QPointF point) const;
+    /// The visual line below another one, or above; none behind the last.
+    std::optional<qsizetype> lineBeside(qsizetype line, int direction) const;
     qreal xOf(TextCaret caret) const;
     /// The x of an offset on a given visual line, held within that line.
     qreal xOf(qsizetype offset, qsizetype line) const;
@@ -96,6 +100,7 @@ private:
     QTextOption option(const QString &shown) const;
     static QList<TextRange> unbrokenRanges(const QList<Span> &spans);
     void breakLines(const QList<Span> &spans);
+    bool endsColumn(qsizetype line) const;
     void placeLines();
     Heights naturalHeights(TextRange display) const;
     qsizetype toDisplay(qsizetype source) const;

@@ -86,6 +86,9 @@ struct ParagraphStyle {
     QList<qreal> tabStops; ///< From the container's edge.
     qreal tabInterval = 0; ///< Behind the last stop.
     Direction direction = Direction::Text;
+    /// Where the texts between line separators begin and end: they stand side by side, and each wraps by itself. Without any, they
+    /// stand below each other.
+    QList<std::pair<qreal, qreal>> columns;
     bool wraps = true;     ///< Otherwise one visual line, clipped at the container.
 
     friend bool operator==(const ParagraphStyle &, const ParagraphStyle &) = default;

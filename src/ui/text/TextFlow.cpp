@@ -387,7 +387,7 @@ TextCaret TextFlow::caretAt(QPointF point)
     }
     if (!line)
         return {};
-    TextCaret caret = line->layout->caretAt(point.x(), line->layout->lineIndexAt(point.y() - line->top));
+    TextCaret caret = line->layout->caretAt(point.x(), line->layout->lineIndexAt(point - QPointF(0, line->top)));
     caret.offset += line->range.location;
     return caret;
 }
@@ -417,15 +417,15 @@ std::optional<TextCaret> TextFlow::neighbour(TextCaret caret, qreal x, int direc
     auto line = shownLine(caret);
     if (!line)
         return {};
-    qsizetype i = line->layout->lineIndex({caret.offset - line->range.location, caret.upstream}) + direction;
-    if (i < 0 || i >= line->layout->lines().size()) {
+    auto i = line->layout->lineBeside(line->layout->lineIndex({caret.offset - line->range.location, caret.upstream}), direction);
+    if (!i) {
         LineIndex::Place place = m_lines.atOffset(line->range.location);
         if (!moveToShown(place, direction > 0 ? &LineIndex::moveDown : &LineIndex::moveUp))
             return {};
         line = placed(place);
-        i = direction > 0 ? 0 : line->layout->lines().size() - 1;
+        i = line->layout->lineIndexAt(QPointF(x, direction > 0 ? 0 : line->layout->height()));
     }
-    const TextCaret next = line->layout->caretAt(x, i);
+    const TextCaret next = line->layout->caretAt(x, *i);
     return TextCaret{line->range.location + next.offset, next.upstream};
 }
 
@@ -455,7 +455,7 @@ QList<QRectF> TextFlow::selectionRects(TextRange range, qreal top, qreal bottom)
             const bool fromAbove = part.location < units.location;
             const bool goesOn = part.end() > (line->wrapsSoftly(i) ? units.end() : line->endOf(i).offset);
             QList<QRectF> pieces = line->rects(part, i);
-            if (fromAbove || goesOn)
+            if ((fromAbove || goesOn) && line->paragraph().style.columns.isEmpty())
                 pieces = toEdges(*line.layout, i, pieces, fromAbove, goesOn);
             // Between two lines, the space belongs to both.
             for (QRectF &piece : pieces) {

@@ -50,6 +50,8 @@ public:
     };
     virtual std::optional<CodeBlock> codeBlockAt(QPointF point) const = 0;
 
+    /// Whether tables show as grids; else as their lines.
+    virtual bool drawsTables() const { return true; }
     /// Whether all that can be done to a table stands in one menu, behind one button.
     virtual bool hasOneTableMenu() const { return false; }
 

@@ -57,6 +57,7 @@ struct EditorStyle {
     qreal codeIndent = 0, codeTailIndent = 0;
     qreal codeOverhang = 0; ///< How far its box goes beyond the text on either side.
     qreal foldMarkerOffset = 12;
+    qreal narrowestColumn = 180; ///< Of a table that has room enough.
     std::optional<qreal> imageWidth; ///< Absent: as wide as the text.
     qreal maxTextWidth = 0;
     bool checksSpelling = false;

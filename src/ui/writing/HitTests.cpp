@@ -30,7 +30,7 @@ struct Marked {
 
 std::optional<qsizetype> HitTests::footnoteMark(const LineLayout &layout, QPointF point)
 {
-    const qsizetype i = layout.lineIndexAt(point.y());
+    const qsizetype i = layout.lineIndexAt(point);
     const LineLayout::VisualLine &line = layout.lines()[i];
     if (point.y() < line.bounds.top() || point.y() >= line.bounds.bottom())
         return {};

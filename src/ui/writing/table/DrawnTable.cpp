@@ -121,7 +121,7 @@ std::shared_ptr<DrawnBlock> TableSource::block(const DocumentStructure &structur
                                                const std::shared_ptr<DrawnBlock> &before)
 {
     const StructureLine &first = structure.lines[lines.first];
-    if (!first.table || (!before && m_editor.isTyped({first.start, text.size()})))
+    if (!first.table || !m_host.drawsTables() || (!before && m_editor.isTyped({first.start, text.size()})))
         return {};
     const auto table = MarkdownTable::parse(text);
     if (!table)

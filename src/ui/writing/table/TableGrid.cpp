@@ -14,7 +14,6 @@
 namespace {
 
 constexpr qreal slack = 16;
-constexpr qreal narrowestColumn = 180;
 constexpr qreal leastTextWidth = 8;
 constexpr qreal spare = 2; ///< edges stand on whole pixels, and no word may wrap for that
 constexpr qreal radius = 8;
@@ -139,7 +138,7 @@ QList<qreal> TableGrid::columnEdges(qreal available)
     }
     QList<qreal> edges{0};
     for (const qreal text : std::as_const(texts))
-        edges.append(edges.last() + std::max(text + 24 + slack, narrowestColumn));
+        edges.append(edges.last() + std::max(text + 24 + slack, m_style.narrowestColumn));
     if (edges.last() <= available)
         return edges;
     for (qsizetype column = 0; column < texts.size(); ++column) {
