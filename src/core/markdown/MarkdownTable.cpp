@@ -116,14 +116,6 @@ std::optional<MarkdownTable> MarkdownTable::parse(QStringView text)
     return table;
 }
 
-QList<MarkdownTable::Align> MarkdownTable::alignsFromSigns(QStringView signs)
-{
-    QList<Align> aligns;
-    for (const QStringView piece : signs.split(u'|'))
-        aligns.append(alignOf(piece));
-    return aligns;
-}
-
 MarkdownTable MarkdownTable::empty(qsizetype rows, qsizetype columns)
 {
     return {QList<QStringList>(rows, QStringList(columns)), QList<Align>(columns, Align::None)};

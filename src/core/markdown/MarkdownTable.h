@@ -2,7 +2,6 @@
 
 #include "base/TextRange.h"
 
-#include <QHashFunctions>
 #include <QList>
 #include <QStringList>
 
@@ -31,8 +30,6 @@ struct MarkdownTable {
     /// Whether a cell reads like the rule below a header: hyphens, with a colon at either end or none. A row of such cells would
     /// be one.
     static bool isRule(QStringView cell);
-    /// Reads alignments that stand between pipes, like ":-|-|-:".
-    static QList<Align> alignsFromSigns(QStringView signs);
     static MarkdownTable empty(qsizetype rows, qsizetype columns);
 
     /// The lines of the table with its columns made even, without a line break at the end.
@@ -49,7 +46,6 @@ struct MarkdownTable {
     Cell cellBelow(Cell cell);
 
     friend bool operator==(const MarkdownTable &, const MarkdownTable &) = default;
-    friend size_t qHash(const MarkdownTable &table, size_t seed = 0) { return qHash(table.rows, seed); }
 
     /// How many columns a text takes where wide characters take two.
     static qsizetype displayWidth(QStringView text);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/TextRange.h"
+
 #include <QString>
 
 /// Between a cell's Markdown and the text that is shown and edited for it.
@@ -9,6 +11,10 @@ namespace TableCellText {
 QString display(const QString &source);
 /// The Markdown for an edited text. What stood around the whole `original`, emphasis or a link, stays.
 QString source(const QString &edited, const QString &original);
+
+/// A part of a cell by itself, and the cell without it. Styles go on around both; of a link, no half is left over.
+QString part(QStringView cell, TextRange part);
+QString without(QStringView cell, TextRange part);
 
 /// With a backslash before each pipe that has none, so that the text stays in its cell.
 QString escape(QStringView text);

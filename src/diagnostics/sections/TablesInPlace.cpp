@@ -82,6 +82,7 @@ void shaping()
         {u"列を右に足す"_s, start, u"押す(1,0) mdTableAddColumnRight"_s, wide + u"（1,1）‸"_s},
         {u"列を左に足す"_s, start, u"押す(1,1) mdTableAddColumnLeft"_s, wide + u"（1,1）‸"_s},
         {u"列を消して中央に揃える"_s, start, u"押す(1,0) mdTableDeleteColumn mdTableAlignCenter"_s, above + u"| 説明 |\n| :--: |\n| B    |\n| D    |"_s + below + u"（1,0）B‸"_s},
+        {u"見出しと1列は消えない"_s, u"‸| a | b |\n| - | - |\n| 1 | 2 |"_s, u"押す(1,1) mdTableDeleteRow mdTableDeleteRow mdTableDeleteColumn mdTableDeleteColumn"_s, u"| a   |\n| --- |（0,0）a‸"_s},
         {u"見出しの行の上には足せず、見出しは消せない"_s, start, u"押す(0,0) mdTableAddRowAbove mdTableDeleteRow"_s, note + u"（0,0）項目‸"_s},
         {u"表を挿入して、最初のセルに書く"_s, u"# 題\n本文‸"_s, u"mdInsertTable 「x」 ⇥"_s, u"# 題\n本文\n\n| x   |     |\n| --- | --- |\n|     |     |\n|     |     |\n（0,1）‸"_s},
         {u"題の行には表を挿入しない"_s, u"# 題‸\n本文"_s, u"mdInsertTable"_s, SelfTest::nothing},
@@ -104,6 +105,26 @@ void typing()
     });
 }
 
+/// From one cell to others, which only the classic editor has.
+void selecting()
+{
+    const QString start = above + u'‸' + table + below;
+    const auto selected = [](const QString &part, const QString &marked) { return above + QString(table).replace(part, marked) + below; };
+    SelfTest::keys({
+        {u"⇧→ はセルの端を越えて、次のセルの文字を選ぶ"_s, start, u"押す(1,0) ⇧→ ⇧→"_s, selected(u"A | B"_s, u"A‸ | B‸"_s)},
+        {u"⇧← も同じで、戻れる"_s, start, u"押す(1,1) ⇧← ⇧← ⇧← ⇧→"_s, selected(u"A | B"_s, u"A‸ | B‸"_s)},
+        {u"⇧↓ は下の行のセルまで選ぶ"_s, start, u"押す(1,0) moveDownAndModifySelection"_s, selected(u"A | B |\n| C"_s, u"A‸ | B |\n| C‸"_s)},
+        {u"セルをまたいで消すと、セルの中身だけ消える（表の形は残る）"_s, start, u"押す(1,1) ⇧← ⇧← ⇧← ⌫"_s, written({u"|      |      |"_s, u"| C    | D    |"_s}, u"（1,0）‸"_s)},
+        {u"選んだセルの代わりに打つ字は、最初のセルに入る"_s, start, u"押す(1,0) moveDownAndModifySelection 「x」 ⇥"_s, written({u"| Ax   |      |"_s, u"|      | D    |"_s}, u"（1,1）‸"_s)},
+        {u"セルの区切りだけは消えない"_s, start, u"押す(1,0) ⇧→ ⌫"_s, note + u"（1,0）A‸"_s},
+        {u"全部のセルを選んで消すと、表が消える"_s, start, u"押す(0,0) ⇧← ⇧← moveLeft moveDownAndModifySelection moveDownAndModifySelection ⇧→ ⇧→ ⌫"_s, above + u'‸' + below},
+        {u"表から下の本文まで選んで消す"_s, start, u"押す(2,0) ⇧→ ⇧→ ⇧→ ⇧→ ⇧→ ⇧→ ⌫"_s, above + u"| 項目 | 説明 |\n| ---- | ---- |\n| A    | B    |\n| C    |      |\n\nの本文\n（2,0）C‸"_s},
+        {u"選んだセルの太字"_s, start, u"押す(1,1) ⇧← ⇧← ⇧← mdBold"_s, written({u"| ‸**A** | **B**‸ |"_s, u"| C     | D     |"_s}).replace(u"| 項目 | 説明 |\n| ---- | ---- |"_s, u"| 項目  | 説明  |\n| ----- | ----- |"_s)},
+        {u"消したセルは、取り消し1回で戻る"_s, start, u"押す(1,0) moveDownAndModifySelection ⌫ undo"_s, note + u"（1,0）A‸"_s},
+        {u"→ は選んだ終わりのセルに入る"_s, start, u"押す(1,0) ⇧→ ⇧→ →"_s, note + u"（1,1）B‸"_s},
+    });
+}
+
 /// Whatever is pressed beside a table leaves it whole, or removes all of it.
 void edges()
 {
@@ -122,7 +143,8 @@ void edges()
         right(u"貼り付け（2行）"_s, u"貼る「X\nY」"_s, above + table + u"\n\nX\nY‸"_s + below),
         right(u"前後の字を入れ替えない"_s, u"transpose"_s, SelfTest::nothing),
         right(u"見出し・箇条書き・引用・行の移動は何もしない"_s, u"mdHeading2 mdBulletList mdQuote mdMoveLineUp mdMoveLineDown mdCodeBlock"_s, SelfTest::nothing),
-        right(u"⇧← は表を丸ごと選ぶ"_s, u"⇧←"_s, above + u'‸' + table + u'‸' + below),
+        TestedEditor::isNext() ? right(u"⇧← は表を丸ごと選ぶ"_s, u"⇧←"_s, above + u'‸' + table + u'‸' + below)
+                               : right(u"⇧← は最後のセルから選ぶ"_s, u"⇧← ⇧←"_s, above + QString(table).replace(u"D |"_s, u"‸D |‸"_s) + below),
         right(u"⇧→ は下の行の頭から選ぶ"_s, u"⇧→"_s, above + table + u"\n‸\n‸下の本文\n"_s),
         left(u"⌃K"_s, u"deleteToEndOfLine"_s, gone), left(u"⌥⌦"_s, u"deleteWordForward"_s, gone),
         left(u"⌫ は上の空の行だけ消す"_s, u"⌫"_s, goneAbove), left(u"⌘⌫"_s, u"⌘⌫"_s, goneAbove),
@@ -197,4 +219,6 @@ void Sections::tablesInPlace()
     shaping();
     typing();
     edges();
+    if (!TestedEditor::isNext())
+        selecting();
 }

@@ -13,6 +13,7 @@ const EditorManner &classicManner()
         .marksMissingFiles = false,
         .addressesHoldTheirEnds = true,
         .hasOneTableMenu = true,
+        .cellsAreText = true,
         .alignsTypedTables = true,
         .style = ClassicLines::style,
         .styledLine = ClassicLines::styled,

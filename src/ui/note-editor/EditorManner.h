@@ -26,6 +26,8 @@ struct EditorManner {
     bool addressesHoldTheirEnds = false;
     /// All that can be done to a table stands in one menu, behind one button.
     bool hasOneTableMenu = false;
+    /// A selection goes from one cell of a table to the next, and links in cells open at a click.
+    bool cellsAreText = false;
     /// A table that is being typed has its columns below each other while nobody writes.
     bool alignsTypedTables = false;
 

@@ -541,11 +541,35 @@ void EditorTextView::giveUpComposing()
     }
 }
 
+/// The block at one end of the selection of which only a part is selected.
+const PlacedBlock *EditorTextView::partAt(qsizetype place) const
+{
+    const PlacedBlock *placed = blocks().at(place);
+    return placed && placed->block->selectableText() && selectedRange().intersects(placed->range) && !selectedRange().contains(placed->range) ? placed : nullptr;
+}
+
+/// A selection that ends within the text of a block, with what lies before and behind that.
+QString EditorTextView::copiedParts(const PlacedBlock *first, const PlacedBlock *last) const
+{
+    const auto part = [this](const PlacedBlock *placed) {
+        const TextRange selected = selectedRange().intersection(placed->range);
+        return placed->block->selectableText()->copied(selected.shifted(-placed->range.location));
+    };
+    const TextRange between = TextRange::between(first ? first->range.end() : selectedRange().location, last ? last->range.location : selectedRange().end());
+    return (first ? part(first) : QString()) + CopyRules::copied(context(), between).markdown + (last ? part(last) : QString());
+}
+
 std::unique_ptr<QMimeData> EditorTextView::writeSelection() const
 {
     std::unique_ptr<QMimeData> data = MarkdownSurface::writeSelection();
     if (!data)
         return data;
+    const PlacedBlock *first = partAt(selectedRange().location), *last = partAt(selectedRange().end());
+    if (first || last) {
+        const bool isWithin = first == last;
+        data->setText(isWithin ? first->block->selectableText()->copied(selectedRange().shifted(-first->range.location)) : copiedParts(first, last));
+        return data;
+    }
     const CopyRules::Copied copied = CopyRules::copied(context(), selectedRange());
     data->setText(copied.plain);
     if (copied.markdown != copied.plain)
@@ -664,7 +688,16 @@ bool EditorTextView::selectsWithinBlock() const
 /// Nothing behind a picture that is selected: it shows that, and has round corners.
 QList<QRectF> EditorTextView::selectionRects(const QRectF &area) const
 {
-    return selectsWithinBlock() ? QList<QRectF>() : MarkdownSurface::selectionRects(area);
+    if (selectsWithinBlock())
+        return {};
+    QList<QRectF> rects = MarkdownSurface::selectionRects(area);
+    for (const qsizetype end : {selectedRange().location, selectedRange().end()}) {
+        const PlacedBlock *placed = partAt(end);
+        const auto frame = placed ? DrawnBlocks::frame(flow(), *placed) : std::nullopt;
+        if (frame)
+            rects.removeIf([&frame](const QRectF &rect) { return rect.top() < frame->bottom() && frame->top() < rect.bottom(); });
+    }
+    return rects;
 }
 
 // Mouse

@@ -26,6 +26,7 @@ public:
     bool isWritingIn(const InlineSpan &link) const override;
     bool drawsTables() const override { return context().manner.tables == TableMode::Grid; }
     bool hasOneTableMenu() const override { return context().manner.hasOneTableMenu; }
+    bool cellsAreText() const override { return context().manner.cellsAreText; }
 
     TextCaret caretAt(QPointF point) const override;
     QList<QRectF> textRects(TextRange range) const override;
@@ -67,6 +68,8 @@ private:
     TextRange withoutPictures(TextRange range);
     TextRange placeForText();
     bool selectsWithinBlock() const;
+    const PlacedBlock *partAt(qsizetype place) const;
+    QString copiedParts(const PlacedBlock *first, const PlacedBlock *last) const;
     bool replaceWithMarkup(TextRange range, const QString &text);
     bool applyDeletionRule(bool forward);
     bool deletesSingly(bool forward);

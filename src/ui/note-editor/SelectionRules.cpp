@@ -52,8 +52,12 @@ qsizetype step(const EditorContext &context, qsizetype at, const Motion &motion)
 {
     if (const auto place = outOfFold(context, at, motion))
         return *place;
+    const StructureLine line = context.lines.lineAt(at);
+    const PlacedBlock *placed = motion.ofRange ? context.reveal.drawnBlock(line) : nullptr;
+    if (const SelectableText *text = placed ? placed->block->selectableText() : nullptr)
+        return placed->range.location + text->selectionEnd(at - placed->range.location, motion.forward);
     // What a caret opens up closes when something is selected.
-    const LineSyntax syntax = context.reveal.syntax(context.lines.lineAt(at), motion.ofRange ? QList<TextRange>() : context.reveal.revealedSpans());
+    const LineSyntax syntax = context.reveal.syntax(line, motion.ofRange ? QList<TextRange>() : context.reveal.revealedSpans());
     if (syntax.marker) {
         if (const auto place = outOfMarker(*syntax.marker, at, motion))
             return *place;

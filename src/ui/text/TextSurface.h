@@ -56,6 +56,8 @@ public:
     /// Every change of the selection passes here. Clamped to the text and widened to whole characters.
     /// `stillSelecting`: the mouse button is down.
     virtual void setSelectedRange(TextRange range, TextAffinity affinity = TextAffinity::Downstream, bool stillSelecting = false);
+    /// From where it began to the end that moves when it is extended.
+    void select(qsizetype anchor, TextCaret head, bool stillSelecting = false);
     /// The mouse has hold of the text, which then shouldn't move below it. `selectionChanged` tells the end of it, too.
     bool isStillSelecting() const { return m_stillSelecting; }
 
@@ -255,7 +257,6 @@ private:
     TextCaret target(Motion motion) const;
     void moveTo(TextCaret target, bool extends = false);
     void moveSideways(Motion motion);
-    void select(qsizetype anchor, TextCaret head, bool stillSelecting = false);
     void moveVertically(bool up, bool extends);
     void movePage(bool up, bool extends);
     void edit(TextRange range, const QString &text, TextStore::EditKind kind, qsizetype caret);

@@ -8,6 +8,19 @@
 
 class TextSurface;
 
+/// The text of a block that is selected in parts. Offsets count from the block's start, points from the corner of what it draws.
+class SelectableText {
+public:
+    /// Where a selection can end, seen from a place: the nearest one behind it or before.
+    virtual qsizetype selectionEnd(qsizetype offset, bool forward) const = 0;
+    virtual qsizetype placeAt(QPointF point) const = 0;
+    /// A part by itself, as it is copied.
+    virtual QString copied(TextRange part) const = 0;
+
+protected:
+    ~SelectableText() = default;
+};
+
 /// One line of a note or several that are drawn as one thing in place of their text: a rule, pictures, a file's card,
 /// a table. The text stays as it is, and the caret stays out of it.
 ///
@@ -39,6 +52,8 @@ public:
     virtual bool select(TextRange) { return false; }
     /// Whether it shows by itself what of it is selected.
     virtual bool showsSelection() const { return false; }
+    /// Without one, a selection takes whole items.
+    virtual const SelectableText *selectableText() const { return nullptr; }
     /// Where a part of its text is seen, from the corner of what it draws. Nothing: only all of it.
     virtual std::optional<QRectF> rectOf(TextRange) const { return {}; }
     /// Whether an edit leaves it whole, or may turn it into something else.

@@ -85,6 +85,8 @@ std::optional<qsizetype> DrawnBlocks::stopAt(TextFlow &flow, const PlacedBlock &
     if (!line || line->painter() != placed.block.get())
         return {};
     const QList<QRectF> items = placed.block->itemRects(*line->layout);
+    if (const SelectableText *text = placed.block->selectableText())
+        return placed.range.location + text->placeAt(point - QPointF(0, line->top) - items.first().topLeft());
     const QRectF row = line->layout->lines()[line->layout->lineIndexAt(point.y() - line->top)].bounds;
     const auto isPassed = [&](const QRectF &item) {
         return item.top() < row.top() || (item.top() < row.bottom() && item.center().x() < point.x());

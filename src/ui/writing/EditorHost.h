@@ -54,6 +54,8 @@ public:
     virtual bool drawsTables() const { return true; }
     /// Whether all that can be done to a table stands in one menu, behind one button.
     virtual bool hasOneTableMenu() const { return false; }
+    /// Whether a selection may go from one cell of a table to the next, and a click on a link there opens it.
+    virtual bool cellsAreText() const { return false; }
 
     /// A selection without hidden markup at its ends.
     virtual TextRange shownPart(TextRange selection) const { return selection; }

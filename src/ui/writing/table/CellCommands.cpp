@@ -12,7 +12,12 @@ using Caret = TableEditor::Caret;
 namespace {
 
 /// Those that mean whole lines have no place in a cell.
-bool isForLines(Command command) { return CommandTable::name(command).startsWith(u"md") && EditingCommands::inlineMarker(command).isEmpty(); }
+bool isForLines(const CellSurface &cell, Command command)
+{
+    if (cell.cellsAreText() && (command == Command::mdLink || command == Command::mdWikiLink))
+        return false;
+    return CommandTable::name(command).startsWith(u"md") && EditingCommands::inlineMarker(command).isEmpty();
+}
 
 } // namespace
 
@@ -28,7 +33,7 @@ bool CellCommands::performCommand(Command command)
         m_editor.perform(*operation);
         return true;
     }
-    if (isForLines(command))
+    if (isForLines(m_cell, command))
         return true;
     if (!m_editor.cell())
         return false;
@@ -40,14 +45,14 @@ bool CellCommands::performCommand(Command command)
         m_editor.undo(command == Command::redo);
         return true;
     }
-    return goes(command) || goesOver(command) || (command == Command::selectAll && selectsMore());
+    return goes(command) || m_editor.selection().leavesCell(m_cell, command) || goesOver(command) || (command == Command::selectAll && selectsMore());
 }
 
 std::optional<CommandState> CellCommands::commandState(Command command) const
 {
     if (const auto operation = TableCommands::operation(command))
         return m_editor.state(*operation);
-    if (isForLines(command))
+    if (isForLines(m_cell, command))
         return CommandState{.enabled = false};
     if (command == Command::undo || command == Command::redo)
         return CommandState{.enabled = m_editor.canUndo(command == Command::redo)};

@@ -6,7 +6,10 @@
 /// Follows the links in the cell that is written in, for the note that the table stands in.
 class CellLinks : public TextTool {
 public:
-    CellLinks(EditorHost &note, const EditorHost &cell) : m_note(note), m_cell(cell) {}
+    CellLinks(EditorHost &note, EditorHost &cell) : m_note(note), m_cell(cell) {}
+
+    /// Whether a click in a table of that note is for the links there.
+    static bool opensLinks(const Click &click, const EditorHost &note);
 
     std::function<void()> clickAction(const Click &click) override;
     /// Puts "open the link" before a menu's other items, where there is one.
@@ -14,5 +17,5 @@ public:
 
 private:
     EditorHost &m_note;
-    const EditorHost &m_cell;
+    EditorHost &m_cell;
 };

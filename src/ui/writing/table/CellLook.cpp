@@ -19,12 +19,22 @@ bool mayHaveMarkup(QStringView text)
     return std::ranges::any_of(text, [](QChar unit) { return u"*_~=`[<\\#:"_s.contains(unit); });
 }
 
+/// A backslash keeps it from being read as the rule below a header.
+bool isDisarmed(QStringView source) { return source.startsWith(u'\\') && MarkdownTable::isRule(source.sliced(1)); }
+
 } // namespace
 
 QString CellLook::written(const QString &source)
 {
-    const bool isDisarmed = source.startsWith(u'\\') && MarkdownTable::isRule(QStringView(source).sliced(1));
-    return isDisarmed ? source.sliced(1) : QString(source).replace(u"\\|"_s, u"|"_s);
+    return isDisarmed(source) ? source.sliced(1) : QString(source).replace(u"\\|"_s, u"|"_s);
+}
+
+qsizetype CellLook::placeInSource(QStringView source, qsizetype offset)
+{
+    qsizetype place = isDisarmed(source);
+    for (; offset > 0 && place < source.size(); --offset)
+        place += source.sliced(place).startsWith(u"\\|") ? 2 : 1;
+    return place;
 }
 
 std::optional<InlineSpan> CellLook::linkAt(const QString &text, qsizetype offset)

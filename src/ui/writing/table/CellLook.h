@@ -21,6 +21,9 @@ struct CellLook {
     /// What people read and write for a cell's source: without the backslashes that only keep it in the table.
     static QString written(const QString &source);
 
+    /// The place in a source that an offset in its text means.
+    static qsizetype placeInSource(QStringView source, qsizetype offset);
+
     /// What leads somewhere at a place in the text.
     static std::optional<InlineSpan> linkAt(const QString &text, qsizetype offset);
 

@@ -35,6 +35,7 @@ public:
     const EditorStyle &editorStyle() const override { return *m_look.style; }
     const DocumentStructure &structure() const override { return m_structure; }
     DrawnBlocks &blocks() const override { return m_noBlocks; }
+    bool cellsAreText() const override { return m_note.cellsAreText(); }
     std::optional<InlineSpan> linkAt(qsizetype offset) const override { return CellLook::linkAt(text(), offset); }
 
     void insertText(const QString &text, std::optional<TextRange> replacementRange = {}) override;

@@ -1,5 +1,6 @@
 #include "ui/writing/table/DrawnTable.h"
 
+#include "core/markdown/TableCellText.h"
 #include "ui/writing/EditorStyle.h"
 #include "ui/writing/LineDrawing.h"
 #include "ui/writing/table/TableEditor.h"
@@ -36,8 +37,9 @@ void DrawnTable::setSpacing(ParagraphStyle &paragraph) const { EditorStyle::spac
 
 bool DrawnTable::select(TextRange part)
 {
-    const bool isSelected = part.length == length() && length() > 0;
-    return std::exchange(m_isSelected, isSelected) != isSelected;
+    if (!selectableText() && part.length < length())
+        part = {};
+    return std::exchange(m_selected, part) != part;
 }
 
 std::optional<QRectF> DrawnTable::rectOf(TextRange part) const
@@ -84,9 +86,54 @@ void DrawnTable::paintOver(QPainter &painter, const LineLayout &layout, QPointF 
     }
 }
 
+// Selected in parts
+
+const SelectableText *DrawnTable::selectableText() const { return m_host.cellsAreText() ? this : nullptr; }
+
+qsizetype DrawnTable::selectionEnd(qsizetype offset, bool forward) const
+{
+    const TextRange table = range();
+    const bool isAtEdge = offset <= 0 || offset >= table.length;
+    return isAtEdge ? offset : TableText::nearestPlace(m_host, table, table.location + offset, forward) - table.location;
+}
+
+qsizetype DrawnTable::placeAt(QPointF point) const
+{
+    const QPointF inGrid = point + QPointF(scrolled(), 0);
+    const MarkdownTable::Cell cell = m_grid.cellAt(inGrid);
+    return TableText::placeIn(m_host, range(), cell, m_grid.placeAt(cell, inGrid)) - range().location;
+}
+
+QString DrawnTable::copied(TextRange part) const
+{
+    const QList<TableText::Part> parts = TableText::parts(m_host, range(), part.shifted(range().location));
+    // Who comes from the text above takes the table along, as far as he went.
+    MarkdownTable table{{}, this->table().aligns};
+    QStringList texts;
+    for (const TableText::Part &part : parts) {
+        const QString text = TableCellText::part(this->table().rows[part.cell.row][part.cell.column], part.selected.shifted(-part.source.location));
+        texts.append(CellLook::written(text));
+        table.rows.resize(part.cell.row + 1, QStringList(table.aligns.size()));
+        table.rows.last()[part.cell.column] = text;
+    }
+    return part.location == 0 && !parts.isEmpty() ? table.markdown() : texts.join(u'\n');
+}
+
+/// A whole cell that is selected is filled, and of others what is selected of their text.
+void DrawnTable::paintParts(QPainter &painter, const QColor &color) const
+{
+    for (const TableText::Part &part : TableText::parts(m_host, range(), m_selected.shifted(range().location))) {
+        const QString &source = table().rows[part.cell.row][part.cell.column];
+        const auto place = [&](qsizetype offset) { return CellLook::written(source.first(offset - part.source.location)).size(); };
+        const TextRange text = TextRange::between(place(part.selected.location), place(part.selected.end()));
+        for (const QRectF &rect : part.selected == part.source ? QList{m_grid.rect(part.cell)} : m_grid.textRects(part.cell, text))
+            painter.fillRect(rect, color);
+    }
+}
+
 void DrawnTable::paintMarks(QPainter &painter, const QRectF &area) const
 {
-    if (!m_isSelected && m_marks.target.isNull() && m_marks.deleted.isNull())
+    if (m_selected.isEmpty() && m_marks.target.isNull() && m_marks.deleted.isNull())
         return;
     const auto faded = [](QColor color, float alpha) {
         color.setAlphaF(color.alphaF() * alpha);
@@ -100,8 +147,10 @@ void DrawnTable::paintMarks(QPainter &painter, const QRectF &area) const
     painter.fillRect(m_marks.target, faded(m_style.selection, 0.5f));
     if (!m_marks.deleted.isNull())
         painter.fillRect(m_marks.deleted.adjusted(1, 1, -1, -1), faded(m_style.accent, 0.15f));
-    if (m_isSelected)
+    if (!m_selected.isEmpty() && m_selected.length == length())
         painter.fillRect(all, faded(m_style.selection, 0.5f));
+    else if (!m_selected.isEmpty())
+        paintParts(painter, m_style.selection);
     painter.restore();
 }
 

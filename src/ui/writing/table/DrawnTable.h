@@ -7,7 +7,7 @@ class EditorHost;
 class TableEditor;
 
 /// The lines of a table, drawn as its grid. Only the `TableEditor` writes in it.
-class DrawnTable : public DrawnBlock, public std::enable_shared_from_this<DrawnTable> {
+class DrawnTable : public DrawnBlock, public std::enable_shared_from_this<DrawnTable>, private SelectableText {
 public:
     DrawnTable(EditorHost &host, TableEditor &editor);
 
@@ -31,6 +31,7 @@ public:
     bool standsApart() const override { return true; }
     void setSpacing(ParagraphStyle &paragraph) const override;
     bool select(TextRange part) override;
+    const SelectableText *selectableText() const override;
     std::optional<QRectF> rectOf(TextRange part) const override;
     bool allowsEdit(TextRange range, const QString &text) const override;
     bool enter(bool fromEnd) override;
@@ -39,6 +40,11 @@ public:
 private:
     qreal farthest() const { return std::max(0.0, m_grid.size().width() - m_room); }
     void paintMarks(QPainter &painter, const QRectF &area) const;
+    void paintParts(QPainter &painter, const QColor &color) const;
+
+    qsizetype selectionEnd(qsizetype offset, bool forward) const override;
+    qsizetype placeAt(QPointF point) const override;
+    QString copied(TextRange part) const override;
 
     TextRange range() const;
 
@@ -49,7 +55,7 @@ private:
     mutable qreal m_room = 0; ///< The width that can be seen of it.
     qreal m_scrolled = 0; ///< As far as somebody wanted it, in a window that may be wider now.
     Marks m_marks;
-    bool m_isSelected = false;
+    TextRange m_selected; ///< Of its text.
 };
 
 /// The tables of a note, but for the one that is just being written as text.

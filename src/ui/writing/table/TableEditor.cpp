@@ -24,6 +24,7 @@ TableEditor::TableEditor(EditorHost &host, std::function<void()> edited)
     , m_typed(host)
     , m_writer(host)
     , m_open(host, m_writer)
+    , m_selection(host, *this)
 {
     host.surface().installEventFilter(this);
     connect(&m_open, &OpenCell::surfaceMade, this, [this] {
@@ -37,6 +38,7 @@ TableEditor::TableEditor(EditorHost &host, std::function<void()> edited)
         cell.addTool(std::make_unique<TypedRows>(*this, cell));
         cell.addTool(std::make_unique<CellCommands>(*this, cell));
         cell.addTool(std::move(links));
+        m_selection.watch(cell);
         connect(m_open.handles(), &TableHandles::rowPressed, this, [this] { showMenu(Band::Row); });
         connect(m_open.handles(), &TableHandles::columnPressed, this, [this] { showMenu(Band::Column); });
         connect(m_open.handles(), &TableHandles::bothPressed, this, [this] { showMenu(Band::None); });
@@ -321,7 +323,7 @@ bool TableEditor::finishTyped()
 bool TableEditor::typed(const QString &text)
 {
     if (!finishTyped())
-        return false;
+        return m_selection.typed(text);
     m_open.surface()->type(text);
     return true;
 }
@@ -330,6 +332,8 @@ bool TableEditor::performCommand(Command command)
 {
     if (finishTyped())
         return Commands::send(command, m_open.surface());
+    if (m_selection.performCommand(command))
+        return true;
     if (command == Command::mdInsertTable) {
         if (const auto start = m_writer.insertEmpty())
             enterAt(*start, {});
@@ -394,7 +398,7 @@ TableEditor::Spot TableEditor::spotAt(QPointF point) const
 std::optional<InlineSpan> TableEditor::linkFor(const Click &click) const
 {
     const auto [table, point] = spotAt(click.point);
-    return table && click.count == 1 && click.modifiers == Qt::ControlModifier ? table->grid().linkAt(point) : std::nullopt;
+    return table && CellLinks::opensLinks(click, m_host) ? table->grid().linkAt(point) : std::nullopt;
 }
 
 std::function<void()> TableEditor::clickAction(const Click &click)

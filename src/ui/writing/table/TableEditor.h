@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/markdown/TableOperation.h"
+#include "ui/writing/table/CellSelection.h"
 #include "ui/writing/table/OpenCell.h"
 #include "ui/writing/table/TableWriter.h"
 #include "ui/writing/table/TypedTable.h"
@@ -35,6 +36,7 @@ public:
     bool open(DrawnTable &table, Cell cell, Caret caret);
     std::optional<Cell> cell() const { return m_open.isOpen() ? std::optional(m_open.cell()) : std::nullopt; }
     Cell lastCell() const;
+    TextRange tableRange() const { return m_open.tableRange(); }
     void goTo(Cell cell, Caret caret);
     /// To the next cell, or the one below; behind the last one, a row is added.
     void goOn(bool below);
@@ -62,7 +64,8 @@ public:
 
     // For a table.
     bool isTyped(TextRange table) { return m_typed.claims(table); }
-    const TableWriter &writer() const { return m_writer; }
+    TableWriter &writer() { return m_writer; }
+    CellSelection &selection() { return m_selection; }
 
     // From the note.
     bool performCommand(Command command) override;
@@ -107,4 +110,5 @@ private:
     std::weak_ptr<DrawnTable> m_begun;   ///< Its last rows are still to come.
     TableWriter m_writer;
     OpenCell m_open;
+    CellSelection m_selection;
 };

@@ -243,15 +243,30 @@ std::optional<InlineSpan> TableGrid::linkAt(QPointF point) const
     return character ? CellLook::linkAt(CellLook::written(m_table.rows[cell.row][cell.column]), *character) : std::nullopt;
 }
 
-QRectF TableGrid::textRect(Cell cell, TextRange text) const
+qsizetype TableGrid::placeAt(Cell cell, QPointF point) const
 {
     const LineLayout &layout = this->layout(cell);
-    QRectF all;
+    const QPointF inText = point - textOrigin(cell);
+    return layout.caretAt(inText.x(), layout.lineIndexAt(inText)).offset;
+}
+
+QList<QRectF> TableGrid::textRects(Cell cell, TextRange text) const
+{
+    const LineLayout &layout = this->layout(cell);
+    QList<QRectF> rects;
     for (qsizetype line = 0; line < layout.lines().size(); ++line) {
         for (const QRectF &rect : layout.rects(text, line))
-            all |= rect;
+            rects.append(rect.translated(textOrigin(cell)));
     }
-    return all.isNull() ? rect(cell) : all.translated(textOrigin(cell));
+    return rects;
+}
+
+QRectF TableGrid::textRect(Cell cell, TextRange text) const
+{
+    QRectF all;
+    for (const QRectF &rect : textRects(cell, text))
+        all |= rect;
+    return all.isNull() ? rect(cell) : all;
 }
 
 void TableGrid::paintCell(QPainter &painter, Cell cell, const QRectF &area, const Highlights &highlights) const

@@ -47,7 +47,11 @@ public:
     void paintText(QPainter &painter, const QRectF &area, const Highlights &highlights) const;
     /// What leads somewhere at a point.
     std::optional<InlineSpan> linkAt(QPointF point) const;
-    /// Where a part of a cell's text is seen.
+    /// The place in a cell's text that is nearest to a point.
+    qsizetype placeAt(Cell cell, QPointF point) const;
+    /// What a part of a cell's text fills, line by line.
+    QList<QRectF> textRects(Cell cell, TextRange text) const;
+    /// Where it is seen.
     QRectF textRect(Cell cell, TextRange text) const;
 
 private:

@@ -1,0 +1,131 @@
+#include "ui/editor-classic/ClassicManner.h"
+#include "ui/note-editor/EditorController.h"
+#include "ui/writing/MarkdownSurface.h"
+#include "ui/writing/table/TableEditor.h"
+#include "ui/writing/table/TableText.h"
+
+#include <QAbstractScrollArea>
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QMimeData>
+#include <QRandomGenerator>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+using Cell = MarkdownTable::Cell;
+
+namespace {
+
+struct Note {
+    explicit Note(const QString &text)
+        : editor({.text = text, .events = {[] {}, [](qsizetype) {}, [](qsizetype, qsizetype) {}, [] {}, [] {}}, .requests = &requests}, classicManner)
+    {
+        requests.openAddress = [this](const QUrl &url) { opened = url; };
+        editor.editorScrollView()->resize(700, 500);
+        editor.editorScrollView()->show();
+        editor.focusEditor();
+        QCoreApplication::processEvents();
+    }
+
+    MarkdownSurface &view() { return static_cast<MarkdownSurface &>(*editor.textSurface()); }
+    QString text() const { return editor.displayedText(); }
+    const MarkdownTable &table() { return static_cast<DrawnTable &>(*view().blocks().all().first().block).table(); }
+    /// The middle of a part of a cell's text, in the first table.
+    QPoint placeOf(Cell cell, TextRange part)
+    {
+        const PlacedBlock &placed = view().blocks().all().first();
+        const QRectF rect = static_cast<DrawnTable &>(*placed.block).grid().textRect(cell, part);
+        return (DrawnBlocks::frame(view().flow(), placed)->topLeft() + view().textOrigin() + rect.center()).toPoint();
+    }
+    void drag(QPoint from, QPoint to)
+    {
+        QTest::mousePress(&view(), Qt::LeftButton, {}, from);
+        for (const QPoint point : {from + QPoint(1, 0), (from + to) / 2, to}) {
+            QMouseEvent move(QEvent::MouseMove, point, view().mapToGlobal(QPointF(point)), Qt::NoButton, Qt::LeftButton, {});
+            QCoreApplication::sendEvent(&view(), &move);
+        }
+        QTest::mouseRelease(&view(), Qt::LeftButton, {}, to);
+        QCoreApplication::processEvents();
+    }
+    QString copied() { return view().writeSelection()->text(); }
+
+    QUrl opened;
+    EditorRequests requests;
+    EditorController editor;
+};
+
+/// The rows and columns of each table.
+QStringList shapes(Note &note)
+{
+    QStringList shapes;
+    for (const PlacedBlock &placed : note.view().blocks().all()) {
+        if (const auto *table = dynamic_cast<DrawnTable *>(placed.block.get()))
+            shapes.append(u"%1 x %2"_s.arg(table->table().rows.size()).arg(table->table().aligns.size()));
+    }
+    return shapes;
+}
+
+const QString sample = u"上の文\n\n|ab|cd|\n|-|-|\n|ef|**ghi**|\n|[jk](https://example.com)|lm|\n\n下の文"_s;
+
+} // namespace
+
+class CellSelectionTest : public QObject {
+    Q_OBJECT
+private slots:
+    void theMouseLeadsFromCellToCell()
+    {
+        Note note(sample);
+        note.drag(note.placeOf({0, 1}, {0, 2}), note.placeOf({1, 1}, {2, 2})); // from behind "c" to behind "g"
+        QCOMPARE(note.copied(), u"d\nef\n**g**"_s);
+        QGuiApplication::clipboard()->setText(u"x\ny"_s);
+        QVERIFY(Commands::send(Command::paste, &note.view()));
+        note.editor.flushPendingEdits();
+        QCOMPARE(note.table().rows, (QList<QStringList>{{u"ab"_s, u"cx y"_s}, {u""_s, u"**hi**"_s}, {u"[jk](https://example.com)"_s, u"lm"_s}}));
+
+        note.drag(note.placeOf({0, 1}, {0, 2}), (note.view().flow().caretRect({1}).center() + note.view().textOrigin()).toPoint());
+        QCOMPARE(note.copied(), u"の文\n\n| ab  | c   |\n| --- | --- |"_s);
+    }
+
+    void aClickOnALinkOpensIt()
+    {
+        Note note(sample);
+        QTest::mouseClick(&note.view(), Qt::LeftButton, {}, note.placeOf({2, 0}, {1, 1}));
+        QCOMPARE(note.opened, QUrl(u"https://example.com"_s));
+        QVERIFY(!note.editor.tables().cell());
+    }
+
+    /// Whatever is selected and typed, tables keep their rows and columns, or go as a whole, and undo brings all back.
+    void nothingTearsATable()
+    {
+        const QString text = sample + u"\n\n| a | b |\n| - | - |\n| 1 | |\n| | \\|~~2 *3*~~ |\n終わり"_s;
+        QRandomGenerator random(7);
+        for (int times = 0; times < 150; ++times) {
+            Note note(text);
+            const qsizetype start = random.bounded(int(text.size())), end = start + random.bounded(int(text.size() - start + 1));
+            note.view().setSelectedRange(TextRange::between(start, end));
+            const TextRange selection = note.view().selectedRange();
+            QStringList expected = shapes(note);
+            for (qsizetype i = note.view().blocks().all().size() - 1; i >= 0; --i) {
+                const TextRange table = note.view().blocks().all()[i].range;
+                const QList<TableText::Part> cells = TableText::parts(note.view(), table, table);
+                if (selection.contains(cells.first().source.united(cells.last().source)))
+                    expected.removeAt(i);
+            }
+            const int way = random.bounded(3);
+            if (way == 0)
+                Commands::send(Command::deleteBackward, &note.view());
+            else
+                note.view().type(way == 1 ? u"x"_s : u"|y"_s);
+            note.editor.flushPendingEdits();
+            const QByteArray told = u"%1+%2 %3\n"_s.arg(selection.location).arg(selection.length).arg(way).toUtf8() + note.text().toUtf8();
+            if (!selection.isEmpty())
+                QVERIFY2(shapes(note) == expected, told);
+            while (note.view().store().canUndo())
+                note.view().undo();
+            QVERIFY2(note.text() == text, told);
+        }
+    }
+};
+
+QTEST_MAIN(CellSelectionTest)
+#include "CellSelectionTest.moc"
