@@ -26,6 +26,7 @@
 #include <QThread>
 #include <QThreadPool>
 #include <QTimer>
+#include <QtConcurrent>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -111,8 +112,14 @@ struct Workspace::LastTime {
     {
         if (!QFileInfo::exists(root) || isWithoutItsDisk(root, disk))
             return {};
+        const auto settings = QtConcurrent::run(&NoteFolderWalk::manyLooks(), [root] { return SharedSettings::read(root); });
         const auto listed = note.isEmpty() ? std::nullopt : listedIn(root, note);
-        return {true, SharedSettings::read(root), listed && QFileInfo::exists(*listed) ? listed : std::nullopt};
+        const bool isNoteThere = listed && QFileInfo::exists(*listed);
+        AttachmentFolders::chosen(root); // the main thread asks for it first of all: by then, the system knows the answer
+        // On a slow drive those of last time hold until then: they hardly ever change, and people wait for their notes.
+        for (QDeadlineTimer patience(200ms); !settings.isFinished() && !patience.hasExpired();)
+            QThread::msleep(1);
+        return {true, settings.isFinished() ? settings.result() : std::nullopt, isNoteThere ? listed : std::nullopt};
     }
 };
 
@@ -147,6 +154,8 @@ void Workspace::takeUp(const QString &root, const LastTime &lastTime)
         m_missingRoot = root;
     else
         enter(root, lastTime.settings);
+    if (lastTime.isThere && !lastTime.settings)
+        m_sharedSettings.reload();
     if (lastTime.note)
         m_openNotes.open(*lastTime.note);
     endRestoring();
