@@ -314,7 +314,7 @@ void OpenNotes::notCreated(DocumentSession &session, const FileError &error)
     if (!isForGood(error))
         return; // the next attempt may make it; the status bar says so
     m_around.questions.tell(u"メモを作成できませんでした"_s, error);
-    if (session.isDirty())
+    if (session.isDirty() || session.editor().isComposingText())
         return; // what was written already is kept, and tried again
     const bool wasActive = m_active == &session;
     if (wasActive)
