@@ -87,7 +87,7 @@ void ExternalFileWindow::keepApartFrom(const QList<ExternalFileWindow *> &others
     // Never so low that its last line, with all warnings, is below the screen.
     const QRect screen = this->screen()->availableGeometry();
     const int right = screen.right() - width();
-    const int bottom = std::max(screen.top(), screen.bottom() - height() - titleBar);
+    const int bottom = std::max(screen.top(), screen.bottom() - height() - WindowFrame::titleBar);
     if (y() > bottom)
         move(x(), bottom);
     for (qsizetype tries = others.size(); tries > 0 && isTaken(pos()); --tries)

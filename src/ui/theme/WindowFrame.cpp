@@ -8,12 +8,6 @@
 
 #include <algorithm>
 
-namespace {
-
-constexpr int titleBar = 32;
-
-} // namespace
-
 void WindowFrame::restore(QWidget &window, const Setting<QString> &frame, QSize firstSize)
 {
     const bool isRestored = window.restoreGeometry(QByteArray::fromBase64(frame.value().toLatin1()));

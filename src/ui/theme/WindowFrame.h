@@ -9,6 +9,8 @@ class QWidget;
 /// Windows come back where they were.
 namespace WindowFrame {
 
+constexpr int titleBar = 32; ///< the height of the desktop's, about
+
 /// Without a stored one, the window gets its first size. What doesn't fit on the screen is made smaller: it may be another screen.
 void restore(QWidget &window, const Setting<QString> &frame, QSize firstSize);
 void store(const QWidget &window, const Setting<QString> &frame);
