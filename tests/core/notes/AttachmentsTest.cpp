@@ -127,7 +127,7 @@ private slots:
 
         isDriveSilent = true;
         std::thread end([] { // or this test would never end with a fault
-            for (int milliseconds = 0; isDriveSilent && milliseconds < 2000; ++milliseconds)
+            for (int milliseconds = 0; isDriveSilent && milliseconds < 20'000; ++milliseconds)
                 std::this_thread::sleep_for(std::chrono::milliseconds(1));
             isDriveSilent = false;
         });

@@ -187,7 +187,7 @@ private slots:
         QElapsedTimer timer;
         timer.start();
         QCOMPARE(indexer.scanFromStoreAndWait(root()).size(), 10);
-        QVERIFY(timer.elapsed() < 2000);
+        QVERIFY(timer.elapsed() < 2900); // saves wait for three seconds
         other.reset();
         indexer.saveAndWait(root());
         QCOMPARE(NoteIndexer(store()).loadAndWait(root()).size(), 10);

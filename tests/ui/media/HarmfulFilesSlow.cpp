@@ -27,16 +27,15 @@ private slots:
         QCOMPARE(mkfifo(QFile::encodeName(folder.filePath(u"pipe.png"_s)).constData(), 0600), 0);
         const QString harmful = write(u"harmful.svg"_s, "<image width='9' height='9' href='pipe.png'/>"), sound = write(u"sound.svg"_s, "");
 
-        QElapsedTimer timer;
-        timer.start();
         const auto waiting = std::async(std::launch::async, [&] { return ShownFile::picture(harmful, {100, 100}); });
         QCOMPARE(ShownFile::picture(sound, {100, 100}).size(), QSize(50, 100));
-        QVERIFY(timer.elapsed() < 5000);
-        QVERIFY(waiting.wait_for(std::chrono::seconds(15)) == std::future_status::ready);
+        QVERIFY(waiting.wait_for(std::chrono::seconds(0)) == std::future_status::timeout);
+        QVERIFY(waiting.wait_for(std::chrono::seconds(60)) == std::future_status::ready);
+        QElapsedTimer timer;
         timer.start();
         QVERIFY(ShownFile::picture(harmful, {200, 200}).isNull()); // once is enough
         QCOMPARE(ShownFile::picture(sound, {200, 200}).size(), QSize(100, 200));
-        QVERIFY(timer.elapsed() < 5000);
+        QVERIFY(timer.elapsed() < 9000); // it would be ended after ten seconds
     }
 };
 

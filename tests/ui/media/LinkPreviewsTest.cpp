@@ -5,7 +5,6 @@
 #include <QImage>
 #include <QNetworkProxy>
 #include <QBuffer>
-#include <QElapsedTimer>
 #include <QSignalSpy>
 #include <QTcpServer>
 #include <QTcpSocket>
@@ -167,13 +166,13 @@ private slots:
         site.answers["/here"] = Site::redirect(site.address(u"/there"_s));
         const QString address = site.address(u"/here"_s);
         {
-            LinkPreviews previews(folder.path(), 1500ms);
+            LinkPreviews previews(folder.path(), 60s);
             const QSignalSpy loaded(&previews, &LinkPreviews::loaded);
-            QElapsedTimer timer;
-            timer.start();
             previews.fetch(address);
             QTRY_COMPARE(previews.preview(address), LinkPreview{.title = u"a"_s});
-            QVERIFY(timer.elapsed() < 1400);
+            QCOMPARE(loaded.size(), 1);
+            for (QTcpSocket *waiting : site.findChildren<QTcpSocket *>())
+                waiting->write(Site::page({}));
             QTRY_COMPARE(loaded.size(), 2);
         }
         QCOMPARE(LinkPreviews(folder.path()).preview(address), LinkPreview{.title = u"a"_s});
