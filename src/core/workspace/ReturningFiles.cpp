@@ -9,6 +9,8 @@
 #include "core/workspace/MovedLinks.h"
 
 #include <QFileInfo>
+#include <QHash>
+#include <QSet>
 
 #include <algorithm>
 
@@ -16,7 +18,7 @@ using FileNames::folderOf;
 
 namespace {
 
-bool holdsOtherNotes(const QString &folder, const QStringList &notes)
+bool holdsOtherNotes(const QString &folder, const QSet<QString> &notes)
 {
     bool found = false;
     NoteFolderWalk::forEachItem(folder, [&found](const QString &, const FolderEntry &) { return !found; }, [&](const QString &path, const FolderEntry &) {
@@ -32,6 +34,12 @@ QStringList ReturningFiles::with(const QStringList &notes, const QString &root)
     const MovedLinks links(root, {}, {});
     // What lies there was thrown away by itself.
     const QStringList attachments = AttachmentFolders::trashed(root);
+    const QSet<QString> returning(notes.begin(), notes.end());
+    QHash<QString, bool> emptied; // thousands of notes may share a folder
+    const auto isEmptied = [&](const QString &folder) {
+        const auto known = emptied.constFind(folder);
+        return known != emptied.cend() ? *known : *emptied.insert(folder, !holdsOtherNotes(folder, returning));
+    };
     QStringList files;
     for (const QString &note : notes) {
         const QStringList mirrors = SystemFolders::mirrors(root).both();
@@ -44,7 +52,7 @@ QStringList ReturningFiles::with(const QStringList &notes, const QString &root)
                 files.append(file);
         }
         QString rest;
-        for (QString folder = folderOf(note); folder != *mirror && !holdsOtherNotes(folder, notes); folder = folderOf(folder))
+        for (QString folder = folderOf(note); folder != *mirror && isEmptied(folder); folder = folderOf(folder))
             rest = folder;
         if (!rest.isEmpty() && !files.contains(rest))
             files.append(rest);
