@@ -3,6 +3,7 @@
 #include "base/Trim.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 using namespace Qt::StringLiterals;
 
@@ -23,6 +24,12 @@ QList<QStringView> fields(QStringView line)
     return fields;
 }
 
+bool isCentred(QStringView field)
+{
+    const qsizetype before = Trim::leadingSpacesAndTabs(field).size(), text = Trim::spacesAndTabs(field).size();
+    return before > 1 && text > 0 && std::abs(field.size() - text - 2 * before) <= 1;
+}
+
 } // namespace
 
 std::optional<QString> EvenTable::changed(const QString &source, const MarkdownTable &table)
@@ -33,7 +40,7 @@ std::optional<QString> EvenTable::changed(const QString &source, const MarkdownT
     const auto isEven = [&](QStringView line) {
         return line.startsWith(u'|') && line.endsWith(u'|') && MarkdownTable::displayWidth(line) == width && fields(line).size() == columns;
     };
-    if (!before || before->aligns != table.aligns || before->markdown() == source || !std::ranges::all_of(lines, isEven))
+    if (!before || before->aligns != table.aligns || std::ranges::none_of(fields(lines.first()), isCentred) || !std::ranges::all_of(lines, isEven))
         return {};
     const QStringView rule = lines.takeAt(1);
     const QList<QStringView> room = fields(rule);
