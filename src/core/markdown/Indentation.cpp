@@ -46,11 +46,23 @@ struct ListItems {
     size_t current = 0;
 };
 
+/// What stands before the marks that open a block: its code begins there, too.
+QStringView leadOf(TextRange code, QStringView text)
+{
+    const QStringView fence = EditedText::line(std::max<qsizetype>(0, code.location - 1), text).text;
+    const auto marks = std::ranges::find_if(fence, [](QChar unit) { return unit == u'`' || unit == u'~'; });
+    return marks == fence.end() ? QStringView() : fence.first(marks - fence.begin());
+}
+
+/// How much of a line of code belongs to the place of its block.
+qsizetype leadIn(QStringView line, QStringView lead) { return std::min(indentOf(line).size(), lead.size()); }
+
 /// One step of code, by the line that is set in least.
-QString codeStep(QStringView code, bool isFrontMatter)
+QString codeStep(QStringView code, QStringView lead, bool isFrontMatter)
 {
     qsizetype least = code.size(), next = code.size();
-    for (const QStringView line : Lines::splitAtLineFeeds(code)) {
+    for (const QStringView whole : Lines::splitAtLineFeeds(code)) {
+        const QStringView line = whole.sliced(leadIn(whole, lead));
         if (isBlank(line))
             continue;
         if (line.startsWith(u'\t'))
@@ -63,6 +75,8 @@ QString codeStep(QStringView code, bool isFrontMatter)
     }
     if (next < code.size() || (least > 0 && least < code.size()))
         return QString(next < code.size() ? next - least : least, u' ');
+    if (!lead.isEmpty() && !lead.contains(u'\t'))
+        return QString(lead.size(), u' ');
     return isFrontMatter ? u"  "_s : u"\t"_s;
 }
 
@@ -103,15 +117,18 @@ QStringView Indentation::without(QStringView step, QStringView line)
 
 EditResult Indentation::inCode(bool further, TextRange selection, TextRange code, QStringView text, bool isFrontMatter)
 {
-    const QString step = codeStep(text.sliced(code.location, code.length), isFrontMatter);
+    const QStringView lead = isFrontMatter ? QStringView() : leadOf(code, text);
+    const QString step = codeStep(text.sliced(code.location, code.length), lead, isFrontMatter);
     const TextRange chosen = EditedText::withoutTrailingLineFeeds(selection, text);
     const EditedText::Block block = EditedText::block(chosen, text);
     const bool takesLines = text.sliced(selection.location, selection.length).contains(u'\n') || (!chosen.isEmpty() && chosen.length == block.text.size());
     if (further && !takesLines)
         return {TextReplacement{selection, step}, {selection.location + step.size(), 0}};
     QStringList lines;
-    for (const QStringView line : Lines::splitAtLineFeeds(block.text))
-        lines += further ? (isBlank(line) ? line.toString() : QString(step % line)) : without(step, line).toString();
+    for (const QStringView line : Lines::splitAtLineFeeds(block.text)) {
+        const QStringView place = line.first(leadIn(line, lead)), own = line.sliced(place.size());
+        lines += further ? (isBlank(line) ? line.toString() : QString(place % step % own)) : QString(place % without(step, own));
+    }
     const QString changed = lines.join(u'\n');
     const qsizetype start = block.range.location;
     const TextRange after = takesLines ? TextRange{start, changed.size()}
