@@ -106,6 +106,7 @@ void blockEdges()
         {u"行を出れば線になり、その後ろの字は次の行に入る"_s, u"# 題\n‸\n"_s, u"「---」 ↓ ↑ → 「a」"_s, u"# 題\n---\na‸\n"_s},
         {u"コードのすぐ上の行末で ⌦（中へ入る）"_s, u"# 題\n本文‸\n```\na\n```"_s, u"⌦"_s, u"# 題\n本文\n```\n‸a\n```"_s},
         {u"貼ったコードに続けて打つ字は、次の行に入る"_s, u"# 題\n‸\n下"_s, u"貼る「```\na\n```」 「b」"_s, u"# 題\n```\na\n```\nb‸\n下"_s},
+        {u"続けて箇条書きや見出しにしても、コードは壊れない"_s, u"# 題\n```\na\n```‸"_s, u"mdBulletList 「b」 ↑ moveToEndOfLine mdHeading2 「c」"_s, u"# 題\n```\na\n```\n## c‸\n- b"_s},
         {u"続けて変換しても、貼っても同じ"_s, u"# 題\n```\na\n```‸\n下"_s, u"変換「か」 「可」 ↑ moveToEndOfLine 貼る「```\nb\n```」"_s,
          u"# 題\n```\na\n```\n```\nb\n```‸\n可\n下"_s},
         {u"コードの1行目の頭で ⌫（枠を壊さない）"_s, u"# 題\n```\n‸a\n```"_s, u"⌫"_s, SelfTest::nothing},

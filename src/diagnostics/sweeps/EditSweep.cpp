@@ -229,8 +229,9 @@ private:
         // What is drawn as one has rules of its own.
         for (qsizetype i = m_note.context().lines.lineIndex(m_selection.location); i <= m_note.context().lines.lineIndex(m_selection.end()); ++i) {
             const StructureLine line = m_note.lines()[i];
-            const bool hasPicture = m_note.context().store.view(line.contentRange()).contains(u"![");
-            if (!m_note.isText(line) || m_note.context().lines.isTitle(line) || line.codeBlock || hasPicture)
+            const QStringView text = m_note.context().store.view(line.contentRange());
+            const bool hasPicture = text.contains(u"!["), hasReference = text.contains(u"]["); // whose brackets are text, and may begin a link
+            if (!m_note.isText(line) || m_note.context().lines.isTitle(line) || line.codeBlock || hasPicture || hasReference)
                 return false;
         }
         return true;
@@ -327,6 +328,9 @@ private:
     }
     static quint16 onlyStyles(quint16 look) { return look & ::styles; }
 
+    /// What stays of a line may be an item by itself.
+    bool becameItem(qsizetype marker) const { return lineAt(m_note.selection().location).kind.marker > marker; }
+
     /// An item that joins a text leaves what is indented below it, such as code, without one.
     bool joinsItemWithMore() const
     {
@@ -337,12 +341,13 @@ private:
 
     void deletesSelection()
     {
-        if (!select(120) || hasMarker(QStringView(m_text).mid(m_selection.end(), 8)) || joinsItemWithMore()) // what stays may be an item
+        if (!select(120) || joinsItemWithMore())
             return;
+        const qsizetype marker = lineAt(m_selection.location).kind.marker;
         const Seen rest = m_shown.without(m_shown.range(m_selection));
         perform(m_random.bounded(2) ? u"deleteBackward"_s : u"cut"_s);
         // What stays of a second style joins the first.
-        if (const Seen now = shownNow(); now.letters != rest.letters)
+        if (const Seen now = shownNow(); now.letters != rest.letters && !becameItem(marker))
             fault(u"選んだ所を消す"_s, difference(rest, now));
     }
 

@@ -15,6 +15,7 @@
 #include "ui/note-editor/ShownWords.h"
 
 #include <QMimeData>
+#include <QSet>
 #include <QTextStream>
 
 using namespace Qt::StringLiterals;
@@ -598,8 +599,27 @@ EditorHost::Piece EditorTextView::piece(TextRange selection) const
     return {range, CopyRules::copied(context(), range).plain};
 }
 
+/// Behind a code block, these mean a text that is going to stand below it.
+bool EditorTextView::performCommand(Command command)
+{
+    using enum Command;
+    static const QSet<Command> forTexts{mdHeading1, mdHeading2, mdHeading3, mdHeading4, mdBulletList, mdNumberedList, mdTaskList, mdQuote, mdInsertFootnote};
+    const qsizetype caret = selectedRange().location;
+    const bool isBehindCode = selectedRange().isEmpty() && !hasMarkedText() && !context().reveal.drawnBlock(context().lines.lineAt(caret))
+        && DeletionRules::blockEdge(context(), caret) == DeletionRules::BlockEdge::End;
+    if (!isBehindCode || !forTexts.contains(command))
+        return MarkdownSurface::performCommand(command);
+    store().beginUndoGroup();
+    changeText({caret, 0}, u"\n"_s, TextRange{caret + 1, 0});
+    const bool isDone = MarkdownSurface::performCommand(command);
+    store().endUndoGroup();
+    return isDone;
+}
+
 void EditorTextView::replacePiece(TextRange range, const QString &markdown)
 {
+    if (const auto room = range.isEmpty() ? DeletionRules::roomFor(context(), range.location) : DeletionRules::Room(); room.isNeeded())
+        return apply({TextReplacement{room.place, room.before + markdown + room.behind}, {room.place.location + room.before.size() + markdown.size(), 0}});
     const auto replacement = DeletionRules::replacing(context(), range, markdown, true);
     if (replacement)
         apply({TextReplacement{replacement->range, replacement->text}, {replacement->caret, 0}});

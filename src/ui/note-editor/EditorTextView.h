@@ -40,6 +40,7 @@ public:
     TextRange shownPart(TextRange selection) const override { return SelectionRules::shownPart(context(), selection); }
     Piece piece(TextRange selection) const override;
     void replacePiece(TextRange range, const QString &markdown) override;
+    bool performCommand(Command command) override;
 
     void moveCaret(Motion motion, bool extends = false) override;
     void deleteTo(Motion motion) override;
