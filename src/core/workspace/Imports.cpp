@@ -1,5 +1,6 @@
 #include "core/workspace/Imports.h"
 
+#include "base/FileNames.h"
 #include "base/InterfaceText.h"
 #include "core/interchange/AppleNotesImporter.h"
 #include "core/interchange/EnexImporter.h"
@@ -77,6 +78,13 @@ void readExports(const QString &folder, const QString &attachments, ImportProgre
     }
 }
 
+/// Without the ending of a file; a folder ("2026.12") has none.
+QString shownName(const QString &item)
+{
+    const bool isFile = NotePaths::isNote(item) || item.endsWith(".enex"_L1, Qt::CaseInsensitive);
+    return isFile ? NotePaths::baseName(item) : FileNames::fileName(item);
+}
+
 } // namespace
 
 Imports::Imports(Workspace &workspace, WorkspaceQuestions &questions)
@@ -98,7 +106,7 @@ void Imports::importItems(const QStringList &items, const QString &folder)
     if (m_workspace.root().isEmpty() || items.isEmpty())
         return;
     const AttachmentStore attachments = AttachmentStore::of(m_workspace.root());
-    start(u"“"_s + NotePaths::baseName(items.first()) + u"”を読み込んでいます…"_s, folder,
+    start(u"“"_s + shownName(items.first()) + u"”を読み込んでいます…"_s, folder,
           [=](ImportProgress &progress) { return importAll(items, folder, attachments.folder(), progress); });
 }
 
