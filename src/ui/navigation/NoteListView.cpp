@@ -512,7 +512,8 @@ NoteRowPainter::Look NoteListView::look(int row) const
     look.isSelectedBelow = row + 1 < m_model.rowCount() && isSelected(row + 1);
     look.emphasised = hasFocus() && isActiveWindow();
     look.isInQuestion = m_model.isInQuestion(item);
-    look.isMarked = m_marked.isValid() && m_marked.row() == row;
+    // Keys with Ctrl go on to a row without selecting it.
+    look.isMarked = (m_marked.isValid() && m_marked.row() == row) || (look.emphasised && !look.selected && currentIndex().row() == row);
     look.folder = m_model.folderLabel(item);
     look.showsCreation = m_showsCreation;
     if (item.kind == NoteListItem::Kind::Note)
