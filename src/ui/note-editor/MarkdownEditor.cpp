@@ -183,11 +183,13 @@ void MarkdownEditor::linesRenewed(const DocumentStructure &before, const TextEdi
     TextRange changed = edit.range;
     for (const TextRange line : lines)
         changed = changed.united(line);
-    restyle(lines);
-    restyle(m_blocks.textEdited(edit, lines));
-    restyle(m_reveal.textEdited(edit, changed));
-    restyle(m_codeColors.textEdited(edit));
-    restyle(TableLines::around(m_context, edit.range));
+    QList<TextRange> all = lines;
+    all += m_blocks.textEdited(edit, lines);
+    all += m_reveal.textEdited(edit, changed);
+    all += m_codeColors.textEdited(edit);
+    all += TableLines::around(m_context, edit.range);
+    // Last: the view may lay lines out at once, and every part has to know them by then.
+    restyle(all);
 }
 
 /// A line that has become the title, or is it no longer.
