@@ -49,7 +49,10 @@ void Sections::sameKeys()
         QStringList pressed;
         QString now, other;
         while (pressed.size() < 60 && now == other) {
-            pressed.append(keys[random.bounded(int(keys.size()))]);
+            const QString &key = keys[random.bounded(int(keys.size()))];
+            if (key.endsWith(u"Selection") && note.next.editor().tables().cell())
+                continue; // leaves the cell in the classic editor only
+            pressed.append(key);
             now = press(note.classic, pressed.last());
             other = press(note.next, pressed.last());
         }

@@ -143,8 +143,7 @@ void edges()
         right(u"貼り付け（2行）"_s, u"貼る「X\nY」"_s, above + table + u"\n\nX\nY‸"_s + below),
         right(u"前後の字を入れ替えない"_s, u"transpose"_s, SelfTest::nothing),
         right(u"見出し・箇条書き・引用・行の移動は何もしない"_s, u"mdHeading2 mdBulletList mdQuote mdMoveLineUp mdMoveLineDown mdCodeBlock"_s, SelfTest::nothing),
-        TestedEditor::isNext() ? right(u"⇧← は表を丸ごと選ぶ"_s, u"⇧←"_s, above + u'‸' + table + u'‸' + below)
-                               : right(u"⇧← は最後のセルから選ぶ"_s, u"⇧← ⇧←"_s, above + QString(table).replace(u"D |"_s, u"‸D |‸"_s) + below),
+        right(u"⇧← は表を丸ごと選ぶ"_s, u"⇧←"_s, above + u'‸' + table + u'‸' + below),
         right(u"⇧→ は下の行の頭から選ぶ"_s, u"⇧→"_s, above + table + u"\n‸\n‸下の本文\n"_s),
         left(u"⌃K"_s, u"deleteToEndOfLine"_s, gone), left(u"⌥⌦"_s, u"deleteWordForward"_s, gone),
         left(u"⌫ は上の空の行だけ消す"_s, u"⌫"_s, goneAbove), left(u"⌘⌫"_s, u"⌘⌫"_s, goneAbove),

@@ -94,36 +94,44 @@ private slots:
         QVERIFY(!note.editor.tables().cell());
     }
 
-    /// Whatever is selected and typed, tables keep their rows and columns, or go as a whole, and undo brings all back.
+    /// Whatever is selected from a cell on and typed, tables keep their rows and columns, or go as a whole, and undo brings all back.
     void nothingTearsATable()
     {
         const QString text = sample + u"\n\n| a | b |\n| - | - |\n| 1 | |\n| | \\|~~2 *3*~~ |\n終わり"_s;
+        constexpr Command growing[] = {Command::moveLeftAndModifySelection, Command::moveRightAndModifySelection, Command::moveUpAndModifySelection,
+                                       Command::moveDownAndModifySelection};
         QRandomGenerator random(7);
-        for (int times = 0; times < 150; ++times) {
+        int reached = 0;
+        for (int times = 0; times < 200; ++times) {
             Note note(text);
-            const qsizetype start = random.bounded(int(text.size())), end = start + random.bounded(int(text.size() - start + 1));
-            note.view().setSelectedRange(TextRange::between(start, end));
+            const QList<PlacedBlock> tables = note.view().blocks().all();
+            auto &table = static_cast<DrawnTable &>(*tables[random.bounded(int(tables.size()))].block);
+            QVERIFY(note.editor.tables().open(table, {random.bounded(3), random.bounded(2)}, TableEditor::Caret::Start));
+            const Command way = growing[random.bounded(4)];
+            for (int steps = random.bounded(30); steps >= 0; --steps)
+                Commands::send(random.bounded(4) ? way : growing[random.bounded(4)], note.editor.tables().cellText() ? note.editor.tables().cellText() : &note.view());
             const TextRange selection = note.view().selectedRange();
             QStringList expected = shapes(note);
-            for (qsizetype i = note.view().blocks().all().size() - 1; i >= 0; --i) {
-                const TextRange table = note.view().blocks().all()[i].range;
-                const QList<TableText::Part> cells = TableText::parts(note.view(), table, table);
+            for (qsizetype i = tables.size() - 1; i >= 0; --i) {
+                const QList<TableText::Part> cells = TableText::parts(note.view(), tables[i].range, tables[i].range);
                 if (selection.contains(cells.first().source.united(cells.last().source)))
                     expected.removeAt(i);
             }
-            const int way = random.bounded(3);
-            if (way == 0)
-                Commands::send(Command::deleteBackward, &note.view());
+            reached += !note.editor.tables().cell() && !selection.isEmpty();
+            TextSurface &input = note.editor.tables().cellText() ? *note.editor.tables().cellText() : note.view();
+            const int typed = random.bounded(3);
+            if (typed == 0)
+                Commands::send(Command::deleteBackward, &input);
             else
-                note.view().type(way == 1 ? u"x"_s : u"|y"_s);
+                input.type(typed == 1 ? u"x"_s : u"y|z"_s);
             note.editor.flushPendingEdits();
-            const QByteArray told = u"%1+%2 %3\n"_s.arg(selection.location).arg(selection.length).arg(way).toUtf8() + note.text().toUtf8();
-            if (!selection.isEmpty())
-                QVERIFY2(shapes(note) == expected, told);
+            const QByteArray told = u"%1+%2 %3\n"_s.arg(selection.location).arg(selection.length).arg(typed).toUtf8() + note.text().toUtf8();
+            QVERIFY2(shapes(note) == expected, told);
             while (note.view().store().canUndo())
                 note.view().undo();
             QVERIFY2(note.text() == text, told);
         }
+        QVERIFY(reached > 50);
     }
 };
 

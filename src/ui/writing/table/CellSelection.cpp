@@ -52,7 +52,13 @@ std::optional<PlacedBlock> CellSelection::cutTable(TextRange selection, qsizetyp
 bool CellSelection::isThere() const
 {
     const TextRange selection = note().selectedRange();
-    return m_host.cellsAreText() && (cutTable(selection, selection.location) || cutTable(selection, selection.end()));
+    return m_isFromCell && (cutTable(selection, selection.location) || cutTable(selection, selection.end()));
+}
+
+void CellSelection::selectionChanged()
+{
+    if (!note().isStillSelecting())
+        m_isFromCell = isThere();
 }
 
 // Out of the open cell
@@ -80,6 +86,7 @@ bool CellSelection::leavesCell(CellSurface &cell, Command command)
         return false;
     if (const auto ends = leave(cell)) {
         const qsizetype next = ends->head + (growth->forward ? 1 : -1);
+        m_isFromCell = true;
         note().select(ends->anchor, {growth->vertical ? beside(ends->head, growth->forward) : TableText::nearestPlace(m_host, ends->table, next, growth->forward)});
     }
     return true;
@@ -108,8 +115,9 @@ bool CellSelection::eventFilter(QObject *watched, QEvent *event)
     if (event->type() == QEvent::MouseButtonRelease) {
         if (const auto anchor = std::exchange(m_anchor, std::nullopt)) {
             note().select(note().anchor(), note().caret()); // the same, now that it is done
-            if (note().selectedRange().isEmpty())
-                enterAt(*anchor);
+            const PlacedBlock *table = m_host.blocks().at(*anchor);
+            if (table && note().selectedRange().isEmpty())
+                enter(*table, cellAt(*table, *anchor, true));
         }
         return false;
     }
@@ -120,6 +128,7 @@ bool CellSelection::eventFilter(QObject *watched, QEvent *event)
         if (!ends)
             return true;
         m_anchor = ends->anchor;
+        m_isFromCell = true;
         cell.store().setText({}); // it keeps the mouse, and the table shows all
     }
     note().select(*m_anchor, note().caretAt(point), true);
@@ -127,12 +136,18 @@ bool CellSelection::eventFilter(QObject *watched, QEvent *event)
     return true;
 }
 
-void CellSelection::enterAt(qsizetype place)
+/// The cell that a selection begins in, or ends: between two of them, that is the one inside.
+std::optional<TableText::Place> CellSelection::cellAt(const PlacedBlock &table, qsizetype end, bool isStart) const
 {
-    const PlacedBlock *placed = m_host.blocks().at(place);
-    const auto target = placed ? TableText::placeOf(m_host, placed->range, {place, 0}) : std::nullopt;
-    if (target && m_editor.open(*tableOf(placed), target->cell, TableEditor::Caret::Start))
-        m_editor.cellText()->setSelectedRange(target->text);
+    return TableText::placeOf(m_host, table.range, {TableText::nearestPlace(m_host, table.range, end, isStart), 0});
+}
+
+bool CellSelection::enter(const PlacedBlock &table, const std::optional<TableText::Place> &place)
+{
+    if (!place || !m_editor.open(*tableOf(&table), place->cell, TableEditor::Caret::Start))
+        return false;
+    m_editor.cellText()->setSelectedRange(place->text);
+    return true;
 }
 
 // What happens to a selection
@@ -161,10 +176,10 @@ bool CellSelection::performCommand(Command command)
         return isInTable;
     }
     if (command == Command::moveLeft || command == Command::moveRight) {
-        const qsizetype end = command == Command::moveLeft ? selection.location : selection.end();
-        if (!cutTable(selection, end))
-            return false;
-        enterAt(end);
+        const bool isStart = command == Command::moveLeft;
+        const qsizetype end = isStart ? selection.location : selection.end();
+        const auto table = cutTable(selection, end);
+        return table && enter(*table, cellAt(*table, end, isStart));
     } else if (command == Command::paste || command == Command::pasteAsPlainText) {
         TextSurface &target = cut();
         return &target != &note() && Commands::send(command, &target);
@@ -193,7 +208,7 @@ TextSurface &CellSelection::cut()
             selection = selection.united(table->range);
     }
     const auto first = cutTable(selection, selection.location), last = cutTable(selection, selection.end());
-    const auto target = first ? TableText::placeOf(m_host, first->range, {selection.location, 0}) : std::nullopt;
+    const auto target = first ? cellAt(*first, selection.location, true) : std::nullopt;
     note().store().beginUndoGroup();
     // From the end, so that the places before stay right.
     if (last && (!first || first->block != last->block))
@@ -208,10 +223,7 @@ TextSurface &CellSelection::cut()
     if (first)
         empty(*first, selection);
     note().store().endUndoGroup();
-    if (!target || !m_editor.open(*tableOf(&*first), target->cell, TableEditor::Caret::Start))
-        return note();
-    m_editor.cellText()->setSelectedRange({target->text.location, 0});
-    return *m_editor.cellText();
+    return first && enter(*first, target) ? static_cast<TextSurface &>(*m_editor.cellText()) : note();
 }
 
 void CellSelection::empty(const PlacedBlock &placed, TextRange selection)

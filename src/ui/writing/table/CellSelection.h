@@ -2,6 +2,7 @@
 
 #include "ui/text/TextTool.h"
 #include "ui/writing/EditorHost.h"
+#include "ui/writing/table/TableText.h"
 
 #include <QObject>
 
@@ -19,7 +20,11 @@ public:
     /// A key that extends the selection in the open cell over its edge. False where it stays inside.
     bool leavesCell(CellSurface &cell, Command command);
 
+    /// While a selection goes on that began in a cell, its ends may lie in cells. Any other one takes tables as a whole.
+    bool isFromCell() const { return m_isFromCell; }
+
     // From the note.
+    void selectionChanged();
     bool performCommand(Command command);
     bool typed(const QString &text);
 
@@ -36,7 +41,8 @@ private:
     std::optional<PlacedBlock> cutTable(TextRange selection, qsizetype end) const;
     std::optional<Ends> leave(CellSurface &cell);
     qsizetype beside(qsizetype place, bool down) const;
-    void enterAt(qsizetype place);
+    std::optional<TableText::Place> cellAt(const PlacedBlock &table, qsizetype end, bool isStart) const;
+    bool enter(const PlacedBlock &table, const std::optional<TableText::Place> &place);
     TextSurface &cut();
     void empty(const PlacedBlock &placed, TextRange selection);
     void toggleStyle(const QString &marker);
@@ -44,5 +50,6 @@ private:
 
     EditorHost &m_host;
     TableEditor &m_editor;
+    bool m_isFromCell = false;
     std::optional<qsizetype> m_anchor; ///< While the mouse selects from a cell on.
 };

@@ -88,7 +88,7 @@ void DrawnTable::paintOver(QPainter &painter, const LineLayout &layout, QPointF 
 
 // Selected in parts
 
-const SelectableText *DrawnTable::selectableText() const { return m_host.cellsAreText() ? this : nullptr; }
+const SelectableText *DrawnTable::selectableText() const { return m_editor.selection().isFromCell() ? this : nullptr; }
 
 qsizetype DrawnTable::selectionEnd(qsizetype offset, bool forward) const
 {

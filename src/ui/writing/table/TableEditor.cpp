@@ -365,6 +365,7 @@ bool TableEditor::selectsBelow()
 
 void TableEditor::selectionChanged()
 {
+    m_selection.selectionChanged();
     if (m_open.isOpen() && !m_open.surface()->hasInput() && !m_open.tableRange().contains(note().selectedRange()))
         m_open.close(); // a search went on
     m_open.settle();
