@@ -93,10 +93,22 @@ struct MovedLinks::Names {
     QMultiHash<QString, Note> byKey;
 };
 
-/// Where links lead.
+/// What the drive has said.
 struct MovedLinks::Found {
     std::mutex mutex;
     std::map<std::tuple<Form, QString, QString, When>, std::optional<QString>> targets;
+    std::map<QString, bool> foreign;
+
+    template <typename Answers, typename Look> auto get(Answers &answers, const typename Answers::key_type &question, Look look)
+    {
+        std::unique_lock lock(mutex);
+        if (const auto known = answers.find(question); known != answers.end())
+            return known->second;
+        lock.unlock(); // a slow drive takes its time
+        const auto answer = look();
+        lock.lock();
+        return answers.emplace(question, answer).first->second;
+    }
 };
 
 MovedLinks::MovedLinks(const QString &root, const Journey &journey, const QList<NoteSummary> &notes, const QString &title)
@@ -282,17 +294,8 @@ std::optional<QString> MovedLinks::noteNamed(QStringView name, const QString &no
 
 std::optional<QString> MovedLinks::target(Form form, QStringView address, const QString &note, When when) const
 {
-    if (!m_found)
-        return find(form, address, note, when);
-    const std::tuple link(form, address.toString(), note, when);
-    std::unique_lock lock(m_found->mutex);
-    if (const auto known = m_found->targets.find(link); known != m_found->targets.end())
-        return known->second;
-    lock.unlock(); // a slow drive takes its time
-    const auto found = find(form, address, note, when);
-    lock.lock();
-    m_found->targets.emplace(link, found);
-    return found;
+    const auto look = [&] { return find(form, address, note, when); };
+    return m_found ? m_found->get(m_found->targets, {form, address.toString(), note, when}, look) : look();
 }
 
 std::optional<QString> MovedLinks::find(Form form, QStringView address, const QString &note, When when) const
@@ -426,7 +429,11 @@ std::optional<QString> MovedLinks::followed(const QString &text, const QString &
     return titled ? titled : moved;
 }
 
-bool MovedLinks::isForeign(const QString &note) const { return QFileInfo(note).isSymLink() && !PathCheck::isInside(note, m_root); }
+bool MovedLinks::isForeign(const QString &note) const
+{
+    const auto look = [&] { return QFileInfo(note).isSymLink() && !PathCheck::isInside(note, m_root); };
+    return m_found ? m_found->get(m_found->foreign, note, look) : look();
+}
 
 bool MovedLinks::leave(const QString &text, const QString &note) const
 {

@@ -20,7 +20,7 @@ public:
     /// from now on.
     MovedLinks(const QString &root, const Journey &journey, const QList<NoteSummary> &notes, const QString &title = {});
 
-    /// The same, but the drive is asked only once where each link leads: for a text that somebody goes on typing in.
+    /// The same, but the drive is asked only once about each link: for a text that somebody goes on typing in.
     MovedLinks remembering() const;
 
     const QString &root() const { return m_root; }
