@@ -367,7 +367,8 @@ private:
 
     void styles()
     {
-        if (!select(30) || lineAt(m_selection.location).start != lineAt(m_selection.end()).start)
+        const auto beginsItem = [this] { return hasMarker(QStringView(m_text).mid(m_selection.location, 8)); }; // whose marker gets no style
+        if (!select(30) || lineAt(m_selection.location).start != lineAt(m_selection.end()).start || beginsItem())
             return;
         const auto &[command, kind] = styleCommands[m_random.bounded(int(std::size(styleCommands)))];
         const auto expected = styled(m_said, m_said.range(m_selection), kind);
