@@ -367,7 +367,10 @@ private:
 
     void styles()
     {
-        const auto beginsItem = [this] { return hasMarker(QStringView(m_text).mid(m_selection.location, 8)); }; // whose marker gets no style
+        const auto beginsItem = [this] { // whose marker gets no style
+            const QStringView chosen = QStringView(m_text).mid(m_selection.location, 8);
+            return hasMarker(chosen) || chosen.startsWith(u'>');
+        };
         if (!select(30) || lineAt(m_selection.location).start != lineAt(m_selection.end()).start || beginsItem())
             return;
         const auto &[command, kind] = styleCommands[m_random.bounded(int(std::size(styleCommands)))];
