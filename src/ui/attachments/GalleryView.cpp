@@ -175,8 +175,10 @@ void GalleryView::paintEvent(QPaintEvent *event)
         if (!tile.intersects(shown))
             continue;
         const bool isSelected = selectionModel()->isSelected(m_items.index(row));
+        // Keys with Ctrl go on to a file without selecting it.
+        const bool hasKeyboard = hasFocus() && (isSelected || row == currentIndex().row());
         m_painter.paint(painter, tile.topLeft(),
-                        {m_items.file(row), m_gallery.searchTerms(), isSelected, tile.size(), m_grid.boxHeight(), isSelected && hasFocus()},
+                        {m_items.file(row), m_gallery.searchTerms(), isSelected, tile.size(), m_grid.boxHeight(), hasKeyboard},
                         m_rushing.isActive());
     }
     if (state() == DragSelectingState)

@@ -75,6 +75,8 @@ QPixmap TilePainter::painted(const Tile &tile, qreal scale, bool isProvisional)
     const FileThumbnail thumbnail = isProvisional ? FileThumbnail::kept(file.path, side) : FileThumbnail::of(file.path, side);
     if (tile.isSelected)
         thumbnail.paintFramed(painter, box, tile.hasKeyboard ? Palette::accent : Palette::accent.faded(0.5f), markedFrame);
+    else if (tile.hasKeyboard)
+        thumbnail.paintFramed(painter, box, Palette::accent, 1);
     else if (tile.attachment.isRecognisedHit)
         thumbnail.paintFramed(painter, box, Palette::searchHitBorder, markedFrame);
     else
