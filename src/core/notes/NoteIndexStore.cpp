@@ -1,11 +1,14 @@
 #include "core/notes/NoteIndexStore.h"
 
+#include "base/LargePages.h"
+#include "base/Threads.h"
 #include "core/notes/Checksum.h"
 #include "core/notes/SearchableTextReader.h"
 
 #include <QDir>
 #include <QFileInfo>
 #include <QMutexLocker>
+#include <QtConcurrent>
 
 using namespace Qt::StringLiterals;
 using Sqlite::Statement;
@@ -91,7 +94,7 @@ constexpr const char *selectNotes =
     "SELECT path, modified, created, title, snippet, tags, link_keys, attachment_kind, attachment_target, attachment_names,"
     " open_tasks, task_snippet, checksum, id, changed, size FROM notes ORDER BY id";
 
-/// The current row, unless it isn't the one that was written.
+/// The current row without what follows from it, unless it isn't the one that was written.
 std::shared_ptr<NoteFacts> readRow(const Statement &row, const QString &root)
 {
     Checksum sum;
@@ -118,7 +121,6 @@ std::shared_ptr<NoteFacts> readRow(const Statement &row, const QString &root)
     note->attachmentNames = divided(row.text(9), betweenNames);
     note->openTaskCount = int(row.number(10));
     note->taskSnippet = row.text(11);
-    note->derive();
     return note;
 }
 
@@ -177,6 +179,11 @@ std::optional<NoteIndexStore::Stored> NoteIndexStore::notes(const QString &root)
     }
     if (!rows.isDone())
         return {};
+    // What follows from the rows takes as long as reading them.
+    QtConcurrent::blockingMap(&Threads::prompt(), notes, [](const std::shared_ptr<NoteFacts> &note) {
+        LargePages::useInThread();
+        note->derive();
+    });
 
     const auto later = std::make_shared<SearchableTextReader>(m_file, std::move(texts));
     QList<NoteSummary> summaries;
