@@ -23,7 +23,7 @@ constexpr qreal sameLine = 0.015;
 /// Whether a word goes on in the next line behind a hyphen.
 bool isDivided(QStringView line, QStringView next)
 {
-    return line.size() > 1 && u"-\u00AD\u2010"_s.contains(line.back()) && line[line.size() - 2].isLetter() && !next.isEmpty() && next[0].isLower();
+    return line.size() > 1 && u"-\u00AD\u2010"_s.contains(line.back()) && line[line.size() - 2].isLetter() && !next.isEmpty() && next[0].isLetterOrNumber();
 }
 
 /// Words that are divided at the end of a line stand whole there, as people look for them.
@@ -35,8 +35,9 @@ QList<RecognisedLine> withWholeWords(QList<RecognisedLine> lines)
         if (line.page != next.page || !isDivided(line.text, next.text))
             continue;
         const qsizetype length = std::ranges::find_if(std::as_const(next.text), [](QChar unit) { return unit.isSpace(); }) - next.text.cbegin();
-        line.text = line.text.chopped(1) + next.text.first(length);
-        line.boxes = line.boxes.first(line.boxes.size() - 1) + next.boxes.first(length);
+        const qsizetype hyphen = next.text[0].isLower() ? 1 : 0; // that of "Meier-Huber" is its own
+        line.text = line.text.chopped(hyphen) + next.text.first(length);
+        line.boxes = line.boxes.first(line.boxes.size() - hyphen) + next.boxes.first(length);
         next.text.remove(0, length);
         next.boxes.remove(0, length);
     }

@@ -106,7 +106,7 @@ private slots:
         for (const auto &row : rows)
             QCOMPARE(marks(RecognisedLines::hits(*found, SearchText::terms(row.query))), row.marks);
         const QList<RecognisedLine> divided{line(u"ab guana-"_s, 0, 1), line(u"ko cd"_s, 0, 2), line(u"e-"_s, 0, 3), line(u"F"_s, 0, 4)};
-        QCOMPARE(RecognisedLines::text(divided), u"ab guanako\n cd\ne-\nF"_s);
+        QCOMPARE(RecognisedLines::text(divided), u"ab guanako\n cd\ne-F\n"_s);
         QCOMPARE(RecognisedLines::hits(divided, {u"guanako"_s}).size(), 2); // both parts are marked
         QVERIFY(!RecognisedLines::unpacked(RecognisedLines::packed(lines).first(40)));
         QVERIFY(RecognisedLines::unpacked(RecognisedLines::packed({})));
