@@ -121,6 +121,8 @@ void selecting()
         {u"表から下の本文まで選んで消す"_s, start, u"押す(2,0) ⇧→ ⇧→ ⇧→ ⇧→ ⇧→ ⇧→ ⌫"_s, above + u"| 項目 | 説明 |\n| ---- | ---- |\n| A    | B    |\n| C    |      |\n\nの本文\n（2,0）C‸"_s},
         {u"選んだセルの太字"_s, start, u"押す(1,1) ⇧← ⇧← ⇧← mdBold"_s, written({u"| ‸**A** | **B**‸ |"_s, u"| C     | D     |"_s}).replace(u"| 項目 | 説明 |\n| ---- | ---- |"_s, u"| 項目  | 説明  |\n| ----- | ----- |"_s)},
         {u"消したセルは、取り消し1回で戻る"_s, start, u"押す(1,0) moveDownAndModifySelection ⌫ undo"_s, note + u"（1,0）A‸"_s},
+        {u"リンクの命令は、セルの中にも書く"_s, start, u"押す(1,0) ⌘A mdLink 「x」 ⇥"_s,
+         above + u"| 項目   | 説明 |\n| ------ | ---- |\n| [A](x) | B    |\n| C      | D    |"_s + below + u"（1,1）‸B‸"_s},
         {u"→ は選んだ終わりのセルに入る"_s, start, u"押す(1,0) ⇧→ ⇧→ →"_s, note + u"（1,1）B‸"_s},
     });
 }
