@@ -128,22 +128,25 @@ QTextCharFormat textFormat(const CharStyle &style, bool alone)
     return format;
 }
 
+bool runsToTheLeft(QChar unit)
+{
+    if (unit.unicode() < 0x590)
+        return false;
+    switch (unit.direction()) {
+    case QChar::DirR:
+    case QChar::DirAL:
+    case QChar::DirRLE: // these three turn any letters round
+    case QChar::DirRLO:
+    case QChar::DirRLI:
+        return true;
+    default:
+        return false;
+    }
+}
+
 bool hasRightToLeft(QStringView text)
 {
-    return std::any_of(text.begin(), text.end(), [](QChar unit) {
-        if (unit.unicode() < 0x590)
-            return false;
-        switch (unit.direction()) {
-        case QChar::DirR:
-        case QChar::DirAL:
-        case QChar::DirRLE: // these three turn any letters round
-        case QChar::DirRLO:
-        case QChar::DirRLI:
-            return true;
-        default:
-            return unit.isSurrogate();
-        }
-    });
+    return std::any_of(text.begin(), text.end(), [](QChar unit) { return runsToTheLeft(unit) || unit.isSurrogate(); });
 }
 
 /// Qt reads an emoji's picture anew each time it asks how wide that is: forty thousand of them hold the window up for seconds.
@@ -287,8 +290,10 @@ QList<QTextLayout::FormatRange> LineLayout::formats(const QString &shown, const 
         return a.range.length < b.range.length;
     });
     m_color = longest->style->color;
-    m_standsAlone = std::count_if(shown.begin(), shown.end(), [](QChar unit) { return standsAlone(unit.unicode()); })
-        > shown.size() / 2;
+    // Only shaping turns the brackets round in text that runs to the left.
+    const bool needsShaping = std::any_of(shown.begin(), shown.end(), runsToTheLeft);
+    m_standsAlone = !needsShaping
+        && std::count_if(shown.begin(), shown.end(), [](QChar unit) { return standsAlone(unit.unicode()); }) > shown.size() / 2;
 
     QList<QTextLayout::FormatRange> formats;
     TextRange stretch;
@@ -305,7 +310,7 @@ QList<QTextLayout::FormatRange> LineLayout::formats(const QString &shown, const 
         std::optional<QTextCharFormat> made[2];
         for (qsizetype start = span.range.location; start < span.range.end();) {
             if (start >= stretch.end())
-                stretch = nextStretch(shown, start, alone);
+                stretch = needsShaping ? TextRange::between(start, shown.size()) : nextStretch(shown, start, alone);
             const qsizetype end = std::min(stretch.end(), span.range.end());
             if (!plain || alone != m_standsAlone) {
                 if (!made[alone])

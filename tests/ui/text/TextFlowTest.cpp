@@ -304,6 +304,9 @@ private slots:
         // The first word of a Hebrew line stands on its right.
         Note hebrew(u"אבג abc"_s);
         QVERIFY(hebrew.flow.textRects({0, 1}).first().left() > hebrew.flow.textRects({4, 1}).first().right());
+        // Brackets around a Japanese word open and close as the text runs: the other note has the same signs in the order of the screen.
+        Note brackets(u"אב (東京)「町」 גד"_s, 250), asSeen(u"\u202dדג 「町」(東京) בא"_s, 250);
+        QCOMPARE(picture(brackets), picture(asSeen));
     }
 
     /// Whatever way the letters run, those are covered that are selected, also where the selection goes on above or below.
