@@ -1,6 +1,7 @@
 #include "ui/app/AlertDialog.h"
 
 #include "ui/commands/HeldKeys.h"
+#include "ui/text/ComposedLetters.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/SymbolIcon.h"
 #include "ui/theme/WarningColor.h"
@@ -20,6 +21,8 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int textWidth = 440;
+/// Most names of files can be seen to their end.
+constexpr int fieldWidth = 320;
 
 /// The narrowest one in which the text takes no more lines: so none is left with two letters alone.
 int evenWidth(const QString &text, const QFont &font)
@@ -39,7 +42,7 @@ int evenWidth(const QString &text, const QFont &font)
 /// What notes say may be in it, and may be endless: so much fits on a screen, with the buttons below.
 QLabel *paragraph(const QString &whole, const QFont &font, qsizetype most)
 {
-    const QString text = whole.size() > most ? whole.first(most) + u'…' : whole;
+    const QString text = WholeSigns::composed(whole.size() > most ? whole.first(most) + u'…' : whole);
     auto *label = new QLabel(text);
     label->setTextFormat(Qt::PlainText); // names of notes are in it
     label->setFont(font);
@@ -115,7 +118,10 @@ AlertDialog::AlertDialog(const Question &question, QWidget *parent)
 
 QLineEdit *AlertDialog::addField(const QString &title, const QString &text)
 {
-    m_field = new QLineEdit(text);
+    m_field = new QLineEdit;
+    m_field->setValidator(new ComposedLetters(m_field));
+    m_field->setText(text);
+    m_field->setMinimumWidth(fieldWidth);
     m_field->setAccessibleName(title);
     m_field->setPlaceholderText(title);
     m_texts->addWidget(m_field);

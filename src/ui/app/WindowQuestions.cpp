@@ -2,6 +2,7 @@
 
 #include "base/InterfaceText.h"
 #include "ui/app/AlertDialog.h"
+#include "ui/text/ComposedLetters.h"
 
 #include <QDir>
 #include <QFileDialog>
@@ -26,9 +27,9 @@ void WindowQuestions::askName(const QString &title, const QString &name, std::fu
     auto *dialog = new AlertDialog({.message = title, .buttons = {interfaceText(u"OK"), interfaceText(u"キャンセル")}, .isWarning = false}, parent());
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     const QLineEdit *field = dialog->addField(interfaceText(u"名前"), name);
-    QObject::connect(dialog, &QDialog::accepted, dialog, [dialog, field, then = std::move(then)] {
+    QObject::connect(dialog, &QDialog::accepted, dialog, [dialog, field, name, then = std::move(then)] {
         if (dialog->answer() == 0)
-            then(field->text());
+            then(ComposedLetters::written(*field, name));
     });
     dialog->openInTurn();
 }

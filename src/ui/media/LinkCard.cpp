@@ -2,6 +2,7 @@
 
 #include "ui/media/LinkPreviews.h"
 #include "ui/media/Pictures.h"
+#include "ui/text/WholeSigns.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/Palette.h"
 
@@ -23,8 +24,9 @@ QSize devicePixels(const QPainter &painter, const QSizeF &size)
 }
 
 /// In the middle of the box; what doesn't fit into the last line ends with an ellipsis.
-void drawText(QPainter &painter, const QRectF &box, const QString &text, int mostLines)
+void drawText(QPainter &painter, const QRectF &box, const QString &written, int mostLines)
 {
+    const QString text = WholeSigns::joined(written);
     const QFontMetricsF metrics(painter.font());
     QTextLayout layout(text, painter.font());
     QTextOption option;

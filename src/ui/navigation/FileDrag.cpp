@@ -1,6 +1,7 @@
 #include "ui/navigation/FileDrag.h"
 
 #include "ui/navigation/SelectedRow.h"
+#include "ui/text/WholeSigns.h"
 #include "ui/theme/Fonts.h"
 
 #include <QDrag>
@@ -20,7 +21,7 @@ QPixmap picture(const QString &label, qreal scale)
 {
     const QFont font = Fonts::interface(13);
     const QFontMetrics metrics(font);
-    const QString text = metrics.elidedText(label, Qt::ElideMiddle, widestLabel);
+    const QString text = metrics.elidedText(WholeSigns::joined(label), Qt::ElideMiddle, widestLabel);
     const QSize size(metrics.horizontalAdvance(text) + 2 * padding, height);
     QPixmap pixmap(size * scale);
     pixmap.setDevicePixelRatio(scale);

@@ -61,7 +61,7 @@ void HitWriting::drawElided(const QRectF &rect, const QString &text, Qt::TextEli
 
 void HitWriting::drawTwoLines(const QRectF &first, const QString &written) const
 {
-    const QString text = onOneLine(written);
+    const QString text = WholeSigns::joined(onOneLine(written));
     QTextLayout layout(text, m_font, m_painter.device());
     QTextOption option;
     option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);

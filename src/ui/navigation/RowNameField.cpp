@@ -1,5 +1,7 @@
 #include "ui/navigation/RowNameField.h"
 
+#include "ui/text/ComposedLetters.h"
+
 #include <QAbstractScrollArea>
 #include <QFocusEvent>
 #include <QKeyEvent>
@@ -11,7 +13,6 @@ RowNameField::RowNameField(QAbstractScrollArea &view, const QString &name, std::
     , m_view(view)
     , m_place(std::move(place))
     , m_given(name)
-    , m_shown(text())
 {
     setAccessibleName(name);
     setTextMargins(-4, 0, -4, 0); // the letters stay where the row has them
@@ -76,5 +77,5 @@ void RowNameField::finish(const std::optional<QString> &name)
     if (m_isFinished)
         return;
     dismiss();
-    emit finished(name == m_shown ? std::optional(m_given) : name);
+    emit finished(name ? std::optional(ComposedLetters::written(*this, m_given)) : name);
 }

@@ -36,6 +36,5 @@ private:
     QAbstractScrollArea &m_view;
     const std::function<QRect()> m_place;
     const QString m_given; ///< An unchanged name keeps the form that it has.
-    const QString m_shown;
     bool m_isFinished = false;
 };

@@ -2,6 +2,7 @@
 
 #include "ui/text/WholeSigns.h"
 
+#include <QLineEdit>
 #include <QValidator>
 
 /// For fields of one line, which draw accents beside their letters where both are characters of their own, as in pasted names
@@ -18,5 +19,11 @@ public:
             text = composed;
         }
         return Acceptable;
+    }
+
+    /// What is written in such a field, letter by letter as it was given where nobody changed it: files and notes keep their form.
+    static QString written(const QLineEdit &field, const QString &given)
+    {
+        return field.text() == WholeSigns::composed(given) ? given : field.text();
     }
 };

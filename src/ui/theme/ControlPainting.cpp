@@ -1,5 +1,6 @@
 #include "ui/theme/ControlPainting.h"
 
+#include "ui/text/WholeSigns.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/Palette.h"
 
@@ -206,7 +207,7 @@ void ControlPainting::menuItem(QPainter &painter, const QStyleOptionMenuItem &op
     painter.save();
     painter.setFont(option.font);
     painter.setPen(ink);
-    painter.drawText(text, flags | Qt::TextShowMnemonic | leading, tab < 0 ? option.text : option.text.first(tab));
+    painter.drawText(text, flags | Qt::TextShowMnemonic | leading, WholeSigns::joined(tab < 0 ? option.text : option.text.first(tab)));
     if (tab >= 0) {
         painter.setFont(Fonts::interface()); // a title may be shown as what it stands for, its keys are keys
         painter.setPen(isEnabled ? Palette::secondaryText() : ink);

@@ -1,5 +1,6 @@
 #include "ui/theme/ControlStyle.h"
 
+#include "ui/text/WholeSigns.h"
 #include "ui/theme/ControlPainting.h"
 #include "ui/theme/KnobScroller.h"
 #include "ui/theme/Palette.h"
@@ -317,6 +318,13 @@ void ControlStyle::drawComplexControl(ComplexControl control, const QStyleOption
             return paintSpinBox(*this, *painter, *spin, widget);
     }
     QProxyStyle::drawComplexControl(control, option, painter, widget);
+}
+
+/// Labels, buttons and tips name files and notes, too.
+void ControlStyle::drawItemText(QPainter *painter, const QRect &rect, int flags, const QPalette &palette, bool isEnabled, const QString &text,
+                                QPalette::ColorRole role) const
+{
+    QProxyStyle::drawItemText(painter, rect, flags, palette, isEnabled, WholeSigns::joined(text), role);
 }
 
 QRect ControlStyle::subControlRect(ComplexControl control, const QStyleOptionComplex *option, SubControl part, const QWidget *widget) const

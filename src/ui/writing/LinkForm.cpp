@@ -3,6 +3,7 @@
 #include "base/InterfaceText.h"
 #include "core/markdown/LinkEditing.h"
 #include "core/markdown/WebAddress.h"
+#include "ui/text/ComposedLetters.h"
 #include "ui/theme/ControlPainting.h"
 #include "ui/theme/Palette.h"
 #include "ui/writing/TabRound.h"
@@ -18,14 +19,19 @@
 
 LinkForm::LinkForm(QWidget *window, const QString &label, const QString &address, const QString &original)
     : QWidget(window)
-    , m_label(new QLineEdit(label))
-    , m_address(new QLineEdit(address))
+    , m_label(new QLineEdit)
+    , m_address(new QLineEdit)
     , m_cancel(new QPushButton(interfaceText(u"キャンセル")))
     , m_apply(new QPushButton(interfaceText(u"適用")))
-    , m_before(address)
+    , m_labelBefore(label)
+    , m_addressBefore(address)
     , m_original(original)
 {
+    m_label->setValidator(new ComposedLetters(this));
+    m_label->setText(label);
     m_label->setPlaceholderText(interfaceText(u"リンクの表示名"));
+    m_address->setValidator(new ComposedLetters(this));
+    m_address->setText(address);
     m_address->setPlaceholderText(QStringLiteral("https://"));
     auto *buttons = new QHBoxLayout;
     buttons->setSpacing(8);
@@ -80,9 +86,10 @@ void LinkForm::close()
 
 std::optional<QString> LinkForm::link() const
 {
-    const QString address = m_address->text().trimmed();
+    const QString label = ComposedLetters::written(*m_label, m_labelBefore);
+    const QString address = ComposedLetters::written(*m_address, m_addressBefore).trimmed();
     // What was there already may lead to a folder with such a name.
-    return LinkEditing::linkMarkdown(m_label->text(), address == m_before ? address : WebAddress::withScheme(address), m_original);
+    return LinkEditing::linkMarkdown(label, address == m_addressBefore ? address : WebAddress::withScheme(address), m_original);
 }
 
 void LinkForm::apply()

@@ -35,7 +35,8 @@ private:
     QLineEdit *m_address;
     QPushButton *m_cancel;
     QPushButton *m_apply;
-    const QString m_before; ///< The address that the link had.
+    const QString m_labelBefore;
+    const QString m_addressBefore;
     const QString m_original;
     bool m_isClosed = false;
 };

@@ -5,6 +5,7 @@
 #include "ui/writing/MissingFile.h"
 #include "ui/text/TextMeasure.h"
 #include "ui/text/TextSurface.h"
+#include "ui/text/WholeSigns.h"
 #include "ui/theme/EditorColors.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/Palette.h"
@@ -138,7 +139,7 @@ void EmbedPainting::paintMissing(QPainter &painter, const QRectF &rect, const Mi
     painter.setPen(color);
     for (const QString &text : {missing.problem(), missing.file()}) {
         painter.drawText(QRectF(rect.left() + 8, top, width, line), Qt::AlignCenter | Qt::TextSingleLine,
-                         QFontMetricsF(font).elidedText(text, Qt::ElideMiddle, width));
+                         QFontMetricsF(font).elidedText(WholeSigns::joined(text), Qt::ElideMiddle, width));
         top += line;
     }
     painter.restore();

@@ -10,6 +10,7 @@
 #include "ui/media/SoundPlayer.h"
 #include "ui/text/TextMeasure.h"
 #include "ui/text/TextSurface.h"
+#include "ui/text/WholeSigns.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/Palette.h"
 
@@ -87,7 +88,7 @@ void FileCardBlock::paint(QPainter &painter, const QRectF &rect) const
         painter.setFont(font);
         painter.setPen(color);
         painter.drawText(QRectF(left, rect.top() + top, width, height), Qt::AlignVCenter | Qt::TextSingleLine,
-                         QFontMetricsF(font).elidedText(text, Qt::ElideMiddle, width));
+                         QFontMetricsF(font).elidedText(WholeSigns::joined(text), Qt::ElideMiddle, width));
     };
     painter.save();
     write(QFileInfo(m_file.path).fileName(), nameFont(), Palette::text(), 12, 22);
