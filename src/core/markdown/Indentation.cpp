@@ -46,14 +46,6 @@ struct ListItems {
     size_t current = 0;
 };
 
-/// What stands before the marks that open a block: its code begins there, too.
-QStringView leadOf(TextRange code, QStringView text)
-{
-    const QStringView fence = EditedText::line(std::max<qsizetype>(0, code.location - 1), text).text;
-    const auto marks = std::ranges::find_if(fence, [](QChar unit) { return unit == u'`' || unit == u'~'; });
-    return marks == fence.end() ? QStringView() : fence.first(marks - fence.begin());
-}
-
 /// How much of a line of code belongs to the place of its block.
 qsizetype leadIn(QStringView line, QStringView lead) { return std::min(indentOf(line).size(), lead.size()); }
 
@@ -102,6 +94,13 @@ QString Indentation::listStep(qsizetype place, QStringView text)
     return step.isEmpty() ? u"\t"_s : step.toString();
 }
 
+QString Indentation::ofCode(QStringView fence)
+{
+    const auto marks = std::ranges::find_if(fence, [](QChar unit) { return unit == u'`' || unit == u'~'; });
+    const QStringView before = marks == fence.end() ? QStringView() : fence.first(marks - fence.begin());
+    return isBlank(before) ? before.toString() : QString(before.size(), u' '); // behind a list marker
+}
+
 QStringView Indentation::without(QStringView step, QStringView line)
 {
     if (line.startsWith(step))
@@ -117,7 +116,7 @@ QStringView Indentation::without(QStringView step, QStringView line)
 
 EditResult Indentation::inCode(bool further, TextRange selection, TextRange code, QStringView text, bool isFrontMatter)
 {
-    const QStringView lead = isFrontMatter ? QStringView() : leadOf(code, text);
+    const QString lead = isFrontMatter ? QString() : ofCode(EditedText::line(std::max<qsizetype>(0, code.location - 1), text).text);
     const QString step = codeStep(text.sliced(code.location, code.length), lead, isFrontMatter);
     const TextRange chosen = EditedText::withoutTrailingLineFeeds(selection, text);
     const EditedText::Block block = EditedText::block(chosen, text);

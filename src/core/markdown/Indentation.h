@@ -7,6 +7,8 @@ namespace Indentation {
 
 /// By how much the nested items of a list stand behind their parents, those next to a place first. A tab where there are none.
 QString listStep(qsizetype place, QStringView text);
+/// What the lines of a code block begin with that stands in an item, by the line with its opening marks.
+QString ofCode(QStringView fence);
 /// A line without one step, or what it has of it.
 QStringView without(QStringView step, QStringView line);
 

@@ -153,10 +153,29 @@ Fenced fenced(const EditorContext &context, TextRange range)
     return result;
 }
 
+/// A part of code that stands in an item, without the place that it has there.
+std::optional<QString> codeFromItem(const EditorContext &context, TextRange range)
+{
+    const StructureLine first = context.lines.lineAt(range.location), last = context.lines.lineAt(range.end());
+    const QString lead = LineBlocks::leadOfCode(context.lines.structure(), context.lines.lineIndex(range.location), context.store);
+    const auto isCode = [](const StructureLine &line) { return line.kind.type == StructureLineKind::Code; };
+    if (lead.isEmpty() || first.codeBlock != last.codeBlock || !isCode(first) || !isCode(last))
+        return {};
+    QStringList lines = context.store.view(range).toString().split(u'\n');
+    qsizetype depth = std::max<qsizetype>(0, lead.size() - (range.location - first.start));
+    for (QString &line : lines) {
+        line.remove(0, std::min(depth, Trim::leadingSpacesAndTabs(line).size()));
+        depth = lead.size();
+    }
+    return lines.join(u'\n');
+}
+
 } // namespace
 
 CopyRules::Copied CopyRules::copied(const EditorContext &context, TextRange selection)
 {
+    if (const auto code = codeFromItem(context, selection))
+        return {*code, *code};
     if (context.reveal.mode() == SyntaxReveal::Mode::Always || context.reveal.drawnBlock(context.lines.lineAt(selection.location))) {
         const QString text = context.store.view(SelectionRules::withMarkers(context, selection)).toString();
         return {text, text};

@@ -1,6 +1,7 @@
 #include "ui/note-editor/LineBlocks.h"
 
 #include "base/ReadingDirection.h"
+#include "core/markdown/Indentation.h"
 
 namespace {
 
@@ -128,6 +129,12 @@ std::optional<LineSpan> LineBlocks::closedCodeBlock(const DocumentStructure &str
     const auto block = structure.codeBlockLines(line);
     const auto isFence = [&](qsizetype at) { return structure.lines[at].kind.type == StructureLineKind::Fence; };
     return block && block->first < block->last && isFence(block->first) && isFence(block->last) ? block : std::nullopt;
+}
+
+QString LineBlocks::leadOfCode(const DocumentStructure &structure, qsizetype line, const TextStore &store)
+{
+    const auto block = structure.codeBlockLines(line);
+    return block ? Indentation::ofCode(store.view(structure.lines[block->first].contentRange())) : QString();
 }
 
 TextRange LineBlocks::withoutHalfFences(const DocumentStructure &structure, TextRange range)

@@ -23,6 +23,9 @@ bool startsAtRight(const DocumentStructure &structure, qsizetype line, QStringVi
 /// The fences of a code block that is closed by one; never those of front matter.
 std::optional<LineSpan> closedCodeBlock(const DocumentStructure &structure, qsizetype line);
 
+/// What the lines of a code block begin with that stands in an item; nothing for other lines.
+QString leadOfCode(const DocumentStructure &structure, qsizetype line, const TextStore &store);
+
 /// What a range over lines of one such block means: of its fences both or none.
 TextRange withoutHalfFences(const DocumentStructure &structure, TextRange range);
 

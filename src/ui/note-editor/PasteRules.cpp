@@ -1,7 +1,7 @@
 #include "ui/note-editor/PasteRules.h"
 
-#include "base/Trim.h"
 #include "core/markdown/DocumentStructure.h"
+#include "ui/note-editor/LineBlocks.h"
 #include "ui/note-editor/SelectionRules.h"
 
 #include <algorithm>
@@ -58,33 +58,20 @@ QString leadOf(const EditorContext &context, const StructureLine &line, bool bel
     return text.chopped(item.size()).toString() + QString(belongsToItem ? item.indexOf(u' ') + 1 : 0, u' ');
 }
 
-/// What the lines of a code block begin with: that of the quote or the item that holds it.
-QString leadOfCode(const EditorContext &context, const StructureLine &line)
-{
-    if (line.kind.type == StructureLineKind::Quote)
-        return leadOf(context, line, false);
-    const DocumentStructure &structure = context.lines.structure();
-    const auto block = structure.codeBlockLines(structure.lineIndex(line.start));
-    const QStringView fence = block ? context.store.view(structure.lines[block->first].contentRange()) : QStringView();
-    const auto marks = std::ranges::find_if(fence, [](QChar unit) { return unit == u'`' || unit == u'~'; });
-    const QStringView before = marks == fence.end() ? QStringView() : fence.first(marks - fence.begin());
-    return Trim::spacesAndTabs(before).isEmpty() ? before.toString() : QString(before.size(), u' ');
-}
-
 /// A line that isn't set in like its block would end that, and open another one below.
 Replace intoCode(const EditorContext &context, const StructureLine &line, TextRange replaced, const QString &text)
 {
-    const QString lead = leadOfCode(context, line);
+    const bool isQuoted = line.kind.type == StructureLineKind::Quote;
+    const QString lead = isQuoted ? leadOf(context, line, false) : LineBlocks::leadOfCode(context.lines.structure(), context.lines.lineIndex(line.start), context.store);
     QStringList lines = text.split(u'\n');
     if (lead.isEmpty() || lines.size() < 2)
         return putting(text, replaced);
     const qsizetype column = std::min(replaced.location - line.start, lead.size());
-    if (!lines.first().startsWith(lead))
-        lines.first().prepend(lead.sliced(column));
-    const auto end = lines.end() - lines.last().isEmpty();
-    if (!std::all_of(lines.begin() + 1, end, [&lead](const QString &next) { return next.startsWith(lead); }))
-        std::for_each(lines.begin() + 1, end, [&lead](QString &next) { next.prepend(lead); });
-    if (lines.last().isEmpty())
+    for (QString &next : lines) {
+        if (isQuoted ? !next.startsWith(lead) : !next.isEmpty())
+            next.prepend(&next == &lines.first() ? lead.sliced(column) : lead);
+    }
+    if (text.endsWith(u'\n'))
         lines.last() = lead.first(column);
     return putting(lines.join(u'\n'), replaced);
 }
