@@ -1,5 +1,6 @@
 #include "core/session/NoteEditorFactory.h"
 #include "ui/note-editor/EditorController.h"
+#include "ui/media/SeenFiles.h"
 #include "ui/writing/EditorHost.h"
 #include "ui/writing/MissingFile.h"
 #include "ui/writing/embeds/DrawnPictures.h"
@@ -197,6 +198,14 @@ private slots:
         image.fill(Qt::blue);
         image.save(note.folder.filePath(u"a.png"_s));
         surface.update();
+        QTRY_COMPARE(note.shown(2), QList{QSize(80, 160)});
+
+        // Who writes a file may be seen at it.
+        note.write(u"a.png"_s, "half a picture");
+        SeenFiles::shared().lookAgain();
+        QTRY_COMPARE(note.shown(2), QList<QSize>());
+        image.save(note.folder.filePath(u"a.png"_s));
+        SeenFiles::shared().lookAgain();
         QTRY_COMPARE(note.shown(2), QList{QSize(80, 160)});
 
         const QTemporaryDir elsewhere;

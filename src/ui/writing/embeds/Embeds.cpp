@@ -8,9 +8,14 @@
 #include "ui/media/LinkedFiles.h"
 #include "ui/media/MediaFacts.h"
 #include "ui/media/Pictures.h"
+#include "ui/media/SeenFiles.h"
 #include "ui/text/TextSurface.h"
 
 #include <QGuiApplication>
+
+#include <chrono>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -58,6 +63,11 @@ Embeds::Embeds(EditorHost &host)
     , m_folder(host.surroundings().folder)
 {
     connect(&MediaFacts::shared(), &MediaFacts::measured, this, &Embeds::fileMeasured);
+    // What was seen half written shows as text, and as a picture once it is whole. Files often change together.
+    m_fileChanged.setSingleShot(true);
+    m_fileChanged.setInterval(100ms);
+    m_fileChanged.callOnTimeout(this, &Embeds::askLinesAgain);
+    connect(&SeenFiles::shared(), &SeenFiles::changed, &m_fileChanged, qOverload<>(&QTimer::start));
     connect(&Pictures::shared(), &Pictures::loaded, this, [this] { m_host.surface().update(); });
     connect(&m_marks, &PictureMarks::changed, this, [this] { m_host.surface().update(); });
     connect(&LinkPreviews::shared(), &LinkPreviews::loaded, this, [this] { m_host.surface().update(); });
@@ -117,6 +127,11 @@ void Embeds::focusChanged()
 void Embeds::lookAgain()
 {
     LinkedFiles::shared().lookAgain();
+    askLinesAgain();
+}
+
+void Embeds::askLinesAgain()
+{
     QList<TextRange> changed;
     for (const StructureLine &line : m_host.structure().lines) {
         if (EmbedLine::mayShowMore(line, m_host.surface().text()))

@@ -6,6 +6,7 @@
 #include "ui/text/TextTool.h"
 
 #include <QObject>
+#include <QTimer>
 
 /// Pictures, files and web pages that show in a note in place of the lines that name them.
 class Embeds : public QObject, public TextTool {
@@ -31,10 +32,12 @@ public:
 
 private:
     void lookAgain();
+    void askLinesAgain();
     void fileMeasured(const QString &file);
     void preparePictures();
 
     EditorHost &m_host;
     PictureMarks m_marks;
     QString m_folder; ///< For which the blocks were made.
+    QTimer m_fileChanged;
 };
