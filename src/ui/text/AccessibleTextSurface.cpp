@@ -2,10 +2,20 @@
 
 #include "base/Characters.h"
 
+#include <QPointer>
 #include <QScrollArea>
 #include <QStackedWidget>
 
+#include <memory>
+
 using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Whatever it tells, a reader would take it for one that it knows already, and not say what it is.
+QPointer<TextSurface> notIntroduced;
+
+} // namespace
 
 void AccessibleTextSurface::install()
 {
@@ -28,14 +38,23 @@ AccessibleTextSurface::AccessibleTextSurface(TextSurface *surface)
 {
 }
 
-void AccessibleTextSurface::becameAnother(TextSurface &surface, const QString &name)
+void AccessibleTextSurface::forget(TextSurface &surface)
 {
-    surface.setAccessibleName(name);
     if (!QAccessible::isActive())
         return;
-    // A reader tells nothing of what it knows to have the input already.
     QAccessible::deleteAccessibleInterface(QAccessible::uniqueId(QAccessible::queryAccessibleInterface(&surface)));
-    if (surface.isFocused()) {
+    // Qt gives the number that is free now to the next one, and a reader takes what has the same number for the same thing.
+    const auto other = std::make_unique<QWidget>();
+    QAccessible::queryAccessibleInterface(other.get());
+    QAccessible::queryAccessibleInterface(&surface);
+    notIntroduced = &surface;
+}
+
+void AccessibleTextSurface::introduce(TextSurface &surface, const QString &name)
+{
+    surface.setAccessibleName(name);
+    notIntroduced.clear();
+    if (QAccessible::isActive() && surface.isFocused()) {
         QAccessibleEvent focused(&surface, QAccessible::Focus);
         QAccessible::updateAccessibility(&focused);
     }
@@ -43,7 +62,7 @@ void AccessibleTextSurface::becameAnother(TextSurface &surface, const QString &n
 
 void AccessibleTextSurface::selectionMoved(TextSurface &surface)
 {
-    if (!QAccessible::isActive())
+    if (!QAccessible::isActive() || notIntroduced == &surface)
         return;
     const TextRange range = surface.selectedRange();
     QAccessibleTextSelectionEvent selected(&surface, int(range.location), int(range.end()));
@@ -60,7 +79,7 @@ void AccessibleTextSurface::textMoved(TextSurface &surface, QString &announced, 
     }
     const TextRange old = edit.oldRange();
     // Right after a reader came, nobody knows what stood there.
-    if (old.isEmpty() || old.end() <= announced.size()) {
+    if (notIntroduced != &surface && (old.isEmpty() || old.end() <= announced.size())) {
         QAccessibleTextUpdateEvent changed(&surface, int(edit.range.location), announced.mid(old.location, old.length),
                                            surface.store().view(edit.range).toString());
         QAccessible::updateAccessibility(&changed);

@@ -10,8 +10,9 @@ public:
     /// Once a process, before any window: from then on every surface can be read, and what lies around it.
     static void install();
     // Tell a listening screen reader what happened.
-    /// The surface is there for something else now, under another name.
-    static void becameAnother(TextSurface &surface, const QString &name);
+    /// The surface becomes another one: its new text isn't told as a change of the old one, and `introduce` tells what it is now.
+    static void forget(TextSurface &surface);
+    static void introduce(TextSurface &surface, const QString &name);
     static void selectionMoved(TextSurface &surface);
     /// `announced` is the text as it was told last, and is brought up to date.
     static void textMoved(TextSurface &surface, QString &announced, const TextEdit &edit);

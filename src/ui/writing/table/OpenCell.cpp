@@ -56,10 +56,11 @@ bool OpenCell::open(DrawnTable &table, Cell cell)
     m_rows = m_table->table().rows;
     m_surface->show(); // a hidden one would be measured with the width of the cell before
     m_surface->raise();
+    AccessibleTextSurface::forget(*m_surface);
     load();
     if (!m_table) // folded away
         return false;
-    AccessibleTextSurface::becameAnother(*m_surface, spokenName());
+    AccessibleTextSurface::introduce(*m_surface, spokenName());
     return true;
 }
 
