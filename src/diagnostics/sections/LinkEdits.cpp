@@ -136,6 +136,10 @@ void pastes()
     same(u"リッチテキストは Markdown になる"_s, probe.text(), u"# 題\nこれは **太字** と [リンク](https://example.com/) です\n\n- 項目1\n- 項目2"_s);
     probe.perform(u"undo"_s);
     same(u"リッチテキストの貼り付けは、1回の取り消しで戻る"_s, probe.text(), u"# 題\n"_s);
+
+    EditorProbe fresh(u"# "_s, {2, 0});
+    fresh.view().readSelection(data);
+    same(u"新しいメモに貼ったページも、Markdown になる"_s, fresh.text(), u"# これは **太字** と [リンク](https://example.com/) です\n\n- 項目1\n- 項目2"_s);
 }
 
 void form()

@@ -44,7 +44,9 @@ std::optional<QString> LinkPaste::pasted(const QMimeData &data, bool asPlainText
     const QString text = data.text().trimmed();
     if (WebAddress::isWeb(text))
         return address(text);
-    if (isTitle(line) || !data.hasHtml())
+    // A title takes the words of a line as they are; below them, a page keeps its styles.
+    const bool isLine = data.hasText() && !text.contains(u'\n');
+    if (!data.hasHtml() || (isLine && isTitle(line)))
         return {};
     return richText(data);
 }
