@@ -24,8 +24,16 @@ QString ScratchFiles::read(const QString &path)
 
 ScratchFiles::NoRescue::NoRescue()
 {
-    QDir(AppFolders::state()).removeRecursively();
-    write(AppFolders::state(), {}); // a file refuses everybody, the system's administrator included
+    // A file refuses everybody, the system's administrator included. Earlier texts may still be on their way there, and make the
+    // folder anew.
+    QFile file(AppFolders::state());
+    QDir().mkpath(QFileInfo(file).path());
+    for (int tries = 0; tries < 1000 && !file.isOpen(); ++tries) {
+        QDir(file.fileName()).removeRecursively();
+        file.open(QIODevice::WriteOnly);
+    }
+    if (!file.isOpen())
+        throw SelfTest::Missing(file.fileName() + u": "_s + file.errorString());
 }
 
 ScratchFiles::NoRescue::~NoRescue() { QFile::remove(AppFolders::state()); }
