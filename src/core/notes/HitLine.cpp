@@ -6,16 +6,10 @@
 
 namespace {
 
-qsizetype find(QByteArrayView text, QByteArrayView term, qsizetype from)
-{
-    const void *found = ::memmem(text.data() + from, size_t(text.size() - from), term.data(), size_t(term.size()));
-    return found ? static_cast<const char *>(found) - text.data() : -1;
-}
-
 /// Japanese has no blanks between words, so there each character may begin one.
 bool beginsWord(QByteArrayView line, QByteArrayView term)
 {
-    for (qsizetype at = find(line, term, 0); at >= 0; at = find(line, term, at + 1)) {
+    for (qsizetype at = HitLine::find(line, term); at >= 0; at = HitLine::find(line, term, at + 1)) {
         if (at == 0 || !std::isalnum(uchar(line[at - 1])) || !std::isalnum(uchar(term[0])))
             return true;
     }
@@ -23,6 +17,12 @@ bool beginsWord(QByteArrayView line, QByteArrayView term)
 }
 
 } // namespace
+
+qsizetype HitLine::find(QByteArrayView text, QByteArrayView term, qsizetype from)
+{
+    const void *found = ::memmem(text.data() + from, size_t(text.size() - from), term.data(), size_t(term.size()));
+    return found ? static_cast<const char *>(found) - text.data() : -1;
+}
 
 std::optional<qsizetype> HitLine::withAll(QByteArrayView text, qsizetype from, const QStringList &terms)
 {

@@ -9,7 +9,6 @@
 #include "core/notes/SearchText.h"
 #include "core/notes/SnippetLine.h"
 
-#include <cstring>
 #include <mutex>
 
 using namespace Qt::StringLiterals;
@@ -41,8 +40,7 @@ qsizetype firstHit(QByteArrayView text, const QList<QByteArray> &terms, qsizetyp
 {
     qsizetype first = -1;
     for (const QByteArray &term : terms) {
-        const void *found = ::memmem(text.data() + from, size_t(text.size() - from), term.constData(), size_t(term.size()));
-        const qsizetype at = found ? static_cast<const char *>(found) - text.data() : -1;
+        const qsizetype at = HitLine::find(text, term, from);
         if (at >= 0 && (first < 0 || at < first))
             first = at;
     }

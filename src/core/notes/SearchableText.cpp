@@ -1,5 +1,6 @@
 #include "core/notes/SearchableText.h"
 
+#include "core/notes/HitLine.h"
 #include "core/notes/MemoryBlocks.h"
 #include "core/notes/SearchText.h"
 #include "core/notes/Unfolding.h"
@@ -7,7 +8,6 @@
 #include <QStringEncoder>
 
 #include <algorithm>
-#include <cstring>
 
 namespace {
 
@@ -28,11 +28,6 @@ void appendUtf8(QStringView text, QByteArray &bytes)
         bytes.truncate(encoder.appendToBuffer(bytes.data() + start, text.first(length)) - bytes.constData());
         text = text.sliced(length);
     }
-}
-
-bool contains(QByteArrayView text, QByteArrayView term)
-{
-    return ::memmem(text.data(), size_t(text.size()), term.data(), size_t(term.size())) != nullptr;
 }
 
 /// Only words that the folded text hasn't as they stand. A term never spans words, nor lines.
@@ -89,5 +84,5 @@ const SearchableText::Content &SearchableText::content() const
 bool SearchableText::contains(QByteArrayView term) const
 {
     const Content &texts = content();
-    return ::contains(texts.search, term) || ::contains(texts.plain, term);
+    return HitLine::find(texts.search, term) >= 0 || HitLine::find(texts.plain, term) >= 0;
 }

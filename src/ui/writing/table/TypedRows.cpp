@@ -1,22 +1,11 @@
 #include "ui/writing/table/TypedRows.h"
 
 #include "base/Trim.h"
+#include "core/markdown/CharacterClasses.h"
 #include "ui/writing/table/CellSurface.h"
 #include "ui/writing/table/TableEditor.h"
 
 using Caret = TableEditor::Caret;
-
-namespace {
-
-bool isEscaped(QStringView before)
-{
-    qsizetype start = before.size();
-    while (start > 0 && before[start - 1] == u'\\')
-        --start;
-    return (before.size() - start) % 2 == 1;
-}
-
-} // namespace
 
 TypedRows::TypedRows(TableEditor &editor, CellSurface &cell)
     : m_editor(editor)
@@ -43,7 +32,7 @@ bool TypedRows::typedBar()
 {
     const QStringView before = QStringView(m_cell.text()).first(m_cell.selectedRange().location);
     const MarkdownTable::Cell cell = *m_editor.cell();
-    if (isEscaped(before))
+    if (CharacterClasses::isEscaped(before, before.size()))
         return false;
     if (row() == Row::Untouched && cell.column == 0 && Trim::blanks(before).isEmpty()) {
         m_row = Row::Opened;
