@@ -4,7 +4,6 @@
 #include "base/FolderMaking.h"
 #include "core/interchange/EnexReader.h"
 #include "core/interchange/ImportedNoteWriter.h"
-#include "core/markdown/FileNamer.h"
 
 #include <QFile>
 #include <QFileInfo>

@@ -23,17 +23,6 @@ private:
     qsizetype m_place = -1;
 };
 
-struct NextText {
-    QStringView text;
-    QStringView wanted;
-
-    qsizetype operator()(qsizetype from) const
-    {
-        const qsizetype place = from < text.size() ? text.indexOf(wanted, from) : -1;
-        return place < 0 ? text.size() : place;
-    }
-};
-
 struct NextAnyOf {
     QStringView text;
     QStringView wanted; ///< single units

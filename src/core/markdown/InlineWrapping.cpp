@@ -1,12 +1,12 @@
 #include "core/markdown/InlineWrapping.h"
 
 #include "base/Lines.h"
+#include "base/Pattern.h"
 #include "base/Trim.h"
 #include "core/markdown/CodeBlocks.h"
 #include "core/markdown/EditedText.h"
 #include "core/markdown/InlineFormatting.h"
 #include "core/markdown/InlineMarks.h"
-#include "core/markdown/MarkdownRegex.h"
 
 #include <algorithm>
 

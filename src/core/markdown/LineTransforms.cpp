@@ -1,7 +1,6 @@
 #include "core/markdown/LineTransforms.h"
 
 #include "base/Lines.h"
-#include "base/Trim.h"
 #include "core/markdown/EditedText.h"
 #include "core/markdown/Indentation.h"
 #include "core/markdown/MarkdownRegex.h"

@@ -10,9 +10,7 @@
 #include "ui/app/LicenseWindow.h"
 #include "ui/app/NoteShareMenu.h"
 #include "ui/commands/Commands.h"
-#include "ui/writing/EditorView.h"
 #include "ui/navigation/TemplateMenu.h"
-#include "ui/theme/EditorTheme.h"
 
 #include <QAbstractScrollArea>
 #include <QDesktopServices>

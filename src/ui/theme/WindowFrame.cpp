@@ -1,7 +1,5 @@
 #include "ui/theme/WindowFrame.h"
 
-#include "base/AppSettings.h"
-
 #include <QGuiApplication>
 #include <QScreen>
 #include <QWidget>
