@@ -35,6 +35,7 @@ public:
     {
         setMinimumWidth(60);
         setMaximumWidth(200);
+        setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     }
     void showPath(const QString &path)
     {
@@ -104,11 +105,12 @@ void SettingsWindow::keyPressEvent(QKeyEvent *event)
         QDialog::keyPressEvent(event);
 }
 
-/// Rows come and go.
 bool SettingsWindow::event(QEvent *event)
 {
-    if (event->type() == QEvent::LayoutRequest)
+    if (event->type() == QEvent::LayoutRequest) // rows come and go
         fitPage();
+    if (event->type() == QEvent::Hide && !event->spontaneous())
+        move(pos()); // where it opens again
     return QDialog::event(event);
 }
 
