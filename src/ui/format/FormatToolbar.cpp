@@ -59,5 +59,7 @@ void FormatToolbar::showMenu()
         return;
     auto *menu = new FormatMenu(*editor, m_menu);
     menu->setAttribute(Qt::WA_DeleteOnClose);
+    m_menu->setDown(true);
+    connect(menu, &QMenu::aboutToHide, m_menu, [this] { m_menu->setDown(false); });
     menu->popup(m_menu->mapToGlobal(QPoint(0, m_menu->height() + 6)));
 }
