@@ -39,12 +39,13 @@ struct Note {
     }
     void drag(QPoint from, QPoint to)
     {
-        QTest::mousePress(&view(), Qt::LeftButton, {}, from);
+        QWidget *pressed = view().childAt(from) ? view().childAt(from) : &view(); // the open cell gets its clicks itself
+        QTest::mousePress(pressed, Qt::LeftButton, {}, pressed->mapFrom(&view(), from));
         for (const QPoint point : {from + QPoint(1, 0), (from + to) / 2, to}) {
-            QMouseEvent move(QEvent::MouseMove, point, view().mapToGlobal(QPointF(point)), Qt::NoButton, Qt::LeftButton, {});
-            QCoreApplication::sendEvent(&view(), &move);
+            QMouseEvent move(QEvent::MouseMove, pressed->mapFrom(&view(), QPointF(point)), view().mapToGlobal(QPointF(point)), Qt::NoButton, Qt::LeftButton, {});
+            QCoreApplication::sendEvent(pressed, &move);
         }
-        QTest::mouseRelease(&view(), Qt::LeftButton, {}, to);
+        QTest::mouseRelease(pressed, Qt::LeftButton, {}, pressed->mapFrom(&view(), to));
         QCoreApplication::processEvents();
     }
     QString copied() { return view().writeSelection()->text(); }
@@ -79,6 +80,7 @@ private slots:
         QCOMPARE(note.copied(), u"d\nef\n**g**"_s);
         QGuiApplication::clipboard()->setText(u"x\ny"_s);
         QVERIFY(Commands::send(Command::paste, &note.view()));
+        QVERIFY(note.view().selectedRange().isEmpty());
         note.editor.flushPendingEdits();
         QCOMPARE(note.table().rows, (QList<QStringList>{{u"ab"_s, u"cx y"_s}, {u""_s, u"**hi**"_s}, {u"[jk](https://example.com)"_s, u"lm"_s}}));
 

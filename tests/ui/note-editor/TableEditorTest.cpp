@@ -292,6 +292,10 @@ private slots:
         QTest::mouseClick(&note.view(), Qt::LeftButton, {}, note.placeOf(u"下の文"_s));
         QVERIFY(!note.editor.tables().cell() && note.view().hasInput());
         QCOMPARE(note.view().selectedRange().location, note.view().text().indexOf(u"下の文"_s));
+        // What was selected is selected no longer.
+        note.view().setSelectedRange(note.view().blocks().all().first().range);
+        QTest::mouseClick(&note.view(), Qt::LeftButton, {}, note.middleOf({1, 0}));
+        QVERIFY(note.editor.tables().cell() && note.view().selectedRange().isEmpty());
     }
 
     void arrowsGoThroughHebrewCellsAsTheyAreSeen()

@@ -47,9 +47,9 @@ bool OpenCell::open(DrawnTable &table, Cell cell)
         return false;
     if (!m_surface)
         makeSurface();
-    // Undo and whoever asks for the caret find the table, not the place where the note was left.
+    // Undo and whoever asks for the caret find the table, not the place where the note was left. Nothing else stays selected.
     const TextRange range = placed->range;
-    if (!range.contains(note().selectedRange()))
+    if (!note().selectedRange().isEmpty() || !range.contains(note().selectedRange()))
         note().setSelectedRange({range.location, 0});
     m_table = kept;
     m_cell = cell;
