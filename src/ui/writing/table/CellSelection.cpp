@@ -257,13 +257,18 @@ void CellSelection::toggleStyle(const QString &marker)
     }
     const QString text = cells.join(u'\n');
     const auto result = parts.isEmpty() ? std::nullopt : InlineWrapping::toggleStyle(marker, selected, text, false);
-    const QStringList styled = result && result->edit ? result->edit->appliedTo(text).split(u'\n') : cells;
-    for (qsizetype i = 0; i < parts.size() && styled.size() == parts.size(); ++i)
+    const QStringList styled = result && result->edit ? result->edit->appliedTo(text).split(u'\n') : QStringList();
+    if (styled.size() != parts.size())
+        return;
+    for (qsizetype i = 0; i < parts.size(); ++i)
         table.rows[parts[i].cell.row][parts[i].cell.column] = styled[i];
     if (!m_editor.writer().write(placed->range, tableOf(&*placed)->table(), table))
         return;
-    const auto place = [&](MarkdownTable::Cell cell, qsizetype offset) {
-        return TableText::placeIn(m_host, m_host.blocks().find(*placed->block)->range, cell, offset);
+    const auto place = [&](qsizetype inText) {
+        qsizetype i = 0;
+        for (; inText > styled[i].size(); ++i)
+            inText -= styled[i].size() + 1;
+        return TableText::placeIn(m_host, m_host.blocks().find(*placed->block)->range, parts[i].cell, 0) + inText;
     };
-    note().select(place(parts.first().cell, 0), {place(parts.last().cell, styled.last().size())});
+    note().select(place(result->selection.location), {place(result->selection.end())});
 }
