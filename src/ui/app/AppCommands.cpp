@@ -50,7 +50,7 @@ void AppCommands::addChoice(Command command, Value value, Read read, Write write
     m_commands[command] = {[value, write] { write(value); }, [value, read] { return CommandState{true, read() == value}; }};
 }
 
-AppCommands::Answer AppCommands::inFront(std::function<void()> run, std::function<bool()> isPossible) const
+AppCommands::Handler AppCommands::inFront(std::function<void()> run, std::function<bool()> isPossible) const
 {
     return {std::move(run), [this, isPossible = std::move(isPossible)] {
         const QWidget *front = QApplication::activeWindow();
@@ -100,8 +100,8 @@ void AppCommands::addLibraryCommands()
     }};
 
     UndoManager &undoManager = m_workspace.undoManager();
-    const auto addNamed = [this](Command command, QStringView title, Answer answer, std::function<QString()> name) {
-        m_commands[command] = {std::move(answer.run), [state = std::move(answer.state), title, name = std::move(name)] {
+    const auto addNamed = [this](Command command, QStringView title, Handler handler, std::function<QString()> name) {
+        m_commands[command] = {std::move(handler.run), [state = std::move(handler.state), title, name = std::move(name)] {
             CommandState now = state();
             if (now.enabled && !name().isEmpty())
                 now.title = interfaceText(title).arg(name());

@@ -21,7 +21,7 @@ public:
     std::optional<CommandState> commandState(Command command) const override;
 
 private:
-    struct Answer {
+    struct Handler {
         std::function<void()> run;
         std::function<CommandState()> state = [] { return CommandState{}; };
     };
@@ -30,7 +30,7 @@ private:
     template <typename Value, typename Read, typename Write>
     void addChoice(Command command, Value value, Read read, Write write);
     /// For what only the main window shows: nothing happens to it unseen, from another window.
-    Answer inFront(std::function<void()> run, std::function<bool()> isPossible) const;
+    Handler inFront(std::function<void()> run, std::function<bool()> isPossible) const;
     void addLibraryCommands();
     void addNoteCommands();
     void addListCommands();
@@ -38,6 +38,6 @@ private:
 
     MainWindow &m_window;
     Workspace &m_workspace;
-    QHash<Command, Answer> m_commands;
+    QHash<Command, Handler> m_commands;
     QPointer<SettingsWindow> m_settings; ///< made when it is shown first; goes with the window
 };
