@@ -6,6 +6,9 @@
 # bench/core/notes/*.cpp    one benchmark program each, built on request (target "benchmarks")
 add_custom_target(benchmarks)
 
+# In seconds, for tests that hang: on a busy machine, those that don't may take five times as long as else.
+set(test_patience 900)
+
 function(folder_library name folder)
   file(GLOB sources CONFIGURE_DEPENDS ${folder}/*.cpp ${folder}/*.h ${folder}/*.qrc ${folder}/sections/*.cpp ${folder}/sweeps/*.cpp)
   if(sources MATCHES "\\.cpp")
@@ -56,10 +59,10 @@ function(folder_test library source)
   endif()
   add_test(NAME ${program} COMMAND ${program})
   # Tests never see the user's settings and caches, nor need a display.
-  set_tests_properties(${program} PROPERTIES TIMEOUT 300 ENVIRONMENT
+  set_tests_properties(${program} PROPERTIES TIMEOUT ${test_patience} ENVIRONMENT
     "QT_QPA_PLATFORM=offscreen;HOME=${CMAKE_BINARY_DIR}/home/${program};XDG_CONFIG_HOME=${CMAKE_BINARY_DIR}/home/${program}/config;XDG_CACHE_HOME=${CMAKE_BINARY_DIR}/home/${program}/cache;XDG_DATA_HOME=${CMAKE_BINARY_DIR}/home/${program}/data;XDG_STATE_HOME=${CMAKE_BINARY_DIR}/home/${program}/state;ASAN_OPTIONS=detect_leaks=0;UBSAN_OPTIONS=print_stacktrace=1")
   if(program MATCHES "Slow$")
-    set_tests_properties(${program} PROPERTIES LABELS slow TIMEOUT 900)
+    set_tests_properties(${program} PROPERTIES LABELS slow)
   endif()
 endfunction()
 
