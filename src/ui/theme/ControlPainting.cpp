@@ -63,10 +63,12 @@ void ControlPainting::rule(QPainter &painter, const QRectF &rect)
 
 void ControlPainting::frame(QPainter &painter, const QRectF &rect)
 {
-    rule(painter, {rect.left(), rect.top(), rect.width(), 1});
-    rule(painter, {rect.left(), rect.bottom() - 1, rect.width(), 1});
-    rule(painter, {rect.left(), rect.top(), 1, rect.height()});
-    rule(painter, {rect.right() - 1, rect.top(), 1, rect.height()});
+    const qreal scale = painter.deviceTransform().m11();
+    const qreal thin = std::max(1.0, std::floor(scale + 0.01)) / scale; // what a rule is on the screen: none of the ground shows outside
+    rule(painter, {rect.left(), rect.top(), rect.width(), thin});
+    rule(painter, {rect.left(), rect.bottom() - thin, rect.width(), thin});
+    rule(painter, {rect.left(), rect.top(), thin, rect.height()});
+    rule(painter, {rect.right() - thin, rect.top(), thin, rect.height()});
 }
 
 QColor ControlPainting::touch(const QStyleOption &option)

@@ -188,6 +188,8 @@ void ControlStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *o
     case PE_FrameMenu:
     case PE_FrameTabWidget:
         return frame(*painter, option->rect);
+    case PE_FrameTabBarBase:
+        return rule(*painter, QRectF(option->rect.left(), option->rect.bottom(), option->rect.width(), 1));
     case PE_FrameGroupBox: // below the title
         return box(*painter, option->rect.adjusted(0, option->fontMetrics.height() + 3, 0, 0), radius, {}, Palette::rule());
     case PE_PanelMenu:
