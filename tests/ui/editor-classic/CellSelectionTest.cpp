@@ -88,6 +88,25 @@ private slots:
         QCOMPARE(note.copied(), u"の文\n\n| ab  | c   |\n| --- | --- |"_s);
     }
 
+    void whatIsComposedShowsInTheFirstCell()
+    {
+        Note note(sample);
+        note.drag(note.placeOf({0, 1}, {0, 2}), note.placeOf({1, 1}, {2, 2}));
+        const auto compose = [&note](const QString &composed, const QString &committed) {
+            QInputMethodEvent event(composed, {});
+            event.setCommitString(committed);
+            QCoreApplication::sendEvent(&note.view(), &event);
+            return note.editor.tables().cellText()->text();
+        };
+        QCOMPARE(compose(u"か"_s, {}), u"cか"_s);
+        QVERIFY(note.view().hasInput()); // the input method goes on talking to it
+        QCOMPARE(compose(u"かな"_s, {}), u"cかな"_s);
+        QCOMPARE(compose({}, u"仮名"_s), u"c仮名"_s);
+        QVERIFY(note.editor.tables().cellText()->hasInput());
+        note.editor.flushPendingEdits();
+        QCOMPARE(note.table().rows.first(), (QStringList{u"ab"_s, u"c仮名"_s}));
+    }
+
     void aClickOnALinkOpensIt()
     {
         Note note(sample);

@@ -142,9 +142,9 @@ std::optional<TableText::Place> CellSelection::cellAt(const PlacedBlock &table, 
     return TableText::placeOf(m_host, table.range, {TableText::nearestPlace(m_host, table.range, end, isStart), 0});
 }
 
-bool CellSelection::enter(const PlacedBlock &table, const std::optional<TableText::Place> &place)
+bool CellSelection::enter(const PlacedBlock &table, const std::optional<TableText::Place> &place, bool takesInput)
 {
-    if (!place || !m_editor.open(*tableOf(&table), place->cell, TableEditor::Caret::Start))
+    if (!place || !m_editor.open(*tableOf(&table), place->cell, TableEditor::Caret::Start, takesInput))
         return false;
     m_editor.cellText()->setSelectedRange(place->text);
     return true;
@@ -160,6 +160,21 @@ bool CellSelection::typed(const QString &text)
     if (&target == &note())
         return false;
     target.type(text);
+    return true;
+}
+
+/// What is composed in place of a selection shows in its first cell. The note stays the one that the input method talks to until
+/// then: it would begin anew elsewhere.
+bool CellSelection::composed(QInputMethodEvent &event)
+{
+    const MarkdownSurface *open = m_editor.cellText();
+    const bool goesOn = open && !open->hasInput() && open->hasMarkedText();
+    if (!goesOn && (event.preeditString().isEmpty() || !isThere() || &cut(false) == &note()))
+        return false;
+    MarkdownSurface &cell = *m_editor.cellText();
+    QCoreApplication::sendEvent(&cell, &event);
+    if (!cell.hasMarkedText())
+        cell.takeInput();
     return true;
 }
 
@@ -198,7 +213,7 @@ bool CellSelection::performCommand(Command command)
 }
 
 /// Deletes what is selected. Rows and columns stay, unless all cells of a table were selected. Answers where people go on writing.
-TextSurface &CellSelection::cut()
+TextSurface &CellSelection::cut(bool takesInput)
 {
     TextRange selection = note().selectedRange();
     for (const qsizetype end : {selection.location, selection.end()}) {
@@ -223,7 +238,7 @@ TextSurface &CellSelection::cut()
     if (first)
         empty(*first, selection);
     note().store().endUndoGroup();
-    return first && enter(*first, target) ? static_cast<TextSurface &>(*m_editor.cellText()) : note();
+    return first && enter(*first, target, takesInput) ? static_cast<TextSurface &>(*m_editor.cellText()) : note();
 }
 
 void CellSelection::empty(const PlacedBlock &placed, TextRange selection)

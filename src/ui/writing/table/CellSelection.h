@@ -27,6 +27,7 @@ public:
     void selectionChanged();
     bool performCommand(Command command);
     bool typed(const QString &text);
+    bool composed(QInputMethodEvent &event);
 
 private:
     /// Of a selection, in the note.
@@ -42,8 +43,8 @@ private:
     std::optional<Ends> leave(CellSurface &cell);
     qsizetype beside(qsizetype place, bool down) const;
     std::optional<TableText::Place> cellAt(const PlacedBlock &table, qsizetype end, bool isStart) const;
-    bool enter(const PlacedBlock &table, const std::optional<TableText::Place> &place);
-    TextSurface &cut();
+    bool enter(const PlacedBlock &table, const std::optional<TableText::Place> &place, bool takesInput = true);
+    TextSurface &cut(bool takesInput = true);
     void empty(const PlacedBlock &placed, TextRange selection);
     void toggleStyle(const QString &marker);
     bool eventFilter(QObject *watched, QEvent *event) override;

@@ -57,12 +57,13 @@ DrawnTable *TableEditor::tableAt(qsizetype offset) const
 
 // Into a cell
 
-bool TableEditor::open(DrawnTable &table, Cell cell, Caret caret)
+bool TableEditor::open(DrawnTable &table, Cell cell, Caret caret, bool takesInput)
 {
     if (!m_open.open(table, cell))
         return false;
     CellSurface &surface = *m_open.surface();
-    surface.takeInput();
+    if (takesInput)
+        surface.takeInput();
     const qsizetype length = surface.text().size();
     const auto line = surface.flow().lineFor(0);
     const Caret side = line && line->layout->isRightToLeft() ? Caret::Right : Caret::Left; // where it begins
@@ -416,11 +417,13 @@ QWidget *TableEditor::widgetFor(const Click &click)
     return open(*table, table->grid().cellAt(point), Caret::AtPointer) ? m_open.surface() : nullptr;
 }
 
-/// A table that is wider than the text moves sideways under the wheel.
 bool TableEditor::eventFilter(QObject *watched, QEvent *event)
 {
+    if (event->type() == QEvent::InputMethod)
+        return m_selection.composed(static_cast<QInputMethodEvent &>(*event));
     if (event->type() != QEvent::Wheel)
         return QObject::eventFilter(watched, event);
+    // A table that is wider than the text moves sideways.
     const auto *wheel = static_cast<QWheelEvent *>(event);
     const QPoint turn = wheel->pixelDelta().isNull() ? wheel->angleDelta() / 2 : wheel->pixelDelta();
     const int sideways = wheel->modifiers().testFlag(Qt::ShiftModifier) && turn.x() == 0 ? turn.y() : turn.x();

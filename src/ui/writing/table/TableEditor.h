@@ -33,7 +33,7 @@ public:
     bool select(TextRange found);
 
     // From cell to cell, and out.
-    bool open(DrawnTable &table, Cell cell, Caret caret);
+    bool open(DrawnTable &table, Cell cell, Caret caret, bool takesInput = true);
     std::optional<Cell> cell() const { return m_open.isOpen() ? std::optional(m_open.cell()) : std::nullopt; }
     Cell lastCell() const;
     TextRange tableRange() const { return m_open.tableRange(); }
