@@ -50,6 +50,19 @@ const Pattern &quote()
     return pattern;
 }
 
+QStringView withoutNumber(QStringView marker)
+{
+    const auto isSign = [](QChar unit) { return !Trim::isSpaceOrTab(unit.unicode()) && !unit.isDigit(); };
+    return marker.sliced(std::ranges::find_if(marker, isSign) - marker.begin());
+}
+
+/// What stands behind the marker that Return has put into a line below `above`.
+std::optional<QStringView> behindMarker(QStringView line, const Match &above)
+{
+    const QStringView begun = withoutNumber(line), next = withoutNumber(above.nextPrefix);
+    return begun.startsWith(next) ? std::optional(begun.sliced(next.size())) : std::nullopt;
+}
+
 } // namespace
 
 std::optional<Match> match(QStringView line)
@@ -96,14 +109,11 @@ std::optional<QString> retyped(QStringView line, QStringView above)
         }
         return {};
     }
-    const auto marker = [](QStringView prefix) { // without the number
-        const auto isSign = [](QChar unit) { return !Trim::isSpaceOrTab(unit.unicode()) && !unit.isDigit(); };
-        return prefix.sliced(std::ranges::find_if(prefix, isSign) - prefix.begin());
-    };
-    const QStringView indent = Trim::leadingSpacesAndTabs(line), begun = marker(line), next = marker(item->nextPrefix);
-    if (!begun.startsWith(next))
+    const QStringView indent = Trim::leadingSpacesAndTabs(line), begun = withoutNumber(line);
+    const auto rest = behindMarker(line, *item);
+    if (!rest)
         return {};
-    const QStringView typed = begun.sliced(next.size()), blanks = Trim::leadingSpacesAndTabs(typed), sign = typed.sliced(blanks.size());
+    const QStringView blanks = Trim::leadingSpacesAndTabs(*rest), sign = rest->sliced(blanks.size());
     const QString retyped = sign % u' ';
     const auto number = ordered().firstMatch(retyped), point = bullet().firstMatch(retyped);
     // Who indents with blanks types them for each item: without any, the next one stands further out.
@@ -112,6 +122,16 @@ std::optional<QString> retyped(QStringView line, QStringView above)
     // What follows a bullet may be a box, ticked or not.
     const bool isSame = item->ordered ? number.has_value() : sign == begun.first(1);
     return isSame ? std::optional(QString(indent % retyped)) : std::nullopt;
+}
+
+std::optional<QString> goingOn(QStringView line, QChar typed, QStringView above)
+{
+    const auto item = match(above);
+    const auto rest = item && !item->isQuote ? behindMarker(line, *item) : std::nullopt;
+    // A nested item may still be meant, until something else than its marker stands there.
+    static const Pattern begunMarker(uR"(^[ \t]{2,}([-*+]|\d{1,9}[.)]?)?$)"_s);
+    const bool isText = rest && begunMarker.occursIn(*rest) && !begunMarker.occursIn(QString(*rest % typed));
+    return isText ? std::optional(rest->toString()) : std::nullopt;
 }
 
 Split split(QStringView line)

@@ -36,6 +36,9 @@ std::optional<Match> match(QStringView line);
 /// What a line becomes whose marker was typed once more behind the one that Return has put there. `above`: the line before it.
 std::optional<QString> retyped(QStringView line, QStringView above);
 
+/// The same for a line whose text was indented there, as one types it that goes on with the item above; `typed` comes next.
+std::optional<QString> goingOn(QStringView line, QChar typed, QStringView above);
+
 struct Split {
     QStringView indent;
     QStringView body;

@@ -344,16 +344,23 @@ bool EditorTextView::repeatsTitleMarker(qsizetype place) const
     return context().lines.isTitle(line) && place == SelectionRules::textStart(context(), line) + 1 && text()[place - 1] == u'#';
 }
 
-/// The same for the items of a list and the lines of a quote, which go on by themselves: what the line begins with when the marker
-/// before the caret is meant as its only one.
-std::optional<QString> EditorTextView::retypedMarker() const
+/// The line above, where the caret's line begins with a marker that Return may have put there, and that may be meant otherwise.
+std::optional<QStringView> EditorTextView::lineAboveMarker() const
 {
     const qsizetype place = selectedRange().location, index = context().lines.lineIndex(place);
     const StructureLine &line = context().lines.lines()[index];
     const auto above = context().lines.lineBeside(index, -1);
     if (hasMarkedText() || !selectedRange().isEmpty() || line.codeBlock || place != line.contentEnd() || !above || m_retypedLine == line.start)
         return {};
-    return ListContinuation::retyped(store().view(line.contentRange()), store().view(above->contentRange()));
+    return store().view(above->contentRange());
+}
+
+/// The same for the items of a list and the lines of a quote, which go on by themselves: what the line begins with when the marker
+/// before the caret is meant as its only one.
+std::optional<QString> EditorTextView::retypedMarker() const
+{
+    const auto above = lineAboveMarker();
+    return above ? ListContinuation::retyped(store().view(context().lines.lineAt(selectedRange().location).contentRange()), *above) : std::nullopt;
 }
 
 bool EditorTextView::repeatsItemMarker()
@@ -452,12 +459,21 @@ bool EditorTextView::partFromItem()
     return std::exchange(m_hasEndedItem, false) && !hasMarkedText() && changeText({place, 0}, u"\n"_s, TextRange{place + 1, 0});
 }
 
+/// Text that was indented by hand goes on with the item above: the marker that Return has put before it goes. Whether it was so.
+bool EditorTextView::goOnWithItem(const QString &text)
+{
+    const auto above = text.isEmpty() ? std::nullopt : lineAboveMarker();
+    const TextRange line = context().lines.lineAt(selectedRange().location).contentRange();
+    const auto begun = above ? ListContinuation::goingOn(store().view(line), text.front(), *above) : std::nullopt;
+    return begun && changeText(line, *begun, TextRange{line.location + begun->size(), 0});
+}
+
 void EditorTextView::insertFinished(const QString &text, std::optional<TextRange> replacementRange)
 {
     if (hasMarkedText() || replacementRange.value_or(selectedRange()) != selectedRange())
         return MarkdownSurface::insertFinished(text, replacementRange);
-    if (!text.startsWith(u'\n'))
-        partFromItem(); // a step by itself: the word that is typed here is another one
+    if (!text.startsWith(u'\n') && !partFromItem()) // a step by itself: the word that is typed here is another one
+        goOnWithItem(text);
     store().beginUndoGroup();
     const TextRange place = placeForText();
     const bool isText = place.isEmpty() && !text.isEmpty() && !text.startsWith(u'\n');
@@ -508,7 +524,7 @@ void EditorTextView::setMarkedText(const QString &text, TextRange selectedRange,
 TextRange EditorTextView::prepareComposing(const QString &text)
 {
     store().beginUndoGroup();
-    const bool isParted = partFromItem();
+    const bool isParted = partFromItem() || goOnWithItem(text);
     TextRange place = placeForText();
     const DeletionRules::Room room = place.isEmpty() ? DeletionRules::roomFor(context(), place.location) : DeletionRules::Room();
     if (room.isNeeded())

@@ -81,10 +81,12 @@ private:
     void lengthenFences(const QString &pasted);
     bool isBelowItem() const;
     bool partFromItem();
+    bool goOnWithItem(const QString &text);
     TextRange prepareComposing(const QString &text);
     bool needsSpace(qsizetype place, const QString &typed) const;
     bool repeatsTitleMarker(qsizetype place) const;
     bool hasFootnotes() const { return context().manner.dialect != Dialect::Classic; }
+    std::optional<QStringView> lineAboveMarker() const;
     std::optional<QString> retypedMarker() const;
     bool repeatsItemMarker();
     bool partsQuote();
