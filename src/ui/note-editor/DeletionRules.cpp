@@ -558,11 +558,15 @@ bool isBesideCodeFence(const Place &at)
 /// A letter before a fence would undo it, and one behind a closing fence that nobody sees as text.
 std::optional<BlockEdge> fenceEdge(const EditorContext &context, const StructureLine &line, qsizetype caret)
 {
+    if (line.kind.type != Kind::Fence)
+        return {};
+    const DocumentStructure &structure = structureOf(context);
     const qsizetype index = context.lines.lineIndex(line.start);
-    const auto block = line.kind.type == Kind::Fence ? closedCodeBlock(structureOf(context), index) : std::nullopt;
-    if (block && caret == line.start)
+    const auto block = closedCodeBlock(structure, index);
+    const bool closes = block ? index == block->last : structure.frontMatterLines && index == structure.frontMatterLines->last;
+    if ((block || closes) && caret == line.start)
         return BlockEdge::Start;
-    const bool isBehind = block && index == block->last && caret == line.contentEnd();
+    const bool isBehind = closes && caret == line.contentEnd();
     return isBehind && context.reveal.mode() == SyntaxReveal::Mode::Hidden ? std::optional(BlockEdge::End) : std::nullopt;
 }
 
