@@ -2,18 +2,21 @@
 
 #include "base/Answer.h"
 #include "base/InterfaceText.h"
+#include "base/RescueCopy.h"
 #include "base/SerialQueue.h"
 #include "ui/writing/BlockInsertion.h"
 #include "ui/text/TextSurface.h"
 
 #include <QBuffer>
 #include <QFileDialog>
+#include <QFileInfo>
 #include <QImage>
 #include <QMimeData>
 #include <QSemaphore>
 #include <QUrl>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -68,8 +71,27 @@ std::optional<QString> FilePaste::pasted(const QMimeData &data, bool)
     const QImage image = png.isEmpty() ? qvariant_cast<QImage>(data.imageData()) : QImage();
     if (png.isEmpty() && image.isNull())
         return {};
-    import([store, png, image] { return Brought{store.importImage(png.isEmpty() ? pngData(image) : png, u"png"_s)}; });
+    const auto contents = [png, image] { return png.isEmpty() ? pngData(image) : png; };
+    importSafely([store, contents] { return Brought{store.importImage(contents(), u"png"_s)}; }, u"png"_s, contents);
     return QString();
+}
+
+void FilePaste::importSafely(Work work, const QString &ending, std::function<QByteArray()> contents)
+{
+    static SerialQueue queue(u"Vantu.pasted"_s);
+    const QFileInfo note(m_host.surroundings().sources->attachments().note);
+    const QString file = note.path() + u'/' + note.completeBaseName() + u'.' + ending;
+    const auto copy = std::make_shared<RescueCopy>();
+    auto keeping = queue.after(3s, [copy, file, contents = std::move(contents)] {
+        if (const int error = copy->keep(file, contents()))
+            qWarning().noquote() << u"貼り付けた内容を残せませんでした: "_s + file + u' ' + FileError{error, file}.text();
+    });
+    import([copy, keeping, work = std::move(work)]() mutable {
+        Brought brought = work();
+        keeping.cancel();
+        queue.async([copy] { copy->remove(); });
+        return brought;
+    });
 }
 
 void FilePaste::import(Work work)

@@ -35,6 +35,9 @@ public:
     using Work = std::function<Brought()>;
     /// Puts what the work brings in place of the selection, now or when it is done, and says what couldn't be had.
     void import(Work work);
+    /// For what may be nowhere but here: while the drive is silent, `contents` are kept for the next start, as a file with this
+    /// ending.
+    void importSafely(Work work, const QString &ending, std::function<QByteArray()> contents);
 
     /// Whether links are still to be written.
     bool awaitsFiles() const { return !m_imports.isEmpty(); }

@@ -60,7 +60,7 @@ std::optional<QString> LinkPaste::richText(const QMimeData &data)
         return RichTextPaste::markdown(clipping);
     if (pictures == RichTextPaste::Pictures::Beside)
         clipping.rtf = data.data(u"text/rtf"_s);
-    m_files.import([clipping, place = attachments()] {
+    const auto work = [clipping, place = attachments()] {
         FilePaste::Brought brought;
         const auto keep = [&](const ImportedFile &picture) -> std::optional<QString> {
             if (!imageExtensions().contains(picture.extension()))
@@ -73,7 +73,9 @@ std::optional<QString> LinkPaste::richText(const QMimeData &data)
         };
         brought.text = RichTextPaste::markdown(clipping, keep).value_or(clipping.plainText);
         return brought;
-    });
+    };
+    const auto words = [clipping] { return RichTextPaste::markdown(clipping).value_or(clipping.plainText).toUtf8(); };
+    m_files.importSafely(work, u"md"_s, words);
     return QString();
 }
 
