@@ -31,12 +31,12 @@ struct Merge {
     std::optional<FileError> error = {};
 };
 
-/// Moves `from` to `to`. A folder that meets a folder is merged into it, item by item; whatever else meets a taken name
-/// gets a numbered one. Moving back exactly what the result lists, in reverse, undoes it.
 enum class Links {
     Followed,
     Kept, ///< nothing is merged into the folder that a link leads to
 };
+/// Moves `from` to `to`. A folder that meets a folder is merged into it, item by item; whatever else meets a taken name
+/// gets a numbered one. Moving back exactly what the result lists, in reverse, undoes it.
 Merge merge(const QString &from, const QString &to, const Announce &announce = {}, Links links = Links::Followed);
 
 /// The folder itself, or a numbered one when its name belongs to a link or a file.

@@ -158,7 +158,7 @@ void DocumentSession::textChanged()
     ++m_edits;
     m_nextDate.reset();
     m_editedSinceOpen = true;
-    setDirty(true);
+    m_isDirty = true;
     if (m_showsFileNameTitle)
         m_title.textChanged();
     // The list reads the whole text anew: of a very long one, when typing pauses.
@@ -304,7 +304,7 @@ void DocumentSession::written(const NoteSave &save, const NoteSave::Result &resu
     setConflict({});
     if (m_edits == m_savingEdits) {
         m_unsaved.remove();
-        setDirty(false);
+        m_isDirty = false;
     }
     if (std::exchange(m_isNew, false)) {
         if (result.file != m_file)
@@ -350,7 +350,7 @@ void DocumentSession::nothingToSave()
 {
     const bool wasDirty = m_isDirty;
     m_unsaved.remove();
-    setDirty(false);
+    m_isDirty = false;
     setObstacle(m_saveFailed ? std::nullopt : m_obstacle, false);
     setConflict({});
     if (wasDirty) {
@@ -633,12 +633,6 @@ void DocumentSession::adoptFollowing()
 }
 
 // Published values.
-
-void DocumentSession::setDirty(bool dirty)
-{
-    if (std::exchange(m_isDirty, dirty) != dirty)
-        emit dirtyChanged();
-}
 
 void DocumentSession::setObstacle(const std::optional<FileError> &obstacle, bool saveFailed)
 {

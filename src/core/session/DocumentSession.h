@@ -159,7 +159,6 @@ public:
 
 signals:
     void fileChanged();
-    void dirtyChanged();
     void savingChanged();
     /// Or `obstacle`.
     void saveFailedChanged();
@@ -209,7 +208,6 @@ private:
     void placeAt(const QString &newFile);
     void adoptFollowing();
 
-    void setDirty(bool dirty);
     void setObstacle(const std::optional<FileError> &obstacle, bool saveFailed);
     void setConflict(std::optional<Conflict> conflict);
     void setLastModified(std::optional<FileTime> date);

@@ -224,7 +224,7 @@ void OpenNotes::leave(DocumentSession &session, bool recordHistory)
     if (discardIfUntouched(session))
         return;
     if (recordHistory)
-        changeHistory([&session](NoteHistory &history) { history.left(session.file()); });
+        m_history.left(session.file());
     if (session.editedSinceOpen()) // what somebody only reads stays as it is
         session.titleFromFirstLineIfUntitled();
     saveAndName(session);
@@ -347,7 +347,7 @@ bool OpenNotes::discardIfUntouched(DocumentSession &session)
         }
         const QString file = session.file();
         m_around.pins.move(file, {}); // the next new note may get its name
-        changeHistory([&file](NoteHistory &history) { history.remove(file); });
+        m_history.remove(file);
         // Should somebody else have written into it, it stays.
         m_around.files.async([file, text = session.known().text.toUtf8()] { TemporaryItem::removeOnly(file, text); }, this,
                              [this, file] { m_around.library.reread({file}); });
@@ -359,18 +359,9 @@ bool OpenNotes::discardIfUntouched(DocumentSession &session)
 
 // The way back and forward.
 
-template <typename Change> void OpenNotes::changeHistory(Change change)
-{
-    const bool couldGoBack = canGoBack();
-    const bool couldGoForward = canGoForward();
-    change(m_history);
-    if (couldGoBack != canGoBack() || couldGoForward != canGoForward())
-        emit historyChanged();
-}
-
 void OpenNotes::pruneHistory()
 {
-    changeHistory([this](NoteHistory &history) { history.prune([this](const QString &note) { return isThere(note); }); });
+    m_history.prune([this](const QString &note) { return isThere(note); });
 }
 
 /// The library knows nearly all notes. For others a slow drive takes its time: then they go later.
@@ -387,7 +378,7 @@ bool OpenNotes::isThere(const QString &note)
     look->isLate = !Answer(start, [note] { return QFileInfo::exists(note); }, this, [this, look, note](bool exists) {
         look->isThere = exists;
         if (!exists && look->isLate) {
-            changeHistory([&note](NoteHistory &history) { history.remove(note); });
+            m_history.remove(note);
             pruneHistory();
         }
     }).isThere();
@@ -396,9 +387,8 @@ bool OpenNotes::isThere(const QString &note)
 
 void OpenNotes::step(QString (NoteHistory::*step)(const QString &))
 {
-    QString note;
     pruneHistory(); // others may have deleted it since
-    changeHistory([&](NoteHistory &history) { note = (history.*step)(m_active ? m_active->file() : QString()); });
+    const QString note = (m_history.*step)(m_active ? m_active->file() : QString());
     pruneHistory();
     if (!note.isEmpty())
         open(note, false);
@@ -507,7 +497,7 @@ void OpenNotes::closeAll()
     m_sessions.clear();
     m_isClosingOldest = false;
     emit inQuestionChanged();
-    changeHistory([](NoteHistory &history) { history.clear(); });
+    m_history.clear();
 }
 
 void OpenNotes::saved(DocumentSession &session)
@@ -588,7 +578,7 @@ void OpenNotes::moved(const QString &from, const QString &to)
         if (session->followsTitle() && NotePaths::baseName(session->file()) == NotePaths::baseName(before))
             saveAndName(*session); // nobody types its title any more
     }
-    changeHistory([&](NoteHistory &history) { history.move(from, to); });
+    m_history.move(from, to);
     if (m_active)
         AppSettings::lastNote.set(m_active->file());
     updateTitle();
@@ -596,7 +586,7 @@ void OpenNotes::moved(const QString &from, const QString &to)
 
 void OpenNotes::left(const QString &path)
 {
-    changeHistory([&path](NoteHistory &history) { history.remove(path); });
+    m_history.remove(path);
     close(path);
 }
 

@@ -110,7 +110,6 @@ signals:
     void noteMoved(const QString &from, const QString &to);
     void activeChanged();
     void activeTitleChanged();
-    void historyChanged();
     void inQuestionChanged();
 
 private:
@@ -134,7 +133,6 @@ private:
     void close(DocumentSession &session);
     bool discardIfUntouched(DocumentSession &session);
     void step(QString (NoteHistory::*step)(const QString &));
-    template <typename Change> void changeHistory(Change change);
     void pruneHistory();
     bool isThere(const QString &note);
     void updateTitle();

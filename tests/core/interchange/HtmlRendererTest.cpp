@@ -4,6 +4,8 @@
 #include <QRandomGenerator>
 #include <QtTest>
 
+#include <ctime>
+
 #include <gumbo.h>
 
 using namespace Qt::StringLiterals;
@@ -201,10 +203,9 @@ void HtmlRendererTest::staysQuick_data()
 void HtmlRendererTest::staysQuick()
 {
     QFETCH(QString, piece);
-    QElapsedTimer timer;
-    timer.start();
+    const std::clock_t start = std::clock(); // the processor's time: the machine may be busy
     HtmlRenderer::body(piece.repeated(100'000));
-    QVERIFY2(timer.elapsed() < 10'000, qPrintable(QString::number(timer.elapsed())));
+    QVERIFY(std::clock() - start < 10 * CLOCKS_PER_SEC);
 }
 
 QTEST_GUILESS_MAIN(HtmlRendererTest)

@@ -1,4 +1,5 @@
 #include "core/interchange/HtmlToMarkdown.h"
+#include "tests/core/markdown/LinearTime.h"
 
 #include <QtTest>
 
@@ -136,13 +137,14 @@ void HtmlToMarkdownTest::staysQuickWithBrokenHtml_data()
 void HtmlToMarkdownTest::staysQuickWithBrokenHtml()
 {
     QFETCH(QString, part);
-    const QString html = part.repeated(200'000 / part.size()) + u"終わり"_s;
     for (const Source source : {Source::Notes, Source::Page}) {
-        QElapsedTimer timer;
-        timer.start();
-        const QString markdown = HtmlToMarkdown{source}.convert(html).markdown;
-        QVERIFY(markdown.contains(u"終わり"));
-        QVERIFY2(timer.elapsed() < 10'000, qPrintable(QString::number(timer.elapsed())));
+        bool isWhole = true;
+        const auto convert = [&](int divisor) {
+            const QString html = part.repeated(200'000 / part.size() / divisor) + u"終わり"_s;
+            isWhole &= HtmlToMarkdown{source}.convert(html).markdown.contains(u"終わり");
+        };
+        QVERIFY(costsLinearTime(convert));
+        QVERIFY(isWhole);
     }
 }
 
