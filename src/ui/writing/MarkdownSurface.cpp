@@ -238,9 +238,9 @@ QString MarkdownSurface::textToPaste(const QMimeData &data, bool asPlainText) co
 {
     const qsizetype place = selectedRange().location;
     const QString plain = TextSurface::textToPaste(data, asPlainText);
-    if (asPlainText || !data.hasFormat(markdownType) || isInCode(place))
+    if (asPlainText || isInCode(place))
         return plain;
-    const QString markdown = QString::fromUtf8(data.data(markdownType));
+    const QString markdown = data.hasFormat(markdownType) ? QString::fromUtf8(data.data(markdownType)) : plain;
     const QList<InlineSpan> around = InlineMarks::around(place, text(), hasTitleLine());
     if (markdown.contains(u'\n') || around.isEmpty())
         return markdown;
