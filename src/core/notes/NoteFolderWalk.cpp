@@ -4,6 +4,7 @@
 #include "core/notes/NotePaths.h"
 
 #include <QFileInfo>
+#include <QStringBuilder>
 #include <QThreadPool>
 #include <QtConcurrent>
 
@@ -59,7 +60,7 @@ NoteFolderWalk::Unlisted NoteFolderWalk::forEachItem(const QString &folder, cons
             for (const FolderEntry &entry : *listed.entries) {
                 if (entry.name.startsWith(u'.'))
                     continue;
-                const QString path = listed.path + u'/' + entry.name;
+                const QString path = listed.path % u'/' % entry.name; // takes no more room than it needs
                 if (entry.kind != FolderEntry::Folder)
                     visit(path, entry);
                 else if (enters(path, entry))

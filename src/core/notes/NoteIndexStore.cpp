@@ -22,7 +22,9 @@ constexpr int readingWait = 300;
 constexpr int writingWait = 3000;
 
 /// Rows carry checksums, and what is missing is read from the notes again. So nothing here waits for the disk.
-constexpr const char *settings = "PRAGMA page_size=16384; PRAGMA synchronous=OFF; PRAGMA journal_mode=WAL; PRAGMA journal_size_limit=1048576;";
+/// They are read and written in their order, and hardly a page is wanted twice: few are kept in memory.
+constexpr const char *settings = "PRAGMA page_size=16384; PRAGMA cache_size=-512; PRAGMA synchronous=OFF; PRAGMA journal_mode=WAL;"
+                                 " PRAGMA journal_size_limit=1048576;";
 /// When everything is written anew, a journal would only double the work. It stays while another process uses the file.
 constexpr const char *withoutJournal = "PRAGMA journal_mode=DELETE; PRAGMA journal_mode=OFF;";
 

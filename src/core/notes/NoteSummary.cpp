@@ -17,6 +17,7 @@
 #include <QStringTokenizer>
 
 #include <algorithm>
+#include <array>
 
 using namespace Qt::StringLiterals;
 
@@ -103,6 +104,16 @@ private:
     QStringList m_tasks;
 };
 
+/// The same text, in the memory of an equal one that came shortly before: thousands of notes share a few folders and tags.
+QString shared(const QString &text)
+{
+    thread_local std::array<QString, 256> recent;
+    QString &known = recent[qHash(text) % recent.size()];
+    if (known != text)
+        known = text;
+    return known;
+}
+
 /// Other versions of a note lie beside it, put there by this program ("Plan（この Mac の変更）") or by one that syncs ("Plan (conflicted
 /// copy)"). In a list their titles would all be the same.
 bool isOtherVersion(const QString &baseName, const QString &title)
@@ -157,21 +168,23 @@ void NoteFacts::place(const QString &file, const QString &root)
     path = file;
     id = NoteIDs::id(file);
     relativePath = NotePaths::relative(file, root);
-    folder = relativePath.first(std::max<qsizetype>(0, relativePath.lastIndexOf(u'/')));
+    folder = shared(relativePath.first(std::max<qsizetype>(0, relativePath.lastIndexOf(u'/'))));
 }
 
 void NoteFacts::derive()
 {
+    std::ranges::transform(tags, tags.begin(), shared);
     // Most tags are in lower case already: then both are one list.
     tagKeys = tags;
     for (qsizetype index = 0; index < tags.size(); ++index) {
-        if (const QString key = tags[index].toLower(); key != tags[index])
+        if (const QString key = tags.at(index).toLower(); key != tags.at(index))
             tagKeys[index] = key;
     }
     titleOrder = NameOrder::Key(title);
     names = SearchText::fold(NotePaths::baseName(path)).toUtf8() + '\n';
-    for (const QString &tag : tags)
+    for (const QString &tag : std::as_const(tags))
         names += '#' + SearchText::fold(tag).toUtf8() + '\n';
+    names.squeeze();
 }
 
 bool NoteSummary::hasTag(const QString &key) const
