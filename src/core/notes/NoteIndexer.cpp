@@ -458,7 +458,8 @@ void NoteIndexer::adopt(const NoteSummary &note, const QString &root)
     m_index->queue.async([index = m_index.get(), note, root] {
         // Should somebody else have written since, the file's date is another one, and the next look at it reads it again.
         const auto stamp = FileDates::stamp(note->path);
-        if (!stamp)
+        // One whose file was gone is new: whoever lists the notes only hears of it when it is read.
+        if (!stamp || !index->notes.contains(note->path))
             return;
         index->put(stamp->modified == note->modified ? note.stamped(*stamp) : note);
         index->scheduleSave(root);

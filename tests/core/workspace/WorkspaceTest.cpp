@@ -129,6 +129,16 @@ private slots:
         QCOMPARE((*unwatched.note(note))->title, u"z"_s);
     }
 
+    void noteThatIsSavedAfterItsFileWasDeletedIsListedAgain()
+    {
+        QVERIFY(QFile::remove(path(u"b.md"_s)));
+        QTRY_COMPARE(shown(), u"a c"_s);
+        const QString text = u"# b\nまだ要る\n"_s;
+        write(u"b.md"_s, text);
+        library().saved(path(u"b.md"_s), text, *FileDates::modified(path(u"b.md"_s)));
+        QTRY_COMPARE(shown(), u"a b c"_s);
+    }
+
     void movedWorkspaceIsNotMadeAgain()
     {
         Settings::shared().set(u"list.groupByDate"_s, false); // would be written into a workspace without settings
