@@ -13,6 +13,7 @@
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
 #include "core/session/DocumentSession.h"
+#include "core/session/RetitledNote.h"
 #include "core/workspace/MoveRecord.h"
 #include "core/workspace/NoteLibrary.h"
 #include "core/workspace/NoteList.h"
@@ -640,8 +641,13 @@ void OpenNotes::followMovedFiles()
         const auto reference = session->reference();
         if (!reference)
             continue;
-        const auto search = [reference, file = session->file(), root = m_around.library.root()] {
-            return QFileInfo::exists(file) ? std::nullopt : reference->find(root);
+        // With unsaved words in the old one, both may be wanted: that is the next save's affair.
+        const QString text = session->isDirty() ? QString() : session->known().text;
+        const auto search = [reference, file = session->file(), text, root = m_around.library.root()] {
+            if (QFileInfo::exists(file))
+                return std::optional<QString>();
+            const auto found = reference->find(root);
+            return found ? found : retitledNote(file, text);
         };
         m_around.files.async(search, session.get(), [this, session = session.get()](const std::optional<QString> &file) {
             if (file && !QFileInfo::exists(session->file()) && follow(*session, *file) && session->isDirty())

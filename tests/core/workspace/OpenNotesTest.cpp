@@ -418,6 +418,18 @@ private slots:
         QCOMPARE(notes().withUnsavedProblem(), QList{b});
     }
 
+    void followsANoteThatAnotherComputerRetitled()
+    {
+        open(u"a.md"_s);
+        m_editor->typeAtEnd(u"海へ"_s);
+        QTRY_COMPARE(read(u"a.md"_s), u"# a\n本文\n海へ"_s);
+        write(u"a.sync-conflict-20270101-120000-ABCDEFG.md"_s, u"# a\n本文\n海へ"_s);
+        write(u"旅行.md"_s, u"# 旅行\n本文\n海へ"_s);
+        QVERIFY(QFile::remove(path(u"a.md"_s)));
+        QTRY_COMPARE(active(), u"旅行.md"_s);
+        QTRY_COMPARE(m_editor->displayedText(), u"# 旅行\n本文\n海へ"_s);
+    }
+
     void everythingFollowsAFolder()
     {
         write(u"資料/内/e.md"_s, u"# e\n"_s);
