@@ -195,8 +195,10 @@ void StatusBar::refresh()
     const std::optional<FileTime> modified = m_session->known().modified;
     m_date->setText(m_warning->isHidden() && modified ? interfaceText(u"更新 ") + DateText::withTime(modified->dateTime()) : QString());
     // Until a note is counted the last one's number stands, not a nought.
-    if (m_session->outline().stats().characters > 0 || m_session->text().size() < 3)
+    if (m_session->outline().stats().characters > 0 || m_session->text().size() < 3) {
         m_length->setText(QLocale().toString(m_session->outline().stats().characters) + interfaceText(u" 文字"));
+        m_length->parentWidget()->layout()->activate(); // else it is painted once in the room of the last number
+    }
     fitDate();
 }
 
