@@ -9,8 +9,6 @@ namespace TableCellText {
 
 /// The text without the markup around or inside it.
 QString display(const QString &source);
-/// The Markdown for an edited text. What stood around the whole `original`, emphasis or a link, stays.
-QString source(const QString &edited, const QString &original);
 
 /// A part of a cell by itself, and the cell without it. Styles go on around both; of a link, no half is left over.
 QString part(QStringView cell, TextRange part);

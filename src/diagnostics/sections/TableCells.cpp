@@ -40,17 +40,14 @@ void tableModel()
 void cellTexts()
 {
     const struct {
-        QString name, edited, original, expected;
+        QString name, typed, expected;
     } sources[] = {
-        {u"セルの「|」は \\| にする"_s, u"a|b"_s, u""_s, u"a\\|b"_s},
-        {u"書いた \\| はそのまま（セルを割らない）"_s, u"a\\|b\\\\|c"_s, u""_s, u"a\\|b\\\\\\|c"_s},
-        {u"太字のセルは、記号を見せずに書き換えて太字のまま"_s, u"黄"_s, u"**黄色**"_s, u"**黄**"_s},
-        {u"リンクのセルは、文字だけ書き換えて行き先は残す"_s, u"サイト"_s, u"[例](https://example.com/a)"_s, u"[サイト](https://example.com/a)"_s},
-        {u"変えていないセルは記法のまま"_s, u"黄色"_s, u"**黄色**"_s, u"**黄色**"_s},
-        {u"セルの改行は空白にする"_s, u"一\n二\r\n三"_s, u""_s, u"一 二 三"_s},
+        {u"セルの「|」は \\| にする"_s, u"a|b"_s, u"a\\|b"_s},
+        {u"書いた \\| はそのまま（セルを割らない）"_s, u"a\\|b\\\\|c"_s, u"a\\|b\\\\\\|c"_s},
+        {u"セルの改行は空白にする"_s, u"一\n二\r\n三"_s, u"一 二 三"_s},
     };
     for (const auto &row : sources)
-        same(row.name, TableCellText::source(row.edited, row.original), row.expected);
+        same(row.name, TableCellText::escape(TableCellText::onOneLine(row.typed)), row.expected);
     same(u"\\| は「|」として書く"_s, TableCellText::display(u"a\\|b"_s), u"a|b"_s);
     same(u"太字のセルは記号を見せない"_s, TableCellText::display(u"**黄色**"_s), u"黄色"_s);
 }
