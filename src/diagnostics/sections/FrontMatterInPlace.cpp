@@ -61,6 +61,7 @@ void Sections::frontMatterInPlace()
     SelfTest::keys({
         {u"前書きの後ろのタイトル: 字の頭で ←・⌫"_s, u"---\ntags: a\n---\n# ‸題\n本文"_s, u"← ⌫"_s, u"---\ntags: a\n--‸\n# 題\n本文"_s},
         {u"前書きの後ろに打つ字は、次の行に入る"_s, u"---\ntags: a\n---‸\n本文"_s, u"「b」 「c」"_s, u"---\ntags: a\n---\nbc‸\n本文"_s},
+        {u"メモの頭に打つ字と改行も、前書きに入る"_s, u"‸---\ntags: a\n---\n# 題"_s, u"改行 「b: c」"_s, u"---\nb: c‸\ntags: a\n---\n# 題"_s},
         {u"閉じる --- のすぐ前に打つ字は、前書きに入る"_s, u"---\ntags: a\n‸---\n# 題"_s, u"「b: c」"_s, u"---\ntags: a\nb: c‸\n---\n# 題"_s},
     });
 }

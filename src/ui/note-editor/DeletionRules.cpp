@@ -563,10 +563,11 @@ std::optional<BlockEdge> fenceEdge(const EditorContext &context, const Structure
     const DocumentStructure &structure = structureOf(context);
     const qsizetype index = context.lines.lineIndex(line.start);
     const auto block = closedCodeBlock(structure, index);
-    const bool closes = block ? index == block->last : structure.frontMatterLines && index == structure.frontMatterLines->last;
+    const auto &front = structure.frontMatterLines;
+    const bool closes = block ? index == block->last : front && index == front->last;
     if ((block || closes) && caret == line.start)
         return BlockEdge::Start;
-    const bool isBehind = closes && caret == line.contentEnd();
+    const bool isBehind = (closes || (front && index == front->first)) && caret == line.contentEnd();
     return isBehind && context.reveal.mode() == SyntaxReveal::Mode::Hidden ? std::optional(BlockEdge::End) : std::nullopt;
 }
 

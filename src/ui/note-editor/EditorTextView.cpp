@@ -225,6 +225,10 @@ TextRange EditorTextView::placeForText()
     if (m_gap && selectedRange() == TextRange{m_gap->end(), 0} && !hasMarkedText())
         return {m_gap->location, 0};
     const TextRange range = withoutWholeLines(selectedRange());
+    // Nothing can stand above front matter, which begins with the note: it would be text from then on.
+    const bool isAbove = range == TextRange{} && !hasMarkedText() && context().lines.frontMatterEnd() > 0;
+    if (isAbove && context().reveal.mode() == SyntaxReveal::Mode::Hidden)
+        return {context().lines.lineAt(0).contentEnd(), 0};
     const PlacedBlock *placed = hasMarkedText() || range.isEmpty() ? nullptr : context().reveal.drawnBlock(context().lines.lineAt(range.location));
     const bool staysThere = placed && (range.location > placed->range.location || range.end() < placed->range.end());
     return staysThere && changeText(range, {}, TextRange{range.location, 0}) ? selectedRange() : range;
