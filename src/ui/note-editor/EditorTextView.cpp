@@ -306,6 +306,14 @@ bool EditorTextView::deleteToLineStart(qsizetype lineStart)
 
 void EditorTextView::deleteTo(Motion motion)
 {
+    const bool isBackspace = motion.by == Motion::Character && motion.way == Motion::Backward;
+    if (isBackspace && hasWaitingStyles() && store().view({0, selectedRange().location}).endsWith(u' ')) {
+        // A blank too many: what is written next has its styles all the same.
+        const FormatState formats = formatState();
+        forgetWaitingStyles();
+        deleteTo(motion);
+        return goOnWith(formats);
+    }
     const auto typing = blocks().typing();
     const bool forward = motion.way == Motion::Forward;
     const bool isDone = motion.by == Motion::Character        ? applyDeletionRule(forward)
@@ -389,6 +397,29 @@ bool EditorTextView::partsQuote()
     return true;
 }
 
+/// A blank at the end of a style would undo its marks, and show them: it goes behind them, and the next letter goes on in the style.
+bool EditorTextView::writeBehindStyles(const QString &blanks)
+{
+    const qsizetype caret = selectedRange().location;
+    if (hasMarkedText() || !selectedRange().isEmpty() || context().reveal.mode() != SyntaxReveal::Mode::Hidden)
+        return false;
+    // Lines and colours would have a gap there, and a link's text ends with the link.
+    const auto goesOn = [](const InlineSpan &span) { return span.kind == InlineSpan::Kind::Bold || span.kind == InlineSpan::Kind::Italic; };
+    const QList<InlineSpan> around = InlineMarks::around(caret, text(), hasTitleLine());
+    if (!std::ranges::all_of(around, goesOn))
+        return false;
+    qsizetype place = caret;
+    const auto endsThere = [&place](const InlineSpan &span) { return !span.close.isEmpty() && span.close.location == place; };
+    for (auto span = std::ranges::find_if(around, endsThere); span != around.end(); span = std::ranges::find_if(around, endsThere))
+        place = span->close.end();
+    if (place == caret)
+        return false;
+    const FormatState formats = formatState();
+    if (changeText({place, 0}, blanks, TextRange{place + blanks.size(), 0}))
+        goOnWith(formats);
+    return true;
+}
+
 void EditorTextView::insertText(const QString &text, std::optional<TextRange> replacementRange)
 {
     if (!replacementRange)
@@ -399,6 +430,8 @@ void EditorTextView::insertText(const QString &text, std::optional<TextRange> re
         return;
     }
     if (text == u" " && !replacementRange && repeatsItemMarker())
+        return;
+    if ((text == u" " || text == u"\u3000") && !replacementRange && writeBehindStyles(text))
         return;
     const auto typing = blocks().typing();
     const QChar first = text.isEmpty() ? QChar() : text.front();

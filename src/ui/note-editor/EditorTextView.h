@@ -89,6 +89,7 @@ private:
     std::optional<QStringView> lineAboveMarker() const;
     std::optional<QString> retypedMarker() const;
     bool repeatsItemMarker();
+    bool writeBehindStyles(const QString &blanks);
     bool partsQuote();
     void addMissingFootnote();
     void goOnBehindReference(const QString &typed);

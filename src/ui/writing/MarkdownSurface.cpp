@@ -197,6 +197,12 @@ void MarkdownSurface::toggleStyle(const QString &marker)
     }
 }
 
+void MarkdownSurface::goOnWith(const FormatState &formats)
+{
+    m_waiting.goOn(formats, writtenFormats(), selectedRange().location);
+    emit selectionChanged(); // the formats in force are others now
+}
+
 // Typing
 
 void MarkdownSurface::insertText(const QString &text, std::optional<TextRange> replacementRange)

@@ -49,8 +49,11 @@ public:
     std::unique_ptr<QMimeData> writeSelection() const override;
     bool readSelection(const QMimeData &data, bool asPlainText = false) override;
 
+    bool hasWaitingStyles() const { return m_waiting.isAt(selectedRange()); }
     /// No style waits any longer: the text is another one.
     void forgetWaitingStyles() { m_waiting.clear(); }
+    /// What is written next at the caret has these styles.
+    void goOnWith(const FormatState &formats);
 
 protected:
     QString textToPaste(const QMimeData &data, bool asPlainText) const override;

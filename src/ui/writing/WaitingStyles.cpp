@@ -4,6 +4,22 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+struct Style {
+    QString marker;
+    bool FormatState::*isOn;
+};
+
+const QList<Style> &allStyles()
+{
+    static const QList<Style> styles{{u"**"_s, &FormatState::bold}, {u"*"_s, &FormatState::italic}, {u"~~"_s, &FormatState::strikethrough},
+                                     {u"=="_s, &FormatState::highlight}, {u"`"_s, &FormatState::inlineCode}};
+    return styles;
+}
+
+} // namespace
+
 void WaitingStyles::toggle(const QString &marker, qsizetype place)
 {
     if (std::exchange(m_place, place) != place)
@@ -16,6 +32,15 @@ void WaitingStyles::toggle(const QString &marker, qsizetype place)
     else
         m_markers.removeAll(u"`"_s);
     m_markers.append(marker);
+}
+
+void WaitingStyles::goOn(const FormatState &wanted, const FormatState &written, qsizetype place)
+{
+    clear();
+    for (const auto &[marker, isOn] : allStyles()) {
+        if (wanted.*isOn != written.*isOn)
+            toggle(marker, place);
+    }
 }
 
 QStringList WaitingStyles::taken(const QString &text, qsizetype place)
@@ -32,11 +57,7 @@ QStringList WaitingStyles::taken(const QString &text, qsizetype place)
 
 FormatState WaitingStyles::appliedTo(FormatState state) const
 {
-    const std::pair<QString, bool FormatState::*> styles[] = {
-        {u"**"_s, &FormatState::bold}, {u"*"_s, &FormatState::italic}, {u"~~"_s, &FormatState::strikethrough},
-        {u"=="_s, &FormatState::highlight}, {u"`"_s, &FormatState::inlineCode},
-    };
-    for (const auto &[marker, isOn] : styles) {
+    for (const auto &[marker, isOn] : allStyles()) {
         if (m_markers.contains(marker))
             state.*isOn = !(state.*isOn);
     }
