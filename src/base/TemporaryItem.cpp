@@ -11,6 +11,7 @@
 #include <QMutex>
 #include <QRandomGenerator>
 #include <QSet>
+#include <QThread>
 
 #include <cerrno>
 #include <csignal>
@@ -66,6 +67,18 @@ bool claim(int descriptor)
     ::flock(descriptor, LOCK_EX); // a file system without locks has no leftovers removed either
     struct stat status;
     return ::fstat(descriptor, &status) == 0 && status.st_nlink > 0;
+}
+
+/// A drive may fail for a moment. Who gave up then would take the file for another one, and keep both.
+std::optional<QByteArray> readPatiently(const QString &file)
+{
+    constexpr int patience = 6;
+    for (int attempt = 1;; ++attempt) {
+        auto contents = FileContents::read(file);
+        if (contents || (errno != EIO && errno != ETIMEDOUT) || attempt == patience)
+            return contents;
+        QThread::msleep(20 * attempt);
+    }
 }
 
 void removeItem(const QString &path)
@@ -163,14 +176,14 @@ int TemporaryItem::replaceOnly(const QString &target, const QByteArray &contents
     if (const int error = exchange(item, there))
         return error == EINVAL || error == ENOSYS || error == EOPNOTSUPP ? replace(target) : error == ENOENT ? ESTALE : error;
     const bool isOpen = isBeingWritten(item); // before the look: whoever is done by now has written all
-    const bool isKnown = FileContents::read(item) == contents;
+    const bool isKnown = readPatiently(item) == contents;
     if (isKnown && !isOpen) {
         removeItem(item);
         letGo();
         return 0;
     }
     exchange(item, there);
-    if (FileContents::read(item) != own) { // somebody wrote once more meanwhile: both versions stay
+    if (readPatiently(item) != own) { // somebody wrote once more meanwhile: both versions stay
         m_isSettled = true;
         if (const auto place = renameToFreeName(item, there, NameTaken::Number); !place)
             qWarning("A version of %s stays in %s: %s", qPrintable(target), qPrintable(m_path), qPrintable(place.error().text()));
@@ -184,7 +197,7 @@ bool TemporaryItem::removeOnly(const QString &file, const QByteArray &contents)
     const QString hidden = QFileInfo(file).path() + u'/' + randomName();
     if (FileContents::read(file) != contents || renameWithoutReplacing(file, hidden) != 0)
         return false;
-    if (FileContents::read(hidden) == contents) {
+    if (readPatiently(hidden) == contents) {
         removeItem(hidden);
         return true;
     }
