@@ -235,9 +235,11 @@ void OpenNotes::closeOldest()
 {
     if (m_isClosingOldest || m_sessions.size() <= keptOpen)
         return;
-    // One that files are being copied into stays until it has their links.
+    // One that files are being copied into stays until it has their links, and one without a file would be nowhere to be seen.
     const auto oldest = [this]() -> DocumentSession * {
-        const auto canGo = [this](const auto &session) { return session.get() != m_active && !session->editor().awaitsFiles(); };
+        const auto canGo = [this](const auto &session) {
+            return session.get() != m_active && !session->isNew() && !session->editor().awaitsFiles();
+        };
         const auto found = std::ranges::find_if(m_sessions, canGo);
         return found == m_sessions.end() ? nullptr : found->get();
     };
@@ -314,16 +316,17 @@ void OpenNotes::notCreated(DocumentSession &session, const FileError &error)
 {
     if (!isForGood(error))
         return; // the next attempt may make it; the status bar says so
+    const NoteEditorHandle &editor = session.editor();
+    // What was brought into it already is kept, and tried again.
+    if (!session.isDirty() && !editor.isComposingText() && !editor.awaitsFiles()) {
+        if (m_active == &session) {
+            setActive(nullptr); // and no other note: people may be typing already, without looking
+            m_around.list.selectNote({});
+        }
+        session.cancelPendingSave();
+        close(session);
+    }
     m_around.questions.tell(u"メモを作成できませんでした"_s, error);
-    if (session.isDirty() || session.editor().isComposingText())
-        return; // what was written already is kept, and tried again
-    const bool wasActive = m_active == &session;
-    if (wasActive)
-        setActive(nullptr);
-    session.cancelPendingSave();
-    close(session);
-    if (wasActive)
-        goBack();
 }
 
 bool OpenNotes::discardIfUntouched(DocumentSession &session)

@@ -266,6 +266,25 @@ private slots:
         QCOMPARE(read(QFileInfo(filmed->file()).fileName()), u"# ![[film.mp4]]"_s);
     }
 
+    /// Who goes on typing without looking writes into no other note.
+    void aNoteThatCantBeMadeLeavesTheEditorEmpty()
+    {
+        open(u"a.md"_s);
+        notes().createEmpty(path(u"gone/x.md"_s), u"# "_s);
+        const QPointer<DocumentSession> filmed = notes().active();
+        m_editor->pendingLink = u"![[film.mp4]]"_s;
+        notes().createEmpty(path(u"gone/y.md"_s), u"# "_s);
+        QTRY_VERIFY(!notes().active());
+        QVERIFY(m_workspace->list().selectedNote().isEmpty());
+        QVERIFY(filmed && filmed->saveFailed());
+        for (int i = 0; i < 12; ++i) {
+            write(u"n%1.md"_s.arg(i), u"# n%1\n"_s.arg(i));
+            open(u"n%1.md"_s.arg(i));
+        }
+        QTRY_COMPARE(notes().all().size(), 10);
+        QVERIFY(filmed); // it lies nowhere else
+    }
+
     void templates()
     {
         write(u"図.png"_s, u"x"_s);
