@@ -188,7 +188,7 @@ void DocumentSession::saveNow(std::optional<FileTime> modified)
         return;
     }
     const NoteSave save = this->save();
-    if (!m_saveFailed && save.text == m_savedText) // a save that broke off may have damaged the file
+    if (!m_isNew && !m_saveFailed && save.text == m_savedText) // a save that broke off may have damaged the file
         nothingToSave();
     else
         startSaving(save);
@@ -409,8 +409,23 @@ bool DocumentSession::keepSafe()
     return m_unsaved.finish();
 }
 
+void DocumentSession::putAway(const std::function<void()> &then)
+{
+    m_putAway.reset();
+    saveNow();
+    afterWork([this, then] {
+        if (!m_conflict && !m_saveFailed)
+            return then();
+        work(copyingBeside(), [this, then, edits = m_edits](bool isBeside) {
+            m_putAway = {edits, isBeside};
+            then();
+        });
+    });
+}
+
 bool DocumentSession::saveOrPreserve()
 {
+    m_putAway.reset();
     saveNow();
     if (m_editor->awaitsFiles()) {
         m_editor->finishFiles();
@@ -428,16 +443,25 @@ bool DocumentSession::preserveUnsaved()
         m_unsaved.remove();
         return true;
     }
-    // Beside a note people find the text, and its links lead where they shall. But a folder that is gone, or whose disk is, isn't
-    // made again for it, and where other files lie somebody may tidy up.
-    const QString folder = folderOf(m_file);
-    const bool mayLieThere = m_showsFileNameTitle && m_place.disk && FileVersion::diskOf(folder) == m_place.disk && QFileInfo(folder).isDir();
-    if (mayLieThere && PreservedCopy::make(m_file, text().toUtf8(), folder, m_place.rights.value_or(PreservedCopy::onlyTheUser))) {
+    if (isPutAway() ? m_putAway->isBeside : copyingBeside()()) {
         m_unsaved.remove();
         return true;
     }
     m_unsaved.keep(m_file, text());
     return m_unsaved.finish();
+}
+
+/// Beside a note people find the text, and its links lead where they shall. But a folder that is gone, or whose disk is, isn't
+/// made again for it, and where other files lie somebody may tidy up.
+std::function<bool()> DocumentSession::copyingBeside() const
+{
+    if (!m_showsFileNameTitle || !m_place.disk || !isWorthACopy())
+        return [] { return false; };
+    return [file = m_file, text = text().toUtf8(), place = m_place] {
+        const QString folder = folderOf(file);
+        return FileVersion::diskOf(folder) == place.disk && QFileInfo(folder).isDir()
+            && PreservedCopy::make(file, text, folder, place.rights.value_or(PreservedCopy::onlyTheUser));
+    };
 }
 
 // Changes from outside.

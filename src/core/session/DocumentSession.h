@@ -112,6 +112,11 @@ public:
     /// Keeps what isn't saved safe at once, without asking the note's disk. False when that failed.
     bool keepSafe();
 
+    /// Tries to save, and else keeps the text where `preserveUnsaved` does, in the background. `then` may close the session.
+    void putAway(const std::function<void()> &then);
+    /// Nobody has written since that ended, so that `preserveUnsaved` asks no disk.
+    bool isPutAway() const { return m_putAway && m_putAway->edits == m_edits && !m_work.isRunning() && !m_editor->awaitsFiles(); }
+
     // Before the session goes. Both wait for the disk.
     /// Saves, with the links of files that are still being copied, or else keeps the text elsewhere. False when it is nowhere but
     /// here.
@@ -191,6 +196,8 @@ private:
     /// Of the text as it is now.
     NoteSave save() const;
     bool isWorthACopy() const;
+    /// Writes the text into a copy beside the note, if it may lie there: for any thread.
+    std::function<bool()> copyingBeside() const;
     /// After any change of the text or its place, while the file can't take it.
     void keepUnsaved();
     void saveEnded(const NoteSave &save, const NoteSave::Result &result);
@@ -240,6 +247,11 @@ private:
     std::optional<FileTime> m_nextDate; ///< for the file, when it is saved next
     quint64 m_edits = 0;
     quint64 m_savingEdits = 0;
+    struct PutAway {
+        quint64 edits;
+        bool isBeside; ///< the note, in a copy
+    };
+    std::optional<PutAway> m_putAway;
     QList<std::function<void()>> m_afterWork;
     QTimer m_saveTimer;
     QDeadlineTimer m_latestSave; ///< for the first letter that isn't saved

@@ -107,9 +107,11 @@ void FileJobs::begin(const std::shared_ptr<Running> &job)
         for (const Moved &move : std::as_const(step.moved))
             job->job.items.append(move.to);
     }
-    // Where links will follow, it must be known whose file another program has changed.
-    const QStringList places = job->job.leaves ? job->job.items : QStringList{m_workspace.root()};
-    m_workspace.openNotes().save(places, [this, job] { filesAreSaved(job); });
+    const auto move = [this, job] { filesAreSaved(job); };
+    if (job->job.leaves)
+        m_workspace.openNotes().putAway(job->job.items, move);
+    else // where links will follow, it must be known whose file another program has changed
+        m_workspace.openNotes().save({m_workspace.root()}, move);
 }
 
 void FileJobs::filesAreSaved(const std::shared_ptr<Running> &job)

@@ -51,6 +51,12 @@ bool isUntouched(const DocumentSession &session, const QString &firstText)
     return !session.editor().awaitsFiles() && (written.isEmpty() || written == u'#' || written == Trim::blanksAndNewlines(firstText));
 }
 
+/// Does the work once nobody holds the result, also when that is since a session went. Not at once: notes may just be closed.
+std::shared_ptr<void> later(OpenNotes *notes, const std::function<void()> &work)
+{
+    return {nullptr, [notes = QPointer(notes), work](void *) { SerialQueue::onMainThread(notes.data(), work); }};
+}
+
 } // namespace
 
 OpenNotes::OpenNotes(const Surroundings &surroundings, QObject *parent)
@@ -83,6 +89,15 @@ QList<DocumentSession *> OpenNotes::all() const
     QList<DocumentSession *> sessions;
     for (const auto &session : m_sessions)
         sessions.append(session.get());
+    return sessions;
+}
+
+QList<DocumentSession *> OpenNotes::within(const QStringList &places) const
+{
+    QList<DocumentSession *> sessions = all();
+    sessions.removeIf([&places](const DocumentSession *session) {
+        return std::ranges::none_of(places, [session](const QString &place) { return NotePaths::isWithin(session->file(), place); });
+    });
     return sessions;
 }
 
@@ -260,7 +275,7 @@ void OpenNotes::closeOldest()
     // Its file gets its name before it goes, also when something else is being moved just now.
     followTitle(*closed, true);
     m_links.whenReady([this, known = QPointer(closed), saved](const auto &) {
-        known ? save({known->file()}, saved) : saved();
+        known ? putAway({known->file()}, saved) : saved();
     });
 }
 
@@ -573,9 +588,11 @@ void OpenNotes::renameTo(DocumentSession &session, const QString &name, const Li
 
 void OpenNotes::moved(const QString &from, const QString &to)
 {
-    for (const auto &session : m_sessions) {
+    const QList<DocumentSession *> inside = within({from});
+    const bool isAnyLeft = !inside.isEmpty() && QFileInfo::exists(from); // a slow drive is asked once
+    for (DocumentSession *session : inside) {
         // What was written while its folder was copied to another disk stays where it was, and so does its session.
-        if (!NotePaths::isWithin(session->file(), from) || QFileInfo::exists(session->file()))
+        if (isAnyLeft && QFileInfo::exists(session->file()))
             continue;
         const QString before = session->file();
         session->follow(NotePaths::moved(before, from, to));
@@ -596,21 +613,29 @@ void OpenNotes::left(const QString &path)
 
 void OpenNotes::save(const QStringList &places, const std::function<void()> &then)
 {
-    for (DocumentSession *session : all()) {
-        const bool isMeant = std::ranges::any_of(places, [session](const QString &place) { return NotePaths::isWithin(session->file(), place); });
-        if (!isMeant || hasUnsavedProblem(*session))
+    for (DocumentSession *session : within(places)) {
+        if (hasUnsavedProblem(*session))
             continue; // that may last
         session->saveNow();
         if (!session->isAtWork())
             continue;
-        // Also when the session goes before it has saved. Later, since notes may be closed by then.
-        const std::shared_ptr<void> ended(nullptr, [self = QPointer(this), places, then](void *) {
-            SerialQueue::onMainThread(self.data(), [self, places, then] { self->save(places, then); });
-        });
-        session->afterWork([ended] {});
+        session->afterWork([ended = later(this, [this, places, then] { save(places, then); })] {});
         return;
     }
     then();
+}
+
+void OpenNotes::putAway(const QStringList &places, const std::function<void()> &then)
+{
+    save(places, [this, places, then] {
+        for (DocumentSession *session : within(places)) {
+            if (!hasUnsavedProblem(*session) || session->isPutAway() || session->editor().awaitsFiles())
+                continue;
+            session->putAway([ended = later(this, [this, places, then] { putAway(places, then); })] {});
+            return;
+        }
+        then();
+    });
 }
 
 void OpenNotes::finishWork()
@@ -622,10 +647,8 @@ void OpenNotes::finishWork()
 bool OpenNotes::close(const QString &place)
 {
     bool isKept = true;
-    for (DocumentSession *session : all()) {
-        if (!NotePaths::isWithin(session->file(), place))
-            continue;
-        if (!session->saveOrPreserve()) {
+    for (DocumentSession *session : within({place})) {
+        if (!(session->isPutAway() ? session->preserveUnsaved() : session->saveOrPreserve())) {
             isKept = false;
             continue;
         }

@@ -85,6 +85,8 @@ public:
     void left(const QString &path);
     /// Saves the open notes within these places, then calls `then`. Some may fail or be in conflict.
     void save(const QStringList &places, const std::function<void()> &then);
+    /// The same, and what can't be saved is kept elsewhere: closing these notes then waits for no drive.
+    void putAway(const QStringList &places, const std::function<void()> &then);
     /// Waits for what is being saved now.
     void finishWork();
     /// Closes the open notes within a place; what can't be saved is kept in a copy beside the note. False when a text is nowhere
@@ -115,6 +117,7 @@ signals:
 private:
     using Sessions = std::vector<std::unique_ptr<DocumentSession>>;
 
+    QList<DocumentSession *> within(const QStringList &places) const;
     Sessions::iterator find(const QString &path);
     std::unique_ptr<DocumentSession> makeSession(const QString &path);
     void show(std::unique_ptr<DocumentSession> session, bool recordHistory);

@@ -424,8 +424,14 @@ private slots:
         QVERIFY(note.onDisk(copy).endsWith(u"ab"_s));
         QTRY_COMPARE(note.rescued(), u"(none)"_s);
 
+        bool isPutAway = false;
+        note.session->putAway([&isPutAway] { isPutAway = true; });
+        QTRY_VERIFY(isPutAway);
+
         // From now on it is the user's.
         OpenNote::write(folder.filePath(copies().first()), "merged");
+        QVERIFY(note.session->preserveUnsaved());
+        QCOMPARE(copies().size(), 1); // the drive wasn't asked again
         QVERIFY(note.session->saveOrPreserve());
         QCOMPARE(note.onDisk(copy), u"merged"_s);
         QCOMPARE(copies().size(), 2);
