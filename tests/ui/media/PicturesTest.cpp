@@ -32,6 +32,7 @@ private slots:
     void aLargePictureIsTold()
     {
         const QString file = picture(u"large.png"_s, 2000, 1500);
+        QTRY_VERIFY(SeenFiles::shared().file(file)); // else whoever paints is told of the file first
         Pictures pictures;
         QSignalSpy loaded(&pictures, &Pictures::loaded);
         QVERIFY(pictures.picture(file, {400, 300}).isNull());
