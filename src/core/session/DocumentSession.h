@@ -116,6 +116,8 @@ public:
     void putAway(const std::function<void()> &then);
     /// Nobody has written since that ended, so that `preserveUnsaved` asks no disk.
     bool isPutAway() const { return m_putAway && m_putAway->edits == m_edits && !m_work.isRunning() && !m_editor->awaitsFiles(); }
+    /// It stays open after all, and until it is closed the copy may be gone.
+    void takeBack() { m_putAway.reset(); }
 
     // Before the session goes. Both wait for the disk.
     /// Saves, with the links of files that are still being copied, or else keeps the text elsewhere. False when it is nowhere but

@@ -262,13 +262,14 @@ void OpenNotes::closeOldest()
     if (!closed)
         return;
     m_isClosingOldest = true;
-    const auto saved = [this, oldest, closed] {
+    const auto saved = [this, oldest, closed = QPointer(closed)] {
         m_isClosingOldest = false;
-        // Somebody may have gone back to it meanwhile.
-        if (m_sessions.size() > keptOpen && oldest() == closed) {
+        if (closed && m_sessions.size() > keptOpen && oldest() == closed) {
             if (!closed->preserveUnsaved())
                 return; // its text is nowhere but here
             close(*closed);
+        } else if (closed) {
+            closed->takeBack(); // somebody has gone back to it meanwhile
         }
         closeOldest();
     };
