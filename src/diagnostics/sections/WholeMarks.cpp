@@ -44,6 +44,7 @@ void copies()
         {u"太字から外まで"_s, u"# 題\n**太い‸字** とリ‸ンク\n\n"_s, u"copy"_s + below, u"# 題\n**太い字** とリンク\n\n**字** とリ‸"_s},
         {u"重なった書式の一部も、そのまま"_s, u"# 題\n**a‸*b* c‸**\n\n"_s, u"copy"_s + below, u"# 題\n**a*b* c**\n\n__*b* c__‸"_s},
         {u"太字の中に貼れば、記号を重ねない"_s, u"# 題\n**太い‸字‸**"_s, u"copy ← paste"_s, u"# 題\n**太い字‸字**"_s},
+        {u"コードの中に貼れば、字だけ"_s, u"# 題\n‸**a** [b](c)‸ `ls`"_s, u"copy moveToEndOfLine ← paste"_s, u"# 題\n**a** [b](c) `la b‸s`"_s},
         {u"一部だけ太字の文でも同じ"_s, u"# 題\n**太い‸字**"_s, u"貼る「**a** と *b*」"_s, u"# 題\n**太いa と *b*‸字**"_s},
         {u"プレーンテキストとしてなら、字だけ"_s, u"# 題\n`ls ‸-l‸`\n\n"_s, u"copy moveToEndOfDocument pasteAsPlainText"_s, u"# 題\n`ls -l`\n\n-l‸"_s},
         {u"「`」で終わるコードの一部も、コードのまま"_s, u"# 題\n前‸の ``a`‸b``\n\n"_s, u"copy"_s + below, u"# 題\n前の ``a`b``\n\nの `` a` ``‸"_s},

@@ -626,8 +626,7 @@ std::unique_ptr<QMimeData> EditorTextView::writeSelection() const
     }
     const CopyRules::Copied copied = CopyRules::copied(context(), selectedRange());
     data->setText(copied.plain);
-    if (copied.markdown != copied.plain)
-        data->setData(markdownType, copied.markdown.toUtf8());
+    data->setData(markdownType, copied.markdown.toUtf8());
     if (const QString notes = hasFootnotes() ? CarriedFootnotes::citedIn(store().view(selectedRange()), text()) : QString(); !notes.isEmpty())
         data->setData(footnotesType, notes.toUtf8());
     if (selectsWithinBlock())

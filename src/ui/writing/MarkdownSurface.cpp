@@ -5,6 +5,7 @@
 #include "core/markdown/CodeBlocks.h"
 #include "core/markdown/FootnoteEditing.h"
 #include "core/markdown/Indentation.h"
+#include "core/markdown/InlineAnalyzer.h"
 #include "core/markdown/InlineFormatting.h"
 #include "core/markdown/InlineMarks.h"
 #include "core/markdown/InlineWrapping.h"
@@ -23,6 +24,25 @@
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
+
+namespace {
+
+/// A line without its styles and links: what people saw when they copied it.
+QString shownLetters(QString line)
+{
+    using Kind = InlineSpan::Kind;
+    QList<TextRange> marks;
+    for (const InlineSpan &span : InlineAnalyzer::spans(line, {0, line.size()}, true)) {
+        if (InlineMarks::isStyle(span.kind) || span.kind == Kind::Link || span.kind == Kind::WikiLink || span.kind == Kind::Escape)
+            marks += {span.open, span.close};
+    }
+    std::ranges::sort(marks, std::ranges::greater(), &TextRange::location);
+    for (const TextRange mark : std::as_const(marks))
+        line.remove(mark.location, mark.length);
+    return line;
+}
+
+} // namespace
 
 MarkdownSurface::MarkdownSurface(TextStore &store, TextFlow &flow, QWidget *parent)
     : TextSurface(store, flow, parent)
@@ -251,7 +271,9 @@ QString MarkdownSurface::textToPaste(const QMimeData &data, bool asPlainText) co
     if (markdown.contains(u'\n') || around.isEmpty())
         return markdown;
     const bool takesMarks = std::ranges::all_of(around, [](const InlineSpan &span) { return InlineMarks::isStyle(span.kind) && span.kind != InlineSpan::Kind::Code; });
-    return takesMarks ? InlineFormatting::withoutStyles(around, markdown) : plain;
+    if (takesMarks)
+        return InlineFormatting::withoutStyles(around, markdown);
+    return data.hasFormat(markdownType) ? shownLetters(markdown) : plain; // from elsewhere, stars may be meant as they are
 }
 
 /// Return has already closed a new code block. Who closes it once more steps into that fence: a second one would open
