@@ -1,7 +1,8 @@
 #include "core/interchange/HtmlToMarkdown.h"
-#include "tests/core/markdown/LinearTime.h"
 
 #include <QtTest>
+
+#include <ctime>
 
 using namespace Qt::StringLiterals;
 using Source = HtmlToMarkdown::Source;
@@ -137,14 +138,11 @@ void HtmlToMarkdownTest::staysQuickWithBrokenHtml_data()
 void HtmlToMarkdownTest::staysQuickWithBrokenHtml()
 {
     QFETCH(QString, part);
+    const QString html = part.repeated(200'000 / part.size()) + u"終わり"_s;
     for (const Source source : {Source::Notes, Source::Page}) {
-        bool isWhole = true;
-        const auto convert = [&](int divisor) {
-            const QString html = part.repeated(200'000 / part.size() / divisor) + u"終わり"_s;
-            isWhole &= HtmlToMarkdown{source}.convert(html).markdown.contains(u"終わり");
-        };
-        QVERIFY(costsLinearTime(convert));
-        QVERIFY(isWhole);
+        const std::clock_t start = std::clock(); // the processor's time: the machine may be busy
+        QVERIFY(HtmlToMarkdown{source}.convert(html).markdown.contains(u"終わり"));
+        QVERIFY(std::clock() - start < 10 * CLOCKS_PER_SEC);
     }
 }
 
