@@ -8,6 +8,7 @@
 #include "base/Trim.h"
 #include "core/markdown/FileNamer.h"
 #include "core/markdown/MarkdownRegex.h"
+#include "core/markdown/MarkdownTable.h"
 #include "core/markdown/MarkdownText.h"
 #include "core/markdown/TitleLine.h"
 #include "core/session/TitleInText.h"
@@ -49,6 +50,15 @@ QString firstSentence(const QString &text)
 bool saysSomething(QStringView line)
 {
     return !line.isEmpty() && !line.startsWith(u"```") && !line.startsWith(u"![") && !line.startsWith(u"---");
+}
+
+/// What a row of a table says, from cell to cell: nobody wants bars in a title.
+QString words(QStringView line)
+{
+    if (!line.startsWith(u'|'))
+        return line.toString();
+    const QStringList cells = MarkdownTable::cells(line);
+    return std::ranges::all_of(cells, MarkdownTable::isRule) ? QString() : cells.join(u' ');
 }
 
 /// Whoever types front matter into a new note has no line left for the title: it comes below.
@@ -110,7 +120,7 @@ std::optional<QString> TitleSuggester::firstLineTitle(QStringView text)
         const QStringView line = Trim::spacesAndTabs(written);
         if (!saysSomething(line))
             continue;
-        const QString content = MarkdownText::plain(removing(MarkdownRegex::tag(), removing(blockMarker, line.toString())), false);
+        const QString content = MarkdownText::plain(removing(MarkdownRegex::tag(), removing(blockMarker, words(line))), false);
         if (const auto title = clean(firstSentence(Trim::spacesAndTabs(content).toString())))
             return title;
     }

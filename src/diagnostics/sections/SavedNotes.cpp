@@ -50,6 +50,7 @@ void titles()
     same(u"モデルが使えないときは、本文の最初の文"_s,
          TitleSuggester::firstLineTitle(u"\n\n- [ ] **来週**の打ち合わせの準備をする。資料も作る。\n次の行").value_or(nothing),
          u"来週の打ち合わせの準備をする"_s);
+    same(u"表で始まるメモの題は、見出しの行の言葉"_s, TitleSuggester::firstLineTitle(u"| | |\n|-|-|\n| 曜日 | **時間** |"_s).value_or(nothing), u"曜日 時間"_s);
     same(u"画像・タグだけの行は飛ばす"_s, TitleSuggester::firstLineTitle(u"![[a.png]]\n#仕事\n本当の一行目").value_or(nothing), u"本当の一行目"_s);
     same(u"本文の字数は空白を数えない"_s, TitleSuggester::bodyLength(u" あい う\n\nえ　お "), 5);
 }
