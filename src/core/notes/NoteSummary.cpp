@@ -114,7 +114,7 @@ QString shared(const QString &text)
     return known;
 }
 
-/// Other versions of a note lie beside it, put there by this program ("Plan（この Mac の変更）") or by one that syncs ("Plan (conflicted
+/// Other versions of a note lie beside it, put there by this program ("Plan（このコンピュータの変更）") or by one that syncs ("Plan (conflicted
 /// copy)"). In a list their titles would all be the same.
 bool isOtherVersion(const QString &baseName, const QString &title)
 {

@@ -3,6 +3,7 @@
 #include "base/FileContents.h"
 #include "base/FileNames.h"
 #include "base/FileWriter.h"
+#include "base/InterfaceText.h"
 #include "core/notes/NotePaths.h"
 
 #include <QDebug>
@@ -18,7 +19,7 @@ namespace {
 QString nameFor(const QString &note)
 {
     const QString extension = QFileInfo(note).suffix();
-    return FileNames::fitted(NotePaths::baseName(note), u"（この Mac の変更）."_s + (extension.isEmpty() ? u"md"_s : extension));
+    return FileNames::fitted(NotePaths::baseName(note), interfaceText(u"（この Mac の変更）") + u'.' + (extension.isEmpty() ? u"md"_s : extension));
 }
 
 QStringList allIn(const QString &folder, const QString &note)

@@ -514,6 +514,7 @@ QStringList OpenNotes::saveOrPreserveAll()
 void OpenNotes::closeAll()
 {
     setActive(nullptr);
+    m_around.list.selectNote({});
     m_sessions.clear();
     m_isClosingOldest = false;
     emit inQuestionChanged();

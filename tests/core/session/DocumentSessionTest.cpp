@@ -418,7 +418,7 @@ private slots:
         note.write(u"theirs"_s);
         QVERIFY(note.session->saveOrPreserve());
         const QDir folder(note.folder.path() + u"/sub"_s);
-        const auto copies = [&folder] { return folder.entryList({u"*（この Mac*.md"_s}, QDir::Files, QDir::Name); };
+        const auto copies = [&folder] { return folder.entryList({u"*（この*.md"_s}, QDir::Files, QDir::Name); };
         QCOMPARE(copies().size(), 1);
         const QString copy = u"sub/"_s + copies().first();
         QVERIFY(note.onDisk(copy).endsWith(u"ab"_s));

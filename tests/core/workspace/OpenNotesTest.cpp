@@ -551,7 +551,7 @@ private slots:
         m_editor->typeAtEnd(u"続き"_s);
         QVERIFY(m_workspace->openFolder(m_folder->path()));
         QCOMPARE(read(u"a.md"_s), u"# a\n本文\n続き"_s);
-        QCOMPARE(read(u"b（この Mac の変更）.md"_s), u"# b\n本文\n続き"_s);
+        QCOMPARE(read(u"b（このコンピュータの変更）.md"_s), u"# b\n本文\n続き"_s);
         QVERIFY(!notes().active() && notes().all().isEmpty());
     }
 
@@ -599,9 +599,9 @@ private slots:
         RescuedTexts texts(told);
         texts.bringBack(m_workspace->root());
         QTRY_COMPARE(told.details.size(), 1);
-        QCOMPARE(read(u"a（この Mac の変更）.md"_s), u"# a\n続き"_s);
+        QCOMPARE(read(u"a（このコンピュータの変更）.md"_s), u"# a\n続き"_s);
         const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
-        QVERIFY(QFile::remove(documents + u"/d（この Mac の変更）.md"_s)); // its folder isn't made again
+        QVERIFY(QFile::remove(documents + u"/d（このコンピュータの変更）.md"_s)); // its folder isn't made again
         QVERIFY(!told.details.first().contains(u"「b」"_s)); // it was saved after all
         QVERIFY(!told.details.first().contains(u"「c」"_s));
         QCOMPARE(RescueCopy::left().size(), 0);
