@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/note-editor/EditorContext.h"
+#include "ui/note-editor/KeptMarks.h"
 
 #include "base/TextRange.h"
 
@@ -16,12 +16,7 @@ struct Delete {
     TextRange range;
     friend bool operator==(const Delete &, const Delete &) = default;
 };
-struct Replace {
-    TextRange range;
-    QString text;
-    qsizetype caret = 0;
-    friend bool operator==(const Replace &, const Replace &) = default;
-};
+using KeptMarks::Replace;
 struct Move {
     qsizetype caret = 0;
     friend bool operator==(const Move &, const Move &) = default;
@@ -41,11 +36,6 @@ struct Nothing {
 using Rule = std::variant<Standard, Nothing, Delete, Replace, Move, Unfold>;
 
 Rule atCaret(const EditorContext &context, qsizetype caret, bool forward);
-/// What deleting a selection has to take along; nothing when it is the selection itself.
-std::optional<TextRange> forSelection(const EditorContext &context, TextRange selection);
-/// How to put text in place of a range so that no half of hidden markup is left over; nothing where that is simply done.
-/// `hasMarks`: the text brings markup of its own, and joins no style that the range cuts through.
-std::optional<Replace> replacing(const EditorContext &context, TextRange range, const QString &text, bool hasMarks = false);
 /// What of a range goes one by one where it reaches into code blocks: what is left of a block keeps both fences. Text in place of
 /// the range belongs where the first part is.
 QList<TextRange> partsBesideCode(const EditorContext &context, TextRange range);

@@ -237,7 +237,7 @@ TextRange EditorTextView::placeForText()
 /// Where hidden markup has to go or stay along with the text. False where nothing of it is concerned.
 bool EditorTextView::replaceWithMarkup(TextRange range, const QString &text)
 {
-    const auto replacement = hasMarkedText() ? std::nullopt : DeletionRules::replacing(context(), range, text);
+    const auto replacement = hasMarkedText() ? std::nullopt : KeptMarks::replacing(context(), range, text);
     if (!replacement)
         return false;
     if (changeText(replacement->range, replacement->text, TextRange{replacement->caret, 0}))
@@ -570,7 +570,7 @@ TextRange EditorTextView::prepareComposing(const QString &text)
         m_madeRoomToCompose = place.isEmpty() && needsSpace(place.location, text) && changeText(place, u" "_s, TextRange{place.location + 1, 0});
     m_madeRoomToCompose = m_madeRoomToCompose || isParted;
     m_composesOverSelection = !place.isEmpty();
-    const bool isCut = m_composesOverSelection && !DeletionRules::forSelection(context(), place) && replaceWithMarkup(place, {});
+    const bool isCut = m_composesOverSelection && !KeptMarks::forSelection(context(), place) && replaceWithMarkup(place, {});
     if (m_madeRoomToCompose || isCut)
         place = selectedRange();
     if (store().endUndoGroup())
@@ -583,7 +583,7 @@ void EditorTextView::giveUpComposing()
 {
     const TextRange marked = *markedRange();
     // What was selected is deleted now, as by a key.
-    const auto emptied = m_composesOverSelection ? DeletionRules::forSelection(context(), marked) : std::nullopt;
+    const auto emptied = m_composesOverSelection ? KeptMarks::forSelection(context(), marked) : std::nullopt;
     store().beginUndoGroup();
     MarkdownSurface::setMarkedText({}, {});
     if (emptied)
@@ -672,7 +672,7 @@ void EditorTextView::replacePiece(TextRange range, const QString &markdown)
 {
     if (const auto room = range.isEmpty() ? DeletionRules::roomFor(context(), range.location) : DeletionRules::Room(); room.isNeeded())
         return apply({TextReplacement{room.place, room.before + markdown + room.behind}, {room.place.location + room.before.size() + markdown.size(), 0}});
-    const auto replacement = DeletionRules::replacing(context(), range, markdown, true);
+    const auto replacement = KeptMarks::replacing(context(), range, markdown, true);
     if (replacement)
         apply({TextReplacement{replacement->range, replacement->text}, {replacement->caret, 0}});
     else
@@ -682,7 +682,7 @@ void EditorTextView::replacePiece(TextRange range, const QString &markdown)
 void EditorTextView::takeAway(TextRange range)
 {
     const TextRange rest = withoutWholeLines(range, false);
-    const auto replacement = DeletionRules::replacing(context(), rest, {});
+    const auto replacement = KeptMarks::replacing(context(), rest, {});
     replacement ? void(changeText(replacement->range, replacement->text)) : MarkdownSurface::takeAway(rest);
 }
 

@@ -1,0 +1,306 @@
+#include "ui/note-editor/KeptMarks.h"
+
+#include "core/markdown/InlineLine.h"
+#include "core/markdown/InlineMarks.h"
+
+#include <QMap>
+
+namespace KeptMarks {
+namespace {
+
+/// Whether a span's markers are text for a range: they show, and the range doesn't reach beyond them.
+bool isText(const EditorContext &context, const InlineSpan &span, TextRange range)
+{
+    return context.reveal.isRevealed(span) && (context.reveal.mode() == SyntaxReveal::Mode::Always || span.range.contains(range));
+}
+
+/// A span with hidden markers that nothing is left of when `range` goes, grown to its markers; and so on outwards.
+TextRange withEmptiedSpans(const EditorContext &context, const QList<InlineSpan> &spans, TextRange range, bool (*isEmptied)(TextRange, const InlineSpan &),
+                           bool takesShown = false)
+{
+    for (bool grew = true; grew;) {
+        grew = false;
+        for (const InlineSpan &span : spans) {
+            const bool hasMarkers = !span.open.isEmpty() || !span.close.isEmpty();
+            if (!hasMarkers || (isText(context, span, range) && !(takesShown && InlineMarks::isStyle(span.kind))) || range.contains(span.range) || !isEmptied(range, span))
+                continue;
+            range = range.united(span.range);
+            grew = true;
+        }
+    }
+    return range;
+}
+
+/// Both sides of what goes have the same style, as where somebody wrote a plain word into bold text: they become one again.
+TextRange withMeetingMarkers(const EditorContext &context, TextRange range)
+{
+    const QList<InlineSpan> spans = context.reveal.syntax(context.lines.lineAt(range.location)).spans;
+    const auto marker = [&context](TextRange marker) { return context.store.view(marker); };
+    for (const InlineSpan &before : spans) {
+        for (const InlineSpan &behind : spans) {
+            const bool meet = before.range.end() == range.location && behind.range.location == range.end() && before.kind == behind.kind;
+            if (meet && InlineMarks::isStyle(before.kind) && !before.close.isEmpty() && marker(before.close) == marker(behind.open)
+                && !isText(context, before, range) && !isText(context, behind, range))
+                return withMeetingMarkers(context, TextRange::between(before.close.location, behind.open.end()));
+        }
+    }
+    return range;
+}
+
+/// Backticks that meet are one longer mark: what stays of two pieces of code becomes one piece. `isFilled`: text comes in place of
+/// the range, and goes on in the piece that it begins in.
+TextRange withMeetingCode(const EditorContext &context, TextRange range, bool isFilled)
+{
+    const auto isCode = [&context](const InlineSpan &span) { return span.kind == InlineSpan::Kind::Code && context.store.view(span.open) == u"`"; };
+    const auto spansAt = [&context](qsizetype place) { return context.reveal.syntax(context.lines.lineAt(place)).spans; };
+    const QList<InlineSpan> first = spansAt(range.location), last = spansAt(range.end());
+    const auto ended = std::ranges::find_if(first, [&](const InlineSpan &span) { return isCode(span) && span.range.end() == range.location; });
+    const auto begun = std::ranges::find_if(last, [&](const InlineSpan &span) { return isCode(span) && span.range.location == range.end(); });
+    const auto cutFirst = std::ranges::find_if(first, [&](const InlineSpan &span) { return isCode(span) && span.open.end() <= range.location && range.contains(span.close); });
+    const auto cutLast = std::ranges::find_if(last, [&](const InlineSpan &span) { return isCode(span) && range.end() <= span.close.location && range.contains(span.open); });
+    if (begun != last.end() && cutFirst != first.end())
+        return TextRange::between(range.location, begun->open.end());
+    if (isFilled || ended == first.end())
+        return range;
+    if (begun != last.end())
+        return TextRange::between(ended->close.location, begun->open.end());
+    return cutLast != last.end() ? TextRange::between(ended->close.location, range.end()) : range;
+}
+
+/// Without hidden markers at its ends that belong to the text outside.
+TextRange withoutOuterMarkers(const EditorContext &context, TextRange range)
+{
+    for (bool again = true; again;) {
+        again = false;
+        const auto trim = [&](qsizetype edge, TextRange InlineSpan::*marker) {
+            for (const InlineSpan &span : context.reveal.syntax(context.lines.lineAt(edge)).spans) {
+                const TextRange outer = span.*marker;
+                const bool isAtEdge = edge == (marker == &InlineSpan::close ? outer.location : outer.end());
+                if (outer.isEmpty() || !isAtEdge || !range.contains(outer) || isText(context, span, range))
+                    continue;
+                range = marker == &InlineSpan::close ? TextRange::between(outer.end(), range.end()) : TextRange::between(range.location, outer.location);
+                again = true;
+                return;
+            }
+        };
+        trim(range.location, &InlineSpan::close);
+        trim(range.end(), &InlineSpan::open);
+    }
+    return range;
+}
+
+/// With the spans of which nothing would be left but their markers, because text stands in place of all that shows of them and
+/// more. `goesInside`: one at the start takes the text in.
+TextRange withEmptied(const EditorContext &context, TextRange range, bool goesInside)
+{
+    const auto spansAt = [&context](qsizetype place) { return context.reveal.syntax(context.lines.lineAt(place)).spans; };
+    const QList<InlineSpan> spans = spansAt(range.location) + spansAt(range.end());
+    range = withEmptiedSpans(context, spans, range, [](TextRange replaced, const InlineSpan &span) {
+        // A backslash without its sign would show.
+        const bool isSign = span.kind == InlineSpan::Kind::Escape && replaced.location == span.open.end() && replaced.end() >= span.range.end();
+        return isSign || (!span.open.isEmpty() && replaced.contains(span.open) && replaced.end() == span.close.location);
+    });
+    return goesInside ? range : withEmptiedSpans(context, spans, range, [](TextRange replaced, const InlineSpan &span) {
+        return !span.close.isEmpty() && replaced.contains(span.close) && replaced.location == span.open.end();
+    });
+}
+
+/// Spans with hidden markers that a range cuts through, by the place of the marker in it. That one has to stay.
+struct CutSpans {
+    CutSpans(const EditorContext &context, TextRange range)
+    {
+        for (const qsizetype edge : {range.location, range.end()}) {
+            for (const InlineSpan &span : context.reveal.syntax(context.lines.lineAt(edge)).spans) {
+                const auto isWithin = [&span](qsizetype at) { return span.open.end() <= at && at <= span.close.location; };
+                if (span.open.isEmpty() || span.close.isEmpty() || isText(context, span, range))
+                    continue;
+                if (isWithin(range.location) && range.contains(span.close))
+                    before[span.close.location] = span;
+                else if (isWithin(range.end()) && range.contains(span.open))
+                    behind[span.open.location] = span;
+            }
+        }
+    }
+
+    /// The styles of a letter behind the range when both sides become one.
+    quint8 layersAt(qsizetype place, quint8 layers) const
+    {
+        quint8 left = 0, joined = 0;
+        for (const InlineSpan &span : behind)
+            left |= span.range.contains(place) ? InlineMarks::layer(span.kind) : 0;
+        for (const InlineSpan &span : before)
+            joined |= InlineMarks::layer(span.kind);
+        return left ? (layers & ~left) | joined : layers;
+    }
+
+    QString closing(const QString &text) const { return markers(text, before, &InlineSpan::close); }
+    QString opening(const QString &text) const { return markers(text, behind, &InlineSpan::open); }
+
+    QMap<qsizetype, InlineSpan> before; ///< What stays of them lies before the range.
+    QMap<qsizetype, InlineSpan> behind;
+
+private:
+    static QString markers(const QString &text, const QMap<qsizetype, InlineSpan> &spans, TextRange InlineSpan::*marker)
+    {
+        QString result;
+        for (const InlineSpan &span : spans)
+            result += text.sliced((span.*marker).location, (span.*marker).length);
+        return result;
+    }
+};
+
+/// Two styles would meet with markers that nobody can tell apart, as in "**a***b*": what stays of the second joins the first.
+Replace joining(const EditorContext &context, TextRange range, const QString &text, const CutSpans &cut)
+{
+    const QString &all = context.store.text();
+    QMap<qsizetype, TextRange> ends;
+    for (const InlineSpan &span : cut.behind)
+        ends[span.close.location] = span.close;
+    QString result = text;
+    qsizetype from = range.end();
+    for (const TextRange end : ends) {
+        result += all.sliced(from, end.location - from);
+        from = end.end();
+    }
+    return {TextRange::between(range.location, from), result + cut.closing(all), range.location + text.size()};
+}
+
+/// The text of a line behind its marker, or of a link in it, with the styles that each letter has.
+struct StyledLine {
+    StyledLine(const EditorContext &context, qsizetype place, const std::optional<TextRange> &label)
+        : line(context.lines.lineAt(place))
+        , body(label.value_or(TextRange::between(std::min(line.contentEnd(), line.start + line.kind.marker), line.contentEnd())))
+        , content(InlineLine::emphasis(context.store.view(body), !context.lines.isTitle(line)))
+    {
+    }
+
+    StructureLine line;
+    TextRange body;
+    InlineLine content;
+};
+
+/// The same change, with other markers where those of two styles would run into each other, as in "*a***b**". `joined`: what was
+/// cut behind the range has become a part of what was cut before it. `put`: the letters that stand there now, with their styles.
+Replace apart(const EditorContext &context, TextRange gone, const Replace &change, const std::vector<InlineLine::Unit> &put, const CutSpans *joined = nullptr)
+{
+    std::optional<TextRange> label;
+    for (const qsizetype edge : {gone.location, gone.end()}) {
+        for (const InlineSpan &span : context.reveal.syntax(context.lines.lineAt(edge)).spans) {
+            const bool isCutLink = InlineMarks::layer(span.kind) == 0 && !span.open.isEmpty() && span.range.intersects(gone) && !gone.contains(span.range);
+            const TextRange inside = TextRange::between(span.open.end(), std::max(span.open.end(), span.close.location));
+            if (isCutLink && (span.kind != InlineSpan::Kind::Link || !inside.contains(gone)))
+                return change;
+            if (isCutLink)
+                label = inside;
+        }
+    }
+    const StyledLine first(context, gone.location, label), last(context, gone.end(), label);
+    InlineLine wanted = first.content;
+    wanted.units.clear();
+    for (const InlineLine::Unit &unit : first.content.units) {
+        if (first.body.location + unit.offset < gone.location)
+            wanted.units.push_back(unit);
+    }
+    wanted.units.insert(wanted.units.end(), put.begin(), put.end());
+    const size_t caret = wanted.units.size();
+    for (const InlineLine::Unit &unit : last.content.units) {
+        const qsizetype place = last.body.location + unit.offset;
+        if (place >= gone.end())
+            wanted.units.push_back({unit.offset, unit.character, joined ? joined->layersAt(place, unit.layers) : unit.layers});
+    }
+    const TextRange whole = TextRange::between(std::min(gone.location, first.body.location), last.body.end());
+    if (!whole.contains(change.range) || gone.end() < last.body.location)
+        return change;
+    const QString text = TextReplacement{change.range.shifted(-whole.location), change.text}.appliedTo(context.store.view(whole));
+    const auto written = InlineMarks::corrected(wanted, text, {context.store.view(first.body), context.store.view(last.body)});
+    if (!written)
+        return change;
+    return {whole, written->text, whole.location + (caret > 0 ? written->endOf[caret - 1] : 0)};
+}
+
+/// Letters in place of a range have the styles around it, and those that it begins in where they go on there.
+std::vector<InlineLine::Unit> lettersFor(const EditorContext &context, TextRange gone, const QString &text, bool goesInside)
+{
+    quint8 layers = 0;
+    for (const InlineSpan &span : context.reveal.syntax(context.lines.lineAt(gone.location)).spans) {
+        const bool isWithin = span.open.end() <= gone.location && gone.location <= span.close.location;
+        layers |= isWithin && (goesInside || span.range.contains(gone)) ? InlineMarks::layer(span.kind) : 0;
+    }
+    std::vector<InlineLine::Unit> letters;
+    for (const QChar unit : text)
+        letters.push_back({0, unit.unicode(), layers});
+    return letters;
+}
+
+} // namespace
+
+TextRange forCharacter(const EditorContext &context, TextRange character)
+{
+    const QList<InlineSpan> spans = context.reveal.syntax(context.lines.lineAt(character.location)).spans;
+    const TextRange grown = withEmptiedSpans(context, spans, character, [](TextRange range, const InlineSpan &span) {
+        return range == TextRange::between(span.open.end(), span.close.location);
+    });
+    return withMeetingMarkers(context, grown);
+}
+
+std::optional<TextRange> forSelection(const EditorContext &context, TextRange selection)
+{
+    if (selection.isEmpty() || selection.end() > context.store.length())
+        return {};
+    TextRange range = selection;
+    const qsizetype last = context.lines.lineIndex(selection.end() - 1);
+    for (qsizetype line = context.lines.lineIndex(selection.location); line <= last; ++line) {
+        const QList<InlineSpan> spans = context.reveal.syntax(context.lines.lines()[line]).spans;
+        range = withEmptiedSpans(context, spans, range, [](TextRange deleted, const InlineSpan &span) {
+            return deleted.location <= span.open.end() && deleted.end() >= span.close.location;
+        }, context.reveal.mode() != SyntaxReveal::Mode::Always);
+    }
+    return range == selection ? std::nullopt : std::optional(range);
+}
+
+std::optional<Replace> replacing(const EditorContext &context, TextRange range, const QString &text, bool hasMarks)
+{
+    if (range.isEmpty() || range.end() > context.store.length() || context.reveal.mode() == SyntaxReveal::Mode::Always)
+        return {};
+    const bool joinsStart = !hasMarks && !text.contains(u'\n');
+    TextRange whole = withoutOuterMarkers(context, text.isEmpty() ? forSelection(context, range).value_or(range) : withEmptied(context, range, joinsStart));
+    if (text.isEmpty())
+        whole = withMeetingMarkers(context, whole);
+    if (joinsStart)
+        whole = withMeetingCode(context, whole, !text.isEmpty());
+    const CutSpans cut(context, whole);
+    const bool goesInside = !cut.before.isEmpty() && joinsStart;
+    const bool isPlain = joinsStart && std::ranges::none_of(text, [](QChar unit) { return QStringView(u"\\`*_~=[]()<>!#").contains(unit); });
+    const auto readable = [&](const Replace &change, const CutSpans *joined = nullptr) {
+        return isPlain ? apart(context, whole, change, lettersFor(context, whole, text, goesInside), joined) : change;
+    };
+    if (cut.before.isEmpty() && cut.behind.isEmpty()) {
+        const Replace simple{whole, text, whole.location + text.size()};
+        const Replace result = readable(simple);
+        return result == Replace{range, text, simple.caret} ? std::nullopt : std::optional(result);
+    }
+    // A link goes on in no style, and code reads its text otherwise than any other.
+    const auto isStyled = [](const InlineSpan &span) { return InlineMarks::layer(span.kind) != 0; };
+    const auto isCode = [](const InlineSpan &span) { return span.kind == InlineSpan::Kind::Code; };
+    const auto bothAre = [&cut](auto is) { return std::ranges::all_of(cut.before, is) && std::ranges::all_of(cut.behind, is); };
+    if (goesInside && !cut.behind.isEmpty() && (bothAre(isStyled) || bothAre(isCode)))
+        return readable(joining(context, whole, text, cut), &cut);
+
+    // Blanks at a marker's inner side would undo the style.
+    const QString &all = context.store.text();
+    qsizetype start = whole.location, end = whole.end();
+    while (!cut.before.isEmpty() && start > 0 && InlineLine::isWhite(all[start - 1].unicode()))
+        --start;
+    while (!cut.behind.isEmpty() && end < all.size() && InlineLine::isWhite(all[end].unicode()))
+        ++end;
+    const QString inside = all.sliced(start, whole.location - start) + (goesInside ? text : QString());
+    qsizetype core = inside.size();
+    while (core > 0 && InlineLine::isWhite(inside[core - 1].unicode()))
+        --core;
+    const QString head = inside.first(core) + cut.closing(all) + inside.sliced(core) + (goesInside ? QString() : text);
+    const qsizetype caret = goesInside && core == inside.size() ? core : head.size();
+    const Replace result{TextRange::between(start, end), head + all.sliced(whole.end(), end - whole.end()) + cut.opening(all), start + caret};
+    return readable(result);
+}
+
+} // namespace KeptMarks

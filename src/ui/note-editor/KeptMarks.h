@@ -1,0 +1,29 @@
+#pragma once
+
+#include "ui/note-editor/EditorContext.h"
+
+#include "base/TextRange.h"
+
+#include <QString>
+
+#include <optional>
+
+/// Hidden markup stays whole when the text between it goes or is replaced.
+namespace KeptMarks {
+
+struct Replace {
+    TextRange range;
+    QString text;
+    qsizetype caret = 0;
+    friend bool operator==(const Replace &, const Replace &) = default;
+};
+
+/// What deleting a character has to take along, the character included.
+TextRange forCharacter(const EditorContext &context, TextRange character);
+/// What deleting a selection has to take along; nothing when it is the selection itself.
+std::optional<TextRange> forSelection(const EditorContext &context, TextRange selection);
+/// How to put text in place of a range so that no half of hidden markup is left over; nothing where that is simply done.
+/// `hasMarks`: the text brings markup of its own, and joins no style that the range cuts through.
+std::optional<Replace> replacing(const EditorContext &context, TextRange range, const QString &text, bool hasMarks = false);
+
+} // namespace KeptMarks
