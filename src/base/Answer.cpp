@@ -25,12 +25,12 @@ bool wait(QSemaphore &done)
 
 void Answer::lengthenPatience() { patience = left = 10s; }
 
-bool Answer::isThere() const
+bool Answer::isThere(std::chrono::milliseconds longer) const
 {
     const std::shared_ptr<State> state = m_state; // who gets the answer may drop this object
     if (!state->give)
         return true;
-    if (!wait(state->done)) {
+    if (!wait(state->done) && !state->done.tryAcquire(1, int(longer.count()))) {
         state->wasMissed = true;
         return false;
     }

@@ -33,7 +33,9 @@ public:
 
     /// Whether the answer is given, by now or before. Waits for it while the main thread has patience: all waits in one turn of
     /// its event loop together take no longer than half a frame.
-    bool isThere() const;
+    bool isThere() const { return isThere(std::chrono::milliseconds(0)); }
+    /// For what people would rather wait for than go on without: so much longer.
+    bool isThere(std::chrono::milliseconds longer) const;
     /// Somebody asked whether it is there, and went on without it.
     bool wasMissed() const { return m_state && m_state->wasMissed; }
     /// From now on, nearly everything is waited for: what a check sees mustn't hang on how busy the machine is.

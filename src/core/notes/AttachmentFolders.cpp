@@ -14,13 +14,14 @@
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 
 const QString standard = u"_Attachments"_s;
 
 /// Whether folders lie inside a workspace, wherever links lead, for the main thread. It asks with every change of a file, and a
-/// drive may take its time: then what was seen last holds until the answer comes. Only the first one is waited for.
+/// drive may take its time: then what was seen last holds until the answer comes. The first one is waited for, but not for ever.
 class SeenPlaces {
 public:
     bool isInside(const QString &folder, const QString &root)
@@ -29,13 +30,12 @@ public:
         if (!m_looks.contains(question)) {
             const auto start = [](auto work) { NoteFolderWalk::manyLooks().start(std::move(work), 1); };
             m_looks.insert(question, Answer(start, [folder, root] { return PathCheck::isInside(folder, root); }, qApp, [this, question](bool isInside) {
-                m_looks.remove(question);
-                m_known.insert(question, isInside);
+                const bool wasMissed = m_looks.take(question).wasMissed();
+                if (std::exchange(m_known[question], isInside) != isInside && wasMissed)
+                    emit Settings::shared().changed(AppSettings::attachmentsFolder.key); // others went by the old answer
             }));
         }
-        const Answer look = m_looks.value(question);
-        while (!look.isThere() && !m_known.contains(question))
-            QThread::msleep(1);
+        m_looks.value(question).isThere(m_known.contains(question) ? 0ms : 1s);
         return m_known.value(question);
     }
 

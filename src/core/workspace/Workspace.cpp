@@ -19,14 +19,11 @@
 #include "core/workspace/RecentFolders.h"
 #include "core/workspace/SearchHit.h"
 
-#include <QDeadlineTimer>
 #include <QDir>
 #include <QFileInfo>
 #include <QStandardPaths>
-#include <QThread>
 #include <QThreadPool>
 #include <QTimer>
-#include <QtConcurrent>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -105,21 +102,16 @@ Workspace::~Workspace() = default;
 /// What was open when the program ended, as it is now.
 struct Workspace::LastTime {
     bool isThere = false;
-    std::optional<QJsonValue> settings = {};
     std::optional<QString> note = {};
 
     static LastTime look(const QString &root, const QString &disk, const QString &note)
     {
         if (!QFileInfo::exists(root) || isWithoutItsDisk(root, disk))
             return {};
-        const auto settings = QtConcurrent::run(&NoteFolderWalk::manyLooks(), [root] { return SharedSettings::read(root); });
         const auto listed = note.isEmpty() ? std::nullopt : listedIn(root, note);
         const bool isNoteThere = listed && QFileInfo::exists(*listed);
         AttachmentFolders::chosen(root); // the main thread asks for it first of all: by then, the system knows the answer
-        // On a slow drive those of last time hold until then: they hardly ever change, and people wait for their notes.
-        for (QDeadlineTimer patience(200ms); !settings.isFinished() && !patience.hasExpired();)
-            QThread::msleep(1);
-        return {true, settings.isFinished() ? settings.result() : std::nullopt, isNoteThere ? listed : std::nullopt};
+        return {true, isNoteThere ? listed : std::nullopt};
     }
 };
 
@@ -131,10 +123,13 @@ void Workspace::restore()
     m_isRestoring = true;
     const auto look = [root, disk = AppSettings::workspaceDisk.value(), note = AppSettings::lastNote.value()] { return LastTime::look(root, disk, note); };
     const auto start = [](auto work) { NoteFolderWalk::manyLooks().start(std::move(work)); };
-    const Answer found(start, look, this, [this, root](const LastTime &lastTime) { takeUp(root, lastTime); });
-    for (QDeadlineTimer patience(1s); !found.isThere() && !patience.hasExpired();)
-        QThread::msleep(1);
-    if (m_isRestoring) {
+    const auto settings = std::make_shared<std::optional<QJsonValue>>();
+    const Answer read(start, [root] { return SharedSettings::read(root); }, this, [settings](const auto &file) { *settings = file; });
+    const Answer found(start, look, this, [this, root, read, settings](const LastTime &lastTime) {
+        read.isThere(200ms); // else those of last time hold for now: they hardly ever change, and people wait for their notes
+        takeUp(root, lastTime, *settings);
+    });
+    if (!found.isThere(1s)) {
         QTimer::singleShot(5s, this, [this, root] {
             if (!m_isRestoring)
                 return;
@@ -145,7 +140,7 @@ void Workspace::restore()
     }
 }
 
-void Workspace::takeUp(const QString &root, const LastTime &lastTime)
+void Workspace::takeUp(const QString &root, const LastTime &lastTime, const std::optional<QJsonValue> &settings)
 {
     m_isRootSilent = false;
     if (!m_root.isEmpty())
@@ -153,8 +148,8 @@ void Workspace::takeUp(const QString &root, const LastTime &lastTime)
     if (!lastTime.isThere)
         m_missingRoot = root;
     else
-        enter(root, lastTime.settings);
-    if (lastTime.isThere && !lastTime.settings)
+        enter(root, settings);
+    if (lastTime.isThere && !settings)
         m_sharedSettings.reload();
     if (lastTime.note)
         m_openNotes.open(*lastTime.note);

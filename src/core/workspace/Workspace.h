@@ -111,7 +111,7 @@ signals:
 private:
     bool mayLeaveFolder(bool force);
     struct LastTime;
-    void takeUp(const QString &root, const LastTime &lastTime);
+    void takeUp(const QString &root, const LastTime &lastTime, const std::optional<QJsonValue> &settings);
     void endRestoring();
     void enter(const QString &root, const std::optional<QJsonValue> &settings);
     /// Without a heading, at its beginning.
