@@ -175,10 +175,11 @@ void OpenNotes::connectSession(DocumentSession &session)
         m_around.library.reread({session.file()}, NoteIndexer::Reread::Always);
         updateTitle();
     });
-    connect(&session, &DocumentSession::conflictChanged, this, &OpenNotes::inQuestionChanged);
+    connect(&session, &DocumentSession::conflictChanged, this, &OpenNotes::unsavedProblemsChanged);
+    connect(&session, &DocumentSession::saveFailedChanged, this, &OpenNotes::unsavedProblemsChanged);
     connect(&session, &DocumentSession::fileChanged, this, [this, &session] {
-        if (session.conflict())
-            emit inQuestionChanged();
+        if (hasUnsavedProblem(session))
+            emit unsavedProblemsChanged();
     });
     connect(&session, &DocumentSession::titleCommitted, this, [this, &session] { saveAndName(session); });
     connect(&session, &DocumentSession::created, this, [this, &session](const QString &wanted) { created(session, wanted); });
@@ -265,8 +266,8 @@ void OpenNotes::closeOldest()
     const auto saved = [this, oldest, closed = QPointer(closed)] {
         m_isClosingOldest = false;
         if (closed && m_sessions.size() > keptOpen && oldest() == closed) {
-            if (!closed->preserveUnsaved())
-                return; // its text is nowhere but here
+            if (!closed->isInAFile() || !closed->preserveUnsaved())
+                return; // whoever opened it again would see the old text
             close(*closed);
         } else if (closed) {
             closed->takeBack(); // somebody has gone back to it meanwhile
@@ -285,10 +286,10 @@ void OpenNotes::close(DocumentSession &session)
     m_around.library.finishedEditing(session.file());
     if (session.isDirty() || hasUnsavedProblem(session))
         m_around.library.reread({session.file()}, NoteIndexer::Reread::Always); // the lists show what was typed
-    const bool wasInQuestion = session.conflict().has_value();
+    const bool hadProblem = hasUnsavedProblem(session);
     std::erase_if(m_sessions, [&session](const auto &open) { return open.get() == &session; });
-    if (wasInQuestion)
-        emit inQuestionChanged();
+    if (hadProblem)
+        emit unsavedProblemsChanged();
 }
 
 DocumentSession &OpenNotes::create(const QString &path, const QString &text)
@@ -461,16 +462,6 @@ QList<DocumentSession *> OpenNotes::withUnsavedProblem() const
     return sessions;
 }
 
-QStringList OpenNotes::inQuestion() const
-{
-    QStringList files;
-    for (const auto &session : m_sessions) {
-        if (session->conflict())
-            files.append(session->file());
-    }
-    return files;
-}
-
 bool OpenNotes::keepSafe()
 {
     bool isSafe = true;
@@ -517,7 +508,7 @@ void OpenNotes::closeAll()
     m_around.list.selectNote({});
     m_sessions.clear();
     m_isClosingOldest = false;
-    emit inQuestionChanged();
+    emit unsavedProblemsChanged();
     m_history.clear();
 }
 

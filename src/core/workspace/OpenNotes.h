@@ -72,8 +72,6 @@ public:
     void titleFromFirstLines();
     /// Those whose last save failed or that are in conflict.
     QList<DocumentSession *> withUnsavedProblem() const;
-    /// Files of the notes that wait for the user's decision on a conflict.
-    QStringList inQuestion() const;
 
     /// Makes the links of all notes follow a note or folder that was moved or renamed.
     LinkRewriter &links() { return m_links; }
@@ -112,7 +110,7 @@ signals:
     void noteMoved(const QString &from, const QString &to);
     void activeChanged();
     void activeTitleChanged();
-    void inQuestionChanged();
+    void unsavedProblemsChanged();
 
 private:
     using Sessions = std::vector<std::unique_ptr<DocumentSession>>;

@@ -10,6 +10,8 @@
 
 #include <QPainter>
 
+#include <algorithm>
+
 EditorArea::EditorArea(Workspace &workspace, QWidget *parent)
     : QStackedWidget(parent)
     , m_workspace(workspace)
@@ -24,8 +26,8 @@ EditorArea::EditorArea(Workspace &workspace, QWidget *parent)
     addWidget(m_message);
 
     connect(&workspace.openNotes(), &OpenNotes::activeChanged, this, &EditorArea::showActiveNote);
-    connect(&workspace.openNotes(), &OpenNotes::inQuestionChanged, this, &EditorArea::tellOfOtherQuestions);
-    connect(&m_note->status(), &StatusBar::otherInQuestionPressed, this, [this](const QString &file) {
+    connect(&workspace.openNotes(), &OpenNotes::unsavedProblemsChanged, this, &EditorArea::tellOfOtherUnsaved);
+    connect(&m_note->status(), &StatusBar::otherUnsavedPressed, this, [this](const QString &file) {
         m_workspace.openNotes().open(file);
         m_note->status().showConflict();
     });
@@ -45,16 +47,16 @@ void EditorArea::showActiveNote()
 {
     DocumentSession *session = m_workspace.openNotes().active();
     m_note->setSession(session);
-    tellOfOtherQuestions();
+    tellOfOtherUnsaved();
     setCurrentWidget(session ? static_cast<QWidget *>(m_note) : m_message);
 }
 
-void EditorArea::tellOfOtherQuestions()
+void EditorArea::tellOfOtherUnsaved()
 {
-    QStringList files = m_workspace.openNotes().inQuestion();
-    if (const DocumentSession *active = m_workspace.openNotes().active())
-        files.removeAll(active->file());
-    m_note->status().setOtherInQuestion(files.value(0));
+    QList<DocumentSession *> notes = m_workspace.openNotes().withUnsavedProblem();
+    notes.removeAll(m_workspace.openNotes().active());
+    std::ranges::stable_partition(notes, [](const DocumentSession *note) { return note->conflict().has_value(); }); // these wait for somebody
+    m_note->status().setOtherUnsaved(notes.value(0));
 }
 
 void EditorArea::explainEmptiness()

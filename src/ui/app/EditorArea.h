@@ -17,7 +17,7 @@ protected:
 
 private:
     void showActiveNote();
-    void tellOfOtherQuestions();
+    void tellOfOtherUnsaved();
     void explainEmptiness();
 
     Workspace &m_workspace;

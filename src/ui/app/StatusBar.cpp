@@ -120,8 +120,8 @@ StatusBar::StatusBar(QWidget *parent)
     connect(m_warning, &QAbstractButton::clicked, this, [this] {
         if (m_session && m_session->conflict())
             showConflict();
-        else if (!m_otherInQuestion.isEmpty())
-            emit otherInQuestionPressed(m_otherInQuestion);
+        else if (m_otherUnsaved)
+            emit otherUnsavedPressed(m_otherUnsaved->file());
     });
 
     auto *layout = new QHBoxLayout(this);
@@ -167,9 +167,9 @@ void StatusBar::setSession(DocumentSession *session)
     refresh();
 }
 
-void StatusBar::setOtherInQuestion(const QString &file)
+void StatusBar::setOtherUnsaved(DocumentSession *note)
 {
-    m_otherInQuestion = file;
+    m_otherUnsaved = note;
     refresh();
 }
 
@@ -178,17 +178,20 @@ void StatusBar::refresh()
     if (!m_session)
         return;
     const QString conflictHelp = interfaceText(u"ほかの端末やアプリの変更と食い違っています。押して、どちらを残すか決めてください");
+    const QString failureHelp = interfaceText(u"書けるようになったら自動で保存します");
     if (m_session->conflict())
         m_warning->show(interfaceText(u"保存を止めています"), conflictHelp, true);
     else if (m_session->saveFailed())
-        m_warning->show(interfaceText(u"保存できませんでした：") + m_session->obstacle()->text(), interfaceText(u"書けるようになったら自動で保存します"), false);
+        m_warning->show(interfaceText(u"保存できませんでした：") + m_session->obstacle()->text(), failureHelp, false);
     else if (m_session->isHeldUp())
         m_warning->show(interfaceText(u"まだ保存されていません"),
                         interfaceText(u"保存先のディスクが応答していません。書いた内容は別の場所に控えてあり、応答があれば自動で保存します"), false);
     else if (m_session->obstacle())
         m_warning->show(interfaceText(u"書き込めません：") + m_session->obstacle()->text(), interfaceText(u"書いた内容はこのファイルに保存できません"), false);
-    else if (!m_otherInQuestion.isEmpty())
-        m_warning->show(interfaceText(u"「%1」の保存を止めています").arg(NotePaths::baseName(m_otherInQuestion)), conflictHelp, true);
+    else if (m_otherUnsaved && m_otherUnsaved->conflict())
+        m_warning->show(interfaceText(u"「%1」の保存を止めています").arg(NotePaths::baseName(m_otherUnsaved->file())), conflictHelp, true);
+    else if (m_otherUnsaved && m_otherUnsaved->obstacle())
+        m_warning->show(interfaceText(u"「%1」を保存できませんでした：").arg(NotePaths::baseName(m_otherUnsaved->file())) + m_otherUnsaved->obstacle()->text(), failureHelp, true);
     else
         m_warning->hide();
 

@@ -16,13 +16,13 @@ public:
     explicit StatusBar(QWidget *parent = nullptr);
 
     void setSession(DocumentSession *session);
-    /// Another open note that waits for a decision; empty without one.
-    void setOtherInQuestion(const QString &file);
+    /// Another open note whose text can't get into its file, if there is one.
+    void setOtherUnsaved(DocumentSession *note);
     /// Asks how to settle the note's conflict, if there is one.
     void showConflict();
 
 signals:
-    void otherInQuestionPressed(const QString &file);
+    void otherUnsavedPressed(const QString &file);
 
 protected:
     void resizeEvent(QResizeEvent *event) override;
@@ -36,7 +36,7 @@ private:
     void conflictChanged();
 
     QPointer<DocumentSession> m_session;
-    QString m_otherInQuestion;
+    QPointer<DocumentSession> m_otherUnsaved;
     Warning *m_warning;
     QLabel *m_date;
     QLabel *m_length;

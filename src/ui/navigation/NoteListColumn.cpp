@@ -186,7 +186,12 @@ void NoteListColumn::connectList()
 {
     NoteList &list = m_workspace.list();
     const OpenNotes &open = m_workspace.openNotes();
-    connect(&open, &OpenNotes::inQuestionChanged, this, [this, &open] { m_notes->setInQuestion(open.inQuestion()); });
+    connect(&open, &OpenNotes::unsavedProblemsChanged, this, [this, &open] {
+        QStringList files;
+        for (const DocumentSession *note : open.withUnsavedProblem())
+            files.append(note->file());
+        m_notes->setUnsaved(files);
+    });
     connect(&list, &NoteList::placeChanged, this, &NoteListColumn::showPlace);
     connect(&m_workspace, &Workspace::rootChanged, this, &NoteListColumn::showPlace);
     connect(&list, &NoteList::displayedChanged, this, &NoteListColumn::showNotes);

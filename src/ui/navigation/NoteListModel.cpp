@@ -71,9 +71,9 @@ void NoteListModel::step(const RowChanges &changes, const Rows &rows)
     m_rows = rows; // the others may show something else now
 }
 
-bool NoteListModel::isInQuestion(const NoteListItem &item) const
+bool NoteListModel::isUnsaved(const NoteListItem &item) const
 {
-    return item.kind == NoteListItem::Kind::Note && m_inQuestion.contains(item.note->path);
+    return item.kind == NoteListItem::Kind::Note && m_unsaved.contains(item.note->path);
 }
 
 QString NoteListModel::folderLabel(const NoteListItem &item) const
@@ -93,7 +93,7 @@ QVariant NoteListModel::data(const QModelIndex &index, int role) const
     const bool isNote = item.kind == NoteListItem::Kind::Note;
     switch (role) {
     case Qt::DisplayRole: return isNote ? item.note->title : item.title;
-    case Qt::AccessibleTextRole: return spokenText(item, folderLabel(item)) + (isInQuestion(item) ? u"、"_s + interfaceText(u"保存を止めています") : QString());
+    case Qt::AccessibleTextRole: return spokenText(item, folderLabel(item)) + (isUnsaved(item) ? u"、"_s + interfaceText(u"まだ保存されていません") : QString());
     default: return {};
     }
 }

@@ -25,8 +25,8 @@ public:
     /// Notes that lie in this folder needn't say where they are.
     void setHomeFolder(const QString &folder) { m_homeFolder = folder; }
     /// Notes that wait for the user's decision on a conflict.
-    void setInQuestion(const QStringList &notes) { m_inQuestion = notes; }
-    bool isInQuestion(const NoteListItem &item) const;
+    void setUnsaved(const QStringList &notes) { m_unsaved = notes; }
+    bool isUnsaved(const NoteListItem &item) const;
     /// The name of the folder that the row names; empty when it names none.
     QString folderLabel(const NoteListItem &item) const;
 
@@ -44,7 +44,7 @@ private:
     /// Into `m_list`; while rows come and go one by one, into the old and the new list.
     Rows m_rows;
     QString m_homeFolder;
-    QStringList m_inQuestion;
+    QStringList m_unsaved;
     /// Freeing thousands of rows takes longer than the main thread has.
     SerialQueue m_released{QStringLiteral("NoteListModel")};
 };

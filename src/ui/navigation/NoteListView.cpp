@@ -71,9 +71,9 @@ void NoteListView::setHomeFolder(const QString &folder)
     viewport()->update();
 }
 
-void NoteListView::setInQuestion(const QStringList &notes)
+void NoteListView::setUnsaved(const QStringList &notes)
 {
-    m_model.setInQuestion(notes);
+    m_model.setUnsaved(notes);
     viewport()->update();
 }
 
@@ -511,7 +511,7 @@ NoteRowPainter::Look NoteListView::look(int row) const
     look.isSelectedAbove = row > 0 && isSelected(row - 1);
     look.isSelectedBelow = row + 1 < m_model.rowCount() && isSelected(row + 1);
     look.emphasised = hasFocus() && isActiveWindow();
-    look.isInQuestion = m_model.isInQuestion(item);
+    look.isUnsaved = m_model.isUnsaved(item);
     // Keys with Ctrl go on to a row without selecting it.
     look.isMarked = (m_marked.isValid() && m_marked.row() == row) || (look.emphasised && !look.selected && currentIndex().row() == row);
     look.folder = m_model.folderLabel(item);

@@ -32,7 +32,7 @@ public:
     /// Rows name the date by which they are sorted.
     void setShownDate(SortKey key);
     void setHomeFolder(const QString &folder);
-    void setInQuestion(const QStringList &notes);
+    void setUnsaved(const QStringList &notes);
 
     /// Selects the rows of these notes and no others, as far as there are any. A single one that wasn't selected before is
     /// scrolled into view, as soon as it has a row.

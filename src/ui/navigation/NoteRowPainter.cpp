@@ -101,7 +101,7 @@ void paintNote(QPainter &painter, const QRect &row, const NoteListItem &item, co
     }
 
     QRectF title(content.topLeft(), QSizeF(content.width(), lines.title));
-    if (look.isInQuestion) {
+    if (look.isUnsaved) {
         SymbolIcon::paint(painter, QRectF(title.x(), title.center().y() - markSide / 2.0, markSide, markSide), u"exclamationmark.triangle.fill"_s, inks.warning);
         title.setLeft(title.left() + markSide + warningGap);
     }
@@ -142,7 +142,7 @@ int NoteRowPainter::height(const NoteListItem &item)
 QRect NoteRowPainter::nameField(const QRect &row, const NoteListItem &item, const Look &look)
 {
     constexpr int height = 22, outset = 4;
-    const int marks = (look.isInQuestion ? markSide + warningGap : 0) + (item.pinned ? markSide + pinGap : 0);
+    const int marks = (look.isUnsaved ? markSide + warningGap : 0) + (item.pinned ? markSide + pinGap : 0);
     const int thumbnail = look.thumbnail ? thumbnailSide + thumbnailGap : 0;
     return QRect(row.x() + margin + marks - outset, row.y() + padding + (Lines::get().title - height) / 2,
                  row.width() - 2 * margin - marks - thumbnail + 2 * outset, height);

@@ -21,7 +21,7 @@ struct Look {
     bool selected = false;
     bool emphasised = false; ///< selected, and the keyboard is there
     bool isSelectedAbove = false, isSelectedBelow = false; ///< the rows beside it
-    bool isInQuestion = false;                             ///< its saving waits for a decision
+    bool isUnsaved = false;                             ///< its text can't get into its file
     bool isMarked = false;                                 ///< it has its menu open
     QString folder;                                        ///< its name; empty without
     bool showsCreation = false;                            ///< in place of the last change

@@ -564,6 +564,7 @@ private slots:
         writeScratchFile(AppFolders::state(), "in the way of rescue copies");
         const auto clearWay = qScopeGuard([] { QFile::remove(AppFolders::state()); });
         QVERIFY(!notes().close(path(u"資料"_s)));
+        QFile::remove(AppFolders::state()); // a rescue copy is for the next start, and nobody who opens the note again sees it
         for (int i = 0; i < 12; ++i) {
             write(u"n%1.md"_s.arg(i), u"# n%1\n"_s.arg(i));
             open(u"n%1.md"_s.arg(i));

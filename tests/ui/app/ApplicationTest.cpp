@@ -308,6 +308,20 @@ private slots:
         });
     }
 
+    void aNoteThatCantBeSavedIsNamedInEveryOther()
+    {
+        QVERIFY(QFile::link(u"/proc/version"_s, path(u"c.md"_s))); // where nobody can write
+        run([&] {
+            DocumentSession &note = open(u"c.md"_s);
+            type(note, u"mine"_s);
+            open(u"b.md"_s);
+            QTRY_VERIFY(note.saveFailed());
+            pressWarning(u"「c」を保存できませんでした："_s + note.obstacle()->text());
+            QCOMPARE(m_program->workspace().openNotes().active(), &note);
+            m_program->quit();
+        });
+    }
+
     void bringsBackANoteWhoseFolderIsGone()
     {
         QVERIFY(QDir(m_folder->path()).mkdir(u"sub"_s));
