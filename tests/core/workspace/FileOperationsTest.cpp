@@ -247,6 +247,14 @@ private slots:
         QCOMPARE(files(), u"c.md 仕事/a.md 仕事/b.md 仕事/図.png 仕事/新.md"_s);
         undo();
         QCOMPARE(files(), u".trash/仕事/a.md .trash/仕事/b.md .trash/仕事/図.png c.md 仕事/新.md"_s);
+
+        // What it held has gone before: nothing moves, and the folder is gone all the same.
+        m_workspace->list().setPlace(SidebarItem::folder(path(u"仕事"_s)));
+        operations().trash(path(u"仕事/新.md"_s));
+        operations().trashFolder(path(u"仕事"_s));
+        finish();
+        QVERIFY(!QFileInfo::exists(path(u"仕事"_s)));
+        QCOMPARE(m_workspace->list().place(), SidebarItem{});
     }
 
     void filesReturnWithTheirNotes()
