@@ -51,6 +51,9 @@ UChar32 straight(UChar32 character)
     }
 }
 
+/// Where a word may be divided: pages bring these signs along, and nobody sees or types them.
+bool isHiddenBreak(UChar32 character) { return character == 0x00AD || character == 0x200B; }
+
 UChar32 katakana(UChar32 character)
 {
     const bool hiragana = (character >= 0x3041 && character <= 0x3096) || character == 0x309D || character == 0x309E;
@@ -66,6 +69,8 @@ icu::UnicodeString foldBySteps(const icu::UnicodeString &text)
     icu::UnicodeString folded;
     for (int32_t at = 0; at < composed.length(); at = composed.moveIndex32(at, 1)) {
         const UChar32 character = composed.char32At(at);
+        if (isHiddenBreak(character))
+            continue;
         if (!isWidthVariant(character)) {
             folded.append(katakana(straight(character)));
             continue;

@@ -8,7 +8,7 @@
 namespace SearchText {
 
 /// Removes the difference of case, of full and half width, of hiragana and katakana, of straight and curly quotes, and of
-/// composed and decomposed characters.
+/// composed and decomposed characters, and the hidden places where a word may be divided.
 /// Line feeds stay where they are.
 QString fold(QStringView text);
 

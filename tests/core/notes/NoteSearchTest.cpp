@@ -29,6 +29,7 @@ private slots:
         QTest::newRow("voiced marks") << u"ｶﾞ か\u3099 ﾊﾟ"_s << u"ガ ガ パ"_s;
         QTest::newRow("longer") << u"Straße İ"_s << u"strasse i\u0307"_s;
         QTest::newRow("quotes") << u"don’t “x” „y“"_s << u"don't \"x\" \"y\""_s;
+        QTest::newRow("hidden breaks") << u"Vanille\u00ADzucker a\u200Bb"_s << u"vanillezucker ab"_s;
         QTest::newRow("longer and shorter in one word") << u"ßßｶﾞ!ガ😀"_s + QString(200, u'ß') << u"ssssガ!ガ😀"_s + QString(400, u's');
         QTest::newRow("lines stay") << u"e\u0301\n\u3099x\n"_s << u"é\n\u3099x\n"_s;
     }
@@ -120,6 +121,7 @@ private slots:
         QTest::addColumn<int>("from");
         QTest::addColumn<QStringList>("found");
         QTest::newRow("decomposed") << u"あか\u3099い"_s << u"が"_s << 0 << QStringList{u"か\u3099"_s};
+        QTest::newRow("hidden breaks") << u"xx Vanille\u00ADzucker"_s << u"illez"_s << 0 << QStringList{u"ille\u00ADz"_s};
         QTest::newRow("no overlap") << u"aaa"_s << u"aa"_s << 0 << QStringList{u"aa"_s};
     }
     void ranges()
