@@ -57,7 +57,11 @@ th { background: [code background]; font-weight: 600; }
   article > :last-child, article > :last-child :last-child { margin-bottom: 0; } /* or an empty page may follow */
   body { overflow-wrap: anywhere; }
   pre { white-space: pre-wrap; }
-  table { overflow-wrap: break-word; }
+  /* Of borders that cells share, the engine draws a loose one at the end of each page. */
+  table { overflow-wrap: break-word; border-collapse: separate; border-spacing: 0; }
+  th, td { border-width: 0 1px 1px 0; }
+  th { border-top-width: 1px; }
+  :is(th, td):first-child { border-left-width: 1px; }
   .wide { font-size: var(--size); }
   .even { font-size: 0.6em; table-layout: fixed; width: 100%; overflow-wrap: anywhere; }
   :is(.wide, .even) :is(th, td) { padding: 0.4em 0.6em; }
