@@ -99,7 +99,7 @@ ImportedNote NoteParts::note() const
     ImportedNote note = m_note;
     // The file may be damaged in the middle of one.
     if (m_path.endsWith(u"content"_s))
-        note.html = m_text;
+        note.html = trimmedText();
     else if (m_path.endsWith(u"title"_s) && m_path.value(m_path.size() - 2) == u"note")
         note.title = trimmedText();
     if (!note.modified)
@@ -159,12 +159,29 @@ void NoteParts::endOfTasksPart(const QString &element)
         task.group = trimmedText();
 }
 
+/// Reads a note; behind the last one, the end shows whether more should follow.
+NoteParts parts(QXmlStreamReader &xml, bool isLast)
+{
+    NoteParts parts;
+    xml.setNamespaceProcessing(false);
+    while (!xml.atEnd() && (isLast || !parts.isWhole())) {
+        xml.readNext();
+        parts.read(xml);
+    }
+    return parts;
+}
+
+/// Without what some programs write and no XML may hold: torn letters, references to control characters, and a bare "&".
+QString mended(const QByteArray &xml)
+{
+    static const Pattern sign(uR"(&(#(?:[xX]0*1?[0-9A-Fa-f]|0*(?:[12]?[0-9]|3[01]));|(?!(?:\w+|#\w+);)))");
+    return sign.replace(QString::fromUtf8(xml), [](const Pattern::Match &match) { return match.text(1).isEmpty() ? u"&amp;"_s : u" "_s; });
+}
+
 /// The text of a damaged note, as far as it goes, whatever is wrong around it.
-QString tornText(QIODevice &file, qint64 start, qint64 end)
+QString tornText(const QByteArray &note)
 {
     constexpr QByteArrayView opening("<![CDATA[");
-    file.seek(start);
-    const QByteArray note = file.read(end - start);
     const qsizetype text = note.indexOf(opening);
     if (text < 0)
         return {};
@@ -202,16 +219,17 @@ QStringList EnexReader::read(const std::function<bool(const ImportedNote &)> &ta
         const qint64 end = isLast ? m_file.size() : starts[i + 1];
         Stretch stretch(m_file, head, starts[i], end);
         QXmlStreamReader xml(&stretch);
-        xml.setNamespaceProcessing(false);
-        NoteParts parts;
-        // Behind the last note, the end shows whether more should follow.
-        while (!xml.atEnd() && (isLast || !parts.isWhole())) {
-            xml.readNext();
-            parts.read(xml);
-        }
+        NoteParts parts = ::parts(xml, isLast);
         ImportedNote note = parts.note();
-        if (xml.hasError() && !parts.isWhole() && note.html.isEmpty())
-            note.html = tornText(m_file, starts[i], end);
+        if (xml.hasError() && !parts.isWhole()) {
+            const QByteArray bytes = Stretch(m_file, head, starts[i], end).readAll();
+            xml.clear();
+            xml.addData(mended(bytes));
+            parts = ::parts(xml, isLast);
+            note = parts.note();
+            if (note.html.isEmpty())
+                note.html = tornText(bytes);
+        }
         const bool hasText = parts.isWhole() || !note.html.isEmpty();
         if (xml.hasError())
             missing.append(parts.isWhole() ? QString() : hasText ? note.title + u"（途中まで）"_s : note.title);

@@ -101,13 +101,15 @@ void ImportsTest::enexCountsWhatFailed()
 void ImportsTest::enexGoesOnBehindDamage()
 {
     write(path(u"x.enex"_s), "<?xml version='1.0' encoding='UTF-8'?><en-export>" + enexNote("a\x0B") + "<note><title>b & c</titel></note>" + enexNote("d", "<resource><data>&")
-              + "<note><title>e</title><content><![CDATA[<div>torn</note>" + enexNote("f").replace("本文", "<en-media hash='0'/>本文") + "</en-export>");
+              + "<note><title>e</title><content>\n  <![CDATA[<div>torn</note>"
+              + enexNote("g &#x0B;& h\xE9", "<tag>i</tag>") + enexNote("f").replace("本文", "<en-media hash='0'/>本文") + "</en-export>");
     const auto result = EnexImporter::importFile(path(u"x.enex"_s), m_folder->path(), path(u"_Attachments"_s), *m_progress);
     QVERIFY(result);
-    QCOMPARE(result->notes, 4);
-    QCOMPARE(result->failed, (QStringList{u"x.enex"_s, u"d（途中まで）"_s, u"e（途中まで）"_s, u"fの添付ファイル"_s}));
-    QCOMPARE(files(path(u"x"_s)), (QStringList{u"a.md"_s, u"d.md"_s, u"e.md"_s, u"f.md"_s}));
+    QCOMPARE(result->notes, 5);
+    QCOMPARE(result->failed, (QStringList{u"b & c"_s, u"d（途中まで）"_s, u"e（途中まで）"_s, u"fの添付ファイル"_s}));
+    QCOMPARE(files(path(u"x"_s)), (QStringList{u"a.md"_s, u"d.md"_s, u"e.md"_s, u"f.md"_s, u"g  & h\uFFFD.md"_s}));
     QCOMPARE(read(path(u"x/e.md"_s)), "# e\n\ntorn\n");
+    QCOMPARE(read(path(u"x/g  & h\uFFFD.md"_s)), u"# g  & h\uFFFD\n#i\n\n本文\n"_s);
 }
 
 void ImportsTest::enexKeepsTasksFilesAndTags()
