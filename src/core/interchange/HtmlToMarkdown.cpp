@@ -207,7 +207,8 @@ void Conversion::place(HtmlElement element, const HtmlTag &tag)
             flow().setPrefix(indentation(count(List)) + (tag.attribute(u"checked") ? u"- [x] "_s : u"- [ ] "_s));
         break;
     case Media:
-        placeMedia(tag);
+        if (tag.attribute(u"aria-roledescription") != u"checkbox") // the item's own says the same
+            placeMedia(tag);
         break;
     default:
         break;
@@ -464,12 +465,14 @@ void Conversion::startItem(const OpenElement &item)
 {
     const QString classes = item.tag.attribute(u"class").value_or(QString());
     OpenElement *list = innermost(List);
-    const bool isTask = list && (list->style.isTaskList || classes.contains(u"checked") || list->tag.attribute(u"class").value_or(QString()).contains(u"checklist"));
+    const bool isCheckbox = item.tag.attribute(u"role") == u"checkbox";
+    const bool isTicked = item.style.isTicked || classes.split(u' ').contains(u"checked") || (isCheckbox && item.tag.attribute(u"aria-checked") == u"true");
+    const bool isTask = list && (isCheckbox || list->style.isTaskList || classes.contains(u"checked") || list->tag.attribute(u"class").value_or(QString()).contains(u"checklist"));
     QString marker = u"- "_s;
     if (list && list->tag.name == u"ol")
         marker = QString::number(++list->items) + u". "_s;
     else if (isTask)
-        marker = item.style.isTicked || classes.split(u' ').contains(u"checked") ? u"- [x] "_s : u"- [ ] "_s;
+        marker = isTicked ? u"- [x] "_s : u"- [ ] "_s;
     flow().setPrefix(indentation(count(List)) + marker);
     // Further lines of the item stand below its text.
     if (isPage())
