@@ -34,7 +34,7 @@ private:
 
 std::optional<QString> search(const QString &name, const QString &noteFolder)
 {
-    const QStringList places = EmbeddedFile::places(noteFolder);
+    const QStringList places = EmbeddedFile::places(name, noteFolder);
     for (const QString &place : places) {
         const QString file = QDir::cleanPath(place + u'/' + name);
         if (QFileInfo::exists(file))
@@ -52,8 +52,10 @@ std::optional<QString> search(const QString &name, const QString &noteFolder)
 
 } // namespace
 
-QStringList EmbeddedFile::places(const QString &noteFolder)
+QStringList EmbeddedFile::places(const QString &name, const QString &noteFolder)
 {
+    if (name.startsWith("../"_L1))
+        return {noteFolder}; // from an attachment folder it would lead to a file beside that
     static const QStringList names{u"_Attachments"_s, u"ファイル"_s, u"添付ファイル"_s, u"_添付ファイル"_s, u"_添付"_s, u"attachments"_s, u"assets"_s};
     QStringList places{noteFolder};
     const QString home = QDir::homePath();

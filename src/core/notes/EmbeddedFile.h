@@ -11,7 +11,7 @@ namespace EmbeddedFile {
 /// Beside the note first, then in the attachment folders of its folder and of each folder above. Fast for what was found
 /// before; any thread may ask.
 std::optional<QString> find(const QString &name, const QString &noteFolder);
-/// The folders that are searched, in this order. Nothing above the user's home is.
-QStringList places(const QString &noteFolder);
+/// The folders that are searched for a name, in this order. Nothing above the user's home is.
+QStringList places(const QString &name, const QString &noteFolder);
 
 } // namespace EmbeddedFile

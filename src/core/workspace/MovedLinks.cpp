@@ -161,7 +161,9 @@ std::optional<QString> MovedLinks::exactly(const QString &path, When when) const
     const QString place = when == When::Now ? path : m_journey.now(path);
     if (FileNames::isTaken(place) && (when == When::Now || m_journey.then(place) == path))
         return place;
-    return {};
+    // What has come back into its place was meant all the time, whatever else showed there meanwhile.
+    const QString before = when == When::Now ? path : m_journey.then(path);
+    return before != path && home(before) == path && FileNames::isTaken(path) ? std::optional(path) : std::nullopt;
 }
 
 std::optional<QString> MovedLinks::at(const QString &path, When when) const
@@ -218,7 +220,7 @@ std::optional<QString> MovedLinks::fileNamed(QStringView name, const QString &no
     const QString wanted = Trim::spacesAndTabs(name).toString();
     if (wanted.isEmpty() || !wanted.contains(u'.') || NotePaths::isNote(wanted))
         return {};
-    const QStringList places = EmbeddedFile::places(folderOf(note));
+    const QStringList places = EmbeddedFile::places(wanted, folderOf(note));
     for (const auto look : {&MovedLinks::exactly, &MovedLinks::at, &MovedLinks::putAway}) {
         for (const QString &place : places) {
             if (const auto file = (this->*look)(QDir::cleanPath(place + u'/' + wanted), when))
