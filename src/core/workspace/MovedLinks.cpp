@@ -274,6 +274,8 @@ std::optional<QString> MovedLinks::noteNamed(QStringView name, const QString &no
         return {};
     const QString folder = SystemFolders::path(m_root, SystemFolders::trash);
     const auto isLast = [&](const Names::Note &found) {
+        if (NotePaths::isWithin(note, folder))
+            return false; // they may come back together
         const bool hasMoved = found.now != found.then && (when == When::Now || !NotePaths::isWithin(found.then, folder));
         return trash != Trash::InPlace && NotePaths::isWithin(found.now, folder) && (trash == Trash::Last || !hasMoved);
     };

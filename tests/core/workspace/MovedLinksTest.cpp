@@ -72,6 +72,7 @@ private slots:
         row("no name is enough", {u"Key.md"_s, u"b/Key.md"_s, u"b/n.md"_s}, u"c/Key.md > b/Key.md"_s, u"b/n.md"_s, u"[[Key#x|y]] | [[Key\\|y]]"_s, u"[y](../Key.md#x) | [y](../Key.md)"_s);
         row("back from the trash", {u"a/Key.md"_s, u"b/Key.md"_s, u"b/n.md"_s}, u".trash/b/Key.md > b/Key.md"_s, u"b/n.md"_s, u"[[Key]]"_s, u"[[Key]]"_s);
         row("back beside a namesake of another folder", {u"p.png"_s, u"_Attachments/p.png"_s}, u".trash/p.png > p.png"_s, u"n.md"_s, u"![[p.png]]"_s, u"![[p.png]]"_s);
+        row("both in the trash", {u"a/Key.md"_s, u"Key.md"_s, u".trash/b/Key.md"_s, u".trash/b/n.md"_s}, u"Old.md > Key.md"_s, u".trash/b/n.md"_s, u"[[Key]]"_s, u"[[Key]]"_s);
         row("it will be nearer once it is back", {u"a/Key.md"_s, u".trash/b/Key.md"_s, u"b/n.md"_s}, u".trash/b/Old.md > .trash/b/Key.md"_s, u"b/n.md"_s, u"[[Key]]"_s, u"[[a/Key]]"_s);
         row("no name will be enough once it is back", {u"Key.md"_s, u".trash/b/Key.md"_s, u"b/n.md"_s}, u"a/Key.md > Key.md"_s, u"b/n.md"_s, u"[[a/Key]]"_s, u"[Key](../Key.md)"_s);
         row("two belong in one place", {u"IT/Key.md"_s, u".trash/b/Key.md"_s, u"b/n.md"_s}, u"_Archive/b/Key.md > IT/Key.md"_s, u"b/n.md"_s, u"[[Key]]"_s, u"[[IT/Key]]"_s);
