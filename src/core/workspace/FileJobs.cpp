@@ -164,13 +164,8 @@ void FileJobs::end(const std::shared_ptr<Running> &job)
 void FileJobs::tellEverybody(const Running &job)
 {
     const QList<Moved> &moved = job.outcome.moved;
-    if (moved.isEmpty()) {
-        for (const QString &item : job.job.items) {
-            if (!FileNames::isTaken(item)) // an empty folder goes without moving to where there is one of its name already
-                m_workspace.list().left({{item, {}}});
-        }
+    if (moved.isEmpty())
         return;
-    }
     const Moved last = moved.last();
     if (!job.job.leaves) {
         m_workspace.moved(moved, job.record, job.job.title);

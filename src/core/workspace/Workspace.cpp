@@ -71,6 +71,13 @@ QStringList foreignFolders(const QString &root)
     return names;
 }
 
+/// A folder can be gone without having moved: merged into another one, or renamed by another program.
+void leaveMissingFolder(NoteList &list)
+{
+    if (const auto place = list.place(); place && place->kind == SidebarItem::Kind::Folder && !QFileInfo::exists(place->value))
+        list.left({{place->value, {}}});
+}
+
 } // namespace
 
 Workspace::Workspace(WorkspaceQuestions &questions, QObject *parent)
@@ -82,6 +89,7 @@ Workspace::Workspace(WorkspaceQuestions &questions, QObject *parent)
     connect(&m_openNotes, &OpenNotes::activeChanged, this, &Workspace::markSearchHits);
     connect(&OCRStore::shared(), &OCRStore::progressed, this, &Workspace::markSearchHits);
     connect(&m_openNotes, &OpenNotes::noteMoved, this, [this](const QString &from, const QString &to) { follow({{from, to}}); });
+    connect(&m_library, &NoteLibrary::foldersChanged, this, [this] { leaveMissingFolder(m_list); });
     connect(&m_library, &NoteLibrary::loadingChanged, this, [this] {
         if (m_library.isLoading())
             return;
@@ -331,9 +339,7 @@ void Workspace::left(const QList<FileMover::Moved> &items, std::shared_ptr<MoveR
         m_pins.move(item.from, {});
         m_openNotes.left(item.from);
     }
-    // A folder whose contents were merged into another one is gone without having moved.
-    if (const auto place = m_list.place(); place && place->kind == SidebarItem::Kind::Folder && !QFileInfo::exists(place->value))
-        m_list.left({{place->value, {}}});
+    leaveMissingFolder(m_list);
     m_library.moved(items);
     m_attachments.moved(items);
     m_openNotes.links().follow(items, std::move(record));

@@ -254,7 +254,7 @@ private slots:
         operations().trashFolder(path(u"仕事"_s));
         finish();
         QVERIFY(!QFileInfo::exists(path(u"仕事"_s)));
-        QCOMPARE(m_workspace->list().place(), SidebarItem{});
+        QTRY_COMPARE(m_workspace->list().place(), SidebarItem{});
     }
 
     void filesReturnWithTheirNotes()

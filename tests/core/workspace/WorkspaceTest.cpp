@@ -85,7 +85,9 @@ private slots:
         QTRY_VERIFY(list().displayed().rows.contains(path(u"e.md"_s)));
         QVERIFY(!list().displayed().rows.contains(path(u"d.md"_s)));
         QVERIFY(QFile::remove(path(u"e.md"_s)));
+        list().setPlace(SidebarItem::folder(path(u"資料"_s)));
         QVERIFY(QDir().rename(path(u"資料"_s), path(u"ほか"_s)));
+        QTRY_COMPARE(list().place(), SidebarItem{});
         QTRY_VERIFY(list().displayed().rows.contains(path(u"ほか/a.md"_s)));
         QTRY_COMPARE(shown(), u"a b c"_s);
         QTRY_COMPARE(library().folders().value(0).name, u"ほか"_s);
