@@ -116,6 +116,7 @@ private:
     QList<int> m_itemNumbers; ///< of the last items of such a list, by level
     int m_encrypted = 0;
     bool m_hasPictures = false;
+    QString m_pictureInLink; ///< the name of one without a description: it is told where the link says nothing else
 };
 
 HtmlToMarkdown::Result Conversion::result()
@@ -251,11 +252,13 @@ void Conversion::placePicture(const HtmlTag &tag, const std::optional<QString> &
         return length > 0 && length <= largestIcon;
     };
     const bool isDecoration = description.isEmpty() && (isSmall(u"width") || isSmall(u"height"));
-    if (linked.link.isEmpty() && !isEmoji && !isDecoration && WebAddress::isWeb(source)) {
-        linked.link = WebAddress::linkTarget(source);
-        if (description.isEmpty())
-            description = WebLinks::label(QUrl(source).fileName());
+    const bool isWeb = WebAddress::isWeb(source);
+    if (!isDecoration && description.isEmpty() && (isWeb || source.startsWith(u"file:"))) {
+        const QString name = WebLinks::label(QUrl(source).fileName());
+        (linked.link.isEmpty() ? description : m_pictureInLink) = name;
     }
+    if (linked.link.isEmpty() && !isEmoji && !isDecoration && isWeb)
+        linked.link = WebAddress::linkTarget(source);
     flow().line().append(description, linked);
 }
 
@@ -420,6 +423,7 @@ void Conversion::endFootnote(const OpenElement &closed)
 void Conversion::startLink(OpenElement &link)
 {
     const QString address = link.tag.attribute(u"href").value_or(QString());
+    m_pictureInLink.clear();
     if (m_links.isSign(link.tag))
         return;
     // A raised link is the number of a footnote.
@@ -431,6 +435,8 @@ void Conversion::endLink(const OpenElement &link)
 {
     if (link.style.link.isEmpty() || m_code)
         return;
+    if (m_textRead == link.textBefore)
+        flow().line().append(m_pictureInLink, {.link = link.style.link});
     // A link of notes without a text still leads somewhere.
     if (!isPage() && m_textRead == link.textBefore)
         flow().line().append(u'<' + link.style.link + u'>', {});

@@ -176,6 +176,12 @@ void RichTextPasteTest::keepsPictures()
     QCOMPARE(RichTextPaste::markdown(clipping, keep).value_or(QString()), u"a\n![図［1］](x.png)\n![図［1］](x.png)\n\nbc[d.png](https://example.com/d.png?e)😀"_s);
     QCOMPARE(kept, QStringList(u"png"_s));
 
+    const QByteArray nameless = "<p>a <img src='file:///tmp/my%20plan.svg'><img width=16 src='file:///tmp/b.png'></p><p><a href='https://example.com/File:K'>"
+                                "<img src='//example.com/k.jpg' width=250><img src='https://example.com/k.jpg' width=250></a>"
+                                "<a href='https://example.com/l'><img src='https://example.com/l.jpg'>L</a></p>";
+    QCOMPARE(RichTextPaste::markdown({nameless, {}}, keep).value_or(QString()),
+             u"a my plan.svg\n\n[k.jpg](https://example.com/File:K)[L](https://example.com/l)"_s);
+
     const QByteArray rtf = R"({\rtf a {\*\shppict{\pict{\*\picprop{x}}\picw9\jpegblip\bliptag-1 {\*\blipuid 00}
 )" + QByteArray(200, 'x').toHex() + R"(}}{\nonshppict{\pict\wmetafile8 00}}})";
     QCOMPARE(RichTextPaste::markdown({"<p>a <img src=\"file:///tmp/a.png\"></p>", {}, rtf}, keep).value_or(QString()), u"a\n![](x.png)"_s);
