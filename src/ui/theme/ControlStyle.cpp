@@ -231,14 +231,26 @@ void ControlStyle::drawControl(ControlElement element, const QStyleOption *optio
 {
     switch (element) {
     case CE_CheckBox:
+        if (const auto *button = qstyleoption_cast<const QStyleOptionButton *>(option)) {
+            // Qt would leave the ring no room, and draw it into the box, where nobody sees it on a ticked one.
+            QStyleOptionButton part = *button;
+            part.state &= ~State_HasFocus;
+            part.rect = subElementRect(SE_CheckBoxIndicator, button, widget);
+            drawPrimitive(PE_IndicatorCheckBox, &part, painter, widget);
+            part.rect = subElementRect(SE_CheckBoxContents, button, widget);
+            drawControl(CE_CheckBoxLabel, &part, painter, widget);
+            if (button->state & State_HasFocus && button->state & State_KeyboardFocusChange)
+                ControlPainting::focusRing(*painter, subElementRect(SE_CheckBoxFocusRect, button, widget), 6);
+            return;
+        }
+        break;
     case CE_RadioButton:
         if (const auto *button = qstyleoption_cast<const QStyleOptionButton *>(option); button && option->state & State_HasFocus) {
-            // Qt would draw the ring into the box, where nobody sees it on a ticked one.
             QStyleOptionButton plain = *button;
             plain.state &= ~State_HasFocus;
             QProxyStyle::drawControl(element, &plain, painter, widget);
             if (option->state & State_KeyboardFocusChange)
-                ControlPainting::focusRing(*painter, subElementRect(element == CE_CheckBox ? SE_CheckBoxFocusRect : SE_RadioButtonFocusRect, button, widget), 6);
+                ControlPainting::focusRing(*painter, subElementRect(SE_RadioButtonFocusRect, button, widget), 6);
             return;
         }
         break;
@@ -343,6 +355,8 @@ QRect ControlStyle::subControlRect(ComplexControl control, const QStyleOptionCom
 
 QRect ControlStyle::subElementRect(SubElement element, const QStyleOption *option, const QWidget *widget) const
 {
+    if (element == SE_CheckBoxLayoutItem)
+        return option->rect.adjusted(ringRoom, 0, -ringRoom, 0); // boxes line up with other controls, whose rings lie within them
     const QRect rect = QProxyStyle::subElementRect(element, option, widget);
     // The ring around a box needs room, and would be lost on a ticked one.
     if (element == SE_CheckBoxIndicator)
