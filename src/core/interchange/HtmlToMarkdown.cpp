@@ -416,8 +416,10 @@ void Conversion::startFootnote(OpenElement &open)
 
 void Conversion::endFootnote(const OpenElement &closed)
 {
+    // Stands before several links back to the text.
+    static const Pattern backSign(uR"(^[\^↑] )");
     if (closed.footnote)
-        m_footnotes[closed.footnote] = m_flows.takeLast().markdown();
+        m_footnotes[closed.footnote] = backSign.replace(m_flows.takeLast().markdown(), [](const Pattern::Match &) { return QString(); });
 }
 
 void Conversion::startLink(OpenElement &link)
@@ -475,10 +477,13 @@ void Conversion::startItem(const OpenElement &item)
     const bool isTicked = item.style.isTicked || classes.split(u' ').contains(u"checked") || (isCheckbox && item.tag.attribute(u"aria-checked") == u"true");
     const bool isTask = list && (isCheckbox || list->style.isTaskList || classes.contains(u"checked") || list->tag.attribute(u"class").value_or(QString()).contains(u"checklist"));
     QString marker = u"- "_s;
-    if (list && list->tag.name == u"ol")
-        marker = QString::number(++list->items) + u". "_s;
-    else if (isTask)
+    if (list && list->tag.name == u"ol") {
+        const int given = item.tag.attribute(u"value").value_or(QString()).toInt();
+        list->items = given > 0 ? given : list->items + 1;
+        marker = QString::number(list->items) + u". "_s;
+    } else if (isTask) {
         marker = isTicked ? u"- [x] "_s : u"- [ ] "_s;
+    }
     flow().setPrefix(indentation(count(List)) + marker);
     // Further lines of the item stand below its text.
     if (isPage())

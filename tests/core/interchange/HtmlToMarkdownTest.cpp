@@ -46,7 +46,7 @@ void HtmlToMarkdownTest::notes_data()
          u"<x>\n\n# a\nb\nc"_s},
         {"tasks", u"<ul><li class='checked'>a</li></ul><ul class='checklist'><li class='unchecked'>b<ol><li>c</li></ol></li></ul><li>d"_s,
          u"- [x] a\n- [ ] b\n\t1. c\n- d"_s},
-        {"a list that goes on counting", u"<ol start=3><li>a</li><li>b</li></ol>"_s, u"3. a\n4. b"_s},
+        {"a list that goes on counting", u"<ol start=3><li>a</li><li>b</li><li value=7>c</li><li>d</li></ol>"_s, u"3. a\n4. b\n7. c\n8. d"_s},
         {"tasks by element", u"<en-todo checked='true'/>a<ul><li><en-todo/>b<ul><li><en-todo/>c</li></ul></li></ul>"_s, u"- [x] a\n- [ ] b\n\t- [ ] c"_s},
         {"tasks by style", u"<ul style='--en-todo:true;'><li style='--en-checked:true;'><div>a</div><ul style='--en-todo:true;'><li style='--en-checked:false;'><div>b</div></li>"
                            "</ul></li></ul>"_s, u"- [x] a\n\t- [ ] b"_s},
@@ -100,6 +100,8 @@ void HtmlToMarkdownTest::pages_data()
                                       "<p style='mso-list:l0 level2 lfo1'><span style='mso-list:Ignore'>1.3</span>b</p>"
                                       "<p style='mso-list:l0 level2 lfo1'><span style='mso-list:Ignore'>o</span>c</p>"
                                       "<p style='mso-list:l0 level1 lfo1'><span style='mso-list:Ignore'>b)</span>d</p>"_s, u"1. a\n\t3. b\n\t- c\n2. d"_s},
+        {"a footnote that is cited twice", u"a<sup id=r1><a href='x#n'>[1]</a></sup> b<sup id=r2><a href='x#n'>[1]</a></sup><ol><li id=n>^ <a href='x#r1'>a</a> <a href='x#r2'>b</a> c</li></ol>"_s,
+         u"a[^1] b[^1]\n\n[^1]: c"_s},
         {"a quoted mail", u"<div>はい。</div><div><br></div><div>A wrote:</div><blockquote><div>a</div><div>b</div></blockquote><div>--</div>"_s,
          u"はい。\n\nA wrote:\n\n> a\n> b\n\n--"_s},
     };
