@@ -138,6 +138,15 @@ private:
 
     void links()
     {
+        // A bracket in code is no pair with one outside of it.
+        const QString free = withoutTaken(m_code, u"[]");
+        const QStringView line = free.isEmpty() ? m_line : std::exchange(m_line, free);
+        linksOutside();
+        m_line = line;
+    }
+
+    void linksOutside()
+    {
         if (m_line.contains(u"[^") && !m_isClassic)
             scan(DocumentStructure::footnoteReference(), [this](const Match &match) {
                 if (isRefused(match.range()))
@@ -225,12 +234,12 @@ private:
         m_protected.add(match.range());
     }
 
-    /// With other signs in place of those that code and addresses hold: no emphasis begins or ends there.
-    QString withoutTakenSigns() const
+    /// The line with other signs in place of those that the places hold; empty where they hold none.
+    QString withoutTaken(const Places &places, QStringView signs) const
     {
         QString line;
-        for (qsizetype at = 0; at < m_protected.end(); ++at) {
-            if (!m_protected.has(at) || !QStringView(u"*_~=").contains(m_line[at]))
+        for (qsizetype at = 0; at < places.end(); ++at) {
+            if (!places.has(at) || !signs.contains(m_line[at]))
                 continue;
             if (line.isEmpty())
                 line = m_line.toString();
@@ -241,7 +250,7 @@ private:
 
     void emphasis(bool underscores)
     {
-        m_free = withoutTakenSigns();
+        m_free = withoutTaken(m_protected, u"*_~="); // no emphasis begins or ends in code and addresses
         if (!m_free.isEmpty())
             m_line = m_free;
         const bool underscore = underscores && m_has['_'];

@@ -464,7 +464,8 @@ void InlineScanners::emphasis(const Emphasis &rule, QStringView text, const Visi
             if (text[place] != marker.text[0] || !text.sliced(place).startsWith(marker.text))
                 continue;
             const qsizetype content = place + marker.text.size();
-            if (!rule.opens(signBefore(text, place), at(text, content)))
+            const bool isAlone = signBefore(text, place) != text[place].unicode() && !has(text, content, text[place].unicode());
+            if (!rule.opens(signBefore(text, place), at(text, content)) || (rule.opensAlone && !isAlone))
                 continue;
             // A line drawn with signs, "======" or "Name: ________", is no emphasis of itself.
             for (runEnd = std::max(runEnd, place); runEnd < text.size() && text[runEnd] == text[place];)

@@ -24,6 +24,7 @@ struct Emphasis {
     bool (*closes)(char32_t before, char32_t after);
     bool acrossLines = false;     ///< may hold line ends, but no blank line
     bool capturesMarker = false;  ///< group 1 is the marker, and the content comes second
+    bool opensAlone = false;      ///< not among more of its signs
 };
 void emphasis(const Emphasis &rule, QStringView text, const Visitor &visit);
 

@@ -77,6 +77,14 @@ Emphasis capturing(QList<QStringView> markers)
     return rule;
 }
 
+/// The same, but none that begins among more of its signs: in "**a****b**", two bold words meet.
+Emphasis alone(QList<QStringView> markers)
+{
+    Emphasis rule = capturing(std::move(markers));
+    rule.opensAlone = true;
+    return rule;
+}
+
 /// (?<![*\\])\*(?=[^\s*])(.+?)(?<=[^\s*\\])\*(?!\*)
 Emphasis singleStar()
 {
@@ -103,8 +111,8 @@ Emphasis singleUnderscore()
 
 } // namespace
 
-VANTU_SCANNED(triple, scanner(capturing({u"***", u"___"})))
-VANTU_SCANNED(tripleStar, scanner(capturing({u"***"})))
+VANTU_SCANNED(triple, scanner(alone({u"***", u"___"})))
+VANTU_SCANNED(tripleStar, scanner(alone({u"***"})))
 VANTU_SCANNED(bold, scanner(capturing({u"**", u"__"})))
 VANTU_SCANNED(boldStar, scanner(capturing({u"**"})))
 VANTU_SCANNED(italicStar, scanner(singleStar()))

@@ -43,6 +43,8 @@ private slots:
         row("==x **b** y==", "bold[**|b|**] highlight[==|x **b** y|==]");
         row("\\*a\\*", "escape[\\|*|] escape[\\|*|]");
         row("`#a` `[[b`", "code[`|#a|`] code[`|[[b|`]");
+        row("`[[` [[a]] `[` [b](c)", "code[`|[[|`] code[`|[|`] wiki[[[|a|]]]a link[[|b|](c)]c");
+        row("**a****b** **c****d**", "bold[**|a|**] bold[**|b|**] bold[**|c|**] bold[**|d|**]");
         row("**a `b` c**", "code[`|b|`] bold[**|a `b` c|**]");
         row("`a**` b**", "code[`|a**|`]");
         row("`*.md` and *b*", "code[`|*.md|`] italic[*|b|*]");
