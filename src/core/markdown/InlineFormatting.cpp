@@ -8,6 +8,8 @@
 #include "core/markdown/InlineLine.h"
 #include "core/markdown/MarkdownParser.h"
 #include "core/markdown/MarkdownRegex.h"
+#include "core/markdown/StylesOverLines.h"
+#include "core/markdown/TagPlaces.h"
 #include "core/markdown/TitleLine.h"
 
 #include <QHash>
@@ -70,7 +72,8 @@ std::vector<TextRange> wholes(QStringView body, bool includingCode, bool labels 
     MarkdownRegex::imageToken().forEach(body, [&](const Pattern::Match &match) { return addLink(match, 4); }); // wiki links among them
     MarkdownRegex::labelledLink().forEach(body, [&](const Pattern::Match &match) { return addLink(match, 3); });
     MarkdownRegex::autolink().forEach(body, add);
-    MarkdownRegex::tag().forEach(body, add);
+    const TextRange tagged = TagPlaces::in(body, {0, body.size()});
+    MarkdownRegex::tag().forEach(body, [&](const Pattern::Match &match) { return !tagged.contains(match.range()) || add(match); });
     DocumentStructure::footnoteReference().forEach(body, add);
     std::ranges::sort(wholes, {}, &TextRange::location);
     return wholes;
@@ -361,6 +364,25 @@ EditResult restyled(const std::vector<SelectedLine> &lines, quint8 layer, bool i
     return {TextReplacement{replaced, output}, after};
 }
 
+/// By the marks of each line.
+std::optional<EditResult> toggleInLines(quint8 layer, TextRange selection, QStringView text, const InlineFormatting::CodePositions &code, bool hasTitle)
+{
+    const std::vector<SelectedLine> lines = selectedLines(
+        selection, text, [&code](qsizetype start) { return code.contains(start); }, layer == InlineLine::Code, hasTitle);
+    if (lines.empty())
+        return {};
+    const bool removes = allSelectedCharacters(lines, [layer](const InlineLine::Unit &unit) { return unit.layers & layer; });
+
+    const EditResult result = restyled(lines, layer, !removes, text);
+    // Some lines refuse a style that Markdown can't write there. They have no say in whether the others lose it.
+    const bool isOn = std::any_of(lines.begin(), lines.end(), [layer](const SelectedLine &line) {
+        const auto &units = line.content.units;
+        return std::any_of(units.begin() + std::ptrdiff_t(line.first), units.begin() + std::ptrdiff_t(line.end),
+                           [layer](const InlineLine::Unit &unit) { return unit.layers & layer; });
+    });
+    return !removes && isOn && !result.edit ? restyled(lines, layer, false, text) : result;
+}
+
 } // namespace
 
 void InlineFormatting::CodePositions::add(TextRange range)
@@ -403,20 +425,13 @@ std::optional<EditResult> InlineFormatting::toggle(const QString &marker, TextRa
     const auto layer = layerOf(marker);
     if (!layer)
         return {};
-    const std::vector<SelectedLine> lines = selectedLines(
-        selection, text, [&code](qsizetype start) { return code.contains(start); }, *layer == InlineLine::Code, hasTitle);
-    if (lines.empty())
-        return {};
-    const bool removes = allSelectedCharacters(lines, [layer](const InlineLine::Unit &unit) { return unit.layers & *layer; });
-
-    const EditResult result = restyled(lines, *layer, !removes, text);
-    // Some lines refuse a style that Markdown can't write there. They have no say in whether the others lose it.
-    const bool isOn = std::any_of(lines.begin(), lines.end(), [layer](const SelectedLine &line) {
-        const auto &units = line.content.units;
-        return std::any_of(units.begin() + std::ptrdiff_t(line.first), units.begin() + std::ptrdiff_t(line.end),
-                           [layer](const InlineLine::Unit &unit) { return unit.layers & *layer; });
-    });
-    return !removes && isOn && !result.edit ? restyled(lines, *layer, false, text) : result;
+    if (const auto parted = StylesOverLines::parted(selection, text)) {
+        const auto result = toggleInLines(*layer, parted->selection, parted->text, codePositions(parted->text), hasTitle);
+        if (!result || !result->edit)
+            return result ? EditResult{{}, selection} : result;
+        return EditResult{TextReplacement{{0, text.size()}, result->edit->appliedTo(parted->text)}.withoutCommonEnds(text), result->selection};
+    }
+    return toggleInLines(*layer, selection, text, code, hasTitle);
 }
 
 std::optional<EditResult> InlineFormatting::toggleAtCaret(const QString &marker, qsizetype caret, QStringView text)
