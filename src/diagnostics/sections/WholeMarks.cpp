@@ -86,6 +86,9 @@ void styles()
          u"# 題\n\n| a         |\n| --------- |\n| _b_ **c** |（1,0）_b_ **‸c‸**"_s},
         {u"太字の文の1語を外して付け直すと、1つの太字に戻る"_s, u"# 題\n_a_ **one ‸two‸ three**"_s, u"mdBold mdBold"_s, u"# 題\n_a_ **one ‸two‸ three**"_s},
         {u"リンクの字に「*」があっても、斜体にできる"_s, u"# 題\n[get*](a.md) ‸met‸"_s, u"mdItalic"_s, u"# 題\n[get\\*](a.md) *‸met‸*"_s},
+        {u"行をまたぐ太字の1語を外しても、ほかは太字のまま"_s, u"# 題\nwith **‸Run‸ as\nadmin** x"_s, u"mdBold"_s, u"# 題\nwith ‸Run‸ **as**\n**admin** x"_s},
+        {u"隣り合う太字は、それぞれの太字のまま"_s, u"# 題\n**a****b** c **d****e** ‸f‸"_s, u"mdItalic"_s, u"# 題\n**a****b** c **d****e** *‸f‸*"_s},
+        {u"参照先の「#」はタグではない"_s, u"# 題\n[05]: #the‸-error‸-page"_s, u"mdBold"_s, u"# 題\n[05]: #the**‸-error‸**-page"_s},
         {u"「*」で終わる語を太字にする"_s, u"# 題\n‸Preis*‸"_s, u"mdBold"_s, u"# 題\n**‸Preis\\*‸**"_s},
     });
 }
@@ -104,6 +107,23 @@ void remains()
         {u"コードの残りは、太字に入らない"_s, u"# 題\n**a‸b** と `c‸\\*`"_s, u"⌫"_s, u"# 題\n**a‸**`\\*`"_s},
         {u"リンクに、ほかの字は入らない"_s, u"# 題\n[[Pl‸an]] と *a‸b*"_s, u"⌫"_s, u"# 題\n[[Pl‸]]*b*"_s},
         {u"「いつも表示」では、消した字だけが消える"_s, u"# 題\n**‸a‸*b* c**"_s, u"⌫"_s, u"# 題\n**‸*b* c**"_s, Mode::Always},
+    });
+}
+
+/// Signs that are text, and what comes to stand behind them.
+void signsInText()
+{
+    SelfTest::keys({
+        {u"「\\」の後の語を消しても、「\\」は見えたまま"_s, u"# 題\n\\end‸{array}"_s, u"⌥⌫"_s, u"# 題\n\\\\‸{array}"_s},
+        {u"そこに打った語は、元どおり「\\」に続く"_s, u"# 題\n\\end‸{array}"_s, u"⌥⌫ 「begin」"_s, u"# 題\n\\begin‸{array}"_s},
+        {u"コードの中の「\\」は、そのまま"_s, u"# 題\n```\n\\end‸{array}\n```"_s, u"⌥⌫"_s, u"# 題\n```\n\\‸{array}\n```"_s},
+        {u"字としての「[」は、後ろのリンクを取らない"_s, u"# 題\n前 […‸] 後\n[リ‸ンク](https://a.b)"_s, u"⌫"_s, u"# 題\n前 \\[…‸[ンク](https://a.b)"_s},
+        {u"字としての「**」は、後ろの太字の記号と組にならない"_s, u"# 題\n> **一‸つ\n> **二‸つ**"_s, u"「x」"_s, u"# 題\n> \\**一x‸**つ**"_s},
+        {u"「`」だけのコードは、字と一緒に消える"_s, u"# 題\nthe symbol (`` `‸ ``) is"_s, u"⌥⌫"_s, u"# 題\nthe ‸) is"_s},
+        {u"コードに続く字も、「_」の斜体を崩さない"_s, u"# 題\nA _b‸_ is `0 <= x‸ < 1`"_s, u"「y」"_s, u"# 題\nA *b*y‸ `< 1`"_s},
+        {u"行をまたぐ太字は、どちらから切っても太字のまま"_s, u"# 題\nwith **R‸un\nas Admin** x‸y"_s, u"⌫"_s, u"# 題\nwith **R‸**y"_s},
+        {u"行をまたぐ太字の1行目を消しても、2行目は太字"_s, u"# 題\nwith **‸Run‸\nas Admin** x"_s, u"⌫"_s, u"# 題\nwith ‸\n**as Admin** x"_s},
+        {u"リンクに続く字でも同じ"_s, u"# 題\nA _b_‸ is an [_arra‸y_](g)"_s, u"「x」"_s, u"# 題\nA *b*x‸[_y_](g)"_s},
     });
 }
 
@@ -150,6 +170,7 @@ void Sections::wholeMarks()
     drags();
     styles();
     remains();
+    signsInText();
     blocks();
     tabs();
 }

@@ -6,6 +6,7 @@
 #include "diagnostics/sweeps/Sweeps.h"
 #include "diagnostics/sweeps/SweptNote.h"
 #include "tools/PrintLine.h"
+#include "ui/note-editor/SelectionRules.h"
 
 #include <QApplication>
 #include <QClipboard>
@@ -201,10 +202,17 @@ private:
         return !line.codeBlock && line.kind.type != StructureLineKind::Fence && m_note.isText(line) && line.contentLength > 0;
     }
 
+    /// In the text itself: front matter is code.
+    qsizetype randomPlace()
+    {
+        const qsizetype start = std::min(m_note.context().lines.frontMatterEnd(), m_text.size());
+        return start + m_random.bounded(int(m_text.size() - start + 1));
+    }
+
     bool placeCaret()
     {
         m_note.view().takeInput();
-        m_note.view().setSelectedRange({m_random.bounded(int(m_text.size() + 1)), 0});
+        m_note.view().setSelectedRange({randomPlace(), 0});
         m_selection = m_note.selection();
         return isProse(m_selection.location);
     }
@@ -213,7 +221,7 @@ private:
     bool select(qsizetype longest)
     {
         m_note.view().takeInput();
-        const qsizetype start = m_random.bounded(int(m_text.size() + 1));
+        const qsizetype start = randomPlace();
         const qsizetype length = m_random.bounded(int(std::min(longest, m_text.size() - start) + 1));
         if (length < 12 && m_random.bounded(2)) {
             m_note.view().setSelectedRange({start, 0});
@@ -223,7 +231,10 @@ private:
             m_note.view().setSelectedRange({start, length});
         }
         m_selection = m_note.selection();
+        const StructureLine first = lineAt(m_selection.location);
         const TextRange letters = m_shown.range(m_selection);
+        if (first.start < m_selection.location && m_selection.location < first.start + first.kind.marker) // a marker that shows can be cut
+            return false;
         if (std::ranges::all_of(m_shown.letters.sliced(letters.location, letters.length), isBlank))
             return false;
         // What is drawn as one has rules of its own.
@@ -263,6 +274,13 @@ private:
         return u" 「%1」のはずが「%2」"_s.arg(expected.letters.mid(at, 12), now.letters.mid(at, 12));
     }
 
+    /// What makes the caret's line an item or the like.
+    QString lineMarker() const
+    {
+        const StructureLine line = lineAt(m_note.selection().location);
+        return m_note.text().sliced(line.start, line.kind.marker);
+    }
+
     void deletesWord()
     {
         if (!placeCaret())
@@ -278,10 +296,14 @@ private:
             return;
         const qsizetype to = forward ? Words::nextEnd(letters, caret) : Words::previousStart(letters, caret);
         const TextRange word = TextRange::between(std::min(to, caret), std::max(to, caret));
-        if (!hasMarker(letters) && hasMarker(QString(letters).remove(word.location, word.length))) // what stays may be an item
+        const qsizetype first = m_shown.offsets[whole.location + word.location], last = m_shown.offsets[whole.location + word.end() - 1];
+        if (QStringView(m_text).sliced(first, last - first).contains(u'>')) // counts for no letter, but parts words
             return;
+        const QString before = lineMarker();
         perform(forward ? u"deleteWordForward"_s : u"deleteWordBackward"_s);
-        expect(m_shown.without(word.shifted(whole.location)), shownNow(), u"単語"_s);
+        // What stays may be an item.
+        if (const QString now = lineMarker(); now.isEmpty() || now == before || !(m_isWritten || before.isEmpty()))
+            expect(m_shown.without(word.shifted(whole.location)), shownNow(), u"単語"_s);
     }
 
     void breaksLine()
@@ -296,6 +318,9 @@ private:
         const bool hasPicture = m_note.context().store.view(line.contentRange()).contains(u"![");
         if (std::ranges::all_of(m_said.letters.sliced(letters.location, letters.length), isBlank) || hasPicture || hasMarker(rest))
             return;
+        // A marker that shows can be cut.
+        if (m_isWritten && m_selection.location < line.start + line.kind.marker)
+            return;
         // An indented quote is text, and yet goes on.
         if (line.kind.marker == 0 && m_note.context().store.view(line.contentRange()).trimmed().startsWith(u'>'))
             return;
@@ -309,8 +334,11 @@ private:
             return;
         const Seen copied = m_shown.part(m_shown.range(m_selection));
         const bool beginsQuote = m_text.sliced(m_selection.location).trimmed().startsWith(u'>'); // its sign counts for no letter
-        // It would begin an item where it is pasted, or be a link.
-        if (beginsQuote || hasMarker(copied.letters) || WebAddress::isWeb(copied.letters.trimmed()))
+        const StructureLine last = lineAt(m_selection.end());
+        const QStringView lastPart = QStringView(m_text).sliced(last.start, m_selection.end() - last.start);
+        const bool endsInLead = last.start > m_selection.location && std::ranges::all_of(lastPart, [](QChar unit) { return isBlank(unit) || unit == u'>'; });
+        // It would begin or end an item where it is pasted, or be a link.
+        if (beginsQuote || endsInLead || hasMarker(copied.letters) || WebAddress::isWeb(copied.letters.trimmed()))
             return;
         perform(u"copy"_s);
         m_note.view().setSelectedRange({m_text.size(), 0});
@@ -328,22 +356,29 @@ private:
     }
     static quint16 onlyStyles(quint16 look) { return look & ::styles; }
 
+    /// The marker of the line that stays of the selected ones: lines go with theirs when they go from their text's start on.
+    qsizetype keptMarker() const
+    {
+        const StructureLine first = lineAt(m_selection.location), last = lineAt(m_selection.end());
+        return SelectionRules::isAtTextStart(m_note.context(), first, m_selection.location) ? last.kind.marker : first.kind.marker;
+    }
     /// What stays of a line may be an item by itself.
     bool becameItem(qsizetype marker) const { return lineAt(m_note.selection().location).kind.marker > marker; }
 
-    /// An item that joins a text leaves what is indented below it, such as code, without one.
+    /// An item that joins a text, or loses its marker, leaves what is indented below it, such as code, without one.
     bool joinsItemWithMore() const
     {
         const StructureLine last = lineAt(m_selection.end());
         const QStringView below = QStringView(m_text).mid(last.end()).trimmed();
-        return last.kind.isListItem() && m_selection.location < last.start && !below.isEmpty() && isBlank(*(below.data() - 1)) && *(below.data() - 1) != u'\n';
+        const bool loses = m_selection.location < last.start || (m_isWritten && m_selection.location < last.start + last.kind.marker);
+        return last.kind.isListItem() && loses && !below.isEmpty() && isBlank(*(below.data() - 1)) && *(below.data() - 1) != u'\n';
     }
 
     void deletesSelection()
     {
         if (!select(120) || joinsItemWithMore())
             return;
-        const qsizetype marker = lineAt(m_selection.location).kind.marker;
+        const qsizetype marker = keptMarker();
         const Seen rest = m_shown.without(m_shown.range(m_selection));
         perform(m_random.bounded(2) ? u"deleteBackward"_s : u"cut"_s);
         // What stays of a second style joins the first.

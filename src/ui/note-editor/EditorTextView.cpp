@@ -222,8 +222,13 @@ TextRange EditorTextView::withoutPictures(TextRange range)
 /// first, and leaves a place with a line of its own.
 TextRange EditorTextView::placeForText()
 {
-    if (m_gap && selectedRange() == TextRange{m_gap->end(), 0} && !hasMarkedText())
-        return {m_gap->location, 0};
+    if (m_gap && selectedRange() == TextRange{m_gap->end(), 0} && !hasMarkedText()) {
+        const TextRange gap = *m_gap;
+        // Who deletes "end" in "\\end{" goes on with "begin".
+        if (store().view(gap) == u"\\")
+            changeText(gap, {}, TextRange{gap.location, 0});
+        return {gap.location, 0};
+    }
     const TextRange range = withoutWholeLines(selectedRange());
     // Nothing can stand above front matter, which begins with the note: it would be text from then on.
     const bool isAbove = range == TextRange{} && !hasMarkedText() && context().lines.frontMatterEnd() > 0;
@@ -252,9 +257,10 @@ void EditorTextView::deleteText(TextRange range)
     if (!replaceWithMarkup(rest, {}))
         MarkdownSurface::deleteText(rest);
     store().endUndoGroup();
-    // The marker takes blanks at the text's start for its own: another first word has to come before them.
+    // The marker takes blanks at the text's start for its own: another first word has to come before them. A backslash there keeps
+    // another one from the sign behind it.
     const TextRange gap = TextRange::between(rest.location, std::max(rest.location, selectedRange().location));
-    if (!gap.isEmpty() && selectedRange().isEmpty() && Trim::blanks(store().view(gap)).isEmpty())
+    if (!gap.isEmpty() && selectedRange().isEmpty() && (Trim::blanks(store().view(gap)).isEmpty() || store().view(gap) == u"\\"))
         m_gap = gap;
     if (rest.isEmpty())
         scrollRangeToVisible({caret().offset, 0});

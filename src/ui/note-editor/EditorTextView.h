@@ -102,5 +102,5 @@ private:
     std::optional<qsizetype> m_retypedLine; ///< Its marker was typed once more since Return; another one is meant.
     bool m_hasBegunNote = false; ///< The caret went to the new note of a reference that was just typed.
     bool m_hasEndedItem = false; ///< Return has just taken the marker of an empty item, below others.
-    std::optional<TextRange> m_gap; ///< Blanks at a text's start whose first word was just deleted; the caret stands behind them.
+    std::optional<TextRange> m_gap; ///< What a word that was just deleted has left before the caret, and what another one has to come before or replace.
 };

@@ -1,9 +1,13 @@
 #include "ui/note-editor/KeptMarks.h"
 
+#include "core/markdown/InlineAnalyzer.h"
 #include "core/markdown/InlineLine.h"
 #include "core/markdown/InlineMarks.h"
 
 #include <QMap>
+#include <QStringBuilder>
+
+using Kind = InlineSpan::Kind;
 
 namespace KeptMarks {
 namespace {
@@ -14,15 +18,49 @@ bool isText(const EditorContext &context, const InlineSpan &span, TextRange rang
     return context.reveal.isRevealed(span) && (context.reveal.mode() == SyntaxReveal::Mode::Always || span.range.contains(range));
 }
 
+/// The whole of a style that runs over line ends, of which each line has a part.
+InlineSpan acrossLines(const EditorContext &context, InlineSpan part)
+{
+    const auto partIn = [&](const StructureLine &line, bool atEnd) {
+        for (const InlineSpan &span : context.reveal.inlineSpans(line)) {
+            if (span.kind == part.kind && (atEnd ? span.close.isEmpty() && span.range.end() == line.contentEnd() : span.open.isEmpty() && span.range.location == line.start + line.kind.marker))
+                return std::optional(span);
+        }
+        return std::optional<InlineSpan>();
+    };
+    if (!InlineMarks::isStyle(part.kind) || part.open.isEmpty() == part.close.isEmpty())
+        return part;
+    const bool isBegun = part.close.isEmpty();
+    const StructureLines &lines = context.lines.lines();
+    const qsizetype first = context.lines.lineIndex(part.range.location), step = isBegun ? 1 : -1;
+    for (qsizetype index = first + step; index >= 0 && index < lines.size() && part.open.isEmpty() != part.close.isEmpty(); index += step) {
+        const auto next = partIn(lines[index], !isBegun);
+        if (!next)
+            break;
+        part.range = part.range.united(next->range);
+        (isBegun ? part.close : part.open) = isBegun ? next->close : next->open;
+    }
+    return part;
+}
+
+/// What shows of a span: not its markers, nor blanks that only keep a backtick in code from them.
+TextRange content(const EditorContext &context, const InlineSpan &span)
+{
+    const TextRange inside = TextRange::between(span.open.end(), std::max(span.open.end(), span.close.location));
+    const QStringView text = context.store.view(inside);
+    const bool isRoomy = span.kind == Kind::Code && text.size() > 2 && text.startsWith(u' ') && text.endsWith(u' ') && text.contains(u'`');
+    return isRoomy ? TextRange{inside.location + 1, inside.length - 2} : inside;
+}
+
 /// A span with hidden markers that nothing is left of when `range` goes, grown to its markers; and so on outwards.
-TextRange withEmptiedSpans(const EditorContext &context, const QList<InlineSpan> &spans, TextRange range, bool (*isEmptied)(TextRange, const InlineSpan &),
+TextRange withEmptiedSpans(const EditorContext &context, const QList<InlineSpan> &spans, TextRange range, bool (*isEmptied)(TextRange, const InlineSpan &, TextRange content),
                            bool takesShown = false)
 {
     for (bool grew = true; grew;) {
         grew = false;
         for (const InlineSpan &span : spans) {
             const bool hasMarkers = !span.open.isEmpty() || !span.close.isEmpty();
-            if (!hasMarkers || (isText(context, span, range) && !(takesShown && InlineMarks::isStyle(span.kind))) || range.contains(span.range) || !isEmptied(range, span))
+            if (!hasMarkers || (isText(context, span, range) && !(takesShown && InlineMarks::isStyle(span.kind))) || range.contains(span.range) || !isEmptied(range, span, content(context, span)))
                 continue;
             range = range.united(span.range);
             grew = true;
@@ -51,7 +89,7 @@ TextRange withMeetingMarkers(const EditorContext &context, TextRange range)
 /// the range, and goes on in the piece that it begins in.
 TextRange withMeetingCode(const EditorContext &context, TextRange range, bool isFilled)
 {
-    const auto isCode = [&context](const InlineSpan &span) { return span.kind == InlineSpan::Kind::Code && context.store.view(span.open) == u"`"; };
+    const auto isCode = [&context](const InlineSpan &span) { return span.kind == Kind::Code && context.store.view(span.open) == u"`"; };
     const auto spansAt = [&context](qsizetype place) { return context.reveal.syntax(context.lines.lineAt(place)).spans; };
     const QList<InlineSpan> first = spansAt(range.location), last = spansAt(range.end());
     const auto ended = std::ranges::find_if(first, [&](const InlineSpan &span) { return isCode(span) && span.range.end() == range.location; });
@@ -74,7 +112,8 @@ TextRange withoutOuterMarkers(const EditorContext &context, TextRange range)
         again = false;
         const auto trim = [&](qsizetype edge, TextRange InlineSpan::*marker) {
             for (const InlineSpan &span : context.reveal.syntax(context.lines.lineAt(edge)).spans) {
-                const TextRange outer = span.*marker;
+                const TextRange inside = content(context, span);
+                const TextRange outer = (span.*marker).isEmpty() ? TextRange() : marker == &InlineSpan::close ? TextRange::between(inside.end(), span.range.end()) : TextRange::between(span.range.location, inside.location);
                 const bool isAtEdge = edge == (marker == &InlineSpan::close ? outer.location : outer.end());
                 if (outer.isEmpty() || !isAtEdge || !range.contains(outer) || isText(context, span, range))
                     continue;
@@ -95,13 +134,13 @@ TextRange withEmptied(const EditorContext &context, TextRange range, bool goesIn
 {
     const auto spansAt = [&context](qsizetype place) { return context.reveal.syntax(context.lines.lineAt(place)).spans; };
     const QList<InlineSpan> spans = spansAt(range.location) + spansAt(range.end());
-    range = withEmptiedSpans(context, spans, range, [](TextRange replaced, const InlineSpan &span) {
+    range = withEmptiedSpans(context, spans, range, [](TextRange replaced, const InlineSpan &span, TextRange content) {
         // A backslash without its sign would show.
-        const bool isSign = span.kind == InlineSpan::Kind::Escape && replaced.location == span.open.end() && replaced.end() >= span.range.end();
-        return isSign || (!span.open.isEmpty() && replaced.contains(span.open) && replaced.end() == span.close.location);
+        const bool isSign = span.kind == Kind::Escape && replaced.location == span.open.end() && replaced.end() >= span.range.end();
+        return isSign || (!span.open.isEmpty() && replaced.contains(span.open) && replaced.end() == content.end());
     });
-    return goesInside ? range : withEmptiedSpans(context, spans, range, [](TextRange replaced, const InlineSpan &span) {
-        return !span.close.isEmpty() && replaced.contains(span.close) && replaced.location == span.open.end();
+    return goesInside ? range : withEmptiedSpans(context, spans, range, [](TextRange replaced, const InlineSpan &span, TextRange content) {
+        return !span.close.isEmpty() && replaced.contains(span.close) && replaced.location == content.location;
     });
 }
 
@@ -110,7 +149,8 @@ struct CutSpans {
     CutSpans(const EditorContext &context, TextRange range)
     {
         for (const qsizetype edge : {range.location, range.end()}) {
-            for (const InlineSpan &span : context.reveal.syntax(context.lines.lineAt(edge)).spans) {
+            for (const InlineSpan &part : context.reveal.syntax(context.lines.lineAt(edge)).spans) {
+                const InlineSpan span = acrossLines(context, part);
                 const auto isWithin = [&span](qsizetype at) { return span.open.end() <= at && at <= span.close.location; };
                 if (span.open.isEmpty() || span.close.isEmpty() || isText(context, span, range))
                     continue;
@@ -135,6 +175,11 @@ struct CutSpans {
 
     QString closing(const QString &text) const { return markers(text, before, &InlineSpan::close); }
     QString opening(const QString &text) const { return markers(text, behind, &InlineSpan::open); }
+
+    static bool runOverLines(const EditorContext &context, const QMap<qsizetype, InlineSpan> &spans)
+    {
+        return std::ranges::any_of(spans, [&context](const InlineSpan &span) { return span.range.end() > context.lines.lineAt(span.range.location).contentEnd(); });
+    }
 
     QMap<qsizetype, InlineSpan> before; ///< What stays of them lies before the range.
     QMap<qsizetype, InlineSpan> behind;
@@ -179,35 +224,73 @@ struct StyledLine {
     InlineLine content;
 };
 
-/// The same change, with other markers where those of two styles would run into each other, as in "*a***b**". `joined`: what was
-/// cut behind the range has become a part of what was cut before it. `put`: the letters that stand there now, with their styles.
-Replace apart(const EditorContext &context, TextRange gone, const Replace &change, const std::vector<InlineLine::Unit> &put, const CutSpans *joined = nullptr)
+/// Cut marks that stay and that no style is written with anew, as those of links and code: as letters.
+std::vector<InlineLine::Unit> marks(const StyledLine &line, const QMap<qsizetype, InlineSpan> &spans, TextRange InlineSpan::*marker)
 {
+    std::vector<InlineLine::Unit> marks;
+    for (const InlineSpan &span : spans) {
+        for (const InlineLine::Unit &unit : line.content.units) {
+            if ((span.*marker).contains(line.body.location + unit.offset))
+                marks.push_back(unit);
+        }
+    }
+    return marks;
+}
+
+/// The text that a change in the text of a link stays in; the whole line where it isn't in one. Nothing where no style can be
+/// written anew, as in code or over line ends.
+std::optional<std::optional<TextRange>> labelAround(const EditorContext &context, TextRange gone, const CutSpans &cut, bool isJoined)
+{
+    if (CutSpans::runOverLines(context, cut.before) || CutSpans::runOverLines(context, cut.behind))
+        return {};
     std::optional<TextRange> label;
     for (const qsizetype edge : {gone.location, gone.end()}) {
         for (const InlineSpan &span : context.reveal.syntax(context.lines.lineAt(edge)).spans) {
-            const bool isCutLink = InlineMarks::layer(span.kind) == 0 && !span.open.isEmpty() && span.range.intersects(gone) && !gone.contains(span.range);
+            if (InlineMarks::layer(span.kind) != 0 || span.open.isEmpty() || !span.range.intersects(gone) || gone.contains(span.range))
+                continue;
             const TextRange inside = TextRange::between(span.open.end(), std::max(span.open.end(), span.close.location));
-            if (isCutLink && (span.kind != InlineSpan::Kind::Link || !inside.contains(gone)))
-                return change;
-            if (isCutLink)
+            const bool isAround = inside.contains(gone), staysCut = cut.before.contains(span.close.location) || cut.behind.contains(span.open.location);
+            if (isAround ? span.kind != Kind::Link : isJoined || !staysCut)
+                return {};
+            if (isAround)
                 label = inside;
         }
     }
-    const StyledLine first(context, gone.location, label), last(context, gone.end(), label);
+    return label;
+}
+
+/// The same change, with other markers where those of two styles would run into each other, as in "*a***b**". `isJoined`: what was
+/// cut behind the range has become a part of what was cut before it. `put`: the letters that stand there now, with their styles.
+Replace apart(const EditorContext &context, TextRange gone, const Replace &change, const std::vector<InlineLine::Unit> &put, const CutSpans &cut, bool isJoined)
+{
+    const auto label = labelAround(context, gone, cut, isJoined);
+    if (!label)
+        return change;
+    const StyledLine first(context, gone.location, *label), last(context, gone.end(), *label);
     InlineLine wanted = first.content;
-    wanted.units.clear();
+    auto &units = wanted.units;
+    units.clear();
     for (const InlineLine::Unit &unit : first.content.units) {
         if (first.body.location + unit.offset < gone.location)
-            wanted.units.push_back(unit);
+            units.push_back(unit);
     }
-    wanted.units.insert(wanted.units.end(), put.begin(), put.end());
-    const size_t caret = wanted.units.size();
+    units.insert(units.end(), put.begin(), put.end());
+    size_t caret = units.size();
+    const auto isText = [](const InlineLine::Unit &unit) { return !InlineLine::isWhite(unit.character); };
+    if (const auto closing = marks(first, cut.before, &InlineSpan::close); !closing.empty()) {
+        const auto textEnd = std::find_if(units.rbegin(), units.rend(), isText).base();
+        caret += textEnd == units.end() ? 0 : closing.size();
+        units.insert(textEnd, closing.begin(), closing.end());
+    }
+    const auto rest = std::ptrdiff_t(units.size());
     for (const InlineLine::Unit &unit : last.content.units) {
         const qsizetype place = last.body.location + unit.offset;
         if (place >= gone.end())
-            wanted.units.push_back({unit.offset, unit.character, joined ? joined->layersAt(place, unit.layers) : unit.layers});
+            units.push_back({unit.offset, unit.character, isJoined ? cut.layersAt(place, unit.layers) : unit.layers});
     }
+    const auto opening = marks(last, cut.behind, &InlineSpan::open);
+    units.insert(std::find_if(units.begin() + rest, units.end(), isText), opening.begin(), opening.end());
+
     const TextRange whole = TextRange::between(std::min(gone.location, first.body.location), last.body.end());
     if (!whole.contains(change.range) || gone.end() < last.body.location)
         return change;
@@ -232,13 +315,44 @@ std::vector<InlineLine::Unit> lettersFor(const EditorContext &context, TextRange
     return letters;
 }
 
+/// A sign that was text stays text where it would take a mark behind the change for its own, or "\\" the sign that has come there.
+/// `before` and `behind`: the lines in which the change begins and ends.
+Replace withSignsAsText(const EditorContext &context, const StructureLine &before, const StructureLine &behind, const Replace &change)
+{
+    const auto isMark = [](const QList<InlineSpan> &spans, qsizetype place) {
+        return std::ranges::any_of(spans, [place](const InlineSpan &span) { return span.open.contains(place) || span.close.contains(place); });
+    };
+    const QList<InlineSpan> first = context.reveal.syntax(before).spans, last = context.reveal.syntax(behind).spans;
+    const qsizetype start = std::min(change.range.location, before.start + before.kind.marker);
+    const QStringView rest = context.store.view(TextRange::between(change.range.end(), std::max(change.range.end(), behind.contentEnd())));
+    Replace result = change;
+    for (bool again = true; std::exchange(again, false);) {
+        const QString line = context.store.view(TextRange::between(start, result.range.location)) % result.text % rest;
+        const qsizetype seam = result.caret - start, put = line.size() - rest.size();
+        for (const InlineSpan &span : InlineAnalyzer::spans(line, {0, line.size()}, !context.lines.isTitle(before))) {
+            const qsizetype sign = span.range.location, mark = span.close.location;
+            if (sign >= seam || span.range.end() <= seam || isMark(first, start + sign))
+                continue;
+            const bool tookMark = mark >= seam && (mark < put || isMark(last, behind.contentEnd() - (line.size() - mark)));
+            if (span.kind != Kind::Escape && (span.close.isEmpty() || !tookMark))
+                continue;
+            const qsizetype from = std::min(start + sign, result.range.location);
+            result = {TextRange::between(from, result.range.end()), line.sliced(from - start, put - (from - start)).insert(start + sign - from, u'\\'), result.caret + 1};
+            again = true;
+            break;
+        }
+    }
+    return result;
+}
+
 } // namespace
 
 TextRange forCharacter(const EditorContext &context, TextRange character)
 {
-    const QList<InlineSpan> spans = context.reveal.syntax(context.lines.lineAt(character.location)).spans;
-    const TextRange grown = withEmptiedSpans(context, spans, character, [](TextRange range, const InlineSpan &span) {
-        return range == TextRange::between(span.open.end(), span.close.location);
+    QList<InlineSpan> spans = context.reveal.syntax(context.lines.lineAt(character.location)).spans;
+    std::ranges::transform(spans, spans.begin(), [&context](const InlineSpan &part) { return acrossLines(context, part); });
+    const TextRange grown = withEmptiedSpans(context, spans, character, [](TextRange range, const InlineSpan &, TextRange content) {
+        return range == content;
     });
     return withMeetingMarkers(context, grown);
 }
@@ -251,8 +365,8 @@ std::optional<TextRange> forSelection(const EditorContext &context, TextRange se
     const qsizetype last = context.lines.lineIndex(selection.end() - 1);
     for (qsizetype line = context.lines.lineIndex(selection.location); line <= last; ++line) {
         const QList<InlineSpan> spans = context.reveal.syntax(context.lines.lines()[line]).spans;
-        range = withEmptiedSpans(context, spans, range, [](TextRange deleted, const InlineSpan &span) {
-            return deleted.location <= span.open.end() && deleted.end() >= span.close.location;
+        range = withEmptiedSpans(context, spans, range, [](TextRange deleted, const InlineSpan &, TextRange content) {
+            return deleted.location <= content.location && deleted.end() >= content.end();
         }, context.reveal.mode() != SyntaxReveal::Mode::Always);
     }
     return range == selection ? std::nullopt : std::optional(range);
@@ -270,9 +384,14 @@ std::optional<Replace> replacing(const EditorContext &context, TextRange range, 
         whole = withMeetingCode(context, whole, !text.isEmpty());
     const CutSpans cut(context, whole);
     const bool goesInside = !cut.before.isEmpty() && joinsStart;
-    const bool isPlain = joinsStart && std::ranges::none_of(text, [](QChar unit) { return QStringView(u"\\`*_~=[]()<>!#").contains(unit); });
-    const auto readable = [&](const Replace &change, const CutSpans *joined = nullptr) {
-        return isPlain ? apart(context, whole, change, lettersFor(context, whole, text, goesInside), joined) : change;
+    const StructureLine line = context.lines.lineAt(whole.location);
+    const bool isProse = !line.codeBlock && line.kind.type != StructureLineKind::Fence && line.kind.type != StructureLineKind::Code;
+    const bool isPlain = joinsStart && isProse && std::ranges::none_of(text, [](QChar unit) { return QStringView(u"\\`*_~=[]()<>!#").contains(unit); });
+    const auto readable = [&](const Replace &change, bool isJoined = false) {
+        if (!isPlain)
+            return change;
+        const Replace result = apart(context, whole, change, lettersFor(context, whole, text, goesInside), cut, isJoined);
+        return result == change ? withSignsAsText(context, line, context.lines.lineAt(whole.end()), change) : result;
     };
     if (cut.before.isEmpty() && cut.behind.isEmpty()) {
         const Replace simple{whole, text, whole.location + text.size()};
@@ -281,21 +400,23 @@ std::optional<Replace> replacing(const EditorContext &context, TextRange range, 
     }
     // A link goes on in no style, and code reads its text otherwise than any other.
     const auto isStyled = [](const InlineSpan &span) { return InlineMarks::layer(span.kind) != 0; };
-    const auto isCode = [](const InlineSpan &span) { return span.kind == InlineSpan::Kind::Code; };
+    const auto isCode = [](const InlineSpan &span) { return span.kind == Kind::Code; };
     const auto bothAre = [&cut](auto is) { return std::ranges::all_of(cut.before, is) && std::ranges::all_of(cut.behind, is); };
     if (goesInside && !cut.behind.isEmpty() && (bothAre(isStyled) || bothAre(isCode)))
-        return readable(joining(context, whole, text, cut), &cut);
+        return readable(joining(context, whole, text, cut), true);
 
     // Blanks at a marker's inner side would undo the style.
     const QString &all = context.store.text();
     qsizetype start = whole.location, end = whole.end();
-    while (!cut.before.isEmpty() && start > 0 && InlineLine::isWhite(all[start - 1].unicode()))
+    const bool leavesLine = CutSpans::runOverLines(context, cut.before), entersLine = CutSpans::runOverLines(context, cut.behind);
+    const auto isBlank = [](QChar unit, bool passesLineEnd) { return InlineLine::isWhite(unit.unicode()) || (passesLineEnd && unit == u'\n'); };
+    while (!cut.before.isEmpty() && start > 0 && isBlank(all[start - 1], leavesLine))
         --start;
-    while (!cut.behind.isEmpty() && end < all.size() && InlineLine::isWhite(all[end].unicode()))
+    while (!cut.behind.isEmpty() && end < all.size() && isBlank(all[end], entersLine))
         ++end;
     const QString inside = all.sliced(start, whole.location - start) + (goesInside ? text : QString());
     qsizetype core = inside.size();
-    while (core > 0 && InlineLine::isWhite(inside[core - 1].unicode()))
+    while (core > 0 && isBlank(inside[core - 1], leavesLine))
         --core;
     const QString head = inside.first(core) + cut.closing(all) + inside.sliced(core) + (goesInside ? QString() : text);
     const qsizetype caret = goesInside && core == inside.size() ? core : head.size();
