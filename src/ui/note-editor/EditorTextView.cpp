@@ -5,7 +5,6 @@
 #include "core/markdown/CodeBlocks.h"
 #include "core/markdown/FootnoteEditing.h"
 #include "core/markdown/InlineMarks.h"
-#include "core/markdown/ListContinuation.h"
 #include "core/markdown/TableCellText.h"
 #include "ui/writing/BlockInsertion.h"
 #include "ui/note-editor/CopyRules.h"
@@ -37,12 +36,13 @@ void trace(TextRange from, TextRange wanted, TextRange adjusted)
 EditorTextView::EditorTextView(MarkdownEditor &editor, QWidget *parent)
     : MarkdownSurface(editor.store(), editor.flow(), parent)
     , m_editor(editor)
+    , m_begunLine(editor.context())
 {
     connect(this, &TextSurface::selectionChanged, this, &EditorTextView::tellCaret);
     connect(this, &TextSurface::selectionChanged, this, [this] {
         m_gap.reset();
         m_hasBegunNote = false;
-        m_hasEndedItem = false;
+        m_begunLine.forgetEndedItem();
     });
     connect(this, &TextSurface::focusChanged, this, &EditorTextView::tellCaret);
     connect(this, &TextSurface::textChanged, &m_editor, &MarkdownEditor::textDidChange);
@@ -362,66 +362,27 @@ bool EditorTextView::repeatsTitleMarker(qsizetype place) const
     return context().lines.isTitle(line) && place == SelectionRules::textStart(context(), line) + 1 && text()[place - 1] == u'#';
 }
 
-/// The line above, where the caret's line begins with a marker that Return may have put there, and that may be meant otherwise.
-std::optional<QStringView> EditorTextView::lineAboveMarker() const
+/// Where the text goes on that is typed; nothing while something is composed or selected.
+std::optional<qsizetype> EditorTextView::typingPlace() const
 {
-    const qsizetype place = selectedRange().location, index = context().lines.lineIndex(place);
-    const StructureLine &line = context().lines.lines()[index];
-    const auto above = context().lines.lineBeside(index, -1);
-    if (hasMarkedText() || !selectedRange().isEmpty() || line.codeBlock || place != line.contentEnd() || !above || m_retypedLine == line.start)
-        return {};
-    return store().view(above->contentRange());
+    return hasMarkedText() || !selectedRange().isEmpty() ? std::nullopt : std::optional(selectedRange().location);
 }
 
-/// The same for the items of a list and the lines of a quote, which go on by themselves: what the line begins with when the marker
-/// before the caret is meant as its only one.
-std::optional<QString> EditorTextView::retypedMarker() const
+/// Whether there was an edit to be made, and it was.
+bool EditorTextView::make(const std::optional<EditResult> &result)
 {
-    const auto above = lineAboveMarker();
-    return above ? ListContinuation::retyped(store().view(context().lines.lineAt(selectedRange().location).contentRange()), *above) : std::nullopt;
+    return result && changeText(result->edit->range, result->edit->text, result->selection);
 }
 
-bool EditorTextView::repeatsItemMarker()
-{
-    const StructureLine line = context().lines.lineAt(selectedRange().location);
-    const auto marker = retypedMarker();
-    if (!marker || !changeText(line.contentRange(), *marker, TextRange{line.start + marker->size(), 0}))
-        return false;
-    m_retypedLine = line.start;
-    return true;
-}
-
-/// A quote's marker with nothing behind it parts two paragraphs there. Whether that was it.
-bool EditorTextView::partsQuote()
-{
-    const StructureLine line = context().lines.lineAt(selectedRange().location);
-    const auto marker = line.kind.type == StructureLineKind::Quote ? retypedMarker() : std::nullopt;
-    if (!marker || !marker->contains(u'>'))
-        return false;
-    const QString lines = QString(marker->first(marker->lastIndexOf(u'>') + 1) % u'\n' % *marker);
-    apply({TextReplacement{line.contentRange(), lines}, {line.start + lines.size(), 0}});
-    return true;
-}
-
-/// A blank at the end of a style would undo its marks, and show them: it goes behind them, and the next letter goes on in the style.
+/// A blank at the end of a style goes behind its marks, and the next letter goes on in the style.
 bool EditorTextView::writeBehindStyles(const QString &blanks)
 {
-    const qsizetype caret = selectedRange().location;
-    if (hasMarkedText() || !selectedRange().isEmpty() || context().reveal.mode() != SyntaxReveal::Mode::Hidden)
-        return false;
-    // Lines and colours would have a gap there, and a link's text ends with the link.
-    const auto goesOn = [](const InlineSpan &span) { return span.kind == InlineSpan::Kind::Bold || span.kind == InlineSpan::Kind::Italic; };
-    const QList<InlineSpan> around = InlineMarks::around(caret, text(), hasTitleLine());
-    if (!std::ranges::all_of(around, goesOn))
-        return false;
-    qsizetype place = caret;
-    const auto endsThere = [&place](const InlineSpan &span) { return !span.close.isEmpty() && span.close.location == place; };
-    for (auto span = std::ranges::find_if(around, endsThere); span != around.end(); span = std::ranges::find_if(around, endsThere))
-        place = span->close.end();
-    if (place == caret)
+    const auto caret = typingPlace();
+    const auto place = caret ? KeptMarks::behindStyles(context(), *caret) : std::nullopt;
+    if (!place)
         return false;
     const FormatState formats = formatState();
-    if (changeText({place, 0}, blanks, TextRange{place + blanks.size(), 0}))
+    if (changeText({*place, 0}, blanks, TextRange{*place + blanks.size(), 0}))
         goOnWith(formats);
     return true;
 }
@@ -435,8 +396,8 @@ void EditorTextView::insertText(const QString &text, std::optional<TextRange> re
         changeText({place - 1, 1}, {}, TextRange{place - 1, 0});
         return;
     }
-    if (text == u" " && !replacementRange && repeatsItemMarker())
-        return;
+    if (const auto caret = typingPlace(); text == u" " && !replacementRange && caret && make(m_begunLine.withoutRepeatedMarker(*caret)))
+        return m_begunLine.markerIsRetyped(selectedRange().location);
     if ((text == u" " || text == u"\u3000") && !replacementRange && writeBehindStyles(text))
         return;
     const auto typing = blocks().typing();
@@ -477,38 +438,26 @@ void EditorTextView::goOnBehindReference(const QString &typed)
 void EditorTextView::insertNewline()
 {
     goOnBehindReference(u"\n"_s);
-    const bool isParted = partsQuote();
-    m_retypedLine.reset();
-    if (isParted)
-        return;
+    const auto caret = typingPlace();
+    const auto parted = caret ? m_begunLine.withPartedQuote(*caret) : std::nullopt;
+    m_begunLine.forgetMarker();
+    if (parted)
+        return apply(*parted);
     const StructureLine before = context().lines.lineAt(selectedRange().location);
     MarkdownSurface::insertNewline();
-    m_hasEndedItem = before.kind.marker > 0 && selectedRange() == TextRange{before.start, 0} && isBelowItem();
+    m_begunLine.begin(before.kind.marker > 0, before.start, selectedRange());
 }
 
-/// Whether the caret stands in an empty line right below a list or a quote.
-bool EditorTextView::isBelowItem() const
-{
-    const qsizetype index = context().lines.lineIndex(selectedRange().location);
-    const auto above = context().lines.lineBeside(index, -1);
-    return context().lines.lines()[index].contentLength == 0 && above && (above->kind.isListItem() || above->kind.type == StructureLineKind::Quote);
-}
-
-/// Return ended a list or a quote, and a text by itself begins: right below the last item, other programs would read it as a part of
-/// that. Whether an empty line was needed.
 bool EditorTextView::partFromItem()
 {
-    const qsizetype place = selectedRange().location;
-    return std::exchange(m_hasEndedItem, false) && !hasMarkedText() && changeText({place, 0}, u"\n"_s, TextRange{place + 1, 0});
+    const auto parted = m_begunLine.partedFromItem(selectedRange().location);
+    return !hasMarkedText() && make(parted);
 }
 
-/// Text that was indented by hand goes on with the item above: the marker that Return has put before it goes. Whether it was so.
-bool EditorTextView::goOnWithItem(const QString &text)
+bool EditorTextView::goOnWithItem(const QString &typed)
 {
-    const auto above = text.isEmpty() ? std::nullopt : lineAboveMarker();
-    const TextRange line = context().lines.lineAt(selectedRange().location).contentRange();
-    const auto begun = above ? ListContinuation::goingOn(store().view(line), text.front(), *above) : std::nullopt;
-    return begun && changeText(line, *begun, TextRange{line.location + begun->size(), 0});
+    const auto caret = typingPlace();
+    return caret && make(m_begunLine.withoutMarker(*caret, typed));
 }
 
 void EditorTextView::insertFinished(const QString &text, std::optional<TextRange> replacementRange)
@@ -597,7 +546,7 @@ void EditorTextView::giveUpComposing()
     store().endUndoGroup();
     if (std::exchange(m_madeRoomToCompose, false)) {
         undo();
-        m_hasEndedItem = isBelowItem();
+        m_begunLine.endItemAgain(selectedRange().location);
     }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ui/note-editor/BegunLine.h"
 #include "ui/note-editor/MarkdownEditor.h"
 #include "ui/note-editor/SelectionRules.h"
 #include "ui/writing/MarkdownSurface.h"
@@ -79,28 +80,24 @@ private:
     bool insertWords(const QString &words);
     QString belowFence(const QString &pasted);
     void lengthenFences(const QString &pasted);
-    bool isBelowItem() const;
     bool partFromItem();
-    bool goOnWithItem(const QString &text);
+    bool goOnWithItem(const QString &typed);
     TextRange prepareComposing(const QString &text);
     bool needsSpace(qsizetype place, const QString &typed) const;
     bool repeatsTitleMarker(qsizetype place) const;
     bool hasFootnotes() const { return context().manner.dialect != Dialect::Classic; }
-    std::optional<QStringView> lineAboveMarker() const;
-    std::optional<QString> retypedMarker() const;
-    bool repeatsItemMarker();
+    std::optional<qsizetype> typingPlace() const;
+    bool make(const std::optional<EditResult> &result);
     bool writeBehindStyles(const QString &blanks);
-    bool partsQuote();
     void addMissingFootnote();
     void goOnBehindReference(const QString &typed);
     void giveUpComposing();
 
     MarkdownEditor &m_editor;
+    BegunLine m_begunLine;
     bool m_takesHiddenMarkers = false; ///< A key extends the selection.
     bool m_madeRoomToCompose = false;  ///< A line or a blank was added for text that may never come.
     bool m_composesOverSelection = false;
-    std::optional<qsizetype> m_retypedLine; ///< Its marker was typed once more since Return; another one is meant.
     bool m_hasBegunNote = false; ///< The caret went to the new note of a reference that was just typed.
-    bool m_hasEndedItem = false; ///< Return has just taken the marker of an empty item, below others.
     std::optional<TextRange> m_gap; ///< What a word that was just deleted has left before the caret, and what another one has to come before or replace.
 };

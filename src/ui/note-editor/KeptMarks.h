@@ -25,5 +25,7 @@ std::optional<TextRange> forSelection(const EditorContext &context, TextRange se
 /// How to put text in place of a range so that no half of hidden markup is left over; nothing where that is simply done.
 /// `hasMarks`: the text brings markup of its own, and joins no style that the range cuts through.
 std::optional<Replace> replacing(const EditorContext &context, TextRange range, const QString &text, bool hasMarks = false);
+/// Where blanks go that are typed at the end of a style, whose marks they would undo; nothing where they may stay in it.
+std::optional<qsizetype> behindStyles(const EditorContext &context, qsizetype caret);
 
 } // namespace KeptMarks
