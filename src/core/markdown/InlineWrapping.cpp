@@ -125,7 +125,10 @@ EditResult withoutBareMarkers(const QString &marker, TextRange selection, QStrin
     if (isBetween(marker, selection, text))
         return {TextReplacement{{selection.location - width, selection.length + 2 * width}, selected.toString()},
                 {selection.location - width, selection.length}};
-    if (selected.size() >= 2 * width && selected.startsWith(marker) && selected.endsWith(marker))
+    // Two stars beside a word are bold's.
+    const bool isAtWord = (selection.location > 0 && !text[selection.location - 1].isSpace()) || (selection.end() < text.size() && !text[selection.end()].isSpace());
+    const bool isPair = selected.size() > 2 * width || (selected.size() == 2 * width && !isAtWord);
+    if (isPair && selected.startsWith(marker) && selected.endsWith(marker))
         return {TextReplacement{selection, selected.sliced(width).chopped(width).toString()},
                 {selection.location, selection.length - 2 * width}};
     return {{}, selection};

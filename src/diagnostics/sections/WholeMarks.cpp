@@ -89,6 +89,7 @@ void styles()
         {u"行をまたぐ太字の1語を外しても、ほかは太字のまま"_s, u"# 題\nwith **‸Run‸ as\nadmin** x"_s, u"mdBold"_s, u"# 題\nwith ‸Run‸ **as**\n**admin** x"_s},
         {u"隣り合う太字は、それぞれの太字のまま"_s, u"# 題\n**a****b** c **d****e** ‸f‸"_s, u"mdItalic"_s, u"# 題\n**a****b** c **d****e** *‸f‸*"_s},
         {u"参照先の「#」はタグではない"_s, u"# 題\n[05]: #the‸-error‸-page"_s, u"mdBold"_s, u"# 題\n[05]: #the**‸-error‸**-page"_s},
+        {u"太字の記号だけを選んで斜体にしても、記号は減らない"_s, u"# 題\n‸**‸a** b"_s, u"mdItalic"_s, u"# 題\n‸**‸a** b"_s, Mode::Always},
         {u"「*」で終わる語を太字にする"_s, u"# 題\n‸Preis*‸"_s, u"mdBold"_s, u"# 題\n**‸Preis\\*‸**"_s},
     });
 }
@@ -119,6 +120,7 @@ void signsInText()
         {u"コードの中の「\\」は、そのまま"_s, u"# 題\n```\n\\end‸{array}\n```"_s, u"⌥⌫"_s, u"# 題\n```\n\\‸{array}\n```"_s},
         {u"字としての「[」は、後ろのリンクを取らない"_s, u"# 題\n前 […‸] 後\n[リ‸ンク](https://a.b)"_s, u"⌫"_s, u"# 題\n前 \\[…‸[ンク](https://a.b)"_s},
         {u"字としての「**」は、後ろの太字の記号と組にならない"_s, u"# 題\n> **一‸つ\n> **二‸つ**"_s, u"「x」"_s, u"# 題\n> \\**一x‸**つ**"_s},
+        {u"字としての「`」は、後ろのコードの記号と組にならない"_s, u"# 題\n打つ `a‸b\n\n`d‸e` を"_s, u"「x」"_s, u"# 題\n打つ `ax‸``e`` を"_s},
         {u"「`」だけのコードは、字と一緒に消える"_s, u"# 題\nthe symbol (`` `‸ ``) is"_s, u"⌥⌫"_s, u"# 題\nthe ‸) is"_s},
         {u"コードに続く字も、「_」の斜体を崩さない"_s, u"# 題\nA _b‸_ is `0 <= x‸ < 1`"_s, u"「y」"_s, u"# 題\nA *b*y‸ `< 1`"_s},
         {u"行をまたぐ太字は、どちらから切っても太字のまま"_s, u"# 題\nwith **R‸un\nas Admin** x‸y"_s, u"⌫"_s, u"# 題\nwith **R‸**y"_s},

@@ -291,6 +291,9 @@ private:
         const QString letters = m_shown.letters.sliced(whole.location, whole.length);
         const bool forward = m_random.bounded(2);
         const LineSyntax syntax = m_note.context().reveal.syntax(line, {});
+        const auto isCut = [this](const InlineSpan &span) { return span.kind == Kind::ImageText && span.range.location < m_selection.location && m_selection.location < span.range.end(); };
+        if (std::ranges::any_of(syntax.spans, isCut)) // its address would be text from then on
+            return;
         // Where the caret has opened up a link, its address is text.
         if (Words::count(forward ? letters.sliced(caret) : letters.first(caret)) == 0 || !syntax.atoms.isEmpty() || (!m_isWritten && !m_note.context().reveal.revealedSpans().isEmpty()))
             return;
@@ -362,8 +365,12 @@ private:
         const StructureLine first = lineAt(m_selection.location), last = lineAt(m_selection.end());
         return SelectionRules::isAtTextStart(m_note.context(), first, m_selection.location) ? last.kind.marker : first.kind.marker;
     }
-    /// What stays of a line may be an item by itself.
-    bool becameItem(qsizetype marker) const { return lineAt(m_note.selection().location).kind.marker > marker; }
+    /// What stays of a line may be an item by itself, or the title, whose marker never shows.
+    bool becameItem(qsizetype marker) const
+    {
+        const StructureLine line = lineAt(m_note.selection().location);
+        return line.kind.marker > marker || (m_isWritten && m_note.context().lines.isTitle(line));
+    }
 
     /// An item that joins a text, or loses its marker, leaves what is indented below it, such as code, without one.
     bool joinsItemWithMore() const
@@ -374,9 +381,17 @@ private:
         return last.kind.isListItem() && loses && !below.isEmpty() && isBlank(*(below.data() - 1)) && *(below.data() - 1) != u'\n';
     }
 
+    /// A quote without an empty line below it goes on with a callout, which is none in it.
+    bool joinsQuotes() const
+    {
+        const LiveStructure &lines = m_note.context().lines;
+        const auto next = lines.lineBeside(lines.lineIndex(m_selection.end()), 1);
+        return m_selection.end() == lineAt(m_selection.end()).contentEnd() && next && next->callout && lineAt(m_selection.location).kind.type == StructureLineKind::Quote;
+    }
+
     void deletesSelection()
     {
-        if (!select(120) || joinsItemWithMore())
+        if (!select(120) || joinsItemWithMore() || joinsQuotes())
             return;
         const qsizetype marker = keptMarker();
         const Seen rest = m_shown.without(m_shown.range(m_selection));
@@ -388,7 +403,7 @@ private:
 
     void typesOver()
     {
-        if (!select(60))
+        if (!select(60) || joinsQuotes())
             return;
         const TextRange replaced = m_shown.range(m_selection);
         Seen rest = m_shown.without(replaced);
@@ -483,6 +498,10 @@ private:
             perform(CommandTable::name(command));
             expect(*expected, seenInCell(cell->text()), u"セルの書式「%1」→「%2」"_s.arg(text, cell->text()));
         } else {
+            // The halves of two styles read like one between them: pasted into a style, it would lose its marks.
+            const auto cuts = [chosen](const InlineSpan &span) { return chosen.contains(span.open) != chosen.contains(span.close) && !span.open.isEmpty(); };
+            if (std::ranges::count_if(InlineAnalyzer::spans(text, {0, text.size()}, true), cuts) > 1)
+                return;
             perform(u"copy"_s);
             perform(u"deleteBackward"_s);
             perform(u"paste"_s);

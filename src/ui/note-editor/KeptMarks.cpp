@@ -137,10 +137,10 @@ TextRange withEmptied(const EditorContext &context, TextRange range, bool goesIn
     range = withEmptiedSpans(context, spans, range, [](TextRange replaced, const InlineSpan &span, TextRange content) {
         // A backslash without its sign would show.
         const bool isSign = span.kind == Kind::Escape && replaced.location == span.open.end() && replaced.end() >= span.range.end();
-        return isSign || (!span.open.isEmpty() && replaced.contains(span.open) && replaced.end() == content.end());
+        return isSign || (!span.open.isEmpty() && replaced.contains(span.open) && content.end() <= replaced.end() && replaced.end() <= span.close.location);
     });
     return goesInside ? range : withEmptiedSpans(context, spans, range, [](TextRange replaced, const InlineSpan &span, TextRange content) {
-        return !span.close.isEmpty() && replaced.contains(span.close) && replaced.location == content.location;
+        return !span.close.isEmpty() && replaced.contains(span.close) && span.open.end() <= replaced.location && replaced.location <= content.location;
     });
 }
 
@@ -315,6 +315,18 @@ std::vector<InlineLine::Unit> lettersFor(const EditorContext &context, TextRange
     return letters;
 }
 
+/// No backslash makes a backtick text: code behind one gets longer marks. How far the line grows behind them.
+qsizetype lengthenCode(QString &line, qsizetype mark)
+{
+    for (const InlineSpan &span : InlineAnalyzer::spans(line, TextRange::between(mark, line.size()), false)) {
+        if (span.kind == Kind::Code && span.range.location == mark) {
+            line.insert(span.range.end(), u'`').insert(mark, u'`');
+            return 2;
+        }
+    }
+    return 0;
+}
+
 /// A sign that was text stays text where it would take a mark behind the change for its own, or "\\" the sign that has come there.
 /// `before` and `behind`: the lines in which the change begins and ends.
 Replace withSignsAsText(const EditorContext &context, const StructureLine &before, const StructureLine &behind, const Replace &change)
@@ -323,26 +335,34 @@ Replace withSignsAsText(const EditorContext &context, const StructureLine &befor
         return std::ranges::any_of(spans, [place](const InlineSpan &span) { return span.open.contains(place) || span.close.contains(place); });
     };
     const QList<InlineSpan> first = context.reveal.syntax(before).spans, last = context.reveal.syntax(behind).spans;
-    const qsizetype start = std::min(change.range.location, before.start + before.kind.marker);
-    const QStringView rest = context.store.view(TextRange::between(change.range.end(), std::max(change.range.end(), behind.contentEnd())));
-    Replace result = change;
-    for (bool again = true; std::exchange(again, false);) {
-        const QString line = context.store.view(TextRange::between(start, result.range.location)) % result.text % rest;
-        const qsizetype seam = result.caret - start, put = line.size() - rest.size();
-        for (const InlineSpan &span : InlineAnalyzer::spans(line, {0, line.size()}, !context.lines.isTitle(before))) {
-            const qsizetype sign = span.range.location, mark = span.close.location;
-            if (sign >= seam || span.range.end() <= seam || isMark(first, start + sign))
-                continue;
-            const bool tookMark = mark >= seam && (mark < put || isMark(last, behind.contentEnd() - (line.size() - mark)));
-            if (span.kind != Kind::Escape && (span.close.isEmpty() || !tookMark))
-                continue;
-            const qsizetype from = std::min(start + sign, result.range.location);
-            result = {TextRange::between(from, result.range.end()), line.sliced(from - start, put - (from - start)).insert(start + sign - from, u'\\'), result.caret + 1};
-            again = true;
+    const TextRange whole = TextRange::between(std::min(change.range.location, before.start + before.kind.marker), std::max(change.range.end(), behind.contentEnd()));
+    const QString simple = TextReplacement{change.range.shifted(-whole.location), change.text}.appliedTo(context.store.view(whole));
+    QString line = simple;
+    qsizetype seam = change.caret - whole.location, rest = whole.end() - change.range.end(), passed = -1;
+    const auto takesMark = [&](const InlineSpan &span) {
+        const qsizetype sign = span.range.location, mark = span.close.location;
+        if (sign <= passed || sign >= seam || span.range.end() <= seam || isMark(first, whole.location + sign))
+            return false;
+        const bool tookMark = mark >= seam && (mark < line.size() - rest || isMark(last, whole.end() - (line.size() - mark)));
+        return span.kind == Kind::Escape || (!span.close.isEmpty() && tookMark);
+    };
+    for (;;) {
+        const QList<InlineSpan> spans = InlineAnalyzer::spans(line, {0, line.size()}, !context.lines.isTitle(before));
+        const auto taking = std::ranges::find_if(spans, takesMark);
+        if (taking == spans.end())
             break;
+        passed = taking->range.location + 1;
+        if (taking->kind == Kind::Code) {
+            rest += lengthenCode(line, taking->close.location);
+        } else {
+            line.insert(taking->range.location, u'\\');
+            ++seam;
         }
     }
-    return result;
+    if (line == simple)
+        return change;
+    const TextReplacement edit = TextReplacement{whole, line}.withoutCommonEnds(context.store.text());
+    return {edit.range, edit.text, whole.location + seam};
 }
 
 } // namespace
