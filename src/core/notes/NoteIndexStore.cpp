@@ -25,6 +25,8 @@ constexpr int writingWait = 3000;
 /// They are read and written in their order, and hardly a page is wanted twice: few are kept in memory.
 constexpr const char *settings = "PRAGMA page_size=16384; PRAGMA cache_size=-512; PRAGMA synchronous=OFF; PRAGMA journal_mode=WAL;"
                                  " PRAGMA journal_size_limit=1048576;";
+/// For a connection that reads once, and all of it from the same moment.
+constexpr const char *reading = "PRAGMA cache_size=-512; BEGIN";
 /// When everything is written anew, a journal would only double the work. It stays while another process uses the file.
 constexpr const char *withoutJournal = "PRAGMA journal_mode=DELETE; PRAGMA journal_mode=OFF;";
 
@@ -54,11 +56,13 @@ QStringList divided(const QString &text, QChar separator) { return text.isEmpty(
 /// is read again at the next start.
 qint64 rowOf(QByteArrayView path) { return Checksum().add(path).value(); }
 
-/// What a row holds, ready to be bound.
+/// What the two rows of a note hold, ready to be bound.
 struct Row {
     QByteArray path, title, snippet, tags, linkKeys, attachmentTarget, attachmentNames, taskSnippet;
     qint64 modified, created, attachmentKind, openTasks;
     FileDates::Stamp stamp;
+    SearchableText::Content texts;
+    qint64 id, checksum, textsChecksum;
 
     explicit Row(const NoteFacts &note)
         : path(note.path.toUtf8())
@@ -74,19 +78,27 @@ struct Row {
         , attachmentKind(note.attachment ? int(note.attachment->kind) : -1)
         , openTasks(note.openTaskCount)
         , stamp(note.stamp)
+        , texts(note.texts.content())
+        , id(rowOf(path))
+        , checksum(Checksum().add(path).add(modified).add(created).add(title).add(snippet).add(tags).add(linkKeys)
+                       .add(attachmentKind).add(attachmentTarget).add(attachmentNames).add(openTasks).add(taskSnippet).value())
+        , textsChecksum(SearchableTextReader::checksum(path, texts))
     {
     }
 
-    void bind(Statement &statement) const
+    bool write(Statement &toNotes, Statement &toTexts) const
     {
-        statement.bindText(1, path).bind(2, modified).bind(3, created).bindText(4, title).bindText(5, snippet).bindText(6, tags)
+        toNotes.bindText(1, path).bind(2, modified).bind(3, created).bindText(4, title).bindText(5, snippet).bindText(6, tags)
             .bindText(7, linkKeys).bind(8, attachmentKind).bindText(9, attachmentTarget).bindText(10, attachmentNames)
-            .bind(11, openTasks).bindText(12, taskSnippet)
-            .bind(13, Checksum().add(path).add(modified).add(created).add(title).add(snippet).add(tags).add(linkKeys)
-                          .add(attachmentKind).add(attachmentTarget).add(attachmentNames).add(openTasks).add(taskSnippet).value())
-            .bind(14, rowOf(path)).bind(15, stamp.changed.nanoseconds).bind(16, stamp.size);
+            .bind(11, openTasks).bindText(12, taskSnippet).bind(13, checksum).bind(14, id).bind(15, stamp.changed.nanoseconds)
+            .bind(16, stamp.size);
+        toTexts.bind(1, id).bindBytes(2, texts.search).bindBytes(3, texts.plain).bindBytes(4, texts.differences).bind(5, textsChecksum);
+        return toNotes.run() && toTexts.run();
     }
 };
+
+/// Making the rows takes as long as writing them, but threads can share it. All at once would take too much memory.
+constexpr std::ptrdiff_t madeAtOnce = 250;
 
 constexpr const char *insertNote =
     "INSERT OR REPLACE INTO notes (path, modified, created, title, snippet, tags, link_keys, attachment_kind, attachment_target,"
@@ -94,9 +106,9 @@ constexpr const char *insertNote =
 
 constexpr const char *selectNotes =
     "SELECT path, modified, created, title, snippet, tags, link_keys, attachment_kind, attachment_target, attachment_names,"
-    " open_tasks, task_snippet, checksum, id, changed, size FROM notes ORDER BY id";
+    " open_tasks, task_snippet, checksum, id, changed, size FROM notes WHERE id BETWEEN ? AND ? ORDER BY id";
 
-/// The current row without what follows from it, unless it isn't the one that was written.
+/// The current row, unless it isn't the one that was written.
 std::shared_ptr<NoteFacts> readRow(const Statement &row, const QString &root)
 {
     Checksum sum;
@@ -123,7 +135,46 @@ std::shared_ptr<NoteFacts> readRow(const Statement &row, const QString &root)
     note->attachmentNames = divided(row.text(9), betweenNames);
     note->openTaskCount = int(row.number(10));
     note->taskSnippet = row.text(11);
+    note->derive();
     return note;
+}
+
+/// The rows of a range of numbers. As these are spread evenly, several threads have as much to read each.
+struct Part {
+    qint64 first;
+    qint64 last;
+    std::vector<std::shared_ptr<NoteFacts>> notes = {};
+    std::vector<SearchableTextReader::Note> texts = {};
+    bool isWhole = false;
+
+    void read(Sqlite::Database &database, const QString &root)
+    {
+        Statement rows(database, selectNotes);
+        rows.bind(1, first).bind(2, last);
+        while (rows.next()) {
+            auto note = readRow(rows, root);
+            if (!note)
+                return;
+            texts.push_back({rows.number(13), note->path, note->title});
+            notes.push_back(std::move(note));
+        }
+        isWhole = rows.isDone();
+    }
+};
+
+/// One more thread pays from so many bytes on.
+constexpr qint64 bytesOfPart = 4 << 20;
+
+std::vector<Part> parts(qint64 bytes)
+{
+    const auto count = quint64(std::clamp<qint64>(bytes / bytesOfPart, 1, QThread::idealThreadCount()));
+    const quint64 step = std::numeric_limits<quint64>::max() / count;
+    std::vector<Part> parts;
+    qint64 first = std::numeric_limits<qint64>::min();
+    for (quint64 index = 1; index < count; ++index, first += qint64(step))
+        parts.push_back({first, first + qint64(step) - 1});
+    parts.push_back({first, std::numeric_limits<qint64>::max()});
+    return parts;
 }
 
 } // namespace
@@ -158,9 +209,9 @@ void NoteIndexStore::discard(const QString &file)
         QFile::remove(file + ending);
 }
 
-bool NoteIndexStore::isFor(const QString &root)
+bool NoteIndexStore::isFor(Sqlite::Database &database, const QString &root)
 {
-    Statement meta(*m_database, "SELECT (SELECT value FROM meta WHERE key = 'root'), (SELECT value FROM meta WHERE key = 'stamp')");
+    Statement meta(database, "SELECT (SELECT value FROM meta WHERE key = 'root'), (SELECT value FROM meta WHERE key = 'stamp')");
     return meta.next() && meta.bytes(0) == QByteArrayView(root.toUtf8()) && meta.bytes(1) == QByteArrayView(stamp());
 }
 
@@ -169,30 +220,27 @@ std::optional<NoteIndexStore::Stored> NoteIndexStore::notes(const QString &root)
     const QMutexLocker locked(&m_lock);
     if (!m_database || !isFor(root))
         return {};
-    std::vector<std::shared_ptr<NoteFacts>> notes;
-    std::vector<SearchableTextReader::Note> texts;
-    Statement rows(*m_database, selectNotes);
-    while (rows.next()) {
-        auto note = readRow(rows, root);
-        if (!note)
-            return {};
-        texts.push_back({rows.number(13), note->path, note->title});
-        notes.push_back(std::move(note));
-    }
-    if (!rows.isDone())
-        return {};
-    // What follows from the rows takes as long as reading them.
-    QtConcurrent::blockingMap(&Threads::prompt(), notes, [](const std::shared_ptr<NoteFacts> &note) {
+    std::vector<Part> parts = ::parts(QFileInfo(m_file).size());
+    QtConcurrent::blockingMap(&Threads::prompt(), parts, [this, &root](Part &part) {
         LargePages::useInThread();
-        note->derive();
+        const auto [database, outcome] = Sqlite::Database::open(m_file, readingWait);
+        // Another process may have put another workspace there meanwhile.
+        if (database && database->run(reading) == Sqlite::Outcome::Done && isFor(*database, root))
+            part.read(*database, root);
     });
+    if (!std::ranges::all_of(parts, &Part::isWhole))
+        return {};
 
+    std::vector<SearchableTextReader::Note> texts;
+    for (Part &part : parts)
+        std::ranges::move(part.texts, std::back_inserter(texts));
     const auto later = std::make_shared<SearchableTextReader>(m_file, std::move(texts));
     QList<NoteSummary> summaries;
-    summaries.reserve(qsizetype(notes.size()));
-    for (size_t index = 0; index < notes.size(); ++index) {
-        notes[index]->texts = SearchableText(later, qsizetype(index));
-        summaries.append(NoteSummary(std::move(notes[index])));
+    for (Part &part : parts) {
+        for (std::shared_ptr<NoteFacts> &note : part.notes) {
+            note->texts = SearchableText(later, summaries.size());
+            summaries.append(NoteSummary(std::move(note)));
+        }
     }
     return Stored{summaries, later};
 }
@@ -209,6 +257,7 @@ NoteIndexStore::Outcome NoteIndexStore::apply(const Change &change)
         return attempt(change);
 
     m_database->run(withoutJournal);
+    m_database->clear();
     Outcome outcome = attempt(change);
     if (outcome == Outcome::Damaged && reopen())
         outcome = attempt(change);
@@ -299,19 +348,18 @@ bool NoteIndexStore::writeNotes(const Change &change, bool &stopped)
     Statement notes(*m_database, insertNote);
     Statement texts(*m_database, "INSERT OR REPLACE INTO texts (id, search, plain, differences, checksum) VALUES (?, ?, ?, ?, ?)");
     int written = 0;
-    for (const auto &[id, note] : rows) {
-        if (change.stoppingAfter && written == *change.stoppingAfter) {
-            stopped = true;
-            return false;
+    for (auto start = rows.cbegin(), end = start; start != rows.cend(); start = end) {
+        end += std::min(madeAtOnce, rows.cend() - start);
+        const auto made = QtConcurrent::blockingMapped<QList<Row>>(&Threads::background(), start, end, [](const auto &row) { return Row(*row.second); });
+        for (const Row &row : made) {
+            if (change.stoppingAfter && written == *change.stoppingAfter) {
+                stopped = true;
+                return false;
+            }
+            if (!row.write(notes, texts))
+                return false;
+            ++written;
         }
-        const Row row(*note);
-        row.bind(notes);
-        const SearchableText::Content &content = note->texts.content();
-        texts.bind(1, id).bindBytes(2, content.search).bindBytes(3, content.plain).bindBytes(4, content.differences)
-            .bind(5, SearchableTextReader::checksum(row.path, content));
-        if (!notes.run() || !texts.run())
-            return false;
-        ++written;
     }
     return true;
 }

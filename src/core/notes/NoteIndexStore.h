@@ -50,7 +50,8 @@ public:
 
 private:
     NoteIndexStore(const QString &file, std::unique_ptr<Sqlite::Database> database);
-    bool isFor(const QString &root);
+    bool isFor(const QString &root) { return isFor(*m_database, root); }
+    static bool isFor(Sqlite::Database &database, const QString &root);
     Outcome attempt(const Change &change);
     bool reopen();
     Outcome failure() const;

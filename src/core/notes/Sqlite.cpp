@@ -32,7 +32,7 @@ std::pair<std::unique_ptr<Sqlite::Database>, Sqlite::Outcome> Sqlite::Database::
 {
     sqlite3 *handle = nullptr;
     const int code = sqlite3_open_v2(QFile::encodeName(file).constData(), &handle,
-                                     SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_FULLMUTEX, nullptr);
+                                     SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX, nullptr);
     std::unique_ptr<Database> database(new Database(handle));
     if (code != SQLITE_OK)
         return {nullptr, outcome(code)};
@@ -53,6 +53,14 @@ void Sqlite::Database::setWait(int milliseconds)
 Sqlite::Outcome Sqlite::Database::run(const char *statements)
 {
     return outcome(sqlite3_exec(m_handle, statements, nullptr, nullptr, nullptr));
+}
+
+Sqlite::Outcome Sqlite::Database::clear()
+{
+    sqlite3_db_config(m_handle, SQLITE_DBCONFIG_RESET_DATABASE, 1, nullptr);
+    const Outcome outcome = run("VACUUM");
+    sqlite3_db_config(m_handle, SQLITE_DBCONFIG_RESET_DATABASE, 0, nullptr);
+    return outcome;
 }
 
 Sqlite::Outcome Sqlite::Database::lastOutcome() const

@@ -15,6 +15,7 @@ namespace Sqlite {
 /// What an operation came to. Only `Damaged` says something about the file.
 enum class Outcome { Done, Busy, Damaged, Failed };
 
+/// For one thread at a time.
 class Database {
 public:
     /// Opens or creates the file; waits that long when another process has locked it.
@@ -24,6 +25,8 @@ public:
 
     void setWait(int milliseconds);
     Outcome run(const char *statements);
+    /// Leaves a file as if it were new, without reading what it held.
+    Outcome clear();
     /// Of the last call that failed.
     Outcome lastOutcome() const;
 
