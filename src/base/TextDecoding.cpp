@@ -1,5 +1,6 @@
 #include "base/TextDecoding.h"
 
+#include <QStringDecoder>
 #include <QtEndian>
 
 #include <unicode/ucnv.h>
@@ -16,9 +17,11 @@ constexpr qsizetype spare = 1 << 18;
 
 std::optional<QString> utf8(QByteArrayView bytes)
 {
-    if (!bytes.isValidUtf8())
+    QStringDecoder decoder(QStringDecoder::Utf8, QStringDecoder::Flag::Stateless); // leaves a leading mark out
+    QString text(decoder.requiredSpace(bytes.size()), Qt::Uninitialized);
+    text.truncate(decoder.appendToBuffer(text.data(), bytes) - text.constData());
+    if (decoder.hasError())
         return {};
-    QString text = QString::fromUtf8(bytes); // leaves a leading mark out
     if (text.capacity() - text.size() > spare)
         text.squeeze(); // it had room for as many letters as there are bytes
     return text;

@@ -259,7 +259,12 @@ QString taggable(QStringView line)
 
 QString MarkdownText::plain(QStringView text, bool keepUnderscores)
 {
-    const auto isMarkup = [](QChar unit) { return QStringView(u"[*_=~`#<").contains(unit); };
+    const auto isMarkup = [](QChar unit) {
+        switch (unit.unicode()) {
+        case u'[': case u'*': case u'_': case u'=': case u'~': case u'`': case u'#': case u'<': return true;
+        default: return false;
+        }
+    };
     if (std::none_of(text.begin(), text.end(), isMarkup))
         return Trim::spacesAndTabs(text).toString();
 

@@ -89,7 +89,11 @@ AttachmentRef::Found AttachmentRef::find(QStringView text, const QList<Mention> 
         look(embed(), Kind::Embed);
     if (hasLink)
         look(fileLink(), Kind::File);
-    if (hasWikiLink)
+    // Most notes link to others, but few to PDFs.
+    const auto isPdf = [text](const Mention &mention) {
+        return text.sliced(mention.address.location, mention.address.length).endsWith(".pdf"_L1, Qt::CaseInsensitive);
+    };
+    if (hasWikiLink && std::ranges::any_of(mentions, isPdf))
         look(pdfLink(), Kind::Embed);
     return found;
 }

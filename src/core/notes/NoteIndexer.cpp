@@ -73,24 +73,25 @@ bool isGone(const QString &file, const QString &root)
 
 /// A note file that is to be read.
 struct Reading {
-    QString path;
-    std::optional<NoteSummary> note;
+    NoteOnDisk file;
+    std::optional<NoteSummary> note = {};
 };
 
-std::optional<NoteSummary> readNote(const QString &path, const QString &root, MemoryBlocks *blocks = nullptr)
+/// The stamp was taken before: if the file changes meanwhile, it gets another one.
+std::optional<NoteSummary> readNote(const NoteOnDisk &file, const QString &root, MemoryBlocks *blocks = nullptr)
 {
-    const auto stamp = FileDates::stamp(path); // before: if the file changes meanwhile, it gets another one
+    const auto &[path, stamp] = file;
     const auto dates = FileDates::of(path);
     if (!stamp || !dates)
         return {};
     // One that is too large can't be opened, but the list shows that it is there.
-    const auto named = [&] { return NoteSummary::make(path, {}, dates->modified, dates->created, root); };
+    const auto named = [&](const FileDates::Stamp &stamp) { return NoteSummary::make(path, {}, dates->modified, dates->created, root, stamp); };
     try {
-        if (const auto file = NoteFile::read(path))
-            return NoteSummary::make(path, file->text, file->modified, dates->created, root, blocks).stamped(*stamp);
-        return errno == EFBIG ? std::optional(named().stamped(*stamp)) : std::nullopt;
+        if (const auto read = NoteFile::read(path))
+            return NoteSummary::make(path, read->text, read->modified, dates->created, root, *stamp, blocks);
+        return errno == EFBIG ? std::optional(named(*stamp)) : std::nullopt;
     } catch (const std::bad_alloc &) {
-        return named(); // without a stamp, so that the next look reads it again
+        return named({}); // without a stamp, so that the next look reads it again
     }
 }
 
@@ -245,7 +246,7 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &li
         if (known != notes.cend() && file.stamp == (*known)->stamp)
             found.insert(file.path, *known);
         else
-            readings.push_back({file.path, {}});
+            readings.push_back({file});
     }
     // Without any, all notes are there in a moment.
     if (progress && !readings.empty() && !areKnownShown)
@@ -256,18 +257,18 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &li
         if (isEnding)
             return;
         LargePages::useInThread();
-        reading.note = readNote(reading.path, scan.root, blocks);
-        if (reading.note && progress && !(areKnownShown && std::as_const(notes).contains(reading.path)))
+        reading.note = readNote(reading.file, scan.root, blocks);
+        if (reading.note && progress && !(areKnownShown && std::as_const(notes).contains(reading.file.path)))
             progress->add({*reading.note});
     });
-    for (const Reading &reading : readings) {
-        if (reading.note) {
-            found.insert(reading.path, *reading.note);
-            changed.insert(reading.path);
-        } else if (const auto known = notes.constFind(reading.path); known != notes.cend()) {
-            found.insert(reading.path, *known);
+    for (const auto &[file, note] : readings) {
+        if (note) {
+            found.insert(file.path, *note);
+            changed.insert(file.path);
+        } else if (const auto known = notes.constFind(file.path); known != notes.cend()) {
+            found.insert(file.path, *known);
         } else {
-            result.unreadable.insert(reading.path);
+            result.unreadable.insert(file.path);
         }
     }
     for (const QString &folder : listing.unlisted) {
@@ -323,7 +324,7 @@ bool NoteIndexer::Index::reread(const QSet<QString> &paths, const QString &root,
         }
         if (reread == Reread::Changed && known != notes.cend() && (*known)->stamp == *stamp)
             continue;
-        if (const auto note = readNote(path, root)) {
+        if (const auto note = readNote({path, stamp}, root)) {
             put(*note);
             anyChanged = true;
         }

@@ -14,6 +14,7 @@
 #include "core/notes/SearchText.h"
 #include "core/notes/SnippetLine.h"
 
+#include <QStringBuilder>
 #include <QStringTokenizer>
 
 #include <algorithm>
@@ -126,12 +127,13 @@ bool isOtherVersion(const QString &baseName, const QString &title)
 } // namespace
 
 NoteSummary NoteSummary::make(const QString &path, const QString &text, FileTime modified, std::optional<FileTime> created,
-                              const QString &root, MemoryBlocks *blocks)
+                              const QString &root, const FileDates::Stamp &stamp, MemoryBlocks *blocks)
 {
     auto facts = std::make_shared<NoteFacts>();
     facts->place(path, root);
     facts->modified = modified;
     facts->created = created.value_or(modified);
+    facts->stamp = stamp;
 
     const QString baseName = NotePaths::baseName(path);
     BodyReader body(baseName);
@@ -181,9 +183,10 @@ void NoteFacts::derive()
             tagKeys[index] = key;
     }
     titleOrder = NameOrder::Key(title);
-    names = SearchText::fold(NotePaths::baseName(path)).toUtf8() + '\n';
+    QString lines = NotePaths::baseName(path) + u'\n';
     for (const QString &tag : std::as_const(tags))
-        names += '#' + SearchText::fold(tag).toUtf8() + '\n';
+        lines += u'#' % tag % u'\n';
+    names = SearchText::fold(lines).toUtf8();
     names.squeeze();
 }
 

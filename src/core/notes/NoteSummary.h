@@ -46,7 +46,7 @@ public:
     /// Reads a note's text. `root` is the workspace folder; without a creation date the modification date serves.
     /// Many notes read at once share `blocks`.
     static NoteSummary make(const QString &path, const QString &text, FileTime modified, std::optional<FileTime> created,
-                            const QString &root, MemoryBlocks *blocks = nullptr);
+                            const QString &root, const FileDates::Stamp &stamp = {}, MemoryBlocks *blocks = nullptr);
     /// The same note, read from a file with this stamp.
     NoteSummary stamped(const FileDates::Stamp &stamp) const;
 

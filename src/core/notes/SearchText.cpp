@@ -83,12 +83,23 @@ icu::UnicodeString foldBySteps(const icu::UnicodeString &text)
     return composer().normalize(folded, error);
 }
 
+/// True of most units. Asking for all of them in turn by the whole rule would hold up every first search and scan.
+bool foldsToItself(UChar32 unit)
+{
+    return !u_hasBinaryProperty(unit, UCHAR_CASED) && composer().isInert(unit) && !isWidthVariant(unit)
+        && katakana(straight(unit)) == unit;
+}
+
 /// What each unit folds to by itself. 0 stands for units that depend on their neighbours or change the length.
 const std::vector<char16_t> &simpleFolds()
 {
     static const std::vector<char16_t> table = [] {
         std::vector<char16_t> folds(0x10000, 0);
         for (UChar32 unit = 1; unit < 0x10000; ++unit) {
+            if (!U_IS_SURROGATE(unit) && foldsToItself(unit)) {
+                folds[size_t(unit)] = char16_t(unit);
+                continue;
+            }
             UErrorCode error = U_ZERO_ERROR;
             const icu::UnicodeString text(unit);
             if (U_IS_SURROGATE(unit) || !composer().hasBoundaryBefore(unit) || !composer().isNormalized(text, error))

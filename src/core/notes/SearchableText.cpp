@@ -5,6 +5,7 @@
 #include "core/notes/SearchText.h"
 #include "core/notes/Unfolding.h"
 
+#include <QStringBuilder>
 #include <QStringEncoder>
 
 #include <algorithm>
@@ -31,17 +32,24 @@ void appendUtf8(QStringView text, QByteArray &bytes)
 }
 
 /// Only words that the folded text hasn't as they stand. A term never spans words, nor lines.
-QString plainWords(QStringView text)
+QString plainWords(QStringView text, QStringView folded)
 {
     QString plain;
+    const QStringTokenizer foldedLines(folded, u'\n');
+    auto foldedLine = foldedLines.begin();
     for (const QStringView line : QStringTokenizer(text, u'\n')) {
+        const QStringView all = *foldedLine++;
         const QString without = SearchText::plainForSearch(line);
         if (without.isEmpty() || without == line)
             continue;
-        const QString folded = SearchText::fold(line);
-        for (const QString &word : SearchText::fold(without).split(u' ')) {
-            if (!folded.contains(word))
-                plain += word + u'\n';
+        const QString foldedWithout = SearchText::fold(without);
+        qsizetype last = 0; // nearly always the next word stands right behind it
+        for (const QStringView word : QStringTokenizer(foldedWithout, u' ')) {
+            const qsizetype place = all.indexOf(word, last);
+            if (place >= 0)
+                last = place;
+            else if (!all.contains(word))
+                plain += word % u'\n';
         }
     }
     return plain;
@@ -58,7 +66,7 @@ SearchableText::Content SearchableText::read(const QString &title, const QString
     appendUtf8(foldedTitle, bytes);
     appendUtf8(folded, bytes);
     const qsizetype plain = bytes.size();
-    appendUtf8(plainWords(text), bytes);
+    appendUtf8(plainWords(text, folded), bytes);
     const qsizetype differences = bytes.size();
     Unfolding::appendDifferences(title + u'\n', foldedTitle, bytes);
     Unfolding::appendDifferences(text, folded, bytes);

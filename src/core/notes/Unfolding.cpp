@@ -27,11 +27,12 @@ char16_t before(Change change, char16_t folded)
 
 Change changeOf(char16_t written, char16_t folded)
 {
-    for (const Change change : {Change::None, Change::Case, Change::Kana}) {
-        if (before(change, folded) == written)
-            return change;
+    switch (folded - written) {
+    case 0: return Change::None;
+    case 0x20: return Change::Case;
+    case 0x60: return Change::Kana;
+    default: return Change::Other;
     }
-    return Change::Other;
 }
 
 void append(Change change, qsizetype length, QByteArray &differences)
