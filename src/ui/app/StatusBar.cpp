@@ -3,6 +3,7 @@
 #include "base/DateText.h"
 #include "base/InterfaceText.h"
 #include "core/notes/NotePaths.h"
+#include "core/notes/SystemFolders.h"
 #include "ui/app/AlertDialog.h"
 #include "ui/theme/ThemedLabel.h"
 #include "ui/theme/SymbolIcon.h"
@@ -53,6 +54,12 @@ Question conflictQuestion(DocumentSession::Conflict conflict, const QString &nam
     question.destructive = 0;
     question.onDismissal = int(choices.size()) - 1;
     return question;
+}
+
+/// It may have got there on another computer, while somebody here writes on.
+bool isInTrash(const DocumentSession &note)
+{
+    return note.showsFileNameTitle() && note.file().contains(u'/' + SystemFolders::trash + u'/');
 }
 
 /// Keys meant for a text mustn't end up in a question, nor those of somebody who comes back to this window and goes on.
@@ -159,6 +166,7 @@ void StatusBar::setSession(DocumentSession *session)
     m_session = session;
     if (session) {
         connect(session, &DocumentSession::conflictChanged, this, &StatusBar::conflictChanged);
+        connect(session, &DocumentSession::fileChanged, this, &StatusBar::refresh);
         connect(session, &DocumentSession::saveFailedChanged, this, &StatusBar::refresh);
         connect(session, &DocumentSession::savingChanged, this, &StatusBar::refresh);
         connect(session, &DocumentSession::lastModifiedChanged, this, &StatusBar::refresh);
@@ -188,6 +196,8 @@ void StatusBar::refresh()
                         interfaceText(u"保存先のディスクが応答していません。書いた内容は別の場所に控えてあり、応答があれば自動で保存します"), false);
     else if (m_session->obstacle())
         m_warning->show(interfaceText(u"書き込めません：") + m_session->obstacle()->text(), interfaceText(u"書いた内容はこのファイルに保存できません"), false);
+    else if (isInTrash(*m_session))
+        m_warning->show(interfaceText(u"ゴミ箱にあるメモです"), interfaceText(u"ゴミ箱を空にすると、ここに書いた内容も消えます"), false);
     else if (m_otherUnsaved && m_otherUnsaved->conflict())
         m_warning->show(interfaceText(u"「%1」の保存を止めています").arg(NotePaths::baseName(m_otherUnsaved->file())), conflictHelp, true);
     else if (m_otherUnsaved && m_otherUnsaved->obstacle())
