@@ -427,10 +427,12 @@ void OpenNotes::openFromQuickOpen(const QString &path)
     }
     list.selectNote(path);
     open(path);
-    QTimer::singleShot(0, this, [this] {
+    const auto focus = [this] {
         if (m_active)
             m_active->editor().focusEditor();
-    });
+    };
+    focus(); // the next keys may wait already
+    QTimer::singleShot(0, this, focus); // the panel gives it back to other things when it closes
 }
 
 // Saving.

@@ -164,7 +164,8 @@ void EditorController::focusEditor() { writtenText().takeInput(); }
 void EditorController::placeCaretAt(qsizetype offset)
 {
     m_view->setSelectedRange({offset, 0});
-    // Later: whoever opens a note gives the focus to other things first.
+    m_view->takeInput(); // on a busy machine, the next keys wait already
+    // And later: whoever opens a note gives the focus to other things first.
     QMetaObject::invokeMethod(m_view, &TextSurface::takeInput, Qt::QueuedConnection);
 }
 

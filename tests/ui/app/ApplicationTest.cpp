@@ -6,6 +6,7 @@
 #include "ui/app/Application.h"
 #include "ui/app/ExternalFileWindow.h"
 #include "ui/inspector/InspectorPanel.h"
+#include "ui/navigation/NoteListView.h"
 
 #include <QLabel>
 #include <QLineEdit>
@@ -318,6 +319,24 @@ private slots:
             QTRY_VERIFY(note.saveFailed());
             pressWarning(u"「c」を保存できませんでした："_s + note.obstacle()->text());
             QCOMPARE(m_program->workspace().openNotes().active(), &note);
+            m_program->quit();
+        });
+    }
+
+    /// A busy machine gets several keys at once, and the first of them may open the note that the others are meant for.
+    void keysThatWaitedGoIntoTheNoteThatWasOpened()
+    {
+        run([&] {
+            Workspace &workspace = m_program->workspace();
+            open(u"a.md"_s);
+            m_program->window().findChild<NoteListView *>()->setFocus();
+            workspace.newNote();
+            QTest::keyClicks(QApplication::focusWidget(), u"milk"_s);
+            QCOMPARE(workspace.openNotes().active()->text(), u"# milk"_s);
+            m_program->window().findChild<NoteListView *>()->setFocus();
+            workspace.openNotes().openFromQuickOpen(path(u"b.md"_s));
+            QTest::keyClicks(QApplication::focusWidget(), u"x"_s);
+            QVERIFY(workspace.openNotes().active()->text().contains(u'x'));
             m_program->quit();
         });
     }
