@@ -231,6 +231,8 @@ NoteIndexer::Result NoteIndexer::Index::loadAndScan(const Scan &scan, const std:
     if (isSlow)
         progress->add(notes.values());
     return read(scan, listing.get(), progress, isSlow);
+    // Whoever waits for a drive needs no processor.
+    readers.setMaxThreadCount(isSlow ? NoteFolderWalk::manyLooks().maxThreadCount() : QThread::idealThreadCount());
 }
 
 NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &listing,
