@@ -4,6 +4,7 @@
 #include "base/FolderMaking.h"
 #include "base/PathCheck.h"
 #include "base/Rename.h"
+#include "base/Spelling.h"
 #include "base/StagedCopy.h"
 
 #include <QFile>
@@ -24,15 +25,7 @@ bool isSameItem(const QString &one, const QString &other)
         && first.st_dev == second.st_dev && first.st_ino == second.st_ino;
 }
 
-/// Whether the folder really lists this spelling of the name.
-bool isListed(const QString &path)
-{
-    const QFileInfo info(path);
-    const auto entries = listFolder(info.path());
-    return entries && std::any_of(entries->begin(), entries->end(), [name = info.fileName()](const FolderEntry &entry) {
-        return entry.name == name;
-    });
-}
+using Spelling::isListed;
 
 /// Whether `to` counts as taken only because its file system ignores case or composition, and finds `from` there.
 bool isOtherSpelling(const QString &from, const QString &to)

@@ -7,6 +7,7 @@
 #include "base/MountedDisks.h"
 #include "base/PathCheck.h"
 #include "base/SerialQueue.h"
+#include "base/Spelling.h"
 #include "core/notes/MemoryBlocks.h"
 #include "core/notes/NoteFile.h"
 #include "core/notes/NoteFolderWalk.h"
@@ -230,9 +231,9 @@ NoteIndexer::Result NoteIndexer::Index::loadAndScan(const Scan &scan, const std:
     const bool isSlow = progress && listing.wait_for(listingPatience) != std::future_status::ready;
     if (isSlow)
         progress->add(notes.values());
-    return read(scan, listing.get(), progress, isSlow);
     // Whoever waits for a drive needs no processor.
     readers.setMaxThreadCount(isSlow ? NoteFolderWalk::manyLooks().maxThreadCount() : QThread::idealThreadCount());
+    return read(scan, listing.get(), progress, isSlow);
 }
 
 NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &listing,
@@ -312,11 +313,15 @@ void NoteIndexer::Index::put(const NoteSummary &note)
 bool NoteIndexer::Index::reread(const QSet<QString> &paths, const QString &root, Reread reread)
 {
     bool anyChanged = false;
+    QHash<QString, int> spellings; ///< of each name
+    for (const QString &path : paths)
+        ++spellings[FileNames::key(path)];
     for (const QString &path : paths) {
         const auto known = notes.constFind(path);
         const auto stamp = FileDates::stamp(path);
-        if (!stamp || !QFileInfo(path).isFile()) {
-            if (known != notes.cend() && isGone(path, root)) {
+        const bool isRespelt = spellings.value(FileNames::key(path)) > 1 && Spelling::isOther(path);
+        if (!stamp || isRespelt || !QFileInfo(path).isFile()) {
+            if (known != notes.cend() && (isRespelt || isGone(path, root))) {
                 notes.erase(known);
                 changed.remove(path);
                 removed.insert(path);

@@ -1,7 +1,7 @@
 #include "core/workspace/NoteLibrary.h"
 
 #include "base/FileDates.h"
-#include "base/FileNames.h"
+#include "base/Spelling.h"
 #include "base/Threads.h"
 #include "core/notes/AttachmentFolders.h"
 #include "core/notes/MovedPaths.h"
@@ -154,7 +154,7 @@ private:
     {
         if (std::ranges::none_of(contents.notes, [all = MovedPaths(items)](const NoteSummary &note) { return all.contains(note->path); }))
             return;
-        items.removeIf([](const FileMover::Moved &item) { return FileNames::isTaken(item.from); });
+        items.removeIf([](const FileMover::Moved &item) { return Spelling::isLeft(item.from, item.to); });
         const MovedPaths paths(items);
         QSet<QString> known;
         for (const NoteSummary &note : std::as_const(contents.notes))

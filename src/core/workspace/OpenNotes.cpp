@@ -5,6 +5,7 @@
 #include "base/FileMover.h"
 #include "base/FileNames.h"
 #include "base/InterfaceText.h"
+#include "base/Spelling.h"
 #include "base/TemporaryItem.h"
 #include "base/Trim.h"
 #include "core/markdown/FileNamer.h"
@@ -584,7 +585,7 @@ void OpenNotes::renameTo(DocumentSession &session, const QString &name, const Li
 void OpenNotes::moved(const QString &from, const QString &to)
 {
     const QList<DocumentSession *> inside = within({from});
-    const bool isAnyLeft = !inside.isEmpty() && QFileInfo::exists(from); // a slow drive is asked once
+    const bool isAnyLeft = !inside.isEmpty() && Spelling::isLeft(from, to); // a slow drive is asked once
     for (DocumentSession *session : inside) {
         // What was written while its folder was copied to another disk stays where it was, and so does its session.
         if (isAnyLeft && QFileInfo::exists(session->file()))
