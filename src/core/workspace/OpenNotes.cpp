@@ -659,23 +659,28 @@ bool OpenNotes::close(const QString &place)
 
 void OpenNotes::followMovedFiles()
 {
-    for (const auto &session : m_sessions) {
-        const auto reference = session->reference();
-        if (!reference)
-            continue;
-        // With unsaved words in the old one, both may be wanted: that is the next save's affair.
-        const QString text = session->isDirty() ? QString() : session->known().text;
-        const auto search = [reference, file = session->file(), text, root = m_around.library.root()] {
-            if (QFileInfo::exists(file))
-                return std::optional<QString>();
-            const auto found = reference->find(root);
-            return found ? found : retitledNote(file, text);
-        };
-        m_around.files.async(search, session.get(), [this, session = session.get()](const std::optional<QString> &file) {
-            if (file && !QFileInfo::exists(session->file()) && follow(*session, *file) && session->isDirty())
-                session->saveNow();
-        });
-    }
+    // What is just being saved counts as unsaved until that has ended.
+    for (DocumentSession *session : all())
+        session->afterWork([this, session] { followMovedFile(*session); });
+}
+
+void OpenNotes::followMovedFile(DocumentSession &session)
+{
+    const auto reference = session.reference();
+    if (!reference)
+        return;
+    // With unsaved words in the old one, both may be wanted: that is the next save's affair.
+    const QString text = session.isDirty() ? QString() : session.known().text;
+    const auto search = [reference, file = session.file(), text, root = m_around.library.root()] {
+        if (QFileInfo::exists(file))
+            return std::optional<QString>();
+        const auto found = reference->find(root);
+        return found ? found : retitledNote(file, text);
+    };
+    m_around.files.async(search, &session, [this, &session](const std::optional<QString> &file) {
+        if (file && !QFileInfo::exists(session.file()) && follow(session, *file) && session.isDirty())
+            session.saveNow();
+    });
 }
 
 /// Goes on with a file that somebody else moved, unless it is none that a workspace shows.

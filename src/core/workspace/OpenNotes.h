@@ -143,6 +143,7 @@ private:
     void followTitle(DocumentSession &session, bool isDone);
     void renameTo(DocumentSession &session, const QString &name, const LinkRewriter::Turn &turn);
     void saved(DocumentSession &session);
+    void followMovedFile(DocumentSession &session);
     bool follow(DocumentSession &session, const QString &newFile);
 
     const Surroundings m_around;
