@@ -5,6 +5,7 @@
 #include "base/TextDifference.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/NoteFile.h"
+#include "core/notes/NoteFolderWalk.h"
 #include "core/notes/NotePaths.h"
 #include "core/session/PreservedCopy.h"
 #include "core/session/TitleInText.h"
@@ -12,6 +13,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QPointer>
+#include <QThreadPool>
 
 #include <cerrno>
 #include <chrono>
@@ -62,24 +64,30 @@ FileResult<std::unique_ptr<DocumentSession>> DocumentSession::open(const QString
     // A slow drive asks for time again once the file was read.
     const auto version = FileVersion::of(path);
     const FilePlace place = FilePlace::of(path);
-    const auto obstacle = obstacleOf(path);
     const auto note = NoteFile::read(path);
     if (!note)
         return FileError{errno != 0 ? errno : FileError::NotText, path};
     const KnownFile known{note->text, note->modified, version, note->encoding};
-    return std::unique_ptr<DocumentSession>(new DocumentSession(path, showsFileNameTitle, known, place, obstacle, factory));
+    auto session = std::unique_ptr<DocumentSession>(new DocumentSession(path, showsFileNameTitle, known, place, factory));
+    // People want to read first.
+    const auto start = [](auto work) { NoteFolderWalk::manyLooks().start(std::move(work)); };
+    Answer(start, [path] { return obstacleOf(path); }, session.get(), [opened = session.get(), path](const std::optional<FileError> &obstacle) {
+        if (obstacle && !opened->m_saveFailed && opened->m_file == path)
+            opened->setObstacle(obstacle, false);
+    }).isThere();
+    return session;
 }
 
 std::unique_ptr<DocumentSession> DocumentSession::create(const QString &file, const QString &text, const NoteEditorFactory &factory)
 {
-    std::unique_ptr<DocumentSession> session(new DocumentSession(QDir::cleanPath(file), true, {.text = text, .modified = {}, .version = {}}, {}, {}, factory));
+    std::unique_ptr<DocumentSession> session(new DocumentSession(QDir::cleanPath(file), true, {.text = text, .modified = {}, .version = {}}, {}, factory));
     session->m_isNew = true;
     session->startSaving(session->save());
     return session;
 }
 
 DocumentSession::DocumentSession(const QString &file, bool showsFileNameTitle, const KnownFile &known, const FilePlace &place,
-                                 const std::optional<FileError> &obstacle, const NoteEditorFactory &factory)
+                                 const NoteEditorFactory &factory)
     : m_file(file)
     , m_showsFileNameTitle(showsFileNameTitle)
     , m_factory(factory)
@@ -87,7 +95,6 @@ DocumentSession::DocumentSession(const QString &file, bool showsFileNameTitle, c
     , m_known(known)
     , m_savedText(shownText(known.text, file, showsFileNameTitle))
     , m_place(place)
-    , m_obstacle(obstacle)
 {
     makeEditor(m_savedText);
     adoptFollowing();

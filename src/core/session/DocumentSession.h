@@ -190,7 +190,7 @@ signals:
 
 private:
     DocumentSession(const QString &file, bool showsFileNameTitle, const KnownFile &known, const FilePlace &place,
-                    const std::optional<FileError> &obstacle, const NoteEditorFactory &factory);
+                    const NoteEditorFactory &factory);
     void makeEditor(const QString &text);
     NoteEditorEvents editorEvents();
 
