@@ -416,6 +416,12 @@ bool DocumentSession::keepSafe()
     return m_unsaved.finish();
 }
 
+SerialQueue::Work DocumentSession::keepSafeLater()
+{
+    m_editor->flushPendingEdits();
+    return m_isDirty ? m_unsaved.keep(m_file, text(), silence) : SerialQueue::Work();
+}
+
 void DocumentSession::putAway(const std::function<void()> &then)
 {
     m_putAway.reset();

@@ -111,6 +111,8 @@ public:
 
     /// Keeps what isn't saved safe at once, without asking the note's disk. False when that failed.
     bool keepSafe();
+    /// The same for when the main thread is held up until then: whoever isn't calls it off.
+    SerialQueue::Work keepSafeLater();
 
     /// Tries to save, and else keeps the text where `preserveUnsaved` does, in the background. `then` may close the session.
     void putAway(const std::function<void()> &then);

@@ -2,7 +2,6 @@
 
 #include "base/FileError.h"
 #include "base/RescueCopy.h"
-#include "base/SerialQueue.h"
 
 #include <QDebug>
 
@@ -26,11 +25,11 @@ struct UnsavedText::Kept {
     bool isSafe = false;
 };
 
-void UnsavedText::keep(const QString &file, const QString &text)
+SerialQueue::Work UnsavedText::keep(const QString &file, const QString &text, std::chrono::milliseconds delay)
 {
     if (!m_kept)
         m_kept = std::make_shared<Kept>();
-    queue().async([kept = m_kept, file, text] {
+    return queue().after(delay, [kept = m_kept, file, text] {
         if (kept->isSafe && kept->file == file && kept->text == text)
             return; // a save that fails is tried again and again
         const int error = kept->copy.keep(file, text.toUtf8());

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/SerialQueue.h"
+
 #include <QString>
 
 #include <memory>
@@ -8,8 +10,8 @@
 /// What is kept when this object goes stays for the next start.
 class UnsavedText {
 public:
-    /// Soon, in the background.
-    void keep(const QString &file, const QString &text);
+    /// Soon, or after a delay, in the background.
+    SerialQueue::Work keep(const QString &file, const QString &text, std::chrono::milliseconds delay = {});
     /// The file holds the text, or nobody wants it any more.
     void remove();
     /// Waits for both. False when there is a text that could not be kept, or none any more.

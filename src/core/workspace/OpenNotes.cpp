@@ -147,7 +147,13 @@ void OpenNotes::show(std::unique_ptr<DocumentSession> session, bool recordHistor
 
 std::unique_ptr<DocumentSession> OpenNotes::makeSession(const QString &path)
 {
+    // A drive that falls silent holds up everything, and people may end the program then.
+    std::vector<SerialQueue::Work> copies;
+    for (const auto &open : m_sessions)
+        copies.push_back(open->keepSafeLater());
     auto session = DocumentSession::open(path, true, editorFactory);
+    for (SerialQueue::Work &copy : copies)
+        copy.cancel();
     if (!session) {
         m_around.questions.tell(u"ファイルを開けませんでした"_s, session.error());
         return nullptr;

@@ -10,6 +10,7 @@
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QThread>
 
 using namespace Qt::StringLiterals;
 
@@ -407,6 +408,19 @@ private slots:
             QTest::qWait(50);
         }
         QVERIFY(!note.onDisk().isEmpty());
+    }
+
+    /// Opening another note can take as long as the drive is silent, and people end a program that stands still.
+    void wordsAreSafeWhileNothingElseHappens()
+    {
+        OpenNote note(u"# Plan\n"_s);
+        note.editor->typeAtEnd(u"mine"_s);
+        note.session->keepSafeLater();
+        for (int tries = 0; note.rescued() == u"(none)"_s && tries < 1200; ++tries)
+            QThread::msleep(50);
+        QCOMPARE(note.rescued(), u"# Plan\nmine"_s);
+        note.save();
+        QCOMPARE(note.rescued(), u"(none)"_s);
     }
 
     /// What can't be saved is left beside the note, where people find it, unless the folder is gone: it isn't made again.
