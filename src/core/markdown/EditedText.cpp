@@ -35,6 +35,34 @@ qsizetype mapped(qsizetype position, QStringView before, QStringView after)
     return newStart;
 }
 
+/// How the numbers of a list have to be once a range was changed.
+using Numbers = std::optional<TextReplacement> (*)(TextRange changed, QStringView text);
+
+/// An edit, and the numbers of the list around it, as one replacement.
+EditResult withNumbers(const TextReplacement &edit, TextRange selection, QStringView text, Numbers numbers)
+{
+    const QString edited = edit.appliedTo(text);
+    const TextRange changed{edit.range.location, edit.text.size()};
+    const auto block = numbers(changed, edited);
+    if (!block)
+        return {edit, selection};
+
+    const auto moved = [&](qsizetype position) {
+        if (position < block->range.location)
+            return position;
+        if (position > block->range.end())
+            return position + block->growth();
+        const QStringView before = QStringView(edited).sliced(block->range.location, block->range.length);
+        return block->range.location + mapped(position - block->range.location, before, block->text);
+    };
+    // The list may end before the edit does, so the replacement covers both.
+    const TextRange both = changed.united(block->range);
+    const QString result = block->appliedTo(edited);
+    return {TextReplacement{{both.location, both.length - edit.growth()},
+                     result.sliced(both.location, both.length + block->growth())},
+            TextRange::between(moved(selection.location), moved(selection.end()))};
+}
+
 } // namespace
 
 Line line(qsizetype location, QStringView text)
@@ -99,28 +127,7 @@ std::optional<TextRange> titleLine(QStringView text, bool hasTitle)
     return title ? std::optional(title->line) : std::nullopt;
 }
 
-EditResult withNumbersInOrder(const TextReplacement &edit, TextRange selection, QStringView text)
-{
-    const QString edited = edit.appliedTo(text);
-    const TextRange changed{edit.range.location, edit.text.size()};
-    const auto block = ListNumbers::inOrder(changed, edited);
-    if (!block)
-        return {edit, selection};
-
-    const auto moved = [&](qsizetype position) {
-        if (position < block->range.location)
-            return position;
-        if (position > block->range.end())
-            return position + block->growth();
-        const QStringView before = QStringView(edited).sliced(block->range.location, block->range.length);
-        return block->range.location + mapped(position - block->range.location, before, block->text);
-    };
-    // The list may end before the edit does, so the replacement covers both.
-    const TextRange both = changed.united(block->range);
-    const QString result = block->appliedTo(edited);
-    return {TextReplacement{{both.location, both.length - edit.growth()},
-                     result.sliced(both.location, both.length + block->growth())},
-            TextRange::between(moved(selection.location), moved(selection.end()))};
-}
+EditResult withNumbersInOrder(const TextReplacement &edit, TextRange selection, QStringView text) { return withNumbers(edit, selection, text, ListNumbers::inOrder); }
+EditResult withNumbersGoingOn(const TextReplacement &edit, TextRange selection, QStringView text) { return withNumbers(edit.withoutCommonEnds(text), selection, text, ListNumbers::with); }
 
 } // namespace EditedText

@@ -43,5 +43,7 @@ std::optional<TextRange> titleLine(QStringView text, bool hasTitle);
 
 /// An edit, and the numbers of the list around it put in order, as one replacement. `selection`: after the edit.
 EditResult withNumbersInOrder(const TextReplacement &edit, TextRange selection, QStringView text);
+/// The same for lines that are put into a list, which goes on counting if it did so far.
+EditResult withNumbersGoingOn(const TextReplacement &edit, TextRange selection, QStringView text);
 
 } // namespace EditedText

@@ -1,11 +1,23 @@
 #pragma once
 
 #include "core/markdown/EditResult.h"
+#include "core/markdown/ListContinuation.h"
+
+#include <QList>
 
 /// The numbers of ordered lists.
 namespace ListNumbers {
 
 /// The list around a range with its numbers put in order, or nothing when they are.
 std::optional<TextReplacement> inOrder(TextRange around, QStringView text);
+
+// Where items come and go, those below go on counting. What didn't count before is meant as it is.
+
+/// The items below `start`, each with the next number, as long as they count on from `expected`.
+std::optional<TextReplacement> movedUp(qsizetype start, const ListContinuation::Match::Ordered &expected, QStringView text);
+/// The numbers below a range that is going to be deleted.
+QList<TextReplacement> without(TextRange deleted, QStringView text);
+/// The items in a range that was put into the text, and those below.
+std::optional<TextReplacement> with(TextRange inserted, QStringView text);
 
 } // namespace ListNumbers

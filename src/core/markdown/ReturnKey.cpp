@@ -7,6 +7,7 @@
 #include "core/markdown/Indentation.h"
 #include "core/markdown/InlineMarks.h"
 #include "core/markdown/ListContinuation.h"
+#include "core/markdown/ListNumbers.h"
 #include "core/markdown/MarkdownParser.h"
 #include "core/markdown/MarkdownRegex.h"
 #include "core/markdown/TitleLine.h"
@@ -78,31 +79,6 @@ std::optional<EditResult> begunFrontMatter(qsizetype caret, QStringView text, bo
     return EditResult{TextReplacement{{0, caret}, hasRest ? u"---\n\n# "_s : u"---\n"_s}, {4, 0}};
 }
 
-/// The numbered items that follow a new one, each moved up by one, as long as they count on from `expected`.
-std::optional<TextReplacement> followingItems(qsizetype start, QStringView indent, int expected, QStringView text)
-{
-    TextReplacement result{{start, 0}, {}};
-    qsizetype pending = start;
-    while (start < text.size() && expected < ListContinuation::largestNumber) {
-        const Lines::Bounds bounds = Lines::paragraphBounds(text, {start, 0});
-        const QStringView line = text.sliced(start, bounds.end - start);
-        const auto match = ListContinuation::match(text.sliced(start, bounds.contentEnd - start));
-        if (match && match->ordered && match->ordered->indent == indent) {
-            if (match->ordered->number != expected)
-                break;
-            result.text += text.sliced(pending, start - pending);
-            result.text += ListContinuation::withNumber(line, ++expected);
-            result.range = TextRange::between(result.range.location, bounds.end);
-            pending = bounds.end;
-        } else if (Trim::blanksAndNewlines(line).isEmpty() || !line.startsWith(indent)
-                   || !Trim::isSpaceOrTab(line[indent.size()].unicode())) {
-            break;
-        }
-        start = bounds.end;
-    }
-    return result.range.isEmpty() ? std::nullopt : std::optional(result);
-}
-
 EditResult continuedItem(const ListContinuation::Match &item, const EditedText::Line &line, qsizetype caret, QStringView text)
 {
     const QString insertion = u'\n' + item.nextPrefix;
@@ -110,7 +86,7 @@ EditResult continuedItem(const ListContinuation::Match &item, const EditedText::
     if (!item.ordered)
         return result;
     const qsizetype next = line.range.end();
-    if (const auto following = followingItems(next, item.ordered->indent, item.ordered->number + 1, text))
+    if (const auto following = ListNumbers::movedUp(next, {item.ordered->indent, item.ordered->number + 1}, text))
         result.edit = TextReplacement{TextRange::between(caret, following->range.end()),
                                insertion % text.sliced(caret, next - caret) % following->text};
     return result;

@@ -121,6 +121,26 @@ void blockEdges()
     });
 }
 
+/// A numbered list goes on counting when items come and go.
+void numbers()
+{
+    const QString list = u"# 題\n1. 一\n2. ‸二\n\t1. 子\n3. ‸三\n4. 四"_s;
+    const QString emptied = u"# 題\n1. 一\n2. ‸\n3. 三\n\n本文"_s;
+    SelfTest::keys({
+        {u"項目を切ると、後ろの番号を詰める"_s, list, u"cut"_s, u"# 題\n1. 一\n2. ‸三\n3. 四"_s},
+        {u"1回取り消すと、元のまま"_s, list, u"cut undo"_s, list},
+        {u"切った項目を下に貼ると、続きの番号になる"_s, list, u"cut moveToEndOfLine paste"_s, u"# 題\n1. 一\n2. 三\n3. 二\n\t1. 子‸\n4. 四"_s},
+        {u"最後に貼っても同じ"_s, list, u"cut ↓ moveToEndOfLine paste"_s, u"# 題\n1. 一\n2. 三\n3. 四\n4. 二\n\t1. 子‸"_s},
+        {u"最初の項目を消すと、1 から"_s, u"# 題\n1. ‸一\n2. ‸二\n3. 三"_s, u"⌫"_s, u"# 題\n1. ‸二\n2. 三"_s},
+        {u"10 が 9 になっても、カーソルは字の頭"_s, u"# 題\n8. ‸八\n9. ‸九\n10. 十"_s, u"⌫ 「x」"_s, u"# 題\n8. x‸九\n9. 十"_s},
+        {u"空にした項目を ⌫ で消しても詰める"_s, emptied, u"⌫ ⌫"_s, u"# 題\n1. 一‸\n2. 三\n\n本文"_s},
+        {u"項目をまたいで選んだ上に打っても詰める"_s, u"# 題\n1. 一‸\n2. 二‸\n3. 三"_s, u"「x」"_s, u"# 題\n1. 一x‸\n2. 三"_s},
+        {u"続いていない番号は、そのまま"_s, u"# 題\n3. ‸三\n7. ‸七\n12. 十二"_s, u"cut moveToEndOfDocument paste"_s, u"# 題\n7. 七\n12. 十二\n3. 三‸"_s},
+        {u"全部「1.」のリストも、そのまま"_s, u"# 題\n1. ‸一\n1. ‸二\n1. 三"_s, u"cut moveToEndOfDocument paste"_s, u"# 題\n1. 二\n1. 三\n1. 一‸"_s},
+        {u"コードの中の番号も、そのまま"_s, u"# 題\n```\n‸1. a\n‸2. b\n```"_s, u"⌫"_s, u"# 題\n```\n‸2. b\n```"_s},
+    });
+}
+
 /// Lines keep their markers when they are cut, deleted, joined and pasted.
 void wholeLines()
 {
@@ -192,6 +212,7 @@ void Sections::typingInNotes()
     markers();
     halfSelectedMarkup();
     blockEdges();
+    numbers();
     wholeLines();
     composing();
 }

@@ -3,8 +3,10 @@
 #include "base/Trim.h"
 #include "core/markdown/CarriedFootnotes.h"
 #include "core/markdown/CodeBlocks.h"
+#include "core/markdown/EditedText.h"
 #include "core/markdown/FootnoteEditing.h"
 #include "core/markdown/InlineMarks.h"
+#include "core/markdown/ListNumbers.h"
 #include "core/markdown/TableCellText.h"
 #include "ui/writing/BlockInsertion.h"
 #include "ui/note-editor/CopyRules.h"
@@ -250,12 +252,31 @@ bool EditorTextView::replaceWithMarkup(TextRange range, const QString &text)
     return true;
 }
 
+/// The numbers of the list below a range that is going to be deleted. They stand as far from the text's end as afterwards.
+QList<TextReplacement> EditorTextView::numbersWithout(TextRange range) const
+{
+    if (range.isEmpty() || hasMarkedText() || context().lines.lineAt(range.location).codeBlock)
+        return {};
+    QList<TextReplacement> numbers = ListNumbers::without(DeletionRules::wholeLines(context(), range).value_or(range), text());
+    for (TextReplacement &number : numbers)
+        number.range.location -= text().size();
+    return numbers;
+}
+
+void EditorTextView::renumber(const QList<TextReplacement> &numbers)
+{
+    for (const TextReplacement &number : numbers) // each by itself, so that the caret stays
+        changeText(number.range.shifted(text().size()), number.text);
+}
+
 void EditorTextView::deleteText(TextRange range)
 {
     store().beginUndoGroup();
+    const QList<TextReplacement> numbers = numbersWithout(range);
     const TextRange rest = withoutWholeLines(range);
     if (!replaceWithMarkup(rest, {}))
         MarkdownSurface::deleteText(rest);
+    renumber(numbers);
     store().endUndoGroup();
     // The marker takes blanks at the text's start for its own: another first word has to come before them. A backslash there keeps
     // another one from the sign behind it.
@@ -467,6 +488,7 @@ void EditorTextView::insertFinished(const QString &text, std::optional<TextRange
     if (!text.startsWith(u'\n') && !partFromItem()) // a step by itself: the word that is typed here is another one
         goOnWithItem(text);
     store().beginUndoGroup();
+    const QList<TextReplacement> numbers = numbersWithout(selectedRange());
     const TextRange place = placeForText();
     const bool isText = place.isEmpty() && !text.isEmpty() && !text.startsWith(u'\n');
     if (const auto room = isText ? DeletionRules::roomFor(context(), place.location) : DeletionRules::Room(); room.isNeeded()) {
@@ -477,6 +499,7 @@ void EditorTextView::insertFinished(const QString &text, std::optional<TextRange
     } else if (!replaceWithMarkup(place, text)) {
         MarkdownSurface::insertFinished(text, place);
     }
+    renumber(numbers);
     store().endUndoGroup();
 }
 
@@ -495,6 +518,8 @@ bool EditorTextView::insertLines(const QString &lines)
     EditResult result{TextReplacement{fitting.range, fitting.text}, {fitting.caret, 0}};
     if (fitting.range == TextRange{division.place, 0})
         result = InlineMarks::divided(result, division, text(), hasTitleLine());
+    if (isProse)
+        result = EditedText::withNumbersGoingOn(*result.edit, result.selection, text());
     return changeText(result.edit->range, result.edit->text, result.selection);
 }
 
@@ -636,9 +661,11 @@ void EditorTextView::replacePiece(TextRange range, const QString &markdown)
 
 void EditorTextView::takeAway(TextRange range)
 {
+    const QList<TextReplacement> numbers = numbersWithout(range);
     const TextRange rest = withoutWholeLines(range, false);
     const auto replacement = KeptMarks::replacing(context(), rest, {});
     replacement ? void(changeText(replacement->range, replacement->text)) : MarkdownSurface::takeAway(rest);
+    renumber(numbers);
 }
 
 /// Behind the fence that opens a block, lines would undo it: they go into its code.
@@ -684,7 +711,10 @@ bool EditorTextView::insertWords(const QString &words)
     if (replaceWithMarkup(place, words))
         return true;
     const DeletionRules::Replace fitting = PasteRules::fitting(context(), place, words);
-    return changeText(fitting.range, fitting.text, TextRange{fitting.caret, 0});
+    if (!fitting.text.contains(u'\n'))
+        return changeText(fitting.range, fitting.text, TextRange{fitting.caret, 0});
+    const EditResult result = EditedText::withNumbersGoingOn({fitting.range, fitting.text}, {fitting.caret, 0}, text());
+    return changeText(result.edit->range, result.edit->text, result.selection);
 }
 
 /// Code that holds fences ends no block that it is pasted into.

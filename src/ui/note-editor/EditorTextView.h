@@ -73,6 +73,8 @@ private:
     const PlacedBlock *partAt(qsizetype place) const;
     QString copiedParts(const PlacedBlock *first, const PlacedBlock *last) const;
     bool replaceWithMarkup(TextRange range, const QString &text);
+    QList<TextReplacement> numbersWithout(TextRange range) const;
+    void renumber(const QList<TextReplacement> &numbers);
     bool applyDeletionRule(bool forward);
     bool deletesSingly(bool forward);
     bool deleteToLineStart(qsizetype lineStart);
