@@ -93,5 +93,9 @@ QString SnippetLine::withoutMarkers(QStringView line)
 
 QString SnippetLine::plain(QStringView line)
 {
-    return withCode(line, false, [](const QString &text) { return MarkdownText::plain(text, false); });
+    const QString text = withCode(line, false, [](const QString &text) { return MarkdownText::plain(text, false); });
+    if (!text.contains("   "_L1))
+        return text;
+    static const Pattern gap(u" {3,}"); // columns that blanks line up stand apart like a table's cells
+    return gap.replace(text, [](const Pattern::Match &) { return u"  "_s; });
 }

@@ -58,7 +58,10 @@ void NewNoteButton::paintEvent(QPaintEvent *)
     QStyleOptionToolButton option;
     initStyleOption(&option);
     const QRect arrow = this->arrow(), pencil = rect().adjusted(0, 0, -arrow.width(), 0);
-    const bool isOverArrow = arrow.contains(mapFromGlobal(QCursor::pos())) || m_templates->isVisible();
+    const QPoint pointer = mapFromGlobal(QCursor::pos());
+    const bool isOverArrow = arrow.contains(pointer) || m_templates->isVisible();
+    if (!rect().contains(pointer)) // nobody tells a button that its arrow went away below the pointer
+        option.state &= ~QStyle::State_MouseOver;
     option.rect = isOverArrow ? arrow : pencil;
     QPainter painter(this);
     ControlPainting::toolButton(painter, option);

@@ -66,6 +66,7 @@ private slots:
         QTest::newRow("markup") << u"---\ntags: a\n---\n#tag だけ\n> [!note]+ 注\n1. 一[^1]\n![](a.png)\n---\n**太**字"_s << u"名前"_s
                                 << u"だけ 注 一 太字"_s << QString();
         QTest::newRow("quotes and cells") << u"> 一\n>\n> > 二\n>- 三\n\n| a\\|b | c |"_s << u"名前"_s << u"一 二 三 a|b  c"_s << QString();
+        QTest::newRow("columns") << u"```\nName      Type\n```"_s << u"名前"_s << u"Name  Type"_s << QString();
         QTest::newRow("task in code") << u"```\n- [ ] x\n```"_s << u"名前"_s << u"x"_s << QString();
         QTest::newRow("tasks below code in a line, and between fences") << u"```npm i```\n- [ ] a\n````\n```\n- [ ] x\n```\n- [ ] y\n````\n- b\n\t```\n\t- [ ] z\n- [ ] c"_s
                                                                         << u"名前"_s << u"npm i a x y b z c"_s << u"未完了 2件・a ・ c"_s;
