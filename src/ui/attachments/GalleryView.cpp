@@ -5,7 +5,7 @@
 #include "ui/attachments/GalleryModel.h"
 #include "ui/commands/FileClipboard.h"
 #include "ui/commands/HeldKeys.h"
-#include "ui/navigation/AnnouncedRow.h"
+#include "ui/navigation/AccessibleRows.h"
 #include "ui/navigation/FileDrag.h"
 #include "ui/navigation/RowMenu.h"
 #include "ui/navigation/RowSelection.h"
@@ -31,6 +31,7 @@ constexpr int glance = 35;
 
 GalleryView::GalleryView(GalleryModel &gallery, QWidget *parent) : QListView(parent), m_gallery(gallery)
 {
+    AccessibleRows::install();
     setFrameShape(NoFrame);
     setSelectionMode(ExtendedSelection);
     setDragEnabled(true);
@@ -217,7 +218,7 @@ QItemSelectionModel::SelectionFlags GalleryView::selectionCommand(const QModelIn
 void GalleryView::currentChanged(const QModelIndex &current, const QModelIndex &previous)
 {
     QAbstractItemView::currentChanged(current, previous);
-    announceRow(*this, current);
+    AccessibleRows::announce(*this, current);
 }
 
 void GalleryView::selectionChanged(const QItemSelection &selected, const QItemSelection &deselected)
@@ -397,7 +398,7 @@ void GalleryView::focusInEvent(QFocusEvent *event)
     // Qt makes the first file the current one without selecting it.
     if (!selectionModel()->hasSelection())
         selectionModel()->clearCurrentIndex();
-    announceFocusedRow(*this);
+    AccessibleRows::announceFocused(*this);
 }
 
 bool GalleryView::performCommand(Command command)

@@ -3,7 +3,7 @@
 #include "base/InterfaceText.h"
 #include "ui/commands/CommandTable.h"
 #include "ui/commands/HeldKeys.h"
-#include "ui/navigation/AnnouncedRow.h"
+#include "ui/navigation/AccessibleRows.h"
 #include "ui/navigation/FileDrag.h"
 #include "ui/navigation/NoteThumbnails.h"
 #include "ui/navigation/RowMenu.h"
@@ -34,6 +34,7 @@ int between(int from, int to, qreal progress) { return from + int(std::lround((t
 
 NoteListView::NoteListView(QWidget *parent) : QListView(parent), m_thumbnails(new NoteThumbnails(this))
 {
+    AccessibleRows::install();
     setFrameShape(NoFrame);
     setSelectionMode(ExtendedSelection);
     setDragEnabled(true);
@@ -228,7 +229,7 @@ void NoteListView::scrollTo(const QModelIndex &index, ScrollHint)
 void NoteListView::currentChanged(const QModelIndex &current, const QModelIndex &previous)
 {
     QAbstractItemView::currentChanged(current, previous);
-    announceRow(*this, current);
+    AccessibleRows::announce(*this, current);
     // While the program changes rows, Qt's idea of a current row wanders, and the list must not go with it.
     if (!m_isSelecting && hasFocus())
         scrollTo(current);
@@ -438,7 +439,7 @@ void NoteListView::focusInEvent(QFocusEvent *event)
     // Qt makes the first row the current one without selecting it; the next Down would pass it by.
     if (!selectionModel()->hasSelection())
         selectionModel()->clearCurrentIndex();
-    announceFocusedRow(*this);
+    AccessibleRows::announceFocused(*this);
 }
 
 bool NoteListView::focusNextPrevChild(bool next)

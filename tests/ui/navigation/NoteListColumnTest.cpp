@@ -299,6 +299,13 @@ private slots:
     {
         const QString spoken = view().model()->index(1, 0).data(Qt::AccessibleTextRole).toString();
         QVERIFY2(spoken.startsWith(u"a、"_s), qPrintable(spoken));
+        QAccessibleInterface *seen = QAccessible::queryAccessibleInterface(&view()), *row = seen->child(1);
+        QCOMPARE(row->text(QAccessible::Name), spoken);
+        QVERIFY(seen->child(1) == row && seen->indexOfChild(row) == 1 && row->parent() == seen);
+        QVERIFY(seen->role() != QAccessible::List); // or readers count all rows before they speak
+        list().setSearchText(u"c"_s);
+        QTRY_COMPARE(rows(), u"昨日 c"_s);
+        QVERIFY(seen->childCount() == 2 && seen->child(1)->text(QAccessible::Name).startsWith(u'c') && !seen->child(2));
     }
 
     void deletesOnlyWhatIsShownSelected()
