@@ -27,6 +27,7 @@ struct ImportResult {
     int notes = 0;
     int locked = 0;      ///< notes that their program gives to nobody
     int encrypted = 0;   ///< parts of notes that only their program can read
+    int foreign = 0;     ///< texts in formats that only other programs read, where no note came with them
     QStringList failed = {};  ///< the names of the notes and files that didn't come in
     QStringList created = {}; ///< all that is new, without what lies in a new folder
 };

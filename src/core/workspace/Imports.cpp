@@ -32,6 +32,8 @@ QString missing(const ImportResult &result)
         lines.append(u"ロックされたメモ"_s + QString::number(result.locked) + u"件は読み込んでいません。Appleのメモでロックを外すと読み込めます。"_s);
     if (result.encrypted > 0)
         lines.append(u"暗号化された部分"_s + QString::number(result.encrypted) + u"か所は読めません。元のアプリで暗号化を解くと読み込めます。"_s);
+    if (result.foreign > 0)
+        lines.append(u"メモとして読めない形式のファイル"_s + QString::number(result.foreign) + u"件は、そのまま入れました。"_s);
     if (!result.failed.isEmpty()) {
         lines.append(QString::number(result.failed.size()) + u"件は読み込めませんでした。"_s);
         lines += result.failed.first(std::min(result.failed.size(), mostNames));
@@ -48,6 +50,7 @@ void add(const ImportResult &more, ImportResult &result)
     result.notes += more.notes;
     result.locked += more.locked;
     result.encrypted += more.encrypted;
+    result.foreign += more.foreign;
     result.failed += more.failed;
     result.created += more.created;
 }
@@ -76,6 +79,16 @@ void readExports(const QString &folder, const QString &attachments, ImportProgre
         notes.created.removeOne(read->place); // goes with the folder
         add(notes, result);
     }
+}
+
+/// Whoever exported notes as web pages or documents should know why none is listed.
+int foreignTexts(const QString &folder)
+{
+    int count = 0;
+    const QStringList names{u"*.html"_s, u"*.htm"_s, u"*.docx"_s, u"*.doc"_s, u"*.odt"_s, u"*.rtf"_s};
+    for (QDirIterator inside(folder, names, QDir::Files, QDirIterator::Subdirectories); inside.hasNext(); inside.next())
+        ++count;
+    return count;
 }
 
 /// Without the ending of a file; a folder ("2026.12") has none.
@@ -121,9 +134,13 @@ Imports::Outcome Imports::importAll(const QStringList &items, const QString &fol
             continue;
         const auto result = isEnex(item) ? EnexImporter::importFile(item, folder, attachments, progress) : ItemImporter::importItem(item, folder, attachments, progress);
         if (result) {
+            const int before = outcome.result.notes;
             add(*result, outcome.result);
-            if (QFileInfo(result->place).isDir() && !isEnex(item))
+            if (QFileInfo(result->place).isDir() && !isEnex(item)) {
                 readExports(result->place, attachments, progress, outcome.result);
+                if (outcome.result.notes == before)
+                    outcome.result.foreign += foreignTexts(result->place);
+            }
         } else {
             outcome.failures.append({isEnex(item) ? u"読み込めませんでした"_s : u"取り込めませんでした"_s, result.error().text()});
         }

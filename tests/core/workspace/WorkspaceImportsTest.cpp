@@ -93,6 +93,10 @@ void WorkspaceImportsTest::tellsWhatFailed()
     QTRY_COMPARE(place.user.told.size(), 2);
     QVERIFY(place.user.told.first().startsWith(u"取り込めませんでした|"_s));
     QCOMPARE(place.user.told.last(), u"1件のメモを読み込みました|1件は読み込めませんでした。\nx.enex"_s);
+    place.write(u"pages/more/a.HTML"_s, "<p>a</p>");
+    place.workspace.imports().importItems({place.path(u"pages"_s)}, place.path(u"notes"_s));
+    QTRY_COMPARE(place.user.told.size(), 3);
+    QCOMPARE(place.user.told.last(), u"0件のメモを読み込みました|メモとして読めない形式のファイル1件は、そのまま入れました。"_s);
 }
 
 void WorkspaceImportsTest::goesBesideTheLastOne()
