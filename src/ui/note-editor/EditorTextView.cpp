@@ -247,8 +247,13 @@ bool EditorTextView::replaceWithMarkup(TextRange range, const QString &text)
     const auto replacement = hasMarkedText() ? std::nullopt : KeptMarks::replacing(context(), range, text);
     if (!replacement)
         return false;
-    if (changeText(replacement->range, replacement->text, TextRange{replacement->caret, 0}))
+    const FormatState formats = text.isEmpty() ? formatState() : FormatState();
+    if (changeText(replacement->range, replacement->text, TextRange{replacement->caret, 0})) {
+        // Another word in place of one that ended or began bold text is bold, too.
+        if ((formats.bold || formats.italic) && KeptMarks::isBesideStyle(context(), replacement->caret))
+            goOnWith(formats);
         scrollRangeToVisible(selectedRange());
+    }
     return true;
 }
 
@@ -281,7 +286,8 @@ void EditorTextView::deleteText(TextRange range)
     // The marker takes blanks at the text's start for its own: another first word has to come before them. A backslash there keeps
     // another one from the sign behind it.
     const TextRange gap = TextRange::between(rest.location, std::max(rest.location, selectedRange().location));
-    if (!gap.isEmpty() && selectedRange().isEmpty() && (Trim::blanks(store().view(gap)).isEmpty() || store().view(gap) == u"\\"))
+    const bool isAtStart = selectedRange().location == SelectionRules::textStart(context(), context().lines.lineAt(rest.location));
+    if (!gap.isEmpty() && selectedRange().isEmpty() && ((isAtStart && Trim::blanks(store().view(gap)).isEmpty()) || store().view(gap) == u"\\"))
         m_gap = gap;
     if (rest.isEmpty())
         scrollRangeToVisible({caret().offset, 0});
@@ -293,7 +299,11 @@ bool EditorTextView::applyDeletionRule(bool forward)
         return false;
     const DeletionRules::Rule rule = DeletionRules::atCaret(context(), selectedRange().location, forward);
     if (const auto *deletion = std::get_if<DeletionRules::Delete>(&rule)) {
-        MarkdownSurface::deleteText(deletion->range);
+        const TextRange range = deletion->range;
+        const bool isBehindMarks = !range.contains(TextRange{selectedRange().location, 0}) && !store().view(range).contains(u'\n');
+        if (isBehindMarks) // as from within them
+            setSelectedRange({forward ? range.location : range.end(), 0});
+        isBehindMarks ? deleteText(range) : MarkdownSurface::deleteText(range);
     } else if (const auto *replacement = std::get_if<DeletionRules::Replace>(&rule)) {
         if (changeText(replacement->range, replacement->text, TextRange{replacement->caret, 0}))
             scrollRangeToVisible(selectedRange());

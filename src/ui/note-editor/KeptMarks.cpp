@@ -460,4 +460,18 @@ std::optional<qsizetype> behindStyles(const EditorContext &context, qsizetype ca
     return place == caret ? std::nullopt : std::optional(place);
 }
 
+bool isBesideStyle(const EditorContext &context, qsizetype place)
+{
+    const StructureLine line = context.lines.lineAt(place);
+    const auto isBlank = [&context](qsizetype at) { return InlineLine::isWhite(context.store.text()[at].unicode()); };
+    qsizetype start = place, end = place;
+    while (start > line.start && isBlank(start - 1))
+        --start;
+    while (end < line.contentEnd() && isBlank(end))
+        ++end;
+    return start < end && std::ranges::any_of(context.reveal.syntax(line).spans, [start, end](const InlineSpan &span) {
+        return (span.kind == Kind::Bold || span.kind == Kind::Italic) && (span.range.end() == start || span.range.location == end);
+    });
+}
+
 } // namespace KeptMarks

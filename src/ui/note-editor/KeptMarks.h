@@ -27,5 +27,7 @@ std::optional<TextRange> forSelection(const EditorContext &context, TextRange se
 std::optional<Replace> replacing(const EditorContext &context, TextRange range, const QString &text, bool hasMarks = false);
 /// Where blanks go that are typed at the end of a style, whose marks they would undo; nothing where they may stay in it.
 std::optional<qsizetype> behindStyles(const EditorContext &context, qsizetype caret);
+/// Whether bold or italic text lies beside a place, with nothing but blanks between.
+bool isBesideStyle(const EditorContext &context, qsizetype place);
 
 } // namespace KeptMarks
