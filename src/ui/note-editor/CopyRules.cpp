@@ -85,7 +85,8 @@ QString asMarkdown(const EditorContext &context, TextRange range, bool addsStyle
     std::ranges::sort(first, {}, [](const InlineSpan &span) { return span.range.location; });
     std::ranges::sort(last, {}, [](const InlineSpan &span) { return -span.range.location; });
     for (const InlineSpan &span : std::as_const(first)) {
-        const bool isInside = span.open.end() <= range.location && range.location < span.close.location;
+        const bool goesOn = span.close.isEmpty() && range.location == span.close.location; // in the next line
+        const bool isInside = span.open.end() <= range.location && (range.location < span.close.location || goesOn);
         const bool isCut = isInside && range.end() >= span.close.end() && !span.close.isEmpty();
         if (isInside && InlineMarks::isStyle(span.kind) && (addsStyles || isCut)) {
             opening += view(span.open.isEmpty() ? span.close : span.open) % room(context, span, range);
@@ -96,7 +97,8 @@ QString asMarkdown(const EditorContext &context, TextRange range, bool addsStyle
         }
     }
     for (const InlineSpan &span : std::as_const(last)) {
-        const bool isInside = span.open.end() < range.end() && range.end() <= span.close.location;
+        const bool wentOn = span.open.isEmpty() && range.end() == span.open.location;
+        const bool isInside = (span.open.end() < range.end() || wentOn) && range.end() <= span.close.location;
         const bool isCut = isInside && range.location <= span.open.location && !span.open.isEmpty();
         if (isInside && InlineMarks::isStyle(span.kind) && (addsStyles || isCut)) {
             closing += room(context, span, range) % view(span.close.isEmpty() ? span.open : span.close);
@@ -111,7 +113,7 @@ QString asMarkdown(const EditorContext &context, TextRange range, bool addsStyle
     for (const TextReplacement &change : std::as_const(inside))
         text.replace(change.range.location - range.location, change.range.length, change.text);
     // Marks hold only beside text.
-    const auto isWhite = [](QChar unit) { return InlineLine::isWhite(unit.unicode()); };
+    const auto isWhite = [](QChar unit) { return InlineLine::isWhite(unit.unicode()) || unit == u'\n'; };
     const qsizetype lead = std::ranges::find_if_not(text, isWhite) - text.begin();
     if (lead == text.size())
         return text;
