@@ -27,6 +27,7 @@ void lineBreaks()
         {u"太字の終わりで改行すると、次の行は普通の字"_s, u"# 題\n- item ‸"_s, u"mdBold 「word」 改行 「next」"_s, u"# 題\n- item **word**\n- next‸"_s},
         {u"リンクの終わりで改行しても、リンクは割れない"_s, u"# 題\n[[Debian‸]] x"_s, u"改行"_s, u"# 題\n[[Debian]]\n‸ x"_s},
         {u"太字の頭で改行すると、太字ごと下がる"_s, u"# 題\n- a **‸b**"_s, u"改行"_s, u"# 題\n- a \n- ‸**b**"_s},
+        {u"太字の途中で改行しても、⌫ で元どおり"_s, u"# 題\nx **a‸b**"_s, u"改行 ⌫"_s, u"# 題\nx **a‸b**"_s},
         {u"太字の途中で改行すると、どちらも太字"_s, u"# 題\n- **one ‸two**"_s, u"改行"_s, u"# 題\n- **one** \n- **‸two**"_s},
         {u"名前のあるリンクの途中で改行すると、どちらもリンク"_s, u"# 題\n[our ‸site](a.md)"_s, u"改行"_s, u"# 題\n[our](a.md) \n[‸site](a.md)"_s},
         {u"名前の無いリンクは、近い方の端で分ける"_s, u"# 題\na [[De‸bian]] b"_s, u"改行"_s, u"# 題\na \n‸[[Debian]] b"_s},
@@ -94,6 +95,7 @@ void styles()
         {u"隣り合う太字は、それぞれの太字のまま"_s, u"# 題\n**a****b** c **d****e** ‸f‸"_s, u"mdItalic"_s, u"# 題\n**a****b** c **d****e** *‸f‸*"_s},
         {u"参照先の「#」はタグではない"_s, u"# 題\n[05]: #the‸-error‸-page"_s, u"mdBold"_s, u"# 題\n[05]: #the**‸-error‸**-page"_s},
         {u"太字の記号だけを選んで斜体にしても、記号は減らない"_s, u"# 題\n‸**‸a** b"_s, u"mdItalic"_s, u"# 題\n‸**‸a** b"_s, Mode::Always},
+        {u"太字の途中から後ろまでをコードにしても、記号は割れない"_s, u"# 題\na **b ‸c** d‸"_s, u"mdInlineCode"_s, u"# 題\na **b** `‸c d‸`"_s},
         {u"「*」で終わる語を太字にする"_s, u"# 題\n‸Preis*‸"_s, u"mdBold"_s, u"# 題\n**‸Preis\\*‸**"_s},
     });
 }

@@ -288,11 +288,11 @@ qsizetype lineEdge(const EditorContext &context, qsizetype caret, bool forward)
     return place == (forward ? line.contentEnd() : line.start + line.kind.marker) ? place : caret;
 }
 
-/// The next character that shows, past hidden markers.
-Rule character(const Place &at)
+/// The next character that shows, past hidden markers. `caret`: where it is, which may be in front of those at the line's edge.
+Rule character(const Place &at, qsizetype caret)
 {
     const qsizetype from = pastMarkers(at.syntax, at.caret, at.forward);
-    const bool skipped = from != at.caret;
+    const bool skipped = from != caret;
     const qsizetype textStart = at.line.start + at.line.kind.marker;
     if (at.forward ? from >= at.line.contentEnd() : from <= textStart) {
         if (!skipped)
@@ -352,7 +352,7 @@ Rule atCaret(const EditorContext &context, qsizetype caret, bool forward)
         if (const Opinion opinion = rule(at))
             return *opinion;
     }
-    return character(at);
+    return character(at, caret);
 }
 
 QList<TextRange> partsBesideCode(const EditorContext &context, TextRange range)

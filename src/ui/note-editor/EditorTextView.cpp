@@ -300,7 +300,7 @@ bool EditorTextView::applyDeletionRule(bool forward)
     const DeletionRules::Rule rule = DeletionRules::atCaret(context(), selectedRange().location, forward);
     if (const auto *deletion = std::get_if<DeletionRules::Delete>(&rule)) {
         const TextRange range = deletion->range;
-        const bool isBehindMarks = !range.contains(TextRange{selectedRange().location, 0}) && !store().view(range).contains(u'\n');
+        const bool isBehindMarks = !range.contains(TextRange{selectedRange().location, 0});
         if (isBehindMarks) // as from within them
             setSelectedRange({forward ? range.location : range.end(), 0});
         isBehindMarks ? deleteText(range) : MarkdownSurface::deleteText(range);
@@ -641,10 +641,39 @@ EditorHost::Piece EditorTextView::piece(TextRange selection) const
     return {range, CopyRules::copied(context(), range).plain};
 }
 
+/// Marks are letters in code: of the selected text, only what shows is going to be code.
+void EditorTextView::dropMarksForCode()
+{
+    const TextRange selection = shownPart(selectedRange());
+    const StructureLine line = context().lines.lineAt(selection.location);
+    if (hasMarkedText() || context().reveal.mode() == SyntaxReveal::Mode::Always || !line.contentRange().contains(selection))
+        return;
+    const LineSyntax syntax = context().reveal.syntax(line, {});
+    const auto isCode = [selection](const InlineSpan &span) { return span.kind == InlineSpan::Kind::Code && span.range.intersects(selection); };
+    if (std::ranges::any_of(syntax.spans, isCode))
+        return;
+    QString letters;
+    for (qsizetype at = selection.location; at < selection.end(); ++at) {
+        if (std::ranges::none_of(syntax.hiddenMarkers, [at](TextRange marker) { return marker.contains(at); }))
+            letters += text()[at];
+    }
+    if (letters.size() == selection.length)
+        return;
+    const auto kept = KeptMarks::replacing(context(), selection, letters, true).value_or(KeptMarks::Replace{selection, letters, selection.location + letters.size()});
+    changeText(kept.range, kept.text, TextRange{kept.caret - letters.size(), letters.size()});
+}
+
 /// Behind a code block, these mean a text that is going to stand below it.
 bool EditorTextView::performCommand(Command command)
 {
     using enum Command;
+    if (command == mdInlineCode) {
+        store().beginUndoGroup();
+        dropMarksForCode();
+        const bool isDone = MarkdownSurface::performCommand(command);
+        store().endUndoGroup();
+        return isDone;
+    }
     static const QSet<Command> forTexts{mdHeading1, mdHeading2, mdHeading3, mdHeading4, mdBulletList, mdNumberedList, mdTaskList, mdQuote, mdInsertFootnote};
     const qsizetype caret = selectedRange().location;
     const bool isBehindCode = selectedRange().isEmpty() && !hasMarkedText() && !context().reveal.drawnBlock(context().lines.lineAt(caret))

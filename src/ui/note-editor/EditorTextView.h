@@ -92,6 +92,7 @@ private:
     bool make(const std::optional<EditResult> &result);
     bool writeBehindStyles(const QString &blanks);
     void addMissingFootnote();
+    void dropMarksForCode();
     void goOnBehindReference(const QString &typed);
     void giveUpComposing();
 

@@ -72,7 +72,8 @@ TextRange withEmptiedSpans(const EditorContext &context, const QList<InlineSpan>
 /// Both sides of what goes have the same style, as where somebody wrote a plain word into bold text: they become one again.
 TextRange withMeetingMarkers(const EditorContext &context, TextRange range)
 {
-    const QList<InlineSpan> spans = context.reveal.syntax(context.lines.lineAt(range.location)).spans;
+    const StructureLine first = context.lines.lineAt(range.location), last = context.lines.lineAt(range.end());
+    const QList<InlineSpan> spans = context.reveal.syntax(first).spans + (first.start == last.start ? QList<InlineSpan>() : context.reveal.syntax(last).spans);
     const auto marker = [&context](TextRange marker) { return context.store.view(marker); };
     for (const InlineSpan &before : spans) {
         for (const InlineSpan &behind : spans) {
