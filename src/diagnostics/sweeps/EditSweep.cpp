@@ -426,6 +426,9 @@ private:
         const auto &[command, kind] = styleCommands[m_random.bounded(int(std::size(styleCommands)))];
         const auto expected = styled(m_said, m_said.range(m_selection), kind);
         const StructureLine line = lineAt(m_selection.location);
+        const auto endsInRoom = [this](const InlineSpan &span) { return isRoom(m_text, span, m_selection.end() - 1) || isRoom(m_text, span, m_selection.location); };
+        if (std::ranges::any_of(m_note.context().reveal.inlineSpans(line), endsInRoom)) // takes all of the code, and no letter of it
+            return;
         const bool takesLineBreak = m_selection.end() == line.contentEnd() && m_text[line.contentEnd() - 1] == u'\\'; // it stays behind the marks
         if (!expected || takesLineBreak || (m_isWritten && cutsMarkup(m_note.context().reveal.inlineSpans(line), m_selection)))
             return;
@@ -499,7 +502,10 @@ private:
             expect(*expected, seenInCell(cell->text()), u"セルの書式「%1」→「%2」"_s.arg(text, cell->text()));
         } else {
             // The halves of two styles read like one between them: pasted into a style, it would lose its marks.
-            const auto cuts = [chosen](const InlineSpan &span) { return chosen.contains(span.open) != chosen.contains(span.close) && !span.open.isEmpty(); };
+            const auto cuts = [chosen](const InlineSpan &span) {
+                const bool isMet = chosen.intersects(span.open) || chosen.intersects(span.close);
+                return isMet && !(chosen.contains(span.open) && chosen.contains(span.close));
+            };
             if (std::ranges::count_if(InlineAnalyzer::spans(text, {0, text.size()}, true), cuts) > 1)
                 return;
             perform(u"copy"_s);

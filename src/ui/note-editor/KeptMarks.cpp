@@ -43,6 +43,13 @@ InlineSpan acrossLines(const EditorContext &context, InlineSpan part)
     return part;
 }
 
+QList<InlineSpan> wholeSpansAt(const EditorContext &context, qsizetype place)
+{
+    QList<InlineSpan> spans = context.reveal.syntax(context.lines.lineAt(place)).spans;
+    std::ranges::transform(spans, spans.begin(), [&context](const InlineSpan &part) { return acrossLines(context, part); });
+    return spans;
+}
+
 /// What shows of a span: not its markers, nor blanks that only keep a backtick in code from them.
 TextRange content(const EditorContext &context, const InlineSpan &span)
 {
@@ -133,8 +140,7 @@ TextRange withoutOuterMarkers(const EditorContext &context, TextRange range)
 /// more. `goesInside`: one at the start takes the text in.
 TextRange withEmptied(const EditorContext &context, TextRange range, bool goesInside)
 {
-    const auto spansAt = [&context](qsizetype place) { return context.reveal.syntax(context.lines.lineAt(place)).spans; };
-    const QList<InlineSpan> spans = spansAt(range.location) + spansAt(range.end());
+    const QList<InlineSpan> spans = wholeSpansAt(context, range.location) + wholeSpansAt(context, range.end());
     range = withEmptiedSpans(context, spans, range, [](TextRange replaced, const InlineSpan &span, TextRange content) {
         // A backslash without its sign would show.
         const bool isSign = span.kind == Kind::Escape && replaced.location == span.open.end() && replaced.end() >= span.range.end();
@@ -150,8 +156,7 @@ struct CutSpans {
     CutSpans(const EditorContext &context, TextRange range)
     {
         for (const qsizetype edge : {range.location, range.end()}) {
-            for (const InlineSpan &part : context.reveal.syntax(context.lines.lineAt(edge)).spans) {
-                const InlineSpan span = acrossLines(context, part);
+            for (const InlineSpan &span : wholeSpansAt(context, edge)) {
                 const auto isWithin = [&span](qsizetype at) { return span.open.end() <= at && at <= span.close.location; };
                 if (span.open.isEmpty() || span.close.isEmpty() || isText(context, span, range))
                     continue;
@@ -370,9 +375,7 @@ Replace withSignsAsText(const EditorContext &context, const StructureLine &befor
 
 TextRange forCharacter(const EditorContext &context, TextRange character)
 {
-    QList<InlineSpan> spans = context.reveal.syntax(context.lines.lineAt(character.location)).spans;
-    std::ranges::transform(spans, spans.begin(), [&context](const InlineSpan &part) { return acrossLines(context, part); });
-    const TextRange grown = withEmptiedSpans(context, spans, character, [](TextRange range, const InlineSpan &, TextRange content) {
+    const TextRange grown = withEmptiedSpans(context, wholeSpansAt(context, character.location), character, [](TextRange range, const InlineSpan &, TextRange content) {
         return range == content;
     });
     return withMeetingMarkers(context, grown);
