@@ -8,6 +8,7 @@
 #include "core/notes/Checksum.h"
 #include "core/notes/NoteIndexer.h"
 #include "core/notes/NotePaths.h"
+#include "core/notes/SearchBytes.h"
 #include "core/notes/SearchText.h"
 #include "core/notes/TagNode.h"
 #include "tools/NoteListing.h"
@@ -16,6 +17,7 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QStringBuilder>
 
 using namespace Qt::StringLiterals;
 using Stopwatch::milliseconds;
@@ -37,19 +39,20 @@ QString described(const std::optional<NoteIndexer::Save> &save)
 QString date(FileTime time) { return NoteListing::seconds(double(time.nanoseconds) / 1e9 - since2001); }
 
 /// A text's length and a number that changes with it.
-QString fingerprint(const QString &name, QByteArrayView text)
+QString fingerprint(const QString &name, const QString &text)
 {
-    return u"%1 %2/%3"_s.arg(name).arg(QString::fromUtf8(text).size()).arg(Checksum().add(text).value());
+    return u"%1 %2/%3"_s.arg(name).arg(text.size()).arg(Checksum().add(text.toUtf8()).value());
 }
 
 QString listed(const NoteSummary &note)
 {
     const SearchableText::Content &texts = note->texts.content();
-    return QStringList{note->relativePath, note->title, note->snippet, note->folder, note->tags.join(u','), note->tagKeys.join(u','),
+    return QStringList{note->relativePath().toString(), note->title, note->snippet, note->folder, note->tags.join(u','), note->tagKeys.join(u','),
                        date(note->modified), date(note->created), NoteListing::sortedLinkKeys(note), NoteListing::attachment(note),
                        note->attachmentNames.join(u','), QString::number(note->openTaskCount), note->taskSnippet,
-                       SearchText::fold(note->title), fingerprint(u"検索用"_s, texts.search), fingerprint(u"記号なし"_s, texts.plain),
-                       fingerprint(u"元の文"_s, texts.written().toUtf8())}
+                       SearchText::fold(note->title), fingerprint(u"検索用"_s, SearchBytes::text(texts.search())),
+                       fingerprint(u"記号なし"_s, SearchBytes::text(texts.plain())),
+                       fingerprint(u"元の文"_s, texts.written())}
         .join(" | "_L1);
 }
 
@@ -78,7 +81,7 @@ void appendSearch(const QString &field, const QList<NoteSummary> &notes, QString
     std::stable_partition(hits.begin(), hits.end(), [&query](const NoteSummary &note) { return isInTitle(note, query.include); });
     lines.append(u"### %1: %2 件"_s.arg(field).arg(hits.size()));
     for (const NoteSummary &note : hits)
-        lines.append(note->relativePath + u" → "_s + note.hitSnippet(query.include).value_or(u"（題だけ）"_s));
+        lines.append(note->relativePath() % u" → "_s % note.hitSnippet(query.include).value_or(u"（題だけ）"_s));
 }
 
 void appendBacklinks(const QList<NoteSummary> &notes, QStringList &lines)
@@ -88,10 +91,10 @@ void appendBacklinks(const QList<NoteSummary> &notes, QStringList &lines)
         QStringList linking;
         for (const NoteSummary &note : notes) {
             if (note->linkKeys.contains(key))
-                linking.append(note->relativePath);
+                linking.append(note->relativePath().toString());
         }
         if (!linking.isEmpty())
-            lines.append(target->relativePath + u" ← "_s + linking.join(", "_L1));
+            lines.append(target->relativePath() % u" ← "_s % linking.join(", "_L1));
     }
 }
 

@@ -6,6 +6,7 @@
 #include "core/notes/NoteFile.h"
 #include "core/notes/NoteIndexer.h"
 #include "core/notes/NotePaths.h"
+#include "core/notes/SearchBytes.h"
 #include "core/notes/SearchText.h"
 #include "core/notes/TagNode.h"
 #include "tools/LargeNoteTimes.h"
@@ -26,7 +27,7 @@ QStringList shape(const QList<NoteSummary> &notes)
     QStringList lines;
     for (const NoteSummary &note : notes) {
         const SearchableText::Content &texts = note->texts.content();
-        lines.append(QStringList{note->path, note->title, note->snippet, note->folder, note->tags.join(u','), QString::fromUtf8(texts.search),
+        lines.append(QStringList{note->path, note->title, note->snippet, note->folder, note->tags.join(u','), SearchBytes::text(texts.search()),
                                  SearchText::fold(note->title), texts.written(), NoteListing::sortedLinkKeys(note),
                                  NoteListing::attachment(note), note->attachmentNames.join(u','),
                                  NoteListing::seconds(double(note->modified.nanoseconds) / 1e9),

@@ -1,5 +1,7 @@
 #include "core/notes/HitLine.h"
 
+#include "core/notes/SearchBytes.h"
+
 #include <algorithm>
 #include <cctype>
 #include <cstring>
@@ -28,7 +30,7 @@ std::optional<qsizetype> HitLine::withAll(QByteArrayView text, qsizetype from, c
 {
     QList<QByteArray> bytes;
     for (const QString &term : terms)
-        bytes.append(term.toUtf8());
+        bytes.append(SearchBytes::of(term));
     // The longest is the rarest.
     const QByteArray rarest = *std::ranges::max_element(bytes, {}, &QByteArray::size);
     while (from < text.size()) {

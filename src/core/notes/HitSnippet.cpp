@@ -5,6 +5,7 @@
 #include "core/markdown/CodeFence.h"
 #include "core/markdown/MarkdownRegex.h"
 #include "core/notes/HitLine.h"
+#include "core/notes/SearchBytes.h"
 #include "core/notes/SearchHits.h"
 #include "core/notes/SearchText.h"
 #include "core/notes/SnippetLine.h"
@@ -76,7 +77,7 @@ std::optional<Place> writtenHit(QByteArrayView folded, QStringView written, cons
 {
     QList<QByteArray> bytes;
     for (const QString &term : terms)
-        bytes.append(term.toUtf8());
+        bytes.append(SearchBytes::of(term));
     const auto placeIn = [&](qsizetype line) {
         const auto range = SearchText::firstRange(terms, lineText(written, line), 0);
         return Place{line, range ? range->location : 0};
@@ -175,14 +176,14 @@ QString textAround(QStringView written, Place hit)
 } // namespace
 
 struct NoteSummary::Shown {
-    const QString snippet;
+    const PackedText snippet;
     const QStringList terms;
     const bool isHit = false; ///< then the text around it stands for the snippet
     std::once_flag once = {};
     QString excerpt = {};
 };
 
-void NoteSummary::show(const QString &snippet, const QStringList &terms)
+void NoteSummary::show(const PackedText &snippet, const QStringList &terms)
 {
     m_shown.reset(new Shown{snippet, terms});
 }
@@ -190,7 +191,7 @@ void NoteSummary::show(const QString &snippet, const QStringList &terms)
 void NoteSummary::showHits(const QStringList &terms)
 {
     m_shown.reset(new Shown{snippet(), terms, true});
-    if (m_facts->texts.content().search.size() > shortText)
+    if (m_facts->texts.content().search().size() > shortText)
         excerpt();
 }
 
@@ -198,11 +199,11 @@ QString NoteSummary::excerpt() const
 {
     if (!m_shown || !m_shown->isHit)
         return snippet();
-    std::call_once(m_shown->once, [this] { m_shown->excerpt = hitSnippet(m_shown->terms).value_or(m_shown->snippet); });
+    std::call_once(m_shown->once, [this] { m_shown->excerpt = hitSnippet(m_shown->terms).value_or(QString(m_shown->snippet)); });
     return m_shown->excerpt;
 }
 
-QString NoteSummary::snippet() const { return m_shown ? m_shown->snippet : m_facts->snippet; }
+PackedText NoteSummary::snippet() const { return m_shown ? m_shown->snippet : m_facts->snippet; }
 
 QStringList NoteSummary::hitTerms() const { return m_shown ? m_shown->terms : QStringList(); }
 
@@ -210,8 +211,8 @@ std::optional<QString> NoteSummary::hitSnippet(const QStringList &terms) const
 {
     const SearchableText::Content &texts = m_facts->texts.content();
     const QString written = texts.written();
-    std::optional<Place> hit = writtenHit(texts.search, written, terms);
-    if (!hit && !texts.plain.isEmpty())
+    std::optional<Place> hit = writtenHit(texts.search(), written, terms);
+    if (!hit && !texts.plain().isEmpty())
         hit = plainHit(written, terms);
     if (!hit)
         return {};

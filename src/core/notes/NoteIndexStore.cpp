@@ -36,9 +36,9 @@ constexpr const char *tables = R"(
 CREATE TABLE IF NOT EXISTS meta (key TEXT PRIMARY KEY, value TEXT NOT NULL) WITHOUT ROWID;
 CREATE TABLE IF NOT EXISTS notes (
     id INTEGER PRIMARY KEY, path TEXT NOT NULL, modified INTEGER NOT NULL, created INTEGER NOT NULL,
-    title TEXT NOT NULL, snippet TEXT NOT NULL, tags TEXT NOT NULL, link_keys TEXT NOT NULL,
+    title TEXT NOT NULL, snippet BLOB NOT NULL, tags TEXT NOT NULL, link_keys TEXT NOT NULL,
     attachment_kind INTEGER NOT NULL, attachment_target TEXT NOT NULL, attachment_names TEXT NOT NULL,
-    open_tasks INTEGER NOT NULL, task_snippet TEXT NOT NULL, checksum INTEGER NOT NULL,
+    open_tasks INTEGER NOT NULL, task_snippet BLOB NOT NULL, checksum INTEGER NOT NULL,
     changed INTEGER NOT NULL, size INTEGER NOT NULL);
 CREATE TABLE IF NOT EXISTS texts (
     id INTEGER PRIMARY KEY, search BLOB NOT NULL, plain BLOB NOT NULL, differences BLOB NOT NULL, checksum INTEGER NOT NULL);
@@ -67,12 +67,12 @@ struct Row {
     explicit Row(const NoteFacts &note)
         : path(note.path.toUtf8())
         , title(note.title.toUtf8())
-        , snippet(note.snippet.toUtf8())
+        , snippet(note.snippet.bytes())
         , tags(note.tags.join(betweenTags).toUtf8())
         , linkKeys(note.linkKeys.join(betweenNames).toUtf8())
         , attachmentTarget(note.attachment ? note.attachment->target.toUtf8() : QByteArray())
         , attachmentNames(note.attachmentNames.join(betweenNames).toUtf8())
-        , taskSnippet(note.taskSnippet.toUtf8())
+        , taskSnippet(note.taskSnippet.bytes())
         , modified(note.modified.nanoseconds)
         , created(note.created.nanoseconds)
         , attachmentKind(note.attachment ? int(note.attachment->kind) : -1)
@@ -88,11 +88,11 @@ struct Row {
 
     bool write(Statement &toNotes, Statement &toTexts) const
     {
-        toNotes.bindText(1, path).bind(2, modified).bind(3, created).bindText(4, title).bindText(5, snippet).bindText(6, tags)
+        toNotes.bindText(1, path).bind(2, modified).bind(3, created).bindText(4, title).bindBytes(5, snippet).bindText(6, tags)
             .bindText(7, linkKeys).bind(8, attachmentKind).bindText(9, attachmentTarget).bindText(10, attachmentNames)
-            .bind(11, openTasks).bindText(12, taskSnippet).bind(13, checksum).bind(14, id).bind(15, stamp.changed.nanoseconds)
+            .bind(11, openTasks).bindBytes(12, taskSnippet).bind(13, checksum).bind(14, id).bind(15, stamp.changed.nanoseconds)
             .bind(16, stamp.size);
-        toTexts.bind(1, id).bindBytes(2, texts.search).bindBytes(3, texts.plain).bindBytes(4, texts.differences).bind(5, textsChecksum);
+        toTexts.bind(1, id).bindBytes(2, texts.search()).bindBytes(3, texts.plain()).bindBytes(4, texts.differences()).bind(5, textsChecksum);
         return toNotes.run() && toTexts.run();
     }
 };
@@ -127,14 +127,14 @@ std::shared_ptr<NoteFacts> readRow(const Statement &row, const QString &root)
     note->created = {row.number(2)};
     note->stamp = {note->modified, {row.number(14)}, row.number(15)};
     note->title = row.text(3);
-    note->snippet = row.text(4);
+    note->snippet = PackedText::fromBytes(row.bytes(4));
     note->tags = divided(row.text(5), betweenTags);
     note->linkKeys = divided(row.text(6), betweenNames);
     if (row.number(7) >= 0)
         note->attachment = AttachmentRef{AttachmentRef::Kind(row.number(7)), row.text(8)};
     note->attachmentNames = divided(row.text(9), betweenNames);
     note->openTaskCount = int(row.number(10));
-    note->taskSnippet = row.text(11);
+    note->taskSnippet = PackedText::fromBytes(row.bytes(11));
     note->derive();
     return note;
 }

@@ -74,7 +74,7 @@ bool isGone(const QString &file, const QString &root)
 
 /// A note file that is to be read.
 struct Reading {
-    NoteOnDisk file;
+    const NoteOnDisk *file; ///< in the listing
     std::optional<NoteSummary> note = {};
 };
 
@@ -249,7 +249,7 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &li
         if (known != notes.cend() && file.stamp == (*known)->stamp)
             found.insert(file.path, *known);
         else
-            readings.push_back({file});
+            readings.push_back({&file});
     }
     // Without any, all notes are there in a moment.
     if (progress && !readings.empty() && !areKnownShown)
@@ -260,18 +260,19 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &li
         if (isEnding)
             return;
         LargePages::useInThread();
-        reading.note = readNote(reading.file, scan.root, blocks);
-        if (reading.note && progress && !(areKnownShown && std::as_const(notes).contains(reading.file.path)))
+        reading.note = readNote(*reading.file, scan.root, blocks);
+        if (reading.note && progress && !(areKnownShown && std::as_const(notes).contains(reading.file->path)))
             progress->add({*reading.note});
     });
     for (const auto &[file, note] : readings) {
         if (note) {
-            found.insert(file.path, *note);
-            changed.insert(file.path);
-        } else if (const auto known = notes.constFind(file.path); known != notes.cend()) {
-            found.insert(file.path, *known);
+            found.insert(file->path, *note);
+            if (storedRoot == scan.root) // otherwise all of them will be written
+                changed.insert(file->path);
+        } else if (const auto known = notes.constFind(file->path); known != notes.cend()) {
+            found.insert(file->path, *known);
         } else {
-            result.unreadable.insert(file.path);
+            result.unreadable.insert(file->path);
         }
     }
     for (const QString &folder : listing.unlisted) {

@@ -11,6 +11,7 @@
 #include "core/markdown/WikiLinks.h"
 #include "core/notes/NoteIDs.h"
 #include "core/notes/NotePaths.h"
+#include "core/notes/SearchBytes.h"
 #include "core/notes/SearchText.h"
 #include "core/notes/SnippetLine.h"
 
@@ -105,13 +106,14 @@ private:
     QStringList m_tasks;
 };
 
-/// The same text, in the memory of an equal one that came shortly before: thousands of notes share a few folders and tags.
-QString shared(const QString &text)
+/// The same value, in the memory of an equal one that came shortly before: thousands of notes share a few folders and tags.
+template <typename Value>
+Value shared(const Value &value)
 {
-    thread_local std::array<QString, 256> recent;
-    QString &known = recent[qHash(text) % recent.size()];
-    if (known != text)
-        known = text;
+    thread_local std::array<Value, 256> recent;
+    Value &known = recent[qHash(value) % recent.size()];
+    if (known != value)
+        known = value;
     return known;
 }
 
@@ -169,13 +171,14 @@ void NoteFacts::place(const QString &file, const QString &root)
 {
     path = file;
     id = NoteIDs::id(file);
-    relativePath = NotePaths::relative(file, root);
-    folder = shared(relativePath.first(std::max<qsizetype>(0, relativePath.lastIndexOf(u'/'))));
+    below = file.size() - NotePaths::relative(file, root).size();
+    folder = shared(relativePath().first(std::max<qsizetype>(0, relativePath().lastIndexOf(u'/'))).toString());
 }
 
 void NoteFacts::derive()
 {
-    std::ranges::transform(tags, tags.begin(), shared);
+    std::ranges::transform(tags, tags.begin(), shared<QString>);
+    tags = shared(tags);
     // Most tags are in lower case already: then both are one list.
     tagKeys = tags;
     for (qsizetype index = 0; index < tags.size(); ++index) {
@@ -186,7 +189,7 @@ void NoteFacts::derive()
     QString lines = NotePaths::baseName(path) + u'\n';
     for (const QString &tag : std::as_const(tags))
         lines += u'#' % tag % u'\n';
-    names = SearchText::fold(lines).toUtf8();
+    names = SearchBytes::of(SearchText::fold(lines));
     names.squeeze();
 }
 
@@ -200,7 +203,7 @@ bool NoteSummary::hasTag(const QString &key) const
 bool NoteSummary::matches(const QStringList &terms) const
 {
     return std::all_of(terms.begin(), terms.end(), [this](const QString &term) {
-        const QByteArray bytes = term.toUtf8();
+        const QByteArray bytes = SearchBytes::of(term);
         return m_facts->names.contains(bytes) || m_facts->texts.contains(bytes);
     });
 }
@@ -208,7 +211,7 @@ bool NoteSummary::matches(const QStringList &terms) const
 bool NoteSummary::matchesAny(const QStringList &terms) const
 {
     return std::any_of(terms.begin(), terms.end(), [this](const QString &term) {
-        const QByteArray bytes = term.toUtf8();
+        const QByteArray bytes = SearchBytes::of(term);
         if (bytes.startsWith('#') && bytes.size() > 1)
             return m_facts->names.contains(bytes + '\n') || m_facts->names.contains(bytes + '/');
         return m_facts->names.contains(bytes) || m_facts->texts.contains(bytes);

@@ -3,6 +3,7 @@
 #include "base/FileDates.h"
 #include "base/NameOrder.h"
 #include "core/notes/AttachmentRef.h"
+#include "core/notes/PackedText.h"
 #include "core/notes/SearchableText.h"
 
 #include <QStringList>
@@ -13,10 +14,10 @@
 struct NoteFacts {
     qint64 id = 0;
     QString path;
-    QString relativePath; ///< below the workspace; the whole path of a note outside it
+    qsizetype below = 0;  ///< where the part of the path below the workspace begins; 0 for a note outside it
     QString folder;       ///< the relative path without the file's name; empty at the top
     QString title;
-    QString snippet;      ///< at most 160 characters
+    PackedText snippet;   ///< at most 160 characters
     FileTime modified;
     FileTime created;
     FileDates::Stamp stamp; ///< of the file that was read; empty when that isn't known
@@ -26,10 +27,13 @@ struct NoteFacts {
     std::optional<AttachmentRef> attachment; ///< the first one
     QStringList attachmentNames; ///< composed and in lower case
     int openTaskCount = 0;
-    QString taskSnippet;  ///< what is still to do; empty without open tasks
+    PackedText taskSnippet; ///< what is still to do; empty without open tasks
     NameOrder::Key titleOrder;
     QByteArray names;     ///< folded: the file's name, and each tag with its "#", on lines of their own
     SearchableText texts;
+
+    /// The path below the workspace; the whole path of a note outside it.
+    QStringView relativePath() const { return QStringView(path).sliced(below); }
 
     /// Fills in what follows from the path.
     void place(const QString &file, const QString &root);
@@ -54,7 +58,7 @@ public:
     const NoteFacts &facts() const { return *m_facts; }
 
     /// From now on a list shows this under the title, and highlights the folded terms.
-    void show(const QString &snippet, const QStringList &terms = {});
+    void show(const PackedText &snippet, const QStringList &terms = {});
     /// From now on the note stands for a hit of these terms.
     void showHits(const QStringList &terms);
     /// What a list shows under the title: the text around the first hit if there is one, else what was given, else the note's
@@ -77,7 +81,7 @@ public:
 private:
     struct Shown;
 
-    QString snippet() const;
+    PackedText snippet() const;
 
     std::shared_ptr<const NoteFacts> m_facts;
     std::shared_ptr<Shown> m_shown; ///< instead of its own snippet

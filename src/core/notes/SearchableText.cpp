@@ -2,11 +2,12 @@
 
 #include "core/notes/HitLine.h"
 #include "core/notes/MemoryBlocks.h"
+#include "core/notes/SearchBytes.h"
 #include "core/notes/SearchText.h"
 #include "core/notes/Unfolding.h"
 
 #include <QStringBuilder>
-#include <QStringEncoder>
+#include <QStringTokenizer>
 
 #include <algorithm>
 
@@ -14,22 +15,6 @@ namespace {
 
 /// Enough for nearly every note. What a very big one took is given back.
 constexpr qsizetype keptBytes = 1 << 20;
-
-void appendUtf8(QStringView text, QByteArray &bytes)
-{
-    QStringEncoder encoder(QStringEncoder::Utf8, QStringEncoder::Flag::Stateless);
-    // In parts: for all at once the encoder wants three times the room that most texts take.
-    constexpr qsizetype part = 1 << 18;
-    while (!text.isEmpty()) {
-        qsizetype length = std::min(part, text.size());
-        if (length < text.size() && text[length - 1].isHighSurrogate())
-            --length;
-        const qsizetype start = bytes.size();
-        bytes.resize(start + encoder.requiredSpace(length));
-        bytes.truncate(encoder.appendToBuffer(bytes.data() + start, text.first(length)) - bytes.constData());
-        text = text.sliced(length);
-    }
-}
 
 /// Only words that the folded text hasn't as they stand. A term never spans words, nor lines.
 QString plainWords(QStringView text, QStringView folded)
@@ -63,34 +48,31 @@ SearchableText::Content SearchableText::read(const QString &title, const QString
     bytes.resize(0); // keeps its memory for the next note
     const QString foldedTitle = SearchText::fold(title) + u'\n';
     const QString folded = SearchText::fold(text);
-    appendUtf8(foldedTitle, bytes);
-    appendUtf8(folded, bytes);
+    SearchBytes::append(foldedTitle, bytes);
+    SearchBytes::append(folded, bytes);
     const qsizetype plain = bytes.size();
-    appendUtf8(plainWords(text, folded), bytes);
+    SearchBytes::append(plainWords(text, folded), bytes);
     const qsizetype differences = bytes.size();
     Unfolding::appendDifferences(title + u'\n', foldedTitle, bytes);
     Unfolding::appendDifferences(text, folded, bytes);
 
     const std::shared_ptr<char> memory = blocks ? blocks->allocate(bytes.size()) : MemoryBlocks::allocateAlone(bytes.size());
     std::copy(bytes.cbegin(), bytes.cend(), memory.get());
-    const QByteArrayView all(memory.get(), bytes.size());
+    const Content content(memory, plain, differences - plain, bytes.size() - differences);
     if (bytes.capacity() > keptBytes)
         bytes = {};
-    return {all.first(plain), all.sliced(plain, differences - plain), all.sliced(differences), memory};
+    return content;
 }
 
-QString SearchableText::Content::written() const { return Unfolding::written(QString::fromUtf8(search), differences); }
+QString SearchableText::Content::written() const { return Unfolding::written(SearchBytes::text(search()), differences()); }
 
 const SearchableText::Content &SearchableText::content() const
 {
-    static const Content none;
-    if (m_content)
-        return *m_content;
-    return m_later ? m_later->at(m_index) : none;
+    return m_later ? m_later->at(m_index) : m_content;
 }
 
 bool SearchableText::contains(QByteArrayView term) const
 {
     const Content &texts = content();
-    return HitLine::find(texts.search, term) >= 0 || HitLine::find(texts.plain, term) >= 0;
+    return HitLine::find(texts.search(), term) >= 0 || HitLine::find(texts.plain(), term) >= 0;
 }

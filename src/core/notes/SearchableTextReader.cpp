@@ -19,18 +19,13 @@ SearchableText::Content fromNote(const SearchableTextReader::Note &note)
 }
 
 /// A copy that lasts.
-SearchableText::Content kept(const SearchableText::Content &content, MemoryBlocks &blocks)
+SearchableText::Content kept(QByteArrayView search, QByteArrayView plain, QByteArrayView differences, MemoryBlocks &blocks)
 {
-    const std::shared_ptr<char> memory = blocks.allocate(content.search.size() + content.plain.size() + content.differences.size());
+    const std::shared_ptr<char> memory = blocks.allocate(search.size() + plain.size() + differences.size());
     char *end = memory.get();
-    const auto append = [&end](QByteArrayView text) {
-        const char *start = end;
+    for (const QByteArrayView text : {search, plain, differences})
         end = std::copy(text.begin(), text.end(), end);
-        return QByteArrayView(start, text.size());
-    };
-    const QByteArrayView search = append(content.search);
-    const QByteArrayView plain = append(content.plain);
-    return {search, plain, append(content.differences), memory};
+    return {memory, search.size(), plain.size(), differences.size()};
 }
 
 } // namespace
@@ -49,7 +44,7 @@ bool SearchableTextReader::isDamaged()
 
 qint64 SearchableTextReader::checksum(QByteArrayView path, const SearchableText::Content &content)
 {
-    return Checksum().add(path).add(content.search).add(content.plain).add(content.differences).value();
+    return Checksum().add(path).add(content.search()).add(content.plain()).add(content.differences()).value();
 }
 
 void SearchableTextReader::read()
@@ -69,7 +64,7 @@ std::vector<bool> SearchableTextReader::readFile()
 {
     std::vector<bool> found(m_notes.size());
     const auto [database, outcome] = Sqlite::Database::open(m_file, waitMilliseconds);
-    if (!database)
+    if (!database || database->run("PRAGMA cache_size=-512") != Sqlite::Outcome::Done) // no page is wanted twice
         return found;
     Sqlite::Statement texts(*database, "SELECT id, search, plain, differences, checksum FROM texts ORDER BY id");
     MemoryBlocks blocks;
@@ -81,7 +76,7 @@ std::vector<bool> SearchableTextReader::readFile()
         if (index == m_notes.size() || m_notes[index].row != row)
             continue;
         SearchableText::Content &content = m_contents[index];
-        content = kept({texts.bytes(1), texts.bytes(2), texts.bytes(3), nullptr}, blocks);
+        content = kept(texts.bytes(1), texts.bytes(2), texts.bytes(3), blocks);
         found[index] = checksum(m_notes[index].path.toUtf8(), content) == texts.number(4);
         m_isDamaged |= !found[index];
     }

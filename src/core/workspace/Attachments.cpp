@@ -21,7 +21,7 @@ QList<NoteSummary> Attachments::notesUsing(const QString &name) const
     QList<NoteSummary> users;
     for (const NoteSummary &note : m_library.notes()) {
         const auto isNamed = [&note](const QString &key) { return note->attachmentNames.contains(key) || note->linkKeys.contains(key); };
-        if (std::ranges::any_of(keys, isNamed) && !SystemFolders::contains(SystemFolders::trash, note->relativePath))
+        if (std::ranges::any_of(keys, isNamed) && !SystemFolders::contains(SystemFolders::trash, note->relativePath()))
             users.append(note);
     }
     return users;

@@ -46,7 +46,7 @@ void Backlinks::refresh()
     const auto find = [notes = m_workspace.library().notes(), note = open->file(), key = WikiLinks::key(QFileInfo(open->file()).completeBaseName())] {
         QList<Source> sources;
         for (const NoteSummary &summary : notes) {
-            if (summary->linkKeys.contains(key) && summary->path != note && !SystemFolders::contains(SystemFolders::trash, summary->relativePath))
+            if (summary->linkKeys.contains(key) && summary->path != note && !SystemFolders::contains(SystemFolders::trash, summary->relativePath()))
                 sources.append({summary->path, summary->title, summary->modified});
         }
         return sources;

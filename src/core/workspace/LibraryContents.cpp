@@ -46,13 +46,13 @@ void LibraryContents::derive()
     taskCount = 0;
 
     QList<NoteSummary> active = notes; // a copy of its own only when notes are hidden
-    active.removeIf([](const NoteSummary &note) { return SystemFolders::hide(note->relativePath); });
+    active.removeIf([](const NoteSummary &note) { return SystemFolders::hide(note->relativePath()); });
     for (const NoteSummary &note : std::as_const(notes)) {
         positions.insert(note->path, positions.size());
         ++directFolderCounts[note->folder];
-        if (SystemFolders::contains(SystemFolders::templates, note->relativePath))
+        if (SystemFolders::contains(SystemFolders::templates, note->relativePath()))
             templates.append(note);
-        if (SystemFolders::hide(note->relativePath))
+        if (SystemFolders::hide(note->relativePath()))
             continue;
         taskCount += note->openTaskCount > 0;
         for (const QString &tag : allLevels(note->tagKeys))

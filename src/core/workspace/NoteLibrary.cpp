@@ -57,7 +57,7 @@ public:
         if (!isKnown)
             return;
         const NoteSummary old = std::exchange(contents.notes[*position], note);
-        m_isDerived = !SystemFolders::contains(SystemFolders::templates, note->relativePath) && note->tags == old->tags
+        m_isDerived = !SystemFolders::contains(SystemFolders::templates, note->relativePath()) && note->tags == old->tags
             && note->linkKeys == old->linkKeys && note->attachment == old->attachment && note->openTaskCount == old->openTaskCount;
         hasNews = true;
     }

@@ -14,7 +14,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-bool isInTrash(const NoteSummary &note) { return SystemFolders::contains(SystemFolders::trash, note->relativePath); }
+bool isInTrash(const NoteSummary &note) { return SystemFolders::contains(SystemFolders::trash, note->relativePath()); }
 
 struct Tag {
     QString name; ///< with those around it
@@ -48,7 +48,7 @@ const NoteSummary *NoteNames::target(const QString &link, const QList<NoteSummar
         return nullptr;
     const QString folder = linkingNote.first(linkingNote.lastIndexOf(u'/') + 1);
     const auto distanceTo = [&](const NoteSummary &note) {
-        return distance(link, note->relativePath, !folder.isEmpty() && note->path.first(note->path.lastIndexOf(u'/') + 1) == folder);
+        return distance(link, note->relativePath().toString(), !folder.isEmpty() && note->path.first(note->path.lastIndexOf(u'/') + 1) == folder);
     };
     const NoteSummary *nearest = nullptr;
     for (const NoteSummary &note : notes) {

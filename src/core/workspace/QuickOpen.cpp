@@ -51,7 +51,7 @@ Candidates::Candidates(const QList<NoteSummary> &notes)
 {
     m_candidates.reserve(size_t(notes.size()));
     for (const NoteSummary &note : notes) {
-        if (SystemFolders::hide(note->relativePath))
+        if (SystemFolders::hide(note->relativePath()))
             continue;
         QStringList tags;
         for (const QString &key : note->tagKeys)
@@ -94,7 +94,7 @@ int Candidates::tier(const Candidate &candidate, const ParsedQuery &query, Depth
         return 2;
     if (depth != Depth::Texts || !candidate.note.matches(query.words))
         return noTier;
-    return query.words.size() == 1 || HitLine::withAll(candidate.note->texts.content().search, 0, query.words) ? 3 : scatteredTier;
+    return query.words.size() == 1 || HitLine::withAll(candidate.note->texts.content().search(), 0, query.words) ? 3 : scatteredTier;
 }
 
 QList<NoteSummary> Candidates::filter(const ParsedQuery &query, qsizetype limit, Depth depth) const

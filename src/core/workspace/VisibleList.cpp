@@ -30,7 +30,7 @@ public:
     bool accepts(const NoteSummary &note) const
     {
         using Kind = SidebarItem::Kind;
-        const QString &path = note->relativePath;
+        const QStringView path = note->relativePath();
         const bool isInWorkspace = !m_source.root.isEmpty();
         switch (m_place.kind) {
         case Kind::AllNotes: return !SystemFolders::hide(path);
@@ -38,7 +38,7 @@ public:
         case Kind::Tag: return note.hasTag(m_place.value) && !SystemFolders::hide(path);
         case Kind::Folder: return isInWorkspace && isInFolder(note) && !SystemFolders::hide(path);
         case Kind::Unfiled: return isInWorkspace && note->folder.isEmpty();
-        case Kind::Pinned: return m_source.pins.contains(path);
+        case Kind::Pinned: return m_source.pins.contains(path.toString());
         case Kind::Archive: return isInWorkspace && SystemFolders::contains(SystemFolders::archive, path);
         case Kind::Trash: return isInWorkspace && SystemFolders::contains(SystemFolders::trash, path);
         case Kind::Templates: return isInWorkspace && SystemFolders::contains(SystemFolders::templates, path);
@@ -222,7 +222,7 @@ VisibleList VisibleList::make(const ListSource &source)
     list.others = sorted(find(source), source.order);
     if (source.place->kind != SidebarItem::Kind::Pinned) {
         const auto firstOther = std::stable_partition(list.others.begin(), list.others.end(), [&source](const NoteSummary &note) {
-            return source.pins.contains(note->relativePath);
+            return source.pins.contains(note->relativePath().toString());
         });
         list.pinned = QList<NoteSummary>(list.others.begin(), firstOther);
         list.others.erase(list.others.begin(), firstOther);

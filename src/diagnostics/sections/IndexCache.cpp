@@ -1,6 +1,7 @@
 #include "core/notes/Checksum.h"
 #include "core/notes/NoteIndexStore.h"
 #include "core/notes/NoteIndexer.h"
+#include "core/notes/SearchBytes.h"
 #include "diagnostics/ScratchFiles.h"
 #include "diagnostics/SelfTest.h"
 #include "diagnostics/sections/Sections.h"
@@ -27,8 +28,8 @@ QStringList facts(const NoteSummary &note)
     QStringList keys = note->linkKeys;
     keys.sort();
     const SearchableText::Content &texts = note->texts.content();
-    return {note->title, note->snippet, note->folder, note->tags.join(u','), note->tagKeys.join(u','), QString::fromUtf8(texts.search),
-            QString::fromUtf8(texts.plain), texts.written(), keys.join(u','),
+    return {note->title, note->snippet, note->folder, note->tags.join(u','), note->tagKeys.join(u','), SearchBytes::text(texts.search()),
+            SearchBytes::text(texts.plain()), texts.written(), keys.join(u','),
             note->attachment ? u"%1 %2"_s.arg(int(note->attachment->kind)).arg(note->attachment->target) : QString(),
             note->attachmentNames.join(u','), QString::number(note->openTaskCount), note->taskSnippet};
 }

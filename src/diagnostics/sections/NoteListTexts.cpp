@@ -77,7 +77,7 @@ void tasksAndChips()
 {
     const NoteSummary plan = listed(u"# 計画\n\n- [x] 終わったこと\n- [ ] 牛乳を買う\n```\n- [ ] コードの中のダミー\n```\n- [ ] **重要**な確認\n"_s, u"a"_s);
     same(u"未完了タスク件数は完了済み・コードブロック内を除いて数える"_s, plan->openTaskCount, 2);
-    same(u"タスク一覧の抜粋に未完了件数とタスク内容が入る"_s, plan->taskSnippet, u"未完了 2件・牛乳を買う ・ 重要な確認"_s);
+    same(u"タスク一覧の抜粋に未完了件数とタスク内容が入る"_s, QString(plan->taskSnippet), u"未完了 2件・牛乳を買う ・ 重要な確認"_s);
     const NoteSummary done = listed(u"# 完了済み\n\n- [x] 全部終わり\n"_s, u"b"_s);
     same(u"すべて完了済みのメモは未完了タスク 0 件"_s, QString(QString::number(done->openTaskCount) + done->taskSnippet), u"0"_s);
 

@@ -4,6 +4,7 @@
 #include "core/notes/NoteFile.h"
 #include "core/notes/NoteIDs.h"
 #include "core/notes/NoteIndexStore.h"
+#include "core/notes/SearchBytes.h"
 #include "tests/base/ScratchFile.h"
 
 #include <QTemporaryDir>
@@ -25,11 +26,11 @@ QString described(const QList<NoteSummary> &notes)
         QStringList keys = note->linkKeys;
         keys.sort();
         const SearchableText::Content &content = note->texts.content();
-        texts.append(QStringList{note->path, note->relativePath, note->folder, note->title, note->snippet, note->tags.join(u','),
+        texts.append(QStringList{note->path, note->relativePath().toString(), note->folder, note->title, note->snippet, note->tags.join(u','),
                                  note->tagKeys.join(u','), keys.join(u','), note->attachment ? note->attachment->target : u"-"_s,
                                  note->attachmentNames.join(u','), QString::number(note->openTaskCount), note->taskSnippet,
                                  QString::number(note->modified.nanoseconds), QString::number(note->created.nanoseconds),
-                                 content.written(), QString::fromUtf8(content.search), QString::fromUtf8(content.plain)}
+                                 content.written(), SearchBytes::text(content.search()), SearchBytes::text(content.plain())}
                          .join(u'|'));
     }
     texts.sort();
@@ -178,6 +179,16 @@ private slots:
         QCOMPARE(described(NoteIndexer(store()).scanFromStoreAndWait(root())), now);
     }
 
+    void largeStoreGivesAllNotes()
+    {
+        // Several threads read it, each a part.
+        for (int number = 0; number < 100; ++number)
+            write(u"長い/%1.md"_s.arg(number), "# n\n" + QByteArray(200'000, 'x'));
+        const QString read = described(NoteIndexer(store()).scanAndWait(root()));
+        QVERIFY(QFileInfo(store()).size() > (16 << 20));
+        QCOMPARE(described(NoteIndexer(store()).loadAndWait(root())), read);
+    }
+
     void lockedStoreIsNotInTheWay()
     {
         NoteIndexer(store()).scanAndWait(root());
@@ -218,7 +229,7 @@ private slots:
                       },
                       .onAvailableNotes = [&](const QList<NoteSummary> &notes) {
                           for (const NoteSummary &note : notes)
-                              early.insert(note->relativePath);
+                              early.insert(note->relativePath().toString());
                       },
                       .onDone = [&](const NoteIndexer::Result &all) {
                           result = all;

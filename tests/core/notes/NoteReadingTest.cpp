@@ -81,9 +81,9 @@ private slots:
         QFETCH(QString, text);
         const NoteSummary note = NoteSummary::make(u"/w/仕事/名前.md"_s, text, {}, {}, u"/w"_s);
         QTEST(note->title, "title");
-        QTEST(note->snippet, "snippet");
-        QTEST(note->taskSnippet, "tasks");
-        QCOMPARE(note->relativePath, u"仕事/名前.md"_s);
+        QTEST(QString(note->snippet), "snippet");
+        QTEST(QString(note->taskSnippet), "tasks");
+        QCOMPARE(note->relativePath(), u"仕事/名前.md"_s);
         QCOMPARE(note->folder, u"仕事"_s);
     }
 

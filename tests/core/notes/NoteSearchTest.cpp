@@ -1,4 +1,5 @@
 #include "core/notes/NoteSummary.h"
+#include "core/notes/SearchBytes.h"
 #include "core/notes/SearchHits.h"
 #include "core/notes/SearchText.h"
 #include "core/notes/SearchToken.h"
@@ -134,6 +135,17 @@ private slots:
             found.append(text.sliced(range.location, range.length));
         QTEST(found, "found");
         QCOMPARE(SearchText::firstRange(SearchText::terms(query), text, from).has_value(), !found.isEmpty());
+    }
+
+    void keptTextsComeBackWhole()
+    {
+        QString all;
+        for (char32_t character = 1; character < 0x20000; ++character) {
+            if (!QChar::isSurrogate(character))
+                all += QChar::fromUcs4(character);
+        }
+        QCOMPARE(SearchBytes::text(SearchBytes::of(all)), all);
+        QCOMPARE(QString(PackedText(all)), all);
     }
 
     void rangesAcrossMarkersAndSpaces()

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+
+/// A text that is kept for thousands of notes and shown of a few: in about two thirds of a QString's room.
+class PackedText {
+public:
+    PackedText() = default;
+    PackedText(const QString &text);
+    /// As an index keeps it.
+    static PackedText fromBytes(QByteArrayView bytes);
+
+    operator QString() const;
+    const QByteArray &bytes() const { return m_bytes; }
+    bool isEmpty() const { return m_bytes.isEmpty(); }
+
+    friend bool operator==(const PackedText &, const PackedText &) = default;
+
+private:
+    QByteArray m_bytes;
+};
