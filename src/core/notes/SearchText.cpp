@@ -86,7 +86,7 @@ icu::UnicodeString foldBySteps(const icu::UnicodeString &text)
 /// True of most units. Asking for all of them in turn by the whole rule would hold up every first search and scan.
 bool foldsToItself(UChar32 unit)
 {
-    return !u_hasBinaryProperty(unit, UCHAR_CASED) && composer().isInert(unit) && !isWidthVariant(unit)
+    return !u_hasBinaryProperty(unit, UCHAR_CASED) && composer().isInert(unit) && !isWidthVariant(unit) && !isHiddenBreak(unit)
         && katakana(straight(unit)) == unit;
 }
 
