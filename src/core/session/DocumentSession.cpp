@@ -267,6 +267,8 @@ void DocumentSession::saveEnded(const NoteSave &save, const NoteSave::Result &re
             return fileMissing();
         break;
     case NoteSave::Outcome::Failed:
+        if (!result.mayHold.isEmpty())
+            m_known.earlierTexts = result.mayHold;
         if (!isElsewhere)
             failed(result.error);
         break;

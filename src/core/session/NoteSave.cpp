@@ -55,22 +55,26 @@ Check check(const NoteSave &save)
 
 Result write(const NoteSave &save, const QByteArray &replaced)
 {
-    NoteEncoding encoding = NoteEncoding::read(replaced).value_or(DecodedNote()).encoding;
+    const DecodedNote before = NoteEncoding::read(replaced).value_or(DecodedNote());
+    NoteEncoding encoding = before.encoding;
     encoding.isGuess = false; // it is UTF-8 from now on
     const auto date = FileWriter::write(save.file, encoding.encode(save.text), {.modified = save.modified}, replaced);
     if (!date)
-        return {.outcome = Outcome::Failed, .error = date.error()};
+        return {.outcome = Outcome::Failed, .error = date.error(), .mayHold = {before.text, save.text}};
     return {.outcome = Outcome::Written, .modified = *date, .encoding = encoding};
 }
 
 Result save(const NoteSave &save)
 {
     constexpr int patience = 5;
+    Result result;
     for (int attempt = 1;; ++attempt) {
-        const Check checked = check(save);
-        if (checked.refusal)
+        Check checked = check(save);
+        if (checked.refusal) {
+            checked.refusal->mayHold = result.mayHold;
             return *checked.refusal;
-        const Result result = write(save, checked.contents);
+        }
+        result = write(save, checked.contents);
         // Somebody wrote the file while the new text was on its way to the disk.
         if (result.error.code != ESTALE || attempt == patience)
             return result;

@@ -41,6 +41,7 @@ struct NoteSave {
         FilePlace place = {};
         FileError error = {};
         std::optional<QByteArray> theirs = {}; ///< what the file holds when nothing was written for its sake
+        QStringList mayHold = {}; ///< what the file had and should get, when writing failed: a drive can fail after it took the text
     };
     Result run() const;
 };

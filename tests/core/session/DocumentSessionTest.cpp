@@ -12,6 +12,9 @@
 #include <QTest>
 #include <QThread>
 
+#include <csignal>
+#include <sys/resource.h>
+
 using namespace Qt::StringLiterals;
 
 using Conflict = DocumentSession::Conflict;
@@ -387,6 +390,21 @@ private slots:
         note.save();
         QCOMPARE(note.onDisk(), before + u"mine"_s);
         QCOMPARE(note.rescued(), u"(none)"_s);
+
+        // A drive can fail after it has taken the text.
+        rlimit usual;
+        ::getrlimit(RLIMIT_FSIZE, &usual);
+        const rlimit tiny{1, usual.rlim_max};
+        ::signal(SIGXFSZ, SIG_IGN);
+        ::setrlimit(RLIMIT_FSIZE, &tiny);
+        note.editor->typeAtEnd(u"more"_s);
+        note.save();
+        ::setrlimit(RLIMIT_FSIZE, &usual);
+        QVERIFY(note.session->saveFailed());
+        note.write(before + u"minemore"_s);
+        note.editor->setText(before + u"mine"_s);
+        note.save();
+        QCOMPARE(note.onDisk(), before + u"mine"_s);
 
         // A drive that answers with an error says nothing about the file. It is asked again without anybody's doing.
         QVERIFY(QFile::remove(note.path) && QFile::link(u"/proc/self/mem"_s, note.path));
