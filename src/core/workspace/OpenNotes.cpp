@@ -258,10 +258,11 @@ void OpenNotes::closeOldest()
 {
     if (m_isClosingOldest || m_sessions.size() <= keptOpen)
         return;
-    // One that files are being copied into stays until it has their links, and one without a file would be nowhere to be seen.
+    // One that files are being copied into stays until it has their links, and one without a file would be nowhere to be seen. Where
+    // saving fails, the next attempt may succeed.
     const auto oldest = [this]() -> DocumentSession * {
         const auto canGo = [this](const auto &session) {
-            return session.get() != m_active && !session->isNew() && !session->editor().awaitsFiles();
+            return session.get() != m_active && !session->isNew() && !session->saveFailed() && !session->editor().awaitsFiles();
         };
         const auto found = std::ranges::find_if(m_sessions, canGo);
         return found == m_sessions.end() ? nullptr : found->get();
@@ -284,7 +285,9 @@ void OpenNotes::closeOldest()
     // Its file gets its name before it goes, also when something else is being moved just now.
     followTitle(*closed, true);
     m_links.whenReady([this, known = QPointer(closed), saved](const auto &) {
-        known ? putAway({known->file()}, saved) : saved();
+        if (!known)
+            return saved();
+        save({known->file()}, [this, known, saved] { known && known->conflict() ? putAway({known->file()}, saved) : saved(); });
     });
 }
 
