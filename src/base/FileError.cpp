@@ -21,6 +21,14 @@ QString FileError::text() const
         return u"ディスクの空き容量が足りません。"_s;
     case EIO:
         return u"ディスクがエラーを返しました。"_s;
+    case ENOTCONN:
+    case ECONNRESET:
+    case ECONNABORTED:
+    case ETIMEDOUT:
+    case EHOSTDOWN:
+    case EHOSTUNREACH:
+    case ENETUNREACH:
+        return u"ディスクに接続できません。"_s;
     case EFBIG:
         return u"ファイルが大きすぎます。"_s;
     case EACCES:
