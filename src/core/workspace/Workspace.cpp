@@ -1,6 +1,7 @@
 #include "core/workspace/Workspace.h"
 
 #include "base/Answer.h"
+#include "base/FileNames.h"
 #include "base/FolderListing.h"
 #include "base/InterfaceText.h"
 #include "base/MountedDisks.h"
@@ -24,6 +25,8 @@
 #include <QStandardPaths>
 #include <QThreadPool>
 #include <QTimer>
+
+#include <cerrno>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -71,11 +74,10 @@ QStringList foreignFolders(const QString &root)
     return names;
 }
 
-/// A folder can be gone without having moved: merged into another one, or renamed by another program.
-void leaveMissingFolder(NoteList &list)
+/// A drive that fails or is away doesn't say so.
+bool isGone(const QString &folder)
 {
-    if (const auto place = list.place(); place && place->kind == SidebarItem::Kind::Folder && !QFileInfo::exists(place->value))
-        list.left({{place->value, {}}});
+    return !FileNames::isTaken(folder) && (errno == ENOENT || errno == ENOTDIR) && !MountedDisks::isAway(folder);
 }
 
 } // namespace
@@ -89,7 +91,8 @@ Workspace::Workspace(WorkspaceQuestions &questions, QObject *parent)
     connect(&m_openNotes, &OpenNotes::activeChanged, this, &Workspace::markSearchHits);
     connect(&OCRStore::shared(), &OCRStore::progressed, this, &Workspace::markSearchHits);
     connect(&m_openNotes, &OpenNotes::noteMoved, this, [this](const QString &from, const QString &to) { follow({{from, to}}); });
-    connect(&m_library, &NoteLibrary::foldersChanged, this, [this] { leaveMissingFolder(m_list); });
+    connect(&m_library, &NoteLibrary::foldersChanged, this, &Workspace::checkPlace);
+    connect(&m_list, &NoteList::placeChanged, this, [this] { m_goneFolder.clear(); });
     connect(&m_library, &NoteLibrary::loadingChanged, this, [this] {
         if (m_library.isLoading())
             return;
@@ -189,6 +192,7 @@ void Workspace::enter(const QString &root, const std::optional<QJsonValue> &sett
     m_openNotes.closeAll();
 
     m_root.clear();
+    m_goneFolder.clear();
     m_sharedSettings.load(root, settings);
     m_root = root;
     m_missingRoot.clear();
@@ -325,6 +329,7 @@ void Workspace::follow(const QList<FileMover::Moved> &items)
     for (const auto &[from, to] : items) {
         m_openNotes.moved(from, to);
         m_pins.move(from, to);
+        m_goneFolder = NotePaths::moved(m_goneFolder, from, to); // the drive may have told of it first
     }
     m_list.moved(items);
     m_library.moved(items);
@@ -339,10 +344,28 @@ void Workspace::left(const QList<FileMover::Moved> &items, std::shared_ptr<MoveR
         m_pins.move(item.from, {});
         m_openNotes.left(item.from);
     }
-    leaveMissingFolder(m_list);
+    checkPlace();
     m_library.moved(items);
     m_attachments.moved(items);
     m_openNotes.links().follow(items, std::move(record));
+}
+
+/// The listed folder can be gone without having moved: merged into another one, or taken away by another program. Until it is
+/// back, or somebody chooses another place, all notes are listed.
+void Workspace::checkPlace()
+{
+    const auto &place = m_list.place();
+    const QString folder = place && place->kind == SidebarItem::Kind::Folder ? place->value : m_goneFolder;
+    if (folder.isEmpty())
+        return;
+    m_files.async([folder] { return isGone(folder); }, m_events.get(), [this, folder](bool isGone) {
+        if (isGone && m_list.place() == SidebarItem::folder(folder)) {
+            m_list.left({{folder, {}}});
+            m_goneFolder = folder;
+        } else if (!isGone && m_goneFolder == folder) {
+            m_list.setPlace(SidebarItem::folder(folder));
+        }
+    });
 }
 
 void Workspace::reloadShared()

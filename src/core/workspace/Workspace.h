@@ -121,6 +121,7 @@ private:
     void resumeLinks();
     void follow(const QList<FileMover::Moved> &items);
     void handle(const QList<FolderEvents::Event> &events);
+    void checkPlace();
     void reloadShared();
     void markSearchHits();
     QString textFor(const QString &folder, const QString &text, const QString &note) const;
@@ -129,6 +130,7 @@ private:
     WorkspaceQuestions &m_questions;
     QString m_root;
     QString m_missingRoot;
+    QString m_goneFolder; ///< that was listed
     bool m_isRestoring = false;
     bool m_isRootSilent = false;
     UndoManager m_undoManager;

@@ -279,7 +279,7 @@ private slots:
         QTRY_COMPARE(shown(), u"すべてのメモ アーカイブ ゴミ箱 フォルダ 0 A [B] D タグ"_s);
         // So does one that goes and comes back.
         QVERIFY(QDir().rename(path(u"A"_s), path(u".A"_s)));
-        QTRY_COMPARE(shown(), u"すべてのメモ アーカイブ ゴミ箱 フォルダ 0 D タグ"_s);
+        QTRY_COMPARE(shown(), u"[すべてのメモ] アーカイブ ゴミ箱 フォルダ 0 D タグ"_s);
         QVERIFY(QDir().rename(path(u".A"_s), path(u"A"_s)));
         QTRY_COMPARE(shown(), u"すべてのメモ アーカイブ ゴミ箱 フォルダ 0 A [B] D タグ"_s);
     }
