@@ -51,13 +51,34 @@ void TextScrollArea::fit()
         m_again = false;
         flow.setWidth(std::max(0.0, viewport()->width() - margins.left() - margins.right()));
         const int needed = int(std::ceil(margins.top() + flow.height() + margins.bottom()));
-        m_surface->resize(viewport()->width(), std::max(viewport()->height(), needed));
+        m_excess = std::max(0, needed - QWIDGETSIZE_MAX);
+        m_surface->resize(viewport()->width(), std::max(viewport()->height(), needed - m_excess));
+        m_surface->setLift(std::min(m_surface->lift(), m_excess));
         if (m_top)
-            verticalScrollBar()->setValue(qRound(flow.caretRect(*m_top).top() + m_hidden + margins.top()));
+            showAt(flow.caretRect(*m_top).top() + m_hidden + margins.top());
         if (!m_again)
             break;
     }
     m_busy = false;
+}
+
+/// At the upper edge: so much of the text, from its very top.
+void TextScrollArea::showAt(qreal place)
+{
+    const qreal room = std::max(1, m_surface->height() - viewport()->height());
+    const int lift = int(m_excess * std::clamp(place / (room + m_excess), 0.0, 1.0));
+    m_surface->setLift(lift);
+    verticalScrollBar()->setValue(qRound(place) - lift);
+}
+
+void TextScrollArea::scrollTo(int y)
+{
+    if (m_excess == 0)
+        return verticalScrollBar()->setValue(y);
+    m_busy = true;
+    showAt(y + m_surface->lift());
+    m_busy = false;
+    rememberPlace();
 }
 
 void TextScrollArea::rememberPlace()
@@ -78,8 +99,12 @@ void TextScrollArea::rememberPlace()
 void TextScrollArea::scrollContentsBy(int dx, int dy)
 {
     QScrollArea::scrollContentsBy(dx, dy);
-    if (m_surface && !m_busy)
-        rememberPlace();
+    if (!m_surface || m_busy)
+        return;
+    const QScrollBar *bar = verticalScrollBar();
+    if (m_excess > 0 && bar->isSliderDown()) // the slider's way stands for all of the text
+        m_surface->setLift(int(m_excess * (bar->value() / std::max(1.0, qreal(bar->maximum())))));
+    m_excess > 0 ? scrollTo(bar->value()) : rememberPlace();
 }
 
 void TextScrollArea::resizeEvent(QResizeEvent *event)

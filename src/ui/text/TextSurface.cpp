@@ -297,6 +297,15 @@ void TextSurface::setTextMargins(QMarginsF margins)
     update();
 }
 
+void TextSurface::setLift(int lift)
+{
+    if (std::exchange(m_lift, lift) == lift)
+        return;
+    moveEvent(nullptr);
+    tellLayout();
+    update();
+}
+
 QRectF TextSurface::visiblePart() const
 {
     const QRect all = rect();
@@ -333,10 +342,14 @@ void TextSurface::scrollRectToVisible(const QRectF &rect)
         auto *area = viewport ? qobject_cast<QScrollArea *>(viewport->parentWidget()) : nullptr;
         if (area && area->widget() == widget) {
             QScrollBar *bar = area->verticalScrollBar();
+            const auto scrollTo = [area, bar](int value) {
+                auto *text = qobject_cast<TextScrollArea *>(area);
+                text ? text->scrollTo(value) : bar->setValue(value);
+            };
             if (wanted.top() < bar->value())
-                bar->setValue(int(std::floor(wanted.top())));
+                scrollTo(int(std::floor(wanted.top())));
             else if (wanted.bottom() > bar->value() + viewport->height())
-                bar->setValue(int(std::ceil(std::min(wanted.top(), wanted.bottom() - viewport->height()))));
+                scrollTo(int(std::ceil(std::min(wanted.top(), wanted.bottom() - viewport->height()))));
         }
         wanted.translate(widget->pos());
     }

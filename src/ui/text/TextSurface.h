@@ -111,8 +111,11 @@ public:
     /// Room around the text.
     void setTextMargins(QMarginsF margins);
     QMarginsF textMargins() const { return m_margins; }
+    /// How much of a text that is taller than any widget can be lies above the surface.
+    void setLift(int lift);
+    int lift() const { return m_lift; }
     /// Where the container's upper left corner lies.
-    QPointF textOrigin() const { return {m_margins.left(), m_margins.top()}; }
+    QPointF textOrigin() const { return {m_margins.left(), m_margins.top() - m_lift}; }
     QRectF caretRect() const { return m_flow.caretRect(caret()).translated(textOrigin()); }
     virtual TextCaret caretAt(QPointF point) const;
     /// What can be seen of the surface in its scroll area; all of it without one.
@@ -293,6 +296,7 @@ private:
     TextStore &m_store;
     TextFlow &m_flow;
     QMarginsF m_margins;
+    int m_lift = 0;
     Colors m_colors;
 
     TextRange m_selection;

@@ -170,7 +170,7 @@ void TextSurface::updateCaret()
 
 void TextSurface::updateBand(qreal top, qreal bottom)
 {
-    const qreal above = std::floor(top + m_margins.top()), below = std::ceil(bottom + m_margins.top());
+    const qreal above = std::floor(top + textOrigin().y()), below = std::ceil(bottom + textOrigin().y());
     update(QRectF(0, above, width(), below - above).toAlignedRect() & visiblePart().toAlignedRect());
 }
 

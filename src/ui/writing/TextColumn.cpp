@@ -63,6 +63,8 @@ bool TextColumn::scrollTo(TextRange range)
     const QRectF all = start.united(line(range.end()));
     const QRectF wanted = all.height() + above + below > visible ? start : all;
     const QRectF target(m_surface.visiblePart().left(), wanted.top() - above, 1, wanted.height() + above + below);
-    m_surface.scrollRectToVisible(target.intersected(QRectF(m_surface.rect())));
+    const QMarginsF margins = m_surface.textMargins();
+    const QRectF whole(0, m_surface.textOrigin().y() - margins.top(), m_surface.width(), margins.top() + flow.height() + margins.bottom());
+    m_surface.scrollRectToVisible(target.intersected(whole.united(m_surface.rect())));
     return true;
 }

@@ -175,6 +175,30 @@ private slots:
         QCOMPARE(bench.shown(), expected);
     }
 
+    /// Half a million lines are taller than any widget.
+    void everyLineOfAVeryLongTextCanBeSeen()
+    {
+        Bench bench;
+        bench.store.setText(u"a\n"_s.repeated(800'000));
+        QVERIFY(bench.flow.height() > 1.2 * QWIDGETSIZE_MAX);
+        QScrollBar *const bar = bench.area.verticalScrollBar();
+        const auto top = [&] { return bench.surface->caretAt(bench.surface->visiblePart().topLeft()).offset; };
+        bench.run(u"moveToEndOfDocument"_s);
+        QVERIFY(bench.surface->visiblePart().contains(bench.surface->caretRect().center()));
+        QVERIFY(bar->maximum() - bar->value() < 30);
+        bench.run(u"moveToBeginningOfDocument"_s);
+        QCOMPARE(bar->value(), 0);
+        QCOMPARE(top(), 0);
+        bench.surface->scrollRangeToVisible({1'000'000, 0});
+        const qsizetype before = top();
+        bar->setValue(bar->value() + 260); // by the wheel: ten lines
+        QCOMPARE(top(), before + 20);
+        bar->setSliderDown(true);
+        bar->setValue(bar->maximum());
+        bar->setSliderDown(false);
+        QVERIFY(bench.store.length() - top() < 30);
+    }
+
     void keysGoThroughTheTable()
     {
         Bench bench(u"one two‸"_s);
