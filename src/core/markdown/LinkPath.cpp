@@ -4,6 +4,7 @@
 #include "core/markdown/CharacterClasses.h"
 
 #include <QDir>
+#include <QFileInfo>
 #include <QStringDecoder>
 #include <QUrl>
 
@@ -92,6 +93,15 @@ std::optional<QString> LinkPath::resolve(const QString &target, const QString &f
     const QString whole = absolute(decoded(target).value_or(target), folder);
     const auto found = FileNames::find(whole);
     return found || !target.startsWith(u'#') ? found.value_or(whole) : std::optional<QString>(); // a heading of the same note
+}
+
+std::optional<QString> LinkPath::resolveLink(const QString &target, const QString &folder)
+{
+    const auto file = resolve(target, folder);
+    if (!file || QFileInfo::exists(*file))
+        return file;
+    const auto note = resolve(path(target).toString() + u".md"_s, folder);
+    return note && QFileInfo::exists(*note) ? note : file;
 }
 
 QString LinkPath::relative(const QString &folder, const QString &file)

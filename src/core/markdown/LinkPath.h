@@ -19,6 +19,8 @@ QString encoded(QStringView name);
 /// The file behind a target, whether it exists or not. An existing file is found in spite of other case or composition.
 /// Nothing for web addresses, nor for a relative target without a folder.
 std::optional<QString> resolve(const QString &target, const QString &folder);
+/// The same for a link, which may leave out the ending of a note.
+std::optional<QString> resolveLink(const QString &target, const QString &folder);
 /// The target for a link to `file` in a note that lies in `folder`.
 QString relative(const QString &folder, const QString &file);
 

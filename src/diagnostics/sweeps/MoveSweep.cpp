@@ -254,8 +254,7 @@ private:
             return {};
         if (form == Form::Attribute)
             address.replace(u"&amp;"_s, u"&"_s);
-        const auto file = LinkPath::resolve(address, folder);
-        return !file || QFileInfo::exists(*file) ? file : LinkPath::resolve(LinkPath::path(address).toString() + u".md"_s, folder);
+        return LinkPath::resolveLink(address, folder);
     }
 
     void fault(int number, const QString &what)

@@ -6,10 +6,7 @@
 #include "ui/media/SeenFiles.h"
 
 #include <QCoreApplication>
-#include <QFileInfo>
 #include <QPointer>
-
-using namespace Qt::StringLiterals;
 
 struct LinkedFiles::Search {
     Answer answer;
@@ -61,11 +58,8 @@ void LinkedFiles::lookAgain()
 
 QString LinkedFiles::search(const Question &question)
 {
-    const auto path = question.kind == Kind::Embed ? EmbeddedFile::find(question.target, question.folder)
-                                                   : LinkPath::resolve(question.target, question.folder);
-    // Links to notes may leave out the ending.
-    const bool mayBeNote = path && question.kind == Kind::Link && QFileInfo(*path).suffix().isEmpty() && !QFileInfo::exists(*path);
-    return mayBeNote && QFileInfo::exists(*path + u".md"_s) ? *path + u".md"_s : path.value_or(QString());
+    const auto find = question.kind == Kind::Embed ? EmbeddedFile::find : LinkPath::resolveLink;
+    return find(question.target, question.folder).value_or(QString());
 }
 
 std::shared_ptr<LinkedFiles::Search> LinkedFiles::start(const Question &question)

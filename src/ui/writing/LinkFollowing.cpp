@@ -10,8 +10,6 @@
 #include <QFileInfo>
 #include <QUrl>
 
-using namespace Qt::StringLiterals;
-
 namespace {
 
 bool isNote(const QString &file) { return markdownExtensions().contains(QFileInfo(file).suffix().toLower()); }
@@ -57,16 +55,6 @@ void openWikiLink(EditorHost &host, const QString &target)
     request(note.requests->openWikiLink, target);
 }
 
-/// The file that a path means, which may be that of a note without its ending.
-std::optional<QString> fileBehind(const QString &target, const QString &folder)
-{
-    const auto file = LinkPath::resolve(target, folder);
-    if (!file || QFileInfo::exists(*file))
-        return file;
-    const auto note = LinkPath::resolve(LinkPath::path(target).toString() + u".md"_s, folder);
-    return note && QFileInfo::exists(*note) ? note : file;
-}
-
 } // namespace
 
 void LinkFollowing::openTarget(EditorHost &host, const QString &target)
@@ -76,7 +64,7 @@ void LinkFollowing::openTarget(EditorHost &host, const QString &target)
         request(note.requests->openAddress, QUrl(target));
     else if (target.startsWith(u'#'))
         goToHeading(host, headingIn(target));
-    else if (const auto file = fileBehind(target, note.folder); !file)
+    else if (const auto file = LinkPath::resolveLink(target, note.folder); !file)
         return;
     else if (isNote(*file))
         request(note.requests->openNote, *file, headingIn(target));

@@ -67,6 +67,8 @@ private slots:
         QCOMPARE(resolve(u"x/../missing%20one.md"_s), folder.filePath(u"missing one.md"_s));
         QCOMPARE(resolve(u"https://example.com/a.md"_s), u"nothing"_s);
         QCOMPARE(resolve(u"file:///a/b.md"_s), u"/a/b.md"_s);
+        for (const QString &target : {u"C%23%20tips"_s, u"C%23%20tips#part"_s, u"C%23%20tips.md#part"_s})
+            QCOMPARE(LinkPath::resolveLink(target, folder.path()), std::optional(folder.filePath(u"C# tips.md"_s)));
     }
 };
 
