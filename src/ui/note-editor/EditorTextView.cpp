@@ -43,6 +43,7 @@ EditorTextView::EditorTextView(MarkdownEditor &editor, QWidget *parent)
     connect(this, &TextSurface::selectionChanged, this, &EditorTextView::tellCaret);
     connect(this, &TextSurface::selectionChanged, this, [this] {
         m_gap.reset();
+        m_typedMarks = {};
         m_hasBegunNote = false;
         m_begunLine.forgetEndedItem();
     });
@@ -341,9 +342,22 @@ bool EditorTextView::deleteToLineStart(qsizetype lineStart)
     return true;
 }
 
+/// Who has typed a mark too early takes back that, and no letter before it.
+bool EditorTextView::takesBackMark()
+{
+    const TextRange marks = m_typedMarks;
+    if (marks.isEmpty() || selectedRange() != TextRange{marks.end(), 0} || hasMarkedText())
+        return false;
+    MarkdownSurface::deleteText({marks.end() - 1, 1});
+    m_typedMarks = {marks.location, marks.length - 1};
+    return true;
+}
+
 void EditorTextView::deleteTo(Motion motion)
 {
     const bool isBackspace = motion.by == Motion::Character && motion.way == Motion::Backward;
+    if (isBackspace && takesBackMark())
+        return;
     if (isBackspace && hasWaitingStyles() && store().view({0, selectedRange().location}).endsWith(u' ')) {
         // A blank too many: what is written next has its styles all the same.
         const FormatState formats = formatState();
@@ -435,7 +449,10 @@ void EditorTextView::insertText(const QString &text, std::optional<TextRange> re
     const QChar first = text.isEmpty() ? QChar() : text.front();
     const bool staysInLine = selectedRange().end() <= context().lines.lineAt(place).contentEnd();
     const bool isWord = staysInLine && !text.isEmpty() && first != u'\n' && first != u' ' && first != u'\t';
+    const TextRange marks = m_typedMarks;
     MarkdownSurface::insertText(isWord && needsSpace(place, text) ? u' ' + text : text, replacementRange);
+    if (text.size() == 1 && u"*_~=`])>"_s.contains(first) && selectedRange() == TextRange{place + 1, 0})
+        m_typedMarks = marks.end() == place ? TextRange{marks.location, marks.length + 1} : TextRange{place, 1};
     if (text.endsWith(u']'))
         addMissingFootnote();
 }

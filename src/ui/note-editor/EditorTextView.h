@@ -77,6 +77,7 @@ private:
     void renumber(const QList<TextReplacement> &numbers);
     bool applyDeletionRule(bool forward);
     bool deletesSingly(bool forward);
+    bool takesBackMark();
     bool deleteToLineStart(qsizetype lineStart);
     bool insertLines(const QString &lines);
     bool insertWords(const QString &words);
@@ -102,5 +103,6 @@ private:
     bool m_madeRoomToCompose = false;  ///< A line or a blank was added for text that may never come.
     bool m_composesOverSelection = false;
     bool m_hasBegunNote = false; ///< The caret went to the new note of a reference that was just typed.
+    TextRange m_typedMarks; ///< just before the caret; they may have closed a style, and be out of sight
     std::optional<TextRange> m_gap; ///< What a word that was just deleted has left before the caret, and what another one has to come before or replace.
 };
