@@ -4,6 +4,7 @@
 #include "base/Trim.h"
 #include "core/markdown/CodeFence.h"
 #include "core/markdown/MarkdownRegex.h"
+#include "core/markdown/TitleLine.h"
 #include "core/notes/HitLine.h"
 #include "core/notes/SearchBytes.h"
 #include "core/notes/SearchHits.h"
@@ -72,7 +73,18 @@ private:
 
 QString lineText(QStringView text, qsizetype start) { return text.sliced(start, lineEnd(text, start) - start).toString(); }
 
-/// The first line that has a term where it stands written, outside the title; better one that has them all.
+/// Where the text begins in the folded one, behind the title and the front matter.
+qsizetype bodyStart(QByteArrayView folded, QStringView written)
+{
+    const QStringView note = written.sliced(std::min(lineEnd(written, 0) + 1, written.size()));
+    qsizetype start = lineEnd(folded, 0) + 1;
+    for (qsizetype lines = note.first(TitleLine::frontMatterEnd(note)).count(u'\n'); lines > 0 && start < folded.size(); --lines)
+        start = lineEnd(folded, start) + 1;
+    return std::min(start, folded.size());
+}
+
+/// The first line that has a term where it stands written, outside the title; better one that has them all. Front matter only
+/// counts where the text doesn't say all of it, and what nobody sees, like the targets of links, where nothing else is left.
 std::optional<Place> writtenHit(QByteArrayView folded, QStringView written, const QStringList &terms)
 {
     QList<QByteArray> bytes;
@@ -82,24 +94,35 @@ std::optional<Place> writtenHit(QByteArrayView folded, QStringView written, cons
         const auto range = SearchText::firstRange(terms, lineText(written, line), 0);
         return Place{line, range ? range->location : 0};
     };
+    const auto isSeen = [&](qsizetype line) {
+        const QString seen = SearchText::fold(SnippetLine::plain(lineText(written, line)));
+        return std::ranges::any_of(terms, [&seen](const QString &term) { return seen.contains(term); });
+    };
+    const auto hitFrom = [&](qsizetype from, bool mustBeSeen) -> std::optional<Place> {
+        WrittenLines lines(folded, written);
+        while (from < folded.size()) {
+            const qsizetype hit = firstHit(folded, bytes, from);
+            if (hit < 0)
+                break;
+            from = lineEnd(folded, hit) + 1;
+            const qsizetype line = lines.lineAt(hit);
+            if (!isTitle(written.sliced(line)) && (!mustBeSeen || isSeen(line)))
+                return placeIn(line);
+        }
+        return {};
+    };
     // The index begins with the title; the note repeats it in its first heading.
-    qsizetype from = lineEnd(folded, 0) + 1;
-    if (const auto together = terms.size() > 1 ? HitLine::withAll(folded, from, terms) : std::nullopt) {
+    const qsizetype start = lineEnd(folded, 0) + 1, body = bodyStart(folded, written);
+    const bool isInBody = std::ranges::all_of(bytes, [&](const QByteArray &term) { return HitLine::find(folded, term, body) >= 0; });
+    if (const auto together = terms.size() > 1 ? HitLine::withAll(folded, isInBody ? body : start, terms) : std::nullopt) {
         const qsizetype line = WrittenLines(folded, written).lineAt(*together);
-        if (!isTitle(written.sliced(line)))
+        if (!isTitle(written.sliced(line)) && isSeen(line))
             return placeIn(line);
     }
-    WrittenLines lines(folded, written);
-    while (from < folded.size()) {
-        const qsizetype hit = firstHit(folded, bytes, from);
-        if (hit < 0)
-            return {};
-        const qsizetype line = lines.lineAt(hit);
-        if (!isTitle(written.sliced(line)))
-            return placeIn(line);
-        from = lineEnd(folded, hit) + 1;
-    }
-    return {};
+    std::optional<Place> hit = isInBody ? hitFrom(body, true) : std::nullopt;
+    if (!hit)
+        hit = hitFrom(start, true);
+    return hit ? hit : hitFrom(start, false);
 }
 
 /// The first line that has a term once its Markdown is gone.

@@ -56,7 +56,14 @@ void HitWriting::draw(const QRectF &rect, const QString &text, qsizetype start, 
 
 void HitWriting::drawElided(const QRectF &rect, const QString &text, Qt::TextElideMode mode, qsizetype start, Qt::LayoutDirection direction) const
 {
-    draw(rect, QFontMetricsF(m_font, m_painter.device()).elidedText(WholeSigns::joined(onOneLine(text)), mode, rect.width()), start, direction);
+    const QString whole = WholeSigns::joined(onOneLine(text)), shown = QFontMetricsF(m_font, m_painter.device()).elidedText(whole, mode, rect.width());
+    if (shown == whole)
+        return draw(rect, shown, start, direction);
+    HitWriting cut = *this; // the sign for the rest is part of no hit
+    const qsizetype end = start + shown.size() - 1;
+    for (TextRange &hit : cut.m_hits)
+        hit.length = std::clamp<qsizetype>(end - hit.location, 0, hit.length);
+    cut.draw(rect, shown, start, direction);
 }
 
 void HitWriting::drawTwoLines(const QRectF &first, const QString &written) const

@@ -102,6 +102,9 @@ private slots:
         QTest::addColumn<QString>("snippet");
         QTest::newRow("window inside a link") << u"# 題\n[名](https://example.com/a?b=1) と目印"_s << u"目印"_s << u"名 と目印"_s;
         QTest::newRow("window inside a link between notes") << u"# 題\nLe [[Longue description]], et le mot"_s << u"mot"_s << u"…Longue description, et le mot"_s;
+        QTest::newRow("text before front matter") << u"---\ntags:\n  - lager\nort: Kiel\n---\n# 題\n最初\nIm Lager\n"_s << u"lager"_s << u"Im Lager"_s;
+        QTest::newRow("front matter alone says all") << u"---\ntags:\n  - lager\nort: Kiel\n---\n# 題\nIm Lager\n"_s << u"kiel lager"_s << u"lager ort: Kiel 題 Im Lager"_s;
+        QTest::newRow("seen before hidden") << u"# 題\n[[Lager Nord|Halle]] und\nein Lager\n"_s << u"lager"_s << u"ein Lager"_s;
         QTest::newRow("long line") << QString(30, u'あ') + u"👩‍👧"_s + QString(18, u'い') + u"目印"_s << u"目印"_s
                                    << u"…👩‍👧"_s + QString(18, u'い') + u"目印"_s;
         QTest::newRow("divided by markers") << u"# 題\n最初\n重**要**な話\n"_s << u"重要"_s << u"重要な話"_s;
