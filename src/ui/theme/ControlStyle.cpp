@@ -467,6 +467,7 @@ int ControlStyle::styleHint(StyleHint hint, const QStyleOption *option, const QW
     }
     case SH_Slider_AbsoluteSetButtons: // a click on the track moves the knob there
         return Qt::LeftButton;
+    case SH_Menu_Scrollable: // a hundred folders would fill the screen with columns
     case SH_ItemView_ShowDecorationSelected:
     case SH_ScrollBar_LeftClickAbsolutePosition:
         return 1;
