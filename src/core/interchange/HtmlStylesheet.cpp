@@ -52,6 +52,7 @@ img { max-width: 100%; border-radius: 8px; }
 table { direction: ltr; border-collapse: collapse; margin: 1em 0; }
 th, td { border: 1px solid [rule]; padding: 8px 12px; }
 th { background: [code background]; font-weight: 600; }
+.name { white-space: nowrap; }
 @media print {
   article { max-width: none; padding: 0; }
   article > :last-child, article > :last-child :last-child { margin-bottom: 0; } /* or an empty page may follow */

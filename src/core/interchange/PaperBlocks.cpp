@@ -50,6 +50,40 @@ qsizetype needed(const QList<qsizetype> &longest, qsizetype most)
     return std::accumulate(longest.begin(), longest.end(), qsizetype(0), [most](qsizetype sum, qsizetype word) { return sum + std::min(word, most) + edges; });
 }
 
+bool isKanji(QChar unit) { return unit >= u'\u2E80'; } // or as wide
+
+/// Kanji go on in the next line anywhere: beside long texts, a column of short names would be one kanji wide. Such names
+/// stay on one line where there is room.
+void keepNames(QList<QStringList> &cells, QList<qsizetype> &longest)
+{
+    static const Pattern tag(uR"(<[^>]*>)");
+    QList<qsizetype> withNames = longest;
+    QList<qsizetype> onOneLine;
+    for (qsizetype column = 0; column < longest.size(); ++column) {
+        qsizetype widest = 0;
+        bool hasKanji = false;
+        for (const QStringList &row : std::as_const(cells)) {
+            const QString text = HtmlText::decoded(tag.replace(row[column], [](const Pattern::Match &) { return QString(); }));
+            const qsizetype kanji = std::ranges::count_if(text, isKanji);
+            widest = std::max(widest, text.size() + kanji);
+            hasKanji |= kanji > 0;
+        }
+        onOneLine += widest;
+        if (hasKanji && widest <= usualWord)
+            withNames[column] = std::max(withNames[column], widest);
+    }
+    const bool hasRoom = needed(onOneLine, lettersInTable) <= lettersInTable; // for everything
+    if (hasRoom || needed(withNames, usualWord) > lettersInTable)
+        return;
+    for (QStringList &row : cells) {
+        for (qsizetype column = 0; column < longest.size(); ++column) {
+            if (withNames[column] > longest[column])
+                row[column] = u"<span class=\"name\">" % row[column] % u"</span>";
+        }
+    }
+    longest = withNames;
+}
+
 /// With places where words that are longer may break.
 QString withBreaks(const QString &cell, qsizetype most)
 {
@@ -113,7 +147,8 @@ QString PaperBlocks::pictureClass(qsizetype count) { return count <= picturesOnP
 QString PaperBlocks::fitted(QList<QStringList> &cells)
 {
     constexpr double smallest = 0.6;
-    const QList<qsizetype> longest = longestWords(cells);
+    QList<qsizetype> longest = longestWords(cells);
+    keepNames(cells, longest);
     const double size = std::clamp(double(lettersInTable) / double(needed(longest, usualWord)), smallest, 1.0);
     qsizetype most = lettersInTable;
     while (most > 0 && double(needed(longest, most)) * size > double(lettersInTable))

@@ -129,6 +129,9 @@ void HtmlRendererTest::renders_data()
         {"words that are wider than the paper", u"|a|b|\n|-|-|\n|c|**d**"_s + u"e&"_s.repeated(40) + u"|"_s,
          u"<table><thead><tr><th>a</th><th>b</th></tr></thead><tbody><tr><td>c</td><td><strong>d</strong>"_s
              + (u"e&amp;"_s.repeated(10) + u"<wbr>"_s).repeated(4).chopped(5) + u"</td></tr></tbody></table>"_s},
+        {"names in kanji beside long texts", u"|種類|\n|-|-|\n|小さな**住宅**|"_s + u"文"_s.repeated(40) + u"|"_s,
+         u"<table><thead><tr><th><span class=\"name\">種類</span></th><th></th></tr></thead><tbody><tr><td><span class=\"name\">小さな<strong>住宅</strong></span></td><td>"_s
+             + u"文"_s.repeated(40) + u"</td></tr></tbody></table>"_s},
         {"code in a cell", u"|a|\n|-|\n|`b\\|c`|"_s, u"<table><thead><tr><th>a</th></tr></thead><tbody><tr><td><code>b|c</code></td></tr></tbody></table>"_s},
         {"a quote in a quote", u"> a\n>> b\nc"_s, u"<blockquote>\n<p>a</p>\n<blockquote>\n<p>b</p>\n</blockquote>\n</blockquote>\n<p>c</p>"_s},
         {"styles that overlap", u"***a*** ==b ~~c== d~~"_s,
