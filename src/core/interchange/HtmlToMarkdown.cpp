@@ -10,6 +10,7 @@
 #include "core/markdown/WebLinks.h"
 
 #include <QMap>
+#include <QSet>
 #include <QUrl>
 
 #include <algorithm>
@@ -107,6 +108,7 @@ private:
     const HtmlToMarkdown &m_options;
     const LinkedFootnotes m_links;
     QMap<int, QString> m_footnotes;
+    QSet<int> m_comments; ///< footnotes that are remarks at the margin: nobody wants them printed
     QList<MarkdownFlow> m_flows;
     QList<PipeTable> m_tables;
     std::optional<QString> m_code; ///< the text of an open "pre"
@@ -124,8 +126,10 @@ HtmlToMarkdown::Result Conversion::result()
     endBlock();
     QString markdown = document().markdown();
     constexpr QStringView rule = u"\n\n---";
-    if (!m_footnotes.isEmpty() && markdown.endsWith(rule)) // it stood above them
+    while (!m_footnotes.isEmpty() && markdown.endsWith(rule)) // it stood above them
         markdown.chop(rule.size());
+    for (const int number : std::as_const(m_comments))
+        markdown.replace(u"[^"_s + QString::number(number) + u']', u"<!-- "_s + m_footnotes.take(number).simplified() + u" -->"_s);
     for (auto note = m_footnotes.cbegin(); note != m_footnotes.cend(); ++note) {
         const QString text = QString(*note).replace(u"\n"_s, u"\n    "_s).replace(u"\n    \n"_s, u"\n\n"_s);
         markdown += (note == m_footnotes.cbegin() ? u"\n\n[^"_s : u"\n[^"_s) + QString::number(note.key()) + u"]: "_s + text;
@@ -393,8 +397,11 @@ void Conversion::separate()
 /// around that belong to it.
 void Conversion::startFootnote(OpenElement &open)
 {
-    if (const int cited = open.element == Link ? m_links.citedBy(open.tag) : 0)
+    if (const int cited = open.element == Link ? m_links.citedBy(open.tag) : 0) {
         flow().line().append(u"[^"_s + QString::number(cited) + u']', {});
+        if (open.tag.attribute(u"class") == u"msocomanchor")
+            m_comments.insert(cited);
+    }
     const int number = m_links.heldBy(open.tag);
     if (number == 0 || m_footnotes.contains(number))
         return;
