@@ -99,6 +99,7 @@ private:
     void endLink(const OpenElement &link);
     void startParagraph(const OpenElement &paragraph);
     void endParagraph(const OpenElement &paragraph);
+    void startTask(bool isTicked);
     void startItem(const OpenElement &item);
     void takeListMarker();
     void endCode();
@@ -205,11 +206,11 @@ void Conversion::place(HtmlElement element, const HtmlTag &tag)
         break;
     case Todo:
         endBlock();
-        flow().setPrefix(indentation(count(List)) + (tag.attribute(u"checked") == u"true" ? u"- [x] "_s : u"- [ ] "_s));
+        startTask(tag.attribute(u"checked") == u"true");
         break;
     case Checkbox:
         if (tag.attribute(u"type") == u"checkbox" && isOpen(Item) && flow().line().isBlank())
-            flow().setPrefix(indentation(count(List)) + (tag.attribute(u"checked") ? u"- [x] "_s : u"- [ ] "_s));
+            startTask(tag.attribute(u"checked").has_value());
         break;
     case Media:
         if (tag.attribute(u"aria-roledescription") != u"checkbox") // the item's own says the same
@@ -275,6 +276,10 @@ void Conversion::enter(OpenElement &open)
     open.linesBefore = flow().lines().size();
     startFootnote(open);
     switch (open.element) {
+    case Block:
+        if (const QString classes = open.tag.attribute(u"class").value_or(QString()); classes.startsWith(u"checkbox checkbox-o") && isOpen(Item))
+            startTask(classes.endsWith(u"n")); // "on" or "off"
+        break;
     case Link:
         startLink(open);
         break;
@@ -475,6 +480,8 @@ void Conversion::endParagraph(const OpenElement &paragraph)
     if (isPage() ? paragraph.style.isTight && isEmpty : m_flows.size() == 1 && !isOpen(List))
         flow().addBlankLine();
 }
+
+void Conversion::startTask(bool isTicked) { flow().setPrefix(indentation(count(List)) + (isTicked ? u"- [x] "_s : u"- [ ] "_s)); }
 
 void Conversion::startItem(const OpenElement &item)
 {

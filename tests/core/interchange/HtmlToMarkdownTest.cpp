@@ -95,7 +95,8 @@ void HtmlToMarkdownTest::pages_data()
         {"cells over several places", u"<table><tr><th rowspan=2>a<th colspan=2>b<tr><td>c<td>d<tr><td>e<td>f<td>g</table>"_s,
          u"| a | b |  |\n| --- | --- | --- |\n|  | c | d |\n| e | f | g |"_s},
         {"tasks", u"<ul><li><input type=checkbox checked> a</li><li><p><input type=checkbox>b</p></li></ul>"
-                   "<ul><li role=checkbox aria-checked=true><img src='x' alt=checked aria-roledescription=checkbox><p>c</p></li></ul>"_s, u"- [x] a\n- [ ] b\n\n- [x] c"_s},
+                   "<ul><li role=checkbox aria-checked=true><img src='x' alt=checked aria-roledescription=checkbox><p>c</p></li></ul>"
+                   "<ul><li><div class='checkbox checkbox-on'></div> <span>d</span></li></ul>"_s, u"- [x] a\n- [ ] b\n\n- [x] c\n\n- [x] d"_s},
         {"lists of a word processor", u"<p style='mso-list:l0 level1 lfo1'><span style='mso-list:Ignore'>a)<span>&nbsp; </span></span>a</p>"
                                       "<p style='mso-list:l0 level2 lfo1'><span style='mso-list:Ignore'>1.3</span>b</p>"
                                       "<p style='mso-list:l0 level2 lfo1'><span style='mso-list:Ignore'>o</span>c</p>"
