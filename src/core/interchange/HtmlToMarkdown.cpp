@@ -404,7 +404,7 @@ void Conversion::startFootnote(OpenElement &open)
 {
     if (const int cited = open.element == Link ? m_links.citedBy(open.tag) : 0) {
         flow().line().append(u"[^"_s + QString::number(cited) + u']', {});
-        if (open.tag.attribute(u"class") == u"msocomanchor")
+        if (open.tag.attribute(u"class") == u"msocomanchor" || open.tag.attribute(u"href").value_or(QString()).contains(u"#cmnt"))
             m_comments.insert(cited);
     }
     const int number = m_links.heldBy(open.tag);

@@ -103,8 +103,9 @@ void HtmlToMarkdownTest::pages_data()
                                       "<p style='mso-list:l0 level1 lfo1'><span style='mso-list:Ignore'>b)</span>d</p>"_s, u"1. a\n\t3. b\n\t- c\n2. d"_s},
         {"a footnote that is cited twice", u"a<sup id=r1><a href='x#n'>[1]</a></sup> b<sup id=r2><a href='x#n'>[1]</a></sup><ol><li id=n>^ <a href='x#r1'>a</a> <a href='x#r2'>b</a> c</li></ol>"_s,
          u"a[^1] b[^1]\n\n[^1]: c"_s},
-        {"a remark at the margin", u"a<a class=msocomanchor href='#m' name=r>[A1]</a> b<a href='#n' name=s>[1]</a><hr><p><a href='#s' name=n>[1]</a> c</p><hr><p><a href='#r' name=m>[A1]</a>d</p>"_s,
-         u"a<!-- d --> b[^2]\n\n[^2]: c"_s},
+        {"remarks at the margin", u"a<a class=msocomanchor href='#m' name=r>[A1]</a> b<a href='#n' name=s>[1]</a> c<a href='#cmnt1' id=t>[a]</a>"
+                                  "<hr><p><a href='#s' name=n>[1]</a> d</p><hr><p><a href='#r' name=m>[A1]</a>e</p><p><a href='#t' id=cmnt1>[a]</a>f</p>"_s,
+         u"a<!-- e --> b[^2] c<!-- f -->\n\n[^2]: d"_s},
         {"a quoted mail", u"<div>はい。</div><div><br></div><div>A wrote:</div><blockquote><div>a</div><div>b</div></blockquote><div>--</div>"_s,
          u"はい。\n\nA wrote:\n\n> a\n> b\n\n--"_s},
     };
