@@ -501,13 +501,6 @@ private:
             perform(CommandTable::name(command));
             expect(*expected, seenInCell(cell->text()), u"セルの書式「%1」→「%2」"_s.arg(text, cell->text()));
         } else {
-            // The halves of two styles read like one between them: pasted into a style, it would lose its marks.
-            const auto cuts = [chosen](const InlineSpan &span) {
-                const bool isMet = chosen.intersects(span.open) || chosen.intersects(span.close);
-                return isMet && !(chosen.contains(span.open) && chosen.contains(span.close));
-            };
-            if (std::ranges::count_if(InlineAnalyzer::spans(text, {0, text.size()}, true), cuts) > 1)
-                return;
             perform(u"copy"_s);
             perform(u"deleteBackward"_s);
             perform(u"paste"_s);

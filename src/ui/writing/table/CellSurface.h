@@ -45,6 +45,7 @@ public:
     std::function<void(QPoint onScreen)> showMenu;
 
 protected:
+    QString textToPaste(const QMimeData &data, bool asPlainText) const override;
     bool insertPasted(const QString &text) override;
     void contextMenuEvent(QContextMenuEvent *event) override;
 
