@@ -229,7 +229,7 @@ private slots:
         m_workspace->list().setPlace(SidebarItem::folder(path(u"仕事"_s)));
         operations().trashFolder(path(u"仕事"_s));
         finish();
-        QCOMPARE(m_workspace->list().place(), SidebarItem{});
+        QTRY_COMPARE(m_workspace->list().place(), SidebarItem{});
         QCOMPARE(m_user.asked, QStringList{u"フォルダ「仕事」を削除してもよろしいですか？|すべてのメモとサブフォルダが削除されます。"_s});
         QCOMPARE(files(), u".trash/仕事/a.md .trash/仕事/b.md .trash/仕事/図.png c.md"_s);
         QVERIFY(!notes().active() && m_workspace->pins().all().isEmpty());
