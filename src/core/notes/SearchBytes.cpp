@@ -1,79 +1,81 @@
 #include "core/notes/SearchBytes.h"
 
-#include <QStringEncoder>
+#include <unicode/utf16.h>
+#include <unicode/utf8.h>
 
 #include <algorithm>
 #include <array>
 
 namespace {
 
-/// In UTF-8 all of them begin with this byte, and so do the others between U+3000 and U+30FF.
-constexpr uchar lead = 0xE3;
 /// One for each byte that UTF-8 never uses. Folded, hiragana are katakana.
 constexpr std::u16string_view frequent = u"、。ノイニタシテルトハヲガ";
 constexpr std::array<uchar, frequent.size()> unused{0xC0, 0xC1, 0xF5, 0xF6, 0xF7, 0xF8, 0xF9, 0xFA, 0xFB, 0xFC, 0xFD, 0xFE, 0xFF};
 
-/// By the last byte of the letter's number; 0 for those that keep their three bytes.
-constexpr std::array<uchar, 256> shortForms = [] {
-    std::array<uchar, 256> forms{};
+/// The bytes of the letters from here on; 0 for those that have none of their own.
+constexpr char16_t firstKana = 0x3000;
+constexpr std::array<uchar, 256> bytesOfKana = [] {
+    std::array<uchar, 256> bytes{};
     for (size_t index = 0; index < frequent.size(); ++index)
-        forms[frequent[index] & 0xFF] = unused[index];
-    return forms;
+        bytes[frequent[index] - firstKana] = unused[index];
+    return bytes;
 }();
-
-char16_t longForm(uchar byte)
-{
-    const auto place = std::ranges::find(unused, byte);
-    return place == unused.end() ? u'\0' : frequent[size_t(place - unused.begin())];
-}
-
-void shorten(QByteArray &bytes, qsizetype start)
-{
-    char *out = bytes.data() + start;
-    for (const char *at = out, *const end = bytes.constEnd(); at != end;) {
-        const bool isCandidate = uchar(at[0]) == lead && (uchar(at[1]) & 0xFC) == 0x80;
-        const uchar form = isCandidate ? shortForms[uchar((at[1] & 0x03) << 6 | (at[2] & 0x3F))] : 0;
-        *out++ = form ? char(form) : *at;
-        at += form ? 3 : 1;
-    }
-    bytes.truncate(out - bytes.constData());
-}
+constexpr std::array<char16_t, 256> kanaOfBytes = [] {
+    std::array<char16_t, 256> kana{};
+    for (size_t index = 0; index < frequent.size(); ++index)
+        kana[unused[index]] = frequent[index];
+    return kana;
+}();
 
 } // namespace
 
 QByteArray SearchBytes::of(QStringView folded)
 {
-    QByteArray bytes = folded.toUtf8();
-    shorten(bytes, 0);
+    QByteArray bytes;
+    append(folded, bytes);
     return bytes;
 }
 
 void SearchBytes::append(QStringView folded, QByteArray &bytes)
 {
-    QStringEncoder encoder(QStringEncoder::Utf8, QStringEncoder::Flag::Stateless);
-    // In parts: for all at once the encoder wants three times the room that most texts take.
-    constexpr qsizetype part = 1 << 18;
-    while (!folded.isEmpty()) {
-        qsizetype length = std::min(part, folded.size());
-        if (length < folded.size() && folded[length - 1].isHighSurrogate())
-            --length;
-        const qsizetype start = bytes.size();
-        bytes.resize(start + encoder.requiredSpace(length));
-        bytes.truncate(encoder.appendToBuffer(bytes.data() + start, folded.first(length)) - bytes.constData());
-        shorten(bytes, start);
-        folded = folded.sliced(length);
+    constexpr qsizetype part = 1 << 16; // for all at once there would have to be three times the room that most texts take
+    const char16_t *const units = folded.utf16();
+    qsizetype size = bytes.size();
+    for (qsizetype at = 0; at < folded.size();) {
+        const qsizetype end = std::min(at + part, folded.size());
+        bytes.resize(size + 3 * (end - at) + 1); // one more for a pair that goes on behind the end
+        auto *const out = reinterpret_cast<uchar *>(bytes.data());
+        while (at < end) {
+            if (units[at] < 0x80) {
+                out[size++] = uchar(units[at++]);
+                continue;
+            }
+            char32_t character;
+            U16_NEXT_OR_FFFD(units, at, folded.size(), character);
+            const char32_t kana = character - firstKana;
+            if (kana < bytesOfKana.size() && bytesOfKana[kana])
+                out[size++] = bytesOfKana[kana];
+            else
+                U8_APPEND_UNSAFE(out, size, character);
+        }
     }
+    bytes.truncate(size);
 }
 
 QString SearchBytes::text(QByteArrayView bytes)
 {
-    QByteArray utf8;
-    utf8.reserve(bytes.size() * 3 / 2);
-    for (const char byte : bytes) {
-        if (const char16_t letter = uchar(byte) < 0xC0 ? u'\0' : longForm(uchar(byte)))
-            utf8.append(char(lead)).append(char(0x80 | (letter >> 6 & 0x3F))).append(char(0x80 | (letter & 0x3F)));
+    const auto *const in = reinterpret_cast<const uchar *>(bytes.data());
+    QString text(bytes.size(), Qt::Uninitialized); // no byte stands for more than one unit
+    auto *const units = reinterpret_cast<char16_t *>(text.data());
+    qsizetype size = 0;
+    for (qsizetype at = 0; at < bytes.size();) {
+        char32_t character = kanaOfBytes[in[at]];
+        if (character)
+            ++at;
         else
-            utf8.append(byte);
+            U8_NEXT_OR_FFFD(in, at, bytes.size(), character);
+        U16_APPEND_UNSAFE(units, size, character);
     }
-    return QString::fromUtf8(utf8);
+    text.truncate(size);
+    return text;
 }
