@@ -97,9 +97,6 @@ struct Row {
     }
 };
 
-/// Making the rows takes as long as writing them, but threads can share it. All at once would take too much memory.
-constexpr std::ptrdiff_t madeAtOnce = 250;
-
 constexpr const char *insertNote =
     "INSERT OR REPLACE INTO notes (path, modified, created, title, snippet, tags, link_keys, attachment_kind, attachment_target,"
     " attachment_names, open_tasks, task_snippet, checksum, id, changed, size) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)";
@@ -348,18 +345,14 @@ bool NoteIndexStore::writeNotes(const Change &change, bool &stopped)
     Statement notes(*m_database, insertNote);
     Statement texts(*m_database, "INSERT OR REPLACE INTO texts (id, search, plain, differences, checksum) VALUES (?, ?, ?, ?, ?)");
     int written = 0;
-    for (auto start = rows.cbegin(), end = start; start != rows.cend(); start = end) {
-        end += std::min(madeAtOnce, rows.cend() - start);
-        const auto made = QtConcurrent::blockingMapped<QList<Row>>(&Threads::background(), start, end, [](const auto &row) { return Row(*row.second); });
-        for (const Row &row : made) {
-            if (change.stoppingAfter && written == *change.stoppingAfter) {
-                stopped = true;
-                return false;
-            }
-            if (!row.write(notes, texts))
-                return false;
-            ++written;
+    for (const auto &[id, note] : rows) {
+        if (change.stoppingAfter && written == *change.stoppingAfter) {
+            stopped = true;
+            return false;
         }
+        if (!Row(*note).write(notes, texts))
+            return false;
+        ++written;
     }
     return true;
 }
