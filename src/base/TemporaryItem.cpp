@@ -69,15 +69,15 @@ bool claim(int descriptor)
     return ::fstat(descriptor, &status) == 0 && status.st_nlink > 0;
 }
 
-/// A drive may fail for a moment. Who gave up then would take the file for another one, and keep both.
+/// A drive may fail for some seconds. Who gave up then would take the file for another one, and keep both.
 std::optional<QByteArray> readPatiently(const QString &file)
 {
-    constexpr int patience = 6;
+    constexpr int patience = 9;
     for (int attempt = 1;; ++attempt) {
         auto contents = FileContents::read(file);
         if (contents || (errno != EIO && errno != ETIMEDOUT) || attempt == patience)
             return contents;
-        QThread::msleep(20 * attempt);
+        QThread::msleep(10 << attempt);
     }
 }
 
