@@ -459,6 +459,7 @@ private slots:
         DocumentSession *const e = open(u"資料/内/e.md"_s);
         m_workspace->setPinned({path(u"資料/d.md"_s), path(u"資料/内/e.md"_s)}, true);
         m_workspace->list().setPlace(SidebarItem::folder(path(u"資料/内"_s)));
+        m_workspace->list().setSortKey(SortKey::Title);
         const qint64 id = m_workspace->library().note(d->file())->facts().id;
         d->finishWork();
 
@@ -468,6 +469,7 @@ private slots:
         QCOMPARE(active(), u"新/内/e.md"_s);
         QCOMPARE(m_workspace->list().selectedNote(), e->file());
         QCOMPARE(m_workspace->list().place(), SidebarItem::folder(path(u"新/内"_s)));
+        QCOMPARE(m_workspace->list().order().key, SortKey::Title);
         QVERIFY(m_workspace->isPinned(d->file()) && m_workspace->isPinned(e->file()));
         QTRY_COMPARE(read(u"b.md"_s), u"[d](新/d.md) [e](新/内/e.md)"_s);
         QTRY_VERIFY(m_workspace->library().note(d->file()));
