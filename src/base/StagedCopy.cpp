@@ -75,10 +75,11 @@ std::optional<FolderEntry::Kind> kindOf(const QString &path)
 
 } // namespace
 
-StagedCopy::StagedCopy(const QString &from, const QString &target, std::function<bool()> isStopped)
+StagedCopy::StagedCopy(const QString &from, const QString &target, std::function<bool()> isStopped, QStringList *unread)
     : m_from(from)
     , m_target(target)
     , m_isStopped(std::move(isStopped))
+    , m_unread(unread)
     , m_stage(target, TemporaryItem::Folder)
     , m_error(m_stage.error())
 {
@@ -158,8 +159,15 @@ int StagedCopy::copyFolder(const QString &from, const QString &to)
     if (!entries)
         return entries.error().code;
     for (const FolderEntry &entry : *entries) {
-        if (const int error = copyItem(from + u'/' + entry.name, entry.kind, to + u'/' + entry.name))
+        const QString copy = to + u'/' + entry.name;
+        const int error = copyItem(from + u'/' + entry.name, entry.kind, copy);
+        if (error == 0)
+            continue;
+        // No permission, a worn disk, or a name that isn't written in this system's letters.
+        if (!m_unread || (error != EACCES && error != EIO && error != ENOENT))
             return error;
+        m_unread->append(from + u'/' + entry.name);
+        ::remove(QFile::encodeName(copy).constData()); // as far as it came
     }
     const FileDescriptor target(::open(QFile::encodeName(to).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
     if (!target)

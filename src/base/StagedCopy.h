@@ -12,7 +12,8 @@
 class StagedCopy {
 public:
     /// Copies `from` to a hidden place beside `target`. `isStopped` is asked before each file; the error is ECANCELED then.
-    StagedCopy(const QString &from, const QString &target, std::function<bool()> isStopped = {});
+    /// What can't be read in a folder ends the copy, or is only told to `unread`.
+    StagedCopy(const QString &from, const QString &target, std::function<bool()> isStopped = {}, QStringList *unread = nullptr);
 
     /// Makes the copy visible. Answers its path, or what went wrong up to here.
     FileResult<QString> settle(NameTaken taken);
@@ -35,6 +36,7 @@ private:
     QString m_from;
     QString m_target;
     std::function<bool()> m_isStopped;
+    QStringList *m_unread;
     TemporaryItem m_stage;
     QList<Copied> m_copied; ///< a folder after its contents
     int m_error = 0;

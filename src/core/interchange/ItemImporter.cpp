@@ -30,7 +30,8 @@ FileResult<ImportResult> ItemImporter::importItem(const QString &item, const QSt
     const TemporaryItem stage(target, TemporaryItem::Folder);
     if (stage.error() != 0)
         return FileError{stage.error(), folder};
-    const auto copy = FolderCopy::copy(*source, stage.path() + u'/' + name, NameTaken::Fail, [&progress] { return progress.isStopped(); });
+    QStringList unread;
+    const auto copy = FolderCopy::copy(*source, stage.path() + u'/' + name, NameTaken::Fail, [&progress] { return progress.isStopped(); }, &unread);
     if (progress.isStopped())
         return ImportResult();
     if (!copy)
@@ -51,5 +52,7 @@ FileResult<ImportResult> ItemImporter::importItem(const QString &item, const QSt
         takeBack();
         return place.error();
     }
-    return ImportResult{.place = *place, .notes = summary.notes, .failed = summary.failed, .created = QStringList(*place) + brought};
+    for (QString &path : unread)
+        path = QFileInfo(path).fileName();
+    return ImportResult{.place = *place, .notes = summary.notes, .failed = unread + summary.failed, .created = QStringList(*place) + brought};
 }

@@ -12,6 +12,9 @@
 #include <QThreadPool>
 #include <QtTest>
 
+#include <fcntl.h>
+#include <unistd.h>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -195,8 +198,13 @@ void ImportsTest::itemComesInWholeOrNotAtAll()
     QVERIFY(!import(item + u"/within"_s));
     const QByteArray code = "\n`#a b#` #c\nd# e\n```\n#f g#\n```";
     write(path(u"from/原本/b.md"_s), "#よく 使う#" + code);
+    const QByteArray nameInOtherLetters = path(u"from/原本/"_s).toUtf8() + "\x8C\xB4.md";
+    QVERIFY(::close(::open(nameInOtherLetters.constData(), O_CREAT | O_WRONLY, 0600)) == 0);
     QVERIFY(QFile::link(path(u"from/原本"_s), path(u"from/link"_s)));
-    QVERIFY(ItemImporter::importItem(path(u"from/link"_s), path(u"to"_s), path(u"to/_Attachments"_s), *m_progress));
+    const auto linked = ItemImporter::importItem(path(u"from/link"_s), path(u"to"_s), path(u"to/_Attachments"_s), *m_progress);
+    QVERIFY(linked);
+    QCOMPARE(linked->failed.size(), 1); // the rest came
+    ::unlink(nameInOtherLetters.constData());
     QCOMPARE(read(path(u"to/link/b.md"_s)), u"#よく_使う"_s + QString::fromUtf8(code));
     QCOMPARE(read(path(u"from/原本/b.md"_s)), u"#よく 使う#"_s + QString::fromUtf8(code));
     QVERIFY(QDir(path(u"from/原本"_s)).removeRecursively() && QFile::remove(path(u"from/link"_s)) && QDir(path(u"to/link"_s)).removeRecursively());
