@@ -18,11 +18,7 @@ NoteEditorSetup setup(const QString &text, SyntaxReveal::Mode symbols, const QSt
             .folder = folder,
             .hasTitleLine = hasTitleLine,
             .titlePlaceholder = interfaceText(u"無題のメモ"),
-            .events = {.textChanged = [&changes] { ++changes; },
-                       .selectionChanged = [](qsizetype) {},
-                       .viewportChanged = [](qsizetype, qsizetype) {},
-                       .foldsChanged = [] {},
-                       .movedToWindow = [] {}},
+            .events = {.textChanged = [&changes] { ++changes; }},
             .sources = &probe.sources,
             .requests = &probe.requests};
 }

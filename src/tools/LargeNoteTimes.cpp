@@ -23,8 +23,7 @@ void LargeNoteTimes::print(const QString &path)
     timed(u"大きいメモを開く（全体の装飾）"_s, [&] {
         editor.emplace(NoteEditorSetup{.text = note->text,
                                        .folder = QFileInfo(path).absolutePath(),
-                                       .hasTitleLine = true,
-                                       .events = {[] {}, [](qsizetype) {}, [](qsizetype, qsizetype) {}, [] {}, [] {}}},
+                                       .hasTitleLine = true},
                        classicManner);
     });
     editor->editorScrollView()->setAttribute(Qt::WA_DontShowOnScreen);

@@ -18,8 +18,7 @@ constexpr QSize viewSize(800, 900);
 
 TypingTimes::Times typeInEditor(const QString &text)
 {
-    EditorController editor({.text = text, .hasTitleLine = true, .events = {[] {}, [](qsizetype) {}, [](qsizetype, qsizetype) {}, [] {}, [] {}}},
-                            classicManner);
+    EditorController editor({.text = text, .hasTitleLine = true}, classicManner);
     editor.editorScrollView()->resize(viewSize);
     editor.editorScrollView()->show();
     TextSurface &view = *editor.textSurface();

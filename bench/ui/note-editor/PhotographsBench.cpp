@@ -28,11 +28,7 @@ int main(int argc, char **argv)
 
     QElapsedTimer clock;
     clock.start();
-    EditorController editor({
-        .text = text,
-        .folder = folder.path(),
-        .events = {[] {}, [](qsizetype) {}, [](qsizetype, qsizetype) {}, [] {}, [] {}},
-    });
+    EditorController editor({.text = text, .folder = folder.path()});
     const auto area = editor.editorScrollView();
     area->resize(900, 1000);
     area->show();

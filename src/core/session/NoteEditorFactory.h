@@ -7,14 +7,14 @@
 #include <functional>
 #include <memory>
 
-/// What an editor reports to the session that it belongs to. All are set.
+/// What an editor reports to the session that it belongs to, where that wants to know.
 struct NoteEditorEvents {
-    std::function<void()> textChanged; ///< after each change by the user, not after `replaceWholeText`
-    std::function<void(qsizetype caret)> selectionChanged;
+    std::function<void()> textChanged = [] {}; ///< after each change by the user, not after `replaceWholeText`
+    std::function<void(qsizetype caret)> selectionChanged = [](qsizetype) {};
     /// The first offset that is seen, and the end of the zone in which a heading counts as reached.
-    std::function<void(qsizetype top, qsizetype zoneEnd)> viewportChanged;
-    std::function<void()> foldsChanged;
-    std::function<void()> movedToWindow;
+    std::function<void(qsizetype top, qsizetype zoneEnd)> viewportChanged = [](qsizetype, qsizetype) {};
+    std::function<void()> foldsChanged = [] {};
+    std::function<void()> movedToWindow = [] {};
 };
 
 /// The note that an editor is made for.

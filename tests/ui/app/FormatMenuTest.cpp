@@ -15,9 +15,7 @@ class FormatMenuTest : public QObject {
 
     std::unique_ptr<EditorController> edit(const QString &text, qsizetype caret)
     {
-        NoteEditorSetup setup{.text = text};
-        setup.events = {[] {}, [](qsizetype) {}, [](qsizetype, qsizetype) {}, [] {}, [] {}};
-        auto editor = std::make_unique<EditorController>(setup);
+        auto editor = std::make_unique<EditorController>(NoteEditorSetup{.text = text});
         editor->placeCaretAt(caret);
         return editor;
     }

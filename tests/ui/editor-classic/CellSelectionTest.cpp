@@ -18,7 +18,7 @@ namespace {
 
 struct Note {
     explicit Note(const QString &text)
-        : editor({.text = text, .events = {[] {}, [](qsizetype) {}, [](qsizetype, qsizetype) {}, [] {}, [] {}}, .requests = &requests}, classicManner)
+        : editor({.text = text, .requests = &requests}, classicManner)
     {
         requests.openAddress = [this](const QUrl &url) { opened = url; };
         editor.editorScrollView()->resize(700, 500);

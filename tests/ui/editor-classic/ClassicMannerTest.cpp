@@ -20,9 +20,7 @@ private slots:
     void takesOverAnOpenNote()
     {
         const QString text = u"# 題\n> [!TIP] ヒント\n\n## 節\n中\n\n## 続き\n**太い** 字"_s;
-        EditorController editor({.text = text,
-                                 .events = {[] {}, [](qsizetype) {}, [](qsizetype, qsizetype) {}, [] {}, [] {}}},
-                                chosenManner);
+        EditorController editor({.text = text}, chosenManner);
         editor.editorScrollView()->resize(600, 400);
         editor.editorScrollView()->show();
         TextSurface &surface = *editor.textSurface();
@@ -57,9 +55,7 @@ private slots:
     void looksOtherwise()
     {
         Settings::shared().setForLaunch(u"editor.markdownSymbols"_s, u"always"_s);
-        EditorController editor({.text = u"字\n---\n```\ncode\n```\n"_s,
-                                 .events = {[] {}, [](qsizetype) {}, [](qsizetype, qsizetype) {}, [] {}, [] {}}},
-                                chosenManner);
+        EditorController editor({.text = u"字\n---\n```\ncode\n```\n"_s}, chosenManner);
         editor.editorScrollView()->resize(800, 400);
         editor.editorScrollView()->show();
         TextFlow &flow = editor.textSurface()->flow();
@@ -79,9 +75,7 @@ private slots:
 
     void keepsTheOpenCell()
     {
-        EditorController editor({.text = u"|a|b|\n|-|-|\n|c|d|\n"_s,
-                                 .events = {[] {}, [](qsizetype) {}, [](qsizetype, qsizetype) {}, [] {}, [] {}}},
-                                chosenManner);
+        EditorController editor({.text = u"|a|b|\n|-|-|\n|c|d|\n"_s}, chosenManner);
         editor.editorScrollView()->resize(600, 400);
         editor.editorScrollView()->show();
         QVERIFY(editor.tables().select({13, 1}));

@@ -17,7 +17,6 @@ struct OpenEditor {
                   .events = {.textChanged = [this] { ++changes; },
                              .selectionChanged = [this](qsizetype caret) { toldCaret = caret; },
                              .viewportChanged = [this](qsizetype top, qsizetype) { toldTop = top; },
-                             .foldsChanged = [] {},
                              .movedToWindow = [this] { ++shown; }}})
     {
         editor.editorScrollView()->resize(600, 400);

@@ -37,7 +37,6 @@ struct Note {
         editor = std::make_unique<EditorController>(NoteEditorSetup{
             .text = text,
             .folder = folder.path(),
-            .events = {[] {}, [](qsizetype) {}, [](qsizetype, qsizetype) {}, [] {}, [] {}},
             .sources = &sources,
             .requests = &requests,
         });

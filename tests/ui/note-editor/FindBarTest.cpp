@@ -14,12 +14,7 @@ namespace {
 
 struct Searched {
     explicit Searched(const QString &text)
-        : editor({.text = text,
-                  .events = {.textChanged = [] {},
-                             .selectionChanged = [](qsizetype) {},
-                             .viewportChanged = [](qsizetype, qsizetype) {},
-                             .foldsChanged = [] {},
-                             .movedToWindow = [] {}}})
+        : editor({.text = text})
     {
         area().resize(600, 400);
         area().show();

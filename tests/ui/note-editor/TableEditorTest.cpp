@@ -20,11 +20,7 @@ struct Note {
     explicit Note(const QString &text, QSize size = {760, 600})
         : editor({.text = text,
                   .hasTitleLine = true,
-                  .events = {.textChanged = [this] { ++changes; },
-                             .selectionChanged = [](qsizetype) {},
-                             .viewportChanged = [](qsizetype, qsizetype) {},
-                             .foldsChanged = [] {},
-                             .movedToWindow = [] {}}})
+                  .events = {.textChanged = [this] { ++changes; }}})
     {
         editor.editorScrollView()->resize(size);
         editor.editorScrollView()->show();

@@ -34,7 +34,7 @@ private slots:
     void columnsStandBelowEachOther()
     {
         QFETCH(EditorController::Manner, manner);
-        EditorController editor({.text = sample, .events = {[] {}, [](qsizetype) {}, [](qsizetype, qsizetype) {}, [] {}, [] {}}}, manner);
+        EditorController editor({.text = sample}, manner);
         editor.editorScrollView()->resize(400, 500);
         editor.editorScrollView()->show();
         TextSurface &note = *editor.textSurface();
@@ -53,7 +53,7 @@ private slots:
 
     void textWrapsInItsCell()
     {
-        EditorController editor({.text = sample, .events = {[] {}, [](qsizetype) {}, [](qsizetype, qsizetype) {}, [] {}, [] {}}}, showing<TableMode::Cells>);
+        EditorController editor({.text = sample}, showing<TableMode::Cells>);
         editor.editorScrollView()->resize(400, 500);
         editor.editorScrollView()->show();
         TextSurface &note = *editor.textSurface();
