@@ -18,7 +18,6 @@ struct LineKind {
         Task,           ///< indent, boxOffset, markerLength, checked, level
         CodeFence,      ///< in lists and quotes, too
         Code,
-        TableCell,      ///< first
         Blank,
         Paragraph,
         HorizontalRule,
@@ -27,7 +26,6 @@ struct LineKind {
 
     Type type = Paragraph;
     bool checked = false;
-    bool first = false;
     int level = 0;               ///< of a heading: 1 to 6; of a list item: its nesting, from 0
     qsizetype indent = 0;        ///< the blanks before a list marker
     qsizetype boxOffset = 0;     ///< where the "[" stands, counted from the indent's end

@@ -144,17 +144,12 @@ bool MarkdownParser::isRule(QStringView line)
 
 LineKind MarkdownParser::classify(QStringView line, FencedCode &code, bool allowBareHeading)
 {
-    const char16_t first = unitAt(line, 0);
-    // The marks of a table's display text.
-    if (first == u'\uE000' || first == u'\uE001')
-        return {.type = LineKind::TableCell, .first = first == u'\uE001'};
-
     const FencedCode::Line read = code.read(line);
     if (read.type == FencedCode::Line::Code)
         return {.type = LineKind::Code};
     if (read.type != FencedCode::Line::Text && !read.beginsItem)
         return {.type = LineKind::CodeFence};
-    return line.isEmpty() || canStartBlock(first) ? classifyOutsideFence(line, allowBareHeading) : LineKind{};
+    return line.isEmpty() || canStartBlock(unitAt(line, 0)) ? classifyOutsideFence(line, allowBareHeading) : LineKind{};
 }
 
 QList<MarkdownLine> MarkdownParser::lines(QStringView text, const QList<MarkdownLine> &reusing,
