@@ -136,7 +136,7 @@ void TextSurface::storeSettled(const TextEdit &edit)
 
 // Changing the text
 
-bool TextSurface::shouldChangeText(TextRange range, const QString &text)
+bool TextSurface::shouldChangeText(TextRange range, const QString &text) const
 {
     return std::ranges::all_of(m_tools, [&](const auto &tool) { return tool->allowsChange(range, text); });
 }

@@ -62,10 +62,8 @@ public:
     bool isStillSelecting() const { return m_stillSelecting; }
 
     // Changing the text.
-    /// Whether a change may happen.
-    virtual bool shouldChangeText(TextRange range, const QString &text);
     /// After each change, also while text is being composed. Emits `textChanged`.
-    virtual void didChangeText();
+    void didChangeText();
     /// Ask, replace, notify. Without a selection given, the old one moves along. False when refused.
     /// Whether it is an undo step of its own is up to the caller (`breakUndoCoalescing`, or a group of the store).
     bool changeText(TextRange range, const QString &text, std::optional<TextRange> selection = {});
@@ -82,7 +80,7 @@ public:
     /// Text being composed; `selectedRange` counts from its start. An empty text ends the composing.
     virtual void setMarkedText(const QString &text, TextRange selectedRange, std::optional<TextRange> replacementRange = {});
     /// Keeps what is being composed, and tells the input method.
-    virtual void unmarkText();
+    void unmarkText();
     bool hasMarkedText() const { return m_store.hasMarkedText(); }
     std::optional<TextRange> markedRange() const { return m_store.markedRange(); }
     QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
@@ -101,7 +99,7 @@ public:
     /// Whether keys go here, as long as the window has them.
     bool hasInput() const { return m_hasInput; }
     /// Whether keys arrive here now; in a window that isn't shown, as good as that.
-    virtual bool isFocused() const;
+    bool isFocused() const;
     /// Takes the input at once, also in a window that isn't active or shown.
     void takeInput();
     /// Gives it up to nobody.
@@ -151,27 +149,27 @@ public:
 
     /// Moves the caret, or the end of the selection that it is.
     virtual void moveCaret(Motion motion, bool extends = false);
-    virtual void selectAll();
+    void selectAll();
 
     /// The selection, or else all up to where the motion leads.
     virtual void deleteTo(Motion motion);
     /// The selection, if there is one.
-    virtual void deleteSelection();
+    void deleteSelection();
     /// Swaps the characters on both sides of the caret.
     virtual void transpose();
 
     virtual void insertNewline();
-    virtual void insertLineBreak();
-    virtual void insertNewlineIgnoringFieldEditor();
+    void insertLineBreak();
+    void insertNewlineIgnoringFieldEditor();
     virtual void insertTab();
     virtual void insertBacktab();
 
-    virtual void undo();
-    virtual void redo();
-    virtual void cut();
-    virtual void copy();
-    virtual void paste();
-    virtual void pasteAsPlainText();
+    void undo();
+    void redo();
+    void cut();
+    void copy();
+    void paste();
+    void pasteAsPlainText();
 
 signals:
     /// Also while text is being composed, and after an edit that leaves the selection at the same place.
@@ -183,8 +181,6 @@ signals:
 protected:
     /// Other desktops' line ends, in what comes from outside.
     static QString withLineFeeds(QString text);
-
-    virtual bool shouldDrawInsertionPoint() const;
 
     /// Text from outside, in place of the selection. Whether there was anything to put.
     virtual bool insertPasted(const QString &text);
@@ -204,8 +200,6 @@ protected:
 
     /// What a press or a drag of the mouse selects, given what lies between its ends.
     virtual TextRange selectionRange(TextRange proposed, SelectionGranularity granularity) const;
-    /// A press of the left button; `clicks` counts quick ones at the same place. Places the caret, selects, begins a drag.
-    virtual void mouseDown(QMouseEvent *event, int clicks);
 
     /// Attributes for typed text; nothing lets it take those of its surroundings.
     virtual std::optional<TextAttributes> typingAttributes(TextRange) const { return {}; }
@@ -262,6 +256,8 @@ private:
     void moveSideways(Motion motion);
     void moveVertically(bool up, bool extends);
     void movePage(bool up, bool extends);
+    /// Whether the tools let a change happen.
+    bool shouldChangeText(TextRange range, const QString &text) const;
     void edit(TextRange range, const QString &text, TextStore::EditKind kind, qsizetype caret);
     void replay(std::optional<TextRange> (TextStore::*step)());
 
@@ -281,11 +277,14 @@ private:
     bool passOn(const QContextMenuEvent &event);
 
     friend class TextMouse; ///< A part of the surface that has a file of its own.
+    /// A press of the left button; `clicks` counts quick ones at the same place. Places the caret, selects, begins a drag.
+    void mouseDown(QMouseEvent *event, int clicks);
     void offerPrimarySelection() const;
 
     // Painting.
     void updateBand(qreal top, qreal bottom);
     void updateRange(TextRange range);
+    bool shouldDrawInsertionPoint() const;
     void restartCaret();
     void updateCaret();
     void paintSelection(QPainter &painter, const QRectF &area);

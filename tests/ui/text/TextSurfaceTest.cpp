@@ -319,13 +319,12 @@ private slots:
 
     void refusedChangesLeaveEverything()
     {
-        class Refusing : public TextSurface {
-        public:
-            using TextSurface::TextSurface;
-            bool shouldChangeText(TextRange range, const QString &) override { return range.location > 1; }
+        struct Refusing : TextTool {
+            bool allowsChange(TextRange range, const QString &) const override { return range.location > 1; }
         };
         Bench bench(u"abcd"_s);
-        Refusing surface(bench.store, bench.flow);
+        TextSurface &surface = *bench.surface;
+        surface.addTool(std::make_unique<Refusing>());
         surface.setSelectedRange({1, 1});
         surface.insertText(u"x"_s);
         surface.deleteTo({Motion::Character, Motion::Backward});
