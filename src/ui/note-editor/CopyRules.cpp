@@ -1,6 +1,7 @@
 #include "ui/note-editor/CopyRules.h"
 
 #include "base/Trim.h"
+#include "core/markdown/CharacterClasses.h"
 #include "core/markdown/CodeFence.h"
 #include "core/markdown/EditResult.h"
 #include "core/markdown/InlineLine.h"
@@ -118,7 +119,9 @@ QString asMarkdown(const EditorContext &context, TextRange range, bool addsStyle
     if (lead == text.size())
         return text;
     const qsizetype end = text.rend() - std::find_if_not(text.rbegin(), text.rend(), isWhite);
-    const QString marked = text.first(lead) % opening % text.sliced(lead, end - lead) % closing % text.sliced(end);
+    // A backslash at the end would take the first mark for its own.
+    const bool isDisarmed = !closing.isEmpty() && closing.front() != u'`' && closing.front() != u' ' && CharacterClasses::isEscaped(text, end);
+    const QString marked = text.first(lead) % opening % text.sliced(lead, end - lead) % (isDisarmed ? u"\\"_s : QString()) % closing % text.sliced(end);
     const bool isAcrossLines = std::ranges::any_of(first + last, [](const InlineSpan &span) { return span.open.isEmpty() || span.close.isEmpty(); });
     return (opening.isEmpty() && closing.isEmpty()) || isAcrossLines ? marked : readableEnds(context, range, marked);
 }

@@ -658,35 +658,14 @@ EditorHost::Piece EditorTextView::piece(TextRange selection) const
     return {range, CopyRules::copied(context(), range).plain};
 }
 
-/// Marks are letters in code: of the selected text, only what shows is going to be code.
-void EditorTextView::dropMarksForCode()
-{
-    const TextRange selection = shownPart(selectedRange());
-    const StructureLine line = context().lines.lineAt(selection.location);
-    if (hasMarkedText() || context().reveal.mode() == SyntaxReveal::Mode::Always || !line.contentRange().contains(selection))
-        return;
-    const LineSyntax syntax = context().reveal.syntax(line, {});
-    const auto isCode = [selection](const InlineSpan &span) { return span.kind == InlineSpan::Kind::Code && span.range.intersects(selection); };
-    if (std::ranges::any_of(syntax.spans, isCode))
-        return;
-    QString letters;
-    for (qsizetype at = selection.location; at < selection.end(); ++at) {
-        if (std::ranges::none_of(syntax.hiddenMarkers, [at](TextRange marker) { return marker.contains(at); }))
-            letters += text()[at];
-    }
-    if (letters.size() == selection.length)
-        return;
-    const auto kept = KeptMarks::replacing(context(), selection, letters, true).value_or(KeptMarks::Replace{selection, letters, selection.location + letters.size()});
-    changeText(kept.range, kept.text, TextRange{kept.caret - letters.size(), letters.size()});
-}
-
 /// Behind a code block, these mean a text that is going to stand below it.
 bool EditorTextView::performCommand(Command command)
 {
     using enum Command;
     if (command == mdInlineCode) {
         store().beginUndoGroup();
-        dropMarksForCode();
+        if (const auto letters = hasMarkedText() ? std::nullopt : KeptMarks::lettersForCode(context(), shownPart(selectedRange())))
+            make(letters);
         const bool isDone = MarkdownSurface::performCommand(command);
         store().endUndoGroup();
         return isDone;

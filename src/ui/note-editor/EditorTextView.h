@@ -93,7 +93,6 @@ private:
     bool make(const std::optional<EditResult> &result);
     bool writeBehindStyles(const QString &blanks);
     void addMissingFootnote();
-    void dropMarksForCode();
     void goOnBehindReference(const QString &typed);
     void giveUpComposing();
 

@@ -464,6 +464,24 @@ std::optional<qsizetype> behindStyles(const EditorContext &context, qsizetype ca
     return place == caret ? std::nullopt : std::optional(place);
 }
 
+std::optional<EditResult> lettersForCode(const EditorContext &context, TextRange selection)
+{
+    const StructureLine line = context.lines.lineAt(selection.location);
+    const LineSyntax syntax = context.reveal.syntax(line, {});
+    const auto isCode = [selection](const InlineSpan &span) { return span.kind == Kind::Code && span.range.intersects(selection); };
+    if (context.reveal.mode() == SyntaxReveal::Mode::Always || !line.contentRange().contains(selection) || std::ranges::any_of(syntax.spans, isCode))
+        return {};
+    QString letters;
+    for (qsizetype at = selection.location; at < selection.end(); ++at) {
+        if (std::ranges::none_of(syntax.hiddenMarkers, [at](TextRange marker) { return marker.contains(at); }))
+            letters += context.store.text()[at];
+    }
+    if (letters.size() == selection.length)
+        return {};
+    const Replace kept = replacing(context, selection, letters, true).value_or(Replace{selection, letters, selection.location + letters.size()});
+    return EditResult{TextReplacement{kept.range, kept.text}, {kept.caret - letters.size(), letters.size()}};
+}
+
 bool isBesideStyle(const EditorContext &context, qsizetype place)
 {
     const StructureLine line = context.lines.lineAt(place);
