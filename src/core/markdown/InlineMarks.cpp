@@ -1,5 +1,6 @@
 #include "core/markdown/InlineMarks.h"
 
+#include "core/markdown/CharacterClasses.h"
 #include "core/markdown/EditedText.h"
 #include "core/markdown/InlineAnalyzer.h"
 
@@ -124,7 +125,9 @@ EditResult InlineMarks::divided(const EditResult &edit, const Division &division
     // Marks hold only beside text: blanks stay between them.
     const qsizetype before = blanksBefore(division.place, text), behind = blanksBehind(division.place, text);
     const TextRange range = TextRange::between(start, std::max(edit.edit->range.end(), line.contentsEnd));
-    QString first = text.sliced(start, division.place - before - start) % division.closing % text.sliced(division.place - before, before);
+    // A backslash at the end would take the first mark for its own.
+    const bool isDisarmed = !division.closing.startsWith(u'`') && CharacterClasses::isEscaped(text, division.place - before);
+    QString first = text.sliced(start, division.place - before - start) % (isDisarmed ? QStringLiteral("\\") : QString()) % division.closing % text.sliced(division.place - before, before);
     QString put = edit.edit->text % text.sliced(edit.edit->range.end(), range.end() - edit.edit->range.end());
     qsizetype caret = edit.selection.location - division.place;
     const qsizetype end = put.indexOf(u'\n', caret);

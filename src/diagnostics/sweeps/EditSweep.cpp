@@ -144,6 +144,7 @@ public:
         : m_note(note.text, {0, 0}, note.symbols, note.folder)
         , m_text(m_note.text())
         , m_isWritten(note.symbols == SyntaxReveal::Mode::Always)
+        , m_hadTitle(m_note.context().lines.titleLine().has_value())
         , m_said(seen(m_note.context()))
         , m_shown(m_isWritten ? written(m_note.context()) : m_said)
     {
@@ -365,11 +366,11 @@ private:
         const StructureLine first = lineAt(m_selection.location), last = lineAt(m_selection.end());
         return SelectionRules::isAtTextStart(m_note.context(), first, m_selection.location) ? last.kind.marker : first.kind.marker;
     }
-    /// What stays of a line may be an item by itself, or the title, whose marker never shows.
+    /// What stays of a line may be an item by itself, or a heading below it the title, whose marker never shows.
     bool becameItem(qsizetype marker) const
     {
-        const StructureLine line = lineAt(m_note.selection().location);
-        return line.kind.marker > marker || (m_isWritten && m_note.context().lines.isTitle(line));
+        const bool hasBecomeTitle = m_isWritten && !m_hadTitle && m_note.context().lines.titleLine();
+        return lineAt(m_note.selection().location).kind.marker > marker || hasBecomeTitle;
     }
 
     /// An item that joins a text, or loses its marker, leaves what is indented below it, such as code, without one.
@@ -513,6 +514,7 @@ private:
     SweptNote m_note;
     const QString m_text;
     const bool m_isWritten; ///< Markup shows.
+    const bool m_hadTitle;
     const Seen m_said;      ///< Without markup.
     const Seen m_shown;
     QRandomGenerator m_random;
