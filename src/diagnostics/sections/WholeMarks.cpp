@@ -17,6 +17,7 @@ void words()
         {u"見出しの記号の中から消しても、見出しのまま"_s, u"# 題\n##‸ Tools"_s, u"deleteWordForward 「K」"_s, u"# 題\n## K‸"_s, Mode::Editing},
         {u"切って貼っても、空白は残る"_s, u"# 題\n- ‸One‸ two"_s, u"cut paste"_s, u"# 題\n- One‸ two"_s},
         {u"「カーソルのある所だけ」: 太字の終わりから ⇧→ で、次の字を選ぶ"_s, u"# 題\n**太字‸**です"_s, u"⇧→ ⌫"_s, u"# 題\n**太字**‸す"_s, Mode::Editing},
+        {u"「カーソルのある所だけ」: 見えている記号は、1字ずつ消せる"_s, u"# 題\na *‸b* c"_s, u"⌫"_s, u"# 題\na ‸b* c"_s, Mode::Editing},
         {u"行に残った記号だけを消して、次の行には及ばない"_s, u"# 題\n見た‸。\n```\na\n```"_s, u"deleteWordForward"_s, u"# 題\n見た‸\n```\na\n```"_s},
     });
 }

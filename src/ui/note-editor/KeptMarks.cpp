@@ -410,7 +410,9 @@ std::optional<Replace> replacing(const EditorContext &context, TextRange range, 
     const bool goesInside = !cut.before.isEmpty() && joinsStart;
     const StructureLine line = context.lines.lineAt(whole.location);
     const bool isProse = !line.codeBlock && line.kind.type != StructureLineKind::Fence && line.kind.type != StructureLineKind::Code;
-    const bool isPlain = joinsStart && isProse && std::ranges::none_of(text, [](QChar unit) { return QStringView(u"\\`*_~=[]()<>!#").contains(unit); });
+    // Who deletes a sign of a mark that shows means that sign.
+    const auto isSeen = [&](const InlineSpan &span) { return isText(context, span, whole) && (span.open.intersects(whole) || span.close.intersects(whole)); };
+    const bool isPlain = joinsStart && isProse && std::ranges::none_of(context.reveal.syntax(line).spans, isSeen) && std::ranges::none_of(text, [](QChar unit) { return QStringView(u"\\`*_~=[]()<>!#").contains(unit); });
     const auto readable = [&](const Replace &change, bool isJoined = false) {
         if (!isPlain)
             return change;
