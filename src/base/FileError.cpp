@@ -21,6 +21,8 @@ QString FileError::text() const
         return u"ディスクの空き容量が足りません。"_s;
     case EIO:
         return u"ディスクがエラーを返しました。"_s;
+    case ENOMEDIUM:
+        return u"ディスクが見つかりません。"_s;
     case ENOTCONN:
     case ECONNRESET:
     case ECONNABORTED:

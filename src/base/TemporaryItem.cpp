@@ -128,7 +128,7 @@ TemporaryItem::TemporaryItem(const QString &target, Kind kind)
 {
     const QString folder = QFileInfo(target).path();
     if (MountedDisks::isAway(folder)) {
-        m_error = ENOENT; // once the disk is back, nobody would see it any more
+        m_error = ENOMEDIUM; // once the disk is back, nobody would see it any more
         return;
     }
     removeLeftoversOnce(folder);

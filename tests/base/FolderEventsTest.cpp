@@ -140,7 +140,7 @@ private slots:
         flags = 0;
         QCOMPARE(::umount2(qPrintable(place), MNT_DETACH), 0);
         QVERIFY(rescans());
-        QCOMPARE(FileWriter::create(place + u"/a.md"_s, "a").error().code, ENOENT);
+        QCOMPARE(FileWriter::create(place + u"/a.md"_s, "a").error().code, ENOMEDIUM);
         QTest::qWait(600);
         flags = 0;
         QVERIFY(mount());
