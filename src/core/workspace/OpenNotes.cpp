@@ -675,15 +675,15 @@ void OpenNotes::followMovedFiles()
 
 void OpenNotes::followMovedFile(DocumentSession &session)
 {
-    const auto reference = session.reference();
-    if (!reference)
+    if (session.isNew())
         return;
     // With unsaved words in the old one, both may be wanted: that is the next save's affair.
     const QString text = session.isDirty() ? QString() : session.known().text;
-    const auto search = [reference, file = session.file(), text, root = m_around.library.root()] {
+    const auto search = [reference = session.reference(), file = session.file(), text, root = m_around.library.root()] {
         if (QFileInfo::exists(file))
             return std::optional<QString>();
-        const auto found = reference->find(root);
+        // Some drives know no file by more than its name.
+        const auto found = reference ? reference->find(root) : std::nullopt;
         return found ? found : retitledNote(file, text);
     };
     m_around.files.async(search, &session, [this, &session](const std::optional<QString> &file) {
