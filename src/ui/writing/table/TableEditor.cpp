@@ -18,6 +18,16 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+/// Whether text that is written in the line stands apart from what follows.
+bool isFree(const EditorHost &host, const StructureLine &line)
+{
+    return line.contentLength == 0 && (line.length == 0 || host.lineAt(line.end()).contentLength == 0);
+}
+
+} // namespace
+
 TableEditor::TableEditor(EditorHost &host, std::function<void()> edited)
     : m_host(host)
     , m_edited(std::move(edited))
@@ -153,14 +163,14 @@ void TableEditor::leave(bool after)
         goInto({after ? range.end() : range.location, 0});
 }
 
-void TableEditor::leaveBelow()
+void TableEditor::leaveBelow(bool forNewText)
 {
     m_open.commit();
     if (!m_open.isOpen())
         return;
     const qsizetype end = m_open.tableRange().end();
     const StructureLine last = m_host.lineAt(end);
-    if (last.length > last.contentLength) {
+    if (last.length > last.contentLength && (!forNewText || isFree(m_host, m_host.lineAt(last.end())))) {
         goInto({last.end(), 0});
     } else {
         note().takeInput();
@@ -190,7 +200,7 @@ bool TableEditor::leaveEmptyRow()
     MarkdownTable shorter = m_open.table()->table();
     shorter.rows.removeLast();
     m_writer.write(m_open.tableRange(), m_open.table()->table(), shorter);
-    leaveBelow();
+    leaveBelow(true);
     return true;
 }
 

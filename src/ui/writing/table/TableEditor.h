@@ -43,7 +43,8 @@ public:
     void goBack(Caret caret);
     /// The caret goes into the note, to an edge of the table.
     void leave(bool after);
-    void leaveBelow();
+    /// To the line below, or to a new one when what is written there would join the text that follows.
+    void leaveBelow(bool forNewText = false);
     void goToNextRow();
     /// From an empty last row to the text below; the row goes. False elsewhere.
     bool leaveEmptyRow();
