@@ -12,6 +12,8 @@ EditResult replaced(TextRange line, const QString &text) { return {TextReplaceme
 
 void BegunLine::begin(bool hadMarker, qsizetype lineStart, TextRange selection)
 {
+    const StructureLine line = m_context.lines.lineAt(selection.location);
+    m_isBehindMarks = selection.location > line.start + line.kind.marker;
     m_hasEndedItem = hadMarker && selection == TextRange{lineStart, 0} && isBelowItem(lineStart);
 }
 

@@ -14,7 +14,10 @@ public:
     /// Return is going to be pressed.
     void forgetMarker() { m_retypedLine.reset(); }
     /// The caret went elsewhere.
-    void forgetEndedItem() { m_hasEndedItem = false; }
+    void caretMoved() { m_hasEndedItem = m_isBehindMarks = false; }
+    /// Whether Return has just divided a style, and the caret stands behind the marks that go on with it here: Backspace means the
+    /// line end, not these.
+    bool isBehindNewMarks() const { return m_isBehindMarks; }
     /// A text that was begun below a list or a quote was given up.
     void endItemAgain(qsizetype caret) { m_hasEndedItem = isBelowItem(caret); }
 
@@ -37,5 +40,6 @@ private:
 
     const EditorContext &m_context;
     std::optional<qsizetype> m_retypedLine; ///< Its marker was typed once more since Return.
+    bool m_isBehindMarks = false;
     bool m_hasEndedItem = false; ///< Return has just taken the marker of an empty item, below others.
 };

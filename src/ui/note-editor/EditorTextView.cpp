@@ -45,7 +45,7 @@ EditorTextView::EditorTextView(MarkdownEditor &editor, QWidget *parent)
         m_gap.reset();
         m_typedMarks = {};
         m_hasBegunNote = false;
-        m_begunLine.forgetEndedItem();
+        m_begunLine.caretMoved();
     });
     connect(this, &TextSurface::focusChanged, this, &EditorTextView::tellCaret);
     connect(this, &TextSurface::textChanged, &m_editor, &MarkdownEditor::textDidChange);
@@ -365,6 +365,8 @@ void EditorTextView::deleteTo(Motion motion)
         deleteTo(motion);
         return goOnWith(formats);
     }
+    if (isBackspace && m_begunLine.isBehindNewMarks())
+        setSelectedRange({SelectionRules::textStart(context(), context().lines.lineAt(selectedRange().location)), 0});
     const auto typing = blocks().typing();
     const bool forward = motion.way == Motion::Forward;
     const bool isDone = motion.by == Motion::Character        ? applyDeletionRule(forward)
