@@ -18,7 +18,6 @@ using CharacterClasses::none;
         return pattern; \
     }
 
-VANTU_PATTERN(fence, uR"~(^[ ]{0,3}(`{3,}|~{3,}))~")
 VANTU_PATTERN(heading, uR"~(^(#{1,6})(?:[ \t]+|$))~")
 VANTU_PATTERN(horizontalRule, uR"~(^[ ]{0,3}([-*_])(?:[ \t]*\1){2,}[ \t]*$)~")
 VANTU_PATTERN(task, uR"~(^([ \t]*)([-*+][ \t]+)\[([ xX])\](?:[ \t]+|$))~")

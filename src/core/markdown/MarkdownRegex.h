@@ -7,7 +7,6 @@
 namespace MarkdownRegex {
 
 // What a line begins with.
-const Pattern &fence();          ///< 1: the run
 const Pattern &heading();        ///< 1: the number signs
 const Pattern &horizontalRule();
 const Pattern &task();           ///< 1: indent, 2: list marker with its blanks, 3: the box's character

@@ -20,11 +20,6 @@ public:
     /// Marks one of them more strongly, and scrolls to it.
     void goToHit(int index);
 
-    /// As enlarged by the user; 1 is fitted.
-    qreal zoom() const { return m_zoom; }
-    /// The point of the viewport stays over the same place of the page.
-    void setZoom(qreal zoom, QPointF around);
-
 protected:
     void paintEvent(QPaintEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
@@ -37,6 +32,8 @@ private:
     QRect visible() const { return {scrolled(), viewport()->size()}; }
     /// What lay under this point of the viewport stays there.
     void layOut(QPointF fixed);
+    /// The point of the viewport stays over the same place of the page.
+    void setZoom(qreal zoom, QPointF around);
     void scrollToHit();
     QRectF hitRect(const HitBox &hit) const;
     void paintPage(QPainter &painter, int page) const;
@@ -47,7 +44,7 @@ private:
     QString m_file;
     PageImages m_images;
     PageLayout m_layout;
-    qreal m_zoom = 1;
+    qreal m_zoom = 1; ///< as enlarged by the user; 1 is fitted
     QList<HitBox> m_hits;
     int m_currentHit = 0;
     bool m_isHitAwaited = false; ///< to be scrolled to when the pages are there
