@@ -39,7 +39,7 @@ void TextMouse::press(QMouseEvent &event)
         m_state = State::OnTool;
         m_surface.takeInput(); // what is undone next is what was done here
     } else {
-        m_surface.mouseDown(&event, m_clicks);
+        down(event, m_clicks);
     }
 }
 
@@ -103,7 +103,7 @@ void TextMouse::move(QMouseEvent &event)
             return;
         const std::unique_ptr<QMouseEvent> press = std::move(m_toolClick.press);
         m_state = State::Idle;
-        m_surface.mouseDown(press.get(), m_toolClick.count);
+        down(*press, m_toolClick.count);
     }
     if (m_state == State::OnSelection) {
         if (isDragStart(event.globalPosition() - m_pointer, event.timestamp() - m_clickTime)) {

@@ -24,8 +24,6 @@ public:
     void press(QMouseEvent &event);
     void move(QMouseEvent &event);
     void release(QMouseEvent &event);
-    /// A press that no tool takes: places the caret, selects, or begins a drag.
-    void down(const QMouseEvent &event, int clicks);
     /// Whether a tool's widget has the mouse, now or from this press on.
     bool passOn(const QMouseEvent &event);
 
@@ -48,6 +46,8 @@ private:
 
     void countClick(const QMouseEvent &event);
     bool pressTool(const QMouseEvent &event);
+    /// A press that no tool takes: places the caret, selects, or begins a drag.
+    void down(const QMouseEvent &event, int clicks);
     bool isOnSelection(QPointF point) const;
     void selectTo(QPointF point);
     void scrollWhileSelecting();

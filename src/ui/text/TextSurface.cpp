@@ -15,7 +15,7 @@ TextSurface::TextSurface(TextStore &store, TextFlow &flow, QWidget *parent)
 {
     AccessibleTextSurface::install();
     setAttribute(Qt::WA_InputMethodEnabled);
-    // A click gives the focus only where it ends in the text: `mouseDown` takes it.
+    // A click gives the focus only where it ends in the text: `TextMouse::down` takes it.
     setFocusPolicy(Qt::TabFocus);
     setAcceptDrops(true);
     setCursor(Qt::IBeamCursor);

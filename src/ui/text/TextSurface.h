@@ -277,8 +277,6 @@ private:
     bool passOn(const QContextMenuEvent &event);
 
     friend class TextMouse; ///< A part of the surface that has a file of its own.
-    /// A press of the left button; `clicks` counts quick ones at the same place. Places the caret, selects, begins a drag.
-    void mouseDown(QMouseEvent *event, int clicks);
     void offerPrimarySelection() const;
 
     // Painting.

@@ -11,8 +11,6 @@ void TextSurface::mouseDoubleClickEvent(QMouseEvent *event) { m_mouse->press(*ev
 void TextSurface::mouseMoveEvent(QMouseEvent *event) { m_mouse->move(*event); }
 void TextSurface::mouseReleaseEvent(QMouseEvent *event) { m_mouse->release(*event); }
 
-void TextSurface::mouseDown(QMouseEvent *event, int clicks) { m_mouse->down(*event, clicks); }
-
 TextRange TextSurface::selectionRange(TextRange proposed, SelectionGranularity granularity) const
 {
     if (granularity == SelectionGranularity::Character)
