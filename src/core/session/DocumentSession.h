@@ -56,6 +56,7 @@ public:
     ~DocumentSession() override;
 
     const QString &file() const { return m_file; }
+    bool showsFileNameTitle() const { return m_showsFileNameTitle; }
     /// The note as it would be saved, without what an input method is still composing.
     QString text() const;
     NoteEditorHandle &editor() const { return *m_editor; }
