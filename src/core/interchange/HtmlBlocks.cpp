@@ -201,7 +201,8 @@ private:
             for (QString &cell : row)
                 cell = inlineHtml(cell.replace(u"\\|"_s, u"|"_s));
         }
-        QString html = u"<table" % PaperBlocks::fitted(cells) % u"<thead>" % row(*table, cells, 0) % u"</thead><tbody>";
+        const QString endOfTag = PaperBlocks::fitted(cells); // first: it changes the cells
+        QString html = u"<table" % endOfTag % u"<thead>" % row(*table, cells, 0) % u"</thead><tbody>";
         for (qsizetype index = 1; index < cells.size(); ++index)
             html += row(*table, cells, index);
         return html % u"</tbody></table>";
