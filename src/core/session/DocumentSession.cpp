@@ -438,11 +438,6 @@ void DocumentSession::putAway(const std::function<void()> &then)
     });
 }
 
-bool DocumentSession::isInAFile() const
-{
-    return (!m_conflict && !m_saveFailed) || !isWorthACopy() || (isPutAway() && m_putAway->isBeside);
-}
-
 bool DocumentSession::saveOrPreserve()
 {
     m_putAway.reset();

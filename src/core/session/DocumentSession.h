@@ -118,10 +118,6 @@ public:
     void putAway(const std::function<void()> &then);
     /// Nobody has written since that ended, so that `preserveUnsaved` asks no disk.
     bool isPutAway() const { return m_putAway && m_putAway->edits == m_edits && !m_work.isRunning() && !m_editor->awaitsFiles(); }
-    /// People find the text while the program runs: in the file, or, once that is put away, in a copy beside it.
-    bool isInAFile() const;
-    /// It stays open after all, and until it is closed the copy may be gone.
-    void takeBack() { m_putAway.reset(); }
 
     // Before the session goes. Both wait for the disk.
     /// Saves, with the links of files that are still being copied, or else keeps the text elsewhere. False when it is nowhere but

@@ -258,11 +258,11 @@ void OpenNotes::closeOldest()
 {
     if (m_isClosingOldest || m_sessions.size() <= keptOpen)
         return;
-    // One that files are being copied into stays until it has their links, and one without a file would be nowhere to be seen. Where
-    // saving fails, the next attempt may succeed.
+    // One that files are being copied into stays until it has their links, and any other until its text is in its file: whoever opened
+    // it again would see the old one.
     const auto oldest = [this]() -> DocumentSession * {
         const auto canGo = [this](const auto &session) {
-            return session.get() != m_active && !session->isNew() && !session->saveFailed() && !session->editor().awaitsFiles();
+            return session.get() != m_active && !session->isNew() && !hasUnsavedProblem(*session) && !session->editor().awaitsFiles();
         };
         const auto found = std::ranges::find_if(m_sessions, canGo);
         return found == m_sessions.end() ? nullptr : found->get();
@@ -273,22 +273,13 @@ void OpenNotes::closeOldest()
     m_isClosingOldest = true;
     const auto saved = [this, oldest, closed = QPointer(closed)] {
         m_isClosingOldest = false;
-        if (closed && m_sessions.size() > keptOpen && oldest() == closed) {
-            if (!closed->isInAFile() || !closed->preserveUnsaved())
-                return; // whoever opened it again would see the old text
+        if (closed && m_sessions.size() > keptOpen && oldest() == closed)
             close(*closed);
-        } else if (closed) {
-            closed->takeBack(); // somebody has gone back to it meanwhile
-        }
         closeOldest();
     };
     // Its file gets its name before it goes, also when something else is being moved just now.
     followTitle(*closed, true);
-    m_links.whenReady([this, known = QPointer(closed), saved](const auto &) {
-        if (!known)
-            return saved();
-        save({known->file()}, [this, known, saved] { known && known->conflict() ? putAway({known->file()}, saved) : saved(); });
-    });
+    m_links.whenReady([this, known = QPointer(closed), saved](const auto &) { known ? save({known->file()}, saved) : saved(); });
 }
 
 void OpenNotes::close(DocumentSession &session)

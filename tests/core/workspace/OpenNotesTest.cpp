@@ -571,7 +571,7 @@ private slots:
             write(u"n%1.md"_s.arg(i), u"# n%1\n"_s.arg(i));
             open(u"n%1.md"_s.arg(i));
         }
-        QTest::qWait(50);
+        QTRY_COMPARE(notes().all().size(), 10); // it doesn't hold up the others
         QVERIFY(notes().all().contains(d));
         QCOMPARE(d->text(), text);
     }
