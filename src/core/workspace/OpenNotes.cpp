@@ -674,11 +674,13 @@ void OpenNotes::followMovedFile(DocumentSession &session)
         if (QFileInfo::exists(file))
             return std::optional<QString>();
         // Some drives know no file by more than its name.
-        const auto found = reference ? reference->find(root) : std::nullopt;
-        return found ? found : retitledNote(file, text);
+        auto found = reference ? reference->find(root) : std::nullopt;
+        if (!found)
+            found = retitledNote(file, text);
+        return QFileInfo::exists(file) ? std::nullopt : found; // it may have been about to be written anew
     };
-    m_around.files.async(search, &session, [this, &session](const std::optional<QString> &file) {
-        if (file && !QFileInfo::exists(session.file()) && follow(session, *file) && session.isDirty())
+    m_around.files.async(search, &session, [this, &session, before = session.file()](const std::optional<QString> &file) {
+        if (file && session.file() == before && follow(session, *file) && session.isDirty())
             session.saveNow();
     });
 }
