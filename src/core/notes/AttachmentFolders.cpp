@@ -35,7 +35,8 @@ public:
                     emit Settings::shared().changed(AppSettings::attachmentsFolder.key); // others went by the old answer
             }));
         }
-        m_looks.value(question).isThere(m_known.contains(question) ? 0ms : 1s);
+        const Answer look = m_looks.value(question);
+        look.isThere(m_known.contains(question) || look.wasMissed() ? 0ms : 1s);
         return m_known.value(question);
     }
 

@@ -132,7 +132,11 @@ private slots:
             isDriveSilent = false;
         });
         const auto known = AttachmentFolders::chosen(root);
-        const bool hasWaited = !isDriveSilent;
+        QElapsedTimer timer;
+        timer.start();
+        for (int question = 0; question < 5; ++question) // nobody has seen this one yet
+            AttachmentFolders::setting(root + u"/new"_s, root);
+        const bool hasWaited = !isDriveSilent || timer.elapsed() > 3000;
         QDir(folder).removeRecursively();
         const bool isLinked = QFile::link(path(u"elsewhere"_s), folder);
         isDriveSilent = false;
