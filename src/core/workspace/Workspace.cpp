@@ -93,6 +93,7 @@ Workspace::Workspace(WorkspaceQuestions &questions, QObject *parent)
     connect(&m_openNotes, &OpenNotes::noteMoved, this, [this](const QString &from, const QString &to) { follow({{from, to}}); });
     connect(&m_library, &NoteLibrary::foldersChanged, this, &Workspace::checkPlace);
     connect(&m_list, &NoteList::placeChanged, this, [this] { m_goneFolder.clear(); });
+    connect(&m_openNotes, &OpenNotes::activeChanged, this, [this] { m_goneFolder.clear(); });
     connect(&m_library, &NoteLibrary::loadingChanged, this, [this] {
         if (m_library.isLoading())
             return;
@@ -351,7 +352,7 @@ void Workspace::left(const QList<FileMover::Moved> &items, std::shared_ptr<MoveR
 }
 
 /// The listed folder can be gone without having moved: merged into another one, or taken away by another program. Until it is
-/// back, or somebody chooses another place, all notes are listed.
+/// back, all notes are listed, and longer when somebody goes on to another place or note meanwhile.
 void Workspace::checkPlace()
 {
     const auto &place = m_list.place();

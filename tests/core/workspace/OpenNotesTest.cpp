@@ -487,6 +487,19 @@ private slots:
         QCOMPARE(read(u"b.md"_s), u"[d](新/d.md) [e](新/内/e.md)"_s);
     }
 
+    void theListStaysWhereSomebodyWorksWhenItsFolderComesBack()
+    {
+        NoteList &list = m_workspace->list();
+        list.setPlace(SidebarItem::folder(path(u"資料"_s)));
+        QVERIFY(QDir().rename(path(u"資料"_s), path(u".資料"_s)));
+        QTRY_COMPARE(list.place(), SidebarItem{});
+        m_workspace->newNote();
+        QVERIFY(QDir().rename(path(u".資料"_s), path(u"資料"_s)));
+        QTRY_COMPARE(m_workspace->library().folders().size(), 1);
+        QTest::qWait(100);
+        QCOMPARE(list.place(), SidebarItem{});
+    }
+
     void listShowsWhatIsTyped()
     {
         const auto title = [this](const QString &name) {
