@@ -25,14 +25,15 @@ bool holds(const QString &file, const QByteArray &text)
     return contents == text || (there && there == NoteEncoding::decode(text));
 }
 
-/// Beside a note that is still there, or else in a place that nobody tidies up.
+/// Where the note was or should have been, if its folder is still there, or else in a place that nobody tidies up.
 QStringList foldersFor(const QString &file, const QString &root)
 {
     const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
     QDir().mkpath(documents);
     QStringList folders{documents, QDir::homePath()};
-    if (!root.isEmpty() && NotePaths::isWithin(file, root) && QFileInfo::exists(file))
-        folders.prepend(QFileInfo(file).path());
+    const QFileInfo folder(FileNames::folderOf(file));
+    if (!root.isEmpty() && NotePaths::isWithin(file, root) && folder.isDir())
+        folders.prepend(folder.filePath());
     return folders;
 }
 

@@ -610,12 +610,13 @@ private slots:
         QDir(AppFolders::state()).removeRecursively(); // other tests leave something, too
         RescueCopy cared;
         QCOMPARE(cared.keep(path(u"c.md"_s), "# c\n"), 0);
-        for (const auto &[name, text] : {std::pair(u"a.md"_s, "# a\n続き"), {u"b.md"_s, "# b\n本文\n"}, {u"gone/d.md"_s, "# d\n"}})
+        for (const auto &[name, text] : {std::pair(u"a.md"_s, "# a\n続き"), {u"b.md"_s, "# b\n本文\n"}, {u"new.md"_s, "# new\n"}, {u"gone/d.md"_s, "# d\n"}})
             QCOMPARE(RescueCopy().keep(path(name), text), 0); // nobody takes care of it any more
         RescuedTexts texts(told);
         texts.bringBack(m_workspace->root());
         QTRY_COMPARE(told.details.size(), 1);
         QCOMPARE(read(u"a（このコンピュータの変更）.md"_s), u"# a\n続き"_s);
+        QCOMPARE(read(u"new（このコンピュータの変更）.md"_s), u"# new\n"_s); // its file couldn't be made
         const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
         QVERIFY(QFile::remove(documents + u"/d（このコンピュータの変更）.md"_s)); // its folder isn't made again
         QVERIFY(!told.details.first().contains(u"「b」"_s)); // it was saved after all
