@@ -6,51 +6,8 @@
 
 #include <QDir>
 #include <QFileInfo>
-#include <QHash>
-#include <QMutex>
 
 using namespace Qt::StringLiterals;
-
-namespace {
-
-class Cache {
-public:
-    std::optional<QString> value(const QString &key)
-    {
-        const QMutexLocker locker(&m_mutex);
-        const auto found = m_files.constFind(key);
-        return found == m_files.constEnd() ? std::nullopt : std::optional(*found);
-    }
-    void insert(const QString &key, const QString &file)
-    {
-        const QMutexLocker locker(&m_mutex);
-        m_files.insert(key, file);
-    }
-
-private:
-    QMutex m_mutex;
-    QHash<QString, QString> m_files;
-};
-
-std::optional<QString> search(const QString &name, const QString &noteFolder)
-{
-    const QStringList places = EmbeddedFile::places(name, noteFolder);
-    for (const QString &place : places) {
-        const QString file = QDir::cleanPath(place + u'/' + name);
-        if (QFileInfo::exists(file))
-            return file;
-    }
-    // Names from other computers may be composed otherwise, or differ in case.
-    for (const QString &place : places) {
-        if (!QFileInfo::exists(place))
-            continue;
-        if (const auto file = FileNames::find(QDir::cleanPath(place + u'/' + name)))
-            return file;
-    }
-    return {};
-}
-
-} // namespace
 
 QStringList EmbeddedFile::places(const QString &name, const QString &noteFolder)
 {
@@ -72,15 +29,21 @@ QStringList EmbeddedFile::places(const QString &name, const QString &noteFolder)
 
 std::optional<QString> EmbeddedFile::find(const QString &name, const QString &noteFolder)
 {
-    static Cache cache;
     const QString wanted = Trim::blanks(name).toString();
     if (wanted.isEmpty() || noteFolder.isEmpty())
         return {};
-    const QString key = noteFolder + u'|' + wanted;
-    if (const auto known = cache.value(key); known && QFileInfo::exists(*known))
-        return known;
-    const auto file = search(wanted, QDir::cleanPath(noteFolder));
-    if (file)
-        cache.insert(key, *file);
-    return file;
+    const QStringList places = EmbeddedFile::places(wanted, QDir::cleanPath(noteFolder));
+    for (const QString &place : places) {
+        const QString file = QDir::cleanPath(place + u'/' + wanted);
+        if (QFileInfo::exists(file))
+            return file;
+    }
+    // Names from other computers may be composed otherwise, or differ in case.
+    for (const QString &place : places) {
+        if (!QFileInfo::exists(place))
+            continue;
+        if (const auto file = FileNames::find(QDir::cleanPath(place + u'/' + wanted)))
+            return file;
+    }
+    return {};
 }

@@ -20,6 +20,7 @@
 #include "ui/attachments/AttachmentPreview.h"
 #include "ui/commands/OtherPrograms.h"
 #include "ui/editor-classic/ClassicManner.h"
+#include "ui/media/LinkedFiles.h"
 #include "ui/media/SeenFiles.h"
 #include "ui/note-editor/EditorController.h"
 #include "ui/note-editor/MarkdownEditor.h"
@@ -139,6 +140,7 @@ Application::Application(SingleInstance &instance)
     connect(&attachments, &Attachments::filesMoved, &OCRStore::shared(), &OCRStore::filesMoved);
     connect(&attachments, &Attachments::changed, this, readWords);
     connect(&attachments, &Attachments::changed, &SeenFiles::shared(), &SeenFiles::lookAgain);
+    connect(&attachments, &Attachments::changed, &LinkedFiles::shared(), &LinkedFiles::lookAgain);
     readWords(); // a question at the start may have kept us until they were known
     connect(&ProgramFiles::shared(), &ProgramFiles::replaced, this, &Application::askToStartAgain, Qt::QueuedConnection);
     // Nobody can answer now: what can't be saved gets a copy, and that is all that can be done.

@@ -12,6 +12,7 @@
 #include "ui/app/WindowQuestions.h"
 #include "ui/format/FormatToolbar.h"
 #include "ui/inspector/InspectorPanel.h"
+#include "ui/media/LinkedFiles.h"
 #include "ui/media/SeenFiles.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/HeaderButton.h"
@@ -141,7 +142,9 @@ void ExternalFileWindow::watch()
     m_watcher.addPaths({m_session->file(), QFileInfo(m_session->file()).path()});
     connect(&m_watcher, &QFileSystemWatcher::fileChanged, this, follow);
     connect(&m_watcher, &QFileSystemWatcher::directoryChanged, this, follow);
-    connect(&m_watcher, &QFileSystemWatcher::directoryChanged, &SeenFiles::shared(), &SeenFiles::lookAgain); // pictures beside it
+    // Pictures beside it.
+    connect(&m_watcher, &QFileSystemWatcher::directoryChanged, &SeenFiles::shared(), &SeenFiles::lookAgain);
+    connect(&m_watcher, &QFileSystemWatcher::directoryChanged, &LinkedFiles::shared(), &LinkedFiles::lookAgain);
 }
 
 void ExternalFileWindow::lookForChanges()

@@ -52,9 +52,12 @@ void LinkedFiles::lookAgain()
     for (const auto &search : std::as_const(m_running))
         search->isLate = true;
     for (auto known = m_known.cbegin(); known != m_known.cend(); ++known)
-        if (!known->exists)
+        if (mayChange(known.key(), *known))
             start(known.key());
 }
+
+/// A missing file may come, and one that is nearer to the note than that which an embed has found.
+bool LinkedFiles::mayChange(const Question &question, const File &file) { return !file.exists || question.kind == Kind::Embed; }
 
 QString LinkedFiles::search(const Question &question)
 {
@@ -87,7 +90,7 @@ void LinkedFiles::take(const Question &question, const File &file)
     const auto known = m_known.constFind(question);
     const bool isNews = search->answer.wasMissed() || (known != m_known.constEnd() && *known != file);
     m_known.insert(question, file);
-    if (search->isLate && !file.exists)
+    if (search->isLate && mayChange(question, file))
         start(question);
     // Later: who asks just now may be laying out the very line that has to be laid out again.
     if (isNews)

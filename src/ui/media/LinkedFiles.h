@@ -25,7 +25,7 @@ public:
     };
     /// Nothing while it is looked for. `folder`: of the note.
     std::optional<File> find(const QString &target, Kind kind, const QString &folder);
-    /// Missing files may have come meanwhile.
+    /// Files may have come meanwhile.
     void lookAgain();
 
 signals:
@@ -44,6 +44,7 @@ private:
         }
     };
     struct Search;
+    static bool mayChange(const Question &question, const File &file);
     static QString search(const Question &question);
     std::shared_ptr<Search> start(const Question &question);
     void take(const Question &question, const File &file);

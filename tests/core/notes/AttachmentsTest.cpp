@@ -96,6 +96,8 @@ private slots:
         const QString near = make(u"notes/a/ファイル/x.png"_s);
         QCOMPARE(find(u"x.png"_s), near);
         QCOMPARE(find(u"X.PNG"_s), near);
+        const QString beside = make(u"notes/a/x.png"_s);
+        QCOMPARE(find(u"x.png"_s), beside);
         make(u"notes/_Attachments/y.png"_s);
         const QString chosen = make(u"notes/media/y.png"_s);
         Settings::shared().setForLaunch(u"attachments.folder"_s, u"media"_s);

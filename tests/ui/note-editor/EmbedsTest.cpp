@@ -1,5 +1,6 @@
 #include "core/session/NoteEditorFactory.h"
 #include "ui/note-editor/EditorController.h"
+#include "ui/media/LinkedFiles.h"
 #include "ui/media/SeenFiles.h"
 #include "ui/writing/EditorHost.h"
 #include "ui/writing/MissingFile.h"
@@ -8,6 +9,7 @@
 
 #include <QAbstractButton>
 #include <QAbstractScrollArea>
+#include <QDir>
 #include <QFileInfo>
 #include <QImage>
 #include <QMenu>
@@ -214,6 +216,25 @@ private slots:
         surface.setSelectedRange({surface.text().size(), 0});
         QVERIFY(surface.readSelection(files));
         QTRY_COMPARE(note.host().blocks().all().size(), 3);
+    }
+
+    void theNearestPictureIsShown()
+    {
+        const Note note(u"x\n![[dup.png]]\n"_s);
+        const QString near = note.folder.filePath(u"dup.png"_s), away = note.folder.filePath(u"away"_s);
+        QVERIFY(QDir(note.folder.path()).mkdir(u"_Attachments"_s));
+        QVERIFY(QFile::copy(note.folder.filePath(u"a.png"_s), note.folder.filePath(u"_Attachments/dup.png"_s)));
+        QVERIFY(QFile::copy(note.folder.filePath(u"b.png"_s), near));
+        const auto shows = [&note](const QSize &size) {
+            LinkedFiles::shared().lookAgain();
+            return QTest::qWaitFor([&] { return note.shown(2) == QList{size}; });
+        };
+        QVERIFY(shows({50, 50}));
+        QVERIFY(QFile::rename(near, away));
+        SeenFiles::shared().lookAgain();
+        QVERIFY(shows({100, 50}));
+        QVERIFY(QFile::rename(away, near));
+        QVERIFY(shows({50, 50}));
     }
 
     void missingFilesAreNamed_data()
