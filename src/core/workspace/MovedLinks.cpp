@@ -283,7 +283,8 @@ std::optional<QString> MovedLinks::noteNamed(QStringView name, const QString &no
     std::optional<std::pair<std::tuple<bool, bool, NoteNames::Distance, bool, bool>, QString>> nearest;
     const auto notes = names().byKey.equal_range(key);
     for (auto found = notes.first; found != notes.second; ++found) {
-        const QString &place = when == When::Now ? found->now : found->then;
+        const bool isBack = home(found->then) == found->now; // then it was meant all the time, too
+        const QString &place = when == When::Now || isBack ? found->now : found->then;
         if (FileNames::key(NotePaths::baseName(place)) != key)
             continue;
         const NoteNames::Distance distance = this->distance(name, place, note);

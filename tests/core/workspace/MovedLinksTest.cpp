@@ -76,6 +76,7 @@ private slots:
         row("it will be nearer once it is back", {u"a/Key.md"_s, u".trash/b/Key.md"_s, u"b/n.md"_s}, u".trash/b/Old.md > .trash/b/Key.md"_s, u"b/n.md"_s, u"[[Key]]"_s, u"[[a/Key]]"_s);
         row("no name will be enough once it is back", {u"Key.md"_s, u".trash/b/Key.md"_s, u"b/n.md"_s}, u"a/Key.md > Key.md"_s, u"b/n.md"_s, u"[[a/Key]]"_s, u"[Key](../Key.md)"_s);
         row("two belong in one place", {u"IT/Key.md"_s, u".trash/b/Key.md"_s, u"b/n.md"_s}, u"_Archive/b/Key.md > IT/Key.md"_s, u"b/n.md"_s, u"[[Key]]"_s, u"[[IT/Key]]"_s);
+        row("back where another one belongs, too", {u"b/Key.md"_s, u"_Archive/b/Key.md"_s, u"n.md"_s}, u".trash/b/Key.md > b/Key.md"_s, u"n.md"_s, u"[[Key]]"_s, u"[[Key]]"_s);
         row("renamed while a namesake is in the trash", {u"a/New.md"_s, u".trash/b/Key.md"_s, u"b/n.md"_s}, u"a/Key.md > a/New.md"_s, u"b/n.md"_s, u"[[Key]] [[b/Key]]"_s, u"[[New]] [[b/Key]]"_s);
         row("all names of a note", {u"New.md"_s, u"n.md"_s}, u"Old.md > New.md"_s, u"n.md"_s,
             u"---\nrelated: \"[[Old]]\"\n[[Old]]\n---\n![[Old]] ![[Old#x]] [[old\\|y]] `[[Old]]`\n```toml\n[[Old]]\n```"_s,
