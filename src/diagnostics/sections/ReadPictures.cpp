@@ -73,6 +73,7 @@ void writePdf(const QString &file, const QSize &size, const QList<std::function<
 /// All at once, which takes as long as the slowest.
 QList<QList<RecognisedLine>> read(const QStringList &files)
 {
+    qputenv("VANTU_READER_AWAITED", "1"); // on a busy machine, nothing would be left for programs in the background
     QList<QList<RecognisedLine>> read(files.size());
     std::vector<std::unique_ptr<WordReader>> readers;
     QEventLoop loop;

@@ -137,7 +137,8 @@ private:
 void stayInBackground()
 {
     prctl(PR_SET_PDEATHSIG, SIGKILL);
-    [[maybe_unused]] const int priority = nice(19);
+    const bool isAwaited = qEnvironmentVariableIsSet("VANTU_READER_AWAITED"); // by the self-test
+    [[maybe_unused]] const int priority = nice(isAwaited ? 0 : 19);
     QFile memory(u"/proc/self/oom_score_adj"_s); // the first to go where memory runs out
     if (memory.open(QIODevice::WriteOnly))
         memory.write("1000");
