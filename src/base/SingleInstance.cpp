@@ -16,6 +16,8 @@ namespace {
 
 constexpr int connectTime = 1000; // milliseconds
 constexpr char taken = '+';
+/// What a desktop without X11 gives to the program that it starts: the right to come to the front, which also ends the busy pointer.
+constexpr char mayComeForward[] = "XDG_ACTIVATION_TOKEN";
 
 /// One for each user and configuration, so that a program with settings of its own stays apart.
 QString socketPath(const QString &name)
@@ -70,7 +72,7 @@ bool SingleInstance::handOver(const QStringList &arguments, std::chrono::millise
     if (!socket.waitForConnected(connectTime))
         return false;
     QDataStream stream(&socket);
-    stream << arguments << QDir::currentPath();
+    stream << arguments << QDir::currentPath() << qgetenv(mayComeForward);
     socket.flush();
     // One that is ending closes the connection without an answer, as its last deed.
     const QDeadlineTimer deadline(patience);
@@ -90,14 +92,18 @@ void SingleInstance::receive()
             stream.startTransaction();
             QStringList arguments;
             QString folder;
-            stream >> arguments >> folder;
+            QByteArray token;
+            stream >> arguments >> folder >> token;
             if (!stream.commitTransaction())
                 return;
             // Later: it may ask the user something, and the connection ends meanwhile. Should this process end before, or the
             // other one have lost patience, it opens a window itself.
-            QMetaObject::invokeMethod(socket, [this, socket, arguments, folder] {
-                if (socket->write(&taken, 1) == 1 && socket->flush())
-                    emit startedAgain(arguments, folder);
+            QMetaObject::invokeMethod(socket, [this, socket, arguments, folder, token] {
+                if (socket->write(&taken, 1) != 1 || !socket->flush())
+                    return;
+                if (!token.isEmpty())
+                    qputenv(mayComeForward, token); // Qt takes it for the next window that is brought forward
+                emit startedAgain(arguments, folder);
             }, Qt::QueuedConnection);
         };
         connect(socket, &QLocalSocket::readyRead, this, read);

@@ -33,8 +33,11 @@ private slots:
         QVERIFY(first.claim({}));
         QSignalSpy starts(&first, &SingleInstance::startedAgain);
         const QStringList arguments = {"vantu", "メモ.md", QString(100'000, 'x')};
+        qputenv("XDG_ACTIVATION_TOKEN", "of the second");
         const auto second = start(arguments);
+        qunsetenv("XDG_ACTIVATION_TOKEN");
         QTRY_COMPARE(starts.size(), 1);
+        QCOMPARE(qgetenv("XDG_ACTIVATION_TOKEN"), "of the second"); // for the window that comes to the front now
         QCOMPARE(starts[0][0].toStringList(), arguments);
         QCOMPARE(starts[0][1].toString(), QDir::rootPath());
         QTRY_COMPARE(second->state(), QProcess::NotRunning);
