@@ -570,6 +570,7 @@ void EditorTextView::setMarkedText(const QString &text, TextRange selectedRange,
 TextRange EditorTextView::prepareComposing(const QString &text)
 {
     store().beginUndoGroup();
+    renumber(numbersWithout(selectedRange()));
     const bool isParted = partFromItem() || goOnWithItem(text);
     TextRange place = placeForText();
     const DeletionRules::Room room = place.isEmpty() ? DeletionRules::roomFor(context(), place.location) : DeletionRules::Room();
