@@ -48,7 +48,8 @@ struct Link {
     Form form;
     QString address;
     TextRange whole, part;
-    int target; ///< what a click leads to; 0 for nothing
+    int opened; ///< by a click; 0 for nothing
+    int target = opened; ///< the same once everything is in its place again
 };
 
 struct Note {
@@ -209,7 +210,7 @@ private:
 
     void see()
     {
-        m_paths.clear();
+        m_formerPaths = std::exchange(m_paths, {});
         m_notes.clear();
         m_named.clear();
         QHash<int, QString> texts;
@@ -277,6 +278,14 @@ private:
         m_renamed = 0;
     }
 
+    /// A note in the trash gives way to others of its name. A link that opens one of them meanwhile has followed that one here.
+    bool hasGoneOver(const Link &before, const Link &now) const
+    {
+        const bool isInTrash = NotePaths::isWithin(m_paths.value(before.target), SystemFolders::path(m_root, SystemFolders::trash));
+        const bool hasOtherMoved = m_paths.value(now.opened) != m_formerPaths.value(now.opened);
+        return isInTrash && now.address != before.address && now.opened == before.opened && hasOtherMoved;
+    }
+
     void compare(int number, const Note &note)
     {
         Note &expected = m_expected[number];
@@ -292,6 +301,8 @@ private:
         for (qsizetype i = 0; i < note.links.size(); ++i) {
             const Link &now = note.links[i];
             Link &before = expected.links[i];
+            if (hasGoneOver(before, now))
+                before.target = now.target;
             const bool isAway = isPutAway(m_paths.value(number)) || isPutAway(m_paths.value(before.target));
             const int target = isAway ? before.target : now.target;
             if (before.target == 0 ? now.address != before.address : target != before.target)
@@ -309,7 +320,7 @@ private:
     Workspace m_workspace{m_user};
     MemoryEditor *m_editor = nullptr;
     int m_count = 0;
-    QMap<int, QString> m_paths;
+    QMap<int, QString> m_paths, m_formerPaths;
     QMap<int, Note> m_notes;
     QMap<int, Note> m_expected;
     QHash<QString, QList<NoteSummary>> m_named;
