@@ -258,21 +258,23 @@ bool EditorTextView::replaceWithMarkup(TextRange range, const QString &text)
     return true;
 }
 
-/// The numbers of the list below a range that is going to be deleted. They stand as far from the text's end as afterwards.
+/// The numbers of the list below a range that is going to be deleted, by their places afterwards: counted from the text's start in
+/// the line where the range ends, of which more may go, and from the text's end below it.
 QList<TextReplacement> EditorTextView::numbersWithout(TextRange range) const
 {
     if (range.isEmpty() || hasMarkedText() || context().lines.lineAt(range.location).codeBlock)
         return {};
-    QList<TextReplacement> numbers = ListNumbers::without(DeletionRules::wholeLines(context(), range).value_or(range), text());
+    const TextRange lines = DeletionRules::wholeLines(context(), range).value_or(range);
+    QList<TextReplacement> numbers = ListNumbers::without(lines, text());
     for (TextReplacement &number : numbers)
-        number.range.location -= text().size();
+        number.range.location -= number.range.location < range.end() ? lines.length : text().size();
     return numbers;
 }
 
 void EditorTextView::renumber(const QList<TextReplacement> &numbers)
 {
     for (const TextReplacement &number : numbers) // each by itself, so that the caret stays
-        changeText(number.range.shifted(text().size()), number.text);
+        changeText(number.range.shifted(number.range.location < 0 ? text().size() : 0), number.text);
 }
 
 void EditorTextView::deleteText(TextRange range)
@@ -661,7 +663,6 @@ EditorHost::Piece EditorTextView::piece(TextRange selection) const
     return {range, CopyRules::copied(context(), range).plain};
 }
 
-/// Behind a code block, these mean a text that is going to stand below it.
 bool EditorTextView::performCommand(Command command)
 {
     using enum Command;
@@ -673,6 +674,7 @@ bool EditorTextView::performCommand(Command command)
         store().endUndoGroup();
         return isDone;
     }
+    // Behind a code block, these mean a text that is going to stand below it.
     static const QSet<Command> forTexts{mdHeading1, mdHeading2, mdHeading3, mdHeading4, mdBulletList, mdNumberedList, mdTaskList, mdQuote, mdInsertFootnote};
     const qsizetype caret = selectedRange().location;
     const bool isBehindCode = selectedRange().isEmpty() && !hasMarkedText() && !context().reveal.drawnBlock(context().lines.lineAt(caret))
