@@ -13,7 +13,9 @@ EditResult replaced(TextRange line, const QString &text) { return {TextReplaceme
 void BegunLine::begin(bool hadMarker, qsizetype lineStart, TextRange selection)
 {
     const StructureLine line = m_context.lines.lineAt(selection.location);
-    m_isBehindMarks = selection.location > line.start + line.kind.marker;
+    m_isBehindMarks = std::ranges::any_of(m_context.reveal.inlineSpans(line), [selection](const InlineSpan &span) {
+        return !span.open.isEmpty() && span.open.end() == selection.location;
+    });
     m_hasEndedItem = hadMarker && selection == TextRange{lineStart, 0} && isBelowItem(lineStart);
 }
 
