@@ -3,41 +3,27 @@
 #include "base/Lines.h"
 #include "base/Trim.h"
 #include "core/markdown/InlineAnalyzer.h"
-#include "core/markdown/MarkdownParser.h"
+#include "core/markdown/TitleLine.h"
 
 #include <algorithm>
 
 namespace {
 
-/// Nobody writes a longer paragraph, and no command may take that long.
-constexpr qsizetype longestParagraph = 20'000;
-
-bool isPlain(QStringView line)
+/// The styles that cross line ends in the paragraphs that a selection touches.
+QList<InlineSpan> stylesIn(TextRange selection, QStringView text)
 {
-    FencedCode code;
-    return MarkdownParser::classify(line, code, false).type == LineKind::Paragraph;
-}
-
-/// The plain lines around the selected ones, with these.
-TextRange paragraphAround(TextRange selection, QStringView text)
-{
-    Lines::Bounds around = Lines::paragraphBounds(text, selection);
-    const auto goesOn = [&](const Lines::Bounds &line) {
-        return isPlain(text.sliced(line.start, line.contentEnd - line.start)) && around.end - around.start < longestParagraph;
-    };
-    while (around.start > 0) {
-        const Lines::Bounds above = Lines::paragraphBounds(text, {around.start - 1, 0});
-        if (!goesOn(above))
-            break;
-        around.start = above.start;
+    const DocumentStructure structure(text, TitleLine::frontMatterEnd(text));
+    const qsizetype last = structure.lineIndex(selection.end());
+    QList<InlineSpan> styles;
+    for (qsizetype line = structure.lineIndex(selection.location); line <= last; ++line) {
+        const auto paragraph = StylesOverLines::paragraphAround(structure, line);
+        if (!paragraph)
+            continue;
+        if (paragraph->length <= StylesOverLines::longestParagraph)
+            styles += InlineAnalyzer::acrossLines(text, *paragraph);
+        line = structure.lineIndex(paragraph->end());
     }
-    while (around.end < text.size()) {
-        const Lines::Bounds below = Lines::paragraphBounds(text, {around.end, 0});
-        if (!goesOn(below))
-            break;
-        around = {around.start, below.contentEnd, below.end};
-    }
-    return around.content();
+    return styles;
 }
 
 /// Whether a style is shown from its first line to its last: its marks may belong to something else there.
@@ -62,6 +48,28 @@ TextRange textOf(TextRange line, QStringView text)
 
 } // namespace
 
+bool StylesOverLines::isPlain(const StructureLine &line)
+{
+    return line.kind.type == StructureLineKind::Body || line.kind.type == StructureLineKind::ImageRow;
+}
+
+std::optional<TextRange> StylesOverLines::paragraphAround(const DocumentStructure &structure, qsizetype index)
+{
+    const StructureLine line = structure.lines[index];
+    if (!isPlain(line))
+        return {};
+    TextRange range = line.contentRange();
+    for (const int step : {-1, 1}) {
+        TextRange side = line.contentRange();
+        int distance = step;
+        for (auto next = structure.lineBeside(index, distance); next && isPlain(*next) && side.length <= longestParagraph;
+             next = structure.lineBeside(index, distance += step))
+            side = side.united(next->contentRange());
+        range = range.united(side);
+    }
+    return range == line.contentRange() ? std::nullopt : std::optional(range);
+}
+
 std::optional<StylesOverLines::Parted> StylesOverLines::parted(TextRange selection, QStringView text)
 {
     struct Mark {
@@ -70,7 +78,7 @@ std::optional<StylesOverLines::Parted> StylesOverLines::parted(TextRange selecti
         bool opens;
     };
     QList<Mark> marks;
-    for (const InlineSpan &span : InlineAnalyzer::acrossLines(text, paragraphAround(selection, text))) {
+    for (const InlineSpan &span : stylesIn(selection, text)) {
         if (!span.range.intersects(selection) || !isShown(span, text))
             continue;
         const QStringView mark = text.sliced(span.open.location, span.open.length);

@@ -97,6 +97,8 @@ void styles()
         {u"太字の文の1語を外して付け直すと、1つの太字に戻る"_s, u"# 題\n_a_ **one ‸two‸ three**"_s, u"mdBold mdBold"_s, u"# 題\n_a_ **one ‸two‸ three**"_s},
         {u"リンクの字に「*」があっても、斜体にできる"_s, u"# 題\n[get*](a.md) ‸met‸"_s, u"mdItalic"_s, u"# 題\n[get\\*](a.md) *‸met‸*"_s},
         {u"行をまたぐ太字の1語を外しても、ほかは太字のまま"_s, u"# 題\nwith **‸Run‸ as\nadmin** x"_s, u"mdBold"_s, u"# 題\nwith ‸Run‸ **as**\n**admin** x"_s},
+        {u"全体を斜体にしても、コードと項目の中の「**」は、そのまま"_s, u"# 題\n‸a\n\n```\nf(**b,\n  **c)\n```\n- **d\n- e** f‸"_s, u"mdItalic"_s,
+         u"# 題\n*‸a*\n\n```\nf(**b,\n  **c)\n```\n- *\\*\\*d*\n- *e** f‸*"_s},
         {u"隣り合う太字は、それぞれの太字のまま"_s, u"# 題\n**a****b** c **d****e** ‸f‸"_s, u"mdItalic"_s, u"# 題\n**a****b** c **d****e** *‸f‸*"_s},
         {u"参照先の「#」はタグではない"_s, u"# 題\n[05]: #the‸-error‸-page"_s, u"mdBold"_s, u"# 題\n[05]: #the**‸-error‸**-page"_s},
         {u"太字の記号だけを選んで斜体にしても、記号は減らない"_s, u"# 題\n‸**‸a** b"_s, u"mdItalic"_s, u"# 題\n‸**‸a** b"_s, Mode::Always},

@@ -1,6 +1,7 @@
 #include "ui/note-editor/SyntaxReveal.h"
 
 #include "core/markdown/InlineAnalyzer.h"
+#include "core/markdown/StylesOverLines.h"
 #include "ui/note-editor/EditorManner.h"
 #include "ui/note-editor/TableLines.h"
 #include "ui/writing/MissingFile.h"
@@ -34,15 +35,6 @@ InlineSpan movedBy(const TextEdit &edit, const InlineSpan &span)
 {
     return {span.kind, movedBy(edit, span.range), movedBy(edit, span.open), movedBy(edit, span.close), span.target};
 }
-
-/// Rows of images and files aren't drawn yet: they are text.
-bool isBody(const StructureLine &line)
-{
-    return line.kind.type == LineKind::Body || line.kind.type == LineKind::ImageRow;
-}
-
-/// Longer runs of lines are no prose: emphasis never crosses their line ends.
-constexpr qsizetype longestParagraph = 20'000;
 
 } // namespace
 
@@ -150,7 +142,7 @@ QList<InlineSpan> SyntaxReveal::inlineSpans(const StructureLine &line) const
     const qsizetype prefix = prefixLength(line);
     const TextRange content{line.start + prefix, std::max<qsizetype>(0, line.contentLength - prefix)};
     QList<InlineSpan> spans = InlineAnalyzer::spans(m_store.text(), content, !m_lines.isTitle(line), m_manner.dialect);
-    if (isBody(line)) {
+    if (StylesOverLines::isPlain(line)) {
         if (const Paragraph *paragraph = paragraphAt(line.start))
             spans += InlineAnalyzer::cutToLine(paragraph->placedSpans(), content, spans);
     }
@@ -170,22 +162,9 @@ QList<InlineSpan> SyntaxReveal::Paragraph::placedSpans() const
     return placed;
 }
 
-/// The plain lines around a line, if there are several; of very many, those that are near.
 std::optional<TextRange> SyntaxReveal::plainLinesAround(qsizetype index) const
 {
-    const StructureLine line = m_lines.lines()[index];
-    if (!isBody(line))
-        return {};
-    TextRange range = line.contentRange();
-    for (const int step : {-1, 1}) {
-        TextRange side = line.contentRange();
-        int distance = step;
-        for (auto next = m_lines.lineBeside(index, distance); next && isBody(*next) && side.length <= longestParagraph;
-             next = m_lines.lineBeside(index, distance += step))
-            side = side.united(next->contentRange());
-        range = range.united(side);
-    }
-    return range == line.contentRange() ? std::nullopt : std::optional(range);
+    return StylesOverLines::paragraphAround(m_lines.structure(), index);
 }
 
 /// The paragraph around a plain line, if it has emphasis across line ends.
@@ -198,7 +177,7 @@ const SyntaxReveal::Paragraph *SyntaxReveal::paragraphAt(qsizetype lineStart) co
     if (m_plainText.contains(lineStart))
         return nullptr;
     const auto range = plainLinesAround(m_lines.lineIndex(lineStart));
-    const bool isRead = range && range->length <= longestParagraph && m_manner.dialect != Dialect::Plain;
+    const bool isRead = range && range->length <= StylesOverLines::longestParagraph && m_manner.dialect != Dialect::Plain;
     const QList<InlineSpan> spans = isRead ? InlineAnalyzer::acrossLines(m_store.view(*range), {0, range->length}) : QList<InlineSpan>();
     if (!spans.isEmpty())
         return &*m_paragraphs.insert(below, {*range, spans});
@@ -254,7 +233,7 @@ QList<TextRange> SyntaxReveal::textEdited(const TextEdit &edit, TextRange change
     QList<InlineSpan> after;
     for (const qsizetype line : {first, first + 1, last - 1, last}) {
         const auto at = m_lines.lineBeside(line, 0);
-        if (const Paragraph *paragraph = at && isBody(*at) ? paragraphAt(at->start) : nullptr)
+        if (const Paragraph *paragraph = at && StylesOverLines::isPlain(*at) ? paragraphAt(at->start) : nullptr)
             after += paragraph->placedSpans();
     }
 

@@ -140,11 +140,14 @@ QString written(const QString &text, bool sorted)
     return result;
 }
 
-int codeLines(const QString &text)
+QStringList codeLines(const QString &text)
 {
-    return int(std::ranges::count_if(DocumentStructure(text, TitleLine::frontMatterEnd(text)).lines, [](const StructureLine &line) {
-        return line.kind.type == StructureLineKind::Fence || line.kind.type == StructureLineKind::Code;
-    }));
+    QStringList code;
+    for (const StructureLine &line : DocumentStructure(text, TitleLine::frontMatterEnd(text)).lines) {
+        if (line.kind.type == StructureLineKind::Fence || line.kind.type == StructureLineKind::Code)
+            code += text.sliced(line.start, line.contentLength);
+    }
+    return code;
 }
 
 /// What is wrong with an answer; empty when nothing is.
@@ -163,7 +166,7 @@ QString fault(const Command &command, QString before, TextRange selection, const
         return u"text is lost"_s;
     // An empty pair at a caret stands only until something is typed into it.
     if (command.promise == Command::Styles && !selection.isEmpty() && command.name != u"code" && codeLines(before) != codeLines(after))
-        return u"code blocks begin or end elsewhere"_s;
+        return u"code blocks aren't what they were"_s;
     return {};
 }
 
