@@ -259,15 +259,16 @@ bool EditorTextView::replaceWithMarkup(TextRange range, const QString &text)
 }
 
 /// The numbers of the list below a range that is going to be deleted, by their places afterwards: counted from the text's start in
-/// the line where the range ends, of which more may go, and from the text's end below it.
+/// the line where the range ends, whose text may change, and from the text's end below it.
 QList<TextReplacement> EditorTextView::numbersWithout(TextRange range) const
 {
     if (range.isEmpty() || hasMarkedText() || context().lines.lineAt(range.location).codeBlock)
         return {};
     const TextRange lines = DeletionRules::wholeLines(context(), range).value_or(range);
     QList<TextReplacement> numbers = ListNumbers::without(lines, text());
+    const qsizetype lastEnd = context().lines.lineAt(range.end()).end();
     for (TextReplacement &number : numbers)
-        number.range.location -= number.range.location < range.end() ? lines.length : text().size();
+        number.range.location -= number.range.location < lastEnd ? lines.length : text().size();
     return numbers;
 }
 
