@@ -137,6 +137,7 @@ void signsInText()
         {u"「`」だけのコードは、字と一緒に消える"_s, u"# 題\nthe symbol (`` `‸ ``) is"_s, u"⌥⌫"_s, u"# 題\nthe ‸) is"_s},
         {u"コードに続く字も、「_」の斜体を崩さない"_s, u"# 題\nA _b‸_ is `0 <= x‸ < 1`"_s, u"「y」"_s, u"# 題\nA *b*y‸ `< 1`"_s},
         {u"行をまたぐ太字は、どちらから切っても太字のまま"_s, u"# 題\nwith **R‸un\nas Admin** x‸y"_s, u"⌫"_s, u"# 題\nwith **R‸**y"_s},
+        {u"行をまたぐ太字の後ろから次の太字の途中まで消すと、1つの太字になる"_s, u"# 題\n**a\nb**‸ x **c‸d** e"_s, u"⌫"_s, u"# 題\n**a\nb‸d** e"_s},
         {u"行をまたぐ太字の1行目を消しても、2行目は太字"_s, u"# 題\nwith **‸Run‸\nas Admin** x"_s, u"⌫"_s, u"# 題\nwith ‸\n**as Admin** x"_s},
         {u"リンクに続く字でも同じ"_s, u"# 題\nA _b_‸ is an [_arra‸y_](g)"_s, u"「x」"_s, u"# 題\nA *b*x‸[_y_](g)"_s},
     });

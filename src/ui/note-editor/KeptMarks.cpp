@@ -76,41 +76,25 @@ TextRange withEmptiedSpans(const EditorContext &context, const QList<InlineSpan>
     return range;
 }
 
-/// Both sides of what goes have the same style, as where somebody wrote a plain word into bold text: they become one again.
-TextRange withMeetingMarkers(const EditorContext &context, TextRange range)
+/// Both sides of what goes have the same style, as where somebody wrote a plain word into bold text: they become one again, also
+/// where one of them is cut, whose mark would run into the other's. `isFilled`: text comes in place of the range, and goes on in the
+/// piece that it begins in.
+TextRange withMeetingMarkers(const EditorContext &context, TextRange range, bool isFilled)
 {
     const StructureLine first = context.lines.lineAt(range.location), last = context.lines.lineAt(range.end());
     const QList<InlineSpan> spans = context.reveal.syntax(first).spans + (first.start == last.start ? QList<InlineSpan>() : context.reveal.syntax(last).spans);
     const auto marker = [&context](TextRange marker) { return context.store.view(marker); };
     for (const InlineSpan &before : spans) {
         for (const InlineSpan &behind : spans) {
-            const bool meet = before.range.end() == range.location && behind.range.location == range.end() && before.kind == behind.kind;
-            if (meet && InlineMarks::isStyle(before.kind) && !before.close.isEmpty() && marker(before.close) == marker(behind.open)
-                && !isText(context, before, range) && !isText(context, behind, range))
-                return withMeetingMarkers(context, TextRange::between(before.close.location, behind.open.end()));
+            const bool isAlike = before.kind == behind.kind && InlineMarks::isStyle(before.kind) && !before.close.isEmpty() && marker(before.close) == marker(behind.open);
+            const bool ends = before.range.end() == range.location, begins = behind.range.location == range.end();
+            const bool meet = (ends ? !isFilled : before.open.end() <= range.location && range.contains(before.close))
+                && (begins || (range.end() <= behind.close.location && range.contains(behind.open)));
+            if (isAlike && meet && (ends || begins) && !isText(context, before, range) && !isText(context, behind, range))
+                return withMeetingMarkers(context, TextRange::between(ends ? before.close.location : range.location, begins ? behind.open.end() : range.end()), isFilled);
         }
     }
     return range;
-}
-
-/// Backticks that meet are one longer mark: what stays of two pieces of code becomes one piece. `isFilled`: text comes in place of
-/// the range, and goes on in the piece that it begins in.
-TextRange withMeetingCode(const EditorContext &context, TextRange range, bool isFilled)
-{
-    const auto isCode = [&context](const InlineSpan &span) { return span.kind == Kind::Code && context.store.view(span.open) == u"`"; };
-    const auto spansAt = [&context](qsizetype place) { return context.reveal.syntax(context.lines.lineAt(place)).spans; };
-    const QList<InlineSpan> first = spansAt(range.location), last = spansAt(range.end());
-    const auto ended = std::ranges::find_if(first, [&](const InlineSpan &span) { return isCode(span) && span.range.end() == range.location; });
-    const auto begun = std::ranges::find_if(last, [&](const InlineSpan &span) { return isCode(span) && span.range.location == range.end(); });
-    const auto cutFirst = std::ranges::find_if(first, [&](const InlineSpan &span) { return isCode(span) && span.open.end() <= range.location && range.contains(span.close); });
-    const auto cutLast = std::ranges::find_if(last, [&](const InlineSpan &span) { return isCode(span) && range.end() <= span.close.location && range.contains(span.open); });
-    if (begun != last.end() && cutFirst != first.end())
-        return TextRange::between(range.location, begun->open.end());
-    if (isFilled || ended == first.end())
-        return range;
-    if (begun != last.end())
-        return TextRange::between(ended->close.location, begun->open.end());
-    return cutLast != last.end() ? TextRange::between(ended->close.location, range.end()) : range;
 }
 
 /// Without hidden markers at its ends that belong to the text outside.
@@ -378,7 +362,7 @@ TextRange forCharacter(const EditorContext &context, TextRange character)
     const TextRange grown = withEmptiedSpans(context, wholeSpansAt(context, character.location), character, [](TextRange range, const InlineSpan &, TextRange content) {
         return range == content;
     });
-    return withMeetingMarkers(context, grown);
+    return withMeetingMarkers(context, grown, false);
 }
 
 std::optional<TextRange> forSelection(const EditorContext &context, TextRange selection)
@@ -402,10 +386,8 @@ std::optional<Replace> replacing(const EditorContext &context, TextRange range, 
         return {};
     const bool joinsStart = !hasMarks && !text.contains(u'\n');
     TextRange whole = withoutOuterMarkers(context, text.isEmpty() ? forSelection(context, range).value_or(range) : withEmptied(context, range, joinsStart));
-    if (text.isEmpty())
-        whole = withMeetingMarkers(context, whole);
     if (joinsStart)
-        whole = withMeetingCode(context, whole, !text.isEmpty());
+        whole = withMeetingMarkers(context, whole, !text.isEmpty());
     const CutSpans cut(context, whole);
     const bool goesInside = !cut.before.isEmpty() && joinsStart;
     const StructureLine line = context.lines.lineAt(whole.location);
