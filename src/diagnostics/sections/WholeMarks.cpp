@@ -102,6 +102,7 @@ void styles()
         {u"隣り合う太字は、それぞれの太字のまま"_s, u"# 題\n**a****b** c **d****e** ‸f‸"_s, u"mdItalic"_s, u"# 題\n**a****b** c **d****e** *‸f‸*"_s},
         {u"参照先の「#」はタグではない"_s, u"# 題\n[05]: #the‸-error‸-page"_s, u"mdBold"_s, u"# 題\n[05]: #the**‸-error‸**-page"_s},
         {u"太字の記号だけを選んで斜体にしても、記号は減らない"_s, u"# 題\n‸**‸a** b"_s, u"mdItalic"_s, u"# 題\n‸**‸a** b"_s, Mode::Always},
+        {u"リンクのある文をコードにしても、アドレスは失われない"_s, u"# 題\n‸a **b** [c](d.md)‸"_s, u"mdInlineCode"_s, u"# 題\n`‸a b [c](d.md)‸`"_s},
         {u"太字の途中から後ろまでをコードにしても、記号は割れない"_s, u"# 題\na **b ‸c** d‸"_s, u"mdInlineCode"_s, u"# 題\na **b** `‸c d‸`"_s},
         {u"「*」で終わる語を太字にする"_s, u"# 題\n‸Preis*‸"_s, u"mdBold"_s, u"# 題\n**‸Preis\\*‸**"_s},
     });

@@ -455,9 +455,22 @@ std::optional<EditResult> lettersForCode(const EditorContext &context, TextRange
     const auto isCode = [selection](const InlineSpan &span) { return span.kind == Kind::Code && span.range.intersects(selection); };
     if (context.reveal.mode() == SyntaxReveal::Mode::Always || !line.contentRange().contains(selection) || std::ranges::any_of(syntax.spans, isCode))
         return {};
+    // An address is no mark: it would be lost.
+    const auto hasAddress = [&context](const InlineSpan &span) {
+        return std::ranges::any_of(QList{span.open, span.close}, [&context](TextRange marker) {
+            return std::ranges::any_of(context.store.view(marker), [](QChar unit) { return unit.isLetterOrNumber(); });
+        });
+    };
+    QList<TextRange> marks = syntax.hiddenMarkers;
+    for (const InlineSpan &span : syntax.spans) {
+        if (!selection.contains(content(context, span)) || !hasAddress(span))
+            continue;
+        selection = selection.united(span.range);
+        marks.removeIf([&span](TextRange marker) { return marker == span.open || marker == span.close; });
+    }
     QString letters;
     for (qsizetype at = selection.location; at < selection.end(); ++at) {
-        if (std::ranges::none_of(syntax.hiddenMarkers, [at](TextRange marker) { return marker.contains(at); }))
+        if (std::ranges::none_of(marks, [at](TextRange marker) { return marker.contains(at); }))
             letters += context.store.text()[at];
     }
     if (letters.size() == selection.length)
