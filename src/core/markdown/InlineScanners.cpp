@@ -464,8 +464,8 @@ void InlineScanners::emphasis(const Emphasis &rule, QStringView text, const Visi
             if (text[place] != marker.text[0] || !text.sliced(place).startsWith(marker.text))
                 continue;
             const qsizetype content = place + marker.text.size();
-            const bool isAlone = signBefore(text, place) != text[place].unicode() && !has(text, content, text[place].unicode());
-            if (!rule.opens(signBefore(text, place), at(text, content)) || (rule.opensAlone && !isAlone))
+            const auto isAmongMore = [&] { return signBefore(text, place) == text[place].unicode() || has(text, content, text[place].unicode()); };
+            if (!rule.opens(signBefore(text, place), at(text, content)) || (rule.opensAlone && isAmongMore()))
                 continue;
             // A line drawn with signs, "======" or "Name: ________", is no emphasis of itself.
             for (runEnd = std::max(runEnd, place); runEnd < text.size() && text[runEnd] == text[place];)
