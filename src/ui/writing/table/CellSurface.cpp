@@ -66,13 +66,13 @@ std::unique_ptr<QMimeData> CellSurface::writeSelection() const
     return data;
 }
 
-/// The footnotes that come along go to the note's end.
 /// Marks show in cells: only what comes from where they don't fits to those that stand here.
 QString CellSurface::textToPaste(const QMimeData &data, bool asPlainText) const
 {
     return data.hasFormat(markdownType) ? MarkdownSurface::textToPaste(data, asPlainText) : TextSurface::textToPaste(data, asPlainText);
 }
 
+/// The footnotes that come along go to the note's end.
 bool CellSurface::insertPasted(const QString &text)
 {
     const QString note = m_note.surface().text();
