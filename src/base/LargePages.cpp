@@ -15,8 +15,9 @@ constexpr size_t threadMemory = 64 << 20;
 constexpr int step = 32 << 20;
 /// Larger pieces are the system's again as soon as they are free: a long note's text is copied often, and seldom for long.
 constexpr int largestPiece = 1 << 20;
-/// Every stretch keeps what was freed in it. Threads that seldom allocate at once can share theirs.
-constexpr int stretches = 2;
+/// Every stretch keeps what was freed in it, so there are few; with two of them, the threads that read a large folder mostly waited
+/// for each other.
+constexpr int stretches = 4;
 
 bool isPrepared = false;
 
