@@ -11,13 +11,6 @@
 
 using namespace std::chrono_literals;
 
-namespace {
-
-/// How much a note has to say before a title is looked for.
-constexpr qsizetype enoughText = 50;
-
-} // namespace
-
 void NoteTitle::setNote(NoteEditorHandle &editor, const QString &fileName)
 {
     m_editor = &editor;
@@ -54,10 +47,10 @@ void NoteTitle::textChanged()
     if (m_wasSuggested || !FileNamer::isUntitled(m_fileName) || !TitleSuggester::isEnabled())
         return;
     const QString text = m_editor->displayedText();
-    if (text.size() < enoughText || !isStillUntitled(text))
+    if (!isStillUntitled(text))
         return;
     const QString body = text.sliced(TitleInText::of(text)->range.end());
-    if (TitleSuggester::bodyLength(body) < enoughText)
+    if (!TitleSuggester::saysEnough(body))
         return;
     m_wasSuggested = true;
     TitleSuggester::suggest(body, this, [this](const std::optional<QString> &title) { apply(title, 0); });

@@ -22,6 +22,8 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr qsizetype longestTitle = 30;
+/// Who has written so much has ended the first line, or at least the words that a title takes of it.
+constexpr qsizetype enoughText = 50;
 
 template <typename Expression>
 QString removing(const Expression &pattern, const QString &text)
@@ -61,6 +63,14 @@ QString words(QStringView line)
     return std::ranges::all_of(cells, MarkdownTable::isRule) ? QString() : cells.join(u' ');
 }
 
+/// What a title could take of a line: no picture, tag or markup.
+QString said(QStringView written)
+{
+    static const Pattern blockMarker(uR"(^(#{1,6}\s+|[-*+]\s+(\[[ xX]\]\s+)?|\d+[.)]\s+|>\s*))");
+    const QStringView line = Trim::spacesAndTabs(written);
+    return saysSomething(line) ? MarkdownText::plain(removing(MarkdownRegex::tag(), removing(blockMarker, words(line))), false) : QString();
+}
+
 /// Whoever types front matter into a new note has no line left for the title: it comes below.
 std::optional<TitleSuggester::Edit> titleBelowFrontMatter(const QString &text)
 {
@@ -95,6 +105,12 @@ qsizetype TitleSuggester::bodyLength(QStringView text)
     });
 }
 
+bool TitleSuggester::saysEnough(QStringView text)
+{
+    qsizetype length = 0;
+    return std::ranges::any_of(Lines::splitAtLineFeeds(text), [&length](QStringView line) { return (length += bodyLength(said(line))) >= enoughText; });
+}
+
 std::optional<QString> TitleSuggester::clean(QStringView title)
 {
     static const Pattern label(uR"(^(#+\s*|(題|題名|タイトル|title)\s*[:：]\s*))", Pattern::CaseInsensitive);
@@ -115,13 +131,8 @@ std::optional<QString> TitleSuggester::clean(QStringView title)
 
 std::optional<QString> TitleSuggester::firstLineTitle(QStringView text)
 {
-    static const Pattern blockMarker(uR"(^(#{1,6}\s+|[-*+]\s+(\[[ xX]\]\s+)?|\d+[.)]\s+|>\s*))");
-    for (const QStringView written : Lines::splitAtLineFeeds(text)) {
-        const QStringView line = Trim::spacesAndTabs(written);
-        if (!saysSomething(line))
-            continue;
-        const QString content = MarkdownText::plain(removing(MarkdownRegex::tag(), removing(blockMarker, words(line))), false);
-        if (const auto title = clean(firstSentence(Trim::spacesAndTabs(content).toString())))
+    for (const QStringView line : Lines::splitAtLineFeeds(text)) {
+        if (const auto title = clean(firstSentence(Trim::spacesAndTabs(said(line)).toString())))
             return title;
     }
     return {};

@@ -19,6 +19,8 @@ void suggest(const QString &text, QObject *context, std::function<void(const std
 
 /// How much a text says: its characters without white space.
 qsizetype bodyLength(QStringView text);
+/// Whether a title should be looked for while somebody writes. Pictures and tags don't count, since no title takes them.
+bool saysEnough(QStringView text);
 /// The first sentence of the first line that says something.
 std::optional<QString> firstLineTitle(QStringView text);
 /// A raw title without labels, quotes and closing marks, short enough and fit for a file name.

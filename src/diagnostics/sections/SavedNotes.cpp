@@ -53,6 +53,9 @@ void titles()
     same(u"表で始まるメモの題は、見出しの行の言葉"_s, TitleSuggester::firstLineTitle(u"| | |\n|-|-|\n| 曜日 | **時間** |"_s).value_or(nothing), u"曜日 時間"_s);
     same(u"画像・タグだけの行は飛ばす"_s, TitleSuggester::firstLineTitle(u"![[a.png]]\n#仕事\n本当の一行目").value_or(nothing), u"本当の一行目"_s);
     same(u"本文の字数は空白を数えない"_s, TitleSuggester::bodyLength(u" あい う\n\nえ　お "), 5);
+    const QString unsaid = u"![](_Attachments/screenshot-20270101-120000.png)\n#仕事 #会議/月曜 #第4四半期 "_s;
+    same(u"書いている途中の題: 画像とタグは字数に入れない"_s, QList{TitleSuggester::saysEnough(unsaid + u"絵の下"_s), TitleSuggester::saysEnough(unsaid + u"あ"_s.repeated(50))},
+         QList{false, true});
 }
 
 void leaving(const QString &folder)
