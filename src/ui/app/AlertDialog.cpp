@@ -92,11 +92,11 @@ AlertDialog::AlertDialog(const Question &question, QWidget *parent)
     message->addLayout(m_texts);
     message->addStretch(); // long buttons widen the dialog, not the text
 
-    // The leading button stands where the eye ends, at the right.
+    // The leading button stands where the eye ends, at the right. Tab goes the way they are made.
     auto *buttons = new QHBoxLayout;
     buttons->setSpacing(8);
-    buttons->setDirection(QBoxLayout::RightToLeft);
-    for (int number = 0; number < question.buttons.size(); ++number) {
+    buttons->addStretch();
+    for (int number = int(question.buttons.size()) - 1; number >= 0; --number) {
         auto *button = new QPushButton(question.buttons.at(number));
         button->installEventFilter(this);
         if (number == (question.destructive == 0 ? m_onDismissal : 0)) {
@@ -106,7 +106,6 @@ AlertDialog::AlertDialog(const Question &question, QWidget *parent)
         connect(button, &QPushButton::clicked, this, [this, number] { choose(number); });
         buttons->addWidget(button);
     }
-    buttons->addStretch();
 
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(24, 24, 24, 20);
