@@ -22,6 +22,7 @@ void Sections::listRules()
         {u"リスト字下げ戻し: 空白4つで ⇧Tab すると2空白ずつ1段だけ戻る"_s, u"# 題\n    - 項目"_s, {u"insertBacktab"}, u"# 題\n  - 項目‸"_s},
         {u"入れ子番号リスト: 空の2段目で Return すると1段浅くなり親の続き番号（2.）になる"_s, u"# 題\n1. 一\n\t1. "_s, {u"insertNewline"},
          u"# 題\n1. 一\n2. ‸"_s},
+        {u"途中でリストをやめると、後ろの番号は元に戻る"_s, u"1. a‸\n2. b\n3. c"_s, {u"insertNewline"_s, u"insertNewline"_s}, u"1. a\n‸\n2. b\n3. c"_s},
         {u"空の項目を戻すと、親のリストの後ろの番号も送る"_s, u"1. a\n   1. b\n   2. ‸\n2. c"_s, {u"insertNewline"}, u"1. a\n   1. b\n2. ‸\n3. c"_s},
         {u"変更なし操作: 字下げが無い行で ⇧Tab しても何も変わらない"_s, u"# 題\n‸本文"_s, {u"insertBacktab"}, SelfTest::nothing},
     });
