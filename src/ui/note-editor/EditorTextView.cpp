@@ -253,7 +253,9 @@ bool EditorTextView::replaceWithMarkup(TextRange range, const QString &text)
     if (!replacement)
         return false;
     const FormatState formats = text.isEmpty() ? formatState() : FormatState();
-    if (changeText(replacement->range, replacement->text, TextRange{replacement->caret, 0})) {
+    // The letters that follow belong to the same step.
+    const auto kind = text.isEmpty() ? TextStore::EditKind::Step : TextStore::EditKind::Typing;
+    if (changeText(replacement->range, replacement->text, TextRange{replacement->caret, 0}, kind)) {
         // Another word in place of one that ended or began bold text is bold, too.
         if ((formats.bold || formats.italic) && KeptMarks::isBesideStyle(context(), replacement->caret))
             goOnWith(formats);

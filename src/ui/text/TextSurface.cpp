@@ -146,7 +146,7 @@ void TextSurface::didChangeText()
     emit textChanged();
 }
 
-bool TextSurface::changeText(TextRange range, const QString &text, std::optional<TextRange> selection)
+bool TextSurface::changeText(TextRange range, const QString &text, std::optional<TextRange> selection, TextStore::EditKind kind)
 {
     unmarkText();
     range = clamped(range);
@@ -154,7 +154,7 @@ bool TextSurface::changeText(TextRange range, const QString &text, std::optional
         return false;
     m_store.beginUndoGroup();
     m_changing += selection.has_value();
-    m_store.replace(range, text, TextStore::EditKind::Step, typingAttributes(range));
+    m_store.replace(range, text, kind, typingAttributes(range));
     if (selection)
         setSelectedRange(*selection);
     m_changing -= selection.has_value();

@@ -66,7 +66,7 @@ public:
     void didChangeText();
     /// Ask, replace, notify. Without a selection given, the old one moves along. False when refused.
     /// Whether it is an undo step of its own is up to the caller (`breakUndoCoalescing`, or a group of the store).
-    bool changeText(TextRange range, const QString &text, std::optional<TextRange> selection = {});
+    bool changeText(TextRange range, const QString &text, std::optional<TextRange> selection = {}, TextStore::EditKind kind = TextStore::EditKind::Step);
     /// The same for many places, in order and apart from each other, in one undo step. How many could be changed.
     qsizetype changeTexts(const QList<TextRange> &ranges, const QString &text);
     /// What may be put in place of something that a search has found; nothing where people don't see it.
