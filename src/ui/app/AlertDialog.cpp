@@ -10,6 +10,7 @@
 #include <QEventLoop>
 #include <QHBoxLayout>
 #include <QHideEvent>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPainter>
@@ -178,6 +179,9 @@ void AlertDialog::showEvent(QShowEvent *event)
     current = this;
     if (!event->spontaneous())
         m_before = QApplication::activeWindow();
+    QWidget *const focus = parentWidget() ? parentWidget()->window()->focusWidget() : nullptr;
+    if (!m_field && findChildren<QPushButton *>().size() == 1 && focus && focus->testAttribute(Qt::WA_InputMethodEnabled))
+        m_writing = focus;
     if (m_field)
         m_field->setFocus(Qt::TabFocusReason); // selects all
     else if (m_default)
@@ -189,7 +193,22 @@ void AlertDialog::showEvent(QShowEvent *event)
 bool AlertDialog::eventFilter(QObject *watched, QEvent *event)
 {
     const bool isHeld = event->type() == QEvent::KeyPress && HeldKeys::isRepeat();
+    if (!isHeld && event->type() == QEvent::KeyPress && m_writing && isMeantForText(*static_cast<QKeyEvent *>(event))) {
+        m_sinceTyped.start();
+        QCoreApplication::sendEvent(m_writing, event);
+        return true;
+    }
     return isHeld || QDialog::eventFilter(watched, event);
+}
+
+/// A slow drive may tell of an error long after, while people write on without looking. What they type goes into their text; after a
+/// pause, Return is for the message.
+bool AlertDialog::isMeantForText(const QKeyEvent &key)
+{
+    if (key.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier) || key.text().isEmpty() || key.key() == Qt::Key_Escape || key.key() == Qt::Key_Tab)
+        return false;
+    const bool goesOn = m_sinceTyped.isValid() && m_sinceTyped.elapsed() < 1000;
+    return goesOn || key.text().front().isPrint();
 }
 
 void AlertDialog::choose(int answer)

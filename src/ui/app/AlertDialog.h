@@ -3,6 +3,7 @@
 #include "core/workspace/WorkspaceQuestions.h"
 
 #include <QDialog>
+#include <QElapsedTimer>
 #include <QPointer>
 
 class QAbstractButton;
@@ -40,6 +41,7 @@ protected:
 
 private:
     void openWithKeyboard();
+    bool isMeantForText(const QKeyEvent &key);
     void choose(int answer);
 
     const int m_onDismissal;
@@ -49,4 +51,6 @@ private:
     QLineEdit *m_field = nullptr;
     bool m_hasWaited = false;
     QPointer<QWidget> m_before; ///< the program's window that had the keyboard
+    QPointer<QWidget> m_writing; ///< the text below a message that asks nothing
+    QElapsedTimer m_sinceTyped;
 };

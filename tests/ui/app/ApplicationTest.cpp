@@ -309,6 +309,26 @@ private slots:
         });
     }
 
+    /// A slow drive may fail long after somebody has gone on to write.
+    void whoWritesOnWhenAMessageComesLosesNoWord()
+    {
+        run([&] {
+            DocumentSession &note = open(u"a.md"_s);
+            type(note, u"one"_s);
+            auto *message = new AlertDialog({.message = u"x"_s, .detail = {}, .buttons = {u"OK"_s}}, &m_program->window());
+            message->setAttribute(Qt::WA_DeleteOnClose);
+            message->openInTurn();
+            QTest::keyClicks(alert()->focusWidget(), u" two\r"_s);
+            QTest::keyClicks(alert()->focusWidget(), u"three"_s);
+            QVERIFY(note.text().endsWith(u"one two\nthree"_s));
+            QTest::qWait(1100);
+            QTest::keyClick(alert()->focusWidget(), Qt::Key_Return);
+            QTRY_VERIFY(!alert());
+            QVERIFY(note.text().endsWith(u"one two\nthree"_s));
+            m_program->quit();
+        });
+    }
+
     void aNoteThatCantBeSavedIsNamedInEveryOther()
     {
         QVERIFY(QFile::link(u"/proc/version"_s, path(u"c.md"_s))); // where nobody can write
