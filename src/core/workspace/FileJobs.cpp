@@ -2,7 +2,9 @@
 
 #include "base/FileNames.h"
 #include "base/InterfaceText.h"
+#include "base/Spelling.h"
 #include "core/notes/AttachmentFolders.h"
+#include "core/notes/NoteFolderWalk.h"
 #include "core/notes/NoteMover.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
@@ -26,6 +28,20 @@ QString movedWith(const QList<Moved> &moves, const QString &path)
             return NotePaths::moved(path, move.from, move.to);
     }
     return path;
+}
+
+/// What was written while it was copied to another disk stays where it was.
+QStringList notesLeft(const QList<Moved> &moves)
+{
+    QStringList notes;
+    for (const auto &[from, to] : moves) {
+        if (!Spelling::isLeft(from, to))
+            continue;
+        if (NotePaths::isNote(from))
+            notes.append(from);
+        NoteFolderWalk::forEachNote(from, {}, [&notes](const QString &note) { notes.append(note); });
+    }
+    return notes;
 }
 
 } // namespace
@@ -61,6 +77,7 @@ struct FileJobs::Running {
     enum class State { Waiting, Saving, Moving, Ended } state = State::Waiting;
     Outcome outcome = {}; ///< the queue's until it is done
     bool isFolder = false; ///< what moved last
+    QStringList stayed = {}; ///< notes where things have moved from
     std::shared_ptr<MoveRecord> record = {};
     LinkRewriter::Turn turn = {};
 };
@@ -138,6 +155,8 @@ void FileJobs::filesAreSaved(const std::shared_ptr<Running> &job)
         job->outcome.add({}, unsaved);
         job->record = record;
         job->isFolder = !job->outcome.moved.isEmpty() && QFileInfo(job->outcome.moved.last().to).isDir();
+        if (!job->job.leaves)
+            job->stayed = notesLeft(job->outcome.moved);
     };
     m_queue.async(work, this, [this, job] { end(job); });
 }
@@ -168,7 +187,7 @@ void FileJobs::tellEverybody(const Running &job)
         return;
     const Moved last = moved.last();
     if (!job.job.leaves) {
-        m_workspace.moved(moved, job.record, job.job.title);
+        m_workspace.moved(moved, job.record, job.job.title, job.stayed);
         if (folderOf(last.from) != folderOf(last.to) && job.isFolder)
             emit folderMoved(last.to);
         return;

@@ -5,7 +5,6 @@
 #include "base/FileMover.h"
 #include "base/FileNames.h"
 #include "base/InterfaceText.h"
-#include "base/Spelling.h"
 #include "base/TemporaryItem.h"
 #include "base/Trim.h"
 #include "core/markdown/FileNamer.h"
@@ -582,13 +581,10 @@ void OpenNotes::renameTo(DocumentSession &session, const QString &name, const Li
 
 // Changes of places.
 
-void OpenNotes::moved(const QString &from, const QString &to)
+void OpenNotes::moved(const QString &from, const QString &to, const QStringList &stayed)
 {
-    const QList<DocumentSession *> inside = within({from});
-    const bool isAnyLeft = !inside.isEmpty() && Spelling::isLeft(from, to); // a slow drive is asked once
-    for (DocumentSession *session : inside) {
-        // What was written while its folder was copied to another disk stays where it was, and so does its session.
-        if (isAnyLeft && QFileInfo::exists(session->file()))
+    for (DocumentSession *session : within({from})) {
+        if (stayed.contains(session->file()))
             continue;
         const QString before = session->file();
         session->follow(NotePaths::moved(before, from, to));

@@ -77,8 +77,8 @@ public:
     LinkRewriter &links() { return m_links; }
 
     // What the workspace asks.
-    /// A note or folder lies elsewhere now: open notes and the way back go with it.
-    void moved(const QString &from, const QString &to);
+    /// A note or folder lies elsewhere now: open notes and the way back go with it, but for notes that stayed.
+    void moved(const QString &from, const QString &to, const QStringList &stayed);
     /// A note or folder is gone from its place: open notes there are saved and closed.
     void left(const QString &path);
     /// Saves the open notes within these places, then calls `then`. Some may fail or be in conflict.

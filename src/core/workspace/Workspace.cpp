@@ -319,16 +319,16 @@ QStringList Workspace::saveOrPreserveAll()
     return lost;
 }
 
-void Workspace::moved(const QList<FileMover::Moved> &items, std::shared_ptr<MoveRecord> record, const QString &title)
+void Workspace::moved(const QList<FileMover::Moved> &items, std::shared_ptr<MoveRecord> record, const QString &title, const QStringList &stayed)
 {
-    follow(items);
+    follow(items, stayed);
     m_openNotes.links().follow(items, std::move(record), title);
 }
 
-void Workspace::follow(const QList<FileMover::Moved> &items)
+void Workspace::follow(const QList<FileMover::Moved> &items, const QStringList &stayed)
 {
     for (const auto &[from, to] : items) {
-        m_openNotes.moved(from, to);
+        m_openNotes.moved(from, to, stayed);
         m_pins.move(from, to);
         m_goneFolder = NotePaths::moved(m_goneFolder, from, to); // the drive may have told of it first
     }
