@@ -72,18 +72,23 @@ bool isGone(const QString &file, const QString &root)
     return (errno == ENOENT || errno == ENOTDIR) && !MountedDisks::isAway(file) && QFileInfo(root).isDir();
 }
 
+/// Whether a drive that fails now may give the note later. What is no text, or somebody else's, stays so.
+bool mayPass(int error) { return error != 0 && error != EACCES && error != EPERM; }
+
 /// A note file that is to be read.
 struct Reading {
     const NoteOnDisk *file; ///< in the listing
     std::optional<NoteSummary> note = {};
+    bool isRefused = false;
 };
 
-/// The stamp was taken before: if the file changes meanwhile, it gets another one.
+/// The stamp was taken before: if the file changes meanwhile, it gets another one. Without a note, errno tells why.
 std::optional<NoteSummary> readNote(const NoteOnDisk &file, const QString &root, MemoryBlocks *blocks = nullptr)
 {
-    const auto &[path, stamp] = file;
-    const auto dates = FileDates::of(path);
-    if (!stamp || !dates)
+    const QString &path = file.path;
+    const auto stamp = file.stamp ? file.stamp : FileDates::stamp(path);
+    const auto dates = stamp ? FileDates::of(path) : std::nullopt;
+    if (!dates)
         return {};
     // One that is too large can't be opened, but the list shows that it is there.
     const auto named = [&](const FileDates::Stamp &stamp) { return NoteSummary::make(path, {}, dates->modified, dates->created, root, stamp); };
@@ -168,7 +173,11 @@ struct NoteIndexer::Index {
     Result loadAndScan(const Scan &scan, const std::shared_ptr<ScanProgress> &progress);
     /// `areKnownShown`: `progress` has the notes of last time already.
     Result read(const Scan &scan, const Listing &listing, const std::shared_ptr<ScanProgress> &progress, bool areKnownShown = false);
-    bool reread(const QSet<QString> &paths, const QString &root, Reread reread);
+    struct Reread {
+        bool isAnyChanged = false;
+        QSet<QString> refused = {};
+    };
+    Reread reread(const QSet<QString> &paths, const QString &root, NoteIndexer::Reread reread);
     void put(const NoteSummary &note);
 
     void scheduleSave(const QString &root);
@@ -261,10 +270,12 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &li
             return;
         LargePages::useInThread();
         reading.note = readNote(*reading.file, scan.root, blocks);
+        reading.isRefused = !reading.note && mayPass(errno) && !isGone(reading.file->path, scan.root);
         if (reading.note && progress && !(areKnownShown && std::as_const(notes).contains(reading.file->path)))
             progress->add({*reading.note});
     });
-    for (const auto &[file, note] : readings) {
+    for (const auto &[file, note, isRefused] : readings) {
+        result.isComplete &= !isRefused;
         if (note) {
             found.insert(file->path, *note);
             if (storedRoot == scan.root) // otherwise all of them will be written
@@ -311,9 +322,9 @@ void NoteIndexer::Index::put(const NoteSummary &note)
     removed.remove(note->path);
 }
 
-bool NoteIndexer::Index::reread(const QSet<QString> &paths, const QString &root, Reread reread)
+NoteIndexer::Index::Reread NoteIndexer::Index::reread(const QSet<QString> &paths, const QString &root, NoteIndexer::Reread reread)
 {
-    bool anyChanged = false;
+    Reread result;
     QHash<QString, int> spellings; ///< of each name
     for (const QString &path : paths)
         ++spellings[FileNames::key(path)];
@@ -321,23 +332,26 @@ bool NoteIndexer::Index::reread(const QSet<QString> &paths, const QString &root,
         const auto known = notes.constFind(path);
         const auto stamp = FileDates::stamp(path);
         const bool isRespelt = spellings.value(FileNames::key(path)) > 1 && Spelling::isOther(path);
-        if (!stamp || isRespelt || !QFileInfo(path).isFile()) {
-            if (known != notes.cend() && (isRespelt || isGone(path, root))) {
-                notes.erase(known);
-                changed.remove(path);
-                removed.insert(path);
-                anyChanged = true;
-            }
+        const bool isKnown = known != notes.cend();
+        if (reread == NoteIndexer::Reread::Changed && isKnown && !isRespelt && (*known)->stamp == stamp)
+            continue;
+        if (const auto note = isRespelt ? std::nullopt : readNote({path, stamp}, root)) {
+            put(*note);
+            result.isAnyChanged = true;
             continue;
         }
-        if (reread == Reread::Changed && known != notes.cend() && (*known)->stamp == *stamp)
-            continue;
-        if (const auto note = readNote({path, stamp}, root)) {
-            put(*note);
-            anyChanged = true;
+        const int error = errno;
+        if (!isRespelt && !isGone(path, root)) {
+            if (mayPass(error))
+                result.refused.insert(path);
+        } else if (isKnown) {
+            notes.erase(known);
+            changed.remove(path);
+            removed.insert(path);
+            result.isAnyChanged = true;
         }
     }
-    return anyChanged;
+    return result;
 }
 
 /// One save for a burst of changes, some time after the last of them.
@@ -465,29 +479,32 @@ void NoteIndexer::scan(const Scan &scan, QObject *context, const Callbacks &call
 void NoteIndexer::adopt(const NoteSummary &note, const QString &root)
 {
     m_index->queue.async([index = m_index.get(), note, root] {
+        // One whose file was gone is new: whoever lists the notes only hears of it when it is read.
+        if (!index->notes.contains(note->path))
+            return;
         // Should somebody else have written since, the file's date is another one, and the next look at it reads it again.
         const auto stamp = FileDates::stamp(note->path);
-        // One whose file was gone is new: whoever lists the notes only hears of it when it is read.
-        if (!stamp || !index->notes.contains(note->path))
+        if (!stamp && isGone(note->path, root))
             return;
-        index->put(stamp->modified == note->modified ? note.stamped(*stamp) : note);
+        index->put(stamp && stamp->modified == note->modified ? note.stamped(*stamp) : note);
         index->scheduleSave(root);
     });
 }
 
 void NoteIndexer::update(const QSet<QString> &paths, const QString &root, Reread reread, QPointer<QObject> context,
-                         std::function<void(const std::optional<QList<NoteSummary>> &)> onDone)
+                         std::function<void(const Update &)> onDone)
 {
     Index *index = m_index.get();
     index->queue.async([index, paths, root, reread, context = std::move(context), onDone = std::move(onDone)] {
         if (index->isEnding)
             return;
-        std::optional<QList<NoteSummary>> notes;
-        if (index->reread(paths, root, reread)) {
+        const auto [isAnyChanged, refused] = index->reread(paths, root, reread);
+        Update update{.refused = refused};
+        if (isAnyChanged) {
             index->scheduleSave(root);
-            notes = index->notes.values();
+            update.notes = index->notes.values();
         }
-        SerialQueue::onMainThread(context, [onDone, notes] { onDone(notes); });
+        SerialQueue::onMainThread(context, [onDone, update] { onDone(update); });
     });
 }
 

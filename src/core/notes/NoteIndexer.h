@@ -31,7 +31,7 @@ public:
         bool changed = false;     ///< since the scan before
         /// Files that can't be read and never could, and folders that can't be listed now: the notes known to be there stay.
         QSet<QString> unreadable;
-        bool isComplete = true; ///< all folders could be listed
+        bool isComplete = true; ///< the drive refused nothing that it may give later
     };
     struct Callbacks {
         std::function<void(const QList<FileNode> &)> onFolders;        ///< first
@@ -60,10 +60,15 @@ public:
     void scan(const Scan &scan, QObject *context, const Callbacks &callbacks);
     /// The program has just written the note, and knows what it says.
     void adopt(const NoteSummary &note, const QString &root);
-    /// Reads these notes again. `onDone` gets all notes when something changed, else nothing.
+    /// What came of reading some notes again.
+    struct Update {
+        std::optional<QList<NoteSummary>> notes; ///< all of them, when something changed
+        QSet<QString> refused; ///< by the drive, which may give them later
+    };
+    /// Reads these notes again.
     /// `Reread::Always` is for files that the program rewrote and gave their old date back.
     void update(const QSet<QString> &paths, const QString &root, Reread reread, QPointer<QObject> context,
-                std::function<void(const std::optional<QList<NoteSummary>> &)> onDone);
+                std::function<void(const Update &)> onDone);
 
     // The same for tools and tests; the caller waits.
     /// Reads the folder without the index on disk, then writes that.

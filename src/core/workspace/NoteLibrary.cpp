@@ -17,8 +17,9 @@
 
 namespace {
 
-/// For folders that can't be listed now.
-constexpr std::chrono::seconds nextTry{10};
+/// Before a look at what the drive has refused. As long as it does, each is twice as long as the one before.
+constexpr std::chrono::seconds firstPause{4};
+constexpr std::chrono::seconds longestPause{64};
 
 } // namespace
 
@@ -200,7 +201,13 @@ NoteLibrary::NoteLibrary(QObject *parent)
     , m_readers(std::make_shared<Readers>())
 {
     m_nextLook.setSingleShot(true);
-    connect(&m_nextLook, &QTimer::timeout, this, &NoteLibrary::refresh);
+    connect(&m_nextLook, &QTimer::timeout, this, [this] {
+        const QSet<QString> refused = std::exchange(m_refused, {});
+        if (refused.contains(m_root))
+            refresh();
+        else
+            reread(refused, NoteIndexer::Reread::Always);
+    });
 }
 
 NoteLibrary::~NoteLibrary() = default;
@@ -225,6 +232,8 @@ void NoteLibrary::open(const QString &root)
     Threads::background().start([left = std::exchange(m_readers, std::make_shared<Readers>())] {}); // waits until it has ended
     m_isScanning = m_isScanPending = false;
     m_nextLook.stop();
+    m_refused.clear();
+    m_pause = firstPause;
     ++m_foldersRevision;
     setFolders({});
     m_isLoading = true;
@@ -283,18 +292,32 @@ void NoteLibrary::finishScan(const NoteIndexer::Result &result, int begunAt)
     });
     if (std::exchange(m_isScanPending, false))
         refresh();
-    else if (!result.isComplete)
-        m_nextLook.start(nextTry);
+    else
+        lookAgain(result.isComplete ? QSet<QString>() : QSet<QString>{m_root});
+}
+
+void NoteLibrary::lookAgain(const QSet<QString> &refused)
+{
+    m_refused += refused;
+    if (m_refused.isEmpty()) {
+        m_pause = firstPause;
+    } else if (!m_nextLook.isActive()) {
+        m_nextLook.start(m_pause);
+        m_pause = std::min(2 * m_pause, longestPause);
+    }
 }
 
 void NoteLibrary::reread(const QSet<QString> &files, NoteIndexer::Reread reread)
 {
     if (m_root.isEmpty() || files.isEmpty())
         return;
-    const auto take = [this, files, shelf = m_shelf, begunAt = ++m_clock](const std::optional<QList<NoteSummary>> &notes) {
-        if (!notes || shelf != m_shelf)
+    const auto take = [this, files, shelf = m_shelf, begunAt = ++m_clock](const NoteIndexer::Update &update) {
+        if (shelf != m_shelf)
             return;
-        change([files, notes = *notes, begunAt](Shelf &shelf) {
+        lookAgain(update.refused);
+        if (!update.notes)
+            return;
+        change([files = files - update.refused, notes = *update.notes, begunAt](Shelf &shelf) {
             shelf.scanned(begunAt, files);
             shelf.replace(notes, begunAt);
         });

@@ -98,6 +98,8 @@ private:
     void setFolders(const QList<FileNode> &folders);
     void reloadNotelessFolders();
     void finishScan(const NoteIndexer::Result &result, int begunAt);
+    /// What the drive refused: notes, or the whole folder.
+    void lookAgain(const QSet<QString> &refused);
 
     QString m_root;
     LibraryContents m_contents;
@@ -111,7 +113,9 @@ private:
     int m_clock = 0;           ///< counts what happens to notes, to tell which scans know of it
 
     std::shared_ptr<Shelf> m_shelf; ///< another one for each folder that is opened
-    QTimer m_nextLook; ///< at folders that can't be listed now
+    QSet<QString> m_refused; ///< by the drive, until the next look
+    std::chrono::seconds m_pause{}; ///< before that
+    QTimer m_nextLook;
     Typing m_typing;
     std::shared_ptr<Readers> m_readers;
 };

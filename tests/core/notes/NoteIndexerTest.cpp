@@ -246,7 +246,7 @@ private slots:
         QVERIFY(early.contains(u".trash/消した.md"_s));
 
         bool isLookedAt = false;
-        indexer.update({pipe}, root(), NoteIndexer::Reread::Always, this, [&isLookedAt](const auto &notes) { isLookedAt = !notes; });
+        indexer.update({pipe}, root(), NoteIndexer::Reread::Always, this, [&isLookedAt](const auto &update) { isLookedAt = !update.notes && update.refused.isEmpty(); });
         QTRY_VERIFY(isLookedAt); // nobody waits for somebody who writes into the pipe
     }
 

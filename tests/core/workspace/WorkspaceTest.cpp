@@ -141,6 +141,18 @@ private slots:
         QTRY_COMPARE(shown(), u"a b c"_s);
     }
 
+    void noteThatTheDriveRefusedIsListedLater()
+    {
+        const QString target = m_folder->filePath(u"d.md"_s);
+        QVERIFY(QFile::link(target, target)); // to read it fails, and nobody tells when that has passed
+        QVERIFY(QFile::link(target, path(u"d.md"_s)));
+        write(u"e.md"_s, u"# e\n"_s);
+        QTRY_COMPARE(shown(), u"a b c e"_s);
+        QVERIFY(QFile::remove(target));
+        writeScratchFile(target, "# d\n");
+        QTRY_COMPARE_WITH_TIMEOUT(shown(), u"a b c d e"_s, 20'000);
+    }
+
     void movedWorkspaceIsNotMadeAgain()
     {
         Settings::shared().set(u"list.groupByDate"_s, false); // would be written into a workspace without settings
