@@ -103,7 +103,7 @@ DocumentSession::DocumentSession(const QString &file, bool showsFileNameTitle, c
     connect(&m_retryTimer, &QTimer::timeout, this, [this] { saveNow(); });
     connect(&m_liveTimer, &QTimer::timeout, this, &DocumentSession::liveChanged);
     connect(&m_silenceTimer, &QTimer::timeout, this, [this] {
-        if (!m_work.isRunning())
+        if (!isAtWork())
             return;
         m_isHeldUp = true;
         keepUnsaved();
@@ -187,8 +187,9 @@ void DocumentSession::saveNow(std::optional<FileTime> modified)
     stopTimers();
     if (modified)
         m_nextDate = modified;
-    if (m_work.isRunning()) {
-        m_isAskedAgain = true;
+    if (isAtWork()) {
+        if (!std::exchange(m_isAskedAgain, true))
+            m_afterWork.append([this] { saveIfAsked(); });
         if (m_isDirty && !m_silenceTimer.isActive() && !m_isHeldUp)
             start(m_silenceTimer, silence);
         keepUnsaved();
@@ -199,6 +200,18 @@ void DocumentSession::saveNow(std::optional<FileTime> modified)
         nothingToSave();
     else
         startSaving(save);
+}
+
+void DocumentSession::saveIfAsked()
+{
+    if (std::exchange(m_isAskedAgain, false))
+        saveNow();
+}
+
+void DocumentSession::saveNext()
+{
+    m_isAskedAgain = true;
+    m_afterWork.prepend([this] { saveIfAsked(); });
 }
 
 NoteSave DocumentSession::save() const
@@ -214,7 +227,7 @@ NoteSave DocumentSession::save() const
 
 void DocumentSession::overwrite(const std::optional<QByteArray> &theirs)
 {
-    if (m_work.isRunning()) {
+    if (isAtWork()) {
         afterWork([this, theirs] {
             if (m_conflict)
                 overwrite(theirs);
@@ -243,7 +256,8 @@ void DocumentSession::saveEnded(const NoteSave &save, const NoteSave::Result &re
 {
     // What a save finds out counts for the file that it meant. If that was moved meanwhile, it is tried again there.
     const bool isElsewhere = save.file != m_file;
-    m_isAskedAgain |= isElsewhere;
+    if (isElsewhere)
+        saveNext();
     switch (result.outcome) {
     case NoteSave::Outcome::Written:
     case NoteSave::Outcome::AlreadyThere:
@@ -278,22 +292,18 @@ void DocumentSession::saveEnded(const NoteSave &save, const NoteSave::Result &re
 
 void DocumentSession::workEnded()
 {
-    if (m_work.isRunning())
+    if (isAtWork())
         return; // whoever got the answer has begun something else
     m_silenceTimer.stop();
     m_isHeldUp = false;
     keepUnsaved();
-    if (std::exchange(m_isAskedAgain, false))
-        saveNow();
-    if (m_work.isRunning())
-        return;
     emit savingChanged();
     const QPointer<DocumentSession> self(this);
     for (auto waiting = std::exchange(m_afterWork, {}); !waiting.isEmpty();) {
         waiting.takeFirst()();
         if (!self)
             return; // it closed the note, which the others may still mean
-        if (m_work.isRunning()) {
+        if (isAtWork()) {
             m_afterWork = waiting + m_afterWork; // it began the next thing
             return;
         }
@@ -342,7 +352,7 @@ void DocumentSession::fileMissing()
     const bool isSearched = m_search.follow && m_conflict != Conflict::Missing;
     const auto found = [this](const std::optional<QString> &file) {
         if (file && m_search.follow && m_search.follow(*file)) {
-            m_isAskedAgain = true;
+            saveNext();
         } else {
             m_theirs.reset();
             setConflict(Conflict::Missing);
@@ -371,6 +381,10 @@ void DocumentSession::nothingToSave()
 void DocumentSession::finishWork()
 {
     const QPointer<DocumentSession> self(this);
+    if (!m_loan.expired()) {
+        m_loan.reset();
+        workEnded();
+    }
     while (self && m_work.isRunning())
         m_work.finish();
     if (self)
@@ -379,10 +393,20 @@ void DocumentSession::finishWork()
 
 void DocumentSession::afterWork(std::function<void()> then)
 {
-    if (m_work.isRunning())
+    if (isAtWork())
         m_afterWork.append(std::move(then));
     else
         then();
+}
+
+std::shared_ptr<void> DocumentSession::lendFile()
+{
+    std::shared_ptr<void> loan(nullptr, [self = QPointer(this)](void *) {
+        if (self)
+            self->workEnded();
+    });
+    m_loan = loan;
+    return loan;
 }
 
 void DocumentSession::cancelPendingSave()
@@ -527,7 +551,7 @@ void DocumentSession::looked(const Look &look)
         // A drive or folder that was away for a while is no reason to ask anybody; and one version may follow another.
         if (m_conflict == Conflict::Missing)
             setConflict({});
-        m_isAskedAgain = true;
+        saveNext();
         return;
     }
     if (!look.note)

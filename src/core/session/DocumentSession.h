@@ -87,13 +87,15 @@ public:
     void overwrite(const std::optional<QByteArray> &theirs);
     /// Its file is still to be made.
     bool isNew() const { return m_isNew; }
-    /// Its file is being written, or looked at.
-    bool isAtWork() const { return m_work.isRunning(); }
-    /// Waits for what has begun, and takes in its result.
+    /// Its file is being written, looked at, or lent.
+    bool isAtWork() const { return m_work.isRunning() || !m_loan.expired(); }
+    /// Waits for what has begun, and takes in its result. Whoever has borrowed the file isn't waited for.
     void finishWork();
-    /// Calls `then` once nothing is done with the file: at once, or when the present work has ended. It may delete the session; what
-    /// else waited is dropped then.
+    /// Calls `then` once nothing is done with the file: at once, or when the present work has ended, and what was asked for before.
+    /// It may delete the session; what else waited is dropped then.
     void afterWork(std::function<void()> then);
+    /// Only while nothing is done with the file: as long as somebody holds the answer, the file is his to move, and nothing is saved.
+    std::shared_ptr<void> lendFile();
     /// Does something else with the file, in the background: nobody saves meanwhile. `then` gets the answer while the session lives.
     template <typename Work, typename Then> void work(Work work, Then then)
     {
@@ -195,6 +197,9 @@ private:
     void textChanged();
     bool hasUnsavedText() const;
     void startSaving(NoteSave save);
+    void saveIfAsked();
+    /// Before all else that waits.
+    void saveNext();
     /// Of the text as it is now.
     NoteSave save() const;
     bool isWorthACopy() const;
@@ -245,7 +250,7 @@ private:
     bool m_editedSinceOpen = false;
     bool m_followsTitle = true;
 
-    bool m_isAskedAgain = false; ///< to save, while something was done with the file
+    bool m_isAskedAgain = false; ///< to save, while something was done with the file: that waits among `m_afterWork`
     std::optional<FileTime> m_nextDate; ///< for the file, when it is saved next
     quint64 m_edits = 0;
     quint64 m_savingEdits = 0;
@@ -255,6 +260,7 @@ private:
     };
     std::optional<PutAway> m_putAway;
     QList<std::function<void()>> m_afterWork;
+    std::weak_ptr<void> m_loan;
     QTimer m_saveTimer;
     QDeadlineTimer m_latestSave; ///< for the first letter that isn't saved
     QTimer m_retryTimer;

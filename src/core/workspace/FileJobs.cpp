@@ -80,6 +80,7 @@ struct FileJobs::Running {
     QStringList stayed = {}; ///< notes where things have moved from
     std::shared_ptr<MoveRecord> record = {};
     LinkRewriter::Turn turn = {};
+    std::shared_ptr<void> loan = {}; ///< of open notes' files
 };
 
 FileJobs::FileJobs(Workspace &workspace, WorkspaceQuestions &questions)
@@ -124,11 +125,16 @@ void FileJobs::begin(const std::shared_ptr<Running> &job)
         for (const Moved &move : std::as_const(step.moved))
             job->job.items.append(move.to);
     }
-    const auto move = [this, job] { filesAreSaved(job); };
-    if (job->job.leaves)
-        m_workspace.openNotes().putAway(job->job.items, move);
-    else // where links will follow, it must be known whose file another program has changed
-        m_workspace.openNotes().save({m_workspace.root()}, move);
+    if (job->job.leaves) {
+        m_workspace.openNotes().putAway(job->job.items, [this, job] { filesAreSaved(job); });
+        return;
+    }
+    // All of them: where links will follow, it must be known whose file another program has changed.
+    m_workspace.openNotes().saveAndLend(job->job.items, [this, job](const std::shared_ptr<void> &loan) {
+        if (job->state == Running::State::Saving)
+            job->loan = loan;
+        filesAreSaved(job);
+    });
 }
 
 void FileJobs::filesAreSaved(const std::shared_ptr<Running> &job)
@@ -168,6 +174,7 @@ void FileJobs::end(const std::shared_ptr<Running> &job)
     job->state = Running::State::Ended;
     const QList<Moved> &moved = job->outcome.moved;
     tellEverybody(*job);
+    job->loan.reset();
     job->record.reset(); // the links have it now
     if (job->step) {
         job->step->moved = moved;
@@ -207,6 +214,15 @@ void FileJobs::tellEverybody(const Running &job)
         m_workspace.openNotes().open(last.to);
 }
 
+QString FileJobs::titleToCome(const QString &note) const
+{
+    for (auto job = m_jobs.crbegin(); job != m_jobs.crend(); ++job) {
+        if (!(*job)->job.title.isEmpty() && (*job)->job.items == QStringList{note})
+            return (*job)->job.title;
+    }
+    return {};
+}
+
 void FileJobs::moved(const QList<Moved> &items)
 {
     for (const auto &job : std::as_const(m_jobs)) {
@@ -233,9 +249,11 @@ void FileJobs::finish()
 {
     while (!m_jobs.isEmpty()) {
         const auto job = m_jobs.first();
-        m_workspace.openNotes().links().finish();
-        m_workspace.openNotes().finishWork();
-        filesAreSaved(job);
+        if (job->state != Running::State::Moving) { // else its files are lent
+            m_workspace.openNotes().links().finish();
+            m_workspace.openNotes().finishWork();
+            filesAreSaved(job);
+        }
         m_queue.wait();
         end(job);
     }

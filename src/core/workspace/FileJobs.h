@@ -49,6 +49,8 @@ public:
     void offerUndo(const QString &name, const QList<FileMover::Moved> &arrived);
     /// Something moved, perhaps by other means: what can be undone lies elsewhere now.
     void moved(const QList<FileMover::Moved> &items);
+    /// The last title that a note gets from jobs that haven't ended; empty when none gives it one.
+    QString titleToCome(const QString &note) const;
     /// Waits until all are done.
     void finish();
 

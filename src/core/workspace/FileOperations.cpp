@@ -116,15 +116,16 @@ void FileOperations::rename(const QString &item, const QString &name, const QStr
     const QFileInfo info(item);
     const bool isFolder = this->isFolder(item);
     const QString extension = isFolder || info.suffix().isEmpty() ? QString() : u'.' + info.suffix();
-    const QString target = folderOf(item) + u'/' + name + extension;
-    if (target == item)
+    const QString target = name + extension;
+    if (target == fileName(item) && titleToCome(item).isEmpty())
         return;
-    const QString portable = folderOf(item) + u'/' + FileNamer::portable(name) + extension;
+    const QString portable = FileNamer::portable(name) + extension;
     const auto work = [target, portable](const QStringList &items, const FileMover::Announce &announce) {
         FileJobs::Outcome outcome;
-        auto place = FileMover::move(items.first(), target, NameTaken::Fail, announce);
+        const QString folder = folderOf(items.first()) + u'/'; // it may just have been moved
+        auto place = FileMover::move(items.first(), folder + target, NameTaken::Fail, announce);
         if (!place && place.error().code == EINVAL && portable != target)
-            place = FileMover::move(items.first(), portable, NameTaken::Fail, announce);
+            place = FileMover::move(items.first(), folder + portable, NameTaken::Fail, announce);
         outcome.addItem(items.first(), place);
         return outcome;
     };

@@ -47,12 +47,18 @@ void ItemNaming::finishNote(const QString &note, const std::optional<QString> &n
     const QString fileName = FileNamer::sanitize(title);
     if (title == shown || fileName.isEmpty())
         return;
-    if (fileName != NotePaths::baseName(note)) {
+    if (fileName != NotePaths::baseName(note) || !m_workspace.files().titleToCome(note).isEmpty()) {
         m_workspace.files().rename(note, fileName, title);
         return;
     }
     m_workspace.forgetFileCommands();
     m_workspace.files().setTitle(note, title);
+}
+
+void ItemNaming::moved(const QList<FileMover::Moved> &items)
+{
+    for (const auto &[from, to] : items)
+        m_note = NotePaths::moved(m_note, from, to); // nobody is told: the typing goes on
 }
 
 void ItemNaming::finishFolder(const QString &folder, const std::optional<QString> &name)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/FileMover.h"
 #include "base/SerialQueue.h"
 
 #include <QObject>
@@ -25,6 +26,8 @@ public:
     void editNote(const QString &note) { setNote(note); }
     /// `name` is what was typed; nothing when the user gave up. `shown`: the title that the row had before.
     void finishNote(const QString &note, const std::optional<QString> &name, const QString &shown);
+    /// Something moved, perhaps the note that is just getting its next name.
+    void moved(const QList<FileMover::Moved> &items);
     void editFolder(const QString &folder) { setFolder(folder); }
     void finishFolder(const QString &folder, const std::optional<QString> &name);
 

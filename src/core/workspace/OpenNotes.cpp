@@ -36,6 +36,11 @@ constexpr std::size_t keptOpen = 10;
 
 bool hasUnsavedProblem(const DocumentSession &session) { return session.conflict() || session.saveFailed(); }
 
+bool isWithin(const DocumentSession &session, const QStringList &places)
+{
+    return std::ranges::any_of(places, [&session](const QString &place) { return NotePaths::isWithin(session.file(), place); });
+}
+
 /// A drive may fail for a moment, too.
 bool isForGood(const FileError &error)
 {
@@ -95,9 +100,7 @@ QList<DocumentSession *> OpenNotes::all() const
 QList<DocumentSession *> OpenNotes::within(const QStringList &places) const
 {
     QList<DocumentSession *> sessions = all();
-    sessions.removeIf([&places](const DocumentSession *session) {
-        return std::ranges::none_of(places, [session](const QString &place) { return NotePaths::isWithin(session->file(), place); });
-    });
+    sessions.removeIf([&places](const DocumentSession *session) { return !isWithin(*session, places); });
     return sessions;
 }
 
@@ -272,7 +275,7 @@ void OpenNotes::closeOldest()
     m_isClosingOldest = true;
     const auto saved = [this, oldest, closed = QPointer(closed)] {
         m_isClosingOldest = false;
-        if (closed && m_sessions.size() > keptOpen && oldest() == closed)
+        if (closed && m_sessions.size() > keptOpen && oldest() == closed && !closed->isDirty())
             close(*closed);
         closeOldest();
     };
@@ -603,24 +606,49 @@ void OpenNotes::left(const QString &path)
     close(path);
 }
 
+/// What is typed meanwhile is saved later: on a slow drive, somebody who writes on would hold up everything else.
+void OpenNotes::save(const QList<DocumentSession *> &sessions, const std::function<void(DocumentSession &)> &saved, const std::function<void()> &then)
+{
+    QList<DocumentSession *> saving;
+    for (DocumentSession *session : sessions) {
+        if (hasUnsavedProblem(*session)) { // that may last
+            session->afterWork([saved, session] { saved(*session); });
+            continue;
+        }
+        session->saveNow();
+        if (session->isAtWork())
+            saving.append(session);
+        else
+            saved(*session);
+    }
+    if (saving.isEmpty())
+        return then();
+    const auto ended = later(this, then);
+    for (DocumentSession *session : std::as_const(saving))
+        session->afterWork([saved, session, ended] { saved(*session); });
+}
+
 void OpenNotes::save(const QStringList &places, const std::function<void()> &then)
 {
-    for (DocumentSession *session : within(places)) {
-        if (hasUnsavedProblem(*session))
-            continue; // that may last
-        session->saveNow();
-        if (!session->isAtWork())
-            continue;
-        session->afterWork([ended = later(this, [this, places, then] { save(places, then); })] {});
-        return;
-    }
-    then();
+    save(within(places), [](DocumentSession &) {}, then);
+}
+
+void OpenNotes::saveAndLend(const QStringList &places, const std::function<void(const std::shared_ptr<void> &loan)> &then)
+{
+    const auto loans = std::make_shared<QList<std::shared_ptr<void>>>();
+    const auto lend = [places, loans](DocumentSession &session) {
+        if (isWithin(session, places))
+            loans->append(session.lendFile());
+    };
+    save(all(), lend, [then, loans] { then(loans); });
 }
 
 void OpenNotes::putAway(const QStringList &places, const std::function<void()> &then)
 {
     save(places, [this, places, then] {
         for (DocumentSession *session : within(places)) {
+            if (!hasUnsavedProblem(*session) && (session->isDirty() || session->isAtWork()))
+                return putAway(places, then); // somebody writes on
             if (!hasUnsavedProblem(*session) || session->isPutAway() || session->editor().awaitsFiles())
                 continue;
             session->putAway([ended = later(this, [this, places, then] { putAway(places, then); })] {});

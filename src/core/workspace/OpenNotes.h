@@ -81,9 +81,12 @@ public:
     void moved(const QString &from, const QString &to, const QStringList &stayed);
     /// A note or folder is gone from its place: open notes there are saved and closed.
     void left(const QString &path);
-    /// Saves the open notes within these places, then calls `then`. Some may fail or be in conflict.
+    /// Saves what the open notes within these places say now, then calls `then`. Some may fail or be in conflict.
     void save(const QStringList &places, const std::function<void()> &then);
-    /// The same, and what can't be saved is kept elsewhere: closing these notes then waits for no drive.
+    /// The same for all open notes. The files within these places can be moved then: as long as somebody holds the loan, nothing more
+    /// is written into them.
+    void saveAndLend(const QStringList &places, const std::function<void(const std::shared_ptr<void> &loan)> &then);
+    /// Saves until nobody writes on in these places, and what can't be saved is kept elsewhere: closing the notes then waits for no drive.
     void putAway(const QStringList &places, const std::function<void()> &then);
     /// Waits for what is being saved now.
     void finishWork();
@@ -138,6 +141,7 @@ private:
     bool isThere(const QString &note);
     void updateTitle();
 
+    void save(const QList<DocumentSession *> &sessions, const std::function<void(DocumentSession &)> &saved, const std::function<void()> &then);
     void saveAndName(DocumentSession &session);
     /// Renames the file when its title asks for another name. Without `isDone` not while the title is still being typed.
     void followTitle(DocumentSession &session, bool isDone);

@@ -319,17 +319,23 @@ void NoteListColumn::showNaming()
     const QString note = m_workspace.naming().note();
     const NoteSummary *const summary = m_workspace.library().note(note);
     m_notes->revealNote(note);
-    const auto place = [this, note] { return m_notes->nameField(note); };
+    // An earlier renaming may end meanwhile, and the list hears of it later.
+    const auto place = [this, note] {
+        const QRect field = m_notes->nameField(m_workspace.naming().note());
+        return field.isEmpty() ? m_notes->nameField(note) : field;
+    };
     if (!summary || place().isEmpty()) {
         if (!note.isEmpty())
             m_workspace.naming().finishNote(note, {}, {}); // nobody can type it
         return;
     }
-    const QString shown = (*summary)->title.isEmpty() ? NotePaths::baseName(note) : (*summary)->title;
+    const QString coming = m_workspace.files().titleToCome(note);
+    const QString title = coming.isEmpty() ? (*summary)->title : coming;
+    const QString shown = title.isEmpty() ? NotePaths::baseName(note) : title;
     m_name = new RowNameField(*m_notes, shown, place);
     m_name->setFont(Fonts::interface(13, QFont::DemiBold));
-    connect(m_name, &RowNameField::finished, this, [this, note, shown](const std::optional<QString> &name) {
-        m_workspace.naming().finishNote(note, name, shown);
+    connect(m_name, &RowNameField::finished, this, [this, shown](const std::optional<QString> &name) {
+        m_workspace.naming().finishNote(m_workspace.naming().note(), name, shown);
     });
 }
 

@@ -364,6 +364,27 @@ private slots:
         QCOMPARE(note.session->conflict(), Conflict::ChangedElsewhere);
     }
 
+    void writesNothingIntoALentFile()
+    {
+        OpenNote note(u"# Plan\n"_s);
+        const QString moved = note.folder.path() + u"/Budget.md"_s;
+        auto loan = note.session->lendFile();
+        note.editor->typeAtEnd(u"mine"_s);
+        note.session->saveNow();
+        QTest::qWait(50);
+        QCOMPARE(note.onDisk(), u"# Plan\n"_s);
+        QVERIFY(QFile::rename(note.path, moved));
+        note.session->didMove(moved);
+        loan.reset();
+        QTRY_COMPARE(note.onDisk(u"Budget.md"_s), u"# Plan\nmine"_s);
+        QCOMPARE(note.onDisk(), u"(none)"_s);
+
+        loan = note.session->lendFile();
+        note.editor->typeAtEnd(u"!"_s);
+        QVERIFY(note.session->saveOrPreserve()); // whoever ends the program waits for no borrower
+        QCOMPARE(note.onDisk(u"Budget.md"_s), u"# Plan\nmine!"_s);
+    }
+
     void keepsTheTextWhileSavingFails()
     {
         OpenNote note(u""_s);

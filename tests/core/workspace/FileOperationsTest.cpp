@@ -133,6 +133,31 @@ private slots:
         QVERIFY(m_user.asked.isEmpty());
     }
 
+    void whoWritesOnHoldsNothingUp()
+    {
+        open({{u"a.md"_s, "# a\n"}, {u"先/d.md"_s, "[[a]]\n"}});
+        notes().open(path(u"a.md"_s));
+        DocumentSession *const note = notes().active();
+        const auto writeOn = [this, note] {
+            m_editor->typeAtEnd(u"x"_s);
+            note->saveNow();
+        };
+        const auto writing = connect(note, &DocumentSession::saved, this, writeOn, Qt::QueuedConnection);
+        writeOn();
+        operations().move(paths({u"a.md"_s}), path(u"先"_s));
+        operations().rename(path(u"a.md"_s), u"b"_s);
+        QCOMPARE(operations().titleToCome(path(u"a.md"_s)), u"b"_s);
+        operations().rename(path(u"a.md"_s), u"a"_s);
+        operations().rename(path(u"a.md"_s), u"c"_s);
+        QTRY_COMPARE(active(), u"先/c.md"_s);
+        disconnect(writing);
+        finish();
+        QCOMPARE(files(), u"先/c.md 先/d.md"_s);
+        QVERIFY(note->text().startsWith(u"# c\nx"_s));
+        QCOMPARE(read(u"先/c.md"_s), note->text());
+        QCOMPARE(read(u"先/d.md"_s), u"[[c]]\n"_s);
+    }
+
     void aNoteThatIsOnlyReadGetsNoTitleWhenItMoves()
     {
         open({{u"a.md"_s, "[b](b.md)\n"}, {u"b.md"_s, "# b\n"}, {u"先/c.md"_s, "# c\n"}});
