@@ -123,7 +123,7 @@ QString asMarkdown(const EditorContext &context, TextRange range, bool addsStyle
     const bool isDisarmed = !closing.isEmpty() && closing.front() != u'`' && closing.front() != u' ' && CharacterClasses::isEscaped(text, end);
     const QString marked = text.first(lead) % opening % text.sliced(lead, end - lead) % (isDisarmed ? u"\\"_s : QString()) % closing % text.sliced(end);
     const bool isAcrossLines = std::ranges::any_of(first + last, [](const InlineSpan &span) { return span.open.isEmpty() || span.close.isEmpty(); });
-    return (opening.isEmpty() && closing.isEmpty()) || isAcrossLines ? marked : readableEnds(context, range, marked);
+    return isAcrossLines ? marked : readableEnds(context, range, marked);
 }
 
 /// The fences that a part of a code block needs, and what it is without those that it has already.
