@@ -118,7 +118,10 @@ public:
                 m_failedUntil = failedUntil; // the other target stands further ahead
             }
         }
-        return withLabel(bracket + 1, labelEnd);
+        const auto link = withLabel(bracket + 1, labelEnd);
+        // In "\[a [b](c)", only "b" is a link.
+        const bool isText = link && CharacterClasses::isEscaped(m_text, bracket) && m_text.sliced(link->label.location, link->label.length).contains(u'[');
+        return isText ? std::nullopt : link;
     }
 
 private:

@@ -55,6 +55,7 @@ private slots:
         row("[![a](b.svg)](c/d)", "link[[![|a|](b.svg)](c/d)]c/d");
         row("[[#p]] [a #b]: c", "wiki[[[|#p|]]]#p tag[|#b|]b");
         row("[a](<b c.md>) ![d](<e f(.png> \"t\") [g](<https://h.i/j>)", "link[[|a|](<b c.md>)]b c.md imageText[|![d](<e f(.png> \"t\")|]e f(.png link[[|g|](<https://h.i/j>)]https://h.i/j");
+        row("\\[a [b](c)", "escape[\\|[|] link[[|b|](c)]c");
         row("[#a]: b", "");
         row("[[p#h|alias]] [[p#h]] ![[p]]", "wiki[[[p#h||alias|]]]p#h wiki[[[|p#h|]]]p#h");
         row("a[^1] \\[^1]", "escape[\\|[|] footnote[[^|1|]]1");
