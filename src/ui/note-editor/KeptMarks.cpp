@@ -3,6 +3,7 @@
 #include "core/markdown/InlineAnalyzer.h"
 #include "core/markdown/InlineLine.h"
 #include "core/markdown/InlineMarks.h"
+#include "core/markdown/StylesOverLines.h"
 
 #include <QMap>
 #include <QStringBuilder>
@@ -104,12 +105,12 @@ TextRange withoutOuterMarkers(const EditorContext &context, TextRange range)
         again = false;
         const auto trim = [&](qsizetype edge, TextRange InlineSpan::*marker) {
             for (const InlineSpan &span : context.reveal.syntax(context.lines.lineAt(edge)).spans) {
-                const TextRange inside = content(context, span);
-                const TextRange outer = (span.*marker).isEmpty() ? TextRange() : marker == &InlineSpan::close ? TextRange::between(inside.end(), span.range.end()) : TextRange::between(span.range.location, inside.location);
-                const bool isAtEdge = edge == (marker == &InlineSpan::close ? outer.location : outer.end());
-                if (outer.isEmpty() || !isAtEdge || !range.contains(outer) || isText(context, span, range))
+                const TextRange shown = content(context, span), mark = span.*marker;
+                const bool closes = marker == &InlineSpan::close;
+                const bool isAtEdge = closes ? shown.end() <= edge && edge <= mark.location : mark.end() <= edge && edge <= shown.location;
+                if (mark.isEmpty() || !isAtEdge || !range.contains(mark) || isText(context, span, range))
                     continue;
-                range = marker == &InlineSpan::close ? TextRange::between(outer.end(), range.end()) : TextRange::between(range.location, outer.location);
+                range = closes ? TextRange::between(mark.end(), range.end()) : TextRange::between(range.location, mark.location);
                 again = true;
                 return;
             }
@@ -231,11 +232,11 @@ std::vector<InlineLine::Unit> marks(const StyledLine &line, const QMap<qsizetype
 /// written anew, as in code or over line ends.
 std::optional<std::optional<TextRange>> labelAround(const EditorContext &context, TextRange gone, const CutSpans &cut, bool isJoined)
 {
-    if (CutSpans::runOverLines(context, cut.before) || CutSpans::runOverLines(context, cut.behind))
-        return {};
     std::optional<TextRange> label;
     for (const qsizetype edge : {gone.location, gone.end()}) {
         for (const InlineSpan &span : context.reveal.syntax(context.lines.lineAt(edge)).spans) {
+            if (InlineMarks::isStyle(span.kind) && span.open.isEmpty() != span.close.isEmpty())
+                return {};
             if (InlineMarks::layer(span.kind) != 0 || span.open.isEmpty() || !span.range.intersects(gone) || gone.contains(span.range))
                 continue;
             const TextRange inside = TextRange::between(span.open.end(), std::max(span.open.end(), span.close.location));
@@ -355,6 +356,29 @@ Replace withSignsAsText(const EditorContext &context, const StructureLine &befor
     return {edit.range, edit.text, whole.location + seam};
 }
 
+/// A style from the line above ends with a mark that would begin another one, once text stands right behind it: its lines get marks
+/// of their own.
+std::optional<Replace> withMarksByLine(const EditorContext &context, const StructureLine &line, const Replace &change)
+{
+    const QString &all = context.store.text();
+    const TextRange whole = TextRange::between(line.start, std::max(change.range.end(), context.lines.lineAt(change.range.end()).contentEnd()));
+    for (const InlineSpan &ended : context.reveal.syntax(line).spans) {
+        if (!InlineMarks::isStyle(ended.kind) || !ended.open.isEmpty() || ended.close.isEmpty() || ended.close.end() > change.range.location)
+            continue;
+        const QString now = TextReplacement{change.range.shifted(-whole.location), change.text}.appliedTo(context.store.view(whole));
+        const auto takesMark = [&](const InlineSpan &span) { return span.kind == ended.kind && span.open.location == ended.close.location - whole.location; };
+        if (std::ranges::none_of(InlineAnalyzer::spans(now, {0, now.size()}, true), takesMark))
+            continue;
+        auto parted = StylesOverLines::parted(TextRange::between(ended.close.location, change.range.end()), all);
+        if (!parted)
+            continue;
+        const qsizetype start = parted->selection.end() - change.range.length;
+        const TextReplacement edit = TextReplacement{{0, all.size()}, parted->text.replace(start, change.range.length, change.text)}.withoutCommonEnds(all);
+        return Replace{edit.range, edit.text, start + change.caret - change.range.location};
+    }
+    return {};
+}
+
 } // namespace
 
 TextRange forCharacter(const EditorContext &context, TextRange character)
@@ -398,6 +422,8 @@ std::optional<Replace> replacing(const EditorContext &context, TextRange range, 
     const auto readable = [&](const Replace &change, bool isJoined = false) {
         if (!isPlain)
             return change;
+        if (const auto parted = withMarksByLine(context, line, change))
+            return *parted;
         const Replace result = apart(context, whole, change, lettersFor(context, whole, text, goesInside), cut, isJoined);
         return result == change ? withSignsAsText(context, line, context.lines.lineAt(whole.end()), change) : result;
     };
