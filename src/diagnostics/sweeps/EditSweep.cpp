@@ -157,7 +157,8 @@ public:
                                       &EditSweep::styles, &EditSweep::stylesAtCaret, &EditSweep::changesLine, &EditSweep::writesInCell, &EditSweep::typesOver};
         m_random.seed(quint32(m_text.size() + tries)); // another number, other places
         const bool isEdited = hasProse();
-        for (int i = 0; i < tries && isEdited; ++i) {
+        // Where little is prose, the first places may all be elsewhere.
+        for (int i = 0; isEdited && (i < tries || (m_tries == 0 && i < 100 * tries)); ++i) {
             (this->*all[m_random.bounded(int(std::size(all)))])();
             takeBack();
         }
@@ -390,9 +391,22 @@ private:
         return m_selection.end() == lineAt(m_selection.end()).contentEnd() && next && next->callout && lineAt(m_selection.location).kind.type == StructureLineKind::Quote;
     }
 
+    /// Code that runs over line ends is text here, and becomes code when they go.
+    bool joinsCode() const
+    {
+        const StructureLine first = lineAt(m_selection.location), last = lineAt(m_selection.end());
+        const qsizetype head = m_selection.location - first.start;
+        const QString joined = m_text.sliced(first.start, head) + m_text.sliced(m_selection.end(), last.contentEnd() - m_selection.end());
+        const auto isLetter = [this](qsizetype offset) { return std::ranges::binary_search(m_said.offsets, offset); };
+        return first.start != last.start && std::ranges::any_of(InlineAnalyzer::spans(joined, {0, joined.size()}, true), [&](const InlineSpan &span) {
+            return span.kind == Kind::Code && span.open.end() <= head && head <= span.close.location && isLetter(first.start + span.open.location)
+                && isLetter(m_selection.end() + span.close.location - head);
+        });
+    }
+
     void deletesSelection()
     {
-        if (!select(120) || joinsItemWithMore() || joinsQuotes())
+        if (!select(120) || joinsItemWithMore() || joinsQuotes() || joinsCode())
             return;
         const qsizetype marker = keptMarker();
         const Seen rest = m_shown.without(m_shown.range(m_selection));
@@ -404,7 +418,7 @@ private:
 
     void typesOver()
     {
-        if (!select(60) || joinsQuotes())
+        if (!select(60) || joinsQuotes() || joinsCode())
             return;
         const TextRange replaced = m_shown.range(m_selection);
         Seen rest = m_shown.without(replaced);
