@@ -164,12 +164,14 @@ void EditorTextView::moveToLine(Motion motion)
     const qsizetype from = lines.lineIndex(selectedRange().location);
     MarkdownSurface::moveCaret(motion);
     const qsizetype to = lines.lineIndex(selectedRange().location);
+    if (to == from)
+        return;
     const StructureLine line = lines.lines()[to];
-    // Whoever sees no fence stands below the code there, and writes on below it.
-    if (to != from && line.kind.type == StructureLineKind::Fence && DeletionRules::blockEdge(context(), line.contentEnd()) == DeletionRules::BlockEdge::End)
-        setSelectedRange({line.contentEnd(), 0});
-    if (to != from && context().reveal.mode() == SyntaxReveal::Mode::Editing)
-        aimAgain(lines.lines()[to].start + lines.lines()[to].kind.marker);
+    // Whoever leaves code stands below it there, and writes on below it.
+    if (line.kind.type == StructureLineKind::Fence && DeletionRules::blockEdge(context(), line.contentEnd()) == DeletionRules::BlockEdge::End)
+        aimAgain(line.contentEnd());
+    else if (context().reveal.mode() == SyntaxReveal::Mode::Editing)
+        aimAgain(line.start + line.kind.marker);
 }
 
 // Deletions
