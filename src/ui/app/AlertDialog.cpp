@@ -177,11 +177,14 @@ void AlertDialog::hideEvent(QHideEvent *event)
 void AlertDialog::showEvent(QShowEvent *event)
 {
     current = this;
-    if (!event->spontaneous())
+    if (!event->spontaneous()) {
         m_before = QApplication::activeWindow();
-    QWidget *const focus = parentWidget() ? parentWidget()->window()->focusWidget() : nullptr;
-    if (!m_field && findChildren<QPushButton *>().size() == 1 && focus && focus->testAttribute(Qt::WA_InputMethodEnabled))
-        m_writing = focus;
+        QWidget *const focus = QApplication::focusWidget();
+        if (!m_field && findChildren<QPushButton *>().size() == 1 && focus && focus->testAttribute(Qt::WA_InputMethodEnabled))
+            m_writing = focus;
+        if (HeldKeys::isWriting())
+            m_sinceTyped.start();
+    }
     if (m_field)
         m_field->setFocus(Qt::TabFocusReason); // selects all
     else if (m_default)
@@ -202,13 +205,13 @@ bool AlertDialog::eventFilter(QObject *watched, QEvent *event)
 }
 
 /// A slow drive may tell of an error long after, while people write on without looking. What they type goes into their text; after a
-/// pause, Return is for the message.
+/// pause, Return and Space are for the message.
 bool AlertDialog::isMeantForText(const QKeyEvent &key)
 {
     if (key.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier) || key.text().isEmpty() || key.key() == Qt::Key_Escape || key.key() == Qt::Key_Tab)
         return false;
-    const bool goesOn = m_sinceTyped.isValid() && m_sinceTyped.elapsed() < 1000;
-    return goesOn || key.text().front().isPrint();
+    const bool goesOn = m_sinceTyped.isValid() && !m_sinceTyped.hasExpired(1000);
+    return goesOn || (key.text().front().isPrint() && key.key() != Qt::Key_Space);
 }
 
 void AlertDialog::choose(int answer)

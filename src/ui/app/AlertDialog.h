@@ -51,6 +51,6 @@ private:
     QLineEdit *m_field = nullptr;
     bool m_hasWaited = false;
     QPointer<QWidget> m_before; ///< the program's window that had the keyboard
-    QPointer<QWidget> m_writing; ///< the text below a message that asks nothing
+    QPointer<QWidget> m_writing; ///< the text that people were in when a message came that asks nothing
     QElapsedTimer m_sinceTyped;
 };

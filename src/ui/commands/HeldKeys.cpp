@@ -1,12 +1,14 @@
 #include "ui/commands/HeldKeys.h"
 
 #include <QCoreApplication>
+#include <QElapsedTimer>
 #include <QKeyEvent>
 
 namespace {
 
 bool repeats = false;
 bool isLast = false; ///< what was pressed last was a key
+QElapsedTimer sinceWritten;
 
 class Watch : public QObject {
 public:
@@ -20,6 +22,8 @@ public:
             repeats = false;
         if (event->type() == QEvent::MouseButtonPress)
             isLast = false;
+        if (event->type() == QEvent::InputMethod)
+            sinceWritten.start();
         if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease && event->type() != QEvent::ShortcutOverride)
             return false;
         const auto *key = static_cast<QKeyEvent *>(event);
@@ -35,6 +39,8 @@ public:
         const Qt::KeyboardModifiers with = key->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
         if (!repeats)
             m_with = with;
+        if (!with && !key->text().isEmpty())
+            sinceWritten.start();
         return with != m_with;
     }
 
@@ -56,3 +62,4 @@ Q_COREAPP_STARTUP_FUNCTION(watch)
 
 bool HeldKeys::isRepeat() { return repeats; }
 bool HeldKeys::wereLast() { return isLast; }
+bool HeldKeys::isWriting() { return sinceWritten.isValid() && !sinceWritten.hasExpired(1000); }

@@ -7,5 +7,7 @@ namespace HeldKeys {
 bool isRepeat();
 /// Whether people go around with keys: the last thing that they pressed was one, not the mouse.
 bool wereLast();
+/// Whether people are in the middle of writing: a key that writes came less than a second ago.
+bool isWriting();
 
 } // namespace HeldKeys

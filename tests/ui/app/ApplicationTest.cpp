@@ -312,18 +312,31 @@ private slots:
     /// A slow drive may fail long after somebody has gone on to write.
     void whoWritesOnWhenAMessageComesLosesNoWord()
     {
-        run([&] {
-            DocumentSession &note = open(u"a.md"_s);
-            type(note, u"one"_s);
+        const auto tell = [this] {
             auto *message = new AlertDialog({.message = u"x"_s, .detail = {}, .buttons = {u"OK"_s}}, &m_program->window());
             message->setAttribute(Qt::WA_DeleteOnClose);
             message->openInTurn();
+        };
+        run([&] {
+            DocumentSession &note = open(u"a.md"_s);
+            type(note, u"one"_s);
+            tell();
             QTest::keyClicks(alert()->focusWidget(), u" two\r"_s);
             QTest::keyClicks(alert()->focusWidget(), u"three"_s);
             QVERIFY(note.text().endsWith(u"one two\nthree"_s));
             QTest::qWait(1100);
-            QTest::keyClick(alert()->focusWidget(), Qt::Key_Return);
+            QTest::keyClick(alert()->focusWidget(), Qt::Key_Space); // now it was read
             QTRY_VERIFY(!alert());
+
+            const QTemporaryDir elsewhere;
+            QVERIFY(QFile::copy(path(u"a.md"_s), elsewhere.filePath(u"a.md"_s)));
+            emit m_instance->startedAgain({u"vantu"_s, u"a.md"_s}, elsewhere.path());
+            QTRY_COMPARE(externalWindows().size(), 1);
+            DocumentSession &other = externalWindows().first()->session();
+            type(other, u"four"_s);
+            tell();
+            QTest::keyClicks(alert()->focusWidget(), u" five"_s);
+            QVERIFY(other.text().endsWith(u"four five"_s));
             QVERIFY(note.text().endsWith(u"one two\nthree"_s));
             m_program->quit();
         });
