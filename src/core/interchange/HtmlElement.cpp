@@ -10,7 +10,7 @@ HtmlElement htmlElement(const QString &name)
     static const QHash<QString, HtmlElement> elements = [] {
         const std::pair<HtmlElement, QStringView> names[] = {
             {Bold, u"b strong"}, {Italic, u"i em"}, {Strike, u"s strike del"}, {Code, u"code tt"}, {Link, u"a"}, {Superscript, u"sup"},
-            {Subscript, u"sub"}, {Encrypted, u"en-crypt"},
+            {Subscript, u"sub"}, {Ruby, u"ruby"}, {Reading, u"rt"}, {ReadingBracket, u"rp"}, {Encrypted, u"en-crypt"},
             {Head, u"head"},
             {Block, u"div address article aside body caption center dd details dl dt fieldset figcaption figure footer form header "
                     u"legend main nav option section summary"},

@@ -6,6 +6,9 @@
 enum class HtmlElement {
     Inline, ///< and everything unknown
     Bold, Italic, Strike, Code, Link, Superscript, Subscript,
+    Ruby,           ///< characters, and how they are read
+    Reading,        ///< how they are read, in small type above them
+    ReadingBracket, ///< for those who can't show it there
     Encrypted, ///< text that only its program can read
     Head, Block, Paragraph, Quote, Heading, List, Item, Preformatted,
     Table, Row, Cell,

@@ -72,7 +72,7 @@ void HtmlNesting::close(const HtmlTag &tag)
     for (qsizetype i = m_open.size() - 1; i >= 0; --i) {
         const OpenElement &open = m_open[i];
         if (open.tag.name == tag.name || (element == Heading && open.element == Heading)) {
-            isBlock(element) ? leaveTo(i) : remove(i);
+            isBlock(element) || element == Ruby ? leaveTo(i) : remove(i);
             return;
         }
         // What stands in a cell can't end what stands around it, nor can a row end one of the table around.

@@ -118,7 +118,7 @@ private:
     int m_lastListLevel = 0; ///< of the last paragraph, if an office program made it the item of a list
     QList<int> m_itemNumbers; ///< of the last items of such a list, by level
     int m_encrypted = 0;
-    bool m_hasPictures = false;
+    bool m_hasMore = false; ///< than plain text: pictures, or brackets around how a word is read
     QString m_pictureInLink; ///< the name of one without a description: it is told where the link says nothing else
 };
 
@@ -135,14 +135,14 @@ HtmlToMarkdown::Result Conversion::result()
         const QString text = QString(*note).replace(u"\n"_s, u"\n    "_s).replace(u"\n    \n"_s, u"\n\n"_s);
         markdown += (note == m_footnotes.cbegin() ? u"\n\n[^"_s : u"\n[^"_s) + QString::number(note.key()) + u"]: "_s + text;
     }
-    return {markdown, document().hasMarkup() || m_hasPictures || !m_footnotes.isEmpty(), m_encrypted};
+    return {markdown, document().hasMarkup() || m_hasMore || !m_footnotes.isEmpty(), m_encrypted};
 }
 
 void Conversion::text(QStringView html)
 {
     const QString text = HtmlText::decoded(html).replace(QChar::Nbsp, u' ');
     const OpenElement *link = innermost(Link);
-    if (isOpen(Encrypted) || (link && m_links.isSign(link->tag)))
+    if (isOpen(Encrypted) || isOpen(ReadingBracket) || (link && m_links.isSign(link->tag)))
         return;
     if (m_code) {
         // Where each line is a block, what divides them is none of them.
@@ -154,6 +154,10 @@ void Conversion::text(QStringView html)
     QString shown = onOneLine(text);
     m_textRead += Trim::blanks(shown).size();
     shown = inItsPlace(shown, flow().line().last());
+    if (isOpen(Reading) && !Trim::blanks(shown).isEmpty()) {
+        shown = u'（' + shown + u'）';
+        m_hasMore = true;
+    }
     if (!style().link.isEmpty())
         shown.replace(u'[', u'［').replace(u']', u'］');
     flow().line().append(shown, style());
@@ -240,7 +244,7 @@ void Conversion::placePicture(const HtmlTag &tag, const std::optional<QString> &
     InlineStyle linked;
     linked.link = style().link;
     if (shown) {
-        m_hasPictures = true;
+        m_hasMore = true;
         const bool hasOwnLine = m_flows.size() == 1 && linked.link.isEmpty() && !isOpen(List) && !flow().isHeading();
         if (hasOwnLine && !flow().line().isBlank())
             flow().endLine();

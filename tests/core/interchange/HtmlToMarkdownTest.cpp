@@ -106,6 +106,7 @@ void HtmlToMarkdownTest::pages_data()
         {"remarks at the margin", u"a<a class=msocomanchor href='#m' name=r>[A1]</a> b<a href='#n' name=s>[1]</a> c<a href='#cmnt1' id=t>[a]</a>"
                                   "<hr><p><a href='#s' name=n>[1]</a> d</p><hr><p><a href='#r' name=m>[A1]</a>e</p><p><a href='#t' id=cmnt1>[a]</a>f</p>"_s,
          u"a<!-- e --> b[^2] c<!-- f -->\n\n[^2]: d"_s},
+        {"how characters are read", u"<ruby>忘<rp>(</rp><rt>ぼう</rt><rp>)</rp>却<rt>きゃく</rt>する<rt></rt></ruby>。<ruby>線<rt>せん</ruby>。"_s, u"忘（ぼう）却（きゃく）する。線（せん）。"_s},
         {"a quoted mail", u"<div>はい。</div><div><br></div><div>A wrote:</div><blockquote><div>a</div><div>b</div></blockquote><div>--</div>"_s,
          u"はい。\n\nA wrote:\n\n> a\n> b\n\n--"_s},
     };
