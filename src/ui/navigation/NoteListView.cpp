@@ -126,9 +126,13 @@ void NoteListView::scrollToStart(bool revealsSelected)
 bool NoteListView::selectFirst()
 {
     const int first = noteFrom(0, 1);
-    if (first >= 0)
+    if (first < 0)
+        return false;
+    if (const QStringList note(m_model.item(first).note->path); selectedNotes() == note)
+        emit notesSelected(note); // it may be shown elsewhere than where the search found something
+    else
         setCurrentIndex(m_model.index(first));
-    return first >= 0;
+    return true;
 }
 
 void NoteListView::setShownDate(SortKey key)

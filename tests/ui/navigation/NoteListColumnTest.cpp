@@ -255,6 +255,10 @@ private slots:
         search().setFocus();
         QTest::keyClicks(&search(), u"b"_s);
         QTRY_COMPARE(rows(), u"今日 b"_s);
+        act(u"click b"_s);
+        const QSignalSpy chosen(&view(), &NoteListView::notesSelected);
+        QTest::keyClick(&search(), Qt::Key_Return);
+        QCOMPARE(chosen.count(), 1); // the open note, too, shows what was found in it
         list().setSearchTokens({SearchToken::tag(u"a"_s, u"a"_s), {SearchToken::Kind::HasTag, {}, {}}, {SearchToken::Kind::HasAttachment, {}, {}}});
         QTRY_COMPARE(rows(), QString());
         QVERIFY(m_column->minimumSizeHint().width() <= 200);
