@@ -19,7 +19,7 @@ public:
     ItemNaming(Workspace &workspace, WorkspaceQuestions &questions);
 
     /// The note whose title is being edited in the list; empty when none is.
-    const QString &note() const { return m_note; }
+    QString note() const { return m_note; } // a copy: finishing clears it
     /// The folder whose name is being edited in the sidebar. The row of a new one may come a moment later.
     const QString &folder() const { return m_folder; }
 
