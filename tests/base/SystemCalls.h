@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+#include <cerrno>
 #include <functional>
 
 #include <cstdarg>
@@ -15,6 +17,10 @@ namespace SystemCalls {
 /// Called before each of them, in the thread that makes it. What it does to files itself doesn't call it again.
 inline std::function<void()> before;
 
+/// What the drive answers with an error.
+enum Failing { Nothing, Renames, Everything }; // each with those before it
+inline std::atomic<Failing> failing = Nothing;
+
 /// How often something was brought to the disk.
 inline int synchronised = 0;
 
@@ -28,6 +34,15 @@ inline void announce()
     isInside = false;
 }
 
+inline bool fails(Failing call = Everything)
+{
+    announce();
+    if (failing < call)
+        return false;
+    errno = EIO;
+    return true;
+}
+
 } // namespace SystemCalls
 
 // They take the place of the system library's.
@@ -39,32 +54,38 @@ int open(const char *path, int flags, ...)
     va_start(rest, flags);
     const mode_t mode = flags & O_CREAT ? va_arg(rest, mode_t) : 0;
     va_end(rest);
-    SystemCalls::announce();
+    if (SystemCalls::fails())
+        return -1;
     return int(::syscall(SYS_openat, AT_FDCWD, path, flags, mode));
 }
 int renameat2(int fromFolder, const char *from, int toFolder, const char *to, unsigned flags) noexcept
 {
-    SystemCalls::announce();
+    if (SystemCalls::fails(SystemCalls::Renames))
+        return -1;
     return int(::syscall(SYS_renameat2, fromFolder, from, toFolder, to, flags));
 }
 int stat(const char *path, struct stat *status) noexcept
 {
-    SystemCalls::announce();
+    if (SystemCalls::fails())
+        return -1;
     return ::fstatat(AT_FDCWD, path, status, 0);
 }
 int statx(int folder, const char *path, int flags, unsigned mask, struct statx *status) noexcept
 {
-    SystemCalls::announce();
+    if (SystemCalls::fails())
+        return -1;
     return int(::syscall(SYS_statx, folder, path, flags, mask, status));
 }
 int unlink(const char *path) noexcept
 {
-    SystemCalls::announce();
+    if (SystemCalls::fails())
+        return -1;
     return int(::syscall(SYS_unlinkat, AT_FDCWD, path, 0));
 }
 int fsync(int file)
 {
-    SystemCalls::announce();
+    if (SystemCalls::fails())
+        return -1;
     ++SystemCalls::synchronised;
     return int(::syscall(SYS_fsync, file));
 }

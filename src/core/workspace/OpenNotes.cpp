@@ -2,7 +2,6 @@
 
 #include "base/Answer.h"
 #include "base/AppSettings.h"
-#include "base/FileMover.h"
 #include "base/FileNames.h"
 #include "base/InterfaceText.h"
 #include "base/TemporaryItem.h"
@@ -14,7 +13,6 @@
 #include "core/notes/SystemFolders.h"
 #include "core/session/DocumentSession.h"
 #include "core/session/RetitledNote.h"
-#include "core/workspace/MoveRecord.h"
 #include "core/workspace/NoteLibrary.h"
 #include "core/workspace/NoteList.h"
 #include "core/workspace/NoteNames.h"
@@ -68,6 +66,7 @@ OpenNotes::OpenNotes(const Surroundings &surroundings, QObject *parent)
     : QObject(parent)
     , m_around(surroundings)
     , m_links(surroundings.library, [this] { return all(); })
+    , m_titles(surroundings.library, m_links)
 {
     const auto tell = [this](const QString &message, const QString &detail) {
         m_around.questions.ask({.message = interfaceText(message), .detail = detail, .buttons = {interfaceText(u"OK")}}, [](int) {});
@@ -82,6 +81,7 @@ OpenNotes::OpenNotes(const Surroundings &surroundings, QObject *parent)
             names.append(u"「"_s + NotePaths::relative(file, m_around.library.root()) + u"」"_s);
         tell(u"リンクを更新できなかったメモがあります"_s, names.join(u"、"_s) + (files.size() > most ? u"…"_s : QString()));
     });
+    connect(&m_titles, &TitleFollower::noteMoved, this, &OpenNotes::noteMoved);
     connect(&m_around.library, &NoteLibrary::notesChanged, this, &OpenNotes::pruneHistory);
 }
 
@@ -260,11 +260,12 @@ void OpenNotes::closeOldest()
 {
     if (m_isClosingOldest || m_sessions.size() <= keptOpen)
         return;
-    // One that files are being copied into stays until it has their links, and any other until its text is in its file: whoever opened
-    // it again would see the old one.
+    // One that files are being copied into stays until it has their links, and any other until its text is in its file, and that has
+    // its name: whoever opened it again would see the old one.
     const auto oldest = [this]() -> DocumentSession * {
         const auto canGo = [this](const auto &session) {
-            return session.get() != m_active && !session->isNew() && !hasUnsavedProblem(*session) && !session->editor().awaitsFiles();
+            return session.get() != m_active && !session->isNew() && !hasUnsavedProblem(*session) && !m_titles.isPutOff(*session)
+                && !session->editor().awaitsFiles();
         };
         const auto found = std::ranges::find_if(m_sessions, canGo);
         return found == m_sessions.end() ? nullptr : found->get();
@@ -280,7 +281,7 @@ void OpenNotes::closeOldest()
         closeOldest();
     };
     // Its file gets its name before it goes, also when something else is being moved just now.
-    followTitle(*closed, true);
+    m_titles.follow(*closed, true);
     m_links.whenReady([this, known = QPointer(closed), saved](const auto &) { known ? save({known->file()}, saved) : saved(); });
 }
 
@@ -443,7 +444,7 @@ void OpenNotes::openFromQuickOpen(const QString &path)
 void OpenNotes::saveAndName(DocumentSession &session)
 {
     session.saveNow();
-    session.afterWork([this, &session] { followTitle(session, true); });
+    session.afterWork([this, &session] { m_titles.follow(session, true); });
 }
 
 void OpenNotes::saveAll()
@@ -499,7 +500,7 @@ QStringList OpenNotes::saveOrPreserveAll()
     QStringList lost;
     for (DocumentSession *session : all()) {
         if (session->saveOrPreserve())
-            followTitle(*session, true);
+            m_titles.follow(*session, true);
         else
             lost.append(session->file());
     }
@@ -519,67 +520,12 @@ void OpenNotes::closeAll()
 
 void OpenNotes::saved(DocumentSession &session)
 {
-    followTitle(session, false);
+    m_titles.follow(session, false);
     updateTitle(); // also when not the user has written it anew
     if (!session.isDirty())
         m_around.library.finishedEditing(session.file());
     if (const auto modified = session.known().modified)
         m_around.library.saved(session.file(), session.known().text, *modified);
-}
-
-void OpenNotes::followTitle(DocumentSession &session, bool isDone)
-{
-    const QString file = session.file();
-    if (!session.editedSinceOpen())
-        return;
-    const QString text = session.text();
-    const auto name = FileNamer::desiredBaseName(text, NotePaths::baseName(file));
-    if (!session.followsTitle()) {
-        const auto heading = FileNamer::shownTitle(text);
-        session.setFollowsTitle(!name && heading && !heading->title.isEmpty());
-        return;
-    }
-    if (!name || (!isDone && session.isEditingTitle()))
-        return;
-    m_links.whenReady([this, &session, known = QPointer(&session), file, name = *name](const LinkRewriter::Turn &turn) {
-        // Meanwhile it may have been closed, or moved by somebody else.
-        if (known && session.file() == file)
-            renameTo(session, name, turn);
-    });
-}
-
-void OpenNotes::renameTo(DocumentSession &session, const QString &name, const LinkRewriter::Turn &turn)
-{
-    const QString file = session.file();
-    const QFileInfo info(file);
-    const QString ending = u'.' + (info.suffix().isEmpty() ? u"md"_s : info.suffix());
-    const QString target = info.path() + u'/' + name + ending;
-    // A file system that refuses some signs may have given it their replacements already.
-    const QString portable = FileNamer::portable(name);
-    const bool isPortable = portable != name && !FileNamer::desiredBaseName(u"# "_s + portable, info.completeBaseName());
-    const QString otherTarget = portable == name || isPortable ? QString() : info.path() + u'/' + portable + ending;
-
-    struct Renamed {
-        FileResult<QString> place = FileError();
-        std::shared_ptr<MoveRecord> record = {};
-    };
-    const auto rename = [file, target, otherTarget, root = m_around.library.root()] {
-        Renamed renamed{.record = MoveRecord::begin(root)};
-        const auto announce = [&renamed](const FileMover::Moved &move) { renamed.record->add(move); };
-        renamed.place = FileMover::move(file, target, NameTaken::Number, announce);
-        if (!renamed.place && renamed.place.error().code == EINVAL && !otherTarget.isEmpty())
-            renamed.place = FileMover::move(file, otherTarget, NameTaken::Number, announce);
-        return renamed;
-    };
-    session.work(rename, [this, &session, file, isPortable, turn](const Renamed &renamed) {
-        if (renamed.place) {
-            session.didMove(*renamed.place);
-            emit noteMoved(file, *renamed.place);
-            m_links.follow({{file, *renamed.place}}, renamed.record);
-        } else if (!isPortable) {
-            qWarning().noquote() << u"ファイル名を変更できません: "_s + renamed.place.error().text();
-        }
-    });
 }
 
 // Changes of places.

@@ -3,6 +3,7 @@
 #include "core/session/NoteEditorFactory.h"
 #include "core/workspace/LinkRewriter.h"
 #include "core/workspace/NoteHistory.h"
+#include "core/workspace/TitleFollower.h"
 
 #include <QList>
 #include <QObject>
@@ -143,9 +144,6 @@ private:
 
     void save(const QList<DocumentSession *> &sessions, const std::function<void(DocumentSession &)> &saved, const std::function<void()> &then);
     void saveAndName(DocumentSession &session);
-    /// Renames the file when its title asks for another name. Without `isDone` not while the title is still being typed.
-    void followTitle(DocumentSession &session, bool isDone);
-    void renameTo(DocumentSession &session, const QString &name, const LinkRewriter::Turn &turn);
     void saved(DocumentSession &session);
     void followMovedFile(DocumentSession &session);
     bool follow(DocumentSession &session, const QString &newFile);
@@ -160,4 +158,5 @@ private:
     QPointer<DocumentSession> m_untouched; ///< a new note that nobody has written into yet
     QString m_untouchedText;
     LinkRewriter m_links;
+    TitleFollower m_titles;
 };

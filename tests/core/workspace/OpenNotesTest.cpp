@@ -7,6 +7,7 @@
 #include "core/workspace/RescuedTexts.h"
 #include "core/workspace/Workspace.h"
 #include "tests/base/ScratchFile.h"
+#include "tests/base/SystemCalls.h"
 #include "tests/core/session/MemoryEditor.h"
 
 #include <QDir>
@@ -149,6 +150,20 @@ private slots:
         m_editor->moveCaret(10);
         QTRY_COMPARE(active(), u"反省会.md"_s);
         QCOMPARE(read(active()), u"反省会\n====\n本文"_s);
+    }
+
+    void fileFollowsTheTitleOnceTheDriveAnswersAgain()
+    {
+        DocumentSession *const a = open(u"a.md"_s);
+        m_editor->setText(u"# 予算\n本文"_s);
+        a->saveNow();
+        a->finishWork();
+        SystemCalls::failing = SystemCalls::Renames;
+        m_editor->moveCaret(6);
+        QTest::qWait(200);
+        QCOMPARE(active(), u"a.md"_s);
+        SystemCalls::failing = SystemCalls::Nothing;
+        QTRY_COMPARE_WITH_TIMEOUT(active(), u"予算.md"_s, 20'000);
     }
 
     void linksFollowTheTitle()
