@@ -1,17 +1,17 @@
 #include "base/TemporaryItem.h"
 
+#include "base/FailingDrive.h"
 #include "base/FileContents.h"
 #include "base/FolderListing.h"
+#include "base/Leftovers.h"
 #include "base/MountedDisks.h"
 #include "base/Rename.h"
 
-#include <QDir>
 #include <QFile>
 #include <QFileInfo>
 #include <QMutex>
 #include <QRandomGenerator>
 #include <QSet>
-#include <QThread>
 
 #include <cerrno>
 #include <csignal>
@@ -66,25 +66,7 @@ bool claim(int descriptor)
 {
     ::flock(descriptor, LOCK_EX); // a file system without locks has no leftovers removed either
     struct stat status;
-    return ::fstat(descriptor, &status) == 0 && status.st_nlink > 0;
-}
-
-/// A drive may fail for some seconds. Who gave up then would take the file for another one, and keep both.
-std::optional<QByteArray> readPatiently(const QString &file)
-{
-    constexpr int patience = 9;
-    for (int attempt = 1;; ++attempt) {
-        auto contents = FileContents::read(file);
-        if (contents || (errno != EIO && errno != ETIMEDOUT) || attempt == patience)
-            return contents;
-        QThread::msleep(10 << attempt);
-    }
-}
-
-void removeItem(const QString &path)
-{
-    if (::unlink(QFile::encodeName(path).constData()) != 0 && errno == EISDIR)
-        QDir(path).removeRecursively();
+    return ::fstat(descriptor, &status) != 0 || status.st_nlink > 0;
 }
 
 /// Once a folder is enough: this process removes its own.
@@ -120,7 +102,7 @@ void TemporaryItem::removeLeftovers(const QString &folder)
         const QString path = folder + u'/' + entry.name;
         const FileDescriptor open(::open(QFile::encodeName(path).constData(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC));
         if (open && ::flock(*open, LOCK_EX | LOCK_NB) == 0)
-            removeItem(path);
+            Leftovers::remove(path);
     }
 }
 
@@ -137,6 +119,8 @@ TemporaryItem::TemporaryItem(const QString &target, Kind kind)
         m_open = make(QFile::encodeName(m_path), kind);
         if (!m_open && errno != EEXIST) {
             m_error = errno;
+            if (isDriveFailing(m_error))
+                Leftovers::remove(m_path); // it may have been made all the same
             return;
         }
     } while (!m_open || !claim(*m_open));
@@ -145,7 +129,7 @@ TemporaryItem::TemporaryItem(const QString &target, Kind kind)
 TemporaryItem::~TemporaryItem()
 {
     if (m_open && !m_isSettled)
-        removeItem(m_path);
+        Leftovers::remove(m_path);
 }
 
 void TemporaryItem::letGo()
@@ -176,19 +160,22 @@ int TemporaryItem::replaceOnly(const QString &target, const QByteArray &contents
     if (const int error = exchange(item, there))
         return error == EINVAL || error == ENOSYS || error == EOPNOTSUPP ? replace(target) : error == ENOENT ? ESTALE : error;
     const bool isOpen = isBeingWritten(item); // before the look: whoever is done by now has written all
-    const bool isKnown = readPatiently(item) == contents;
-    if (isKnown && !isOpen) {
-        removeItem(item);
+    const auto old = FileContents::read(item);
+    const bool isKnown = old == contents;
+    if (const int error = errno; !old && isDriveFailing(error)) {
         letGo();
+        Leftovers::removeOnly(item, contents, there); // most likely it is the known one, which nobody needs
+        return error;
+    }
+    if (isKnown && !isOpen) {
+        letGo();
+        Leftovers::remove(item);
         return 0;
     }
     exchange(item, there);
-    if (readPatiently(item) != own) { // somebody wrote once more meanwhile: both versions stay
-        m_isSettled = true;
-        if (const auto place = renameToFreeName(item, there, NameTaken::Number); !place)
-            qWarning("A version of %s stays in %s: %s", qPrintable(target), qPrintable(m_path), qPrintable(place.error().text()));
-    }
-    return isKnown && !m_isSettled ? ETXTBSY : ESTALE;
+    letGo();
+    const auto found = Leftovers::removeOnly(item, own, there); // if somebody wrote once more meanwhile, both versions stay
+    return isKnown && found == Leftovers::Found::Known ? ETXTBSY : ESTALE;
 }
 
 bool TemporaryItem::removeOnly(const QString &file, const QByteArray &contents)
@@ -197,13 +184,7 @@ bool TemporaryItem::removeOnly(const QString &file, const QByteArray &contents)
     const QString hidden = QFileInfo(file).path() + u'/' + randomName();
     if (FileContents::read(file) != contents || renameWithoutReplacing(file, hidden) != 0)
         return false;
-    if (readPatiently(hidden) == contents) {
-        removeItem(hidden);
-        return true;
-    }
-    if (const auto place = renameToFreeName(hidden, file, NameTaken::Number); !place)
-        qWarning("A version of %s stays in %s: %s", qPrintable(file), qPrintable(hidden), qPrintable(place.error().text()));
-    return false;
+    return Leftovers::removeOnly(hidden, contents, file) == Leftovers::Found::Known;
 }
 
 FileResult<QString> TemporaryItem::settle(const QString &target, NameTaken taken)

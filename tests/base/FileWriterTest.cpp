@@ -8,6 +8,7 @@
 #include <QElapsedTimer>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QThread>
 
 #include <atomic>
 #include <csignal>
@@ -272,6 +273,34 @@ private slots:
                 QVERIFY2((find(folder.path()) + replaced).contains(written), qPrintable(place));
             }
         }
+    }
+
+    /// From any system call of a save on, for some calls or for longer.
+    void aDriveThatFailsForAWhileKeepsNothingElse()
+    {
+        std::vector<std::unique_ptr<QTemporaryDir>> folders;
+        int calls = 1, first = 1, length = 0;
+        SystemCalls::before = [&, here = QThread::currentThread()] { // what is left is removed in another one
+            if (QThread::currentThread() == here && length > 0)
+                SystemCalls::failing = ++calls >= first && calls < first + length ? SystemCalls::Everything : SystemCalls::Nothing;
+        };
+        for (const int some : {1, 2, 3, 5, 1000}) {
+            for (calls = 1, first = 1; first <= calls + 1; ++first) {
+                folders.push_back(std::make_unique<QTemporaryDir>(quickFolder()));
+                const QString file = folders.back()->filePath(u"note.md"_s);
+                QVERIFY(FileWriter::create(file, "old"));
+                calls = 0;
+                length = some;
+                const bool isSaved = bool(FileWriter::write(file, "saved", {}, "old"));
+                length = 0;
+                SystemCalls::failing = SystemCalls::Nothing;
+                const QByteArray text = contents(file);
+                QVERIFY2(text == "saved" || (text == "old" && !isSaved), text + QByteArray::number(first) + ' ' + QByteArray::number(some));
+            }
+        }
+        for (const auto &folder : folders)
+            QTRY_COMPARE_WITH_TIMEOUT(QDir(folder->path()).entryList(everything), QStringList(u"note.md"_s), 20'000);
+        SystemCalls::before = nullptr;
     }
 
     /// As a shell does it, which opens the file and then starts the program that writes into it.
