@@ -80,12 +80,12 @@ QList<FileNode> FileNode::folders(const QString &folder, const QSet<QString> &ex
         found[FileNames::folderOf(path)].append({path, entry.name, {}});
         return path.count(u'/') - folder.count(u'/') <= deepest;
     };
-    const QStringList unlisted = NoteFolderWalk::forEachItem(folder, enters, [](const QString &, const FolderEntry &) {});
+    const NoteFolderWalk::Unlisted unlisted = NoteFolderWalk::forEachItem(folder, enters, [](const QString &, const FolderEntry &) {});
     if (!unlisted.isEmpty()) {
         Children before;
         collect(known, folder, before);
-        for (const QString &missing : unlisted)
-            collect(before.value(missing), missing, found);
+        for (const FileError &missing : unlisted)
+            collect(before.value(missing.file), missing.file, found);
     }
     return tree(folder, found);
 }

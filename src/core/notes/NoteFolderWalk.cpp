@@ -54,7 +54,7 @@ NoteFolderWalk::Unlisted NoteFolderWalk::forEachItem(const QString &folder, cons
             if (!listed.entries) {
                 const int error = listed.entries.error().code;
                 if (listed.path == folder || (error != ENOENT && error != ENOTDIR))
-                    unlisted.append(listed.path);
+                    unlisted.append({error, listed.path});
                 continue;
             }
             for (const FolderEntry &entry : *listed.entries) {

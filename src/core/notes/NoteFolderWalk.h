@@ -4,7 +4,6 @@
 
 #include <QSet>
 #include <QString>
-#include <QStringList>
 
 #include <atomic>
 #include <functional>
@@ -17,7 +16,7 @@ class QThreadPool;
 namespace NoteFolderWalk {
 
 /// The folders that are there but can't be listed now; what lies in them is unknown. `folder` itself is one also when it is gone.
-using Unlisted = QStringList;
+using Unlisted = QList<FileError>;
 using Enters = std::function<bool(const QString &path, const FolderEntry &entry)>;
 using Visit = std::function<void(const QString &path, const FolderEntry &entry)>;
 /// Calls `visit` for everything but folders, and looks only into folders that `enters` accepts.

@@ -45,14 +45,19 @@ struct NoteOnDisk {
 
 struct Listing {
     std::vector<NoteOnDisk> notes;
-    QStringList unlisted; ///< folders of which nobody knows now what is in them
+    NoteFolderWalk::Unlisted unlisted; ///< folders of which nobody knows now what is in them
 };
 
 Listing findNotes(const NoteIndexer::Scan &scan, const std::atomic<bool> &isEnding)
 {
     Listing listing;
     for (const QString &folder : QStringList(scan.root) + scan.alsoScanning) {
-        if (folder != scan.root && !(FileNames::isTaken(folder) && PathCheck::isInside(folder, scan.root)))
+        if (folder != scan.root && !FileNames::isTaken(folder)) {
+            if (errno != ENOENT)
+                listing.unlisted.append({errno, folder});
+            continue;
+        }
+        if (folder != scan.root && !PathCheck::isInside(folder, scan.root))
             continue;
         listing.unlisted += NoteFolderWalk::forEachNote(folder, scan.excluding, [&listing](const QString &file) { listing.notes.push_back({file, {}}); }, &isEnding);
     }
@@ -286,14 +291,14 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &li
             result.unreadable.insert(file->path);
         }
     }
-    for (const QString &folder : listing.unlisted) {
+    for (const auto &[error, folder] : listing.unlisted) {
         const qsizetype before = found.size();
         for (auto note = notes.cbegin(); note != notes.cend(); ++note) {
             if (NotePaths::isWithin(note.key(), folder))
                 found.insert(note.key(), *note);
         }
-        // Others are none of the user's: a stick has "lost+found".
-        if (found.size() > before || folder == scan.root) {
+        // One that is closed to the user and never had notes is none of his: a stick has "lost+found".
+        if (found.size() > before || folder == scan.root || mayPass(error)) {
             result.unreadable.insert(folder);
             result.isComplete = false;
         }
