@@ -3,12 +3,13 @@
 #include "base/MountedDisks.h"
 #include "core/notes/NotePaths.h"
 
-#include <QFileInfo>
+#include <QFile>
 #include <QStringBuilder>
 #include <QThreadPool>
 #include <QtConcurrent>
 
 #include <cerrno>
+#include <sys/stat.h>
 
 namespace {
 
@@ -29,6 +30,15 @@ void list(std::vector<Folder> &folders)
         listOne(folders.front());
     else
         QtConcurrent::blockingMap(&NoteFolderWalk::manyLooks(), folders, listOne);
+}
+
+/// A drive that fails doesn't say so: then it may.
+bool leadsToFile(const QString &link)
+{
+    struct stat status;
+    if (::stat(QFile::encodeName(link).constData(), &status) == 0)
+        return S_ISREG(status.st_mode);
+    return errno != ENOENT && errno != ENOTDIR && errno != EACCES;
 }
 
 } // namespace
@@ -77,7 +87,7 @@ NoteFolderWalk::Unlisted NoteFolderWalk::forEachNote(const QString &folder, cons
 {
     return forEachItem(folder, [&](const QString &path, const FolderEntry &) { return !excluding.contains(path) && !(isLeft && *isLeft); },
                        [&visit](const QString &path, const FolderEntry &entry) {
-                           const bool isFile = entry.kind == FolderEntry::File || (entry.kind == FolderEntry::Link && QFileInfo(path).isFile());
+                           const bool isFile = entry.kind == FolderEntry::File || (entry.kind == FolderEntry::Link && leadsToFile(path));
                            if (isFile && NotePaths::isNote(entry.name))
                                visit(path);
                        });
