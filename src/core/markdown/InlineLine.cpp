@@ -6,7 +6,6 @@
 #include <QStringBuilder>
 
 #include <algorithm>
-#include <ranges>
 
 using namespace Qt::StringLiterals;
 
@@ -287,30 +286,6 @@ std::optional<InlineLine::Written> InlineLine::written() const
     // A backtick outside the code pairs up with the markers: longer ones don't.
     result = line.withCode(longestBacktickRun(units, 0, units.size()) + 1);
     return line.readsBackFrom(result.text) ? std::optional(result) : std::nullopt;
-}
-
-std::optional<InlineLine::Written> InlineLine::writtenAsText() const
-{
-    constexpr int mostSigns = 16; // Each costs another look at the line.
-    InlineLine line = trimmed();
-    std::vector<size_t> signs; // that got a backslash, which is a unit of its own before them
-    while (signs.size() <= mostSigns) {
-        Written result = line.withEmphasis();
-        const InlineLine read = emphasis(result.text, allowUnderscore);
-        const auto isTaken = [&read](qsizetype end) { return !std::ranges::binary_search(read.units, end - 1, {}, &Unit::offset); };
-        const auto taken = std::ranges::find_if(result.endOf, isTaken);
-        if (taken == result.endOf.end()) {
-            for (const size_t sign : signs | std::views::reverse) {
-                result.startOf.erase(result.startOf.begin() + std::ptrdiff_t(sign + 1));
-                result.endOf.erase(result.endOf.begin() + std::ptrdiff_t(sign));
-            }
-            return line.readsBackFrom(result.text) ? std::optional(result) : std::nullopt;
-        }
-        const size_t sign = size_t(taken - result.endOf.begin());
-        line.units.insert(line.units.begin() + std::ptrdiff_t(sign), {line.units[sign].offset, u'\\', line.units[sign].layers});
-        signs.push_back(sign);
-    }
-    return {};
 }
 
 InlineLine InlineLine::unitsIn(TextRange part) const

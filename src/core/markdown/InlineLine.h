@@ -40,8 +40,6 @@ struct InlineLine {
     /// The line with markers, or nothing when no markers say what the styles say (a star in the text may come to stand
     /// where it would be read as a marker).
     std::optional<Written> written() const;
-    /// The same, with a backslash before each sign of the text that would be taken for a marker.
-    std::optional<Written> writtenAsText() const;
     /// The same with markers that are renewed in a part of `text` only, as far as its styles reach; the rest stays as it was written.
     std::optional<Written> written(QStringView text, TextRange part) const;
     /// Whether a text with markers says the same.

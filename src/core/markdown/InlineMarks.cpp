@@ -112,10 +112,7 @@ std::optional<InlineLine::Written> InlineMarks::corrected(const InlineLine &want
 {
     const auto isShown = [&wanted](QStringView line) { return isShownAsRead(line, wanted.allowUnderscore); };
     const bool isSaid = wanted.isSaidBy(text) && (isShown(text) || !std::ranges::all_of(before, isShown));
-    if (isSaid)
-        return {};
-    const auto written = wanted.written();
-    return written ? written : wanted.writtenAsText();
+    return isSaid ? std::nullopt : wanted.written();
 }
 
 EditResult InlineMarks::divided(const EditResult &edit, const Division &division, QStringView text, bool hasTitle)

@@ -1,14 +1,15 @@
 #include "ui/note-editor/CopyRules.h"
 
 #include "base/Trim.h"
-#include "core/markdown/CharacterClasses.h"
 #include "core/markdown/CodeFence.h"
 #include "core/markdown/EditResult.h"
+#include "core/markdown/InlineAnalyzer.h"
 #include "core/markdown/InlineLine.h"
 #include "core/markdown/InlineMarks.h"
 #include "ui/note-editor/LineBlocks.h"
 #include "ui/note-editor/SelectionRules.h"
 
+#include <QSet>
 #include <QStringBuilder>
 
 #include <algorithm>
@@ -76,6 +77,59 @@ QString room(const EditorContext &context, const InlineSpan &span, TextRange ran
     return code.startsWith(u'`') || code.endsWith(u'`') ? u" "_s : QString();
 }
 
+/// A text being put together, and where signs stand in it that are text.
+struct Copy {
+    QString text;
+    QSet<qsizetype> signs;
+
+    void replace(TextRange range, const QString &with)
+    {
+        text.replace(range.location, range.length, with);
+        QSet<qsizetype> moved;
+        for (const qsizetype sign : std::as_const(signs))
+            moved.insert(sign < range.location ? sign : sign + with.size() - range.length);
+        signs = moved;
+    }
+};
+
+Copy partOf(const EditorContext &context, TextRange range)
+{
+    Copy copy{context.store.view(range).toString(), {}};
+    for (const qsizetype edge : {range.location, range.end()}) {
+        const QList<InlineSpan> spans = spansAt(context, edge);
+        const TextRange part = context.lines.lineAt(edge).contentRange().intersection(range);
+        for (qsizetype at = part.location; at < part.end(); ++at) {
+            const auto isMark = [at](const InlineSpan &span) { return span.open.contains(at) || span.close.contains(at); };
+            if (QStringView(u"*_~=[<\\").contains(context.store.text()[at]) && std::ranges::none_of(spans, isMark))
+                copy.signs.insert(at - range.location);
+        }
+    }
+    return copy;
+}
+
+/// Signs that are text get a backslash where they would be marks without what stood around them.
+QString withSignsAsText(Copy copy, bool allowUnderscore)
+{
+    const auto taken = [&copy, allowUnderscore](TextRange line) -> std::optional<qsizetype> {
+        for (const InlineSpan &span : InlineAnalyzer::spans(copy.text, line, allowUnderscore)) {
+            for (const TextRange mark : {span.open, span.close}) {
+                for (qsizetype at = mark.location; at < mark.end(); ++at) {
+                    if (copy.signs.contains(at))
+                        return at;
+                }
+            }
+        }
+        return {};
+    };
+    const auto firstLine = [&copy] { return TextRange{0, copy.text.indexOf(u'\n') < 0 ? copy.text.size() : copy.text.indexOf(u'\n')}; };
+    const auto lastLine = [&copy] { return TextRange::between(copy.text.lastIndexOf(u'\n') + 1, copy.text.size()); };
+    for (auto sign = taken(firstLine()); sign || (sign = taken(lastLine())); sign = taken(firstLine())) {
+        copy.signs.remove(*sign);
+        copy.replace({*sign, 0}, u"\\"_s);
+    }
+    return copy.text;
+}
+
 /// A part of a line or several, with marks of its own for the styles that it lies in, and without those of links that it cuts.
 QString asMarkdown(const EditorContext &context, TextRange range, bool addsStyles)
 {
@@ -109,21 +163,22 @@ QString asMarkdown(const EditorContext &context, TextRange range, bool addsStyle
             inside += TextReplacement{span.open, {}};
         }
     }
-    QString text = view(range).toString();
+    Copy copy = partOf(context, range);
     std::ranges::sort(inside, std::greater(), [](const TextReplacement &change) { return change.range.location; });
     for (const TextReplacement &change : std::as_const(inside))
-        text.replace(change.range.location - range.location, change.range.length, change.text);
+        copy.replace(change.range.shifted(-range.location), change.text);
     // Marks hold only beside text.
+    const QString &text = copy.text;
     const auto isWhite = [](QChar unit) { return InlineLine::isWhite(unit.unicode()) || unit == u'\n'; };
     const qsizetype lead = std::ranges::find_if_not(text, isWhite) - text.begin();
     if (lead == text.size())
         return text;
     const qsizetype end = text.rend() - std::find_if_not(text.rbegin(), text.rend(), isWhite);
-    // A backslash at the end would take the first mark for its own.
-    const bool isDisarmed = !closing.isEmpty() && closing.front() != u'`' && closing.front() != u' ' && CharacterClasses::isEscaped(text, end);
-    const QString marked = text.first(lead) % opening % text.sliced(lead, end - lead) % (isDisarmed ? u"\\"_s : QString()) % closing % text.sliced(end);
+    copy.replace({end, 0}, closing);
+    copy.replace({lead, 0}, opening);
     const bool isAcrossLines = std::ranges::any_of(first + last, [](const InlineSpan &span) { return span.open.isEmpty() || span.close.isEmpty(); });
-    return isAcrossLines ? marked : readableEnds(context, range, marked);
+    const QString marked = (opening.isEmpty() && closing.isEmpty()) || isAcrossLines ? copy.text : readableEnds(context, range, copy.text);
+    return marked == copy.text && addsStyles ? withSignsAsText(copy, !context.lines.isTitle(context.lines.lineAt(range.location))) : marked;
 }
 
 /// The fences that a part of a code block needs, and what it is without those that it has already.
