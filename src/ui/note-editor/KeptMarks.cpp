@@ -139,6 +139,7 @@ TextRange withEmptied(const EditorContext &context, TextRange range, bool goesIn
 /// Spans with hidden markers that a range cuts through, by the place of the marker in it. That one has to stay.
 struct CutSpans {
     CutSpans(const EditorContext &context, TextRange range)
+        : gone(range)
     {
         for (const qsizetype edge : {range.location, range.end()}) {
             for (const InlineSpan &span : wholeSpansAt(context, edge)) {
@@ -164,23 +165,34 @@ struct CutSpans {
         return left ? (layers & ~left) | joined : layers;
     }
 
-    QString closing(const QString &text) const { return markers(text, before, &InlineSpan::close); }
-    QString opening(const QString &text) const { return markers(text, behind, &InlineSpan::open); }
+    QString closing(const EditorContext &context) const { return markers(context, before, &InlineSpan::close); }
+    QString opening(const EditorContext &context) const { return markers(context, behind, &InlineSpan::open); }
 
     static bool runOverLines(const EditorContext &context, const QMap<qsizetype, InlineSpan> &spans)
     {
         return std::ranges::any_of(spans, [&context](const InlineSpan &span) { return span.range.end() > context.lines.lineAt(span.range.location).contentEnd(); });
     }
 
+    /// One of its markers, with the blank that keeps a backtick in code from it, where the one at the other end stays, too.
+    TextRange marker(const EditorContext &context, const InlineSpan &span, TextRange InlineSpan::*marker) const
+    {
+        const TextRange shown = content(context, span), mark = span.*marker;
+        const TextRange front = TextRange::between(span.open.end(), shown.location), back = TextRange::between(shown.end(), span.close.location);
+        if (gone.intersects(marker == &InlineSpan::open ? back : front))
+            return mark;
+        return mark.united(marker == &InlineSpan::open ? front : back);
+    }
+
+    TextRange gone;
     QMap<qsizetype, InlineSpan> before; ///< What stays of them lies before the range.
     QMap<qsizetype, InlineSpan> behind;
 
 private:
-    static QString markers(const QString &text, const QMap<qsizetype, InlineSpan> &spans, TextRange InlineSpan::*marker)
+    QString markers(const EditorContext &context, const QMap<qsizetype, InlineSpan> &spans, TextRange InlineSpan::*which) const
     {
         QString result;
         for (const InlineSpan &span : spans)
-            result += text.sliced((span.*marker).location, (span.*marker).length);
+            result += context.store.view(marker(context, span, which));
         return result;
     }
 };
@@ -191,14 +203,14 @@ Replace joining(const EditorContext &context, TextRange range, const QString &te
     const QString &all = context.store.text();
     QMap<qsizetype, TextRange> ends;
     for (const InlineSpan &span : cut.behind)
-        ends[span.close.location] = span.close;
+        ends[span.close.location] = TextRange::between(content(context, span).end(), span.close.end());
     QString result = text;
     qsizetype from = range.end();
     for (const TextRange end : ends) {
         result += all.sliced(from, end.location - from);
         from = end.end();
     }
-    return {TextRange::between(range.location, from), result + cut.closing(all), range.location + text.size()};
+    return {TextRange::between(range.location, from), result + cut.closing(context), range.location + text.size()};
 }
 
 /// The text of a line behind its marker, or of a link in it, with the styles that each letter has.
@@ -216,12 +228,12 @@ struct StyledLine {
 };
 
 /// Cut marks that stay and that no style is written with anew, as those of links and code: as letters.
-std::vector<InlineLine::Unit> marks(const StyledLine &line, const QMap<qsizetype, InlineSpan> &spans, TextRange InlineSpan::*marker)
+std::vector<InlineLine::Unit> marks(const EditorContext &context, const StyledLine &line, const CutSpans &cut, TextRange InlineSpan::*marker)
 {
     std::vector<InlineLine::Unit> marks;
-    for (const InlineSpan &span : spans) {
+    for (const InlineSpan &span : marker == &InlineSpan::close ? cut.before : cut.behind) {
         for (const InlineLine::Unit &unit : line.content.units) {
-            if ((span.*marker).contains(line.body.location + unit.offset))
+            if (cut.marker(context, span, marker).contains(line.body.location + unit.offset))
                 marks.push_back(unit);
         }
     }
@@ -268,7 +280,7 @@ Replace apart(const EditorContext &context, TextRange gone, const Replace &chang
     units.insert(units.end(), put.begin(), put.end());
     size_t caret = units.size();
     const auto isText = [](const InlineLine::Unit &unit) { return !InlineLine::isWhite(unit.character); };
-    if (const auto closing = marks(first, cut.before, &InlineSpan::close); !closing.empty()) {
+    if (const auto closing = marks(context, first, cut, &InlineSpan::close); !closing.empty()) {
         const auto textEnd = std::find_if(units.rbegin(), units.rend(), isText).base();
         caret += textEnd == units.end() ? 0 : closing.size();
         units.insert(textEnd, closing.begin(), closing.end());
@@ -279,7 +291,7 @@ Replace apart(const EditorContext &context, TextRange gone, const Replace &chang
         if (place >= gone.end())
             units.push_back({unit.offset, unit.character, isJoined ? cut.layersAt(place, unit.layers) : unit.layers});
     }
-    const auto opening = marks(last, cut.behind, &InlineSpan::open);
+    const auto opening = marks(context, last, cut, &InlineSpan::open);
     units.insert(std::find_if(units.begin() + rest, units.end(), isText), opening.begin(), opening.end());
 
     const TextRange whole = TextRange::between(std::min(gone.location, first.body.location), last.body.end());
@@ -452,9 +464,9 @@ std::optional<Replace> replacing(const EditorContext &context, TextRange range, 
     qsizetype core = inside.size();
     while (core > 0 && isBlank(inside[core - 1], leavesLine))
         --core;
-    const QString head = inside.first(core) + cut.closing(all) + inside.sliced(core) + (goesInside ? QString() : text);
+    const QString head = inside.first(core) + cut.closing(context) + inside.sliced(core) + (goesInside ? QString() : text);
     const qsizetype caret = goesInside && core == inside.size() ? core : head.size();
-    const Replace result{TextRange::between(start, end), head + all.sliced(whole.end(), end - whole.end()) + cut.opening(all), start + caret};
+    const Replace result{TextRange::between(start, end), head + all.sliced(whole.end(), end - whole.end()) + cut.opening(context), start + caret};
     return readable(result);
 }
 
