@@ -1,4 +1,5 @@
 #include "base/Characters.h"
+#include "core/markdown/EditedText.h"
 #include "core/markdown/InlineAnalyzer.h"
 #include "core/markdown/InlineMarks.h"
 #include "core/markdown/WebAddress.h"
@@ -379,7 +380,7 @@ private:
     {
         const StructureLine last = lineAt(m_selection.end());
         const QStringView below = QStringView(m_text).mid(last.end()).trimmed();
-        const bool loses = m_selection.location < last.start || (m_isWritten && m_selection.location < last.start + last.kind.marker);
+        const bool loses = m_selection.location < last.start + last.kind.marker;
         return last.kind.isListItem() && loses && !below.isEmpty() && isBlank(*(below.data() - 1)) && *(below.data() - 1) != u'\n';
     }
 
@@ -432,9 +433,10 @@ private:
 
     void styles()
     {
-        const auto beginsItem = [this] { // whose marker gets no style
+        const auto beginsItem = [this] { // whose marker gets no style, nor does a callout's sign where it is text
             const QStringView chosen = QStringView(m_text).mid(m_selection.location, 8);
-            return hasMarker(chosen) || chosen.startsWith(u'>');
+            const StructureLine line = lineAt(m_selection.location);
+            return hasMarker(chosen) || chosen.startsWith(u'>') || m_selection.location < line.start + EditedText::leadLength(m_note.context().store.view(line.contentRange()));
         };
         if (!select(30) || lineAt(m_selection.location).start != lineAt(m_selection.end()).start || beginsItem())
             return;
