@@ -29,6 +29,9 @@ void lineBreaks()
         {u"リンクの終わりで改行しても、リンクは割れない"_s, u"# 題\n[[Debian‸]] x"_s, u"改行"_s, u"# 題\n[[Debian]]\n‸ x"_s},
         {u"太字の頭で改行すると、太字ごと下がる"_s, u"# 題\n- a **‸b**"_s, u"改行"_s, u"# 題\n- a \n- ‸**b**"_s},
         {u"太字の途中で改行しても、⌫ で元どおり"_s, u"# 題\nx **a‸b**"_s, u"改行 ⌫"_s, u"# 題\nx **a‸b**"_s},
+        {u"空白で改行しても、⌫ で1つの太字に戻る"_s, u"# 題\nx **a ‸b** c"_s, u"改行 ⌫"_s, u"# 題\nx **a ‸b** c"_s},
+        {u"リンクでも同じ"_s, u"# 題\n[our ‸site](a.md)"_s, u"改行 ⌫"_s, u"# 題\n[our ‸site](a.md)"_s},
+        {u"項目を分けて、上の行末の ⌦ でつなぐと、番号も元に戻る"_s, u"# 題\n1. `a ‸b`\n2. c"_s, u"改行 ↑ moveToEndOfLine ⌦"_s, u"# 題\n1. `a ‸b`\n2. c"_s},
         {u"「カーソルのある所だけ」でも同じ"_s, u"# 題\nx **a‸b**"_s, u"改行 ⌫"_s, u"# 題\nx **a‸b**"_s, Mode::Editing},
         {u"コードで改行した後の ⌫ は、字下げを1字減らすだけ"_s, u"# 題\n```\n  a‸\n```"_s, u"改行 ⌫ 「b」"_s, u"# 題\n```\n  a\n b‸\n```"_s},
         {u"「\\」の後で改行しても、どちらも太字"_s, u"# 題\n**a\\‸b**"_s, u"改行"_s, u"# 題\n**a\\\\**\n**‸b**"_s},
@@ -64,6 +67,17 @@ void copies()
     });
 }
 
+/// What is cut comes back as it was where it is pasted right there.
+void cuts()
+{
+    SelfTest::keys({
+        {u"行末から次の項目の頭まで"_s, u"# 題\n- on‸e\n- ‸two"_s, u"cut paste"_s, u"# 題\n- one\n- ‸two"_s},
+        {u"脚注のあるメモの全部"_s, u"# 題\na[^1]\n\n[^1]: 一\n\nb‸"_s, u"⌘A cut paste"_s, u"# 題\na[^1]\n\n[^1]: 一\n\nb‸"_s},
+        {u"番号のある項目に貼った項目は、数え続ける"_s, u"# 題\n1. a\n2. ‸b\n3. c‸\n4. d"_s, u"貼る「1. x\n2. y」"_s, u"# 題\n1. a\n2. x\n3. y‸\n4. d"_s},
+        {u"行ごと選んで貼っても同じ"_s, u"# 題\n1. a\n2. ‸b\n3. ‸c"_s, u"貼る「2. x\n3. y\n」"_s, u"# 題\n1. a\n2. x\n3. y\n4. ‸c"_s},
+    });
+}
+
 void drags()
 {
     SelfTest::keys({
@@ -84,6 +98,8 @@ void styles()
         {u"字の「*」の間から始めても、取り消し線になる"_s, u"# 題\n*‸* a‸b"_s, u"mdStrikethrough"_s, u"# 題\n\\*~~‸* a‸~~b"_s},
         {u"リンクの字の中でも、残った斜体は斜体のまま"_s, u"# 題\n[‸_a‸rray_](g)"_s, u"「y」"_s, u"# 題\n[y‸*rray*](g)"_s},
         {u"太字の終わりに打つ空白は外に入り、次の字は太字のまま"_s, u"# 題\n***太‸*** x"_s, u"「 」 「y」 「 」"_s, u"# 題\n***太 y*** ‸ x"_s},
+        {u"太字の前から ⇧→ で選んで打ち直しても、太字のまま"_s, u"# 題\na ‸**bc** d"_s, u"⇧→ ⇧→ 「x」"_s, u"# 題\na **x‸** d"_s},
+        {u"太字から外まで選んで変換しても、記号は残らない"_s, u"# 題\n**‸a** b‸ c"_s, u"変換「い」 「胃」"_s, u"# 題\n**胃‸** c"_s},
         {u"太字の最後の語を打ち直しても、太字のまま"_s, u"# 題\na **b cc‸** d"_s, u"⌥⌫ 「x」"_s, u"# 題\na **b x‸** d"_s},
         {u"コードの最後の語を打ち直しても、コードのまま"_s, u"# 題\na `b cc‸` d"_s, u"⌥⌫ 「x」"_s, u"# 題\na `b x‸` d"_s},
         {u"太字の後ろから1字ずつ消しても、記号は出てこない"_s, u"# 題\na **b c**‸ d"_s, u"⌫"_s, u"# 題\na **b** ‸ d"_s},
@@ -191,6 +207,7 @@ void Sections::wholeMarks()
     words();
     lineBreaks();
     copies();
+    cuts();
     drags();
     styles();
     remains();

@@ -8,6 +8,7 @@
 #include "core/markdown/InlineMarks.h"
 #include "core/markdown/ListNumbers.h"
 #include "core/markdown/TableCellText.h"
+#include "ui/commands/CopiedData.h"
 #include "ui/writing/BlockInsertion.h"
 #include "ui/note-editor/CopyRules.h"
 #include "ui/note-editor/DeletionRules.h"
@@ -39,6 +40,7 @@ EditorTextView::EditorTextView(MarkdownEditor &editor, QWidget *parent)
     : MarkdownSurface(editor.store(), editor.flow(), parent)
     , m_editor(editor)
     , m_begunLine(editor.context())
+    , m_dividedLine(editor.context())
 {
     connect(this, &TextSurface::selectionChanged, this, &EditorTextView::tellCaret);
     connect(this, &TextSurface::selectionChanged, this, [this] {
@@ -288,6 +290,8 @@ void EditorTextView::renumber(const QList<TextReplacement> &numbers)
 
 void EditorTextView::deleteText(TextRange range)
 {
+    if (joinHalves(range))
+        return;
     store().beginUndoGroup();
     const QList<TextReplacement> numbers = numbersWithout(range);
     const TextRange rest = withoutWholeLines(range);
@@ -305,6 +309,30 @@ void EditorTextView::deleteText(TextRange range)
         scrollRangeToVisible({caret().offset, 0});
 }
 
+/// Whether a line end goes that Return has put into a line, which then is what it was.
+bool EditorTextView::joinHalves(TextRange deleted)
+{
+    const auto line = hasMarkedText() ? std::nullopt : m_dividedLine.joined(deleted);
+    if (!line)
+        return false;
+    store().beginUndoGroup();
+    const QList<TextReplacement> numbers = numbersWithout(deleted);
+    apply(*line);
+    renumber(numbers);
+    store().endUndoGroup();
+    return true;
+}
+
+/// Nothing else goes along but the number of an item that joins the one above.
+void EditorTextView::deleteAsRuled(TextRange range)
+{
+    store().beginUndoGroup();
+    const QList<TextReplacement> numbers = numbersWithout(range);
+    MarkdownSurface::deleteText(range);
+    renumber(numbers);
+    store().endUndoGroup();
+}
+
 bool EditorTextView::applyDeletionRule(bool forward)
 {
     if (hasMarkedText() || !selectedRange().isEmpty())
@@ -315,7 +343,10 @@ bool EditorTextView::applyDeletionRule(bool forward)
         const bool isBehindMarks = !range.contains(TextRange{selectedRange().location, 0});
         if (isBehindMarks) // as from within them
             setSelectedRange({forward ? range.location : range.end(), 0});
-        isBehindMarks ? deleteText(range) : MarkdownSurface::deleteText(range);
+        if (isBehindMarks)
+            deleteText(range);
+        else if (!joinHalves(range))
+            deleteAsRuled(range);
     } else if (const auto *replacement = std::get_if<DeletionRules::Replace>(&rule)) {
         if (changeText(replacement->range, replacement->text, TextRange{replacement->caret, 0}))
             scrollRangeToVisible(selectedRange());
@@ -505,7 +536,9 @@ void EditorTextView::insertNewline()
     if (parted)
         return apply(*parted);
     const StructureLine before = context().lines.lineAt(selectedRange().location);
+    m_dividedLine.keep(selectedRange().location);
     MarkdownSurface::insertNewline();
+    m_dividedLine.divided(selectedRange().location);
     m_begunLine.begin(before.kind.marker > 0, before.start, selectedRange());
 }
 
@@ -528,28 +561,33 @@ void EditorTextView::insertFinished(const QString &text, std::optional<TextRange
     if (!text.startsWith(u'\n') && !partFromItem()) // a step by itself: the word that is typed here is another one
         goOnWithItem(text);
     store().beginUndoGroup();
-    const QList<TextReplacement> numbers = numbersWithout(selectedRange());
+    QList<TextReplacement> numbers = numbersWithout(selectedRange());
     const TextRange place = placeForText();
     const bool isText = place.isEmpty() && !text.isEmpty() && !text.startsWith(u'\n');
     if (const auto room = isText ? DeletionRules::roomFor(context(), place.location) : DeletionRules::Room(); room.isNeeded()) {
         MarkdownSurface::insertFinished(room.before + text + room.behind, room.place);
         setSelectedRange({room.place.location + room.before.size() + text.size(), 0});
     } else if (text.contains(u'\n') && !place.isEmpty()) {
-        insertLines(text);
-    } else if (!replaceWithMarkup(place, text)) {
-        MarkdownSurface::insertFinished(text, place);
+        insertLines(text, std::exchange(numbers, {}));
+    } else if (const TextRange letters = KeptMarks::typedOver(context(), place); !replaceWithMarkup(letters, text)) {
+        MarkdownSurface::insertFinished(text, letters);
     }
     renumber(numbers);
     store().endUndoGroup();
 }
 
-/// In place of the selection, which goes first: then what stands around is divided as at a caret.
-bool EditorTextView::insertLines(const QString &lines)
+/// In place of the selection, which goes first: then what stands around is divided as at a caret. `numbers`: those that follow when
+/// the selection goes.
+bool EditorTextView::insertLines(const QString &lines, const QList<TextReplacement> &numbers)
 {
     TextRange place = placeForText();
     if (!place.isEmpty()) {
         if (!replaceWithMarkup(place, {}) && !changeText(place, {}, TextRange{place.location, 0}))
             return false;
+        place = {selectedRange().location, 0};
+    }
+    if (!numbers.isEmpty()) {
+        renumber(numbers);
         place = {selectedRange().location, 0};
     }
     const bool isProse = !context().lines.lineAt(place.location).codeBlock;
@@ -583,7 +621,7 @@ TextRange EditorTextView::prepareComposing(const QString &text)
     store().beginUndoGroup();
     renumber(numbersWithout(selectedRange()));
     const bool isParted = partFromItem() || goOnWithItem(text);
-    TextRange place = placeForText();
+    TextRange place = KeptMarks::typedOver(context(), placeForText());
     const DeletionRules::Room room = place.isEmpty() ? DeletionRules::roomFor(context(), place.location) : DeletionRules::Room();
     if (room.isNeeded())
         m_madeRoomToCompose = changeText(room.place, room.before + room.behind, TextRange{room.place.location + room.before.size(), 0});
@@ -591,8 +629,10 @@ TextRange EditorTextView::prepareComposing(const QString &text)
         m_madeRoomToCompose = place.isEmpty() && needsSpace(place.location, text) && changeText(place, u" "_s, TextRange{place.location + 1, 0});
     m_madeRoomToCompose = m_madeRoomToCompose || isParted;
     m_composesOverSelection = !place.isEmpty();
-    const bool isCut = m_composesOverSelection && !KeptMarks::forSelection(context(), place) && replaceWithMarkup(place, {});
-    if (m_madeRoomToCompose || isCut)
+    // A letter holds the place among marks that go or are written anew.
+    if (m_composesOverSelection && replaceWithMarkup(place, u"x"_s))
+        place = {selectedRange().location - 1, 1};
+    else if (m_madeRoomToCompose)
         place = selectedRange();
     if (store().endUndoGroup())
         store().continueStep();
@@ -675,6 +715,12 @@ EditorHost::Piece EditorTextView::piece(TextRange selection) const
 bool EditorTextView::performCommand(Command command)
 {
     using enum Command;
+    if (command == cut) {
+        cutText();
+        return true;
+    }
+    if (command == paste && bringBackCut())
+        return true;
     if (command == mdInlineCode) {
         store().beginUndoGroup();
         if (const auto letters = hasMarkedText() ? std::nullopt : KeptMarks::lettersForCode(context(), shownPart(selectedRange())))
@@ -743,7 +789,7 @@ bool EditorTextView::insertPasted(const QString &pasted)
     partFromItem();
     const QString piece = belowFence(fitted.text);
     lengthenFences(piece);
-    const bool isDone = piece.contains(u'\n') ? insertLines(piece) : insertWords(piece);
+    const bool isDone = piece.contains(u'\n') ? insertLines(piece, numbersWithout(selectedRange())) : insertWords(piece);
     if (isDone && !fitted.notes.isEmpty()) {
         const TextReplacement end = FootnoteEditing::appended(fitted.notes, text());
         changeText(end.range, end.text, selectedRange());
@@ -752,6 +798,24 @@ bool EditorTextView::insertPasted(const QString &pasted)
     breakUndoCoalescing();
     scrollRangeToVisible({caret().offset, 0});
     return isDone;
+}
+
+void EditorTextView::cutText()
+{
+    const QString before = text();
+    const TextRange selection = selectedRange();
+    cut();
+    if (const QMimeData *data = text() == before ? nullptr : copiedData())
+        m_cutText.remember(before, selection, text(), selectedRange().location, data->text());
+}
+
+bool EditorTextView::bringBackCut()
+{
+    const QMimeData *data = hasMarkedText() ? nullptr : copiedData();
+    const auto back = data ? m_cutText.pasted(data->text(), selectedRange(), text()) : std::nullopt;
+    if (back)
+        apply(*back);
+    return back.has_value();
 }
 
 bool EditorTextView::insertWords(const QString &words)

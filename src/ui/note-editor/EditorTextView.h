@@ -1,6 +1,8 @@
 #pragma once
 
 #include "ui/note-editor/BegunLine.h"
+#include "ui/note-editor/CutText.h"
+#include "ui/note-editor/DividedLine.h"
 #include "ui/note-editor/MarkdownEditor.h"
 #include "ui/note-editor/SelectionRules.h"
 #include "ui/writing/MarkdownSurface.h"
@@ -75,12 +77,16 @@ private:
     bool replaceWithMarkup(TextRange range, const QString &text);
     QList<TextReplacement> numbersWithout(TextRange range) const;
     void renumber(const QList<TextReplacement> &numbers);
+    bool joinHalves(TextRange deleted);
+    void deleteAsRuled(TextRange range);
     bool applyDeletionRule(bool forward);
     bool deletesSingly(bool forward);
     bool takesBackMark();
     bool deleteToLineStart(qsizetype lineStart);
-    bool insertLines(const QString &lines);
+    bool insertLines(const QString &lines, const QList<TextReplacement> &numbers);
     bool insertWords(const QString &words);
+    void cutText();
+    bool bringBackCut();
     QString belowFence(const QString &pasted);
     void lengthenFences(const QString &pasted);
     bool partFromItem();
@@ -98,6 +104,8 @@ private:
 
     MarkdownEditor &m_editor;
     BegunLine m_begunLine;
+    DividedLine m_dividedLine;
+    CutText m_cutText;
     bool m_takesHiddenMarkers = false; ///< A key extends the selection.
     bool m_madeRoomToCompose = false;  ///< A line or a blank was added for text that may never come.
     bool m_composesOverSelection = false;

@@ -416,6 +416,20 @@ std::optional<TextRange> forSelection(const EditorContext &context, TextRange se
     return range == selection ? std::nullopt : std::optional(range);
 }
 
+TextRange typedOver(const EditorContext &context, TextRange selection)
+{
+    for (bool again = !selection.isEmpty(); std::exchange(again, false);) {
+        for (const InlineSpan &span : context.reveal.syntax(context.lines.lineAt(selection.location)).spans) {
+            const TextRange letters = content(context, span);
+            if (!InlineMarks::isStyle(span.kind) || letters == selection || !selection.contains(letters) || !span.range.contains(selection) || isText(context, span, selection))
+                continue;
+            selection = letters;
+            again = true;
+        }
+    }
+    return selection;
+}
+
 std::optional<Replace> replacing(const EditorContext &context, TextRange range, const QString &text, bool hasMarks)
 {
     if (range.isEmpty() || range.end() > context.store.length() || context.reveal.mode() == SyntaxReveal::Mode::Always)

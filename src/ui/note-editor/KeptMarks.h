@@ -23,6 +23,9 @@ struct Replace {
 TextRange forCharacter(const EditorContext &context, TextRange character);
 /// What deleting a selection has to take along; nothing when it is the selection itself.
 std::optional<TextRange> forSelection(const EditorContext &context, TextRange selection);
+/// What letters replace that are typed over a selection: all text of a style stays in it, also where its hidden marks were selected,
+/// too.
+TextRange typedOver(const EditorContext &context, TextRange selection);
 /// How to put text in place of a range so that no half of hidden markup is left over; nothing where that is simply done.
 /// `hasMarks`: the text brings markup of its own, and joins no style that the range cuts through.
 std::optional<Replace> replacing(const EditorContext &context, TextRange range, const QString &text, bool hasMarks = false);

@@ -1,6 +1,7 @@
 #include "ui/note-editor/PasteRules.h"
 
 #include "core/markdown/DocumentStructure.h"
+#include "core/markdown/ListContinuation.h"
 #include "ui/note-editor/LineBlocks.h"
 #include "ui/note-editor/SelectionRules.h"
 
@@ -58,6 +59,16 @@ QString leadOf(const EditorContext &context, const StructureLine &line, bool bel
     return text.chopped(item.size()).toString() + QString(belongsToItem ? item.indexOf(u' ') + 1 : 0, u' ');
 }
 
+/// An item in place of an empty one that counts on from those above does so, too.
+QString countingOn(QStringView empty, const QString &item)
+{
+    const auto ordered = [](QStringView line) { const auto match = ListContinuation::match(line); return match ? match->ordered : std::nullopt; };
+    const auto number = ordered(empty);
+    const qsizetype end = item.indexOf(u'\n');
+    const QStringView first = QStringView(item).left(end);
+    return number && number->number > 1 && ordered(first) ? ListContinuation::withNumber(first, number->number) + item.sliced(first.size()) : item;
+}
+
 /// A line that isn't set in like its block would end that, and open another one below.
 Replace intoCode(const EditorContext &context, const StructureLine &line, TextRange replaced, const QString &text)
 {
@@ -109,7 +120,7 @@ Replace PasteRules::fitting(const EditorContext &context, TextRange replaced, co
     if (isAtStart) {
         const bool standsAbove = !isAtEnd || (text.endsWith(u'\n') && replaced.isEmpty());
         if (!standsAbove)
-            return putting(lead + lines, TextRange::between(line.start, replaced.end()));
+            return putting(countingOn(context.store.view(line.contentRange()), lead + lines), TextRange::between(line.start, replaced.end()));
         const QString above = lead + (text.endsWith(u'\n') ? lines.chopped(lead.size()) : lines + u'\n');
         const QString marker = context.store.view(TextRange::between(line.start, std::max(line.start, start))).toString();
         return {TextRange::between(line.start, replaced.end()), above + marker, line.start + above.size() + marker.size()};

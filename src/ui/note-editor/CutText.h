@@ -1,0 +1,21 @@
+#pragma once
+
+#include "core/markdown/EditResult.h"
+
+/// What was cut last. Pasted right there again, it comes back as it was, with all that went or changed along with it: marks that
+/// nobody sees, numbers, notes that it cites.
+class CutText {
+public:
+    /// A selection was cut from a text, which is another one now.
+    void remember(QStringView before, TextRange cut, QStringView now, qsizetype caret, const QString &copied);
+    /// The edit that brings it back; nothing where something else is pasted, or elsewhere.
+    std::optional<EditResult> pasted(const QString &copied, TextRange selection, QStringView text) const;
+
+private:
+    TextReplacement m_back;
+    QString m_left; ///< what `m_back` replaces
+    qsizetype m_length = 0; ///< of the text that was left
+    qsizetype m_caret = 0;
+    qsizetype m_end = 0; ///< of what was cut
+    QString m_copied;
+};
