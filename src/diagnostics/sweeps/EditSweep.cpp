@@ -155,7 +155,8 @@ public:
     {
         using Try = void (EditSweep::*)();
         static constexpr Try all[] = {&EditSweep::deletesWord, &EditSweep::breaksLine, &EditSweep::copies, &EditSweep::deletesSelection,
-                                      &EditSweep::styles, &EditSweep::stylesAtCaret, &EditSweep::changesLine, &EditSweep::writesInCell, &EditSweep::typesOver};
+                                      &EditSweep::styles, &EditSweep::stylesAtCaret, &EditSweep::changesLine, &EditSweep::writesInCell, &EditSweep::typesOver,
+                                      &EditSweep::cutsAndPastes};
         m_random.seed(quint32(m_text.size() + tries)); // another number, other places
         const bool isEdited = hasProse();
         // Where little is prose, the first places may all be elsewhere.
@@ -429,6 +430,28 @@ private:
         m_note.view().insertText(u"y"_s); // an "x" could tick a task
         if (const Seen now = shownNow(); now.letters != rest.letters)
             fault(u"選んだ所に打つ"_s, difference(rest, now));
+    }
+
+    /// Anything at all, also what is drawn as one: pasted where it was, it is what it was.
+    void cutsAndPastes()
+    {
+        m_note.view().takeInput();
+        const qsizetype start = randomPlace(), rest = m_text.size() - start;
+        const qsizetype longest[] = {20, 400, rest};
+        m_note.view().setSelectedRange({start, m_random.bounded(int(std::min(longest[m_random.bounded(3)], rest) + 1))});
+        m_selection = m_note.selection();
+        if (m_selection.isEmpty())
+            return;
+        perform(u"cut"_s);
+        const QString left = m_note.text();
+        perform(u"paste"_s);
+        if (m_note.text() != m_text)
+            fault(u"切って貼る"_s, {});
+        if (left == m_text)
+            return;
+        m_note.perform(u"undo"_s);
+        if (m_note.text() != left)
+            fault(u"貼ったことだけを取り消せない"_s, {});
     }
 
     void styles()

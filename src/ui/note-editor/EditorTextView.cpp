@@ -805,7 +805,7 @@ void EditorTextView::cutText()
     const QString before = text();
     const TextRange selection = selectedRange();
     cut();
-    if (const QMimeData *data = text() == before ? nullptr : copiedData())
+    if (const QMimeData *data = copiedData())
         m_cutText.remember(before, selection, text(), selectedRange().location, data->text());
 }
 
