@@ -7,6 +7,7 @@
 
 #include <QCoreApplication>
 #include <QPointer>
+#include <QUrl>
 
 struct LinkedFiles::Search {
     Answer answer;
@@ -39,6 +40,9 @@ LinkedFiles::~LinkedFiles()
 
 std::optional<LinkedFiles::File> LinkedFiles::find(const QString &target, Kind kind, const QString &folder)
 {
+    // Most links lead to the web.
+    if (kind == Kind::Link && LinkPath::hasScheme(target) && !QUrl(target).isLocalFile())
+        return File{};
     const Question question{target, kind, folder};
     const auto known = m_known.constFind(question);
     if (known != m_known.constEnd() && known->exists != SeenFiles::shared().isMissing(known->path))
