@@ -192,6 +192,16 @@ QList<TextReplacement> ListNumbers::without(TextRange deleted, QStringView text)
     return numbers;
 }
 
+TextReplacement ListNumbers::withoutItem(const TextReplacement &edit, TextRange line, QStringView text)
+{
+    TextReplacement result = edit;
+    for (const TextReplacement &number : without(line, text)) {
+        result.text += text.sliced(result.range.end(), number.range.location - result.range.end()) % number.text;
+        result.range = TextRange::between(result.range.location, number.range.end());
+    }
+    return result;
+}
+
 std::optional<TextReplacement> ListNumbers::with(TextRange inserted, QStringView text)
 {
     const Lines::Bounds line = Lines::paragraphBounds(text, {inserted.location, 0});

@@ -17,6 +17,8 @@ std::optional<TextReplacement> inOrder(TextRange around, QStringView text);
 std::optional<TextReplacement> movedUp(qsizetype start, const ListContinuation::Match::Ordered &expected, QStringView text);
 /// The numbers below a range that is going to be deleted.
 QList<TextReplacement> without(TextRange deleted, QStringView text);
+/// An edit that takes the marker of a line, with the numbers below: those that they had before the item was begun.
+TextReplacement withoutItem(const TextReplacement &edit, TextRange line, QStringView text);
 /// The items in a range that was put into the text, and those below.
 std::optional<TextReplacement> with(TextRange inserted, QStringView text);
 

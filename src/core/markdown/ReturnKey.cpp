@@ -101,14 +101,7 @@ EditResult endedItem(const ListContinuation::Match &item, const EditedText::Line
     const TextRange caret{line.range.location + edit.text.size(), 0};
     if (item.ordered && !edit.text.isEmpty())
         return EditedText::withNumbersInOrder(edit, caret, text);
-    // The items below have the numbers again that they had before this one was begun.
-    QString below;
-    qsizetype end = edit.range.end();
-    for (const TextReplacement &number : item.ordered ? ListNumbers::without(line.range, text) : QList<TextReplacement>()) {
-        below += text.sliced(end, number.range.location - end) % number.text;
-        end = number.range.end();
-    }
-    return {TextReplacement{TextRange::between(edit.range.location, end), edit.text % below}, caret};
+    return {ListNumbers::withoutItem(edit, line.range, text), caret};
 }
 
 /// Where Return goes on with what the line is; no result stands for a plain line break.

@@ -2,6 +2,7 @@
 
 #include "base/Characters.h"
 #include "base/Trim.h"
+#include "core/markdown/ListNumbers.h"
 #include "ui/note-editor/LineBlocks.h"
 #include "ui/note-editor/SelectionRules.h"
 
@@ -62,8 +63,11 @@ Opinion behindMarker(const Place &at)
     if (at.forward || !at.syntax.marker || at.caret != at.syntax.marker->end())
         return {};
     const auto deleteFrom = [&at](qsizetype start) { return Delete{TextRange::between(start, at.caret)}; };
-    if (at.line.kind.isListItem())
-        return deleteFrom(at.syntax.marker->location + at.line.kind.indent);
+    if (at.line.kind.isListItem()) {
+        const Delete marker = deleteFrom(at.syntax.marker->location + at.line.kind.indent);
+        const TextReplacement edit = ListNumbers::withoutItem({marker.range, {}}, at.line.range(), at.context.store.text());
+        return edit.text.isEmpty() ? Rule(marker) : Replace{edit.range, edit.text, marker.range.location};
+    }
     if (const auto callout = at.context.reveal.calloutMarker(at.line); callout && callout->location < at.caret)
         return deleteFrom(callout->location);
     if (const auto &quote = at.line.quote; quote && quote->list)
