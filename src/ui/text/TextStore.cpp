@@ -304,7 +304,13 @@ void TextStore::close(Step step)
     }
     const bool typed = step.changes.size() == 1 && step.changes.first().kind == EditKind::Typing;
     const bool paused = !m_sinceTyped.isValid() || m_sinceTyped.elapsed() >= m_typingPause.count();
-    if (typed && m_joins && !paused && join(m_undo.last().changes.last(), step.changes.first()))
+    const auto goesInside = [&next = step.changes.first()](Step &previous) { // the first letter brought marks along, and the next ones come before these
+        const bool isInside = next.removed.isEmpty() && !previous.changes.last().inserted.isEmpty() && previous.selectionAfter == TextRange{next.location, 0};
+        if (isInside)
+            previous.changes += next;
+        return isInside;
+    };
+    if (typed && m_joins && !paused && (join(m_undo.last().changes.last(), step.changes.first()) || goesInside(m_undo.last())))
         m_undo.last().selectionAfter = step.selectionAfter;
     else
         m_undo.append(std::move(step));
