@@ -75,7 +75,8 @@ void OpenCell::load()
 {
     m_source = m_table->table().rows[m_cell.row][m_cell.column];
     m_surface->forgetWaitingStyles();
-    m_surface->store().setText(CellLook::written(m_source));
+    m_known = CellLook::written(m_source);
+    m_surface->store().setText(m_known);
     m_surface->setSelectedRange({m_surface->text().size(), 0});
     m_table->grid().open(m_cell, 0);
     m_host.blocks().redraw(*m_table);
@@ -126,7 +127,7 @@ void OpenCell::settle()
 
 // The note's text
 
-bool OpenCell::isChanged() const { return m_surface->text() != CellLook::written(m_source); }
+bool OpenCell::isChanged() const { return m_surface->text() != m_known; }
 
 bool OpenCell::commit()
 {
@@ -136,10 +137,13 @@ bool OpenCell::commit()
     MarkdownTable table = m_table->table();
     QString &source = table.rows[m_cell.row][m_cell.column];
     source = m_surface->source();
-    const QString before = std::exchange(m_source, Trim::blanks(source).toString());
+    const QString sourceBefore = std::exchange(m_source, Trim::blanks(source).toString());
+    const QString knownBefore = std::exchange(m_known, m_surface->store().committedText());
     const bool isDone = m_writer.write(tableRange(), m_table->table(), table);
-    if (!isDone)
-        m_source = before;
+    if (!isDone) {
+        m_source = sourceBefore;
+        m_known = knownBefore;
+    }
     return isDone;
 }
 

@@ -67,5 +67,6 @@ private:
     std::shared_ptr<DrawnTable> m_left; ///< Its columns are still as wide as when somebody wrote there.
     Cell m_cell;
     QString m_source; ///< What the note has for the cell.
+    QString m_known;  ///< what stood in the cell then: the note has no blanks at its ends
     QList<QStringList> m_rows; ///< Of the table, as last seen.
 };
