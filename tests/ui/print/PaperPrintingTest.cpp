@@ -1,5 +1,6 @@
 #include "ui/print/PagePictures.h"
 #include "ui/print/PaperPrinting.h"
+#include "ui/print/PdfLayout.h"
 
 #include <QFile>
 #include <QTemporaryDir>
@@ -36,6 +37,14 @@ private slots:
 
         QVERIFY(QFile(folder.filePath(u"full"_s)).open(QIODevice::WriteOnly));
         QCOMPARE(send(), std::optional(false));
+    }
+
+    void boldJapaneseHasItsOwnType()
+    {
+        std::optional<QByteArray> pdf;
+        PdfLayout::start(u"<html lang=ja><body style='font-family: sans-serif'><b>講義</b>"_s, {}, this, [&pdf](const auto &result) { pdf = result.value_or("none"); });
+        QTRY_VERIFY_WITH_TIMEOUT(pdf, 180'000);
+        QVERIFY(pdf->contains("-Bold"));
     }
 
     /// One that names a device which never answers: the program that draws knows better than to read it.

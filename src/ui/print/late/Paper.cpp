@@ -1,7 +1,9 @@
 #include "ui/print/PagePictures.h"
+#include "ui/theme/Fonts.h"
 
 #include <QFile>
 #include <QFileInfo>
+#include <QFontInfo>
 #include <QGuiApplication>
 #include <QPageLayout>
 #include <QPageRanges>
@@ -67,6 +69,8 @@ int main(int argc, char **argv)
     QWebEnginePage page(&profile);
     page.settings()->setAttribute(QWebEngineSettings::JavascriptEnabled, false);
     page.settings()->setAttribute(QWebEngineSettings::LocalContentCanAccessRemoteUrls, true);
+    // Left alone, the engine finds no bold type for Japanese: it thickens the regular one until its strokes run together.
+    page.settings()->setFontFamily(QWebEngineSettings::SansSerifFont, QFontInfo(Fonts::font(Fonts::Face::System, 16)).family());
 
     bool isPrinting = false;
     const auto print = [&] {
