@@ -105,6 +105,7 @@ void pastes()
         {u"文字を選んで URL を貼る（その文字のリンクになる）"_s, LinkPasteStyle::Title, u"# 題\n‸選んだ字‸の文"_s, u"# 題\n[選んだ字](A)‸の文"_s},
         {u"角括弧のある文字を選んで URL を貼る"_s, LinkPasteStyle::Title, u"‸注]意‸"_s, u"[注］意](A)‸"_s},
         {u"何も選ばずに URL を貼る"_s, LinkPasteStyle::Title, u"# 題\n本文‸\n次"_s, u"# 題\n本文A‸\n次"_s},
+        {u"URL のすぐ後ろに URL を貼る（間をあける）"_s, LinkPasteStyle::Address, u"# 題\nhttps://b.c‸\n次"_s, u"# 題\nhttps://b.c A‸\n次"_s},
         {u"「](」の直後に URL を貼る（そのまま）"_s, LinkPasteStyle::Card, u"# 題\n[名](‸\n次"_s, u"# 題\n[名](A‸\n次"_s},
         {u"コードの中に URL を貼る（そのまま）"_s, LinkPasteStyle::Card, u"# 題\n```\n‸\n```"_s, u"# 題\n```\nA‸\n```"_s},
         {u"プレビュー: 独立した行にカードの記法"_s, LinkPasteStyle::Card, u"# メモ\n本文‸"_s, u"# メモ\n本文\n[127.0.0.1](A \"preview\")\n‸"_s},

@@ -97,21 +97,24 @@ std::optional<QString> LinkPaste::address(const QString &address)
         return {};
     if (!selection.isEmpty())
         return linkedSelection(address);
+    // Two addresses would be read as one that leads nowhere.
+    const bool followsAddress = around && around->form == WebLink::Form::Address && around->range.end() == selection.location;
+    const QString gap = followsAddress ? u" "_s : QString();
 
     const auto preview = LinkPreviews::shared().preview(address);
     const QString title = preview ? WebLinks::label(preview->title) : QString();
     switch (AppSettings::pasteStyle.value()) {
     case LinkPasteStyle::Title:
         if (!title.isEmpty())
-            return WebLinks::written(WebLink::Form::Text, title, address);
+            return gap + WebLinks::written(WebLink::Form::Text, title, address).value_or(address);
         titleLater(address);
-        return address;
+        return gap + address;
     case LinkPasteStyle::Card:
         return insertCard(address);
     case LinkPasteStyle::Address:
         break;
     }
-    return {};
+    return followsAddress ? std::optional(gap + address) : std::nullopt;
 }
 
 /// The address becomes that of the selected words.
