@@ -145,7 +145,8 @@ private slots:
         const auto writing = connect(note, &DocumentSession::saved, this, writeOn, Qt::QueuedConnection);
         writeOn();
         operations().move(paths({u"a.md"_s}), path(u"先"_s));
-        operations().rename(path(u"a.md"_s), u"b"_s);
+        m_workspace->naming().editNote(path(u"a.md"_s));
+        m_workspace->naming().finishNote(m_workspace->naming().note(), u"b"_s, u"a"_s);
         QCOMPARE(operations().titleToCome(path(u"a.md"_s)), u"b"_s);
         operations().rename(path(u"a.md"_s), u"a"_s);
         operations().rename(path(u"a.md"_s), u"c"_s);
