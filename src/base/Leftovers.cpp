@@ -20,9 +20,9 @@ namespace {
 /// False while the drive fails.
 bool tryToRemove(const QString &path)
 {
-    if (::unlink(QFile::encodeName(path).constData()) == 0)
+    if (::unlink(QFile::encodeName(path).constData()) == 0 || (errno == EISDIR && QDir(path).removeRecursively()))
         return true;
-    return errno == EISDIR ? QDir(path).removeRecursively() || !isDriveFailing(errno) : !isDriveFailing(errno);
+    return !isDriveFailing(errno) && errno != EBUSY; // some drives say that of a file that somebody still reads
 }
 
 Leftovers::Found tryToRemoveOnly(const QString &path, const QByteArray &contents, const QString &visible)

@@ -128,8 +128,10 @@ TemporaryItem::TemporaryItem(const QString &target, Kind kind)
 
 TemporaryItem::~TemporaryItem()
 {
-    if (m_open && !m_isSettled)
-        Leftovers::remove(m_path);
+    if (!m_open || m_isSettled)
+        return;
+    m_open = FileDescriptor(); // network drives only hide a file that is open
+    Leftovers::remove(m_path);
 }
 
 void TemporaryItem::letGo()
