@@ -115,6 +115,26 @@ std::optional<InlineLine::Written> InlineMarks::corrected(const InlineLine &want
     return isSaid ? std::nullopt : wanted.written();
 }
 
+QString InlineMarks::apart(QStringView before, QString words, QStringView behind)
+{
+    const auto pairedSign = [&]() -> std::optional<qsizetype> {
+        const QString line = before % words % behind;
+        const QList<InlineSpan> own = InlineAnalyzer::spans(words, {0, words.size()}, true);
+        const TextRange inside{before.size(), words.size()};
+        for (const InlineSpan &span : InlineAnalyzer::spans(line, {0, line.size()}, true)) {
+            const bool opens = inside.intersects(span.open), closes = inside.intersects(span.close);
+            const TextRange sign = inside.intersection(opens ? span.open : span.close).shifted(-before.size());
+            const auto isMark = [sign](const InlineSpan &other) { return other.open.intersects(sign) || other.close.intersects(sign); };
+            if (layer(span.kind) != 0 && !span.open.isEmpty() && opens != closes && std::ranges::none_of(own, isMark))
+                return sign.location;
+        }
+        return {};
+    };
+    for (auto sign = pairedSign(); sign; sign = pairedSign())
+        words.insert(*sign, u'\\');
+    return words;
+}
+
 EditResult InlineMarks::divided(const EditResult &edit, const Division &division, QStringView text, bool hasTitle)
 {
     if (division.closing.isEmpty())

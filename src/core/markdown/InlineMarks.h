@@ -22,6 +22,9 @@ QList<InlineSpan> around(qsizetype place, QStringView text, bool hasTitle);
 /// Nothing where it does, where no marks can say it, or where the lines that it was made of had such marks already.
 std::optional<InlineLine::Written> corrected(const InlineLine &wanted, QStringView text, std::initializer_list<QStringView> before);
 
+/// Words to be put between two parts of a line, with a backslash before each sign in them that would make a pair with one outside.
+QString apart(QStringView before, QString words, QStringView behind);
+
 /// Where a line is divided, and the marks that close the first half and open the second.
 struct Division {
     qsizetype place = 0;

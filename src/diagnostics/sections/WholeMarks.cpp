@@ -54,6 +54,7 @@ void copies()
         {u"行をまたぐ太字の行末から次の行の途中までも、太字のまま"_s, u"# 題\n**太い‸\n字‸です**\n\n"_s, u"copy"_s + below, u"# 題\n**太い\n字です**\n\n\n**字**‸"_s},
         {u"「\\」で終わる太字の一部も、太字のまま"_s, u"# 題\n**‸C:\\a\\‸b**\n\n"_s, u"copy"_s + below, u"# 題\n**C:\\a\\b**\n\n**C:\\a\\\\**‸"_s},
         {u"語の中の「_」は、語の端に来ても字のまま"_s, u"# 題\na‸_b c_‸d\n\n"_s, u"copy"_s + below, u"# 題\na_b c_d\n\n\\_b c_‸"_s},
+        {u"字としての「*」は、貼った所の「*」と組にならない"_s, u"# 題\n‸3*4‸ x\n\n1*2 "_s, u"copy"_s + below, u"# 題\n3*4 x\n\n1*2 3\\*4‸"_s},
         {u"太字のリンクの字の一部でも同じ"_s, u"# 題\n**[a‸_b_‸c](d)**\n\n"_s, u"copy"_s + below, u"# 題\n**[a_b_c](d)**\n\n**\\_b_**‸"_s},
         {u"太字の中に貼れば、記号を重ねない"_s, u"# 題\n**太い‸字‸**"_s, u"copy ← paste"_s, u"# 題\n**太い字‸字**"_s},
         {u"コードの中に貼れば、字だけ"_s, u"# 題\n‸**a** [b](c)‸ `ls`"_s, u"copy moveToEndOfLine ← paste"_s, u"# 題\n**a** [b](c) `la b‸s`"_s},
