@@ -781,15 +781,19 @@ bool EditorTextView::insertPasted(const QString &pasted)
         return false;
     const TextRange replaced = selectedRange();
     const bool hasNotes = hasFootnotes() && !isInCode(replaced.location) && pasted.contains(u"[^");
-    const CarriedFootnotes::Fitted fitted = hasNotes
-        ? CarriedFootnotes::fitted(pasted, pastedNotes(), QString(text()).remove(replaced.location, replaced.length))
-        : CarriedFootnotes::Fitted{pasted, {}};
+    const QString around = hasNotes ? QString(text()).remove(replaced.location, replaced.length) : QString();
+    // A whole note that is put into an empty one stays as it is.
+    const bool isAlone = pastedNotes().isEmpty() && !around.contains(u"[^") && Trim::blanksAndNewlines(QStringView(around).sliced(std::min(replaced.location, around.size()))).isEmpty();
+    const CarriedFootnotes::Fitted fitted = hasNotes && !isAlone ? CarriedFootnotes::fitted(pasted, pastedNotes(), around) : CarriedFootnotes::Fitted{pasted, {}};
     breakUndoCoalescing();
     store().beginUndoGroup();
     partFromItem();
     const QString piece = belowFence(fitted.text);
     lengthenFences(piece);
-    const bool isDone = piece.contains(u'\n') ? insertLines(piece, numbersWithout(selectedRange())) : insertWords(piece);
+    const QList<TextReplacement> numbers = numbersWithout(selectedRange());
+    const bool hasLines = piece.contains(u'\n'), isDone = hasLines ? insertLines(piece, numbers) : insertWords(piece);
+    if (isDone && !hasLines)
+        renumber(numbers);
     if (isDone && !fitted.notes.isEmpty()) {
         const TextReplacement end = FootnoteEditing::appended(fitted.notes, text());
         changeText(end.range, end.text, selectedRange());

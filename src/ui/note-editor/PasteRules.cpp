@@ -59,14 +59,20 @@ QString leadOf(const EditorContext &context, const StructureLine &line, bool bel
     return text.chopped(item.size()).toString() + QString(belongsToItem ? item.indexOf(u' ') + 1 : 0, u' ');
 }
 
-/// An item in place of an empty one that counts on from those above does so, too.
-QString countingOn(QStringView empty, const QString &item)
+int numberOf(QStringView line)
 {
-    const auto ordered = [](QStringView line) { const auto match = ListContinuation::match(line); return match ? match->ordered : std::nullopt; };
-    const auto number = ordered(empty);
-    const qsizetype end = item.indexOf(u'\n');
-    const QStringView first = QStringView(item).left(end);
-    return number && number->number > 1 && ordered(first) ? ListContinuation::withNumber(first, number->number) + item.sliced(first.size()) : item;
+    const auto item = ListContinuation::match(line);
+    return item && item->ordered ? item->ordered->number : 0;
+}
+
+/// An item in place of an empty one that counts with its neighbours has its number, too.
+QString countingOn(const EditorContext &context, const StructureLine &empty, const QString &item)
+{
+    const int number = numberOf(context.store.view(empty.contentRange()));
+    const auto below = context.lines.lineBeside(context.lines.lineIndex(empty.start), 1);
+    const bool counts = number > 1 || (number == 1 && below && numberOf(context.store.view(below->contentRange())) == 2);
+    const QStringView first = QStringView(item).left(item.indexOf(u'\n'));
+    return counts && numberOf(first) > 0 ? ListContinuation::withNumber(first, number) + item.sliced(first.size()) : item;
 }
 
 /// A line that isn't set in like its block would end that, and open another one below.
@@ -120,7 +126,7 @@ Replace PasteRules::fitting(const EditorContext &context, TextRange replaced, co
     if (isAtStart) {
         const bool standsAbove = !isAtEnd || (text.endsWith(u'\n') && replaced.isEmpty());
         if (!standsAbove)
-            return putting(countingOn(context.store.view(line.contentRange()), lead + lines), TextRange::between(line.start, replaced.end()));
+            return putting(countingOn(context, line, lead + lines), TextRange::between(line.start, replaced.end()));
         const QString above = lead + (text.endsWith(u'\n') ? lines.chopped(lead.size()) : lines + u'\n');
         const QString marker = context.store.view(TextRange::between(line.start, std::max(line.start, start))).toString();
         return {TextRange::between(line.start, replaced.end()), above + marker, line.start + above.size() + marker.size()};
