@@ -203,7 +203,8 @@ QList<TextRange> DrawnBlocks::renew(TextRange range)
         line = m_structure.lineIndex(placed->range.end());
     }
 
-    const qsizetype first = indexFrom(asked.location), last = behind(first);
+    qsizetype first = indexFrom(asked.location);
+    const qsizetype last = behind(first);
     QList<TextRange> changed;
     for (const PlacedBlock &placed : std::as_const(now))
         changed.append(placed.range);
@@ -216,7 +217,9 @@ QList<TextRange> DrawnBlocks::renew(TextRange range)
         else
             changed.append(old);
     }
-    m_blocks = m_blocks.first(first) + now + m_blocks.sliced(last);
+    m_blocks.remove(first, last - first);
+    for (const PlacedBlock &placed : std::as_const(now))
+        m_blocks.insert(first++, placed);
     return changed;
 }
 
