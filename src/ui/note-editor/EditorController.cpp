@@ -3,11 +3,11 @@
 #include "base/Settings.h"
 #include "ui/note-editor/EditorTextView.h"
 #include "ui/writing/EditorTools.h"
+#include "ui/writing/EnglishSpelling.h"
 #include "ui/writing/FilePaste.h"
 #include "ui/writing/FindBar.h"
 #include "ui/writing/FindFlash.h"
 #include "ui/writing/SearchMarks.h"
-#include "ui/writing/Spelling.h"
 #include "ui/writing/embeds/EmbedClicks.h"
 #include "ui/writing/embeds/Embeds.h"
 #include "ui/writing/table/CellSurface.h"
@@ -62,7 +62,7 @@ void EditorController::connectAll()
     connect(&Settings::shared(), &Settings::changed, this, &EditorController::reloadSettings);
     const auto renewStyle = [this] { m_editor.setStyle(m_manner().style(m_theme)); };
     connect(&Appearance::shared(), &Appearance::changed, this, renewStyle);
-    connect(&Spelling::shared(), &Spelling::wordsChanged, this, renewStyle);
+    connect(&EnglishSpelling::shared(), &EnglishSpelling::wordsChanged, this, renewStyle);
 }
 
 void EditorController::addTools()

@@ -3,8 +3,8 @@
 #include "core/markdown/InlineSyntax.h"
 #include "base/Trim.h"
 #include "ui/text/TextMeasure.h"
+#include "ui/writing/EnglishSpelling.h"
 #include "ui/writing/InlineStyling.h"
-#include "ui/writing/Spelling.h"
 #include "ui/note-editor/EditorManner.h"
 #include "ui/note-editor/LineBlocks.h"
 #include "ui/note-editor/TableLines.h"
@@ -269,7 +269,7 @@ private:
     void markMistakes(StyledParagraph &styled, const QList<InlineSpan> &spans) const
     {
         const TextRange caret = m_context.caret.selection;
-        for (const TextRange &word : Spelling::mistakes(QStringView(styled.text()).first(m_line.contentLength))) {
+        for (const TextRange &word : EnglishSpelling::mistakes(QStringView(styled.text()).first(m_line.contentLength))) {
             const TextRange place = word.shifted(m_line.start);
             const bool isProse = std::none_of(spans.begin(), spans.end(), [&](const InlineSpan &span) {
                 using Span = InlineSpan::Kind;

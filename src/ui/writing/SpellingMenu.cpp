@@ -2,7 +2,7 @@
 
 #include "base/InterfaceText.h"
 #include "ui/text/TextSurface.h"
-#include "ui/writing/Spelling.h"
+#include "ui/writing/EnglishSpelling.h"
 
 #include <QMenu>
 
@@ -49,14 +49,14 @@ void SpellingMenu::addMenuItems(QMenu &menu, QPointF)
             QObject::connect(item, &QAction::triggered, &m_host.surface(), action);
         menu.insertAction(first, item);
     };
-    const QStringList corrections = Spelling::corrections(word);
+    const QStringList corrections = EnglishSpelling::corrections(word);
     for (const QString &correction : corrections)
         add(correction, [this, range = *range, word, correction] { correct(range, word, correction); });
     if (corrections.isEmpty())
         add(interfaceText(u"候補はありません"), {});
     menu.insertSeparator(first);
-    add(interfaceText(u"スペルを無視"), [word] { Spelling::shared().ignore(word); });
-    add(interfaceText(u"スペルを学習"), [word] { Spelling::shared().learn(word); });
+    add(interfaceText(u"スペルを無視"), [word] { EnglishSpelling::shared().ignore(word); });
+    add(interfaceText(u"スペルを学習"), [word] { EnglishSpelling::shared().learn(word); });
     menu.insertSeparator(first);
 }
 

@@ -8,10 +8,10 @@
 
 /// English words, held against a dictionary and what its user taught it. For the main thread; the dictionary is read when the
 /// first word is asked for.
-class Spelling : public QObject {
+class EnglishSpelling : public QObject {
     Q_OBJECT
 public:
-    static Spelling &shared();
+    static EnglishSpelling &shared();
 
     /// The words that the dictionary doesn't have, in order. Names in capitals and words with digits or other letters beside them
     /// aren't looked at.
@@ -29,5 +29,5 @@ signals:
     void wordsChanged();
 
 private:
-    Spelling() = default;
+    EnglishSpelling() = default;
 };

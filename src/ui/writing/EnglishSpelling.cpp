@@ -1,4 +1,4 @@
-#include "ui/writing/Spelling.h"
+#include "ui/writing/EnglishSpelling.h"
 
 #include "base/AppSettings.h"
 
@@ -71,7 +71,7 @@ bool isName(QStringView word)
 
 } // namespace
 
-QList<TextRange> Spelling::mistakes(QStringView text)
+QList<TextRange> EnglishSpelling::mistakes(QStringView text)
 {
     QList<TextRange> mistakes;
     for (qsizetype start = 0; start < text.size();) {
@@ -96,7 +96,7 @@ QList<TextRange> Spelling::mistakes(QStringView text)
     return mistakes;
 }
 
-QStringList Spelling::corrections(const QString &word)
+QStringList EnglishSpelling::corrections(const QString &word)
 {
     constexpr qsizetype most = 5;
     QStringList corrections;
@@ -108,19 +108,19 @@ QStringList Spelling::corrections(const QString &word)
     return corrections.first(std::min(most, corrections.size()));
 }
 
-Spelling &Spelling::shared()
+EnglishSpelling &EnglishSpelling::shared()
 {
-    static Spelling spelling;
+    static EnglishSpelling spelling;
     return spelling;
 }
 
-void Spelling::ignore(const QString &word)
+void EnglishSpelling::ignore(const QString &word)
 {
     accept(word);
     emit wordsChanged();
 }
 
-void Spelling::learn(const QString &word)
+void EnglishSpelling::learn(const QString &word)
 {
     AppSettings::learnedWords.set(AppSettings::learnedWords.value() << withPlainApostrophe(word));
     ignore(word);

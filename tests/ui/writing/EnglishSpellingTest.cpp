@@ -1,4 +1,4 @@
-#include "ui/writing/Spelling.h"
+#include "ui/writing/EnglishSpelling.h"
 
 #include "base/AppSettings.h"
 
@@ -6,7 +6,7 @@
 
 using namespace Qt::StringLiterals;
 
-class SpellingTest : public QObject {
+class EnglishSpellingTest : public QObject {
     Q_OBJECT
 
 private slots:
@@ -22,7 +22,7 @@ private slots:
         QFETCH(QString, marked);
         const QString text = QString(marked).remove(u'[').remove(u']');
         QString found = text;
-        const QList<TextRange> mistakes = Spelling::mistakes(text);
+        const QList<TextRange> mistakes = EnglishSpelling::mistakes(text);
         for (auto word = mistakes.rbegin(); word != mistakes.rend(); ++word)
             found.insert(word->end(), u']').insert(word->location, u'[');
         QCOMPARE(found, marked);
@@ -30,14 +30,14 @@ private slots:
 
     void takesWhatItIsTaught()
     {
-        const auto isMistake = [](const QString &word) { return !Spelling::mistakes(word).isEmpty(); };
-        QVERIFY(Spelling::corrections(u"mistke"_s).contains(u"mistake"_s));
+        const auto isMistake = [](const QString &word) { return !EnglishSpelling::mistakes(word).isEmpty(); };
+        QVERIFY(EnglishSpelling::corrections(u"mistke"_s).contains(u"mistake"_s));
         QVERIFY(isMistake(u"Lindqvist"_s) && isMistake(u"tollwarden"_s));
-        QSignalSpy changes(&Spelling::shared(), &Spelling::wordsChanged);
-        Spelling::shared().ignore(u"tollwarden"_s);
+        QSignalSpy changes(&EnglishSpelling::shared(), &EnglishSpelling::wordsChanged);
+        EnglishSpelling::shared().ignore(u"tollwarden"_s);
         QVERIFY(!isMistake(u"Tollwarden’s"_s) && isMistake(u"Lindqvist"_s));
         QVERIFY(!AppSettings::learnedWords.value().contains(u"tollwarden"_s));
-        Spelling::shared().learn(u"Lindqvist"_s);
+        EnglishSpelling::shared().learn(u"Lindqvist"_s);
         QVERIFY(!isMistake(u"Lindqvist"_s));
         QCOMPARE(AppSettings::learnedWords.value(), QStringList{u"Lindqvist"_s});
         QCOMPARE(changes.size(), 2);
@@ -45,5 +45,5 @@ private slots:
     }
 };
 
-QTEST_GUILESS_MAIN(SpellingTest)
-#include "SpellingTest.moc"
+QTEST_GUILESS_MAIN(EnglishSpellingTest)
+#include "EnglishSpellingTest.moc"
