@@ -25,6 +25,14 @@ void taskBoxes()
     same(u"もう一度押す → チェックが外れる"_s, pressBox(), text);
 }
 
+void belowText()
+{
+    const QString text = u"# 題\n最後の行"_s;
+    EditorProbe probe(text, {0, 0});
+    probe.clickAt(probe.view().textOrigin() + QPointF(8, probe.view().flow().height() + 100));
+    report(u"本文の下の余白を押すと、文末から書ける"_s, probe.selection() == TextRange{text.size(), 0}, QString::number(probe.selection().location));
+}
+
 void newNote()
 {
     EditorProbe probe(u"# "_s, {0, 0});
@@ -42,5 +50,6 @@ void newNote()
 void Sections::clicksInText()
 {
     taskBoxes();
+    belowText();
     newNote();
 }

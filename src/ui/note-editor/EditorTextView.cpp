@@ -94,12 +94,15 @@ std::optional<QRectF> EditorTextView::rectInBlock(TextRange range) const
     return part ? std::optional(part->translated(frame->topLeft() + textOrigin())) : std::nullopt;
 }
 
-/// Among pictures, the nearest place where it can stand.
+/// Among pictures, the nearest place where it can stand. Whoever points below the text wants to go on at its end.
 TextCaret EditorTextView::caretAt(QPointF point) const
 {
     const TextCaret caret = MarkdownSurface::caretAt(point);
-    const PlacedBlock *placed = context().reveal.drawnBlock(context().lines.lineAt(caret.offset));
-    const auto stop = placed ? DrawnBlocks::stopAt(flow(), *placed, point - textOrigin()) : std::nullopt;
+    const StructureLine &line = context().lines.lineAt(caret.offset);
+    const PlacedBlock *placed = context().reveal.drawnBlock(line);
+    if (!placed)
+        return point.y() - textOrigin().y() > flow().height() ? TextCaret{line.contentEnd()} : caret;
+    const auto stop = DrawnBlocks::stopAt(flow(), *placed, point - textOrigin());
     return stop ? TextCaret{*stop} : caret;
 }
 
