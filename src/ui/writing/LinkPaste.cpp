@@ -97,9 +97,11 @@ std::optional<QString> LinkPaste::address(const QString &address)
         return {};
     if (!selection.isEmpty())
         return linkedSelection(address);
-    // Two addresses would be read as one that leads nowhere.
+    // Right behind another address or a Latin word, it would be read as a part of that.
     const bool followsAddress = around && around->form == WebLink::Form::Address && around->range.end() == selection.location;
-    const QString gap = followsAddress ? u" "_s : QString();
+    const QChar before = selection.location > 0 ? surface.text()[selection.location - 1] : u' ';
+    const bool needsGap = followsAddress || (before.unicode() < 0x80 && before.isLetterOrNumber());
+    const QString gap = needsGap ? u" "_s : QString();
 
     const auto preview = LinkPreviews::shared().preview(address);
     const QString title = preview ? WebLinks::label(preview->title) : QString();
@@ -114,7 +116,7 @@ std::optional<QString> LinkPaste::address(const QString &address)
     case LinkPasteStyle::Address:
         break;
     }
-    return followsAddress ? std::optional(gap + address) : std::nullopt;
+    return needsGap ? std::optional(gap + address) : std::nullopt;
 }
 
 /// The address becomes that of the selected words.
