@@ -40,9 +40,8 @@ void ItemNaming::setFolder(const QString &folder)
         emit folderChanged();
 }
 
-void ItemNaming::finishNote(const QString &named, const std::optional<QString> &name, const QString &shown)
+void ItemNaming::finishNote(const QString &note, const std::optional<QString> &name, const QString &shown)
 {
-    const QString note = named; // it may be the one that is forgotten now
     setNote({});
     const QString title = typed(name);
     const QString fileName = FileNamer::sanitize(title);
