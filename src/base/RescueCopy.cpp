@@ -4,6 +4,7 @@
 #include "base/FileContents.h"
 #include "base/FolderListing.h"
 
+#include <QCryptographicHash>
 #include <QDir>
 #include <QFile>
 #include <QUuid>
@@ -34,12 +35,20 @@ FileDescriptor makeFolder()
 /// Begins the name of a copy that isn't complete yet.
 constexpr QChar unfinished = u'.';
 
+/// Between a file and what stands for the texts that it may hold: no path has it.
+constexpr char separator[] = "//";
+
+QByteArray mark(const QString &text) { return QCryptographicHash::hash(text.toUtf8(), QCryptographicHash::Sha256).toHex(); }
+
 } // namespace
 
 RescueCopy::RescueCopy() : m_name(QUuid::createUuid().toString(QUuid::WithoutBraces)) {}
 
-int RescueCopy::keep(const QString &file, const QByteArray &text)
+int RescueCopy::keep(const QString &file, const QByteArray &text, const QStringList &replaced)
 {
+    QByteArray line = QFile::encodeName(file);
+    for (const QString &other : replaced)
+        line += separator + mark(other);
     const FileDescriptor folder = makeFolder();
     if (!folder)
         return errno;
@@ -50,7 +59,7 @@ int RescueCopy::keep(const QString &file, const QByteArray &text)
         return errno;
     ::flock(*copy, LOCK_EX | LOCK_NB);
     // The first line says whose text it is, to people too who look here themselves.
-    int error = FileContents::write(*copy, QFile::encodeName(file) + '\n' + text);
+    int error = FileContents::write(*copy, line + '\n' + text);
     if (error == 0 && (::fsync(*copy) != 0 || ::rename(made.constData(), pathOf(m_name).constData()) != 0))
         error = errno;
     if (error != 0) {
@@ -86,8 +95,13 @@ std::vector<RescueCopy::Left> RescueCopy::left()
         const auto bytes = FileContents::read(*copy.m_open);
         if (entry.name.startsWith(unfinished))
             copy.remove();
-        else if (const qsizetype line = bytes ? bytes->indexOf('\n') : -1; line > 0)
-            found.push_back({QFile::decodeName(bytes->first(line)), bytes->sliced(line + 1), std::move(copy)});
+        else if (const qsizetype line = bytes ? bytes->indexOf('\n') : -1; line > 0) {
+            const QByteArray first = bytes->first(line) + separator;
+            const qsizetype end = first.indexOf(separator);
+            found.push_back({QFile::decodeName(first.first(end)), bytes->sliced(line + 1), first.sliced(end), std::move(copy)});
+        }
     }
     return found;
 }
+
+bool RescueCopy::Left::mayReplace(const QString &text) const { return replaced.contains(separator + mark(text)); }

@@ -4,6 +4,7 @@
 
 #include <QByteArray>
 #include <QString>
+#include <QStringList>
 
 #include <vector>
 
@@ -17,7 +18,8 @@ public:
     explicit RescueCopy(const QString &name) : m_name(name) {}
 
     /// Brings the copy up to date, or makes one: the disk has it when this returns. Answers 0 or errno; an older copy stays then.
-    int keep(const QString &file, const QByteArray &text);
+    /// `replaced`: as long as the file holds one of these texts, nobody else has changed it.
+    int keep(const QString &file, const QByteArray &text, const QStringList &replaced = {});
     /// The file holds the text, or it lies elsewhere.
     void remove();
 
@@ -33,5 +35,8 @@ private:
 struct RescueCopy::Left {
     QString file; ///< that should have held the text
     QByteArray text;
+    QByteArray replaced; ///< what stands for the texts that it may take the place of
     RescueCopy copy;
+
+    bool mayReplace(const QString &text) const;
 };

@@ -219,7 +219,7 @@ NoteSave DocumentSession::save() const
     return {.file = m_file,
             .hasTitleLine = m_showsFileNameTitle,
             .text = text(),
-            .knownTexts = QStringList{m_known.text} + m_known.earlierTexts,
+            .knownTexts = knownTexts(),
             .encoding = m_known.encoding,
             .rights = m_place.rights,
             .isNew = m_isNew};
@@ -247,6 +247,7 @@ void DocumentSession::startSaving(NoteSave save)
     save.modified = std::exchange(m_nextDate, {});
     m_editedSinceOpen |= !save.isNew;
     m_savingEdits = m_edits;
+    m_savingText = save.text;
     m_work.start([save] { return save.run(); }, [this, save](const NoteSave::Result &result) { saveEnded(save, result); });
     start(m_silenceTimer, silence);
     emit savingChanged();
@@ -427,10 +428,18 @@ void DocumentSession::stopTimers()
 /// Links that follow a move get into the file without this session, too: a copy would soon say just the same.
 bool DocumentSession::isWorthACopy() const { return m_isDirty || m_isNew || m_conflict; }
 
+SerialQueue::Work DocumentSession::keepCopy(std::chrono::milliseconds delay)
+{
+    QStringList replaced = knownTexts();
+    if (m_work.isRunning())
+        replaced.append(m_savingText); // a drive that was silent may still take it
+    return m_unsaved.keep(m_file, text(), replaced, delay);
+}
+
 void DocumentSession::keepUnsaved()
 {
     if ((m_conflict || m_saveFailed || m_isHeldUp) && isWorthACopy())
-        m_unsaved.keep(m_file, text());
+        keepCopy();
 }
 
 bool DocumentSession::keepSafe()
@@ -438,14 +447,14 @@ bool DocumentSession::keepSafe()
     m_editor->flushPendingEdits();
     if (!hasUnsavedText())
         return true;
-    m_unsaved.keep(m_file, text());
+    keepCopy();
     return m_unsaved.finish();
 }
 
 SerialQueue::Work DocumentSession::keepSafeLater()
 {
     m_editor->flushPendingEdits();
-    return m_isDirty ? m_unsaved.keep(m_file, text(), silence) : SerialQueue::Work();
+    return m_isDirty ? keepCopy(silence) : SerialQueue::Work();
 }
 
 void DocumentSession::putAway(const std::function<void()> &then)
@@ -486,7 +495,7 @@ bool DocumentSession::preserveUnsaved()
         m_unsaved.remove();
         return true;
     }
-    m_unsaved.keep(m_file, text());
+    keepCopy();
     return m_unsaved.finish();
 }
 

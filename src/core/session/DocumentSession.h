@@ -205,6 +205,9 @@ private:
     bool isWorthACopy() const;
     /// Writes the text into a copy beside the note, if it may lie there: for any thread.
     std::function<bool()> copyingBeside() const;
+    /// What the file may hold as long as nobody else has written it.
+    QStringList knownTexts() const { return QStringList{m_known.text} + m_known.earlierTexts; }
+    SerialQueue::Work keepCopy(std::chrono::milliseconds delay = {});
     /// After any change of the text or its place, while the file can't take it.
     void keepUnsaved();
     void saveEnded(const NoteSave &save, const NoteSave::Result &result);
@@ -254,6 +257,7 @@ private:
     std::optional<FileTime> m_nextDate; ///< for the file, when it is saved next
     quint64 m_edits = 0;
     quint64 m_savingEdits = 0;
+    QString m_savingText;
     struct PutAway {
         quint64 edits;
         bool isBeside; ///< the note, in a copy

@@ -22,22 +22,24 @@ struct UnsavedText::Kept {
     RescueCopy copy;
     QString file;
     QString text;
+    QStringList replaced;
     bool isSafe = false;
 };
 
-SerialQueue::Work UnsavedText::keep(const QString &file, const QString &text, std::chrono::milliseconds delay)
+SerialQueue::Work UnsavedText::keep(const QString &file, const QString &text, const QStringList &replaced, std::chrono::milliseconds delay)
 {
     if (!m_kept)
         m_kept = std::make_shared<Kept>();
-    return queue().after(delay, [kept = m_kept, file, text] {
-        if (kept->isSafe && kept->file == file && kept->text == text)
+    return queue().after(delay, [kept = m_kept, file, text, replaced] {
+        if (kept->isSafe && kept->file == file && kept->text == text && kept->replaced == replaced)
             return; // a save that fails is tried again and again
-        const int error = kept->copy.keep(file, text.toUtf8());
+        const int error = kept->copy.keep(file, text.toUtf8(), replaced);
         if (error != 0)
             qWarning().noquote() << u"書けていない内容を残せませんでした: "_s + file + u' ' + FileError{error, file}.text();
         kept->isSafe = error == 0;
         kept->file = file;
         kept->text = text;
+        kept->replaced = replaced;
     });
 }
 

@@ -3,6 +3,7 @@
 #include "base/SerialQueue.h"
 
 #include <QString>
+#include <QStringList>
 
 #include <memory>
 
@@ -10,8 +11,8 @@
 /// What is kept when this object goes stays for the next start.
 class UnsavedText {
 public:
-    /// Soon, or after a delay, in the background.
-    SerialQueue::Work keep(const QString &file, const QString &text, std::chrono::milliseconds delay = {});
+    /// Soon, or after a delay, in the background. `replaced`: what the file holds as long as nobody else changes it.
+    SerialQueue::Work keep(const QString &file, const QString &text, const QStringList &replaced, std::chrono::milliseconds delay = {});
     /// The file holds the text, or nobody wants it any more.
     void remove();
     /// Waits for both. False when there is a text that could not be kept, or none any more.

@@ -2,16 +2,21 @@
 
 #include "base/FileContents.h"
 #include "base/FileNames.h"
+#include "base/FileWriter.h"
 #include "base/InterfaceText.h"
 #include "base/RescueCopy.h"
 #include "core/notes/NoteEncoding.h"
 #include "core/notes/NotePaths.h"
+#include "core/session/DocumentSession.h"
 #include "core/session/PreservedCopy.h"
+#include "core/workspace/OpenNotes.h"
 #include "core/workspace/WorkspaceQuestions.h"
 
 #include <QDir>
 #include <QFileInfo>
 #include <QStandardPaths>
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
@@ -23,6 +28,41 @@ bool holds(const QString &file, const QByteArray &text)
     const auto contents = FileContents::read(file);
     const auto there = contents ? NoteEncoding::decode(*contents) : std::nullopt;
     return contents == text || (there && there == NoteEncoding::decode(text));
+}
+
+/// Into the file itself, if nobody else has changed it since.
+bool putBack(const RescueCopy::Left &left)
+{
+    const auto contents = FileContents::read(left.file);
+    const auto there = contents ? NoteEncoding::read(*contents) : std::nullopt;
+    const auto text = NoteEncoding::decode(left.text);
+    return there && text && !there->encoding.isGuess && left.mayReplace(there->text)
+        && FileWriter::write(left.file, there->encoding.encode(*text), {}, contents);
+}
+
+/// The open note goes on where it ended. False when it isn't open, or somebody has written since.
+bool resume(const OpenNotes &notes, RescueCopy::Left &left)
+{
+    const QList<DocumentSession *> open = notes.all();
+    const auto found = std::ranges::find(open, left.file, &DocumentSession::file);
+    if (found == open.end())
+        return false;
+    DocumentSession &session = **found;
+    const auto text = NoteEncoding::decode(left.text);
+    const KnownFile &known = session.known();
+    if (!text || session.editedSinceOpen() || session.conflict() || session.editor().isComposingText() || known.encoding.isGuess
+        || !left.mayReplace(known.text)) {
+        left.replaced.clear(); // its file belongs to the session
+        return false;
+    }
+    session.editor().replaceWholeText(*text);
+    session.outline().textReplaced();
+    session.saveNow();
+    session.afterWork([&session, text, copy = std::make_shared<RescueCopy>(std::move(left.copy))] {
+        if (session.known().text == *text)
+            copy->remove(); // else it stays for the next start
+    });
+    return true;
 }
 
 /// Where the note was or should have been, if its folder is still there, or else in a place that nobody tidies up.
@@ -38,12 +78,13 @@ QStringList foldersFor(const QString &file, const QString &root)
 }
 
 /// A line for each text: whose it is, and where it lies now.
-QStringList bringBackAll(const QString &root)
+QStringList bringBackAll(std::vector<RescueCopy::Left> &all, const QString &root)
 {
     QStringList lines;
-    for (auto &[file, text, copy] : RescueCopy::left()) {
+    for (RescueCopy::Left &left : all) {
+        const auto &[file, text, replaced, copy] = left;
         std::optional<QString> place;
-        if (!holds(file, text)) {
+        if (!holds(file, text) && !putBack(left)) {
             for (const QString &folder : foldersFor(file, root)) {
                 if ((place = PreservedCopy::make(file, text, folder)))
                     break;
@@ -52,21 +93,26 @@ QStringList bringBackAll(const QString &root)
                 continue; // the next start tries again
             lines.append(u"「"_s + NotePaths::baseName(file) + u"」: "_s + FileNames::display(*place));
         }
-        copy.remove();
+        left.copy.remove();
     }
     return lines;
 }
 
 } // namespace
 
-void RescuedTexts::bringBack(const QString &root)
+void RescuedTexts::bringBack(const OpenNotes &notes, const QString &root)
 {
-    m_queue.async([root] { return bringBackAll(root); }, this, [this](const QStringList &lines) {
+    const auto tell = [this](const QStringList &lines) {
         if (lines.isEmpty())
             return;
         m_questions.ask({.message = interfaceText(u"保存できていなかった内容があります"),
                          .detail = interfaceText(u"元のファイルに保存できなかったので、別のファイルに残しました。\n\n") + lines.join(u'\n'),
                          .buttons = {interfaceText(u"OK")}},
                         [](int) {});
+    };
+    m_queue.async(&RescueCopy::left, this, [this, &notes, root, tell](std::vector<RescueCopy::Left> left) {
+        std::erase_if(left, [&notes](RescueCopy::Left &one) { return resume(notes, one); });
+        const auto others = std::make_shared<std::vector<RescueCopy::Left>>(std::move(left));
+        m_queue.async([others, root] { return bringBackAll(*others, root); }, this, tell);
     });
 }

@@ -4,6 +4,7 @@
 
 #include <QObject>
 
+class OpenNotes;
 class WorkspaceQuestions;
 
 /// Texts that were never saved, since the program was killed, or their file or disk was gone when they were closed.
@@ -12,9 +13,9 @@ class RescuedTexts : public QObject {
 public:
     explicit RescuedTexts(WorkspaceQuestions &questions) : m_questions(questions) {}
 
-    /// Puts what is left into files that people find, and says once where they are. `root`: the open folder, where they lie
-    /// beside their notes.
-    void bringBack(const QString &root);
+    /// Puts what is left into its files. Where these have changed since, it goes into others that people find, and they are told once
+    /// where. `root`: the open folder, where they lie beside their notes.
+    void bringBack(const OpenNotes &notes, const QString &root);
 
 private:
     WorkspaceQuestions &m_questions;

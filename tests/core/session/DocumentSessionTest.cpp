@@ -53,8 +53,8 @@ struct OpenNote {
         for (const QString &name : QDir(folder).entryList(QDir::Files)) {
             QFile file(folder + u'/' + name);
             const QString kept = file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
-            if (kept.startsWith(path + u'\n'))
-                return kept.sliced(path.size() + 1);
+            if (kept.startsWith(path))
+                return kept.sliced(kept.indexOf(u'\n') + 1);
         }
         return u"(none)"_s;
     }

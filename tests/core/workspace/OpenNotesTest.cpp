@@ -627,11 +627,25 @@ private slots:
         QCOMPARE(cared.keep(path(u"c.md"_s), "# c\n"), 0);
         for (const auto &[name, text] : {std::pair(u"a.md"_s, "# a\n続き"), {u"b.md"_s, "# b\n本文\n"}, {u"new.md"_s, "# new\n"}, {u"gone/d.md"_s, "# d\n"}})
             QCOMPARE(RescueCopy().keep(path(name), text), 0); // nobody takes care of it any more
+        // Where nobody else has changed the file, the text belongs into it, whether it is open by now or not.
+        QCOMPARE(RescueCopy().keep(path(u"資料/d.md"_s), "# d\n本文\n続き", {u"別"_s, u"# d\n本文\n"_s}), 0);
+        write(u"open.md"_s, u"# open\n"_s);
+        write(u"edited.md"_s, u"# edited\n"_s);
+        for (const QString &name : {u"open"_s, u"edited"_s})
+            QCOMPARE(RescueCopy().keep(path(name + u".md"_s), u"# %1\n続き"_s.arg(name).toUtf8(), {u"# %1\n"_s.arg(name)}), 0);
+        DocumentSession *const resumed = open(u"open.md"_s);
+        open(u"edited.md"_s);
+        m_editor->typeAtEnd(u"新"_s);
         RescuedTexts texts(told);
-        texts.bringBack(m_workspace->root());
+        texts.bringBack(notes(), m_workspace->root());
         QTRY_COMPARE(told.details.size(), 1);
         QCOMPARE(read(u"a（このコンピュータの変更）.md"_s), u"# a\n続き"_s);
         QCOMPARE(read(u"new（このコンピュータの変更）.md"_s), u"# new\n"_s); // its file couldn't be made
+        QCOMPARE(read(u"資料/d.md"_s), u"# d\n本文\n続き"_s);
+        QTRY_COMPARE(read(u"open.md"_s), u"# open\n続き"_s);
+        QCOMPARE(resumed->text(), u"# open\n続き"_s);
+        QCOMPARE(read(u"edited（このコンピュータの変更）.md"_s), u"# edited\n続き"_s);
+        QTRY_COMPARE(read(u"edited.md"_s), u"# edited\n新"_s);
         const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
         QVERIFY(QFile::remove(documents + u"/d（このコンピュータの変更）.md"_s)); // its folder isn't made again
         QVERIFY(!told.details.first().contains(u"「b」"_s)); // it was saved after all
