@@ -141,21 +141,21 @@ struct Part {
     qint64 first;
     qint64 last;
     std::vector<std::shared_ptr<NoteFacts>> notes = {};
-    std::vector<SearchableTextReader::Note> texts = {};
+    std::vector<qint64> rows = {}; ///< of the notes
     bool isWhole = false;
 
     void read(Sqlite::Database &database, const QString &root)
     {
-        Statement rows(database, selectNotes);
-        rows.bind(1, first).bind(2, last);
-        while (rows.next()) {
-            auto note = readRow(rows, root);
+        Statement row(database, selectNotes);
+        row.bind(1, first).bind(2, last);
+        while (row.next()) {
+            auto note = readRow(row, root);
             if (!note)
                 return;
-            texts.push_back({rows.number(13), note->path, note->title});
+            rows.push_back(row.number(13));
             notes.push_back(std::move(note));
         }
-        isWhole = rows.isDone();
+        isWhole = row.isDone();
     }
 };
 
@@ -228,11 +228,18 @@ std::optional<NoteIndexStore::Stored> NoteIndexStore::notes(const QString &root)
     if (!std::ranges::all_of(parts, &Part::isWhole))
         return {};
 
+    size_t count = 0;
+    for (const Part &part : parts)
+        count += part.notes.size();
     std::vector<SearchableTextReader::Note> texts;
-    for (Part &part : parts)
-        std::ranges::move(part.texts, std::back_inserter(texts));
+    texts.reserve(count);
+    for (const Part &part : parts) {
+        for (size_t index = 0; index < part.notes.size(); ++index)
+            texts.push_back({part.rows[index], part.notes[index]->path, part.notes[index]->title});
+    }
     const auto later = std::make_shared<SearchableTextReader>(m_file, std::move(texts));
     QList<NoteSummary> summaries;
+    summaries.reserve(qsizetype(count));
     for (Part &part : parts) {
         for (std::shared_ptr<NoteFacts> &note : part.notes) {
             note->texts = SearchableText(later, summaries.size());

@@ -18,9 +18,11 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QMutexLocker>
 #include <QtConcurrent>
 
 #include <cerrno>
+#include <deque>
 #include <future>
 #include <new>
 #include <sys/stat.h>
@@ -44,7 +46,7 @@ struct NoteOnDisk {
 };
 
 struct Listing {
-    std::vector<NoteOnDisk> notes;
+    std::deque<NoteOnDisk> notes; ///< grows without a copy, which would leave its memory behind
     NoteFolderWalk::Unlisted unlisted; ///< folders of which nobody knows now what is in them
 };
 
@@ -79,13 +81,6 @@ bool isGone(const QString &file, const QString &root)
 
 /// Whether a drive that fails now may give the note later. What is no text, or somebody else's, stays so.
 bool mayPass(int error) { return error != 0 && error != EACCES && error != EPERM; }
-
-/// A note file that is to be read.
-struct Reading {
-    const NoteOnDisk *file; ///< in the listing
-    std::optional<NoteSummary> note = {};
-    bool isRefused = false;
-};
 
 /// The stamp was taken before: if the file changes meanwhile, it gets another one. Without a note, errno tells why.
 std::optional<NoteSummary> readNote(const NoteOnDisk &file, const QString &root, MemoryBlocks *blocks = nullptr)
@@ -255,34 +250,45 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &li
 {
     enter(scan.root);
     Result result;
+    const auto isKnown = [this](const NoteOnDisk &file) {
+        const auto known = notes.constFind(file.path);
+        return known != notes.cend() && file.stamp == (*known)->stamp;
+    };
+    // At most starts nothing has changed, and no second table of all notes is needed.
+    if (listing.unlisted.isEmpty() && listing.notes.size() == size_t(notes.size()) && std::ranges::all_of(listing.notes, isKnown)) {
+        result.notes = notes.values();
+        return result;
+    }
     QHash<QString, NoteSummary> found;
     found.reserve(qsizetype(listing.notes.size()));
-    std::vector<Reading> readings;
+    std::vector<const NoteOnDisk *> unread;
     for (const NoteOnDisk &file : listing.notes) {
-        const auto known = notes.constFind(file.path);
-        if (known != notes.cend() && file.stamp == (*known)->stamp)
-            found.insert(file.path, *known);
+        if (isKnown(file))
+            found.insert(file.path, notes.value(file.path));
         else
-            readings.push_back({&file});
+            unread.push_back(&file);
     }
     // Without any, all notes are there in a moment.
-    if (progress && !readings.empty() && !areKnownShown)
+    if (progress && !unread.empty() && !areKnownShown)
         progress->add(found.values());
     MemoryBlocks many;
-    MemoryBlocks *const blocks = readings.size() >= manyNotes ? &many : nullptr;
-    QtConcurrent::blockingMap(&readers, readings, [&](Reading &reading) {
+    MemoryBlocks *const blocks = unread.size() >= manyNotes ? &many : nullptr;
+    QMutex adding;
+    QtConcurrent::blockingMap(&readers, unread, [&](const NoteOnDisk *file) {
         if (isEnding)
             return;
         LargePages::useInThread();
-        reading.note = readNote(*reading.file, scan.root, blocks);
-        reading.isRefused = !reading.note && mayPass(errno) && !isGone(reading.file->path, scan.root);
-        if (reading.note && progress && !(areKnownShown && std::as_const(notes).contains(reading.file->path)))
-            progress->add({*reading.note});
-    });
-    for (const auto &[file, note, isRefused] : readings) {
-        result.isComplete &= !isRefused;
-        if (note) {
+        const auto note = readNote(*file, scan.root, blocks);
+        const bool isRefused = !note && mayPass(errno) && !isGone(file->path, scan.root);
+        if (note && progress && !(areKnownShown && std::as_const(notes).contains(file->path)))
+            progress->add({*note});
+        const QMutexLocker locked(&adding);
+        if (note)
             found.insert(file->path, *note);
+        result.isComplete &= !isRefused;
+    });
+    for (const NoteOnDisk *file : unread) {
+        if (found.contains(file->path)) {
             if (storedRoot == scan.root) // otherwise all of them will be written
                 changed.insert(file->path);
         } else if (const auto known = notes.constFind(file->path); known != notes.cend()) {
@@ -303,7 +309,7 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &li
             result.isComplete = false;
         }
     }
-    result.changed = found.size() != notes.size() || !readings.empty();
+    result.changed = found.size() != notes.size() || !unread.empty();
     if (!result.changed) {
         result.notes = notes.values();
         return result;

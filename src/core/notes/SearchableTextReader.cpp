@@ -57,6 +57,7 @@ void SearchableTextReader::read()
             missing.push_back(index);
     }
     QtConcurrent::blockingMap(&Threads::prompt(), missing, [this](size_t index) { m_contents[index] = fromNote(m_notes[index]); });
+    m_notes = {};
 }
 
 /// Which notes the file has. It has a connection of its own, so that it needn't wait for a save.

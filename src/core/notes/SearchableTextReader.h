@@ -31,7 +31,7 @@ private:
     std::vector<bool> readFile();
 
     const QString m_file;
-    const std::vector<Note> m_notes;
+    std::vector<Note> m_notes; ///< until their texts are there
     std::once_flag m_once;
     std::vector<SearchableText::Content> m_contents;
     bool m_isDamaged = false;
