@@ -1,7 +1,7 @@
 // How long 10,000 notes with a picture each take to come in, and how much memory that takes.
 
 #include "core/interchange/EnexImporter.h"
-#include "core/interchange/ImportedNote.h"
+#include "core/interchange/ImportedFile.h"
 
 #include <QElapsedTimer>
 #include <QFile>
@@ -32,7 +32,7 @@ int main()
         const QByteArray number = QByteArray::number(i);
         const QByteArray picture = number + QByteArray(20'000, 'x');
         file.write("<note><title>" + number + "</title><content><![CDATA[<en-note><div>本文</div><en-media hash=\""
-                   + ImportedNote::resourceKey(picture).toUtf8() + "\"/></en-note>]]></content><created>20240102T030405Z</created><resource><data>"
+                   + ImportedFile::keyOf(picture).toUtf8() + "\"/></en-note>]]></content><created>20240102T030405Z</created><resource><data>"
                    + picture.toBase64() + "</data><mime>image/png</mime></resource></note>");
     }
     file.write("</en-export>");
