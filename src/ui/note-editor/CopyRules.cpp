@@ -97,7 +97,8 @@ Copy partOf(const EditorContext &context, TextRange range)
     Copy copy{context.store.view(range).toString(), {}};
     for (const qsizetype edge : {range.location, range.end()}) {
         const QList<InlineSpan> spans = spansAt(context, edge);
-        const TextRange part = context.lines.lineAt(edge).contentRange().intersection(range);
+        const StructureLine line = context.lines.lineAt(edge);
+        const TextRange part = TextRange::between(std::min(line.contentEnd(), line.start + line.kind.marker), line.contentEnd()).intersection(range);
         for (qsizetype at = part.location; at < part.end(); ++at) {
             const auto isMark = [at](const InlineSpan &span) { return span.open.contains(at) || span.close.contains(at); };
             if (QStringView(u"*_~=[<\\").contains(context.store.text()[at]) && std::ranges::none_of(spans, isMark))
