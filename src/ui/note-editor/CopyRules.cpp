@@ -98,6 +98,8 @@ Copy partOf(const EditorContext &context, TextRange range)
     for (const qsizetype edge : {range.location, range.end()}) {
         const QList<InlineSpan> spans = spansAt(context, edge);
         const StructureLine line = context.lines.lineAt(edge);
+        if (line.codeBlock || line.table || line.kind.type == StructureLineKind::Code || line.kind.type == StructureLineKind::Fence)
+            continue;
         const TextRange part = TextRange::between(std::min(line.contentEnd(), line.start + line.kind.marker), line.contentEnd()).intersection(range);
         for (qsizetype at = part.location; at < part.end(); ++at) {
             const auto isMark = [at](const InlineSpan &span) { return span.open.contains(at) || span.close.contains(at); };
@@ -132,7 +134,7 @@ QString withSignsAsText(Copy copy, bool allowUnderscore)
 }
 
 /// A part of a line or several, with marks of its own for the styles that it lies in, and without those of links that it cuts.
-QString asMarkdown(const EditorContext &context, TextRange range, bool addsStyles)
+QString asMarkdown(const EditorContext &context, TextRange range, bool addsStyles, bool disarmsSigns)
 {
     const auto view = [&context](TextRange part) { return context.store.view(part); };
     QString opening, closing;
@@ -179,7 +181,7 @@ QString asMarkdown(const EditorContext &context, TextRange range, bool addsStyle
     copy.replace({lead, 0}, opening);
     const bool isAcrossLines = std::ranges::any_of(first + last, [](const InlineSpan &span) { return span.open.isEmpty() || span.close.isEmpty(); });
     const QString marked = (opening.isEmpty() && closing.isEmpty()) || isAcrossLines ? copy.text : readableEnds(context, range, copy.text);
-    return marked == copy.text && addsStyles ? withSignsAsText(copy, !context.lines.isTitle(context.lines.lineAt(range.location))) : marked;
+    return marked == copy.text && disarmsSigns ? withSignsAsText(copy, !context.lines.isTitle(context.lines.lineAt(range.location))) : marked;
 }
 
 /// The fences that a part of a code block needs, and what it is without those that it has already.
@@ -244,10 +246,11 @@ CopyRules::Copied CopyRules::copied(const EditorContext &context, TextRange sele
     const Fenced block = fenced(context, selection);
     const TextRange shown = SelectionRules::shownPart(context, SelectionRules::withMarkers(context, block.range));
     const QList<InlineSpan> spans = spansAt(context, shown.location) + spansAt(context, shown.end());
-    const auto text = [&](auto isKept, bool addsStyles) {
-        return QString(block.opening + asMarkdown(context, withWholeSpans(spans, shown, isKept), addsStyles) + block.closing);
+    const auto text = [&](auto isKept, bool addsStyles, bool disarmsSigns) {
+        return QString(block.opening + asMarkdown(context, withWholeSpans(spans, shown, isKept), addsStyles, disarmsSigns) + block.closing);
     };
     const auto isAround = [shown](const InlineSpan &span) { return content(span).contains(shown); };
-    const QString markdown = text([](const InlineSpan &) { return false; }, true);
-    return {markdown, std::ranges::any_of(spans, isAround) ? text(isAround, false) : markdown};
+    const auto isNone = [](const InlineSpan &) { return false; };
+    const bool isWithin = std::ranges::any_of(spans, isAround);
+    return {text(isNone, true, true), isWithin ? text(isAround, false, false) : text(isNone, true, false)};
 }
