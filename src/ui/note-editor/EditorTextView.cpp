@@ -690,7 +690,9 @@ std::unique_ptr<QMimeData> EditorTextView::writeSelection() const
     }
     const CopyRules::Copied copied = CopyRules::copied(context(), selectedRange());
     data->setText(copied.plain);
-    data->setData(markdownType, copied.markdown.toUtf8());
+    // In a line of code, stars are no marks.
+    if (copied.markdown.contains(u'\n') || context().lines.lineAt(selectedRange().location).kind.type != StructureLineKind::Code)
+        data->setData(markdownType, copied.markdown.toUtf8());
     if (const QString notes = hasFootnotes() ? CarriedFootnotes::citedIn(store().view(selectedRange()), text()) : QString(); !notes.isEmpty())
         data->setData(footnotesType, notes.toUtf8());
     if (selectsWithinBlock())
