@@ -117,7 +117,7 @@ QString withSignsAsText(Copy copy, bool allowUnderscore)
         for (const InlineSpan &span : InlineAnalyzer::spans(copy.text, line, allowUnderscore)) {
             for (const TextRange mark : {span.open, span.close}) {
                 for (qsizetype at = mark.location; at < mark.end(); ++at) {
-                    if (copy.signs.contains(at))
+                    if (copy.signs.contains(at) && span.kind != InlineSpan::Kind::Footnote) // the classic editor knows none
                         return at;
                 }
             }
