@@ -295,7 +295,7 @@ private:
         const QString letters = m_shown.letters.sliced(whole.location, whole.length);
         const bool forward = m_random.bounded(2);
         const LineSyntax syntax = m_note.context().reveal.syntax(line, {});
-        const auto isCut = [this](const InlineSpan &span) { return span.kind == Kind::ImageText && span.range.location < m_selection.location && m_selection.location < span.range.end(); };
+        const auto isCut = [this](const InlineSpan &span) { return span.kind == Kind::ImageText && span.range.location <= m_selection.location && m_selection.location <= span.range.end(); };
         if (std::ranges::any_of(syntax.spans, isCut)) // its address would be text from then on
             return;
         // Where the caret has opened up a link, its address is text.
