@@ -31,6 +31,8 @@ void lineBreaks()
         {u"太字の途中で改行しても、⌫ で元どおり"_s, u"# 題\nx **a‸b**"_s, u"改行 ⌫"_s, u"# 題\nx **a‸b**"_s},
         {u"空白で改行しても、⌫ で1つの太字に戻る"_s, u"# 題\nx **a ‸b** c"_s, u"改行 ⌫"_s, u"# 題\nx **a ‸b** c"_s},
         {u"リンクでも同じ"_s, u"# 題\n[our ‸site](a.md)"_s, u"改行 ⌫"_s, u"# 題\n[our ‸site](a.md)"_s},
+        {u"題でも同じ"_s, u"# Plan‸ning\ntext"_s, u"改行 ⌫"_s, u"# Plan‸ning\ntext"_s},
+        {u"項目の頭で改行しても、⌫ で番号ごと元に戻る"_s, u"# 題\n1. ‸a\n2. b"_s, u"改行 ⌫ ⌫"_s, u"# 題\n1. ‸a\n2. b"_s},
         {u"項目を分けて、上の行末の ⌦ でつなぐと、番号も元に戻る"_s, u"# 題\n1. `a ‸b`\n2. c"_s, u"改行 ↑ moveToEndOfLine ⌦"_s, u"# 題\n1. `a ‸b`\n2. c"_s},
         {u"「カーソルのある所だけ」でも同じ"_s, u"# 題\nx **a‸b**"_s, u"改行 ⌫"_s, u"# 題\nx **a‸b**"_s, Mode::Editing},
         {u"コードで改行した後の ⌫ は、字下げを1字減らすだけ"_s, u"# 題\n```\n  a‸\n```"_s, u"改行 ⌫ 「b」"_s, u"# 題\n```\n  a\n b‸\n```"_s},

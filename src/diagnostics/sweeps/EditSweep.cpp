@@ -333,6 +333,24 @@ private:
             return;
         perform(u"insertNewline"_s);
         expect(m_said, u"改行"_s);
+        joinsAgain();
+    }
+
+    /// What Return has divided, from either side.
+    void joinsAgain()
+    {
+        const qsizetype lines = m_text.count(u'\n');
+        const QString divided = m_note.text();
+        if (divided.count(u'\n') != lines + 1)
+            return;
+        const bool forward = m_random.bounded(2) || lineAt(m_selection.location).kind.type == StructureLineKind::Heading; // whose marker can be cut
+        if (forward)
+            m_note.view().setSelectedRange({lineAt(m_note.selection().location).start - 1, 0});
+        for (int i = 0; i < 6 && m_note.text().count(u'\n') > lines; ++i) // a marker goes level by level
+            m_note.perform(forward ? u"deleteForward"_s : u"deleteBackward"_s);
+        if (m_note.text() != m_text)
+            fault(forward ? u"改行して ⌦ でつなぐ"_s : u"改行して ⌫ でつなぐ"_s, u" 改行の後「%1」"_s.arg(shown(divided, m_selection)));
+        m_note.editor().replaceWholeText(m_text);
     }
 
     void copies()

@@ -21,7 +21,7 @@ std::optional<EditResult> DividedLine::joined(TextRange deleted) const
     const StructureLine first = m_context.lines.lines()[index];
     const auto second = m_context.lines.lineBeside(index, 1);
     const bool joins = second && deleted.location == first.contentEnd() && second->start <= deleted.end() && deleted.end() <= second->start + second->kind.marker;
-    if (!joins || m_first + m_second == m_line || m_context.store.view(first.contentRange()) != m_first || withoutMarker(*second) != m_second)
+    if (!joins || m_context.store.view(first.contentRange()) != m_first || withoutMarker(*second) != m_second)
         return {};
     return EditResult{TextReplacement{TextRange::between(first.start, second->contentEnd()), m_line}, {first.start + m_caret, 0}};
 }

@@ -3,8 +3,8 @@
 #include "core/markdown/EditResult.h"
 #include "ui/note-editor/EditorContext.h"
 
-/// The line that Return has divided last. Whoever joins its halves again gets it back as it was, without the marks that each of
-/// them has needed for itself.
+/// The line that Return has divided last. Whoever joins its halves again gets it back as it was: with its marker, and without the
+/// marks that each half has needed for itself.
 class DividedLine {
 public:
     explicit DividedLine(const EditorContext &context) : m_context(context) {}

@@ -319,7 +319,9 @@ bool EditorTextView::joinHalves(TextRange deleted)
     if (!line)
         return false;
     store().beginUndoGroup();
-    const QList<TextReplacement> numbers = numbersWithout(deleted);
+    QList<TextReplacement> numbers = ListNumbers::without(deleted, text());
+    for (TextReplacement &number : numbers)
+        number.range.location -= text().size(); // they stand below
     apply(*line);
     renumber(numbers);
     store().endUndoGroup();
@@ -341,6 +343,9 @@ bool EditorTextView::applyDeletionRule(bool forward)
     if (hasMarkedText() || !selectedRange().isEmpty())
         return false;
     const DeletionRules::Rule rule = DeletionRules::atCaret(context(), selectedRange().location, forward);
+    // No text joins a title but what Return has taken from it.
+    if (std::holds_alternative<DeletionRules::Nothing>(rule) && joinHalves({selectedRange().location - !forward, 1}))
+        return true;
     if (const auto *deletion = std::get_if<DeletionRules::Delete>(&rule)) {
         const TextRange range = deletion->range;
         const bool isBehindMarks = !range.contains(TextRange{selectedRange().location, 0});
