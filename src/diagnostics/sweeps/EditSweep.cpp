@@ -460,7 +460,10 @@ private:
         m_selection = m_note.selection();
         if (m_selection.isEmpty())
             return;
-        perform(u"cut"_s);
+        const bool isCut = m_random.bounded(2);
+        perform(isCut ? u"cut"_s : u"copy"_s);
+        if (!isCut)
+            m_note.perform(u"deleteBackward"_s);
         const QString left = m_note.text();
         perform(u"paste"_s);
         if (m_note.text() != m_text)

@@ -2,11 +2,11 @@
 
 #include "core/markdown/EditResult.h"
 
-/// What was cut last. Pasted right there again, it comes back as it was, with all that went or changed along with it: marks that
-/// nobody sees, numbers, notes that it cites.
+/// What was cut last, or deleted. Pasted right there again, it comes back as it was, with all that went or changed along with it: marks
+/// that nobody sees, numbers, notes that it cites.
 class CutText {
 public:
-    /// A selection was cut from a text, which is another one now.
+    /// A selection was cut from a text, which is another one now. `copied`: what a copy of it says.
     void remember(QStringView before, TextRange cut, QStringView now, qsizetype caret, const QString &copied);
     /// The edit that brings it back; nothing where something else is pasted, or elsewhere.
     std::optional<EditResult> pasted(const QString &copied, TextRange selection, QStringView text) const;

@@ -291,7 +291,17 @@ void EditorTextView::renumber(const QList<TextReplacement> &numbers)
         changeText(number.range.shifted(number.range.location < 0 ? text().size() : 0), number.text);
 }
 
+/// A selection may come back: cut, or copied and deleted.
 void EditorTextView::deleteText(TextRange range)
+{
+    if (range.isEmpty() || range != selectedRange() || hasMarkedText())
+        return deletePart(range);
+    const QString before = text(), copied = CopyRules::copied(context(), range).plain;
+    deletePart(range);
+    m_cutText.remember(before, range, text(), selectedRange().location, copied);
+}
+
+void EditorTextView::deletePart(TextRange range)
 {
     if (joinHalves(range))
         return;
@@ -725,10 +735,6 @@ EditorHost::Piece EditorTextView::piece(TextRange selection) const
 bool EditorTextView::performCommand(Command command)
 {
     using enum Command;
-    if (command == cut) {
-        cutText();
-        return true;
-    }
     if (command == paste && bringBackCut())
         return true;
     if (command == mdInlineCode) {
@@ -812,15 +818,6 @@ bool EditorTextView::insertPasted(const QString &pasted)
     breakUndoCoalescing();
     scrollRangeToVisible({caret().offset, 0});
     return isDone;
-}
-
-void EditorTextView::cutText()
-{
-    const QString before = text();
-    const TextRange selection = selectedRange();
-    cut();
-    if (const QMimeData *data = copiedData())
-        m_cutText.remember(before, selection, text(), selectedRange().location, data->text());
 }
 
 bool EditorTextView::bringBackCut()

@@ -77,6 +77,7 @@ private:
     bool replaceWithMarkup(TextRange range, const QString &text);
     QList<TextReplacement> numbersWithout(TextRange range) const;
     void renumber(const QList<TextReplacement> &numbers);
+    void deletePart(TextRange range);
     bool joinHalves(TextRange deleted);
     void deleteAsRuled(TextRange range);
     bool applyDeletionRule(bool forward);
@@ -85,7 +86,6 @@ private:
     bool deleteToLineStart(qsizetype lineStart);
     bool insertLines(const QString &lines, const QList<TextReplacement> &numbers);
     bool insertWords(const QString &words);
-    void cutText();
     bool bringBackCut();
     QString belowFence(const QString &pasted);
     void lengthenFences(const QString &pasted);
