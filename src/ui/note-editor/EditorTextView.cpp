@@ -40,7 +40,7 @@ EditorTextView::EditorTextView(MarkdownEditor &editor, QWidget *parent)
     : MarkdownSurface(editor.store(), editor.flow(), parent)
     , m_editor(editor)
     , m_begunLine(editor.context())
-    , m_dividedLine(editor.context())
+    , m_dividedLines(editor.context())
 {
     connect(this, &TextSurface::selectionChanged, this, &EditorTextView::tellCaret);
     connect(this, &TextSurface::selectionChanged, this, [this] {
@@ -325,7 +325,7 @@ void EditorTextView::deletePart(TextRange range)
 /// Whether a line end goes that Return has put into a line, which then is what it was.
 bool EditorTextView::joinHalves(TextRange deleted)
 {
-    const auto line = hasMarkedText() ? std::nullopt : m_dividedLine.joined(deleted);
+    const auto line = hasMarkedText() ? std::nullopt : m_dividedLines.joined(deleted);
     if (!line)
         return false;
     store().beginUndoGroup();
@@ -554,9 +554,11 @@ void EditorTextView::insertNewline()
     if (parted)
         return apply(*parted);
     const StructureLine before = context().lines.lineAt(selectedRange().location);
-    m_dividedLine.keep(selectedRange().location);
+    const QString line = store().view(before.contentRange()).toString();
+    const qsizetype count = context().lines.lines().size();
     MarkdownSurface::insertNewline();
-    m_dividedLine.divided(selectedRange().location);
+    if (caret)
+        m_dividedLines.add(line, *caret - before.start, count, selectedRange().location);
     m_begunLine.begin(before.kind.marker > 0, before.start, selectedRange());
 }
 

@@ -2,7 +2,7 @@
 
 #include "ui/note-editor/BegunLine.h"
 #include "ui/note-editor/CutText.h"
-#include "ui/note-editor/DividedLine.h"
+#include "ui/note-editor/DividedLines.h"
 #include "ui/note-editor/MarkdownEditor.h"
 #include "ui/note-editor/SelectionRules.h"
 #include "ui/writing/MarkdownSurface.h"
@@ -104,7 +104,7 @@ private:
 
     MarkdownEditor &m_editor;
     BegunLine m_begunLine;
-    DividedLine m_dividedLine;
+    DividedLines m_dividedLines;
     CutText m_cutText;
     bool m_takesHiddenMarkers = false; ///< A key extends the selection.
     bool m_madeRoomToCompose = false;  ///< A line or a blank was added for text that may never come.
