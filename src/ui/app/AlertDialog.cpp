@@ -17,7 +17,10 @@
 #include <QPushButton>
 #include <QTimer>
 
+#include <chrono>
+
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -134,8 +137,18 @@ void AlertDialog::openInTurn()
         connect(current, &QDialog::finished, this, &AlertDialog::openInTurn, Qt::QueuedConnection);
     else if (parentWidget() && parentWidget()->isVisible() && !QApplication::activeWindow() && !std::exchange(m_hasWaited, true))
         openWithKeyboard();
+    else if (textBelow() && HeldKeys::isWriting())
+        QTimer::singleShot(100ms, this, &AlertDialog::openInTurn); // no word is torn apart for it, and none that is being composed
     else
         open();
+}
+
+/// Where people write who get a message that asks nothing.
+QWidget *AlertDialog::textBelow() const
+{
+    QWidget *const focus = QApplication::focusWidget();
+    const bool isMessage = !m_field && findChildren<QPushButton *>().size() == 1;
+    return isMessage && focus && focus->testAttribute(Qt::WA_InputMethodEnabled) ? focus : nullptr;
 }
 
 /// The keyboard is on its way from a window that was closed, and would go past a question that is there too early. Or people are in
@@ -179,11 +192,7 @@ void AlertDialog::showEvent(QShowEvent *event)
     current = this;
     if (!event->spontaneous()) {
         m_before = QApplication::activeWindow();
-        QWidget *const focus = QApplication::focusWidget();
-        if (!m_field && findChildren<QPushButton *>().size() == 1 && focus && focus->testAttribute(Qt::WA_InputMethodEnabled))
-            m_writing = focus;
-        if (HeldKeys::isWriting())
-            m_sinceTyped.start();
+        m_writing = textBelow();
     }
     if (m_field)
         m_field->setFocus(Qt::TabFocusReason); // selects all
@@ -204,8 +213,8 @@ bool AlertDialog::eventFilter(QObject *watched, QEvent *event)
     return isHeld || QDialog::eventFilter(watched, event);
 }
 
-/// A slow drive may tell of an error long after, while people write on without looking. What they type goes into their text; after a
-/// pause, Return and Space are for the message.
+/// A slow drive may tell of an error long after, and people go on to write without looking. What they type goes into their text; after
+/// a pause, Return and Space are for the message.
 bool AlertDialog::isMeantForText(const QKeyEvent &key)
 {
     if (key.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier) || key.text().isEmpty() || key.key() == Qt::Key_Escape || key.key() == Qt::Key_Tab)

@@ -12,7 +12,7 @@ class QVBoxLayout;
 
 /// A question over a window, which waits for the answer while the rest of the program goes on.
 ///
-/// There is one question at a time: the others wait for their turn.
+/// There is one question at a time: the others wait for their turn. A message that asks nothing waits for a pause in what is written.
 ///
 /// Whoever wrote in another window goes on there.
 ///
@@ -41,6 +41,7 @@ protected:
 
 private:
     void openWithKeyboard();
+    QWidget *textBelow() const;
     bool isMeantForText(const QKeyEvent &key);
     void choose(int answer);
 
@@ -51,6 +52,6 @@ private:
     QLineEdit *m_field = nullptr;
     bool m_hasWaited = false;
     QPointer<QWidget> m_before; ///< the program's window that had the keyboard
-    QPointer<QWidget> m_writing; ///< the text that people were in when a message came that asks nothing
+    QPointer<QWidget> m_writing; ///< `textBelow` when it came up
     QElapsedTimer m_sinceTyped;
 };

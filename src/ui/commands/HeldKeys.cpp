@@ -20,8 +20,10 @@ public:
         // The release may go to another window: a click that follows is none of the key's doing.
         if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::WindowDeactivate)
             repeats = false;
-        if (event->type() == QEvent::MouseButtonPress)
+        if (event->type() == QEvent::MouseButtonPress) {
             isLast = false;
+            sinceWritten.invalidate();
+        }
         if (event->type() == QEvent::InputMethod)
             sinceWritten.start();
         if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease && event->type() != QEvent::ShortcutOverride)

@@ -321,9 +321,11 @@ private slots:
             DocumentSession &note = open(u"a.md"_s);
             type(note, u"one"_s);
             tell();
-            QTest::keyClicks(alert()->focusWidget(), u" two\r"_s);
+            QVERIFY(!alert()); // in the middle of a word
+            QTRY_VERIFY(alert());
+            QTest::keyClicks(alert()->focusWidget(), u"two \r"_s);
             QTest::keyClicks(alert()->focusWidget(), u"three"_s);
-            QVERIFY(note.text().endsWith(u"one two\nthree"_s));
+            QVERIFY(note.text().endsWith(u"onetwo \nthree"_s));
             QTest::qWait(1100);
             QTest::keyClick(alert()->focusWidget(), Qt::Key_Space); // now it was read
             QTRY_VERIFY(!alert());
@@ -335,9 +337,10 @@ private slots:
             DocumentSession &other = externalWindows().first()->session();
             type(other, u"four"_s);
             tell();
-            QTest::keyClicks(alert()->focusWidget(), u" five"_s);
-            QVERIFY(other.text().endsWith(u"four five"_s));
-            QVERIFY(note.text().endsWith(u"one two\nthree"_s));
+            QTRY_VERIFY(alert());
+            QTest::keyClicks(alert()->focusWidget(), u"five"_s);
+            QVERIFY(other.text().endsWith(u"fourfive"_s));
+            QVERIFY(note.text().endsWith(u"three"_s));
             m_program->quit();
         });
     }
