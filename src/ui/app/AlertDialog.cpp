@@ -6,6 +6,7 @@
 #include "ui/theme/SymbolIcon.h"
 #include "ui/theme/WarningColor.h"
 
+#include <QAccessibleWidget>
 #include <QApplication>
 #include <QEventLoop>
 #include <QHBoxLayout>
@@ -15,6 +16,7 @@
 #include <QLineEdit>
 #include <QPainter>
 #include <QPushButton>
+#include <QShortcut>
 #include <QTimer>
 
 #include <chrono>
@@ -69,19 +71,35 @@ protected:
     }
 };
 
-/// The question that is shown now.
-QPointer<AlertDialog> current;
+/// Screen readers say a message as soon as it is there, wherever the keyboard is.
+QAccessibleInterface *accessibleMessage(const QString &, QObject *object)
+{
+    auto *dialog = qobject_cast<AlertDialog *>(object);
+    return dialog && !dialog->isModal() ? new QAccessibleWidget(dialog, QAccessible::Notification) : nullptr;
+}
+
+QPointer<AlertDialog> shownQuestion, shownMessage;
+
+/// The window below a question that is there now: that one goes before the next has its turn.
+QWidget *lasting(QWidget *window)
+{
+    while (qobject_cast<AlertDialog *>(window))
+        window = window->parentWidget();
+    return window;
+}
 
 } // namespace
 
 AlertDialog::AlertDialog(const Question &question, QWidget *parent)
-    : QDialog(parent, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowCloseButtonHint)
+    : QDialog(lasting(parent), Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowCloseButtonHint)
+    , m_isMessage(question.buttons.size() == 1)
     , m_onDismissal(question.onDismissal >= 0 ? question.onDismissal : int(question.buttons.size()) - 1)
     , m_answer(m_onDismissal)
     , m_texts(new QVBoxLayout)
 {
+    QAccessible::installFactory(accessibleMessage);
     setWindowTitle(u"Vantu"_s);
-    setWindowModality(Qt::WindowModal);
+    setWindowModality(m_isMessage ? Qt::NonModal : Qt::WindowModal);
 
     m_texts->setSpacing(8);
     m_texts->addWidget(paragraph(question.message, Fonts::interface(14, QFont::DemiBold), 300));
@@ -133,22 +151,36 @@ QLineEdit *AlertDialog::addField(const QString &title, const QString &text)
 
 void AlertDialog::openInTurn()
 {
-    if (current)
-        connect(current, &QDialog::finished, this, &AlertDialog::openInTurn, Qt::QueuedConnection);
+    // Nobody has to read a message first to be asked something.
+    if (AlertDialog *const before = shownQuestion || !m_isMessage ? shownQuestion : shownMessage)
+        connect(before, &QDialog::finished, this, &AlertDialog::openInTurn, Qt::QueuedConnection);
     else if (parentWidget() && parentWidget()->isVisible() && !QApplication::activeWindow() && !std::exchange(m_hasWaited, true))
         openWithKeyboard();
     else if (textBelow() && HeldKeys::isWriting())
         QTimer::singleShot(100ms, this, &AlertDialog::openInTurn); // no word is torn apart for it, and none that is being composed
+    else if (m_isMessage)
+        showMessage();
     else
         open();
 }
 
-/// Where people write who get a message that asks nothing.
+/// Where people write who get a message.
 QWidget *AlertDialog::textBelow() const
 {
     QWidget *const focus = QApplication::focusWidget();
-    const bool isMessage = !m_field && findChildren<QPushButton *>().size() == 1;
-    return isMessage && focus && focus->testAttribute(Qt::WA_InputMethodEnabled) ? focus : nullptr;
+    return m_isMessage && focus && focus->testAttribute(Qt::WA_InputMethodEnabled) ? focus : nullptr;
+}
+
+/// Whoever writes keeps the keyboard. Escape closes the message from there, too.
+void AlertDialog::showMessage()
+{
+    setAttribute(Qt::WA_ShowWithoutActivating, textBelow());
+    if (parentWidget()) {
+        auto *escape = new QShortcut(Qt::Key_Escape, parentWidget());
+        connect(escape, &QShortcut::activated, this, &AlertDialog::reject);
+        connect(this, &QDialog::finished, escape, &QObject::deleteLater);
+    }
+    show();
 }
 
 /// The keyboard is on its way from a window that was closed, and would go past a question that is there too early. Or people are in
@@ -179,9 +211,10 @@ int AlertDialog::ask()
 
 void AlertDialog::hideEvent(QHideEvent *event)
 {
-    if (current == this && !event->spontaneous()) {
-        current = nullptr;
-        if (m_before)
+    QPointer<AlertDialog> &shown = m_isMessage ? shownMessage : shownQuestion;
+    if (shown == this && !event->spontaneous()) {
+        shown = nullptr;
+        if (m_before && (!m_isMessage || isActiveWindow()))
             m_before->activateWindow();
     }
     QDialog::hideEvent(event);
@@ -189,7 +222,7 @@ void AlertDialog::hideEvent(QHideEvent *event)
 
 void AlertDialog::showEvent(QShowEvent *event)
 {
-    current = this;
+    (m_isMessage ? shownMessage : shownQuestion) = this;
     if (!event->spontaneous()) {
         m_before = QApplication::activeWindow();
         m_writing = textBelow();
@@ -213,8 +246,8 @@ bool AlertDialog::eventFilter(QObject *watched, QEvent *event)
     return isHeld || QDialog::eventFilter(watched, event);
 }
 
-/// A slow drive may tell of an error long after, and people go on to write without looking. What they type goes into their text; after
-/// a pause, Return and Space are for the message.
+/// Some desktops give the keyboard to every new window, and people go on to write without looking. What they type goes into their text;
+/// after a pause, Return and Space are for the message.
 bool AlertDialog::isMeantForText(const QKeyEvent &key)
 {
     if (key.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier) || key.text().isEmpty() || key.key() == Qt::Key_Escape || key.key() == Qt::Key_Tab)

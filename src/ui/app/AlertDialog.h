@@ -12,7 +12,8 @@ class QVBoxLayout;
 
 /// A question over a window, which waits for the answer while the rest of the program goes on.
 ///
-/// There is one question at a time: the others wait for their turn. A message that asks nothing waits for a pause in what is written.
+/// There is one question at a time: the others wait for their turn. With one button it is a message: it waits for a pause in what is
+/// written, and keeps nobody from going on.
 ///
 /// Whoever wrote in another window goes on there.
 ///
@@ -42,9 +43,11 @@ protected:
 private:
     void openWithKeyboard();
     QWidget *textBelow() const;
+    void showMessage();
     bool isMeantForText(const QKeyEvent &key);
     void choose(int answer);
 
+    const bool m_isMessage;
     const int m_onDismissal;
     int m_answer;
     QAbstractButton *m_default = nullptr;

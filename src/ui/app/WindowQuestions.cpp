@@ -11,7 +11,10 @@
 
 int WindowQuestions::ask(const Question &question)
 {
-    return AlertDialog(question, parent()).ask();
+    if (question.buttons.size() > 1)
+        return AlertDialog(question, parent()).ask();
+    ask(question, [](int) {}); // nobody has to wait until a message was read
+    return 0;
 }
 
 void WindowQuestions::ask(const Question &question, std::function<void(int)> then)

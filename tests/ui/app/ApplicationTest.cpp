@@ -323,9 +323,17 @@ private slots:
             tell();
             QVERIFY(!alert()); // in the middle of a word
             QTRY_VERIFY(alert());
-            QTest::keyClicks(alert()->focusWidget(), u"two \r"_s);
+            m_program->window().activateWindow(); // a click into the text
+            QTRY_VERIFY(m_program->window().isActiveWindow());
+            type(note, u" "_s);
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape);
+            QVERIFY(!alert());
+
+            tell();
+            QTRY_VERIFY(alert());
+            QTest::keyClicks(alert()->focusWidget(), u"two \r"_s); // where it gets the keyboard all the same
             QTest::keyClicks(alert()->focusWidget(), u"three"_s);
-            QVERIFY(note.text().endsWith(u"onetwo \nthree"_s));
+            QVERIFY(note.text().endsWith(u"one two \nthree"_s));
             QTest::qWait(1100);
             QTest::keyClick(alert()->focusWidget(), Qt::Key_Space); // now it was read
             QTRY_VERIFY(!alert());
@@ -440,7 +448,7 @@ private slots:
         MainWindow &window = m_program->window();
         window.bringForward();
         QVERIFY(QTest::qWaitForWindowActive(&window));
-        AlertDialog question({.message = u"sure?"_s, .detail = u"「W.md」"_s, .buttons = {u"yes"_s}}, &window);
+        AlertDialog question({.message = u"sure?"_s, .detail = u"「W.md」"_s, .buttons = {u"yes"_s, u"no"_s}}, &window);
         question.openInTurn();
         for (const QLabel *text : question.findChildren<QLabel *>())
             QVERIFY(text->width() > text->fontMetrics().horizontalAdvance(text->text())); // a single word can't go on below
