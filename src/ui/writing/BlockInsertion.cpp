@@ -2,8 +2,28 @@
 
 #include "core/markdown/BlockInsertion.h"
 #include "core/markdown/ImageLine.h"
+#include "core/markdown/TitleLine.h"
 #include "ui/writing/EditorHost.h"
 #include "ui/text/TextSurface.h"
+
+namespace {
+
+/// A marker that stands out of sight before the caret stays with its text: the block comes above both, or below a title, which
+/// is the first line. An empty item gives way.
+TextRange besideMarker(EditorHost &host, TextRange range)
+{
+    const StructureLine line = host.lineAt(range.location);
+    if (line.codeBlock || line.kind.marker == 0 || range != TextRange{line.start + line.kind.marker, 0})
+        return range;
+    const QString &text = host.surface().text();
+    const auto title = host.hasTitleLine() ? TitleLine::locate(text, TitleLine::frontMatterEnd(text)) : std::nullopt;
+    if (title && title->line.location == line.start)
+        return {line.contentEnd(), 0};
+    const bool isEmpty = range.location == line.contentEnd();
+    return {line.start, isEmpty ? line.kind.marker : 0};
+}
+
+} // namespace
 
 EditResult insertedBlock(EditorHost &host, TextRange range, const QString &markdown)
 {
@@ -24,5 +44,5 @@ EditResult insertedBlock(EditorHost &host, TextRange range, const QString &markd
             }
         }
     }
-    return BlockInsertion::insert(markdown, range, host.surface().text());
+    return BlockInsertion::insert(markdown, besideMarker(host, range), host.surface().text());
 }

@@ -2,13 +2,13 @@
 
 #include "base/AppSettings.h"
 #include "core/interchange/RichTextPaste.h"
-#include "core/markdown/BlockInsertion.h"
 #include "core/markdown/FileExtensions.h"
 #include "core/markdown/LinkPath.h"
 #include "core/markdown/TitleLine.h"
 #include "core/markdown/WebAddress.h"
 #include "ui/media/LinkPreviews.h"
 #include "ui/text/TextSurface.h"
+#include "ui/writing/BlockInsertion.h"
 #include "ui/writing/FilePaste.h"
 
 #include <QFileInfo>
@@ -144,9 +144,8 @@ void LinkPaste::titleLater(const QString &address)
 QString LinkPaste::insertCard(const QString &address)
 {
     const QString card = WebLinks::written(WebLink::Form::Card, WebLinks::host(address), address).value_or(address);
-    const TextRange selection = m_host.surface().selectedRange();
-    const EditResult inserted = BlockInsertion::insert(card, selection, m_host.surface().text());
+    const EditResult inserted = insertedBlock(m_host, m_host.surface().selectedRange(), card);
     m_host.apply(inserted);
-    m_titles.ask({selection.location + inserted.edit->text.indexOf(card), card.size()}, {WebLink::Form::Card, {}, address, {}});
+    m_titles.ask({inserted.edit->range.location + inserted.edit->text.indexOf(card), card.size()}, {WebLink::Form::Card, {}, address, {}});
     return {};
 }

@@ -141,6 +141,9 @@ private slots:
         QTest::addColumn<QString>("after");
         QTest::newRow("in a line") << u"ab‸cd"_s << u"ab\n![](b.png)\n‸cd"_s;
         QTest::newRow("at its end") << u"ab‸\ncd"_s << u"ab\n![](b.png)\n‸cd"_s;
+        QTest::newRow("above an item") << u"- a\n- ‸b"_s << u"- a\n![](b.png)\n- ‸b"_s;
+        QTest::newRow("above a heading") << u"a\n## ‸b"_s << u"a\n![](b.png)\n## ‸b"_s;
+        QTest::newRow("in place of an empty item") << u"- a\n- ‸\nb"_s << u"- a\n![](b.png)\n‸b"_s;
         QTest::newRow("beside a picture") << u"![](a.png)‸"_s << u"![](a.png) ![](b.png)‸"_s;
         QTest::newRow("before a picture") << u"‸![](a.png)"_s << u"![](b.png)‸ ![](a.png)"_s;
     }
