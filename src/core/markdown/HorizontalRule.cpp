@@ -2,6 +2,7 @@
 
 #include "base/Lines.h"
 #include "base/Trim.h"
+#include "core/markdown/DocumentStructure.h"
 #include "core/markdown/EditedText.h"
 #include "core/markdown/MarkdownRegex.h"
 
@@ -39,9 +40,12 @@ std::optional<EditResult> HorizontalRule::insert(TextRange given, QStringView te
         return EditResult{TextReplacement{line.range, {}}, {line.range.location, 0}};
 
     const qsizetype offset = caret - line.range.location;
-    const bool hasBefore = !isBlank(line.text.first(offset));
+    // The marker of an item or heading stays with its text, below the rule. An empty item gives way.
+    const bool isBehindMarker = offset > 0 && offset == DocumentStructure(line.text).lines.first().kind.marker;
+    const bool hasBefore = !isBehindMarker && !isBlank(line.text.first(offset));
     const bool hasAfter = !isBlank(line.text.sliced(offset));
-    const TextRange replaced = TextRange::between(hasBefore ? caret : line.range.location, hasAfter ? caret : line.contentsEnd);
+    const qsizetype place = isBehindMarker ? line.range.location : caret;
+    const TextRange replaced = TextRange::between(hasBefore ? place : line.range.location, hasAfter ? place : line.contentsEnd);
 
     QString rule = u"---"_s;
     if (hasBefore)

@@ -18,6 +18,8 @@ void Sections::blockCommands()
         {u"題の行をコードブロックにしない"_s, u"# 題‸\n"_s, {u"mdCodeBlock"}, SelfTest::nothing},
         {u"区切り線: 本文の終わりでは空いた行をはさむ"_s, u"# 題\n本文"_s, {u"mdHorizontalRule"}, u"# 題\n本文\n\n---\n‸"_s},
         {u"区切り線: 空いた行に引く"_s, u"# 題\n\n"_s, {u"mdHorizontalRule"}, u"# 題\n\n---\n‸"_s},
+        {u"区切り線: 項目や見出しの頭では、その上に引く"_s, u"# 題\n- 前\n- ‸後"_s, {u"mdHorizontalRule"}, u"# 題\n- 前\n\n---\n‸- 後"_s},
+        {u"区切り線: 空の項目は区切り線に替わる"_s, u"# 題\n- 前\n- ‸\n後"_s, {u"mdHorizontalRule"}, u"# 題\n- 前\n\n---\n‸\n後"_s},
         {u"区切り線: 区切り線の行では消す"_s, u"# 題\n\n-‸--\n後"_s, {u"mdHorizontalRule"}, u"# 題\n\n‸後"_s},
         {u"区切り線: 区切り線まで選んでも、その線は消さない"_s, u"‸前\n---‸\n後"_s, {u"mdHorizontalRule"}, u"前\n---\n\n---\n‸\n後"_s},
         {u"区切り線: 選んだ文字は消さない"_s, u"# 題\n前‸中‸後"_s, {u"mdHorizontalRule"}, u"# 題\n前中\n\n---\n‸後"_s},
