@@ -304,6 +304,38 @@ Replace apart(const EditorContext &context, TextRange gone, const Replace &chang
     return {whole, written->text, whole.location + (caret > 0 ? written->endOf[caret - 1] : 0)};
 }
 
+/// The same change, with other marks around code where backticks would run into them, as in "``a```". `isInside`: the letters that are
+/// put there are code.
+std::optional<Replace> codeApart(const EditorContext &context, TextRange gone, const Replace &change, const QString &put, bool isInside)
+{
+    const auto body = [&context](qsizetype place) {
+        const StructureLine line = context.lines.lineAt(place);
+        return TextRange::between(std::min(line.contentEnd(), line.start + line.kind.marker), line.contentEnd());
+    };
+    const TextRange first = body(gone.location), last = body(gone.end()), whole = first.united(last);
+    if (!whole.contains(change.range) || gone.location < first.location || gone.end() < last.location || !context.store.view(whole).contains(u'`'))
+        return {};
+    const QString text = TextReplacement{change.range.shifted(-whole.location), change.text}.appliedTo(context.store.view(whole));
+    InlineLine wanted = InlineLine::code(context.store.view(first));
+    std::erase_if(wanted.units, [&](const InlineLine::Unit &unit) { return first.location + unit.offset >= gone.location; });
+    for (const QChar letter : put)
+        wanted.units.push_back({0, letter.unicode(), isInside ? quint8(InlineLine::Code) : quint8(0)});
+    const size_t caret = wanted.units.size();
+    for (const InlineLine::Unit &unit : InlineLine::code(context.store.view(last)).units) {
+        if (last.location + unit.offset < gone.end())
+            continue;
+        // Right behind code, a backtick that is text needs a backslash to stand apart.
+        if (unit.character == u'`' && !unit.layers && !wanted.units.empty() && wanted.units.back().layers)
+            wanted.units.push_back({unit.offset, u'\\', 0});
+        wanted.units.push_back(unit);
+    }
+    const auto isAlike = [](const InlineLine::Unit &one, const InlineLine::Unit &other) {
+        return one.character == other.character && (one.layers == other.layers || InlineLine::isWhite(one.character));
+    };
+    const auto written = std::ranges::equal(wanted.units, InlineLine::code(text).units, isAlike) ? std::nullopt : wanted.written();
+    return written ? std::optional(Replace{whole, written->text, whole.location + (caret > 0 ? written->endOf[caret - 1] : 0)}) : std::nullopt;
+}
+
 /// Letters in place of a range have the styles around it, and those that it begins in where they go on there.
 std::vector<InlineLine::Unit> lettersFor(const EditorContext &context, TextRange gone, const QString &text, bool goesInside)
 {
@@ -450,6 +482,12 @@ std::optional<Replace> replacing(const EditorContext &context, TextRange range, 
             return change;
         if (const auto parted = withMarksByLine(context, line, change))
             return *parted;
+        const auto isCode = [](const InlineSpan &span) { return span.kind == Kind::Code; };
+        const auto isAround = [whole](const InlineSpan &span) { return span.kind == Kind::Code && span.open.end() <= whole.location && whole.end() <= span.close.location; };
+        const bool isInCode = std::ranges::any_of(context.reveal.syntax(line).spans, isAround) || (goesInside && std::ranges::any_of(cut.before, isCode));
+        const auto code = std::ranges::all_of(cut.before, isCode) && std::ranges::all_of(cut.behind, isCode) ? codeApart(context, whole, change, text, isInCode) : std::nullopt;
+        if (code)
+            return *code;
         const Replace result = apart(context, whole, change, lettersFor(context, whole, text, goesInside), cut, isJoined);
         return result == change ? withSignsAsText(context, line, context.lines.lineAt(whole.end()), change) : result;
     };
