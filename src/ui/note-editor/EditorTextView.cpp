@@ -296,7 +296,7 @@ void EditorTextView::deleteText(TextRange range)
 {
     if (range.isEmpty() || range != selectedRange() || hasMarkedText())
         return deletePart(range);
-    const QString before = text(), copied = CopyRules::copied(context(), range).plain;
+    const QString before = text(), copied = CopyRules::copied(context(), range).markdown;
     deletePart(range);
     m_cutText.remember(before, range, text(), selectedRange().location, copied);
 }
@@ -824,8 +824,9 @@ bool EditorTextView::insertPasted(const QString &pasted)
 
 bool EditorTextView::bringBackCut()
 {
+    // The same words from elsewhere may bring another look.
     const QMimeData *data = hasMarkedText() ? nullptr : copiedData();
-    const auto back = data ? m_cutText.pasted(data->text(), selectedRange(), text()) : std::nullopt;
+    const auto back = data ? m_cutText.pasted(QString::fromUtf8(data->data(markdownType)), selectedRange(), text()) : std::nullopt;
     if (back)
         apply(*back);
     return back.has_value();
