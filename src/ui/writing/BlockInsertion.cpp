@@ -8,17 +8,17 @@
 
 namespace {
 
-/// A marker that stands out of sight before the caret stays with its text: the block comes above both, or below a title, which
-/// is the first line. An empty item gives way.
-TextRange besideMarker(EditorHost &host, TextRange range)
+/// A title stays one line, with the block below. A marker that stands out of sight before the caret stays with its text, below the
+/// block, but that of an empty item gives way.
+TextRange besideText(EditorHost &host, TextRange range)
 {
     const StructureLine line = host.lineAt(range.location);
-    if (line.codeBlock || line.kind.marker == 0 || range != TextRange{line.start + line.kind.marker, 0})
-        return range;
     const QString &text = host.surface().text();
     const auto title = host.hasTitleLine() ? TitleLine::locate(text, TitleLine::frontMatterEnd(text)) : std::nullopt;
-    if (title && title->line.location == line.start)
+    if (range.isEmpty() && title && title->line.location == line.start)
         return {line.contentEnd(), 0};
+    if (line.codeBlock || line.kind.marker == 0 || range != TextRange{line.start + line.kind.marker, 0})
+        return range;
     const bool isEmpty = range.location == line.contentEnd();
     return {line.start, isEmpty ? line.kind.marker : 0};
 }
@@ -44,5 +44,5 @@ EditResult insertedBlock(EditorHost &host, TextRange range, const QString &markd
             }
         }
     }
-    return BlockInsertion::insert(markdown, besideMarker(host, range), host.surface().text());
+    return BlockInsertion::insert(markdown, besideText(host, range), host.surface().text());
 }

@@ -141,6 +141,7 @@ private slots:
         QTest::addColumn<QString>("after");
         QTest::newRow("in a line") << u"ab‸cd"_s << u"ab\n![](b.png)\n‸cd"_s;
         QTest::newRow("at its end") << u"ab‸\ncd"_s << u"ab\n![](b.png)\n‸cd"_s;
+        QTest::newRow("below the title") << u"# a‸b\nc"_s << u"# ab\n![](b.png)\n‸c"_s;
         QTest::newRow("above an item") << u"- a\n- ‸b"_s << u"- a\n![](b.png)\n- ‸b"_s;
         QTest::newRow("above a heading") << u"a\n## ‸b"_s << u"a\n![](b.png)\n## ‸b"_s;
         QTest::newRow("in place of an empty item") << u"- a\n- ‸\nb"_s << u"- a\n![](b.png)\n‸b"_s;
