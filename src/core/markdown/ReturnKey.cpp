@@ -35,10 +35,20 @@ struct OpeningFence {
 /// for its own end.
 bool hasFenceToSpare(FencedCode above, qsizetype start, QStringView text)
 {
+    const auto namesLanguage = [](QStringView line, const FencedCode::Line &fence) {
+        return fence.type == FencedCode::Line::Opens && !Trim::blanks(line.sliced(fence.info)).isEmpty();
+    };
+    bool isBare = false; // the fence that opened the block
     while (start < text.size()) {
         const Lines::Bounds bounds = Lines::paragraphBounds(text, {start, 0});
+        const QStringView content = text.sliced(start, bounds.contentEnd - start);
         const bool wasOpen = above.isOpen();
-        const FencedCode::Line line = above.read(text.sliced(start, bounds.contentEnd - start));
+        const FencedCode::Line line = above.read(content);
+        if (line.type == FencedCode::Line::Opens)
+            isBare = !namesLanguage(content, line);
+        // Where the next block begins, a bare fence before it has closed one.
+        if (wasOpen && isBare && line.type == FencedCode::Line::Code && namesLanguage(content, FencedCode().read(content)))
+            return true;
         if (wasOpen && line.type != FencedCode::Line::Code && line.type != FencedCode::Line::Closes)
             return true;
         start = bounds.end;
