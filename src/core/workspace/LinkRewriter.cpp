@@ -45,8 +45,8 @@ bool showsMoreThanItsFile(const DocumentSession &session)
 
 bool mayPass(const FileError &error) { return error.code == ENOSPC || error.code == EDQUOT || error.code == EIO; }
 
-/// What a moved note says may have followed already, when the work was begun by somebody who didn't finish it: then its file is
-/// younger than the move.
+/// What a moved note says may have followed already, when the work was begun by somebody who didn't finish it, or the note was saved
+/// since: then its file is younger than the move.
 MovedLinks::Follow linksLeft(const QString &note, const MoveRecord &record)
 {
     QFile file(note);
@@ -86,7 +86,7 @@ struct LinkRewriter::Run {
     std::shared_ptr<MoveRecord> record;
     bool isResumed = false;
     OpenTexts open = {}; ///< by their files
-    QSet<QString> ownedFiles = {};                 ///< by sessions
+    QSet<QString> openFiles = {};                  ///< their sessions see to them
     QList<QPointer<DocumentSession>> known = {};   ///< the sessions whose texts have followed the move
     QHash<QString, NoteRewrite::Written> rewritten = {};
     QStringList left = {}; ///< notes whose links can't follow
@@ -251,7 +251,7 @@ void LinkRewriter::change(DocumentSession &session, const std::function<std::opt
     // The saving also ends when the note is closed before.
     NoteRewrite::openNote(session, change, later(session, *run), [this, &session, run, record = run->record, saving = saving(*run)] {
         if (!ownsItsFile(session)) // somebody else has written it, or it can't be written: nobody follows there but us
-            followClosed(session.file(), run, record, saving);
+            followInFile(session, run, record, saving, [](const QString &) { return std::nullopt; });
     });
 }
 
@@ -273,15 +273,20 @@ NoteEditorHandle::Change LinkRewriter::later(const DocumentSession &session, con
     };
 }
 
-void LinkRewriter::followClosed(const QString &file, const std::shared_ptr<Run> &run, const std::shared_ptr<MoveRecord> &record,
-                                const std::shared_ptr<void> &saving)
+void LinkRewriter::followInFile(DocumentSession &session, const std::shared_ptr<Run> &run, const std::shared_ptr<MoveRecord> &record,
+                                const std::shared_ptr<void> &saving, const std::function<std::optional<QString>(const QString &)> &left)
 {
-    const auto work = [file, run, record] { return rewrite(file, *run, record.get(), MovedLinks::Follow::DeadLinks); };
-    m_queue.async(work, this, [this, file, saving](const Rewritten &rewritten) {
-        for (DocumentSession *session : m_openNotes()) { // its text has followed already
-            if (rewritten.written && session->file() == file)
-                NoteRewrite::takeIn(*session, *rewritten.written, [](const QString &) { return std::nullopt; });
-        }
+    const QString file = session.file();
+    const auto work = [file, run, record] {
+        return rewrite(file, *run, record.get(), record ? linksLeft(file, *record) : MovedLinks::Follow::AllLinks);
+    };
+    session.work(work, [this, &session, file, saving, left](const Rewritten &rewritten) {
+        if (rewritten.written)
+            NoteRewrite::takeIn(session, *rewritten.written, left);
+        if (rewritten.isPutOff)
+            m_nextTry.start(nextTry);
+        else if (rewritten.isLeft)
+            emit notesLeft({file});
         m_library.reread({file}, NoteIndexer::Reread::Always);
     });
 }
@@ -322,21 +327,22 @@ void LinkRewriter::start(const std::shared_ptr<Run> &run)
 {
     m_runs.append(run);
     for (DocumentSession *session : m_openNotes()) {
-        if (ownsItsFile(*session) && showsMoreThanItsFile(*session))
-            continue;
         const QString file = session->file();
         const OpenText open = run->open.value(file);
         const auto change = [links = run->openLinks, file, open](const QString &text) {
             return text == open.text ? open.followed : links.followed(text, file, open.left);
         };
         run->known.append(session);
-        if (ownsItsFile(*session)) {
-            run->ownedFiles.insert(file);
+        run->openFiles.insert(file);
+        if (ownsItsFile(*session) && showsMoreThanItsFile(*session)) {
+            followInFile(*session, run, run->record, saving(*run), change);
+        } else if (ownsItsFile(*session)) {
             if (open.isLeft)
                 run->left.append(file);
             this->change(*session, change, run);
         } else {
             session->changeUnsaved(change, later(*session, *run));
+            followInFile(*session, run, run->record, saving(*run), [](const QString &) { return std::nullopt; });
         }
     }
     const auto work = [run, changed = m_changed, root = m_library.root(), library = m_library.contents()] {
@@ -365,7 +371,7 @@ QStringList LinkRewriter::concerned(const Run &run, const QSet<QString> &changed
     QList<NoteSummary> others; // they hold unless the file has changed since
     const QStringList attachments = AttachmentFolders::all(root);
     const auto collect = [&](const QString &file) {
-        if (run.ownedFiles.contains(file))
+        if (run.openFiles.contains(file))
             return;
         const auto position = library.positions.constFind(file);
         const NoteSummary *const note = position == library.positions.cend() || changed.contains(file) ? nullptr : &library.notes[*position];

@@ -69,7 +69,10 @@ private:
     /// As long as somebody holds this, an open note is being saved: the record stays, and nothing else is moved.
     std::shared_ptr<void> saving(const Run &run);
     void save(DocumentSession &session, const Run &run);
-    void followClosed(const QString &file, const std::shared_ptr<Run> &run, const std::shared_ptr<MoveRecord> &record, const std::shared_ptr<void> &saving);
+    /// Rewrites the file of an open note as if it weren't open, while its session does nothing else with it. `left`: what the text in
+    /// the editor still needs, should it have changed by then.
+    void followInFile(DocumentSession &session, const std::shared_ptr<Run> &run, const std::shared_ptr<MoveRecord> &record,
+                      const std::shared_ptr<void> &saving, const std::function<std::optional<QString>(const QString &text)> &left);
     /// Changes an open note, and saves it.
     void change(DocumentSession &session, const std::function<std::optional<QString>(const QString &text)> &change,
                 const std::shared_ptr<Run> &run);

@@ -155,7 +155,7 @@ private slots:
         finish();
         QCOMPARE(files(), u"先/c.md 先/d.md"_s);
         QVERIFY(note->text().startsWith(u"# c\nx"_s));
-        QCOMPARE(read(u"先/c.md"_s), note->text());
+        QTRY_COMPARE(read(u"先/c.md"_s), note->text());
         QCOMPARE(read(u"先/d.md"_s), u"[[c]]\n"_s);
     }
 

@@ -166,6 +166,31 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(active(), u"予算.md"_s, 20'000);
     }
 
+    /// The drive is slow, and takes the text just when the links begin to follow.
+    void aNoteThatWaitsToBeSavedIsRenamed()
+    {
+        write(u"b.md"_s, u"[[a]]\n"_s);
+        DocumentSession *const a = open(u"a.md"_s);
+        SystemCalls::failing = SystemCalls::Renames;
+        m_editor->typeAtEnd(u"x"_s);
+        a->saveNow();
+        a->finishWork();
+        QVERIFY(a->saveFailed());
+        SystemCalls::failing = SystemCalls::Nothing;
+        SystemCalls::before = [] { QThread::msleep(3); };
+        m_workspace->files().rename(a->file(), u"新"_s);
+        QTRY_VERIFY(a->isAtWork()); // its file is being moved
+        a->saveNow();
+        QTRY_COMPARE(read(u"b.md"_s), u"[[新]]\n"_s);
+        SystemCalls::before = nullptr;
+        notes().links().finish();
+        m_editor->typeAtEnd(u"y"_s);
+        a->saveNow();
+        a->finishWork();
+        QVERIFY(!a->conflict());
+        QCOMPARE(read(u"新.md"_s), u"# 新\n本文\nxy"_s);
+    }
+
     void linksFollowTheTitle()
     {
         const QString before = u"[[a]] [[A#節|名]] [b](a.md#節) `[[a]]`\n"_s;
