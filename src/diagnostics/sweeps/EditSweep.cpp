@@ -411,22 +411,22 @@ private:
         return m_selection.end() == lineAt(m_selection.end()).contentEnd() && next && next->callout && lineAt(m_selection.location).kind.type == StructureLineKind::Quote;
     }
 
-    /// Code that runs over line ends is text here, and becomes code when they go.
-    bool joinsCode() const
+    /// Marks whose other half stands in another line are text, as around code, and become marks when the lines are joined.
+    bool joinsMarks() const
     {
         const StructureLine first = lineAt(m_selection.location), last = lineAt(m_selection.end());
         const qsizetype head = m_selection.location - first.start;
         const QString joined = m_text.sliced(first.start, head) + m_text.sliced(m_selection.end(), last.contentEnd() - m_selection.end());
         const auto isLetter = [this](qsizetype offset) { return std::ranges::binary_search(m_said.offsets, offset); };
         return first.start != last.start && std::ranges::any_of(InlineAnalyzer::spans(joined, {0, joined.size()}, true), [&](const InlineSpan &span) {
-            return span.kind == Kind::Code && span.open.end() <= head && head <= span.close.location && isLetter(first.start + span.open.location)
+            return !span.open.isEmpty() && !span.close.isEmpty() && span.open.end() <= head && head <= span.close.location && isLetter(first.start + span.open.location)
                 && isLetter(m_selection.end() + span.close.location - head);
         });
     }
 
     void deletesSelection()
     {
-        if (!select(120) || joinsItemWithMore() || joinsQuotes() || joinsCode())
+        if (!select(120) || joinsItemWithMore() || joinsQuotes() || joinsMarks())
             return;
         const qsizetype marker = keptMarker();
         const Seen rest = m_shown.without(m_shown.range(m_selection));
@@ -438,7 +438,7 @@ private:
 
     void typesOver()
     {
-        if (!select(60) || joinsQuotes() || joinsCode())
+        if (!select(60) || joinsQuotes() || joinsMarks())
             return;
         const TextRange replaced = m_shown.range(m_selection);
         Seen rest = m_shown.without(replaced);
