@@ -44,7 +44,10 @@ EditorController::EditorController(const NoteEditorSetup &setup, Manner manner)
     setPlace(setup.folder, setup.titlePlaceholder);
     addTools();
     replaceWholeText(setup.text);
-    m_view->setSelectedRange({0, 0});
+    // Whoever types at once means the note, not the data above its title.
+    const LiveStructure &lines = m_editor.context().lines;
+    const auto &title = lines.titleLine();
+    m_view->setSelectedRange({title ? title->line.location : lines.frontMatterEnd(), 0});
     connectAll();
     scheduleViewportReport();
 }

@@ -49,6 +49,10 @@ private slots:
         open.editor.replaceWholeText(u"# 別\n"_s);
         QCOMPARE(open.changes, 3);
         QCOMPARE(open.editor.caretSelection(), (TextRange{4, 0}));
+
+        OpenEditor withData(u"---\ntags: [a]\n---\n\n# 題\n"_s);
+        QTest::keyClicks(withData.editor.textSurface(), u"b"_s);
+        QCOMPARE(withData.editor.displayedText(), u"---\ntags: [a]\n---\n\n# b題\n"_s);
     }
 
     /// In a long note they are found only after somebody has typed on.
