@@ -168,9 +168,8 @@ qsizetype TextSurface::changeTexts(const QList<TextRange> &ranges, const QString
     unmarkText();
     qsizetype caret = m_selection.location;
     m_store.beginUndoGroup();
-    m_store.beginEditing();
     ++m_changing;
-    // From the end, so that the ranges before stay right.
+    // From the end, so that the ranges before stay right; one by one, so that what stands between them keeps its place.
     qsizetype count = 0;
     for (auto range = ranges.crbegin(); range != ranges.crend(); ++range) {
         const auto replacement = replacementFor(*range, text);
@@ -181,7 +180,6 @@ qsizetype TextSurface::changeTexts(const QList<TextRange> &ranges, const QString
             caret = std::max(caret, range->end()) + replacement->size() - range->length;
         ++count;
     }
-    m_store.endEditing();
     setSelectedRange({caret, 0});
     --m_changing;
     m_store.endUndoGroup();

@@ -215,6 +215,18 @@ private slots:
         note.editor.find(FindAction::Hide);
         QCOMPARE(titleTop(), before);
     }
+
+    void whatIsReadStaysInPlaceWhenAllIsReplaced()
+    {
+        Searched note(u"# 題\n"_s + u"犬\n"_s.repeated(400));
+        note.search(u"犬"_s);
+        note.field(1).setText(u"あの犬"_s);
+        QScrollBar &bar = *note.area().verticalScrollBar();
+        bar.setValue(3000);
+        QTest::mouseClick(note.bar().findChildren<QPushButton *>()[1], Qt::LeftButton);
+        QTest::qWait(50); // the lines are laid out anew
+        QCOMPARE(bar.value(), 3000);
+    }
 };
 
 QTEST_MAIN(FindBarTest)
