@@ -1,5 +1,6 @@
 #include "core/notes/AttachmentFile.h"
 
+#include "base/FailingDrive.h"
 #include "base/FileDates.h"
 #include "core/markdown/FileExtensions.h"
 #include "core/markdown/WikiLinks.h"
@@ -10,25 +11,63 @@
 
 #include <QSet>
 
+#include <algorithm>
+#include <cerrno>
 #include <functional>
 
 namespace {
 
-/// Calls `visit` for each ordinary file in and below a folder, but not inside packages.
-void forEachFile(const QString &folder, const std::function<void(const QString &path, const QString &name)> &visit)
-{
-    NoteFolderWalk::forEachItem(folder, [](const QString &, const FolderEntry &entry) { return !Packages::isPackageName(entry.name); },
-                                [&visit](const QString &path, const FolderEntry &entry) {
-                                    if (entry.kind == FolderEntry::File)
-                                        visit(path, entry.name);
-                                });
-}
+/// Finds each file once.
+class Search {
+public:
+    /// Looks at each ordinary file in and below a folder, but not inside packages.
+    void lookThrough(const QString &folder, const std::function<bool(const QString &path, const QString &name)> &isWanted)
+    {
+        const auto enters = [](const QString &, const FolderEntry &entry) { return !Packages::isPackageName(entry.name); };
+        const auto unlisted = NoteFolderWalk::forEachItem(folder, enters, [&](const QString &path, const FolderEntry &entry) {
+            if (entry.kind != FolderEntry::File || m_found.contains(path) || !isWanted(path, entry.name))
+                return;
+            if (const auto dates = FileDates::of(path)) {
+                m_found.insert(path);
+                m_files.append({path, entry.name, dates->modified, dates->created});
+            } else {
+                refuse({errno, path});
+            }
+        });
+        std::ranges::for_each(unlisted, [this](const FileError &error) { refuse(error); });
+    }
 
-void append(const QString &path, const QString &name, QList<AttachmentFile> &files)
-{
-    if (const auto dates = FileDates::of(path))
-        files.append({path, name, dates->modified, dates->created});
-}
+    AttachmentFile::Scan end(const QList<AttachmentFile> &known)
+    {
+        for (const AttachmentFile &file : known) {
+            if (!m_refused.isEmpty() && !m_found.contains(file.path) && isRefused(file.path)) {
+                m_files.append(file);
+                m_isComplete = false;
+            }
+        }
+        return {m_files, m_isComplete};
+    }
+
+private:
+    void refuse(const FileError &error)
+    {
+        if (error.code == ENOENT || error.code == ENOTDIR)
+            return; // gone
+        m_refused.insert(error.file);
+        m_isComplete &= !isDriveFailing(error.code);
+    }
+    /// The file, or a folder that it lies in.
+    bool isRefused(QString path) const
+    {
+        while (path.size() > 1 && !m_refused.contains(path))
+            path = FileNames::folderOf(path);
+        return path.size() > 1;
+    }
+
+    QList<AttachmentFile> m_files;
+    QSet<QString> m_found, m_refused;
+    bool m_isComplete = true;
+};
 
 } // namespace
 
@@ -37,31 +76,20 @@ QStringList AttachmentFile::keys(const QString &name)
     return NotePaths::isNote(name) ? QStringList{key(name), WikiLinks::key(NotePaths::baseName(name))} : QStringList(key(name));
 }
 
-QList<AttachmentFile> AttachmentFile::scan(const QString &root, const QStringList &attachmentFolders)
+AttachmentFile::Scan AttachmentFile::scan(const QString &root, const QStringList &attachmentFolders, const QList<AttachmentFile> &known)
 {
-    QSet<QString> listed;
-    QList<AttachmentFile> files;
-    const auto add = [&](const QString &path, const QString &name) {
-        if (listed.contains(path))
-            return;
-        listed.insert(path);
-        append(path, name, files);
-    };
+    Search search;
     for (const QString &folder : attachmentFolders)
-        forEachFile(folder, add);
-    forEachFile(root, [&add](const QString &path, const QString &name) {
-        if (isCollectedMedia(name))
-            add(path, name);
-    });
-    return files;
+        search.lookThrough(folder, [](const QString &, const QString &) { return true; });
+    search.lookThrough(root, [](const QString &, const QString &name) { return isCollectedMedia(name); });
+    return search.end(known);
 }
 
-QList<AttachmentFile> AttachmentFile::scanTrash(const QString &trash, const QStringList &attachmentFolders)
+AttachmentFile::Scan AttachmentFile::scanTrash(const QString &trash, const QStringList &attachmentFolders, const QList<AttachmentFile> &known)
 {
-    QList<AttachmentFile> files;
-    forEachFile(trash, [&](const QString &path, const QString &name) {
-        if (AttachmentFolders::contain(attachmentFolders, path) || isCollectedMedia(name))
-            append(path, name, files);
+    Search search;
+    search.lookThrough(trash, [&](const QString &path, const QString &name) {
+        return AttachmentFolders::contain(attachmentFolders, path) || isCollectedMedia(name);
     });
-    return files;
+    return search.end(known);
 }

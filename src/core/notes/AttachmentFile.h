@@ -15,10 +15,11 @@ struct AttachmentFile {
     FileTime created;
 
     /// All files of the attachment folders, then pictures, films and PDFs from everywhere else in the workspace; each once.
-    /// Hidden ones are left out, and the insides of packages.
-    static QList<AttachmentFile> scan(const QString &root, const QStringList &attachmentFolders);
+    /// Hidden ones are left out, and the insides of packages. `known`: what the last scan found.
+    struct Scan;
+    static Scan scan(const QString &root, const QStringList &attachmentFolders, const QList<AttachmentFile> &known = {});
     /// The same in the trash. The attachment folders are those that lie in it.
-    static QList<AttachmentFile> scanTrash(const QString &trash, const QStringList &attachmentFolders);
+    static Scan scanTrash(const QString &trash, const QStringList &attachmentFolders, const QList<AttachmentFile> &known = {});
 
     /// How notes name a file, as their summaries have it: links from other computers may differ in case and composition.
     static QString key(const QString &name) { return FileNames::key(name); }
@@ -26,4 +27,9 @@ struct AttachmentFile {
     static QStringList keys(const QString &name);
 
     friend bool operator==(const AttachmentFile &, const AttachmentFile &) = default;
+};
+
+struct AttachmentFile::Scan {
+    QList<AttachmentFile> files; ///< those known ones, too, that the drive refuses now
+    bool isComplete = true;      ///< it refused nothing that it may give later
 };

@@ -13,6 +13,7 @@ Attachments::Attachments(const NoteLibrary &library, QObject *parent)
     : QObject(parent)
     , m_library(library)
 {
+    connect(&m_nextLook, &QTimer::timeout, this, &Attachments::refresh);
 }
 
 QList<NoteSummary> Attachments::notesUsing(const QString &name) const
@@ -34,14 +35,8 @@ void Attachments::open(const QString &root)
     m_root = root;
     ++m_revision;
     m_isLoading = true;
+    m_nextLook.settled();
     take({});
-}
-
-Attachments::Found Attachments::scan(const QString &root, const QStringList &folders, const QStringList &trashedFolders)
-{
-    const QString trash = SystemFolders::path(root, SystemFolders::trash);
-    return {AttachmentFile::scan(root, folders),
-            SystemFolders::isOwn(root, SystemFolders::trash) ? AttachmentFile::scanTrash(trash, trashedFolders) : QList<AttachmentFile>()};
 }
 
 void Attachments::refresh()
@@ -49,15 +44,25 @@ void Attachments::refresh()
     if (m_root.isEmpty())
         return;
     m_scan.cancel(); // unless it has begun: then this one follows
-    const QStringList folders = AttachmentFolders::all(m_root), trashedFolders = AttachmentFolders::trashed(m_root);
-    m_scan = m_queue.async([root = m_root, folders, trashedFolders] { return scan(root, folders, trashedFolders); }, this,
-                           [this, revision = m_revision](const Found &found) {
-                               if (revision != m_revision)
-                                   return;
-                               if (std::exchange(m_isLoading, false) && found == Found())
-                                   emit changed(); // it is known now that there are none
-                               take(found);
-                           });
+    const auto scan = [root = m_root, folders = AttachmentFolders::all(m_root), trashedFolders = AttachmentFolders::trashed(m_root), known = m_found] {
+        AttachmentFile::Scan trashed;
+        if (SystemFolders::isOwn(root, SystemFolders::trash))
+            trashed = AttachmentFile::scanTrash(SystemFolders::path(root, SystemFolders::trash), trashedFolders, known.trashed);
+        return std::pair(AttachmentFile::scan(root, folders, known.files), trashed);
+    };
+    m_scan = m_queue.async(scan, this, [this, revision = m_revision](const auto &scans) {
+        if (revision != m_revision)
+            return;
+        const auto &[present, trashed] = scans;
+        const Found found{present.files, trashed.files};
+        if (std::exchange(m_isLoading, false) && found == Found())
+            emit changed(); // it is known now that there are none
+        take(found);
+        if (present.isComplete && trashed.isComplete)
+            m_nextLook.settled();
+        else
+            m_nextLook.refused();
+    });
 }
 
 void Attachments::moved(const QList<FileMover::Moved> &items)

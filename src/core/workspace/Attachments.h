@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/FileMover.h"
+#include "base/NextLook.h"
 #include "base/SerialQueue.h"
 #include "core/notes/AttachmentFile.h"
 #include "core/notes/NoteSummary.h"
@@ -46,7 +47,6 @@ private:
         QList<AttachmentFile> trashed;
         friend bool operator==(const Found &, const Found &) = default;
     };
-    static Found scan(const QString &root, const QStringList &folders, const QStringList &trashedFolders);
     void take(const Found &found);
 
     const NoteLibrary &m_library;
@@ -55,5 +55,6 @@ private:
     bool m_isLoading = false;
     int m_revision = 0; ///< what was read before the program moved a file is out of date
     SerialQueue::Work m_scan;
+    NextLook m_nextLook;
     SerialQueue m_queue{QStringLiteral("Attachments")};
 };

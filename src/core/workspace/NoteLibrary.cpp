@@ -15,14 +15,6 @@
 
 #include <algorithm>
 
-namespace {
-
-/// Before a look at what the drive has refused. As long as it does, each is twice as long as the one before.
-constexpr std::chrono::seconds firstPause{4};
-constexpr std::chrono::seconds longestPause{64};
-
-} // namespace
-
 /// What the library's queue works on. The main thread only gets copies of its contents.
 class NoteLibrary::Shelf {
 public:
@@ -200,7 +192,6 @@ NoteLibrary::NoteLibrary(QObject *parent)
     , m_shelf(std::make_shared<Shelf>(QString()))
     , m_readers(std::make_shared<Readers>())
 {
-    m_nextLook.setSingleShot(true);
     connect(&m_nextLook, &QTimer::timeout, this, [this] {
         const QSet<QString> refused = std::exchange(m_refused, {});
         if (refused.contains(m_root))
@@ -231,9 +222,8 @@ void NoteLibrary::open(const QString &root)
     m_readers->indexer.leave();
     Threads::background().start([left = std::exchange(m_readers, std::make_shared<Readers>())] {}); // waits until it has ended
     m_isScanning = m_isScanPending = false;
-    m_nextLook.stop();
+    m_nextLook.settled();
     m_refused.clear();
-    m_pause = firstPause;
     ++m_foldersRevision;
     setFolders({});
     m_isLoading = true;
@@ -299,12 +289,10 @@ void NoteLibrary::finishScan(const NoteIndexer::Result &result, int begunAt)
 void NoteLibrary::lookAgain(const QSet<QString> &refused)
 {
     m_refused += refused;
-    if (m_refused.isEmpty()) {
-        m_pause = firstPause;
-    } else if (!m_nextLook.isActive()) {
-        m_nextLook.start(m_pause);
-        m_pause = std::min(2 * m_pause, longestPause);
-    }
+    if (m_refused.isEmpty())
+        m_nextLook.settled();
+    else
+        m_nextLook.refused();
 }
 
 void NoteLibrary::reread(const QSet<QString> &files, NoteIndexer::Reread reread)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/FileMover.h"
+#include "base/NextLook.h"
 #include "base/SerialQueue.h"
 #include "core/notes/FileNode.h"
 #include "core/notes/NoteIndexer.h"
@@ -8,7 +9,6 @@
 
 #include <QObject>
 #include <QSet>
-#include <QTimer>
 
 #include <atomic>
 #include <functional>
@@ -114,8 +114,7 @@ private:
 
     std::shared_ptr<Shelf> m_shelf; ///< another one for each folder that is opened
     QSet<QString> m_refused; ///< by the drive, until the next look
-    std::chrono::seconds m_pause{}; ///< before that
-    QTimer m_nextLook;
+    NextLook m_nextLook;
     Typing m_typing;
     std::shared_ptr<Readers> m_readers;
 };

@@ -8,7 +8,23 @@
 #include <QTemporaryDir>
 #include <QtTest>
 
+#include <cerrno>
+#include <dirent.h>
+#include <fcntl.h>
+
 using namespace Qt::StringLiterals;
+
+static QByteArray refusedFolder; ///< by a drive that fails
+
+/// Takes the place of the system library's.
+extern "C" DIR *opendir(const char *path)
+{
+    if (path == refusedFolder) {
+        errno = EIO;
+        return nullptr;
+    }
+    return ::fdopendir(::open(path, O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+}
 
 namespace {
 
@@ -82,10 +98,25 @@ private slots:
         for (const auto file : {"_Attachments/表.xlsx", "_Attachments/絵.png", "メモ/写真.PNG", "メモ/資料.zip", "メモ/資料.pdf", ".git/絵.png",
                                 ".trash/_Attachments/古い.zip", ".trash/メモ/消した.jpg", ".trash/メモ/消した.md"})
             write(QString::fromUtf8(file));
-        QCOMPARE(names(AttachmentFile::scan(m_folder.path(), {path(u"_Attachments"_s)})),
+        QCOMPARE(names(AttachmentFile::scan(m_folder.path(), {path(u"_Attachments"_s)}).files),
                  (QStringList{u"写真.PNG"_s, u"絵.png"_s, u"表.xlsx"_s, u"資料.pdf"_s}));
-        QCOMPARE(names(AttachmentFile::scanTrash(path(u".trash"_s), {path(u".trash/_Attachments"_s)})),
+        QCOMPARE(names(AttachmentFile::scanTrash(path(u".trash"_s), {path(u".trash/_Attachments"_s)}).files),
                  (QStringList{u"古い.zip"_s, u"消した.jpg"_s}));
+    }
+
+    void attachmentsStayWhileTheDriveFails()
+    {
+        for (const auto file : {"drive/_Attachments/a/1.zip", "drive/_Attachments/b/2.zip", "drive/3.png"})
+            write(QString::fromUtf8(file));
+        const auto scan = [this](const QList<AttachmentFile> &known) { return AttachmentFile::scan(path(u"drive"_s), {path(u"drive/_Attachments"_s)}, known); };
+        const AttachmentFile::Scan before = scan({});
+        QVERIFY(before.isComplete);
+        QVERIFY(QFile::remove(path(u"drive/3.png"_s)));
+        refusedFolder = QFile::encodeName(path(u"drive/_Attachments/a"_s));
+        const AttachmentFile::Scan meanwhile = scan(before.files);
+        refusedFolder.clear();
+        QVERIFY(!meanwhile.isComplete);
+        QCOMPARE(names(meanwhile.files), (QStringList{u"1.zip"_s, u"2.zip"_s}));
     }
 
     void groupsFollowTheListsOrder()
