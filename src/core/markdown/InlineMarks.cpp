@@ -115,24 +115,52 @@ std::optional<InlineLine::Written> InlineMarks::corrected(const InlineLine &want
     return isSaid ? std::nullopt : wanted.written();
 }
 
-QString InlineMarks::apart(QStringView before, QString words, QStringView behind)
+QString InlineMarks::signsOfText(QStringView text, TextRange part, const QList<InlineSpan> &spans)
 {
-    const auto pairedSign = [&]() -> std::optional<qsizetype> {
-        const QString line = before % words % behind;
-        const QList<InlineSpan> own = InlineAnalyzer::spans(words, {0, words.size()}, true);
-        const TextRange inside{before.size(), words.size()};
-        for (const InlineSpan &span : InlineAnalyzer::spans(line, {0, line.size()}, true)) {
-            const bool opens = inside.intersects(span.open), closes = inside.intersects(span.close);
-            const TextRange sign = inside.intersection(opens ? span.open : span.close).shifted(-before.size());
-            const auto isMark = [sign](const InlineSpan &other) { return other.open.intersects(sign) || other.close.intersects(sign); };
-            if (layer(span.kind) != 0 && !span.open.isEmpty() && opens != closes && std::ranges::none_of(own, isMark))
-                return sign.location;
+    QString signs(part.length, u' ');
+    for (qsizetype at = part.location; at < part.end(); ++at) {
+        const auto isMark = [at](const InlineSpan &span) { return span.open.contains(at) || span.close.contains(at); };
+        if (QStringView(u"*_~=[<\\").contains(text[at]) && std::ranges::none_of(spans, isMark))
+            signs[at - part.location] = text[at];
+    }
+    return signs;
+}
+
+QString InlineMarks::withSignsAsText(QString text, QString signs, bool allowUnderscore)
+{
+    const auto markIn = [&](TextRange line) -> std::optional<qsizetype> {
+        for (const InlineSpan &span : InlineAnalyzer::spans(text, line, allowUnderscore)) {
+            for (const TextRange mark : {span.open, span.close}) {
+                for (qsizetype at = mark.location; at < mark.end(); ++at) {
+                    if (signs[at] != u' ' && span.kind != Kind::Footnote) // the classic editor knows none
+                        return at;
+                }
+            }
         }
         return {};
     };
-    for (auto sign = pairedSign(); sign; sign = pairedSign())
-        words.insert(*sign, u'\\');
-    return words;
+    const auto takenSign = [&] {
+        const qsizetype firstEnd = text.indexOf(u'\n');
+        const auto sign = markIn({0, firstEnd < 0 ? text.size() : firstEnd});
+        return sign || firstEnd < 0 ? sign : markIn(TextRange::between(text.lastIndexOf(u'\n') + 1, text.size()));
+    };
+    for (auto sign = takenSign(); sign; sign = takenSign()) {
+        text.insert(*sign, u'\\');
+        signs.replace(*sign, 1, QStringLiteral("  "));
+    }
+    return text;
+}
+
+QString InlineMarks::apart(const QString &words, TextRange replaced, QStringView text, bool hasTitle)
+{
+    const EditedText::Line first = EditedText::line(replaced.location, text), last = EditedText::line(replaced.end(), text);
+    const qsizetype start = std::min(replaced.location, first.range.location + EditedText::leadLength(first.text));
+    const QStringView before = text.sliced(start, replaced.location - start), behind = text.sliced(replaced.end(), std::max(replaced.end(), last.contentsEnd) - replaced.end());
+    const auto title = EditedText::titleLine(text, hasTitle);
+    const bool allowUnderscore = !title || title->location != first.range.location;
+    const TextRange whole{0, words.size()};
+    const QString signs = QString(before.size(), u' ') % signsOfText(words, whole, InlineAnalyzer::spans(words, whole, allowUnderscore)) % QString(behind.size(), u' ');
+    return withSignsAsText(before % words % behind, signs, allowUnderscore).sliced(before.size()).chopped(behind.size());
 }
 
 EditResult InlineMarks::divided(const EditResult &edit, const Division &division, QStringView text, bool hasTitle)

@@ -22,8 +22,13 @@ QList<InlineSpan> around(qsizetype place, QStringView text, bool hasTitle);
 /// Nothing where it does, where no marks can say it, or where the lines that it was made of had such marks already.
 std::optional<InlineLine::Written> corrected(const InlineLine &wanted, QStringView text, std::initializer_list<QStringView> before);
 
-/// Words to be put between two parts of a line, with a backslash before each sign in them that would make a pair with one outside.
-QString apart(QStringView before, QString words, QStringView behind);
+/// The signs in a part of a text that are none of its marks, with blanks for all else.
+QString signsOfText(QStringView text, TextRange part, const QList<InlineSpan> &spans);
+/// A text put together of parts, with a backslash before each of these signs that would be a mark now. They stand in its first line or
+/// its last one.
+QString withSignsAsText(QString text, QString signs, bool allowUnderscore);
+/// The same for words that are going to replace a part of a text, whose signs could make pairs with those around.
+QString apart(const QString &words, TextRange replaced, QStringView text, bool hasTitle);
 
 /// Where a line is divided, and the marks that close the first half and open the second.
 struct Division {

@@ -64,6 +64,7 @@ void copies()
         {u"脚注の途中まででも、脚注のまま"_s, u"# 題\nx‸y\n\n[^1]: b‸c\n\n"_s, u"copy"_s + below, u"# 題\nxy\n\n[^1]: bc\n\ny\n\n[^1]: b‸"_s},
         {u"字としての「*」は、貼った所の「*」と組にならない"_s, u"# 題\n‸3*4‸ x\n\n1*2 "_s, u"copy"_s + below, u"# 題\n3*4 x\n\n1*2 3\\*4‸"_s},
         {u"太字のリンクの字の一部でも同じ"_s, u"# 題\n**[a‸_b_‸c](d)**\n\n"_s, u"copy"_s + below, u"# 題\n**[a_b_c](d)**\n\n**\\_b_**‸"_s},
+        {u"記号を見せていれば、コピーした記号で太字にできる"_s, u"# 題\n‸**‸a** b"_s, u"copy moveToEndOfDocument paste ← ← ← paste"_s, u"# 題\n**a** **‸b**"_s, Mode::Always},
         {u"太字の中に貼れば、記号を重ねない"_s, u"# 題\n**太い‸字‸**"_s, u"copy ← paste"_s, u"# 題\n**太い字‸字**"_s},
         {u"コードの中に貼れば、字だけ"_s, u"# 題\n‸**a** [b](c)‸ `ls`"_s, u"copy moveToEndOfLine ← paste"_s, u"# 題\n**a** [b](c) `la b‸s`"_s},
         {u"一部だけ太字の文でも同じ"_s, u"# 題\n**太い‸字**"_s, u"貼る「**a** と *b*」"_s, u"# 題\n**太いa と *b*‸字**"_s},

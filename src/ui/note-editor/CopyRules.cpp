@@ -3,13 +3,11 @@
 #include "base/Trim.h"
 #include "core/markdown/CodeFence.h"
 #include "core/markdown/EditResult.h"
-#include "core/markdown/InlineAnalyzer.h"
 #include "core/markdown/InlineLine.h"
 #include "core/markdown/InlineMarks.h"
 #include "ui/note-editor/LineBlocks.h"
 #include "ui/note-editor/SelectionRules.h"
 
-#include <QSet>
 #include <QStringBuilder>
 
 #include <algorithm>
@@ -77,60 +75,29 @@ QString room(const EditorContext &context, const InlineSpan &span, TextRange ran
     return code.startsWith(u'`') || code.endsWith(u'`') ? u" "_s : QString();
 }
 
-/// A text being put together, and where signs stand in it that are text.
+/// A text being put together, and those of its signs that are text.
 struct Copy {
     QString text;
-    QSet<qsizetype> signs;
+    QString signs;
 
     void replace(TextRange range, const QString &with)
     {
         text.replace(range.location, range.length, with);
-        QSet<qsizetype> moved;
-        for (const qsizetype sign : std::as_const(signs))
-            moved.insert(sign < range.location ? sign : sign + with.size() - range.length);
-        signs = moved;
+        signs.replace(range.location, range.length, QString(with.size(), u' '));
     }
 };
 
 Copy partOf(const EditorContext &context, TextRange range)
 {
-    Copy copy{context.store.view(range).toString(), {}};
+    Copy copy{context.store.view(range).toString(), QString(range.length, u' ')};
     for (const qsizetype edge : {range.location, range.end()}) {
-        const QList<InlineSpan> spans = spansAt(context, edge);
         const StructureLine line = context.lines.lineAt(edge);
         if (line.codeBlock || line.table || line.kind.type == StructureLineKind::Code || line.kind.type == StructureLineKind::Fence)
             continue;
         const TextRange part = TextRange::between(std::min(line.contentEnd(), line.start + line.kind.marker), line.contentEnd()).intersection(range);
-        for (qsizetype at = part.location; at < part.end(); ++at) {
-            const auto isMark = [at](const InlineSpan &span) { return span.open.contains(at) || span.close.contains(at); };
-            if (QStringView(u"*_~=[<\\").contains(context.store.text()[at]) && std::ranges::none_of(spans, isMark))
-                copy.signs.insert(at - range.location);
-        }
+        copy.signs.replace(part.location - range.location, part.length, InlineMarks::signsOfText(context.store.text(), part, spansAt(context, edge)));
     }
     return copy;
-}
-
-/// Signs that are text get a backslash where they would be marks without what stood around them.
-QString withSignsAsText(Copy copy, bool allowUnderscore)
-{
-    const auto taken = [&copy, allowUnderscore](TextRange line) -> std::optional<qsizetype> {
-        for (const InlineSpan &span : InlineAnalyzer::spans(copy.text, line, allowUnderscore)) {
-            for (const TextRange mark : {span.open, span.close}) {
-                for (qsizetype at = mark.location; at < mark.end(); ++at) {
-                    if (copy.signs.contains(at) && span.kind != InlineSpan::Kind::Footnote) // the classic editor knows none
-                        return at;
-                }
-            }
-        }
-        return {};
-    };
-    const auto firstLine = [&copy] { return TextRange{0, copy.text.indexOf(u'\n') < 0 ? copy.text.size() : copy.text.indexOf(u'\n')}; };
-    const auto lastLine = [&copy] { return TextRange::between(copy.text.lastIndexOf(u'\n') + 1, copy.text.size()); };
-    for (auto sign = taken(firstLine()); sign || (sign = taken(lastLine())); sign = taken(firstLine())) {
-        copy.signs.remove(*sign);
-        copy.replace({*sign, 0}, u"\\"_s);
-    }
-    return copy.text;
 }
 
 /// A part of a line or several, with marks of its own for the styles that it lies in, and without those of links that it cuts.
@@ -181,7 +148,7 @@ QString asMarkdown(const EditorContext &context, TextRange range, bool addsStyle
     copy.replace({lead, 0}, opening);
     const bool isAcrossLines = std::ranges::any_of(first + last, [](const InlineSpan &span) { return span.open.isEmpty() || span.close.isEmpty(); });
     const QString marked = (opening.isEmpty() && closing.isEmpty()) || isAcrossLines ? copy.text : readableEnds(context, range, copy.text);
-    return marked == copy.text && disarmsSigns ? withSignsAsText(copy, !context.lines.isTitle(context.lines.lineAt(range.location))) : marked;
+    return marked == copy.text && disarmsSigns ? InlineMarks::withSignsAsText(copy.text, copy.signs, !context.lines.isTitle(context.lines.lineAt(range.location))) : marked;
 }
 
 /// The fences that a part of a code block needs, and what it is without those that it has already.

@@ -793,6 +793,14 @@ QString EditorTextView::belowFence(const QString &pasted)
     return index + 1 < block->last && !pasted.endsWith(u'\n') ? pasted + u'\n' : pasted;
 }
 
+/// Signs that were text stay so where nobody sees marks. Who sees them may have copied one to write with it.
+QString EditorTextView::textToPaste(const QMimeData &data, bool asPlainText) const
+{
+    const QString pasted = MarkdownSurface::textToPaste(data, asPlainText);
+    const bool isProse = !asPlainText && data.hasFormat(markdownType) && !pasted.contains(u'\n') && !isInCode(selectedRange().location);
+    return isProse && context().reveal.mode() == SyntaxReveal::Mode::Hidden ? InlineMarks::apart(pasted, selectedRange(), text(), hasTitleLine()) : pasted;
+}
+
 bool EditorTextView::insertPasted(const QString &pasted)
 {
     if (pasted.isEmpty())

@@ -50,6 +50,7 @@ public:
     void transpose() override;
 
 protected:
+    QString textToPaste(const QMimeData &data, bool asPlainText) const override;
     bool insertPasted(const QString &text) override;
 
     void insertFinished(const QString &text, std::optional<TextRange> replacementRange) override;

@@ -3,7 +3,6 @@
 #include "base/Lines.h"
 #include "base/Trim.h"
 #include "core/markdown/CodeBlocks.h"
-#include "core/markdown/EditedText.h"
 #include "core/markdown/FootnoteEditing.h"
 #include "core/markdown/Indentation.h"
 #include "core/markdown/InlineAnalyzer.h"
@@ -269,13 +268,8 @@ QString MarkdownSurface::textToPaste(const QMimeData &data, bool asPlainText) co
         return plain;
     const QString markdown = data.hasFormat(markdownType) ? QString::fromUtf8(data.data(markdownType)) : plain;
     const QList<InlineSpan> around = InlineMarks::around(place, text(), hasTitleLine());
-    if (markdown.contains(u'\n'))
+    if (markdown.contains(u'\n') || around.isEmpty())
         return markdown;
-    if (around.isEmpty()) {
-        const EditedText::Line first = EditedText::line(place, text()), last = EditedText::line(selectedRange().end(), text());
-        const auto part = [this](qsizetype start, qsizetype end) { return store().view(TextRange::between(start, std::max(start, end))); };
-        return data.hasFormat(markdownType) ? InlineMarks::apart(part(first.range.location, place), markdown, part(selectedRange().end(), last.contentsEnd)) : markdown;
-    }
     const bool takesMarks = std::ranges::all_of(around, [](const InlineSpan &span) { return InlineMarks::isStyle(span.kind) && span.kind != InlineSpan::Kind::Code; });
     if (takesMarks)
         return InlineFormatting::withoutStyles(around, markdown);
