@@ -156,8 +156,8 @@ int TemporaryItem::replaceOnly(const QString &target, const QByteArray &contents
     const QString inside = u"/proc/self/fd/%1/"_s.arg(*folder);
     const QString there = inside + info.fileName();
     const QString item = inside + QFileInfo(m_path).fileName();
-    if (FileContents::read(there) != contents)
-        return ESTALE;
+    if (const auto before = folder ? FileContents::read(there) : std::nullopt; before != contents)
+        return !before && isDriveFailing(errno) ? errno : ESTALE;
     // The two files change places, so that what really stood there can still be looked at, and put back.
     if (const int error = exchange(item, there))
         return error == EINVAL || error == ENOSYS || error == EOPNOTSUPP ? replace(target) : error == ENOENT ? ESTALE : error;

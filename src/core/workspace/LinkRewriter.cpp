@@ -1,5 +1,6 @@
 #include "core/workspace/LinkRewriter.h"
 
+#include "base/FailingDrive.h"
 #include "base/FileContents.h"
 #include "base/FileDates.h"
 #include "base/PathCheck.h"
@@ -43,7 +44,7 @@ bool showsMoreThanItsFile(const DocumentSession &session)
     return !session.editedSinceOpen() && !session.isDirty() && session.text() != session.known().text;
 }
 
-bool mayPass(const FileError &error) { return error.code == ENOSPC || error.code == EDQUOT || error.code == EIO; }
+bool mayPass(const FileError &error) { return error.code == ENOSPC || error.code == EDQUOT || isDriveFailing(error.code); }
 
 /// What a moved note says may have followed already, when the work was begun by somebody who didn't finish it, or the note was saved
 /// since: then its file is younger than the move.
@@ -346,7 +347,13 @@ void LinkRewriter::start(const std::shared_ptr<Run> &run)
         }
     }
     const auto work = [run, changed = m_changed, root = m_library.root(), library = m_library.contents()] {
-        const QStringList files = concerned(*run, *changed, root, library);
+        NoteFolderWalk::Unlisted unlisted;
+        const QStringList files = concerned(*run, *changed, root, library, unlisted);
+        if (std::ranges::any_of(unlisted, mayPass)) {
+            run->isUnfinished = true;
+            if (run->record)
+                run->record->keep();
+        }
         // Most of the time goes by while the disk takes in each file.
         const auto rewritten = QtConcurrent::blockingMapped<QList<Rewritten>>(&Threads::background(), files, [&run](const QString &file) {
             return rewrite(file, *run, run->record.get(), run->isResumed ? linksLeft(file, *run->record) : MovedLinks::Follow::AllLinks);
@@ -364,8 +371,9 @@ void LinkRewriter::start(const std::shared_ptr<Run> &run)
     m_queue.async(work, this, [this, run] { end(run); });
 }
 
-/// The notes that may have a link to follow. The summaries save reading all others.
-QStringList LinkRewriter::concerned(const Run &run, const QSet<QString> &changed, const QString &root, const LibraryContents &library)
+/// The notes that may have a link to follow. The summaries save reading all others. `unlisted`: folders that may have more of them.
+QStringList LinkRewriter::concerned(const Run &run, const QSet<QString> &changed, const QString &root, const LibraryContents &library,
+                                    NoteFolderWalk::Unlisted &unlisted)
 {
     QSet<QString> files;
     QList<NoteSummary> others; // they hold unless the file has changed since
@@ -380,14 +388,17 @@ QStringList LinkRewriter::concerned(const Run &run, const QSet<QString> &changed
         else
             others.append(*note);
     };
+    const auto collectIn = [&](const QString &folder) {
+        unlisted += NoteFolderWalk::forEachNote(folder, {attachments.begin(), attachments.end()}, collect);
+    };
     if (run.links.concernOthers()) {
-        NoteFolderWalk::forEachNote(root, {attachments.begin(), attachments.end()}, collect);
+        collectIn(root);
         if (SystemFolders::isOwn(root, SystemFolders::trash))
-            NoteFolderWalk::forEachNote(SystemFolders::path(root, SystemFolders::trash), {attachments.begin(), attachments.end()}, collect);
+            collectIn(SystemFolders::path(root, SystemFolders::trash));
     }
     for (const FileMover::Moved &move : run.moves) {
         if (QFileInfo(move.to).isDir())
-            NoteFolderWalk::forEachNote(move.to, {attachments.begin(), attachments.end()}, collect);
+            collectIn(move.to);
         else if (NotePaths::isNote(move.to))
             collect(move.to);
     }

@@ -83,7 +83,8 @@ private:
     void settle(const std::shared_ptr<Run> &run);
     /// For notes that were opened meanwhile.
     void settle(DocumentSession &session, const std::shared_ptr<Run> &run);
-    static QStringList concerned(const Run &run, const QSet<QString> &changed, const QString &root, const LibraryContents &library);
+    static QStringList concerned(const Run &run, const QSet<QString> &changed, const QString &root, const LibraryContents &library,
+                                 QList<FileError> &unlisted);
     static Rewritten rewrite(const QString &file, const Run &run, MoveRecord *record, MovedLinks::Follow links);
 
     NoteLibrary &m_library;

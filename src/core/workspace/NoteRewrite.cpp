@@ -1,5 +1,6 @@
 #include "core/workspace/NoteRewrite.h"
 
+#include "base/FailingDrive.h"
 #include "base/FileContents.h"
 #include "base/FileDates.h"
 #include "base/FileWriter.h"
@@ -34,6 +35,8 @@ FileResult<std::optional<NoteRewrite::Written>> NoteRewrite::closedNote(const QS
         // Both of one file: a save may replace it at any moment.
         const FileDescriptor opened = FileContents::open(file);
         const auto contents = opened ? FileContents::read(*opened) : std::nullopt;
+        if (!contents && isDriveFailing(errno))
+            return FileError{errno, file}; // nobody knows what it says
         const FileTime before = opened ? FileDates::modified(*opened) : FileTime();
         const auto old = contents ? NoteEncoding::read(*contents) : std::nullopt;
         const auto text = old ? change(old->text, attempt > 1) : std::nullopt;

@@ -4,6 +4,7 @@
 #include "base/Settings.h"
 #include "core/notes/NotePaths.h"
 #include "core/session/DocumentSession.h"
+#include "core/workspace/MoveRecord.h"
 #include "core/workspace/RescuedTexts.h"
 #include "core/workspace/Workspace.h"
 #include "tests/base/ScratchFile.h"
@@ -189,6 +190,22 @@ private slots:
         a->finishWork();
         QVERIFY(!a->conflict());
         QCOMPARE(read(u"新.md"_s), u"# 新\n本文\nxy"_s);
+    }
+
+    void linksFollowOnceTheDriveAnswersAgain()
+    {
+        write(u"closed.md"_s, u"# closed\n[[b]]\n[b](b.md)\n"_s);
+        QTRY_VERIFY(m_workspace->library().note(path(u"closed.md"_s)));
+        const FileMover::Moved move{path(u"b.md"_s), path(u"資料/新.md"_s)};
+        auto record = MoveRecord::begin(m_workspace->root());
+        record->add(move);
+        QVERIFY(QFile::rename(move.from, move.to));
+        SystemCalls::failing = SystemCalls::Everything;
+        m_workspace->moved({move}, std::exchange(record, {}));
+        notes().links().finish();
+        SystemCalls::failing = SystemCalls::Nothing;
+        notes().links().resume();
+        QTRY_COMPARE(read(u"closed.md"_s), u"# closed\n[[新]]\n[b](資料/新.md)\n"_s);
     }
 
     void linksFollowTheTitle()
