@@ -179,6 +179,13 @@ void DocumentSession::textChanged()
     m_outline.textChanged();
 }
 
+void DocumentSession::resume(const QString &text)
+{
+    m_editor->replaceWholeText(text);
+    m_outline.textReplaced();
+    textChanged();
+}
+
 // Saving.
 
 void DocumentSession::saveNow(std::optional<FileTime> modified)

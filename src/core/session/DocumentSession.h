@@ -82,6 +82,8 @@ public:
     void setNew() { m_editedSinceOpen = true; }
     /// Begins to save what changed. `modified`: the date that the file shall bear then, unless the user goes on writing before.
     void saveNow(std::optional<FileTime> modified = {});
+    /// Goes on with what was written here before and never saved, as if it were typed now.
+    void resume(const QString &text);
     /// The user's choice in a conflict: the text here takes the place of `theirs`, as it was when he was asked, or makes the file
     /// anew. Any other version is a new conflict.
     void overwrite(const std::optional<QByteArray> &theirs);

@@ -55,13 +55,10 @@ bool resume(const OpenNotes &notes, RescueCopy::Left &left)
         left.replaced.clear(); // its file belongs to the session
         return false;
     }
-    session.editor().replaceWholeText(*text);
-    session.outline().textReplaced();
+    session.resume(*text);
+    if (session.keepSafe())
+        left.copy.remove(); // it has its own now
     session.saveNow();
-    session.afterWork([&session, text, copy = std::make_shared<RescueCopy>(std::move(left.copy))] {
-        if (session.known().text == *text)
-            copy->remove(); // else it stays for the next start
-    });
     return true;
 }
 

@@ -696,6 +696,23 @@ private slots:
         cared.remove();
     }
 
+    void wordsOfLastTimeAreKeptUntilTheDriveTakesThem()
+    {
+        QDir(AppFolders::state()).removeRecursively();
+        QCOMPARE(RescueCopy().keep(path(u"a.md"_s), "# a\n続き", {u"# a\n本文\n"_s}), 0);
+        DocumentSession *const a = open(u"a.md"_s);
+        SystemCalls::failing = SystemCalls::Renames;
+        RescuedTexts texts(m_nobody);
+        texts.bringBack(notes(), m_workspace->root());
+        QTRY_VERIFY(a->saveFailed());
+        SystemCalls::failing = SystemCalls::Nothing;
+        m_editor->typeAtEnd(u"。"_s);
+        QTRY_COMPARE(read(u"a.md"_s), u"# a\n続き。"_s);
+        QTRY_VERIFY(!a->isDirty());
+        a->finishWork();
+        QCOMPARE(RescueCopy::left().size(), 0); // the next start would bring it into a second file
+    }
+
     void opensTheLastNoteAgain()
     {
         open(u"a.md"_s);
