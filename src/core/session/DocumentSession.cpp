@@ -203,10 +203,13 @@ void DocumentSession::saveNow(std::optional<FileTime> modified)
         return;
     }
     const NoteSave save = this->save();
-    if (!m_isNew && !m_saveFailed && save.text == m_savedText) // a save that broke off may have damaged the file
-        nothingToSave();
-    else
-        startSaving(save);
+    if (m_isNew || m_saveFailed || save.text != m_savedText) // a save that broke off may have damaged the file
+        return startSaving(save);
+    const bool wasUnsaved = m_isDirty || m_conflict;
+    nothingToSave();
+    // Another version had to wait until all that was written here is taken back. Whoever asked for the save comes first.
+    if (wasUnsaved)
+        QMetaObject::invokeMethod(this, &DocumentSession::reloadIfChangedOnDisk, Qt::QueuedConnection);
 }
 
 void DocumentSession::saveIfAsked()

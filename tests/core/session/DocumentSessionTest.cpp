@@ -197,6 +197,16 @@ private slots:
         QVERIFY(!note.session->conflict() && !note.session->isDirty());
         QCOMPARE(note.rescued(), u"(none)"_s);
         QCOMPARE(note.editor->undone, u"NEWer!"_s);
+
+        // Nor does it have to be asked for once all that was written here is taken back.
+        note.editor->typeAtEnd(u"?"_s);
+        note.write(u"# Plan\nlater"_s);
+        note.save();
+        QCOMPARE(note.session->conflict(), Conflict::ChangedElsewhere);
+        note.editor->setText(u"# Plan\ntheirs"_s);
+        note.save();
+        QTRY_COMPARE(note.session->text(), u"# Plan\nlater"_s);
+        QVERIFY(!note.session->conflict());
     }
 
     /// A note like that would be opened with a title line, but nobody has opened it anew.
