@@ -51,7 +51,8 @@ std::optional<Completion> link(QStringView before)
 
 std::optional<Completion> tag(QStringView before)
 {
-    static const Pattern name(uR"([\p{L}\p{N}\p{M}_\-/]{1,80})");
+    // "#123" is no tag, but an issue's number, and Return goes to the next line.
+    static const Pattern name(uR"((?!\p{N}+$)[\p{L}\p{N}\p{M}_\-/]{1,80})");
     const qsizetype start = before.lastIndexOf(u'#');
     if (start < 0 || (start > 0 && !before[start - 1].isSpace() && !u"(（「『【[*~="_s.contains(before[start - 1])))
         return {};
