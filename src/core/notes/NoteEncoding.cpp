@@ -38,12 +38,47 @@ std::optional<DecodedNote> decodeAny(const QByteArray &bytes)
     return {};
 }
 
-NoteEncoding::LineEnd mostFrequent(QStringView text)
+void findLineEnds(QStringView text, NoteEncoding &encoding)
 {
+    using LineEnd = NoteEncoding::LineEnd;
     const qsizetype together = text.count(u"\r\n"), lf = text.count(u'\n') - together, cr = text.count(u'\r') - together;
-    if (together > lf && together >= cr)
-        return NoteEncoding::LineEnd::CrLf;
-    return cr > lf ? NoteEncoding::LineEnd::Cr : NoteEncoding::LineEnd::Lf;
+    const qsizetype most = std::max({together, lf, cr});
+    encoding.lineEnd = most == lf ? LineEnd::Lf : most == together ? LineEnd::CrLf : LineEnd::Cr;
+    encoding.hasOtherLineEnds = most < together + lf + cr;
+}
+
+QByteArrayList lineEnds(QByteArrayView bytes)
+{
+    QByteArrayList ends;
+    for (qsizetype at = 0; at < bytes.size(); ++at) {
+        const qsizetype length = bytes.sliced(at).startsWith("\r\n") ? 2 : 1;
+        if (bytes[at] == '\r' || bytes[at] == '\n')
+            ends.append(bytes.sliced(at, length).toByteArray());
+        at += length - 1;
+    }
+    return ends;
+}
+
+/// Both the same text but for what was changed, `text` with line feeds only.
+QByteArray withEndsFrom(QByteArray before, const QByteArray &text, const QByteArray &usual)
+{
+    const QByteArrayList ends = lineEnds(before);
+    if (before.startsWith(mark))
+        before.remove(0, mark.size());
+    const QByteArrayList old = before.replace("\r\n", "\n").replace('\r', '\n').split('\n'), lines = text.split('\n');
+    const qsizetype above = std::ranges::mismatch(old, lines).in1 - old.begin();
+    const qsizetype most = std::min(old.size(), lines.size()) - above, added = lines.size() - old.size();
+    qsizetype below = 0;
+    while (below < most && old[old.size() - 1 - below] == lines[lines.size() - 1 - below])
+        ++below;
+    QByteArray written = lines.first();
+    for (qsizetype line = 1; line < lines.size(); ++line) {
+        const qsizetype ended = line - 1;
+        const bool isAbove = ended < above && ended < ends.size();
+        written += isAbove ? ends[ended] : ended >= lines.size() - below ? ends[ended - added] : usual;
+        written += lines[line];
+    }
+    return written;
 }
 
 } // namespace
@@ -56,7 +91,7 @@ std::optional<DecodedNote> NoteEncoding::read(const QByteArray &bytes)
     if (note->text.startsWith(u'\uFEFF'))
         note->text.remove(0, 1);
     if (note->text.contains(u'\r')) {
-        note->encoding.lineEnd = mostFrequent(note->text);
+        findLineEnds(note->text, note->encoding);
         note->text.replace("\r\n"_L1, "\n"_L1).replace(u'\r', u'\n');
     }
     return note;
@@ -68,10 +103,13 @@ std::optional<QString> NoteEncoding::decode(const QByteArray &bytes)
     return note ? std::optional(std::move(note->text)) : std::nullopt;
 }
 
-QByteArray NoteEncoding::encode(const QString &text) const
+QByteArray NoteEncoding::encode(const QString &text, const QByteArray &before) const
 {
+    const QByteArray usual = lineEnd == LineEnd::Lf ? "\n" : lineEnd == LineEnd::CrLf ? "\r\n" : "\r";
     QByteArray bytes = text.toUtf8();
-    if (lineEnd != LineEnd::Lf)
-        bytes.replace("\n", lineEnd == LineEnd::CrLf ? "\r\n" : "\r");
+    if (hasOtherLineEnds)
+        bytes = withEndsFrom(before, bytes, usual);
+    else if (lineEnd != LineEnd::Lf)
+        bytes.replace("\n", usual);
     return hasMark ? bytes.prepend(mark) : bytes;
 }

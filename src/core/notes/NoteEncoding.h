@@ -12,12 +12,13 @@ struct NoteEncoding {
     enum class LineEnd : quint8 { Lf, CrLf, Cr };
 
     LineEnd lineEnd = LineEnd::Lf; ///< the most frequent one
+    bool hasOtherLineEnds = false;
     bool hasMark = false;          ///< a byte order mark before UTF-8
     /// Nothing proves which old encoding it is, so some letters may be others than were written.
     bool isGuess = false;
 
-    /// The bytes of a text with line feeds only.
-    QByteArray encode(const QString &text) const;
+    /// The bytes of a text with line feeds only. `before` is what the file holds: lines above and below a change end as they did.
+    QByteArray encode(const QString &text, const QByteArray &before = {}) const;
 
     /// The text comes without a byte order mark, and with line feeds only. Reads UTF-8, UTF-16 with its mark, the old Japanese
     /// encodings and Windows-1252; nothing when the bytes are no text: no character is ever lost.

@@ -58,7 +58,7 @@ Result write(const NoteSave &save, const QByteArray &replaced)
     const DecodedNote before = NoteEncoding::read(replaced).value_or(DecodedNote());
     NoteEncoding encoding = before.encoding;
     encoding.isGuess = false; // it is UTF-8 from now on
-    const auto date = FileWriter::write(save.file, encoding.encode(save.text), {.modified = save.modified}, replaced);
+    const auto date = FileWriter::write(save.file, encoding.encode(save.text, replaced), {.modified = save.modified}, replaced);
     if (!date)
         return {.outcome = Outcome::Failed, .error = date.error(), .mayHold = {before.text, save.text}};
     return {.outcome = Outcome::Written, .modified = *date, .encoding = encoding};

@@ -44,7 +44,7 @@ FileResult<std::optional<NoteRewrite::Written>> NoteRewrite::closedNote(const QS
             return std::optional<Written>();
         if (old->encoding.isGuess)
             return FileError{FileError::UnknownEncoding, file}; // nobody is there to see letters that come out wrong
-        const auto date = FileWriter::write(file, old->encoding.encode(*text), {.modified = momentAfter(before)}, contents);
+        const auto date = FileWriter::write(file, old->encoding.encode(*text, *contents), {.modified = momentAfter(before)}, contents);
         if (date)
             return std::optional(Written{*text, before, *date});
         if (date.error().code != ESTALE || attempt == patience)

@@ -37,7 +37,7 @@ bool putBack(const RescueCopy::Left &left)
     const auto there = contents ? NoteEncoding::read(*contents) : std::nullopt;
     const auto text = NoteEncoding::decode(left.text);
     return there && text && !there->encoding.isGuess && left.mayReplace(there->text)
-        && FileWriter::write(left.file, there->encoding.encode(*text), {}, contents);
+        && FileWriter::write(left.file, there->encoding.encode(*text, *contents), {}, contents);
 }
 
 /// The open note goes on where it ended. False when it isn't open, or somebody has written since.

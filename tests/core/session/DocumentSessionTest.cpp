@@ -329,6 +329,16 @@ private slots:
         note.save();
         QCOMPARE(FileContents::read(note.path), "\xEF\xBB\xBF# Plan\r\na\r\nb");
 
+        // Several programs wrote it, each with its own line ends.
+        note.write(u"\uFEFF# Plan\r\na\nb\r\r\nc\r\nd\n"_s);
+        note.look();
+        note.editor->setText(u"# Plan\na\nb\n!\n?\nc\nd\n"_s);
+        note.save();
+        QCOMPARE(FileContents::read(note.path), "\xEF\xBB\xBF# Plan\r\na\nb\r!\r\n?\r\nc\r\nd\n");
+        note.editor->setText(u"# Plan\na\nb\n"_s);
+        note.save();
+        QCOMPARE(FileContents::read(note.path), "\xEF\xBB\xBF# Plan\r\na\nb\r");
+
         // Nobody can tell whether this is Polish: the first change asks.
         const QByteArray polish = "# Plan\n\xBF\xF3\xB3w";
         OpenNote::write(note.path, polish);
