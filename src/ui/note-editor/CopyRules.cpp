@@ -1,13 +1,18 @@
 #include "ui/note-editor/CopyRules.h"
 
 #include "base/Trim.h"
+#include "core/markdown/CarriedFootnotes.h"
 #include "core/markdown/CodeFence.h"
 #include "core/markdown/EditResult.h"
 #include "core/markdown/InlineLine.h"
 #include "core/markdown/InlineMarks.h"
+#include "ui/note-editor/EditorManner.h"
 #include "ui/note-editor/LineBlocks.h"
 #include "ui/note-editor/SelectionRules.h"
+#include "ui/writing/BlockInsertion.h"
+#include "ui/writing/MarkdownSurface.h"
 
+#include <QMimeData>
 #include <QStringBuilder>
 
 #include <algorithm>
@@ -200,6 +205,18 @@ std::optional<QString> codeFromItem(const EditorContext &context, TextRange rang
     return lines.join(u'\n');
 }
 
+/// A selection that begins or ends within the text of a block, with what lies outside of that.
+QString withPartsOfBlocks(const EditorContext &context, TextRange selection, const PlacedBlock *first, const PlacedBlock *last)
+{
+    const auto part = [selection](const PlacedBlock *placed) {
+        return placed ? placed->block->selectableText()->copied(selection.intersection(placed->range).shifted(-placed->range.location)) : QString();
+    };
+    if (first == last)
+        return part(first);
+    const TextRange between = TextRange::between(first ? first->range.end() : selection.location, last ? last->range.location : selection.end());
+    return part(first) + CopyRules::copied(context, between).markdown + part(last);
+}
+
 } // namespace
 
 CopyRules::Copied CopyRules::copied(const EditorContext &context, TextRange selection)
@@ -220,4 +237,21 @@ CopyRules::Copied CopyRules::copied(const EditorContext &context, TextRange sele
     const auto isNone = [](const InlineSpan &) { return false; };
     const bool isWithin = std::ranges::any_of(spans, isAround);
     return {text(isNone, true, true), isWithin ? text(isAround, false, false) : text(isNone, true, false)};
+}
+
+void CopyRules::write(QMimeData &data, const EditorContext &context, TextRange selection)
+{
+    const PlacedBlock *first = SelectionRules::cutBlock(context, selection, selection.location), *last = SelectionRules::cutBlock(context, selection, selection.end());
+    if (first || last)
+        return data.setText(withPartsOfBlocks(context, selection, first, last));
+    const Copied copied = CopyRules::copied(context, selection);
+    data.setText(copied.plain);
+    // In a line of code, stars are no marks.
+    if (copied.markdown.contains(u'\n') || context.lines.lineAt(selection.location).kind.type != StructureLineKind::Code)
+        data.setData(markdownType, copied.markdown.toUtf8());
+    const QString notes = context.manner.hasFootnotes() ? CarriedFootnotes::citedIn(context.store.view(selection), context.store.text()) : QString();
+    if (!notes.isEmpty())
+        data.setData(footnotesType, notes.toUtf8());
+    if (SelectionRules::isWithinBlock(context, selection))
+        data.setData(drawnBlockType, "1");
 }

@@ -16,6 +16,7 @@ enum class TableMode {
 /// other in the middle of a word.
 struct EditorManner {
     Dialect dialect = Dialect::Full;
+    bool hasFootnotes() const { return dialect != Dialect::Classic; }
     /// The fences of a code block show only while somebody writes in it.
     bool hidesFences = true;
     /// Where all markup shows, a horizontal rule shows as its text, too; else only at the caret.

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "ui/note-editor/BegunLine.h"
-#include "ui/note-editor/CutText.h"
-#include "ui/note-editor/DividedLines.h"
+#include "ui/note-editor/Composing.h"
+#include "ui/note-editor/Deletions.h"
 #include "ui/note-editor/MarkdownEditor.h"
+#include "ui/note-editor/Pasting.h"
 #include "ui/note-editor/SelectionRules.h"
 #include "ui/writing/MarkdownSurface.h"
 
@@ -65,52 +65,14 @@ protected:
 private:
     std::optional<QRectF> rectInBlock(TextRange range) const;
     void tellCaret();
-
     void moveSeen(Motion motion, bool extends);
     void moveToLine(Motion motion);
-    TextRange withoutCode(TextRange range, bool selectsRest);
-    TextRange withoutWholeLines(TextRange range, bool selectsRest = true);
-    TextRange withoutPictures(TextRange range);
-    TextRange placeForText();
-    bool selectsWithinBlock() const;
-    const PlacedBlock *partAt(qsizetype place) const;
-    QString copiedParts(const PlacedBlock *first, const PlacedBlock *last) const;
-    bool replaceWithMarkup(TextRange range, const QString &text);
-    QList<TextReplacement> numbersWithout(TextRange range) const;
-    void renumber(const QList<TextReplacement> &numbers);
-    void deletePart(TextRange range);
-    bool joinHalves(TextRange deleted);
-    void deleteAsRuled(TextRange range);
-    bool applyDeletionRule(bool forward);
-    bool deletesSingly(bool forward);
-    bool takesBackMark();
-    bool deleteToLineStart(qsizetype lineStart);
-    bool insertLines(const QString &lines, const QList<TextReplacement> &numbers);
-    bool insertWords(const QString &words);
-    bool bringBackCut();
-    QString belowFence(const QString &pasted);
-    void lengthenFences(const QString &pasted);
-    bool partFromItem();
-    bool goOnWithItem(const QString &typed);
-    TextRange prepareComposing(const QString &text);
-    bool needsSpace(qsizetype place, const QString &typed) const;
-    bool repeatsTitleMarker(qsizetype place) const;
-    bool hasFootnotes() const { return context().manner.dialect != Dialect::Classic; }
-    std::optional<qsizetype> typingPlace() const;
-    bool make(const std::optional<EditResult> &result);
-    bool writeBehindStyles(const QString &blanks);
-    void addMissingFootnote();
-    void goOnBehindReference(const QString &typed);
-    void giveUpComposing();
 
     MarkdownEditor &m_editor;
-    BegunLine m_begunLine;
-    DividedLines m_dividedLines;
-    CutText m_cutText;
+    WholeEdits m_edits;
+    Typing m_typing;
+    Composing m_composing;
+    Deletions m_deletions;
+    Pasting m_pasting;
     bool m_takesHiddenMarkers = false; ///< A key extends the selection.
-    bool m_madeRoomToCompose = false;  ///< A line or a blank was added for text that may never come.
-    bool m_composesOverSelection = false;
-    bool m_hasBegunNote = false; ///< The caret went to the new note of a reference that was just typed.
-    TextRange m_typedMarks; ///< just before the caret; they may have closed a style, and be out of sight
-    std::optional<TextRange> m_gap; ///< What a word that was just deleted has left before the caret, and what another one has to come before or replace.
 };

@@ -228,3 +228,15 @@ bool SelectionRules::crossedOnlyHidden(const EditorContext &context, TextRange f
     }
     return first < last;
 }
+
+const PlacedBlock *SelectionRules::cutBlock(const EditorContext &context, TextRange selection, qsizetype end)
+{
+    const PlacedBlock *placed = context.blocks.at(end);
+    return placed && placed->block->selectableText() && selection.intersects(placed->range) && !selection.contains(placed->range) ? placed : nullptr;
+}
+
+bool SelectionRules::isWithinBlock(const EditorContext &context, TextRange selection)
+{
+    const PlacedBlock *placed = context.blocks.at(selection.location);
+    return placed && placed->range.contains(selection) && placed->block->showsSelection();
+}

@@ -22,6 +22,10 @@ TextRange withMarkers(const EditorContext &context, TextRange selection);
 TextRange shownPart(const EditorContext &context, TextRange range);
 /// Whether nothing of a range is hidden, as a link's address is.
 bool isSeen(const EditorContext &context, TextRange range);
+/// The block that one end of a selection cuts, where that selects in its text.
+const PlacedBlock *cutBlock(const EditorContext &context, TextRange selection, qsizetype end);
+/// Whether nothing but pictures or a card is selected.
+bool isWithinBlock(const EditorContext &context, TextRange selection);
 /// Whether a step of the caret passed nothing that shows, neither under the spans revealed before it nor now.
 bool crossedOnlyHidden(const EditorContext &context, TextRange from, TextRange to, const QList<TextRange> &revealedBefore);
 

@@ -1,0 +1,48 @@
+#include "ui/note-editor/Composing.h"
+
+#include "ui/note-editor/DeletionRules.h"
+#include "ui/note-editor/FollowingNumbers.h"
+#include "ui/note-editor/KeptMarks.h"
+#include "ui/writing/MarkdownSurface.h"
+
+using namespace Qt::StringLiterals;
+
+TextRange Composing::begin(const QString &text)
+{
+    m_typing.goOnBehindReference(text);
+    m_surface.store().beginUndoGroup();
+    FollowingNumbers::write(m_surface, FollowingNumbers::without(m_context, m_surface.selectedRange()));
+    const bool isParted = m_typing.beginText(text);
+    TextRange place = KeptMarks::typedOver(m_context, m_edits.placeForText());
+    const DeletionRules::Room room = place.isEmpty() ? DeletionRules::roomFor(m_context, place.location) : DeletionRules::Room();
+    if (room.isNeeded())
+        m_madeRoom = m_surface.changeText(room.place, room.before + room.behind, TextRange{room.place.location + room.before.size(), 0});
+    else
+        m_madeRoom = place.isEmpty() && m_typing.needsSpace(place.location, text) && m_surface.changeText(place, u" "_s, TextRange{place.location + 1, 0});
+    m_madeRoom = m_madeRoom || isParted;
+    m_isOverSelection = !place.isEmpty();
+    // A letter holds the place among marks that go or are written anew.
+    if (m_isOverSelection && m_edits.replace(place, u"x"_s))
+        place = {m_surface.selectedRange().location - 1, 1};
+    else if (m_madeRoom)
+        place = m_surface.selectedRange();
+    if (m_surface.store().endUndoGroup())
+        m_surface.store().continueStep();
+    return place;
+}
+
+void Composing::giveUp()
+{
+    const TextRange marked = *m_surface.markedRange();
+    // What was selected is deleted now, as by a key.
+    const auto emptied = m_isOverSelection ? KeptMarks::forSelection(m_context, marked) : std::nullopt;
+    m_surface.store().beginUndoGroup();
+    m_surface.TextSurface::setMarkedText({}, {});
+    if (emptied)
+        m_surface.changeText({emptied->location, emptied->length - marked.length}, {});
+    m_surface.store().endUndoGroup();
+    if (std::exchange(m_madeRoom, false)) {
+        m_surface.undo();
+        m_typing.giveUpText();
+    }
+}
