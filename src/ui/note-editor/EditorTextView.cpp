@@ -271,12 +271,12 @@ void EditorTextView::replacePiece(TextRange range, const QString &markdown)
         MarkdownSurface::replacePiece(range, markdown);
 }
 
-/// Signs that were text stay so where nobody sees marks. Who sees them may have copied one to write with it.
+/// Signs that were text stay so. Who sees all marks may have copied one to write with it.
 QString EditorTextView::textToPaste(const QMimeData &data, bool asPlainText) const
 {
     const QString pasted = MarkdownSurface::textToPaste(data, asPlainText);
     const bool isProse = !asPlainText && data.hasFormat(markdownType) && !pasted.contains(u'\n') && !isInCode(selectedRange().location);
-    return isProse && context().reveal.mode() == SyntaxReveal::Mode::Hidden ? InlineMarks::apart(pasted, selectedRange(), text(), hasTitleLine()) : pasted;
+    return isProse && context().reveal.mode() != SyntaxReveal::Mode::Always ? InlineMarks::apart(pasted, selectedRange(), text(), hasTitleLine()) : pasted;
 }
 
 std::optional<TextAttributes> EditorTextView::typingAttributes(TextRange range) const
