@@ -34,6 +34,8 @@ void lineBreaks()
         {u"2度改行しても、2度の ⌫ で元どおり"_s, u"# 題\n**a ‸b** c"_s, u"改行 改行 ⌫ ⌫"_s, u"# 題\n**a ‸b** c"_s},
         {u"空の項目を終えた改行の後の ⌫ は、上の項目を消さない"_s, u"# 題\n- a\n- ‸"_s, u"改行 ⌫"_s, u"# 題\n- a‸"_s},
         {u"選んだ字を改行に替えた後の ⌫ は、その字を戻さない"_s, u"# 題\na ‸b‸ c"_s, u"改行 ⌫"_s, u"# 題\na ‸ c"_s},
+        {u"見出しを下げた後、同じ字の段落を上につないでも、見出しにはならない"_s, u"# 題\n## ‸Notes\n\nNotes"_s,
+         u"改行 moveToEndOfDocument moveToBeginningOfLine ⌫"_s, u"# 題\n\n## Notes\n‸Notes"_s},
         {u"分けた題も、⌫ で元どおり"_s, u"# Plan‸ning\ntext"_s, u"改行 ⌫"_s, u"# Plan‸ning\ntext"_s},
         {u"項目の頭で改行しても、⌫ で番号ごと元に戻る"_s, u"# 題\n1. ‸a\n2. b"_s, u"改行 ⌫ ⌫"_s, u"# 題\n1. ‸a\n2. b"_s},
         {u"項目を分けて、上の行末の ⌦ でつなぐと、番号も元に戻る"_s, u"# 題\n1. `a ‸b`\n2. c"_s, u"改行 ↑ moveToEndOfLine ⌦"_s, u"# 題\n1. `a ‸b`\n2. c"_s},

@@ -9,7 +9,7 @@ void DividedLines::add(const QString &line, qsizetype caretInLine, qsizetype lin
     const qsizetype index = m_context.lines.lineIndex(caret);
     if (lines.size() != linesBefore + 1 || index == 0)
         return;
-    m_lines.prepend({line, caretInLine, m_context.store.view(lines[index - 1].contentRange()).toString(), withoutMarker(lines[index])});
+    m_lines.prepend({lines[index - 1].start, line, caretInLine, m_context.store.view(lines[index - 1].contentRange()).toString(), withoutMarker(lines[index])});
     m_lines.resize(std::min(m_lines.size(), most));
 }
 
@@ -21,7 +21,7 @@ std::optional<EditResult> DividedLines::joined(TextRange deleted) const
     if (!below || deleted.location != above.contentEnd() || deleted.end() < below->start || deleted.end() > below->start + below->kind.marker)
         return {};
     const QString first = m_context.store.view(above.contentRange()).toString(), second = withoutMarker(*below);
-    const auto line = std::ranges::find_if(m_lines, [&](const Line &line) { return line.first == first && line.second == second; });
+    const auto line = std::ranges::find_if(m_lines, [&](const Line &line) { return line.start == above.start && line.first == first && line.second == second; });
     if (line == m_lines.end())
         return {};
     return EditResult{TextReplacement{TextRange::between(above.start, below->contentEnd()), line->text}, {above.start + line->caret, 0}};

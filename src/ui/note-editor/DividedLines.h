@@ -18,6 +18,7 @@ public:
 
 private:
     struct Line {
+        qsizetype start = 0;
         QString text;
         qsizetype caret = 0;
         QString first;
