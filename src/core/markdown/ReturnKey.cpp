@@ -131,8 +131,8 @@ std::optional<EditResult> continued(qsizetype caret, QStringView text, bool hasT
         if (!hasText && !isTitle)
             return EditResult{TextReplacement{{line.range.location, heading->range().length}, {}}, {line.range.location, 0}};
     }
-    const auto item = ListContinuation::match(line.text);
-    if (!item || offset < item->prefixLength || MarkdownParser::isRule(line.text))
+    const auto item = ListContinuation::match(line.text.first(offset)); // blanks behind the caret belong to the text
+    if (!item || MarkdownParser::isRule(line.text))
         return {};
     if (Trim::blanksAndNewlines(line.text.sliced(item->prefixLength)).isEmpty())
         return endedItem(*item, line, text);
