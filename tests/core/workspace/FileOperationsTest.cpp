@@ -152,6 +152,7 @@ private slots:
         operations().rename(path(u"a.md"_s), u"c"_s);
         QTRY_COMPARE(active(), u"先/c.md"_s);
         disconnect(writing);
+        QCoreApplication::processEvents(); // what was to be written then
         finish();
         QCOMPARE(files(), u"先/c.md 先/d.md"_s);
         QVERIFY(note->text().startsWith(u"# c\nx"_s));
