@@ -101,6 +101,7 @@ QSet<QString> SharedSettings::load(const QString &root, const std::optional<QJso
         m_settings.remove(folder);
         changed.insert(folder);
     }
+    ++m_changes;
     return changed + take(file);
 }
 
@@ -117,7 +118,6 @@ void SharedSettings::reload()
 
 QSet<QString> SharedSettings::take(const std::optional<QJsonValue> &file)
 {
-    ++m_changes;
     QSet<QString> changed;
     if (file && file->isObject()) {
         const QJsonObject members = file->toObject();
@@ -156,7 +156,7 @@ void SharedSettings::saveChanges()
     QStringList changed;
     std::ranges::copy_if(keys(), std::back_inserter(changed), [&](const QString &key) { return values.value(key) != m_known.value(key); });
     if (m_root.isEmpty() || changed.isEmpty())
-        return;
+        return reload(); // for what was read meanwhile
     m_queue.async([root = m_root, changed, own = stored()] { return write(root, changed, own); }, this,
                   [this, values, changes = ++m_changes](bool isWritten) {
                       if (isWritten && changes == m_changes)

@@ -48,6 +48,6 @@ private:
     QString m_root;
     QJsonObject m_known; ///< what the settings were when the file was last read or written
     QTimer m_delay;
-    int m_changes = 0; ///< what was read before a change doesn't know of it
+    int m_changes = 0; ///< by the user, or of the workspace: what was read before doesn't know of them
     SerialQueue m_queue{QStringLiteral("SharedSettings")};
 };

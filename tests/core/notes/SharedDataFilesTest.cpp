@@ -114,6 +114,24 @@ private slots:
         QCOMPARE(read(file), QByteArray("{ broken again"));
     }
 
+    void noChangeByAnotherComputerIsMissed()
+    {
+        const QString file = dataFile(u"settings.json"_s), key = u"editor.lineSpacing"_s;
+        write(file, R"({"editor.lineSpacing": 1})");
+        Settings settings(root() + u"/own.json"_s);
+        SharedSettings shared(settings);
+        shared.load(root());
+        shared.reload();
+        shared.finish(); // its answer is on the way
+        write(file, R"({"editor.lineSpacing": 2})");
+        shared.reload();
+        QTRY_COMPARE(settings.number(key), 2);
+        emit settings.changed(key); // with nothing to write
+        write(file, R"({"editor.lineSpacing": 3})");
+        shared.reload();
+        QTRY_COMPARE(settings.number(key), 3);
+    }
+
     void versionsFromSeveralComputersAreMerged()
     {
         const auto path = [this](const QString &name) { return dataFile(name); };
