@@ -397,9 +397,12 @@ std::optional<TextRange> wholeLines(const EditorContext &context, TextRange rang
     const qsizetype text = SelectionRules::textStart(context, first);
     if (first.start == last.start || !SelectionRules::isAtTextStart(context, first, range.location) || context.lines.isTitle(first))
         return {};
-    if (text == first.start && SelectionRules::textStart(context, last) == last.start)
+    const qsizetype lastText = SelectionRules::textStart(context, last);
+    if (text == first.start && lastText == last.start)
         return {};
-    return TextRange::between(first.start, last.start);
+    const bool isAlike = first.kind.type == last.kind.type || (first.kind.isListItem() && last.kind.isListItem());
+    const bool goesToo = !isAlike && lastText < range.end() && range.end() == last.contentEnd();
+    return TextRange::between(first.start, goesToo ? lastText : last.start);
 }
 
 TextRange withoutHalfMarker(const EditorContext &context, TextRange range)

@@ -40,7 +40,8 @@ Rule atCaret(const EditorContext &context, qsizetype caret, bool forward);
 /// the range belongs where the first part is.
 QList<TextRange> partsBesideCode(const EditorContext &context, TextRange range);
 /// The lines that go as a whole, with their markers, when a range is deleted: it begins where the first one's text does, and
-/// ends in a line that keeps its own marker. Nothing where no marker is concerned.
+/// ends in a line that keeps its own marker, unless all its text goes, too, and the first line was of another kind. Nothing where no
+/// marker is concerned.
 std::optional<TextRange> wholeLines(const EditorContext &context, TextRange range);
 /// Without the rest of a marker that it begins in and goes beyond: what is typed next would undo the heading.
 TextRange withoutHalfMarker(const EditorContext &context, TextRange range);
