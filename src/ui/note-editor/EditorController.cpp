@@ -1,6 +1,7 @@
 #include "ui/note-editor/EditorController.h"
 
 #include "base/Settings.h"
+#include "base/TextDifference.h"
 #include "ui/note-editor/EditorTextView.h"
 #include "ui/writing/EditorTools.h"
 #include "ui/writing/EnglishSpelling.h"
@@ -142,7 +143,20 @@ void EditorController::selectFound(TextRange range)
 
 void EditorController::replaceCharacters(TextRange range, const QString &text, std::optional<TextRange> selection)
 {
-    m_view->changeText(range, text, selection);
+    if (selection) {
+        m_view->changeText(range, text, selection);
+        return;
+    }
+    // A newer version of the note, perhaps: piece by piece, what both have keeps its place, and with it caret, folds and scrolling.
+    TextStore &store = m_editor.store();
+    const QList<TextDifference> pieces = TextDifference::between(store.view(range).toString(), text);
+    store.beginUndoGroup();
+    for (auto piece = pieces.crbegin(); piece != pieces.crend(); ++piece) {
+        const qsizetype place = range.location + piece->range.location;
+        store.replace({place, piece->range.length}, piece->text, TextStore::EditKind::Step, m_editor.context().folds.typingAttributes(place));
+    }
+    store.endUndoGroup();
+    m_view->didChangeText();
 }
 
 void EditorController::setPlace(const QString &folder, const QString &titlePlaceholder)

@@ -55,6 +55,27 @@ private slots:
         QCOMPARE(withData.editor.displayedText(), u"---\ntags: [a]\n---\n\n# b題\n"_s);
     }
 
+    /// Somebody else has written above and below.
+    void anotherVersionLeavesCaretAndViewInPlace()
+    {
+        const QString mine = u"# 題\n| a |\n| - |\n| b |\n"_s + u"行\n"_s.repeated(200) + u"ここ\n"_s + u"行\n"_s.repeated(200);
+        const QString theirs = u"# 題\n新しい行\n| a | c |\n| - | - |\n| b | d |\n"_s + u"行\n"_s.repeated(200) + u"ここ\n"_s + u"行\n"_s.repeated(200) + u"終わり\n"_s;
+        OpenEditor open(mine);
+        open.editor.placeCaretAt(mine.indexOf(u"ここ"_s) + 1);
+        open.editor.textSurface()->scrollRangeToVisible(open.editor.caretSelection());
+        const auto caretTop = [&] {
+            TextSurface &surface = *open.editor.textSurface();
+            return surface.mapTo(open.editor.editorScrollView(), surface.caretRect().toRect().topLeft()).y();
+        };
+        const int before = caretTop();
+        open.editor.replaceCharacters({0, mine.size()}, theirs);
+        QCOMPARE(open.editor.displayedText(), theirs);
+        QCOMPARE(open.editor.caretSelection().location, theirs.indexOf(u"ここ"_s) + 1);
+        QTRY_COMPARE(caretTop(), before);
+        open.editor.textSurface()->undo();
+        QCOMPARE(open.editor.displayedText(), mine);
+    }
+
     /// In a long note they are found only after somebody has typed on.
     void searchedWordsAreMarked()
     {
