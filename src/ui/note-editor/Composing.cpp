@@ -1,6 +1,6 @@
 #include "ui/note-editor/Composing.h"
 
-#include "ui/note-editor/DeletionRules.h"
+#include "ui/note-editor/BlockEdges.h"
 #include "ui/note-editor/FollowingNumbers.h"
 #include "ui/note-editor/KeptMarks.h"
 #include "ui/writing/MarkdownSurface.h"
@@ -14,7 +14,7 @@ TextRange Composing::begin(const QString &text)
     FollowingNumbers::write(m_surface, FollowingNumbers::without(m_context, m_surface.selectedRange()));
     const bool isParted = m_typing.beginText(text);
     TextRange place = KeptMarks::typedOver(m_context, m_edits.placeForText());
-    const DeletionRules::Room room = place.isEmpty() ? DeletionRules::roomFor(m_context, place.location) : DeletionRules::Room();
+    const BlockEdges::Room room = place.isEmpty() ? BlockEdges::roomFor(m_context, place.location) : BlockEdges::Room();
     if (room.isNeeded())
         m_madeRoom = m_surface.changeText(room.place, room.before + room.behind, TextRange{room.place.location + room.before.size(), 0});
     else

@@ -328,22 +328,6 @@ bool isBesideCodeFence(const Place &at)
     return at.index == block->last || (at.atStart() && at.index == block->first + 1) || (at.atEnd() && at.index == block->last - 1);
 }
 
-/// A letter before a fence would undo it, and one behind a closing fence that nobody sees as text.
-std::optional<BlockEdge> fenceEdge(const EditorContext &context, const StructureLine &line, qsizetype caret)
-{
-    if (line.kind.type != Kind::Fence)
-        return {};
-    const DocumentStructure &structure = structureOf(context);
-    const qsizetype index = context.lines.lineIndex(line.start);
-    const auto block = closedCodeBlock(structure, index);
-    const auto &front = structure.frontMatterLines;
-    const bool closes = block ? index == block->last : front && index == front->last;
-    if ((block || closes) && caret == line.start)
-        return BlockEdge::Start;
-    const bool isBehind = (closes || (front && index == front->first)) && caret == line.contentEnd();
-    return isBehind && context.reveal.mode() == SyntaxReveal::Mode::Hidden ? std::optional(BlockEdge::End) : std::nullopt;
-}
-
 } // namespace
 
 Rule atCaret(const EditorContext &context, qsizetype caret, bool forward)
@@ -357,67 +341,6 @@ Rule atCaret(const EditorContext &context, qsizetype caret, bool forward)
             return *opinion;
     }
     return character(at, caret);
-}
-
-QList<TextRange> partsBesideCode(const EditorContext &context, TextRange range)
-{
-    const StructureLines &lines = context.lines.lines();
-    const qsizetype first = context.lines.lineIndex(range.location), last = context.lines.lineIndex(range.end());
-    const auto begun = closedCodeBlock(structureOf(context), first), ended = closedCodeBlock(structureOf(context), last);
-    if (begun == ended)
-        return {LineBlocks::withoutHalfFences(structureOf(context), range)};
-    QList<TextRange> parts;
-    qsizetype start = range.location, end = range.end();
-    if (begun && start <= lines[begun->first + 1].start) {
-        start = lines[begun->first].start;
-    } else if (begun) {
-        parts += TextRange::between(start, std::max(start, lines[begun->last - 1].contentEnd()));
-        start = lines[begun->last].end();
-    }
-    std::optional<TextRange> tail;
-    if (ended && last > ended->first && end >= lines[ended->last - 1].contentEnd()) {
-        end = lines[ended->last].contentEnd();
-    } else if (ended && (last > ended->first || begun || start > SelectionRules::textStart(context, lines[first]))) {
-        const qsizetype code = lines[ended->first + 1].start;
-        tail = TextRange::between(code, std::max(code, end));
-        end = std::max(start, lines[ended->first - 1].contentEnd());
-    }
-    if (parts.isEmpty() || end > start)
-        parts += TextRange::between(start, end);
-    if (tail && !tail->isEmpty())
-        parts += *tail;
-    return parts;
-}
-
-std::optional<TextRange> wholeLines(const EditorContext &context, TextRange range)
-{
-    if (range.end() > context.store.length())
-        return {};
-    const StructureLine &first = context.lines.lineAt(range.location), &last = context.lines.lineAt(range.end());
-    const qsizetype text = SelectionRules::textStart(context, first);
-    if (first.start == last.start || !SelectionRules::isAtTextStart(context, first, range.location) || context.lines.isTitle(first))
-        return {};
-    const qsizetype lastText = SelectionRules::textStart(context, last);
-    if (text == first.start && lastText == last.start)
-        return {};
-    const bool isAlike = first.kind.type == last.kind.type || (first.kind.isListItem() && last.kind.isListItem());
-    const bool goesToo = !isAlike && lastText < range.end() && range.end() == last.contentEnd();
-    return TextRange::between(first.start, goesToo ? lastText : last.start);
-}
-
-TextRange withoutHalfMarker(const EditorContext &context, TextRange range)
-{
-    const StructureLine &line = context.lines.lineAt(range.location);
-    const qsizetype text = SelectionRules::textStart(context, line);
-    return line.start < range.location && range.location < text && text < range.end() ? TextRange::between(text, range.end()) : range;
-}
-
-TextRange withJoinedMarker(const EditorContext &context, TextRange range)
-{
-    const StructureLine first = context.lines.lineAt(range.location), last = context.lines.lineAt(range.end());
-    if (first.start == last.start || range.location <= first.start || context.lines.isTitle(last) || context.reveal.drawnBlock(last))
-        return range;
-    return TextRange::between(range.location, std::max(range.end(), SelectionRules::textStart(context, last)));
 }
 
 bool needsSingleSteps(const EditorContext &context, qsizetype caret, bool forward)
@@ -468,45 +391,6 @@ bool blocksTranspose(const EditorContext &context, qsizetype caret)
         || at.line.kind.type == Kind::Fence || context.blocks.at(at.line.start)
         || (at.syntax.marker && caret <= at.syntax.marker->end() + 1)
         || std::ranges::any_of(at.syntax.hiddenMarkers + at.syntax.atoms, isNear);
-}
-
-std::optional<BlockEdge> blockEdge(const EditorContext &context, qsizetype caret)
-{
-    if (caret < 0 || caret > context.store.length())
-        return {};
-    const StructureLine line = context.lines.lineAt(caret);
-    const PlacedBlock *placed = context.reveal.drawnBlock(line);
-    if (!placed)
-        return fenceEdge(context, line, caret);
-    if (caret == placed->range.location)
-        return BlockEdge::Start;
-    if (caret == placed->range.end())
-        return BlockEdge::End;
-    const bool isBetween = std::ranges::any_of(placed->block->atoms(), [&](TextRange atom) { return placed->range.location + atom.end() == caret; });
-    return isBetween ? std::optional(BlockEdge::Between) : std::nullopt;
-}
-
-Room roomFor(const EditorContext &context, qsizetype caret)
-{
-    const auto edge = blockEdge(context, caret);
-    if (edge == BlockEdge::Between) {
-        qsizetype end = caret; // the blanks that part two pictures go
-        while (end < context.store.length() && context.store.text()[end] == u' ')
-            ++end;
-        return {TextRange::between(caret, end), u"\n"_s, u"\n"_s};
-    }
-    const auto standsApart = [&context](const std::optional<StructureLine> &line) {
-        const PlacedBlock *placed = line ? context.reveal.drawnBlock(*line) : nullptr;
-        return placed && placed->block->standsApart();
-    };
-    const qsizetype index = context.lines.lineIndex(caret);
-    const StructureLine line = context.lines.lines()[index];
-    if (edge) {
-        const QString ends = standsApart(line) ? u"\n\n"_s : u"\n"_s;
-        return edge == BlockEdge::Start ? Room{{caret, 0}, {}, ends} : Room{{caret, 0}, ends, {}};
-    }
-    const auto end = [&](int step) { return line.contentLength == 0 && standsApart(context.lines.lineBeside(index, step)) ? u"\n"_s : QString(); };
-    return {{caret, 0}, end(-1), end(1)};
 }
 
 } // namespace DeletionRules

@@ -2,6 +2,7 @@
 
 #include "core/markdown/InlineMarks.h"
 #include "core/markdown/TableCellText.h"
+#include "ui/note-editor/BlockEdges.h"
 #include "ui/note-editor/CopyRules.h"
 #include "ui/note-editor/DeletionRules.h"
 #include "ui/note-editor/EditorManner.h"
@@ -166,7 +167,7 @@ void EditorTextView::moveToLine(Motion motion)
         return;
     const StructureLine line = lines.lines()[to];
     // Whoever leaves code stands below it there, and writes on below it.
-    if (line.kind.type == StructureLineKind::Fence && DeletionRules::blockEdge(context(), line.contentEnd()) == DeletionRules::BlockEdge::End)
+    if (line.kind.type == StructureLineKind::Fence && BlockEdges::at(context(), line.contentEnd()) == BlockEdges::Edge::End)
         aimAgain(line.contentEnd());
     else if (context().reveal.mode() == SyntaxReveal::Mode::Editing)
         aimAgain(line.start + line.kind.marker);
@@ -250,7 +251,7 @@ bool EditorTextView::performCommand(Command command)
     static const QSet<Command> forTexts{mdHeading1, mdHeading2, mdHeading3, mdHeading4, mdBulletList, mdNumberedList, mdTaskList, mdQuote, mdInsertFootnote};
     const qsizetype caret = selectedRange().location;
     const bool isBehindCode = selectedRange().isEmpty() && !hasMarkedText() && !context().reveal.drawnBlock(context().lines.lineAt(caret))
-        && DeletionRules::blockEdge(context(), caret) == DeletionRules::BlockEdge::End;
+        && BlockEdges::at(context(), caret) == BlockEdges::Edge::End;
     if (!isBehindCode || !forTexts.contains(command))
         return MarkdownSurface::performCommand(command);
     store().beginUndoGroup();
@@ -262,7 +263,7 @@ bool EditorTextView::performCommand(Command command)
 
 void EditorTextView::replacePiece(TextRange range, const QString &markdown)
 {
-    if (const auto room = range.isEmpty() ? DeletionRules::roomFor(context(), range.location) : DeletionRules::Room(); room.isNeeded())
+    if (const auto room = range.isEmpty() ? BlockEdges::roomFor(context(), range.location) : BlockEdges::Room(); room.isNeeded())
         return apply({TextReplacement{room.place, room.before + markdown + room.behind}, {room.place.location + room.before.size() + markdown.size(), 0}});
     const auto replacement = KeptMarks::replacing(context(), range, markdown, true);
     if (replacement)

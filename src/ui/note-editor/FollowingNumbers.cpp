@@ -1,14 +1,14 @@
 #include "ui/note-editor/FollowingNumbers.h"
 
 #include "core/markdown/ListNumbers.h"
-#include "ui/note-editor/DeletionRules.h"
+#include "ui/note-editor/DeletedRanges.h"
 #include "ui/text/TextSurface.h"
 
 QList<TextReplacement> FollowingNumbers::without(const EditorContext &context, TextRange range)
 {
     if (range.isEmpty() || context.store.hasMarkedText() || context.lines.lineAt(range.location).codeBlock)
         return {};
-    const TextRange lines = DeletionRules::wholeLines(context, range).value_or(range);
+    const TextRange lines = DeletedRanges::wholeLines(context, range).value_or(range);
     QList<TextReplacement> numbers = ListNumbers::without(lines, context.store.text());
     const qsizetype lastEnd = context.lines.lineAt(range.end()).end();
     for (TextReplacement &number : numbers)

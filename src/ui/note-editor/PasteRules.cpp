@@ -2,13 +2,14 @@
 
 #include "core/markdown/DocumentStructure.h"
 #include "core/markdown/ListContinuation.h"
+#include "ui/note-editor/BlockEdges.h"
 #include "ui/note-editor/LineBlocks.h"
 #include "ui/note-editor/SelectionRules.h"
 
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
-using DeletionRules::Replace;
+using KeptMarks::Replace;
 
 namespace {
 
@@ -97,7 +98,7 @@ Replace intoCode(const EditorContext &context, const StructureLine &line, TextRa
 
 Replace PasteRules::fitting(const EditorContext &context, TextRange replaced, const QString &text)
 {
-    const DeletionRules::Room room = replaced.isEmpty() ? DeletionRules::roomFor(context, replaced.location) : DeletionRules::Room();
+    const BlockEdges::Room room = replaced.isEmpty() ? BlockEdges::roomFor(context, replaced.location) : BlockEdges::Room();
     if (room.isNeeded())
         return {room.place, room.before + text + room.behind, room.place.location + room.before.size() + text.size()};
 

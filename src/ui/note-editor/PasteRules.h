@@ -1,11 +1,11 @@
 #pragma once
 
-#include "ui/note-editor/DeletionRules.h"
+#include "ui/note-editor/KeptMarks.h"
 
 /// How text from outside fits in where it is put.
 namespace PasteRules {
 
 /// Lines that bring their own markers stay lines, and none gets two.
-DeletionRules::Replace fitting(const EditorContext &context, TextRange replaced, const QString &text);
+KeptMarks::Replace fitting(const EditorContext &context, TextRange replaced, const QString &text);
 
 } // namespace PasteRules

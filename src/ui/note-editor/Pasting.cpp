@@ -70,7 +70,7 @@ bool Pasting::insertWords(const QString &words)
     const TextRange place = m_edits.placeForText();
     if (m_edits.replace(place, words))
         return true;
-    const DeletionRules::Replace fitting = PasteRules::fitting(m_context, place, words);
+    const KeptMarks::Replace fitting = PasteRules::fitting(m_context, place, words);
     if (!fitting.text.contains(u'\n'))
         return m_surface.changeText(fitting.range, fitting.text, TextRange{fitting.caret, 0});
     const EditResult result = EditedText::withNumbersGoingOn({fitting.range, fitting.text}, {fitting.caret, 0}, m_surface.text());

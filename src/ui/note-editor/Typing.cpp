@@ -1,6 +1,6 @@
 #include "ui/note-editor/Typing.h"
 
-#include "ui/note-editor/DeletionRules.h"
+#include "ui/note-editor/BlockEdges.h"
 #include "ui/note-editor/FollowingNumbers.h"
 #include "ui/note-editor/KeptMarks.h"
 #include "ui/note-editor/SelectionRules.h"
@@ -103,7 +103,7 @@ void Typing::insertFinished(const QString &text, std::optional<TextRange> replac
     QList<TextReplacement> numbers = FollowingNumbers::without(m_context, m_surface.selectedRange());
     const TextRange place = m_edits.placeForText();
     const bool isText = place.isEmpty() && !text.isEmpty() && !text.startsWith(u'\n');
-    if (const auto room = isText ? DeletionRules::roomFor(m_context, place.location) : DeletionRules::Room(); room.isNeeded()) {
+    if (const auto room = isText ? BlockEdges::roomFor(m_context, place.location) : BlockEdges::Room(); room.isNeeded()) {
         m_surface.TextSurface::insertText(room.before + text + room.behind, room.place);
         m_surface.setSelectedRange({room.place.location + room.before.size() + text.size(), 0});
     } else if (text.contains(u'\n') && !place.isEmpty()) {

@@ -3,8 +3,9 @@
 #include "base/Trim.h"
 #include "core/markdown/EditedText.h"
 #include "core/markdown/InlineMarks.h"
-#include "ui/note-editor/DeletionRules.h"
+#include "ui/note-editor/DeletedRanges.h"
 #include "ui/note-editor/FollowingNumbers.h"
+#include "ui/note-editor/KeptMarks.h"
 #include "ui/note-editor/PasteRules.h"
 #include "ui/note-editor/SelectionRules.h"
 #include "ui/writing/MarkdownSurface.h"
@@ -14,7 +15,7 @@ using namespace Qt::StringLiterals;
 /// What reaches into code blocks goes part by part; the first one is left to be deleted.
 TextRange WholeEdits::withoutCode(TextRange range, bool selectsRest)
 {
-    const QList<TextRange> parts = DeletionRules::partsBesideCode(m_context, range);
+    const QList<TextRange> parts = DeletedRanges::partsBesideCode(m_context, range);
     for (qsizetype i = parts.size() - 1; i > 0; --i)
         takeAway(parts[i]);
     if (selectsRest && parts.first() != range)
@@ -27,15 +28,15 @@ TextRange WholeEdits::withoutCode(TextRange range, bool selectsRest)
 TextRange WholeEdits::withoutWholeLines(TextRange range, bool selectsRest)
 {
     if (!m_surface.hasMarkedText())
-        range = withoutCode(DeletionRules::withoutHalfMarker(m_context, range), selectsRest);
+        range = withoutCode(DeletedRanges::withoutHalfMarker(m_context, range), selectsRest);
     if (const TextRange apart = m_surface.hasMarkedText() ? range : m_surface.blocks().withoutLineEnds(withoutPictures(range)); apart != range) {
         if (selectsRest)
             m_surface.setSelectedRange(apart);
         range = apart;
     }
-    const auto lines = m_surface.hasMarkedText() ? std::nullopt : DeletionRules::wholeLines(m_context, range);
+    const auto lines = m_surface.hasMarkedText() ? std::nullopt : DeletedRanges::wholeLines(m_context, range);
     if (!lines)
-        return m_surface.hasMarkedText() ? range : DeletionRules::withJoinedMarker(m_context, range);
+        return m_surface.hasMarkedText() ? range : DeletedRanges::withJoinedMarker(m_context, range);
     const qsizetype start = SelectionRules::textStart(m_context, m_context.lines.lineAt(range.end()));
     const TextRange rest = TextRange::between(start, std::max(start, range.end())).shifted(-lines->length);
     const bool isDone = m_surface.changeText(*lines, {}, selectsRest ? std::optional(rest) : std::nullopt);
@@ -112,7 +113,7 @@ bool WholeEdits::insertLines(const QString &lines, const QList<TextReplacement> 
     }
     const bool isProse = !m_context.lines.lineAt(place.location).codeBlock;
     const InlineMarks::Division division = isProse ? InlineMarks::division(place.location, m_surface.text(), m_surface.hasTitleLine()) : InlineMarks::Division{place.location, {}, {}};
-    const DeletionRules::Replace fitting = PasteRules::fitting(m_context, {division.place, 0}, lines);
+    const KeptMarks::Replace fitting = PasteRules::fitting(m_context, {division.place, 0}, lines);
     EditResult result{TextReplacement{fitting.range, fitting.text}, {fitting.caret, 0}};
     if (fitting.range == TextRange{division.place, 0})
         result = InlineMarks::divided(result, division, m_surface.text(), m_surface.hasTitleLine());
