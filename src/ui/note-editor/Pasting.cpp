@@ -9,6 +9,7 @@
 #include "ui/note-editor/FollowingNumbers.h"
 #include "ui/note-editor/LineBlocks.h"
 #include "ui/note-editor/PasteRules.h"
+#include "ui/note-editor/ReadableMarks.h"
 #include "ui/writing/MarkdownSurface.h"
 
 bool Pasting::insert(const QString &pasted, const QString &notes)
@@ -70,7 +71,8 @@ bool Pasting::insertWords(const QString &words)
     const TextRange place = m_edits.placeForText();
     if (m_edits.replace(place, words))
         return true;
-    const KeptMarks::Replace fitting = PasteRules::fitting(m_context, place, words);
+    const auto joined = place.isEmpty() ? ReadableMarks::joinedCode(m_context, place.location, words) : std::nullopt;
+    const KeptMarks::Replace fitting = joined ? *joined : PasteRules::fitting(m_context, place, words);
     if (!fitting.text.contains(u'\n'))
         return m_surface.changeText(fitting.range, fitting.text, TextRange{fitting.caret, 0});
     const EditResult result = EditedText::withNumbersGoingOn({fitting.range, fitting.text}, {fitting.caret, 0}, m_surface.text());

@@ -125,20 +125,27 @@ Replace apart(const EditorContext &context, const CutSpans &cut, const QString &
     return {whole, written->text, whole.location + (caret > 0 ? written->endOf[caret - 1] : 0)};
 }
 
-/// The same change, with other marks around code where backticks would run into them, as in "``a```".
-std::optional<Replace> codeApart(const EditorContext &context, const CutSpans &cut, const QString &put, const Replace &change)
+/// Letters in place of a range, which are code where that is around.
+std::vector<InlineLine::Unit> lettersInCode(const EditorContext &context, const CutSpans &cut, const QString &put)
 {
-    const TextRange gone = cut.gone;
+    const auto isAround = [&cut](const InlineSpan &span) { return span.kind == Kind::Code && span.open.end() <= cut.gone.location && cut.gone.end() <= span.close.location; };
+    const bool isInside = !cut.before.isEmpty() || std::ranges::any_of(context.reveal.syntax(context.lines.lineAt(cut.gone.location)).spans, isAround);
+    std::vector<InlineLine::Unit> letters;
+    for (const QChar letter : put)
+        letters.push_back({0, letter.unicode(), isInside ? quint8(InlineLine::Code) : quint8(0)});
+    return letters;
+}
+
+/// The same change, with other marks around code where backticks would run into them, as in "``a```".
+std::optional<Replace> codeApart(const EditorContext &context, TextRange gone, const std::vector<InlineLine::Unit> &put, const Replace &change)
+{
     const TextRange first = bodyAt(context, gone.location), last = bodyAt(context, gone.end()), whole = first.united(last);
     if (!whole.contains(change.range) || gone.location < first.location || gone.end() < last.location || !context.store.view(whole).contains(u'`'))
         return {};
     const QString text = changed(context, whole, change);
     InlineLine wanted = InlineLine::code(context.store.view(first));
     std::erase_if(wanted.units, [&](const InlineLine::Unit &unit) { return first.location + unit.offset >= gone.location; });
-    const auto isAround = [gone](const InlineSpan &span) { return span.kind == Kind::Code && span.open.end() <= gone.location && gone.end() <= span.close.location; };
-    const bool isInside = !cut.before.isEmpty() || std::ranges::any_of(context.reveal.syntax(context.lines.lineAt(gone.location)).spans, isAround);
-    for (const QChar letter : put)
-        wanted.units.push_back({0, letter.unicode(), isInside ? quint8(InlineLine::Code) : quint8(0)});
+    wanted.units.insert(wanted.units.end(), put.begin(), put.end());
     const size_t caret = wanted.units.size();
     for (const InlineLine::Unit &unit : InlineLine::code(context.store.view(last)).units) {
         if (last.location + unit.offset < gone.end())
@@ -235,8 +242,16 @@ Replace ReadableMarks::written(const EditorContext &context, const CutSpans &cut
     const StructureLine line = context.lines.lineAt(cut.gone.location);
     if (const auto parted = withMarksByLine(context, line, change))
         return *parted;
-    if (const auto code = cut.areCode() ? codeApart(context, cut, put, change) : std::nullopt)
+    if (const auto code = cut.areCode() ? codeApart(context, cut.gone, lettersInCode(context, cut, put), change) : std::nullopt)
         return *code;
     const Replace result = apart(context, cut, put, change, isJoined);
     return result == change ? withSignsAsText(context, line, context.lines.lineAt(cut.gone.end()), change) : result;
+}
+
+std::optional<Replace> ReadableMarks::joinedCode(const EditorContext &context, qsizetype place, const QString &words)
+{
+    const bool meetCode = words.startsWith(u'`') || words.endsWith(u'`');
+    if (!meetCode || words.contains(u'\n') || context.lines.lineAt(place).codeBlock || context.reveal.mode() == SyntaxReveal::Mode::Always)
+        return {};
+    return codeApart(context, {place, 0}, InlineLine::code(words).units, {{place, 0}, words, place + words.size()});
 }
