@@ -244,7 +244,7 @@ private:
             if (pictures > 0 && more > 0 && pictures + more > most)
                 addParagraph(std::exchange(text, {}).join(u'\n'), std::exchange(pictures, 0), all);
             pictures += more;
-            text += Trim::spacesAndTabs(line).toString(); // Japanese paragraphs begin with a wide space
+            text += Trim::blanks(line).toString();
         }
         addParagraph(text.join(u'\n'), pictures, all);
     }

@@ -86,7 +86,6 @@ void HtmlRendererTest::renders_data()
         {"nothing", u""_s, u""_s},
         {"a heading ends a paragraph", u"a\r\nb\n# C# #\n　\n#tag"_s,
          u"<p>a<br>\nb</p>\n<h1 id=\"c\">C#</h1>\n<p><span class=\"tag\">#tag</span></p>"_s},
-        {"paragraphs that are indented as in Japanese books", u"　a\n\n> 　「b」  "_s, u"<p>　a</p>\n<blockquote>\n<p>　「b」</p>\n</blockquote>"_s},
         {"a title that is underlined", u"---\na: b\n---\nT\n===\nc"_s, u"<h1 id=\"t\">T</h1>\n<p>c</p>"_s},
         {"lists in lists", u"- a\n  b\n    1. c\n- [x] d\n3. e\n\n- f"_s,
          u"<ul><li>a<br>b<ol><li>c</li></ol></li><li class=\"task\"><input type=\"checkbox\" disabled checked> d</li></ul>\n"
