@@ -39,6 +39,10 @@ void looks()
     };
     same(u"本文の HTML: タグ名・属性名を本文と違う色にし、記号は隠さない"_s, isColoured, true);
 
+    EditorProbe steps(u"# 題\n1. 一\n2. ```sh\n   ls\n   ```\n"_s, {1, 0});
+    same(u"番号のすぐ後ろの ``` は、本文の字ではなく、記号の見た目にする"_s,
+         [&] { return styleAt(steps, u"```sh"_s).color != styleAt(steps, u"一"_s).color && styleAt(steps, u"```sh"_s).font == styleAt(steps, u"ls"_s).font; }, true);
+
     const auto opened = [&] {
         EditorProbe editing(probe.text(), {probe.text().indexOf(escaped) + 1, 0}, Mode::Editing);
         return styleAt(editing, escaped).hidden;

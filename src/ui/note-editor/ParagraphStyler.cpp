@@ -1,5 +1,6 @@
 #include "ui/note-editor/ParagraphStyler.h"
 
+#include "core/markdown/CodeFence.h"
 #include "core/markdown/InlineSyntax.h"
 #include "base/Trim.h"
 #include "ui/text/TextMeasure.h"
@@ -257,12 +258,26 @@ private:
             break;
         }
         marker(styled);
+        if (m_line.kind.type == Kind::Bullet || m_line.kind.type == Kind::Ordered)
+            fenceOfItem(styled);
         const QList<InlineSpan> spans = m_context.reveal.inlineSpans(m_line);
         cutAtMarkers(styled, spans);
         for (const InlineSpan &span : spans)
             styleInline(m_style, styled, m_line.start, span, m_font, {m_context.reveal.isRevealed(span), footnoteNumber(span), missingFile(span)});
         if (m_style.checksSpelling && !m_line.codeBlock)
             markMistakes(styled, spans);
+    }
+
+    /// An item that begins with code has nothing else to show beside its marker.
+    void fenceOfItem(StyledParagraph &styled) const
+    {
+        const TextRange text = TextRange::between(m_line.kind.marker, m_line.contentLength);
+        if (!CodeFence::opening(m_context.store.view(text.shifted(m_line.start))))
+            return;
+        styled.restyle(text, [this](CharStyle &style) {
+            style.font = m_style.code;
+            style.color = m_style.marker;
+        });
     }
 
     /// Only prose is checked, and no word that is still being written: the caret stands behind it.
