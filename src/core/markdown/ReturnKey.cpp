@@ -131,8 +131,12 @@ std::optional<EditResult> continued(qsizetype caret, QStringView text, bool hasT
         if (!hasText && !isTitle)
             return EditResult{TextReplacement{{line.range.location, heading->range().length}, {}}, {line.range.location, 0}};
     }
-    const auto item = ListContinuation::match(line.text.first(offset)); // blanks behind the caret belong to the text
-    if (!item || MarkdownParser::isRule(line.text))
+    // Of several blanks behind a marker, those behind the caret belong to the text.
+    const QStringView before = line.text.first(offset);
+    const auto whole = ListContinuation::match(line.text), item = before.endsWith(u' ') ? ListContinuation::match(before) : whole;
+    if (!item || !whole || offset < item->prefixLength || MarkdownParser::isRule(line.text))
+        return {};
+    if (!Trim::spacesAndTabs(line.text.sliced(item->prefixLength, whole->prefixLength - item->prefixLength)).isEmpty())
         return {};
     if (Trim::blanksAndNewlines(line.text.sliced(item->prefixLength)).isEmpty())
         return endedItem(*item, line, text);
