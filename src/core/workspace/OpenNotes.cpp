@@ -124,11 +124,12 @@ void OpenNotes::open(const QString &path, bool recordHistory)
         m_sessions.erase(known);
         session->reloadIfChangedOnDisk();
     } else {
-        if (mayOpen && !mayOpen(file))
+        if (!mayOpen || mayOpen(file))
+            session = makeSession(file);
+        if (!session) { // it may have been chosen in the list
+            m_around.list.selectNote(m_active ? m_active->file() : QString());
             return;
-        session = makeSession(file);
-        if (!session)
-            return;
+        }
     }
     show(std::move(session), recordHistory);
 }

@@ -308,8 +308,6 @@ void NoteListColumn::select(const QStringList &notes)
     const DocumentSession *const open = m_workspace.openNotes().active();
     if (open && open->file() == notes.first())
         m_workspace.revealSearchHit();
-    else // it can't be opened: the selected row stays that of the note beside it
-        m_workspace.list().selectNote(open ? open->file() : QString());
 }
 
 void NoteListColumn::showNaming()

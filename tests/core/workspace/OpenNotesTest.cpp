@@ -192,6 +192,16 @@ private slots:
         QCOMPARE(read(u"新.md"_s), u"# 新\n本文\nxy"_s);
     }
 
+    void theListShowsWhichNoteIsOpenWhenAnotherCantBe()
+    {
+        open(u"a.md"_s);
+        SystemCalls::failing = SystemCalls::Everything;
+        notes().openFromQuickOpen(path(u"b.md"_s));
+        SystemCalls::failing = SystemCalls::Nothing;
+        QCOMPARE(active(), u"a.md"_s);
+        QCOMPARE(m_workspace->list().selectedNote(), path(u"a.md"_s));
+    }
+
     void linksFollowOnceTheDriveAnswersAgain()
     {
         write(u"closed.md"_s, u"# closed\n[[b]]\n[b](b.md)\n"_s);
