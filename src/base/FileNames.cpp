@@ -1,6 +1,6 @@
 #include "base/FileNames.h"
 
-#include "base/FolderListing.h"
+#include "base/DriveMemory.h"
 
 #include <QDir>
 #include <QFile>
@@ -10,30 +10,6 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
-
-/// The entry of `folder` that `name` means, when there is none of exactly that name.
-std::optional<QString> similarName(const QString &folder, const QString &name)
-{
-    const auto entries = listFolder(folder);
-    if (!entries)
-        return {};
-    const QString composed = name.normalized(QString::NormalizationForm_C);
-    const QString folded = composed.toCaseFolded();
-    std::optional<QString> withoutCase;
-    for (const FolderEntry &entry : *entries) {
-        const QString candidate = entry.name.normalized(QString::NormalizationForm_C);
-        if (candidate == composed)
-            return entry.name;
-        // Two names may differ from the wanted one by case only; the answer must not depend on the listing's order.
-        if (candidate.toCaseFolded() == folded && (!withoutCase || entry.name < *withoutCase))
-            withoutCase = entry.name;
-    }
-    return withoutCase;
-}
-
-} // namespace
-
 QString FileNames::key(QStringView name) { return name.toString().normalized(QString::NormalizationForm_C).toLower(); }
 
 bool FileNames::isTaken(const QString &file)
@@ -42,21 +18,7 @@ bool FileNames::isTaken(const QString &file)
     return ::lstat(QFile::encodeName(file).constData(), &status) == 0;
 }
 
-std::optional<QString> FileNames::find(const QString &file)
-{
-    if (isTaken(file))
-        return file;
-    const qsizetype slash = file.lastIndexOf(u'/');
-    if (slash < 0 || slash == file.size() - 1)
-        return {};
-    const auto folder = slash == 0 ? std::optional(u"/"_s) : find(file.first(slash));
-    if (!folder)
-        return {};
-    const auto name = similarName(*folder, file.sliced(slash + 1));
-    if (!name)
-        return {};
-    return folder->endsWith(u'/') ? *folder + *name : *folder + u'/' + *name;
-}
+std::optional<QString> FileNames::find(const QString &file) { return DriveMemory().find(file); }
 
 QString FileNames::freeFile(const QString &file)
 {

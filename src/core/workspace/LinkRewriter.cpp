@@ -76,6 +76,7 @@ QList<FileMover::Moved> withCopies(QList<FileMover::Moved> moves, const MoveReco
 /// What was found out in the background about a text that is open.
 struct LinkRewriter::OpenText {
     QString text;
+    QString known = {}; ///< what its file said, if that isn't the session's
     MovedLinks::Follow left = MovedLinks::Follow::AllLinks;
     std::optional<QString> followed = {};
     bool isLeft = false; ///< its links should follow, and can't
@@ -83,28 +84,36 @@ struct LinkRewriter::OpenText {
 
 struct LinkRewriter::Run {
     MovedLinks links;
-    QList<FileMover::Moved> moves;
-    std::shared_ptr<MoveRecord> record;
-    bool isResumed = false;
-    OpenTexts open = {}; ///< by their files
+    QList<FileMover::Moved> moves = {};
+    std::shared_ptr<MoveRecord> record = {};
+    std::shared_ptr<Past> past = {}; ///< for what undo brings back; none if somebody else moved things
+    OpenTexts open = {}; ///< by their files; the main thread's
     QSet<QString> openFiles = {};                  ///< their sessions see to them
     QList<QPointer<DocumentSession>> known = {};   ///< the sessions whose texts have followed the move
     QHash<QString, NoteRewrite::Written> rewritten = {};
     QStringList left = {}; ///< notes whose links can't follow
     QStringList leftOpen = {}; ///< the same; the main thread's
     bool isUnfinished = false; ///< a file couldn't be written now
-    MovedLinks openLinks = links.remembering(); ///< for texts that are open
+
+    bool isResumed() const { return !past; }
+    /// Of a note that was opened meanwhile: when its file was rewritten after that, what was typed since has yet to follow.
+    MovedLinks::Follow leftIn(const QString &file) const
+    {
+        return !isResumed() && rewritten.contains(file) ? MovedLinks::Follow::AllLinks : MovedLinks::Follow::DeadLinks;
+    }
 
     /// Looks at the files that links lead to.
-    void follow(const OpenTexts &texts)
+    OpenTexts lookedUp(OpenTexts texts) const
     {
-        open = texts;
-        for (auto text = open.begin(); text != open.end(); ++text) {
-            if (isResumed && text->left == MovedLinks::Follow::AllLinks)
+        links.getReady();
+        for (auto text = texts.begin(); text != texts.end(); ++text) {
+            if (isResumed() && text->left == MovedLinks::Follow::AllLinks)
                 text->left = linksLeft(text.key(), *record);
-            text->followed = openLinks.followed(text->text, text.key(), text->left);
-            text->isLeft = openLinks.leave(text->text, text.key());
+            text->followed = links.followed(text->text, text.key(), text->left);
+            text->isLeft = links.leave(text->text, text.key());
+            links.followed(text->known, text.key(), text->left);
         }
+        return texts;
     }
 };
 
@@ -158,14 +167,19 @@ void LinkRewriter::next()
     m_waiting.takeFirst()(turn);
 }
 
-/// Hardly ever does anybody wait for this, but a slow drive takes its time.
-template <typename Work, typename Then> void LinkRewriter::prepare(Work work, Then then)
+template <typename Work, typename Then> void LinkRewriter::ask(Work work, Then then)
 {
     const auto run = [this](auto work) { m_queue.async(std::move(work)); };
     m_prepared.append(Answer(run, std::move(work), this, [this, then = std::move(then)](auto &&answer) {
         m_prepared.removeFirst();
         then(std::move(answer));
     }));
+}
+
+/// Hardly ever does anybody wait for this, but a slow drive takes its time.
+template <typename Work, typename Then> void LinkRewriter::prepare(Work work, Then then)
+{
+    ask(std::move(work), std::move(then));
     while (!m_prepared.isEmpty() && m_prepared.first().isThere()) { } // one after the other
 }
 
@@ -173,7 +187,7 @@ LinkRewriter::OpenTexts LinkRewriter::openTexts() const
 {
     OpenTexts texts;
     for (const DocumentSession *session : m_openNotes())
-        texts.insert(session->file(), {session->text()});
+        texts.insert(session->file(), {session->text(), ownsItsFile(*session) ? QString() : session->known().text});
     return texts;
 }
 
@@ -193,8 +207,9 @@ void LinkRewriter::takeFolder()
             const auto known = withCopies(moves[i], *records[i]);
             if (known.isEmpty())
                 continue;
-            taken.left.append(std::make_shared<Run>(Run{MovedLinks(root, Journey(known), notes), known, records[i], true}));
-            taken.left.last()->follow(open);
+            const auto run = std::make_shared<Run>(Run{MovedLinks(root, Journey(known), notes), known, records[i]});
+            run->open = run->lookedUp(open);
+            taken.left.append(run);
         }
         return taken;
     };
@@ -241,8 +256,7 @@ std::shared_ptr<void> LinkRewriter::saving(const Run &run)
     return saving;
 }
 
-void LinkRewriter::change(DocumentSession &session, const std::function<std::optional<QString>(const QString &)> &change,
-                          const std::shared_ptr<Run> &run)
+void LinkRewriter::change(DocumentSession &session, const Change &change, const std::shared_ptr<Run> &run)
 {
     if (session.known().encoding.isGuess) { // nobody has agreed to letters that come out wrong
         if (change(session.text()))
@@ -256,26 +270,81 @@ void LinkRewriter::change(DocumentSession &session, const std::function<std::opt
     });
 }
 
-NoteEditorHandle::Change LinkRewriter::later(const DocumentSession &session, const Run &run)
+LinkRewriter::Change LinkRewriter::followed(DocumentSession &session, const std::shared_ptr<Run> &run, MovedLinks::Follow left)
 {
-    if (run.isResumed)
-        return {};
-    return [this, self = QPointer(this), note = QPointer(&session), first = m_latest](const QString &text) -> std::optional<QString> {
-        if (!self || !note)
-            return {};
-        Journey journey;
-        QString title;
-        for (const Past *past = first.get(); past; past = past->next.get()) {
-            journey.add(past->moves);
-            if (!past->title.isEmpty() && journey.now(past->moves.first().from) == note->file())
-                title = past->title;
-        }
-        return MovedLinks(m_library.root(), journey, m_library.notes(), title).followed(text, note->file());
+    return [this, note = QPointer(&session), file = session.file(), run, left](const QString &text) {
+        if (const auto open = run->open.constFind(file); open != run->open.cend() && open->text == text && open->left == left)
+            return open->followed;
+        const auto remembered = run->links.remembered(text, file, left);
+        if (!remembered.isKnown && note)
+            lookUp(*note, run);
+        return remembered.isKnown ? remembered.followed : std::nullopt;
     };
 }
 
+void LinkRewriter::lookUp(DocumentSession &session, const std::shared_ptr<Run> &run)
+{
+    const OpenTexts texts{{session.file(), {session.text(), {}, MovedLinks::Follow::DeadLinks}}};
+    ask([run, texts] { return run->lookedUp(texts); }, [this, note = QPointer(&session), run, saving = saving(*run)](const OpenTexts &open) {
+        run->open.insert(open);
+        if (note)
+            catchUp(*note, run);
+    });
+}
+
+void LinkRewriter::catchUp(DocumentSession &session, const std::shared_ptr<Run> &run, MovedLinks::Follow left)
+{
+    const Change followed = this->followed(session, run, left);
+    if (ownsItsFile(session))
+        return change(session, followed, run);
+    session.changeUnsaved(followed, later(session, *run));
+    if (session.conflict())
+        save(session, *run); // into the copy
+}
+
+LinkRewriter::Change LinkRewriter::later(DocumentSession &session, const Run &run)
+{
+    if (run.isResumed())
+        return {};
+    return [self = QPointer(this), note = QPointer(&session), past = run.past](const QString &text) {
+        return self && note ? self->broughtBack(*note, past, text) : std::nullopt;
+    };
+}
+
+std::optional<QString> LinkRewriter::broughtBack(DocumentSession &session, const std::shared_ptr<Past> &first, const QString &text)
+{
+    const QString file = session.file();
+    Journey journey;
+    QString title;
+    for (const Past *past = first.get(); past; past = past->next.get()) {
+        journey.add(past->moves);
+        if (!past->title.isEmpty() && journey.now(past->moves.first().from) == file)
+            title = past->title;
+    }
+    const auto look = [root = m_library.root(), notes = m_library.notes(), journey, title, first, file, text] {
+        const auto run = std::make_shared<Run>(Run{.links = MovedLinks(root, journey, notes, title), .past = first});
+        run->open = run->lookedUp({{file, {text}}});
+        return run;
+    };
+    const auto followed = std::make_shared<std::optional<QString>>();
+    const auto isLate = std::make_shared<bool>(false);
+    ask(look, [this, note = QPointer(&session), file, text, followed, isLate](const std::shared_ptr<Run> &run) {
+        if (!*isLate) {
+            *followed = run->open.value(file).followed;
+            return;
+        }
+        if (note)
+            catchUp(*note, run, note->text() == text ? MovedLinks::Follow::AllLinks : MovedLinks::Follow::DeadLinks);
+        next();
+    });
+    if (m_prepared.size() == 1) // others change texts, and this one is just being undone
+        m_prepared.first().isThere();
+    *isLate = true;
+    return *followed;
+}
+
 void LinkRewriter::followInFile(DocumentSession &session, const std::shared_ptr<Run> &run, const std::shared_ptr<MoveRecord> &record,
-                                const std::shared_ptr<void> &saving, const std::function<std::optional<QString>(const QString &)> &left)
+                                const std::shared_ptr<void> &saving, const Change &left)
 {
     const QString file = session.file();
     const auto work = [file, run, record] {
@@ -308,9 +377,9 @@ void LinkRewriter::follow(const QList<FileMover::Moved> &moves, std::shared_ptr<
     if (m_latest)
         m_latest->next = past;
     m_latest = past;
-    const auto make = [root = m_library.root(), notes = m_library.notes(), open = openTexts(), known, record = std::move(record), title]() mutable {
-        const auto run = std::make_shared<Run>(Run{MovedLinks(root, Journey(known), notes, title), known, std::move(record)});
-        run->follow(open);
+    const auto make = [root = m_library.root(), notes = m_library.notes(), open = openTexts(), past, record = std::move(record)]() mutable {
+        const auto run = std::make_shared<Run>(Run{MovedLinks(root, Journey(past->moves), notes, past->title), past->moves, std::move(record), past});
+        run->open = run->lookedUp(open);
         return run;
     };
     prepare(make, [this](const std::shared_ptr<Run> &run) {
@@ -330,9 +399,7 @@ void LinkRewriter::start(const std::shared_ptr<Run> &run)
     for (DocumentSession *session : m_openNotes()) {
         const QString file = session->file();
         const OpenText open = run->open.value(file);
-        const auto change = [links = run->openLinks, file, open](const QString &text) {
-            return text == open.text ? open.followed : links.followed(text, file, open.left);
-        };
+        const Change change = followed(*session, run, open.left);
         run->known.append(session);
         run->openFiles.insert(file);
         if (ownsItsFile(*session) && showsMoreThanItsFile(*session)) {
@@ -356,7 +423,7 @@ void LinkRewriter::start(const std::shared_ptr<Run> &run)
         }
         // Most of the time goes by while the disk takes in each file.
         const auto rewritten = QtConcurrent::blockingMapped<QList<Rewritten>>(&Threads::background(), files, [&run](const QString &file) {
-            return rewrite(file, *run, run->record.get(), run->isResumed ? linksLeft(file, *run->record) : MovedLinks::Follow::AllLinks);
+            return rewrite(file, *run, run->record.get(), run->isResumed() ? linksLeft(file, *run->record) : MovedLinks::Follow::AllLinks);
         });
         for (qsizetype i = 0; i < files.size(); ++i) {
             if (rewritten[i].isLeft)
@@ -435,11 +502,14 @@ void LinkRewriter::end(const std::shared_ptr<Run> &run)
     OpenTexts opened; // meanwhile
     for (const DocumentSession *session : m_openNotes()) {
         if (!run->known.contains(session))
-            opened.insert(session->file(), {session->text(), MovedLinks::Follow::DeadLinks});
+            opened.insert(session->file(), {session->text(), {}, run->leftIn(session->file())});
     }
     if (opened.isEmpty())
         return settle(run);
-    prepare([run, opened] { run->follow(opened); return true; }, [this, run](bool) { settle(run); });
+    prepare([run, opened] { return run->lookedUp(opened); }, [this, run](const OpenTexts &open) {
+        run->open.insert(open);
+        settle(run);
+    });
 }
 
 void LinkRewriter::settle(const std::shared_ptr<Run> &run)
@@ -457,31 +527,16 @@ void LinkRewriter::settle(const std::shared_ptr<Run> &run)
 
 void LinkRewriter::settle(DocumentSession &session, const std::shared_ptr<Run> &run)
 {
-    const QString file = session.file();
-    const auto followed = [run, file](const QString &text) {
-        return run->openLinks.followed(text, file, run->isResumed ? MovedLinks::Follow::DeadLinks : MovedLinks::Follow::AllLinks);
-    };
     if (run->known.contains(&session))
         return;
-    if (const auto rewritten = run->rewritten.constFind(file); rewritten != run->rewritten.cend() && NoteRewrite::takeIn(session, *rewritten, followed)) {
+    const Change followed = this->followed(session, run, run->leftIn(session.file()));
+    const auto rewritten = run->rewritten.constFind(session.file());
+    if (rewritten != run->rewritten.cend() && NoteRewrite::takeIn(session, *rewritten, followed))
         save(session, *run);
-        return;
-    }
-    if (ownsItsFile(session) && showsMoreThanItsFile(session)) {
+    else if (ownsItsFile(session) && showsMoreThanItsFile(session))
         session.reloadIfChangedOnDisk(); // the file has followed; written from here, it would get a title
-        return;
-    }
-    // The file may have been made meanwhile, too, from a text that hadn't followed.
-    const auto left = [run, file, open = run->open.value(file)](const QString &text) {
-        return text == open.text ? open.followed : run->openLinks.followed(text, file, MovedLinks::Follow::DeadLinks);
-    };
-    if (ownsItsFile(session)) {
-        change(session, left, run);
-    } else {
-        session.changeUnsaved(left);
-        if (session.conflict())
-            save(session, *run); // into the copy
-    }
+    else
+        catchUp(session, run); // the file may have been made meanwhile, too, from a text that hadn't followed
 }
 
 void LinkRewriter::finish()

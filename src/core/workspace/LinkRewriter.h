@@ -57,8 +57,13 @@ private:
     struct Taken;
     struct OpenText;
     using OpenTexts = QHash<QString, OpenText>;
+    using Change = NoteEditorHandle::Change;
+    struct Past;
 
     void next();
+    /// The queue does the work; `then` gets the answer, after all that were asked for before.
+    template <typename Work, typename Then> void ask(Work work, Then then);
+    /// The same, but what is there at once is waited for.
     template <typename Work, typename Then> void prepare(Work work, Then then);
     OpenTexts openTexts() const;
     void takeFolder();
@@ -72,12 +77,17 @@ private:
     /// Rewrites the file of an open note as if it weren't open, while its session does nothing else with it. `left`: what the text in
     /// the editor still needs, should it have changed by then.
     void followInFile(DocumentSession &session, const std::shared_ptr<Run> &run, const std::shared_ptr<MoveRecord> &record,
-                      const std::shared_ptr<void> &saving, const std::function<std::optional<QString>(const QString &text)> &left);
+                      const std::shared_ptr<void> &saving, const Change &left);
     /// Changes an open note, and saves it.
-    void change(DocumentSession &session, const std::function<std::optional<QString>(const QString &text)> &change,
-                const std::shared_ptr<Run> &run);
+    void change(DocumentSession &session, const Change &change, const std::shared_ptr<Run> &run);
+    /// What becomes of an open text, without asking the drive: links that nobody has looked up yet follow a moment later.
+    Change followed(DocumentSession &session, const std::shared_ptr<Run> &run, MovedLinks::Follow left);
+    void lookUp(DocumentSession &session, const std::shared_ptr<Run> &run);
+    /// Does what is left in an open note.
+    void catchUp(DocumentSession &session, const std::shared_ptr<Run> &run, MovedLinks::Follow left = MovedLinks::Follow::DeadLinks);
     /// What undo brings back in an open note was written before these moves, and perhaps others later.
-    NoteEditorHandle::Change later(const DocumentSession &session, const Run &run);
+    Change later(DocumentSession &session, const Run &run);
+    std::optional<QString> broughtBack(DocumentSession &session, const std::shared_ptr<Past> &first, const QString &text);
     void start(const std::shared_ptr<Run> &run);
     void end(const std::shared_ptr<Run> &run);
     void settle(const std::shared_ptr<Run> &run);

@@ -18,7 +18,6 @@
 #include <QMultiHash>
 
 #include <algorithm>
-#include <map>
 #include <mutex>
 #include <tuple>
 
@@ -93,22 +92,10 @@ struct MovedLinks::Names {
     QMultiHash<QString, Note> byKey;
 };
 
-/// What the drive has said.
+/// What else the drive has said.
 struct MovedLinks::Found {
-    std::mutex mutex;
-    std::map<std::tuple<Form, QString, QString, When>, std::optional<QString>> targets;
-    std::map<QString, bool> foreign;
-
-    template <typename Answers, typename Look> auto get(Answers &answers, const typename Answers::key_type &question, Look look)
-    {
-        std::unique_lock lock(mutex);
-        if (const auto known = answers.find(question); known != answers.end())
-            return known->second;
-        lock.unlock(); // a slow drive takes its time
-        const auto answer = look();
-        lock.lock();
-        return answers.emplace(question, answer).first->second;
-    }
+    DriveMemory::Answers<QStringList> places; ///< that are searched for a name, by the folder of the note
+    DriveMemory::Answers<bool> foreign;
 };
 
 MovedLinks::MovedLinks(const QString &root, const Journey &journey, const QList<NoteSummary> &notes, const QString &title)
@@ -117,10 +104,11 @@ MovedLinks::MovedLinks(const QString &root, const Journey &journey, const QList<
     , m_notes(notes)
     , m_title(title)
     , m_names(std::make_shared<Names>())
+    , m_found(std::make_shared<Found>())
 {
     for (const QString &mirror : SystemFolders::mirrors(root).both()) {
         const auto comesFrom = [&mirror](const FileMover::Moved &item) { return NotePaths::isWithin(item.from, mirror); };
-        if (!root.isEmpty() && (FileNames::isTaken(mirror) || std::ranges::any_of(journey.items(), comesFrom)))
+        if (!root.isEmpty() && (m_drive.isTaken(mirror) || std::ranges::any_of(journey.items(), comesFrom)))
             m_mirrors.append(mirror);
     }
     for (const auto &[from, to] : journey.items()) {
@@ -133,13 +121,6 @@ MovedLinks::MovedLinks(const QString &root, const Journey &journey, const QList<
         const bool isPutAway = std::ranges::any_of(m_mirrors, [&to = to](const QString &mirror) { return NotePaths::isWithin(to, mirror); });
         m_concernOthers |= !isPutAway || NoteMover::relativePath(from, root, m_mirrors) != NoteMover::relativePath(to, root, m_mirrors);
     }
-}
-
-MovedLinks MovedLinks::remembering() const
-{
-    MovedLinks links = *this;
-    links.m_found = std::make_shared<Found>();
-    return links;
 }
 
 bool MovedLinks::concern(const NoteSummary &note) const
@@ -159,11 +140,11 @@ bool MovedLinks::concern(const NoteSummary &note) const
 std::optional<QString> MovedLinks::exactly(const QString &path, When when) const
 {
     const QString place = when == When::Now ? path : m_journey.now(path);
-    if (FileNames::isTaken(place) && (when == When::Now || m_journey.then(place) == path))
+    if (m_drive.isTaken(place) && (when == When::Now || m_journey.then(place) == path))
         return place;
     // What has come back into its place was meant all the time, whatever else showed there meanwhile.
     const QString before = when == When::Now ? path : m_journey.then(path);
-    return before != path && home(before) == path && FileNames::isTaken(path) ? std::optional(path) : std::nullopt;
+    return before != path && home(before) == path && m_drive.isTaken(path) ? std::optional(path) : std::nullopt;
 }
 
 std::optional<QString> MovedLinks::at(const QString &path, When when) const
@@ -171,9 +152,9 @@ std::optional<QString> MovedLinks::at(const QString &path, When when) const
     if (const auto found = exactly(path, when))
         return found;
     if (when == When::Now)
-        return FileNames::find(path);
+        return m_drive.find(path);
     for (const QString &place : {m_journey.nowInAnyCase(path), path}) {
-        if (const auto found = FileNames::find(place); found && FileNames::key(m_journey.then(*found)) == FileNames::key(path))
+        if (const auto found = m_drive.find(place); found && FileNames::key(m_journey.then(*found)) == FileNames::key(path))
             return found;
     }
     return {};
@@ -220,7 +201,10 @@ std::optional<QString> MovedLinks::fileNamed(QStringView name, const QString &no
     const QString wanted = Trim::spacesAndTabs(name).toString();
     if (wanted.isEmpty() || !wanted.contains(u'.') || NotePaths::isNote(wanted))
         return {};
-    const QStringList places = EmbeddedFile::places(wanted, folderOf(note));
+    const QString folder = folderOf(note);
+    const QStringList places = wanted.startsWith("../"_L1)
+        ? QStringList{folder}
+        : m_drive.get(m_found->places, folder, [&] { return EmbeddedFile::places(wanted, folder); });
     for (const auto look : {&MovedLinks::exactly, &MovedLinks::at, &MovedLinks::putAway}) {
         for (const QString &place : places) {
             if (const auto file = (this->*look)(QDir::cleanPath(place + u'/' + wanted), when))
@@ -299,12 +283,6 @@ std::optional<QString> MovedLinks::noteNamed(QStringView name, const QString &no
 
 std::optional<QString> MovedLinks::target(Form form, QStringView address, const QString &note, When when) const
 {
-    const auto look = [&] { return find(form, address, note, when); };
-    return m_found ? m_found->get(m_found->targets, {form, address.toString(), note, when}, look) : look();
-}
-
-std::optional<QString> MovedLinks::find(Form form, QStringView address, const QString &note, When when) const
-{
     if (isPath(form)) {
         const auto path = decoded(form, address);
         return path ? fileAt(path->startsWith(u'/') ? *path : folderOf(note) + u'/' + *path, when) : std::nullopt;
@@ -322,7 +300,7 @@ QString MovedLinks::place(const QString &target, const QString &note) const
     for (const QString &mirror : m_mirrors) {
         if (!NotePaths::isWithin(target, mirror) || NotePaths::isWithin(note, mirror))
             continue;
-        return FileNames::isTaken(home(target)) ? target : home(target);
+        return m_drive.isTaken(home(target)) ? target : home(target);
     }
     return target;
 }
@@ -434,10 +412,17 @@ std::optional<QString> MovedLinks::followed(const QString &text, const QString &
     return titled ? titled : moved;
 }
 
+MovedLinks::Remembered MovedLinks::remembered(const QString &text, const QString &note, Follow follow) const
+{
+    MovedLinks links = *this;
+    links.m_drive = m_drive.silent();
+    const auto followed = links.followed(text, note, follow);
+    return {!links.m_drive.hasMissed(), followed};
+}
+
 bool MovedLinks::isForeign(const QString &note) const
 {
-    const auto look = [&] { return QFileInfo(note).isSymLink() && !PathCheck::isInside(note, m_root); };
-    return m_found ? m_found->get(m_found->foreign, note, look) : look();
+    return m_drive.get(m_found->foreign, note, [&] { return QFileInfo(note).isSymLink() && !PathCheck::isInside(note, m_root); });
 }
 
 bool MovedLinks::leave(const QString &text, const QString &note) const

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/DriveMemory.h"
 #include "core/markdown/Mentions.h"
 #include "core/notes/NoteSummary.h"
 #include "core/workspace/Journey.h"
@@ -13,15 +14,12 @@
 /// Makes the links of notes lead where they led before something was renamed or moved, which has happened already.
 ///
 /// What lies in the archive or the trash counts as if it were in its place: links to it stay as they are, and lead there again
-/// once it is back.
+/// once it is back. The drive is asked only once about each place, so nobody should keep this for long.
 class MovedLinks {
 public:
     /// `root`: the workspace, whose `notes` are listed where they lie now. `title`: what the first heading of a renamed note says
     /// from now on.
     MovedLinks(const QString &root, const Journey &journey, const QList<NoteSummary> &notes, const QString &title = {});
-
-    /// The same, but the drive is asked only once about each link: for a text that somebody goes on typing in.
-    MovedLinks remembering() const;
 
     const QString &root() const { return m_root; }
     /// Whether links in notes that stayed may have to follow.
@@ -36,6 +34,14 @@ public:
     /// The text of a note, as it was before the move, for the place where the note lies now; nothing when it stays as it is.
     /// Asked again about its own answer it could be wrong, unless only `DeadLinks` follow.
     std::optional<QString> followed(const QString &text, const QString &note, Follow follow = Follow::AllLinks) const;
+    /// The same for the main thread, which asks no drive: from what is known since other texts were looked at, if that is enough.
+    /// Somebody has called `getReady` before.
+    struct Remembered {
+        bool isKnown = false;
+        std::optional<QString> followed = {};
+    };
+    Remembered remembered(const QString &text, const QString &note, Follow follow) const;
+    void getReady() const { names(); }
     /// The same for a text that comes from another note.
     std::optional<QString> brought(const QString &text, const QString &fromNote, const QString &toNote, Follow follow = Follow::AllLinks) const;
 
@@ -59,7 +65,6 @@ private:
     enum class Trash { LastUnlessMoved, Last, InPlace };
     std::optional<QString> noteNamed(QStringView name, const QString &note, When when, Trash trash = Trash::LastUnlessMoved) const;
     std::optional<QString> target(Mention::Form form, QStringView address, const QString &note, When when) const;
-    std::optional<QString> find(Mention::Form form, QStringView address, const QString &note, When when) const;
 
     struct Edit;
     std::optional<Edit> edit(const Mention &mention, QStringView text, const QString &fromNote, const QString &toNote, Follow follow) const;
@@ -82,5 +87,6 @@ private:
     bool m_concernFolders = false;
     QSet<QString> m_keys; ///< of names that came or went
     std::shared_ptr<Names> m_names; ///< made when the first link by name is met
-    std::shared_ptr<Found> m_found; ///< if it remembers
+    DriveMemory m_drive;
+    std::shared_ptr<Found> m_found;
 };
