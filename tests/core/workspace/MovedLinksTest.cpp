@@ -113,6 +113,23 @@ private slots:
         QCOMPARE(again(after), after);
         QCOMPARE(again(u"[b](b.md) [d](d.md)"_s), u"[b](b.md) [d](../d.md)"_s);
     }
+
+    /// Somebody types on while the drive is slow.
+    void whatWasLookedAtIsKnownWithoutTheDrive()
+    {
+        QTemporaryDir folder;
+        const QString root = folder.path(), note = root + u"/sub/n.md"_s;
+        for (const QString &file : {u"p.png"_s, u"q.png"_s, u"x/r.png"_s, u"sub/n.md"_s})
+            writeScratchFile(root + u'/' + file, "x");
+        const MovedLinks links(root, Journey(moves(root, u"n.md > sub/n.md"_s)), {});
+        links.getReady();
+        QCOMPARE(links.followed(u"![](p.png) ![](gone.png)"_s, note), u"![](../p.png) ![](gone.png)"_s);
+        QVERIFY(folder.remove());
+        const auto remembered = [&](const QString &text) { return links.remembered(text, note, MovedLinks::Follow::AllLinks); };
+        QVERIFY(remembered(u"typed ![](p.png) ![](q.png)"_s).isKnown);
+        QCOMPARE(remembered(u"typed ![](p.png) ![](q.png)"_s).followed, u"typed ![](../p.png) ![](../q.png)"_s);
+        QVERIFY(!remembered(u"![](x/r.png)"_s).isKnown);
+    }
 };
 
 QTEST_GUILESS_MAIN(MovedLinksTest)
