@@ -86,6 +86,7 @@ void cuts()
 {
     SelfTest::keys({
         {u"行末から次の項目の頭まで"_s, u"# 題\n- on‸e\n- ‸two"_s, u"cut paste"_s, u"# 題\n- one\n- ‸two"_s},
+        {u"項目のコードの行頭から"_s, u"# 題\n- a\n  ```\n‸    b‸ c\n  ```"_s, u"cut paste"_s, u"# 題\n- a\n  ```\n    b‸ c\n  ```"_s},
         {u"表の頭から、同じ見出しの表の頭まで"_s, u"# 題\n‸| a |\n| - |\n| b |\n\n‸| a |\n| - |\n| d |\n"_s, u"cut paste"_s, u"# 題\n| a |\n| - |\n| b |\n\n‸| a |\n| - |\n| d |\n"_s},
         {u"脚注のあるメモの全部"_s, u"# 題\na[^1]\n\n[^1]: 一\n\nb‸"_s, u"⌘A cut paste"_s, u"# 題\na[^1]\n\n[^1]: 一\n\nb‸"_s},
         {u"番号のある項目に貼った項目は、数え続ける"_s, u"# 題\n1. a\n2. ‸b\n3. c‸\n4. d"_s, u"貼る「1. x\n2. y」"_s, u"# 題\n1. a\n2. x\n3. y‸\n4. d"_s},

@@ -130,9 +130,12 @@ void Deletions::deleteTo(Motion motion)
 
 bool Deletions::bringBack()
 {
-    // The same words from elsewhere may bring another look.
     const QMimeData *data = m_surface.hasMarkedText() ? nullptr : copiedData();
-    const auto back = data ? m_cutText.pasted(QString::fromUtf8(data->data(markdownType)), m_surface.selectedRange(), m_surface.text()) : std::nullopt;
+    if (!data)
+        return false;
+    // The same words from elsewhere may bring another look. A part of a line of code has none.
+    const QString copied = data->hasFormat(markdownType) || data->hasHtml() ? QString::fromUtf8(data->data(markdownType)) : data->text();
+    const auto back = m_cutText.pasted(copied, m_surface.selectedRange(), m_surface.text());
     if (back)
         m_surface.apply(*back);
     return back.has_value();
