@@ -22,6 +22,8 @@ void lists()
         {u"やり直すと、改行した状態に戻る"_s, apple, u"改行 undo redo"_s, u"# 題\n- りんご\n- ‸"_s},
         {u"番号付きリストの途中で改行すると、後ろの番号を送る"_s, u"# 題\n1. 一\n‸2. 二"_s, u"改行"_s, u"# 題\n1. 一\n2. \n3. ‸二"_s},
         {u"取り消しは、打った段落ごと"_s, u"# 題\n‸"_s, u"「a」 「b」 改行 「c」 「d」 undo"_s, u"# 題\nab‸"_s},
+        {u"行の頭まで選んで打っても、項目のまま"_s, apple, u"moveToBeginningOfLineAndModifySelection 「柿」"_s, u"# 題\n- 柿‸"_s},
+        {u"行の頭まで選んで打っても、見出しのまま"_s, u"# 題\n## 節‸"_s, u"moveToBeginningOfLineAndModifySelection 「章」"_s, u"# 題\n## 章‸"_s},
         {u"本文の行の Tab は字になる"_s, u"# 題\n本‸文"_s, u"⇥"_s, u"# 題\n本\t‸文"_s},
     });
 }

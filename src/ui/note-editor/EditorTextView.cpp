@@ -129,8 +129,13 @@ void EditorTextView::moveCaret(Motion motion, bool extends)
 {
     if (motion.by == Motion::Character)
         return moveSeen(motion, extends);
-    if (extends)
-        return MarkdownSurface::moveCaret(motion, extends);
+    if (extends) {
+        MarkdownSurface::moveCaret(motion, extends);
+        const TextRange text = textOfLine(selectedRange());
+        if ((motion.by == Motion::LineEdge || motion.by == Motion::ParagraphEdge) && caret().offset < text.location)
+            select(text.end(), {text.location});
+        return;
+    }
     if (motion.by == Motion::Line)
         return moveToLine(motion);
     const TextRange before = selectedRange();
@@ -302,13 +307,16 @@ QList<QRectF> EditorTextView::selectionRects(const QRectF &area) const
 
 // Mouse
 
-/// A whole line is its text: an item stays an item, a heading a heading, when something else is written there.
 TextRange EditorTextView::selectionRange(TextRange proposed, SelectionGranularity granularity) const
 {
-    const TextRange range = MarkdownSurface::selectionRange(proposed, granularity);
-    if (granularity != SelectionGranularity::Paragraph)
-        return range;
+    return textOfLine(MarkdownSurface::selectionRange(proposed, granularity));
+}
+
+/// What is selected within one line is its text: an item stays an item, a heading a heading, when something else is written there.
+TextRange EditorTextView::textOfLine(TextRange range) const
+{
     const StructureLine &line = context().lines.lineAt(range.location);
     const auto marker = context().reveal.syntax(line).marker;
-    return marker && range == line.contentRange() ? TextRange::between(marker->end(), range.end()) : range;
+    const bool isAhead = marker && range.location < marker->end() && marker->end() <= range.end() && range.end() <= line.contentEnd();
+    return isAhead ? TextRange::between(marker->end(), range.end()) : range;
 }

@@ -67,6 +67,7 @@ private:
     void tellCaret();
     void moveSeen(Motion motion, bool extends);
     void moveToLine(Motion motion);
+    TextRange textOfLine(TextRange range) const;
 
     MarkdownEditor &m_editor;
     WholeEdits m_edits;
