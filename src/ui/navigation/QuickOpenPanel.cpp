@@ -38,6 +38,14 @@ SerialQueue &searches()
 
 QPointer<QuickOpenPanel> openPanel;
 
+QList<QuickOpenResults::Result> found(const QuickOpen::Candidates &candidates, const QuickOpen::ParsedQuery &query, QuickOpen::Candidates::Depth depth)
+{
+    QList<QuickOpenResults::Result> results;
+    for (const NoteSummary &note : candidates.filter(query, mostResults, depth))
+        results.append({note, query.words.isEmpty() ? std::nullopt : note.hitSnippet(query.words), {}});
+    return results;
+}
+
 } // namespace
 
 void QuickOpenPanel::toggle(Workspace &workspace, QWidget *host)
@@ -137,7 +145,7 @@ void QuickOpenPanel::search()
 {
     m_clear->setVisible(!m_field->text().isEmpty());
     ++m_question;
-    m_isAnswered = m_opensFirst = false;
+    m_isAnswered = false;
     for (SerialQueue::Work &work : m_work)
         work.cancel();
     m_work.clear();
@@ -150,27 +158,35 @@ void QuickOpenPanel::search()
 void QuickOpenPanel::ask(const QuickOpen::ParsedQuery &query, QuickOpen::Candidates::Depth depth)
 {
     const bool isLast = query.words.isEmpty() || depth == QuickOpen::Candidates::Depth::Texts;
-    const auto work = [candidates = m_candidates, query, depth] {
-        QList<QuickOpenResults::Result> results;
-        for (const NoteSummary &note : (*candidates)->filter(query, mostResults, depth))
-            results.append({note, query.words.isEmpty() ? std::nullopt : note.hitSnippet(query.words), {}});
-        return results;
-    };
+    const auto work = [candidates = m_candidates, query, depth] { return found(**candidates, query, depth); };
     m_work.append(searches().async(work, this, [this, question = m_question, query, isLast](const QList<QuickOpenResults::Result> &results) {
-        if (question != m_question || (results.isEmpty() && !isLast))
-            return;
-        // The second answer adds to the first: whoever has stepped on stays there.
-        const int row = m_isAnswered ? std::max(0, m_list->currentIndex().row()) : 0;
-        m_isAnswered = true;
-        m_results->show(results, query.words);
-        m_list->setCurrentIndex(m_results->index(row));
-        m_message->setText(m_field->text().isEmpty() ? interfaceText(u"メモがありません") : interfaceText(u"一致するメモがありません"));
-        m_message->setVisible(results.isEmpty());
-        m_list->setVisible(!results.isEmpty());
-        describeRow();
-        if (m_opensFirst)
-            confirm();
+        if (question == m_question && (!results.isEmpty() || isLast))
+            answer(results, query);
     }));
+}
+
+void QuickOpenPanel::answer(const QList<QuickOpenResults::Result> &results, const QuickOpen::ParsedQuery &query)
+{
+    // The second answer adds to the first: whoever has stepped on stays there.
+    const int row = m_isAnswered ? std::max(0, m_list->currentIndex().row()) : 0;
+    m_isAnswered = true;
+    m_results->show(results, query.words);
+    m_list->setCurrentIndex(m_results->index(row));
+    m_message->setText(m_field->text().isEmpty() ? interfaceText(u"メモがありません") : interfaceText(u"一致するメモがありません"));
+    m_message->setVisible(results.isEmpty());
+    m_list->setVisible(!results.isEmpty());
+    describeRow();
+}
+
+/// What is typed behind Return is meant for the note: nobody waits for the answer but here, and it takes no time that anybody feels.
+void QuickOpenPanel::answerNow()
+{
+    using Depth = QuickOpen::Candidates::Depth;
+    const QuickOpen::ParsedQuery query = QuickOpen::parseQuery(m_field->text());
+    answer(searches().sync([candidates = m_candidates, query] {
+        const auto named = found(**candidates, query, Depth::Names);
+        return named.isEmpty() && !query.words.isEmpty() ? found(**candidates, query, Depth::Texts) : named;
+    }), query);
 }
 
 void QuickOpenPanel::step(int direction)
@@ -188,8 +204,9 @@ void QuickOpenPanel::describeRow()
 
 void QuickOpenPanel::confirm()
 {
-    m_opensFirst = !m_isAnswered;
-    if (m_isAnswered && m_list->currentIndex().isValid())
+    if (!m_isAnswered)
+        answerNow();
+    if (m_list->currentIndex().isValid())
         open(m_list->currentIndex());
 }
 

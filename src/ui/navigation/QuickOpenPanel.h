@@ -2,6 +2,7 @@
 
 #include "base/SerialQueue.h"
 #include "core/workspace/QuickOpen.h"
+#include "ui/navigation/QuickOpenResults.h"
 
 #include <QPointer>
 #include <QWidget>
@@ -10,7 +11,6 @@ class ListField;
 class QLabel;
 class QListView;
 class QToolButton;
-class QuickOpenResults;
 class Workspace;
 
 /// A small window over the main one: a few letters, and Return opens the note.
@@ -36,6 +36,8 @@ private:
     void makeList();
     void search();
     void ask(const QuickOpen::ParsedQuery &query, QuickOpen::Candidates::Depth depth);
+    void answer(const QList<QuickOpenResults::Result> &results, const QuickOpen::ParsedQuery &query);
+    void answerNow();
     void step(int direction);
     /// The keyboard stays in the field: that is where a screen reader hears of the chosen row.
     void describeRow();
@@ -57,5 +59,4 @@ private:
     QList<SerialQueue::Work> m_work;
     int m_question = 0;        ///< answers to earlier ones come too late
     bool m_isAnswered = false; ///< the rows are those of the present question
-    bool m_opensFirst = false; ///< Return came before the answer
 };

@@ -93,14 +93,14 @@ private slots:
         QCOMPARE(m_workspace->openNotes().active()->file(), m_folder.filePath(opened + u".md"_s));
     }
 
-    /// Who knows what to type doesn't wait for the list.
+    /// Who knows what to type doesn't wait for the list: what follows is meant for the note.
     void opensBeforeTheAnswer()
     {
         QuickOpenPanel::toggle(*m_workspace, &m_window);
         auto *field = panel()->findChild<ListField *>();
         field->setText(u"黄色"_s);
         QTest::keyClick(field, Qt::Key_Return);
-        QTRY_VERIFY(!panel());
+        QVERIFY(!panel());
         QCOMPARE(m_workspace->openNotes().active()->file(), m_folder.filePath(u"バナナ.md"_s));
     }
 
