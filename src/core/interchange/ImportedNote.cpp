@@ -3,9 +3,7 @@
 #include "base/Pattern.h"
 #include "base/Trim.h"
 #include "core/interchange/WholeLineBold.h"
-#include "core/markdown/MarkdownRegex.h"
-
-#include <QStringBuilder>
+#include "core/markdown/WrittenTag.h"
 
 #include <algorithm>
 
@@ -19,21 +17,6 @@ QString plain(const QString &line)
     static const Pattern headingMarker(uR"(^#{1,6}\s+)");
     const QString text = headingMarker.replace(line, [](const Pattern::Match &) { return QString(); });
     return Trim::blanks(withoutWholeLineBold(text)).toString();
-}
-
-/// Whether a tag is all there when it is written into the text.
-bool fitsText(const QString &tag)
-{
-    const QString written = u'#' + tag;
-    const auto match = MarkdownRegex::tag().firstMatch(written);
-    return match && match->range().length == written.size() && MarkdownRegex::tagName(*match) == tag;
-}
-
-/// Between quotes that it doesn't hold.
-QString quoted(QString tag)
-{
-    const QChar quote = tag.contains(u'"') || tag.contains(u'\\') ? u'\'' : u'"';
-    return quote % tag.replace(quote, u'’') % quote;
 }
 
 } // namespace
@@ -52,15 +35,15 @@ QString ImportedNote::text(const QString &title, const QStringList &tags, const 
     QStringList others;
     for (const QString &tag : tags) {
         const QString name = tag.simplified().replace(u' ', u'_');
-        if (fitsText(name))
+        if (WrittenTag::fitsText(name))
             words.append(u'#' + name);
         else
-            others.append(quoted(name));
+            others.append(name);
     }
 
     QStringList head;
     if (!others.isEmpty())
-        head.append({u"---"_s, u"tags: ["_s + others.join(u", "_s) + u']', u"---"_s});
+        head.append(WrittenTag::frontMatter(others));
     if (!title.isEmpty())
         head.append(u"# "_s + title);
     if (!words.isEmpty())

@@ -3,6 +3,7 @@
 #include "core/markdown/FileNamer.h"
 #include "core/markdown/TemplateText.h"
 #include "core/markdown/WikiLinks.h"
+#include "core/markdown/WrittenTag.h"
 #include "core/notes/NoteFile.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
@@ -37,8 +38,10 @@ QString writtenTag(const QString &key, const QList<NoteSummary> &notes)
 /// What makes a new note belong to the place in which it is made.
 QString firstText(const std::optional<SidebarItem> &place, const QList<NoteSummary> &notes)
 {
-    if (place && place->kind == SidebarItem::Kind::Tag)
-        return u"# \n\n#"_s + writtenTag(place->value, notes);
+    if (place && place->kind == SidebarItem::Kind::Tag) {
+        const QString tag = writtenTag(place->value, notes);
+        return WrittenTag::fitsText(tag) ? u"# \n\n#"_s + tag : WrittenTag::frontMatter({tag}) + u"\n# "_s;
+    }
     if (place && place->kind == SidebarItem::Kind::Tasks)
         return u"# \n\n- [ ] "_s;
     return u"# "_s;

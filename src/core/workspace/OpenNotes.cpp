@@ -317,7 +317,7 @@ void OpenNotes::createEmpty(const QString &path, const QString &text)
     DocumentSession &session = create(path, text);
     m_untouched = &session;
     m_untouchedText = text;
-    session.editor().placeCaretAt(2); // after "# "
+    session.editor().placeCaretAt(text.lastIndexOf("# "_L1) + 2); // in the title, which front matter may precede
 }
 
 /// `wanted` is another note when the file got another name.

@@ -278,6 +278,8 @@ private slots:
         using Kind = SidebarItem::Kind;
         QTest::newRow("all") << SidebarItem{} << u"無題のメモ 2.md"_s << u"# "_s;
         QTest::newRow("tag") << SidebarItem::tag(u"projectx"_s) << u"無題のメモ 2.md"_s << u"# \n\n#ProjectX"_s;
+        QTest::newRow("tag that only front matter can hold")
+            << SidebarItem::tag(u"001"_s) << u"無題のメモ 2.md"_s << u"---\ntags: [\"001\"]\n---\n# "_s;
         QTest::newRow("tasks") << SidebarItem{Kind::Tasks} << u"無題のメモ 2.md"_s << u"# \n\n- [ ] "_s;
         QTest::newRow("folder") << SidebarItem::folder(u"資料"_s) << u"資料/無題のメモ.md"_s << u"# "_s;
         QTest::newRow("templates") << SidebarItem{Kind::Templates} << u"_Templates/無題のメモ.md"_s << u"# "_s;
@@ -295,7 +297,7 @@ private slots:
         notes().finishWork();
         QCOMPARE(active(), file);
         QCOMPARE(read(file), text);
-        QCOMPARE(m_editor->caretSelection(), (TextRange{2, 0}));
+        QVERIFY(text.left(m_editor->caretSelection().location).section(u'\n', -1) == "# "_L1);
         QTRY_VERIFY(m_workspace->list().displayed().rows.contains(path(file)));
 
         open(u"b.md"_s); // nobody wrote anything: as if it had never been there
