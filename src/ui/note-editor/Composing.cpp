@@ -11,7 +11,7 @@ TextRange Composing::begin(const QString &text)
 {
     m_typing.goOnBehindReference(text);
     m_surface.store().beginUndoGroup();
-    FollowingNumbers::write(m_surface, FollowingNumbers::without(m_context, m_surface.selectedRange()));
+    const QList<TextReplacement> numbers = FollowingNumbers::without(m_context, m_surface.selectedRange());
     const bool isParted = m_typing.beginText(text);
     TextRange place = KeptMarks::typedOver(m_context, m_edits.placeForText());
     const BlockEdges::Room room = place.isEmpty() ? BlockEdges::roomFor(m_context, place.location) : BlockEdges::Room();
@@ -21,8 +21,11 @@ TextRange Composing::begin(const QString &text)
         m_madeRoom = place.isEmpty() && m_typing.needsSpace(place.location, text) && m_surface.changeText(place, u" "_s, TextRange{place.location + 1, 0});
     m_madeRoom = m_madeRoom || isParted;
     m_isOverSelection = !place.isEmpty();
-    // A letter holds the place among marks that go or are written anew.
-    if (m_isOverSelection && m_edits.replace(place, u"x"_s))
+    // A letter holds the place among marks and numbers that go or are written anew.
+    const bool isHeld = m_isOverSelection
+        && (m_edits.replace(place, u"x"_s) || (!numbers.isEmpty() && m_surface.changeText(place, u"x"_s, TextRange{place.location + 1, 0})));
+    FollowingNumbers::write(m_surface, numbers);
+    if (isHeld)
         place = {m_surface.selectedRange().location - 1, 1};
     else if (m_madeRoom)
         place = m_surface.selectedRange();

@@ -18,6 +18,9 @@ QList<TextReplacement> FollowingNumbers::without(const EditorContext &context, T
 
 void FollowingNumbers::write(TextSurface &surface, const QList<TextReplacement> &numbers)
 {
-    for (const TextReplacement &number : numbers) // each by itself, so that the caret stays
-        surface.changeText(number.range.shifted(number.range.location < 0 ? surface.text().size() : 0), number.text);
+    for (const TextReplacement &number : numbers) {
+        const TextRange place = number.range.shifted(number.range.location < 0 ? surface.text().size() : 0), selection = surface.selectedRange();
+        // With its selection the change is the editor's own: another one would end what is being composed.
+        surface.changeText(place, number.text, selection.shifted(place.end() <= selection.location ? number.text.size() - place.length : 0));
+    }
 }
