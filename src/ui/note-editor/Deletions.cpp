@@ -54,10 +54,11 @@ bool Deletions::applyRule(bool forward)
 {
     if (m_surface.hasMarkedText() || !m_surface.selectedRange().isEmpty())
         return false;
-    const DeletionRules::Rule rule = DeletionRules::atCaret(m_context, m_surface.selectedRange().location, forward);
-    // No text joins a title but what Return has taken from it.
-    if (std::holds_alternative<DeletionRules::Nothing>(rule) && joinHalves({m_surface.selectedRange().location - !forward, 1}))
+    // What Return has divided becomes one again, also where the halves are a title or a rule by themselves.
+    const qsizetype caret = m_surface.selectedRange().location;
+    if (joinHalves({caret - !forward, 1}))
         return true;
+    const DeletionRules::Rule rule = DeletionRules::atCaret(m_context, caret, forward);
     if (const auto *deletion = std::get_if<DeletionRules::Delete>(&rule)) {
         const TextRange range = deletion->range;
         const bool isBehindMarks = !range.contains(TextRange{m_surface.selectedRange().location, 0});
