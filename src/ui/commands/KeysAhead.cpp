@@ -33,7 +33,7 @@ public:
         }
         const auto *widget = qobject_cast<QWidget *>(watched);
         QWidget *const place = m_window->focusWidget();
-        if (m_leads || !widget || !place || m_window->isActiveWindow() || widget->window() == m_window)
+        if (m_leads || !widget || !place || m_window->isHidden() || m_window->isActiveWindow() || widget->window() == m_window)
             return false;
         const QScopedValueRollback leads(m_leads, true);
         QCoreApplication::sendEvent(place, event);
