@@ -109,6 +109,12 @@ DocumentSession::DocumentSession(const QString &file, bool showsFileNameTitle, c
         keepUnsaved();
         emit savingChanged();
     });
+    connect(&m_work, &FileWork::ended, this, [this] {
+        m_silenceTimer.stop();
+        m_isHeldUp = false;
+        keepUnsaved();
+        emit savingChanged();
+    });
     connect(&m_title, &NoteTitle::committed, this, &DocumentSession::titleCommitted);
     connect(&m_outline, &NoteOutline::notFound, this, [this](const QString &heading) {
         if (m_requests.tell)
@@ -196,7 +202,7 @@ void DocumentSession::saveNow(std::optional<FileTime> modified)
         m_nextDate = modified;
     if (isAtWork()) {
         if (!std::exchange(m_isAskedAgain, true))
-            m_afterWork.append([this] { saveIfAsked(); });
+            m_work.after([this] { saveIfAsked(); });
         if (m_isDirty && !m_silenceTimer.isActive() && !m_isHeldUp)
             start(m_silenceTimer, silence);
         keepUnsaved();
@@ -221,7 +227,7 @@ void DocumentSession::saveIfAsked()
 void DocumentSession::saveNext()
 {
     m_isAskedAgain = true;
-    m_afterWork.prepend([this] { saveIfAsked(); });
+    m_work.next([this] { saveIfAsked(); });
 }
 
 NoteSave DocumentSession::save() const
@@ -238,7 +244,7 @@ NoteSave DocumentSession::save() const
 void DocumentSession::overwrite(const std::optional<QByteArray> &theirs)
 {
     if (isAtWork()) {
-        afterWork([this, theirs] {
+        m_work.after([this, theirs] {
             if (m_conflict)
                 overwrite(theirs);
         });
@@ -289,7 +295,7 @@ void DocumentSession::saveEnded(const NoteSave &save, const NoteSave::Result &re
         break;
     case NoteSave::Outcome::Missing:
         if (!isElsewhere)
-            return fileMissing();
+            fileMissing();
         break;
     case NoteSave::Outcome::Failed:
         if (!result.mayHold.isEmpty())
@@ -297,27 +303,6 @@ void DocumentSession::saveEnded(const NoteSave &save, const NoteSave::Result &re
         if (!isElsewhere)
             failed(result.error);
         break;
-    }
-    workEnded();
-}
-
-void DocumentSession::workEnded()
-{
-    if (isAtWork())
-        return; // whoever got the answer has begun something else
-    m_silenceTimer.stop();
-    m_isHeldUp = false;
-    keepUnsaved();
-    emit savingChanged();
-    const QPointer<DocumentSession> self(this);
-    for (auto waiting = std::exchange(m_afterWork, {}); !waiting.isEmpty();) {
-        waiting.takeFirst()();
-        if (!self)
-            return; // it closed the note, which the others may still mean
-        if (isAtWork()) {
-            m_afterWork = waiting + m_afterWork; // it began the next thing
-            return;
-        }
     }
 }
 
@@ -368,7 +353,6 @@ void DocumentSession::fileMissing()
             m_theirs.reset();
             setConflict(Conflict::Missing);
         }
-        workEnded();
     };
     if (isSearched)
         m_work.start(search, found);
@@ -392,32 +376,9 @@ void DocumentSession::nothingToSave()
 void DocumentSession::finishWork()
 {
     const QPointer<DocumentSession> self(this);
-    if (!m_loan.expired()) {
-        m_loan.reset();
-        workEnded();
-    }
-    while (self && m_work.isRunning())
-        m_work.finish();
+    m_work.finish();
     if (self)
         m_unsaved.finish();
-}
-
-void DocumentSession::afterWork(std::function<void()> then)
-{
-    if (isAtWork())
-        m_afterWork.append(std::move(then));
-    else
-        then();
-}
-
-std::shared_ptr<void> DocumentSession::lendFile()
-{
-    std::shared_ptr<void> loan(nullptr, [self = QPointer(this)](void *) {
-        if (self)
-            self->workEnded();
-    });
-    m_loan = loan;
-    return loan;
 }
 
 void DocumentSession::cancelPendingSave()
@@ -557,7 +518,6 @@ void DocumentSession::reloadIfChangedOnDisk()
                 reloadIfChangedOnDisk(); // the program itself has rewritten or moved the file since
             else
                 looked(look);
-            workEnded();
         });
     });
 }

@@ -90,25 +90,18 @@ public:
     /// Its file is still to be made.
     bool isNew() const { return m_isNew; }
     /// Its file is being written, looked at, or lent.
-    bool isAtWork() const { return m_work.isRunning() || !m_loan.expired(); }
+    bool isAtWork() const { return m_work.isBusy(); }
     /// Waits for what has begun, and takes in its result. Whoever has borrowed the file isn't waited for.
     void finishWork();
     /// Calls `then` once nothing is done with the file: at once, or when the present work has ended, and what was asked for before.
     /// It may delete the session; what else waited is dropped then.
-    void afterWork(std::function<void()> then);
+    void afterWork(std::function<void()> then) { m_work.after(std::move(then)); }
     /// Only while nothing is done with the file: as long as somebody holds the answer, the file is his to move, and nothing is saved.
-    std::shared_ptr<void> lendFile();
+    std::shared_ptr<void> lendFile() { return m_work.lend(); }
     /// Does something else with the file, in the background: nobody saves meanwhile. `then` gets the answer while the session lives.
     template <typename Work, typename Then> void work(Work work, Then then)
     {
-        afterWork([this, work, then] {
-            m_work.start(work, [this, then](const auto &answer) {
-                const QPointer<DocumentSession> self(this);
-                then(answer);
-                if (self)
-                    workEnded();
-            });
-        });
+        afterWork([this, work, then] { m_work.start(work, then); });
     }
     /// For a note that is about to be deleted: what isn't saved yet never will be. Ask for `file` only after this.
     void cancelPendingSave();
@@ -216,7 +209,6 @@ private:
     void written(const NoteSave &save, const NoteSave::Result &result);
     void failed(const FileError &error);
     void fileMissing();
-    void workEnded();
     void nothingToSave();
     void stopTimers();
     void changeText(const Change &change, const Change &again = {});
@@ -255,7 +247,7 @@ private:
     bool m_editedSinceOpen = false;
     bool m_followsTitle = true;
 
-    bool m_isAskedAgain = false; ///< to save, while something was done with the file: that waits among `m_afterWork`
+    bool m_isAskedAgain = false; ///< to save, while something was done with the file
     std::optional<FileTime> m_nextDate; ///< for the file, when it is saved next
     quint64 m_edits = 0;
     quint64 m_savingEdits = 0;
@@ -265,12 +257,10 @@ private:
         bool isBeside; ///< the note, in a copy
     };
     std::optional<PutAway> m_putAway;
-    QList<std::function<void()>> m_afterWork;
-    std::weak_ptr<void> m_loan;
     QTimer m_saveTimer;
     QDeadlineTimer m_latestSave; ///< for the first letter that isn't saved
     QTimer m_retryTimer;
     QTimer m_silenceTimer; ///< since a text should have been saved
     QTimer m_liveTimer;
-    FileWork m_work{this}; ///< goes first, and ends before anything else goes
+    FileWork m_work; ///< goes first, and ends before anything else goes
 };

@@ -1,0 +1,51 @@
+#include "core/session/FileWork.h"
+
+#include <utility>
+
+void FileWork::after(std::function<void()> then)
+{
+    if (isBusy())
+        m_waiting.append(std::move(then));
+    else
+        then();
+}
+
+std::shared_ptr<void> FileWork::lend()
+{
+    std::shared_ptr<void> loan(nullptr, [self = QPointer(this)](void *) {
+        if (self)
+            self->giveTurns();
+    });
+    m_loan = loan;
+    return loan;
+}
+
+void FileWork::finish()
+{
+    const QPointer<FileWork> self(this);
+    if (!m_loan.expired()) {
+        m_loan.reset();
+        giveTurns();
+    }
+    while (self && m_isRunning) {
+        m_queue->wait();
+        m_answer.isThere();
+    }
+}
+
+void FileWork::giveTurns()
+{
+    if (isBusy())
+        return; // whoever got the answer has begun something else
+    emit ended();
+    const QPointer<FileWork> self(this);
+    for (auto waiting = std::exchange(m_waiting, {}); !waiting.isEmpty();) {
+        waiting.takeFirst()();
+        if (!self)
+            return; // it closed the note, which the others may still mean
+        if (isBusy()) {
+            m_waiting = waiting + m_waiting; // it began the next thing
+            return;
+        }
+    }
+}
