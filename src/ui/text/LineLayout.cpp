@@ -1,14 +1,14 @@
 #include "ui/text/LineLayout.h"
 
 #include "base/ReadingDirection.h"
+#include "ui/text/LoneLetters.h"
+#include "ui/text/LongWords.h"
 #include "ui/text/TextMeasure.h"
 #include "ui/text/WholeSigns.h"
 
 #include <QGlyphRun>
-#include <QHash>
 #include <QPainter>
 #include <QRawFont>
-#include <QTextBoundaryFinder>
 
 #include <algorithm>
 #include <cmath>
@@ -55,64 +55,10 @@ QTextCharFormat gapFormat(qreal width)
     return format;
 }
 
-/// Ideographs, kana and full-width signs stand side by side in squares of one size, each as its own glyph. (What fonts kern in
-/// kana is meant for proportional type.) Not so the halves of a tall repeat mark, accents, and what the font can't know.
-bool standsAlone(char16_t unit)
-{
-    const bool isSquare = (unit >= 0x3000 && unit <= 0x9fff && !(unit >= 0x302a && unit <= 0x302f)
-                           && !(unit >= 0x3033 && unit <= 0x3035) && unit != 0x3099 && unit != 0x309a)
-        || (unit >= 0xf900 && unit <= 0xfaff) || (unit >= 0xff01 && unit <= 0xff60);
-    return isSquare && QChar::isPrint(unit);
-}
-
-/// Accents, variation selectors and joiners change the character before them.
-bool joinsPrevious(char16_t unit)
-{
-    return unit == 0x200d || unit == 0x3099 || unit == 0x309a || QChar::isHighSurrogate(unit) || QChar::isMark(unit);
-}
-
-/// Digits, blanks and signs go with what stands before them.
-bool isNeutral(char16_t unit)
-{
-    return unit < 0x80 && !(unit >= 'a' && unit <= 'z') && !(unit >= 'A' && unit <= 'Z');
-}
-
-/// The stretch of characters from `start` on that all stand alone, or all don't.
-TextRange nextStretch(QStringView text, qsizetype start, bool &alone)
-{
-    const auto belongs = [&](qsizetype i) {
-        const char16_t unit = text[i].unicode();
-        return isNeutral(unit) || standsAlone(unit) == alone;
-    };
-    if (!isNeutral(text[start].unicode()))
-        alone = standsAlone(text[start].unicode());
-    qsizetype end = start + 1;
-    if (alone && end < text.size() && joinsPrevious(text[end].unicode()))
-        alone = false;
-    while (end < text.size() && belongs(end))
-        ++end;
-    if (alone && end < text.size() && end > start + 1 && joinsPrevious(text[end].unicode()))
-        --end;
-    return TextRange::between(start, end);
-}
-
-/// The font without shaping, which takes three quarters of the time of a layout.
-QFont unshaped(const QFont &font)
-{
-    static QHash<QFont, QFont> known;
-    if (const auto found = known.constFind(font); found != known.constEnd())
-        return *found;
-    if (known.size() > 200)
-        known.clear();
-    QFont plain = font;
-    plain.setStyleStrategy(QFont::StyleStrategy(font.styleStrategy() | QFont::PreferNoShaping));
-    return *known.insert(font, plain);
-}
-
 QTextCharFormat textFormat(const CharStyle &style, bool alone)
 {
     QTextCharFormat format;
-    format.setFont(alone ? unshaped(style.font) : style.font);
+    format.setFont(alone ? LoneLetters::unshaped(style.font) : style.font);
     format.setForeground(style.color);
     if (style.kern != 0) {
         format.setFontLetterSpacingType(QFont::AbsoluteSpacing);
@@ -189,46 +135,6 @@ std::pair<qreal, qreal> edges(const QTextLine &line, qsizetype display)
     return outerLeft < outerRight ? std::pair(outerLeft, outerRight) : std::pair(left, right);
 }
 
-/// For each line that a word fills, Qt looks at all that is left of the word: a million letters without a blank would take half a
-/// minute. Where only the width can end the line, it is told so.
-class LongWords {
-public:
-    explicit LongWords(QTextLayout &layout) : m_layout(layout), m_usual(layout.textOption()), m_anywhere(m_usual)
-    {
-        m_anywhere.setWrapMode(QTextOption::WrapAnywhere);
-        if (layout.text().size() > longWord && m_usual.wrapMode() == QTextOption::WrapAtWordBoundaryOrAnywhere)
-            m_breaks.emplace(QTextBoundaryFinder::Line, layout.text());
-    }
-    ~LongWords()
-    {
-        if (m_breaks)
-            m_layout.setTextOption(m_usual);
-    }
-    Q_DISABLE_COPY_MOVE(LongWords)
-
-    /// For the line that begins at `start`.
-    void prepare(qsizetype start)
-    {
-        if (!m_breaks)
-            return;
-        if (start >= m_end) {
-            m_breaks->setPosition(start);
-            const qsizetype end = m_breaks->toNextBoundary();
-            m_end = end < 0 ? m_layout.text().size() : end;
-        }
-        m_layout.setTextOption(m_end - start > longWord ? m_anywhere : m_usual);
-    }
-
-private:
-    static constexpr qsizetype longWord = 2000; ///< more than any line holds
-
-    QTextLayout &m_layout;
-    const QTextOption m_usual;
-    QTextOption m_anywhere;
-    std::optional<QTextBoundaryFinder> m_breaks;
-    qsizetype m_end = 0; ///< of the word that the last line began with
-};
-
 } // namespace
 
 LineLayout::LineLayout(StyledParagraph paragraph, qreal containerWidth)
@@ -242,7 +148,7 @@ LineLayout::LineLayout(StyledParagraph paragraph, qreal containerWidth)
     if (!shown.isEmpty()) {
         m_layout.setText(shown);
         m_layout.setFormats(formats(shown, spans));
-        m_layout.setFont(m_standsAlone ? unshaped(m_paragraph.style.font) : m_paragraph.style.font);
+        m_layout.setFont(m_standsAlone ? LoneLetters::unshaped(m_paragraph.style.font) : m_paragraph.style.font);
         m_layout.setTextOption(option(shown));
         m_layout.setCacheEnabled(true);
         breakLines(spans);
@@ -293,7 +199,7 @@ QList<QTextLayout::FormatRange> LineLayout::formats(const QString &shown, const 
     // Only shaping turns the brackets round in text that runs to the left.
     const bool needsShaping = std::any_of(shown.begin(), shown.end(), runsToTheLeft);
     m_standsAlone = !needsShaping
-        && std::count_if(shown.begin(), shown.end(), [](QChar unit) { return standsAlone(unit.unicode()); }) > shown.size() / 2;
+        && std::count_if(shown.begin(), shown.end(), [](QChar unit) { return LoneLetters::standsAlone(unit); }) > shown.size() / 2;
 
     QList<QTextLayout::FormatRange> formats;
     TextRange stretch;
@@ -310,7 +216,7 @@ QList<QTextLayout::FormatRange> LineLayout::formats(const QString &shown, const 
         std::optional<QTextCharFormat> made[2];
         for (qsizetype start = span.range.location; start < span.range.end();) {
             if (start >= stretch.end())
-                stretch = needsShaping ? TextRange::between(start, shown.size()) : nextStretch(shown, start, alone);
+                stretch = needsShaping ? TextRange::between(start, shown.size()) : LoneLetters::nextStretch(shown, start, alone);
             const qsizetype end = std::min(stretch.end(), span.range.end());
             if (!plain || alone != m_standsAlone) {
                 if (!made[alone])
