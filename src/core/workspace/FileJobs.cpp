@@ -183,6 +183,8 @@ void FileJobs::end(const std::shared_ptr<Running> &job)
     }
     m_jobs.removeOne(job);
     job->turn.reset(); // somebody may still hold the job
+    if (moved.isEmpty() && !job->job.title.isEmpty())
+        m_workspace.library().retitled(job->job.items.first(), {});
     if (job->outcome.error)
         m_questions.tell(job->job.failure, *job->outcome.error);
 }
@@ -226,7 +228,7 @@ QString FileJobs::titleToCome(const QString &note) const
 void FileJobs::moved(const QList<Moved> &items)
 {
     for (const auto &job : std::as_const(m_jobs)) {
-        if (job->state != Running::State::Waiting)
+        if (job->state >= Running::State::Moving)
             continue;
         for (QString &item : job->job.items) // a new note may get the name that its title asks for just now
             item = movedWith(items, item);

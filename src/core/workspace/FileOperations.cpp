@@ -134,13 +134,16 @@ void FileOperations::rename(const QString &item, const QString &name, const QStr
         job.undoName = u"名前の変更"_s;
     else
         m_workspace.forgetFileCommands();
-    if (!isFolder && NotePaths::isNote(item))
+    if (!isFolder && NotePaths::isNote(item)) {
         job.title = title.isEmpty() ? name : title;
+        m_workspace.library().retitled(item, job.title);
+    }
     m_jobs.start(job);
 }
 
 void FileOperations::setTitle(const QString &note, const QString &title)
 {
+    m_workspace.library().retitled(note, title);
     const auto change = [title](const QString &text) { return NoteRewrite::withTitle(text, title); };
     const auto session = [this, note]() -> DocumentSession * {
         const QList<DocumentSession *> open = m_workspace.openNotes().all();
@@ -153,8 +156,10 @@ void FileOperations::setTitle(const QString &note, const QString &title)
     }
     const auto work = [note, change] { return NoteRewrite::closedNote(note, [change](const QString &text, bool) { return change(text); }); };
     m_queue.async(work, this, [this, note, session, change](const FileResult<std::optional<NoteRewrite::Written>> &written) {
-        if (!written)
+        if (!written) {
+            m_workspace.library().retitled(note, {});
             return m_questions.tell(u"名前を変更できませんでした"_s, written.error());
+        }
         m_workspace.library().reread({note}, NoteIndexer::Reread::Always);
         DocumentSession *const opened = *written ? session() : nullptr;
         if (opened && NoteRewrite::takeIn(*opened, **written, change))

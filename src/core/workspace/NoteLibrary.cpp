@@ -24,6 +24,7 @@ public:
     bool isComplete = false;       ///< the first scan has ended
     bool hasNews = false;          ///< the main thread doesn't have these contents yet
     std::atomic<int> requests = 0; ///< changes asked for; whoever works on the last of them publishes
+    int moveRequest = 0; ///< the last one that tells of a move; the main thread's
 
     /// Notes that the first scan has found so far.
     void add(const QList<NoteSummary> &notes)
@@ -187,6 +188,18 @@ private:
     bool m_isDerived = true;
 };
 
+namespace {
+
+NoteSummary withTitle(const NoteSummary &note, const QString &title)
+{
+    auto facts = std::make_shared<NoteFacts>(note.facts());
+    facts->title = title;
+    facts->derive();
+    return NoteSummary(facts);
+}
+
+} // namespace
+
 NoteLibrary::NoteLibrary(QObject *parent)
     : QObject(parent)
     , m_shelf(std::make_shared<Shelf>(QString()))
@@ -224,6 +237,7 @@ void NoteLibrary::open(const QString &root)
     m_isScanning = m_isScanPending = false;
     m_nextLook.settled();
     m_refused.clear();
+    m_retitled.clear();
     ++m_foldersRevision;
     setFolders({});
     m_isLoading = true;
@@ -336,12 +350,71 @@ void NoteLibrary::moved(const QList<FileMover::Moved> &items)
     const auto &[from, to] = items.first();
     const bool isKnown = note(from); // and no folder
     change([items, now = ++m_clock](Shelf &shelf) { shelf.move(items, now); });
+    m_shelf->moveRequest = m_shelf->requests;
+    for (const FileMover::Moved &item : items) {
+        if (m_retitled.contains(item.from))
+            m_retitled.insert(item.to, m_retitled.take(item.from));
+    }
+    // Not yet: links are looked up among the notes as they were named before.
+    SerialQueue::onMainThread(this, [this, items, shelf = m_shelf] {
+        if (shelf == m_shelf)
+            showMoved(items);
+    });
     if (items.size() == 1 && NotePaths::isNote(to) && isKnown && !AttachmentFolders::contain(AttachmentFolders::withTrashed(m_root), to)) {
         reread({from, to});
         return;
     }
     reloadFolders();
     refresh();
+}
+
+/// The shelf asks the drive, which may be silent. Meanwhile nobody shall rename or throw away a note by its old name.
+void NoteLibrary::showMoved(const QList<FileMover::Moved> &items)
+{
+    LibraryContents contents = m_contents;
+    for (const auto &[from, to] : items) {
+        const auto position = contents.positions.constFind(from);
+        if (to.isEmpty() || position == contents.positions.cend() || contents.positions.contains(to))
+            continue;
+        auto facts = std::make_shared<NoteFacts>(contents.notes.at(*position).facts());
+        facts->place(to, m_root);
+        contents.notes[*position] = NoteSummary(facts);
+        contents.positions.insert(to, contents.positions.take(from));
+    }
+    if (contents.positions != m_contents.positions)
+        take(std::move(contents), false);
+}
+
+void NoteLibrary::retitled(const QString &file, const QString &title)
+{
+    if (!note(file))
+        return;
+    LibraryContents contents = m_contents;
+    NoteSummary &note = contents.notes[contents.positions.value(file)];
+    if (!title.isEmpty()) {
+        Retitled &given = m_retitled[file];
+        given.before.removeAll(title);
+        given.before.append(note->title);
+        given.title = title;
+        note = withTitle(note, title);
+    } else if (const Retitled given = m_retitled.take(file); !given.before.isEmpty()) {
+        note = withTitle(note, given.before.last());
+    }
+    take(std::move(contents), false);
+}
+
+void NoteLibrary::showTitles(LibraryContents &contents)
+{
+    m_retitled.removeIf([&contents](const std::pair<const QString &, Retitled &> &retitled) {
+        const auto position = contents.positions.constFind(retitled.first);
+        if (position == contents.positions.cend())
+            return true;
+        NoteSummary &note = contents.notes[*position];
+        if (!retitled.second.before.contains(note->title))
+            return true; // its text has it now, or somebody has typed another one
+        note = withTitle(note, retitled.second.title);
+        return false;
+    });
 }
 
 void NoteLibrary::edited(const QString &file, const QString &text)
@@ -379,11 +452,11 @@ SerialQueue::Work NoteLibrary::change(std::function<void(Shelf &)> change)
             return; // the next one publishes both
         shelf->settle();
         shelf->hasNews = false;
-        SerialQueue::onMainThread(library, [this, shelf, contents = shelf->contents, isComplete = shelf->isComplete]() mutable {
-            if (shelf == m_shelf)
-                take(std::move(contents), isComplete);
-            else
-                letGo(std::move(contents));
+        SerialQueue::onMainThread(library, [this, shelf, request, contents = shelf->contents, isComplete = shelf->isComplete]() mutable {
+            if (shelf != m_shelf || request < shelf->moveRequest)
+                return letGo(std::move(contents)); // the next ones know where things lie now
+            showTitles(contents);
+            take(std::move(contents), isComplete);
         });
     });
 }

@@ -62,6 +62,8 @@ public:
     void reloadFolders();
     /// Notes and folders lie elsewhere now. Notes keep their ids. `to` is empty for what is no longer in the workspace.
     void moved(const QList<FileMover::Moved> &items);
+    /// The note is getting this title: lists show it until its text says something new. Empty when nothing came of it.
+    void retitled(const QString &file, const QString &title);
     /// Somebody types: from now on this text counts, whatever the file holds.
     void edited(const QString &file, const QString &text);
     /// The text was written and gave the file this date. What was typed meanwhile still holds.
@@ -91,8 +93,16 @@ private:
         SerialQueue::Work work;
     };
 
+    /// The title that a note is getting, and those that it had since somebody gave it.
+    struct Retitled {
+        QString title;
+        QStringList before;
+    };
+
     SerialQueue::Work change(std::function<void(Shelf &)> change);
     void take(LibraryContents contents, bool isComplete);
+    void showMoved(const QList<FileMover::Moved> &items);
+    void showTitles(LibraryContents &contents);
     /// Freeing ten thousand notes takes longer than the main thread has.
     template <typename Value> void letGo(Value value) { m_readers->queue.async([value = std::move(value)] {}); }
     void setFolders(const QList<FileNode> &folders);
@@ -116,5 +126,6 @@ private:
     QSet<QString> m_refused; ///< by the drive, until the next look
     NextLook m_nextLook;
     Typing m_typing;
+    QHash<QString, Retitled> m_retitled; ///< by file
     std::shared_ptr<Readers> m_readers;
 };

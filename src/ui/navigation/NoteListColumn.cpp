@@ -327,9 +327,7 @@ void NoteListColumn::showNaming()
             m_workspace.naming().finishNote(note, {}, {}); // nobody can type it
         return;
     }
-    const QString coming = m_workspace.files().titleToCome(note);
-    const QString title = coming.isEmpty() ? (*summary)->title : coming;
-    const QString shown = title.isEmpty() ? NotePaths::baseName(note) : title;
+    const QString shown = (*summary)->title.isEmpty() ? NotePaths::baseName(note) : (*summary)->title;
     m_name = new RowNameField(*m_notes, shown, place);
     m_name->setFont(Fonts::interface(13, QFont::DemiBold));
     connect(m_name, &RowNameField::finished, this, [this, shown](const std::optional<QString> &name) {

@@ -404,6 +404,27 @@ private slots:
         QCOMPARE(read(u"e.md"_s), u"[名](C%23.md#節) `[[A-B]]`"_s);
     }
 
+    /// Whoever renames a note sees its new name, and goes on with the note, however long the drive takes to tell of it.
+    void listsDontWaitForTheDrive()
+    {
+        open({{u"a.md"_s, "# a\n"}, {u"b.md"_s, "# b\n"}});
+        NoteLibrary &library = m_workspace->library();
+        const auto titleOf = [&](const QString &file) { return library.note(path(file)) ? (*library.note(path(file)))->title : u"(none)"_s; };
+        library.edited(path(u"b.md"_s), u"# b\n"_s + QString(20'000'000, u'x')); // keeps the library as busy as a slow drive does
+        m_workspace->naming().finishNote(path(u"a.md"_s), u"c"_s, u"a"_s);
+        QCOMPARE(titleOf(u"a.md"_s), u"c"_s);
+        operations().finish();
+        QCoreApplication::sendPostedEvents();
+        QCOMPARE(titleOf(u"a.md"_s), u"(none)"_s);
+        QCOMPARE(titleOf(u"c.md"_s), u"c"_s);
+
+        m_workspace->naming().finishNote(path(u"c.md"_s), u"b"_s, u"c"_s);
+        QCOMPARE(titleOf(u"c.md"_s), u"b"_s);
+        finish();
+        QCOMPARE(m_user.asked.size(), 1);
+        QCOMPARE(titleOf(u"c.md"_s), u"c"_s);
+    }
+
     void linksFollowWhatMovedOftenWhileTheyCouldNot()
     {
         open({{u"n40.md"_s, "# n\n"}, {u"b.md"_s, "[[n0]] [n](n0.md)"}});

@@ -346,7 +346,7 @@ private slots:
         QTRY_VERIFY(std::abs(field()->geometry().center().y() - middle(u"b"_s).y()) < 50);
         QTest::keyClick(field(), Qt::Key_Return);
         QTRY_COMPARE(rows(), u"今日 e a B 昨日 c d"_s);
-        QCOMPARE(names(view().selectedNotes()), u"B"_s);
+        QTRY_COMPARE(names(view().selectedNotes()), u"B"_s);
         QVERIFY(view().hasFocus());
 
         m_workspace->naming().editNote(path(u"c"_s));
