@@ -2,6 +2,7 @@
 
 #include "base/FailingDrive.h"
 #include "base/FileContents.h"
+#include "base/FileDescriptor.h"
 #include "base/Rename.h"
 #include "base/SerialQueue.h"
 
@@ -10,6 +11,7 @@
 
 #include <cerrno>
 #include <chrono>
+#include <fcntl.h>
 #include <unistd.h>
 
 using namespace Qt::StringLiterals;
@@ -25,12 +27,19 @@ bool tryToRemove(const QString &path)
     return !isDriveFailing(errno) && errno != EBUSY; // some drives say that of a file that somebody still reads
 }
 
-Leftovers::Found tryToRemoveOnly(const QString &path, const QByteArray &contents, const QString &visible)
+/// The system may remember for a while that such a file isn't there. Whoever makes it anew finds it.
+bool tryToRemoveUnsure(const QString &path)
+{
+    const bool isThere = bool(FileDescriptor(::open(QFile::encodeName(path).constData(), O_CREAT | O_RDONLY | O_CLOEXEC, 0600)));
+    return (isThere || !isDriveFailing(errno)) && tryToRemove(path);
+}
+
+Leftovers::Found tryToRemoveOnly(const QString &path, const QByteArrayList &known, const QString &visible)
 {
     const auto found = FileContents::read(path);
     if (!found && isDriveFailing(errno))
         return Leftovers::Found::Unknown;
-    if (found == contents) {
+    if (found && known.contains(*found)) {
         Leftovers::remove(path);
         return Leftovers::Found::Known;
     }
@@ -45,8 +54,14 @@ Leftovers::Found tryToRemoveOnly(const QString &path, const QByteArray &contents
 /// One that goes by way of an open folder holds only as long as that is open.
 QString lastingPath(const QString &path)
 {
-    const QString folder = FileNames::folderOf(path);
-    return folder.startsWith("/proc/self/fd/"_L1) ? QFile::symLinkTarget(folder) + u'/' + FileNames::fileName(path) : path;
+    QString folder = FileNames::folderOf(path);
+    if (!folder.startsWith("/proc/self/fd/"_L1))
+        return path;
+    folder = QFile::symLinkTarget(folder);
+    constexpr auto deleted = " (deleted)"_L1; // the system says so, too, of a folder that a failing drive didn't find just now
+    if (folder.endsWith(deleted))
+        folder.chop(deleted.size());
+    return folder + u'/' + FileNames::fileName(path);
 }
 
 /// Again and again, until `work` answers that it is done.
@@ -67,12 +82,18 @@ void Leftovers::remove(const QString &path)
         later([path = lastingPath(path)] { return tryToRemove(path); });
 }
 
-Leftovers::Found Leftovers::removeOnly(const QString &path, const QByteArray &contents, const QString &visible)
+void Leftovers::removeUnsure(const QString &path)
 {
-    const Found found = tryToRemoveOnly(path, contents, visible);
+    if (!tryToRemoveUnsure(path))
+        later([path] { return tryToRemoveUnsure(path); });
+}
+
+Leftovers::Found Leftovers::removeOnly(const QString &path, const QByteArrayList &known, const QString &visible)
+{
+    const Found found = tryToRemoveOnly(path, known, visible);
     if (found == Found::Unknown) {
-        later([path = lastingPath(path), contents, visible = lastingPath(visible)] {
-            return tryToRemoveOnly(path, contents, visible) != Found::Unknown;
+        later([path = lastingPath(path), known, visible = lastingPath(visible)] {
+            return tryToRemoveOnly(path, known, visible) != Found::Unknown;
         });
     }
     return found;

@@ -119,8 +119,10 @@ TemporaryItem::TemporaryItem(const QString &target, Kind kind)
         m_open = make(QFile::encodeName(m_path), kind);
         if (!m_open && errno != EEXIST) {
             m_error = errno;
-            if (isDriveFailing(m_error))
-                Leftovers::remove(m_path); // it may have been made all the same
+            if (isDriveFailing(m_error) && kind == File)
+                Leftovers::removeUnsure(m_path);
+            else if (isDriveFailing(m_error))
+                Leftovers::remove(m_path);
             return;
         }
     } while (!m_open || !claim(*m_open));
@@ -158,26 +160,36 @@ int TemporaryItem::replaceOnly(const QString &target, const QByteArray &contents
     const QString item = inside + QFileInfo(m_path).fileName();
     if (const auto before = folder ? FileContents::read(there) : std::nullopt; before != contents)
         return !before && isDriveFailing(errno) ? errno : ESTALE;
+    // Whichever of the two known texts is left hidden in the end, nobody needs it; anything else gets a name.
+    const auto leave = [&] {
+        letGo();
+        return Leftovers::removeOnly(item, {contents, own}, there);
+    };
     // The two files change places, so that what really stood there can still be looked at, and put back.
-    if (const int error = exchange(item, there))
-        return error == EINVAL || error == ENOSYS || error == EOPNOTSUPP ? replace(target) : error == ENOENT ? ESTALE : error;
+    if (const int error = exchange(item, there)) {
+        if (error == EINVAL || error == ENOSYS || error == EOPNOTSUPP)
+            return replace(target);
+        if (isDriveFailing(error))
+            leave(); // they may have changed places all the same
+        return error == ENOENT ? ESTALE : error;
+    }
     const bool isOpen = isBeingWritten(item); // before the look: whoever is done by now has written all
     const auto old = FileContents::read(item);
-    const bool isKnown = old == contents;
     if (const int error = errno; !old && isDriveFailing(error)) {
-        letGo();
-        Leftovers::removeOnly(item, contents, there); // most likely it is the known one, which nobody needs
+        leave();
         return error;
     }
+    const bool isKnown = old == contents;
     if (isKnown && !isOpen) {
         letGo();
         Leftovers::remove(item);
         return 0;
     }
-    exchange(item, there);
-    letGo();
-    const auto found = Leftovers::removeOnly(item, own, there); // if somebody wrote once more meanwhile, both versions stay
-    return isKnown && found == Leftovers::Found::Known ? ETXTBSY : ESTALE;
+    const int error = exchange(item, there);
+    const auto found = leave(); // if somebody wrote once more meanwhile, both versions stay
+    if (isDriveFailing(error))
+        return error;
+    return isKnown && found != Leftovers::Found::News ? ETXTBSY : ESTALE;
 }
 
 bool TemporaryItem::removeOnly(const QString &file, const QByteArray &contents)
@@ -186,7 +198,7 @@ bool TemporaryItem::removeOnly(const QString &file, const QByteArray &contents)
     const QString hidden = QFileInfo(file).path() + u'/' + randomName();
     if (FileContents::read(file) != contents || renameWithoutReplacing(file, hidden) != 0)
         return false;
-    return Leftovers::removeOnly(hidden, contents, file) == Leftovers::Found::Known;
+    return Leftovers::removeOnly(hidden, {contents}, file) == Leftovers::Found::Known;
 }
 
 FileResult<QString> TemporaryItem::settle(const QString &target, NameTaken taken)

@@ -10,6 +10,7 @@
 #include <QTest>
 #include <QThread>
 
+#include <array>
 #include <atomic>
 #include <csignal>
 #include <cstdio>
@@ -300,6 +301,50 @@ private slots:
         }
         for (const auto &folder : folders)
             QTRY_COMPARE_WITH_TIMEOUT(QDir(folder->path()).entryList(everything), QStringList(u"note.md"_s), 20'000);
+        SystemCalls::before = nullptr;
+    }
+
+    /// Somebody writes the file during a save, and right after that the drive fails, or only its answers are lost.
+    void whatOthersWroteBeforeTheDriveFailedStays()
+    {
+        std::vector<std::unique_ptr<QTemporaryDir>> folders;
+        QString file;
+        int calls = 0, moment = 0, delay = 0, length = 0;
+        SystemCalls::before = [&, here = QThread::currentThread()] { // what is left is removed in another one
+            if (QThread::currentThread() != here || length == 0)
+                return;
+            QFile other(file);
+            if (++calls == moment && other.open(QIODevice::WriteOnly))
+                other.write("theirs");
+            const int since = calls - moment - delay;
+            SystemCalls::failing = since >= 0 && since < length ? SystemCalls::Everything : SystemCalls::Nothing;
+        };
+        for (int kind = 0; kind < 2 * 3 * 5; ++kind) {
+            SystemCalls::obeys = kind % 2 == 1;
+            delay = kind / 6;
+            for (moment = 1;; ++moment) {
+                folders.push_back(std::make_unique<QTemporaryDir>(quickFolder()));
+                file = folders.back()->filePath(u"note.md"_s);
+                QVERIFY(FileWriter::create(file, "old"));
+                calls = 0;
+                length = std::array{1, 2, 1000}[kind / 2 % 3];
+                (void)FileWriter::write(file, "saved", {}, "old");
+                length = 0;
+                SystemCalls::failing = SystemCalls::Nothing;
+                if (calls < moment) // the save was over
+                    break;
+            }
+            folders.pop_back();
+        }
+        SystemCalls::obeys = false;
+        for (const auto &folder : folders) {
+            const QDir there(folder->path());
+            QTRY_COMPARE_WITH_TIMEOUT(there.entryList({u".*"_s}, everything), QStringList(), 20'000);
+            QSet<QByteArray> found;
+            for (const QString &name : there.entryList(everything))
+                found.insert(contents(there.filePath(name)));
+            QVERIFY2(found.contains("theirs") && !found.contains("old"), found.values().join(' '));
+        }
         SystemCalls::before = nullptr;
     }
 

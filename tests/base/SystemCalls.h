@@ -20,6 +20,8 @@ inline std::function<void()> before;
 /// What the drive answers with an error.
 enum Failing { Nothing, Renames, Everything }; // each with those before it
 inline std::atomic<Failing> failing = Nothing;
+/// Whether it does what it was asked all the same.
+inline std::atomic<bool> obeys = false;
 
 /// How often something was brought to the disk.
 inline int synchronised = 0;
@@ -54,15 +56,26 @@ int open(const char *path, int flags, ...)
     va_start(rest, flags);
     const mode_t mode = flags & O_CREAT ? va_arg(rest, mode_t) : 0;
     va_end(rest);
-    if (SystemCalls::fails())
+    const bool fails = SystemCalls::fails();
+    if (fails && !SystemCalls::obeys)
         return -1;
-    return int(::syscall(SYS_openat, AT_FDCWD, path, flags, mode));
+    const int file = int(::syscall(SYS_openat, AT_FDCWD, path, flags, mode));
+    if (!fails)
+        return file;
+    ::close(file);
+    errno = EIO;
+    return -1;
 }
 int renameat2(int fromFolder, const char *from, int toFolder, const char *to, unsigned flags) noexcept
 {
-    if (SystemCalls::fails(SystemCalls::Renames))
+    const bool fails = SystemCalls::fails(SystemCalls::Renames);
+    if (fails && !SystemCalls::obeys)
         return -1;
-    return int(::syscall(SYS_renameat2, fromFolder, from, toFolder, to, flags));
+    const int result = int(::syscall(SYS_renameat2, fromFolder, from, toFolder, to, flags));
+    if (!fails)
+        return result;
+    errno = EIO;
+    return -1;
 }
 int stat(const char *path, struct stat *status) noexcept
 {
