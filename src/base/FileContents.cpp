@@ -37,14 +37,17 @@ std::optional<QByteArray> FileContents::read(int descriptor)
         return {};
     }
     QByteArray bytes(status.st_size + 1, Qt::Uninitialized); // one more, so that the end shows at once
-    for (qsizetype size = 0;;) {
+    for (qsizetype size = 0, end = -1;;) {
         const ssize_t got = ::pread(descriptor, bytes.data() + size, size_t(bytes.size() - size), size);
         if (got < 0 && errno != EINTR)
             return {};
         size += std::max<ssize_t>(got, 0);
         if (got == 0) {
-            bytes.resize(size);
-            return bytes;
+            if (size == end || !goesOn(descriptor, size)) {
+                bytes.resize(size);
+                return bytes;
+            }
+            end = size;
         }
         if (size > mostBytes) {
             errno = EFBIG;
@@ -53,6 +56,12 @@ std::optional<QByteArray> FileContents::read(int descriptor)
         if (size == bytes.size())
             bytes.resize(2 * size + 4096); // it has grown, or says nothing of its size
     }
+}
+
+bool FileContents::goesOn(int descriptor, qsizetype size)
+{
+    struct stat status;
+    return ::fstat(descriptor, &status) == 0 && status.st_size > size;
 }
 
 int FileContents::write(int descriptor, const QByteArray &data)

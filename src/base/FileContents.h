@@ -18,6 +18,9 @@ FileDescriptor open(const QString &file);
 /// All that a file holds; nothing when it can't be read, `open` refuses it or it is too large, and errno tells why.
 std::optional<QByteArray> read(const QString &file);
 std::optional<QByteArray> read(int descriptor);
+/// Whether a file that has ended after `size` bytes goes on there. Network drives may tell a size of seconds ago and give no more
+/// than that, were it in the middle of a letter; once they have given something, they know better. Slow ones are asked once more.
+bool goesOn(int descriptor, qsizetype size);
 /// All of `data`, from where the file stands. Answers 0 or errno.
 int write(int descriptor, const QByteArray &data);
 

@@ -11,9 +11,9 @@ constexpr qsizetype step = 1 << 16;
 constexpr qsizetype keptBytes = 1 << 20; ///< What a very big note took is given back.
 
 /// Nearly every note comes with one call into memory that the last one has used: that counts when there are thousands.
-bool readBytes(int file, QByteArray &bytes)
+bool readBytes(int file, QByteArray &bytes, NoteFile::End wanted)
 {
-    qsizetype size = 0;
+    qsizetype size = 0, end = -1;
     while (size <= FileContents::mostBytes) {
         bytes.resize(size + step);
         const ssize_t got = ::read(file, bytes.data() + size, size_t(step));
@@ -21,8 +21,11 @@ bool readBytes(int file, QByteArray &bytes)
             return false;
         size += got;
         if (got == 0) {
-            bytes.resize(size);
-            return true;
+            if (wanted == NoteFile::End::AsTold || size == end || !FileContents::goesOn(file, size)) {
+                bytes.resize(size);
+                return true;
+            }
+            end = size;
         }
     }
     bytes = {};
@@ -32,12 +35,12 @@ bool readBytes(int file, QByteArray &bytes)
 
 } // namespace
 
-std::optional<NoteFile> NoteFile::read(const QString &path)
+std::optional<NoteFile> NoteFile::read(const QString &path, End end)
 {
     const FileDescriptor file = FileContents::open(path);
     const FileTime modified = file ? FileDates::modified(*file) : FileTime();
     thread_local QByteArray bytes;
-    if (!file || !readBytes(*file, bytes))
+    if (!file || !readBytes(*file, bytes, end))
         return {};
     const auto note = NoteEncoding::read(bytes);
     if (bytes.capacity() > keptBytes)

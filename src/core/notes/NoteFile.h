@@ -14,6 +14,10 @@ struct NoteFile {
     FileTime modified;
     NoteEncoding encoding = {};
 
+    enum class End {
+        Sure,
+        AsTold, ///< Quicker for thousands. What `FileContents::goesOn` would have found has another date at the next look.
+    };
     /// Nothing for what can't be read, and errno tells why; 0 means that it is no text.
-    static std::optional<NoteFile> read(const QString &path);
+    static std::optional<NoteFile> read(const QString &path, End end = End::Sure);
 };

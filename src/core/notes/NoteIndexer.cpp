@@ -93,7 +93,7 @@ std::optional<NoteSummary> readNote(const NoteOnDisk &file, const QString &root,
     // One that is too large can't be opened, but the list shows that it is there.
     const auto named = [&](const FileDates::Stamp &stamp) { return NoteSummary::make(path, {}, dates->modified, dates->created, root, stamp); };
     try {
-        if (const auto read = NoteFile::read(path))
+        if (const auto read = NoteFile::read(path, NoteFile::End::AsTold))
             return NoteSummary::make(path, read->text, read->modified, dates->created, root, *stamp, blocks);
         return errno == EFBIG ? std::optional(named(*stamp)) : std::nullopt;
     } catch (const std::bad_alloc &) {
