@@ -571,7 +571,9 @@ QList<QRectF> LineLayout::displayRects(TextRange display, qsizetype line) const
     // Where directions mix, neighbours in the text needn't be neighbours in the line.
     QList<QRectF> rects;
     for (qsizetype i = display.location; i < display.end(); i = m_layout.nextCursorPosition(int(i))) {
-        const auto [left, right] = edges(shown, i);
+        // Here, Qt knows no trailing edge of a tab: it reaches to where the caret stands behind it.
+        const bool isTab = m_layout.text()[i] == u'\t';
+        const auto [left, right] = isTab ? std::minmax({shown.cursorToX(int(i)), shown.cursorToX(int(i + 1))}) : edges(shown, i);
         const QRectF character = rect(left, right);
         if (!rects.isEmpty() && (qFuzzyCompare(1 + rects.last().right(), 1 + character.left())
                                  || qFuzzyCompare(1 + rects.last().left(), 1 + character.right())))

@@ -250,6 +250,9 @@ private slots:
             latin.flow.invalidateAll();
             QCOMPARE(latin.flow.selectionRects({0, latin.client.store.length()}, 0, 1e9).size(), 6);
         }
+        // Nor between the mark of an Arabic or Hebrew item and its text.
+        Note tabs(u"1\tשלום\tab\t\nab\tשלום\n"_s);
+        QCOMPARE(tabs.flow.selectionRects({0, tabs.client.store.length()}, 0, 1e9).size(), 2);
     }
 
     /// Whatever face of the list has them.
