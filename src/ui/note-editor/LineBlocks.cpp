@@ -42,11 +42,12 @@ std::optional<Qt::LayoutDirection> directionOf(const StructureLine &line, QStrin
     return readingDirection(text.sliced(line.start, line.contentLength).sliced(std::min(line.kind.marker, line.contentLength)));
 }
 
+constexpr qsizetype reach = 20; // in a long list of numbers, the others tell nothing
+
 /// The lines of a block before or behind one of them, up to the first one with letters, which is the last one answered.
 template <typename Visit>
 void visitUpToLetters(const DocumentStructure &structure, qsizetype line, QStringView text, int step, Visit visit)
 {
-    constexpr qsizetype reach = 20; // in a long list of numbers, the others tell nothing
     for (qsizetype at = line; std::abs(at - line) < reach; at += step) {
         const auto next = structure.lineBeside(at, step);
         if (!next || !LineBlocks::areTogether(structure.lines[at], *next))
@@ -56,6 +57,25 @@ void visitUpToLetters(const DocumentStructure &structure, qsizetype line, QStrin
         if (direction)
             return;
     }
+}
+
+/// Code and tables say nothing about the text around them.
+bool isText(const StructureLine &line)
+{
+    using Kind = StructureLineKind;
+    return !line.codeBlock && !line.table && line.kind.type != Kind::Rule && line.kind.type != Kind::ImageRow;
+}
+
+/// What is begun below a text will most likely be read as that is.
+std::optional<Qt::LayoutDirection> directionAbove(const DocumentStructure &structure, qsizetype line, QStringView text)
+{
+    for (qsizetype at = line - 1; at >= std::max<qsizetype>(0, line - reach); --at) {
+        const StructureLine above = structure.lines[at];
+        const auto direction = isText(above) ? directionOf(above, text) : std::nullopt;
+        if (direction)
+            return direction;
+    }
+    return {};
 }
 
 std::optional<CalloutKind> calloutKind(const Place &place)
@@ -111,14 +131,14 @@ LineBlocks::Edges LineBlocks::edges(const DocumentStructure &structure, qsizetyp
 
 bool LineBlocks::startsAtRight(const DocumentStructure &structure, qsizetype line, QStringView text)
 {
-    if (group(structure.lines[line]) == Group::None || directionOf(structure.lines[line], text))
+    if (!isText(structure.lines[line]) || directionOf(structure.lines[line], text))
         return false;
     std::optional<Qt::LayoutDirection> found;
     for (const int step : {-1, 1}) {
         if (!found)
             visitUpToLetters(structure, line, text, step, [&found](const StructureLine &, auto direction) { found = direction; });
     }
-    return found == Qt::RightToLeft;
+    return (found ? found : directionAbove(structure, line, text)) == Qt::RightToLeft;
 }
 
 std::optional<LineSpan> LineBlocks::closedCodeBlock(const DocumentStructure &structure, qsizetype line)
@@ -173,18 +193,25 @@ QList<TextRange> LineBlocks::changedLines(const DocumentStructure &before, const
         if (old < 0 || old >= before.lines.size() || !lookAlike({before, old}, {after, i}))
             add(after.lines[i].range());
     }
-    // Lines without letters go along with an Arabic or Hebrew neighbour.
-    for (const auto &[line, step] : {std::pair(first, -1), std::pair(last, 1)}) {
-        if (line < first || directionOf(after.lines[line], text) != Qt::RightToLeft)
-            continue;
-        visitUpToLetters(after, line, text, step, [&changed](const StructureLine &neighbour, auto direction) {
-            if (!direction)
-                changed.append(neighbour.range());
-        });
-    }
     if (before.footnoteNumbers != after.footnoteNumbers) {
         for (qsizetype at = text.indexOf(u"[^"); at >= 0; at = text.indexOf(u"[^", at + 2))
             changed.append(after.lines[after.lineIndex(at)].range());
+    }
+    // Lines without letters go along with their neighbours; a letter behind the first one turns none of them round.
+    const StructureLine line = after.lines[first];
+    const qsizetype textStart = line.start + std::min(line.kind.marker, line.contentLength);
+    if (last <= first && readingDirection(text.sliced(textStart, std::max<qsizetype>(0, edit.range.location - textStart))))
+        return changed;
+    visitUpToLetters(after, first, text, -1, [&changed](const StructureLine &above, auto direction) {
+        if (!direction)
+            changed.append(above.range());
+    });
+    for (qsizetype at = std::max(first, last) + 1; at < std::min(after.lines.size(), last + reach); ++at) {
+        const StructureLine below = after.lines[at];
+        if (isText(below) && directionOf(below, text))
+            break;
+        if (isText(below))
+            changed.append(below.range());
     }
     return changed;
 }

@@ -17,7 +17,7 @@ struct Edges {
 /// Whether the line begins and ends its block. The empty last line of a text is no part of any.
 Edges edges(const DocumentStructure &structure, qsizetype line);
 
-/// Whether an item or a line of a quote without any letters stands among Arabic or Hebrew ones, which begin at the right.
+/// Whether a line without any letters begins at the right, as Arabic and Hebrew do: so do the lines of its block, or else the text above.
 bool startsAtRight(const DocumentStructure &structure, qsizetype line, QStringView text);
 
 /// The fences of a code block that is closed by one; never those of front matter.

@@ -112,6 +112,19 @@ private slots:
         QTEST(Note(text).hits(part, x), "expected");
     }
 
+    /// A line that is begun stands where the text above it begins, also when that turns round.
+    void linesBeginBelowTheTextAbove()
+    {
+        Note note(u"‸t\nשלום\n```\na\n```\n- \n\n"_s);
+        TextFlow &flow = note.editor.flow();
+        const auto left = [&](qsizetype fromEnd) { return flow.caretRect({note.editor.store().length() - fromEnd}).left(); };
+        QVERIFY(left(0) > 490 && left(1) > 490 && left(2) > 450);
+        note.editor.store().replace({2, 0}, u"a");
+        QVERIFY(left(0) < 10 && left(1) < 10 && left(2) < 50);
+        note.editor.store().replace({2, 1}, u"");
+        QVERIFY(left(0) > 490);
+    }
+
     /// Bars and boxes go on from line to line without a gap, and end where their block does.
     void joinTheirNeighbours()
     {
