@@ -337,6 +337,7 @@ void Workspace::follow(const QList<FileMover::Moved> &items, const QStringList &
     m_attachments.moved(items);
     m_fileOperations.moved(items);
     m_naming.moved(items);
+    emit itemsMoved(items);
 }
 
 void Workspace::left(const QList<FileMover::Moved> &items, std::shared_ptr<MoveRecord> record)

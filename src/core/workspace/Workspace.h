@@ -106,6 +106,8 @@ signals:
     void restored();
     void recentFoldersChanged();
     void pinsChanged();
+    /// Notes or folders have another place or name now.
+    void itemsMoved(const QList<FileMover::Moved> &items);
     /// Something was asked for that only the list shows.
     void listRequested();
 

@@ -1,6 +1,7 @@
 #include "ui/navigation/OpenBranches.h"
 
 #include "base/AppSettings.h"
+#include "core/notes/NotePaths.h"
 #include "ui/navigation/SidebarBranch.h"
 
 #include <algorithm>
@@ -13,6 +14,13 @@ QSet<QString> read(const Setting<QStringList> &setting)
     return {names.begin(), names.end()};
 }
 
+void write(const QSet<QString> &names, const Setting<QStringList> &setting)
+{
+    QStringList sorted(names.begin(), names.end());
+    sorted.sort();
+    setting.set(sorted);
+}
+
 void change(QSet<QString> &names, const QString &name, bool contains, const Setting<QStringList> &setting)
 {
     if (names.contains(name) == contains)
@@ -21,9 +29,7 @@ void change(QSet<QString> &names, const QString &name, bool contains, const Sett
         names.insert(name);
     else
         names.remove(name);
-    QStringList sorted(names.begin(), names.end());
-    sorted.sort();
-    setting.set(sorted);
+    write(names, setting);
 }
 
 void change(bool &value, bool now, const Setting<bool> &setting)
@@ -70,4 +76,16 @@ void OpenBranches::set(const SidebarRow &row, bool open)
         change(m_openFolders, row.place.value, open, AppSettings::openFolders);
     else if (row.place.kind == SidebarItem::Kind::Tag)
         change(m_openTags, row.place.value, open, AppSettings::openTags);
+}
+
+void OpenBranches::moved(const QList<FileMover::Moved> &items)
+{
+    QSet<QString> folders;
+    for (QString folder : std::as_const(m_openFolders)) {
+        for (const auto &[from, to] : items)
+            folder = NotePaths::moved(folder, from, to);
+        folders.insert(folder);
+    }
+    if (std::exchange(m_openFolders, folders) != folders)
+        write(folders, AppSettings::openFolders);
 }

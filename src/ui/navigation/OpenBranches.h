@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/FileMover.h"
+
 #include <QSet>
 #include <QString>
 
@@ -13,6 +15,8 @@ public:
 
     bool contains(const SidebarRow &row) const;
     void set(const SidebarRow &row, bool open);
+    /// Folders stay as they are wherever they go.
+    void moved(const QList<FileMover::Moved> &items);
 
 private:
     bool m_allNotes, m_folders, m_tags;

@@ -75,6 +75,11 @@ SidebarView::SidebarView(Workspace &workspace, QWidget *parent) : QTreeView(pare
     const auto update = qOverload<>(&QTimer::start);
     connect(&workspace, &Workspace::rootChanged, &m_update, update);
     connect(&workspace, &Workspace::pinsChanged, &m_update, update);
+    connect(&workspace, &Workspace::itemsMoved, this, [this](const QList<FileMover::Moved> &items) {
+        m_open.moved(items);
+        m_hasOtherRows = true; // the drive may have told of them first
+        m_update.start();
+    });
     connect(&workspace.library(), &NoteLibrary::foldersChanged, &m_update, update);
     connect(&workspace.library(), &NoteLibrary::tagsChanged, &m_update, update);
     connect(&workspace.library(), &NoteLibrary::countsChanged, &m_update, update);

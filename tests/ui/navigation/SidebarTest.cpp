@@ -282,6 +282,9 @@ private slots:
         QTRY_COMPARE(shown(), u"[すべてのメモ] アーカイブ ゴミ箱 フォルダ 0 D タグ"_s);
         QVERIFY(QDir().rename(path(u".A"_s), path(u"A"_s)));
         QTRY_COMPARE(shown(), u"すべてのメモ アーカイブ ゴミ箱 フォルダ 0 A [B] D タグ"_s);
+        // And so does one that gets another place.
+        m_workspace->files().move({path(u"A"_s)}, path(u"D"_s));
+        QTRY_COMPARE(shown(), u"すべてのメモ アーカイブ ゴミ箱 フォルダ 0 D A [B] タグ"_s);
     }
 
     void namesFoldersInPlace()
