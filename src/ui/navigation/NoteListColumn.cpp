@@ -92,6 +92,7 @@ NoteListColumn::NoteListColumn(Workspace &workspace, QWidget *parent)
 {
     m_room->setFixedHeight(0);
     m_suggestions->installEventFilter(this);
+    m_notes->installEventFilter(this);
     auto *header = new QHBoxLayout;
     header->setContentsMargins(NoteRowPainter::margin, 12, NoteRowPainter::boxMargin, 6);
     header->setSpacing(8);
@@ -250,13 +251,17 @@ void NoteListColumn::offerSuggestions()
 /// What is found stands below the suggestions, not behind them.
 void NoteListColumn::makeRoom()
 {
-    m_room->setFixedHeight(m_suggestions->isHidden() || m_search->text().isEmpty() ? 0 : m_suggestions->height());
+    const NoteList &list = m_workspace.list();
+    const bool isFinding = !list.searchText().isEmpty() || !list.searchTokens().isEmpty();
+    m_room->setFixedHeight(isFinding && !m_suggestions->isHidden() ? m_suggestions->height() : 0);
 }
 
 bool NoteListColumn::eventFilter(QObject *watched, QEvent *event)
 {
     if (watched == m_suggestions && event->type() == QEvent::Hide)
         makeRoom();
+    if (watched == m_notes && event->type() == QEvent::Move)
+        update(); // the line above the notes goes with them
     return QWidget::eventFilter(watched, event);
 }
 

@@ -7,6 +7,7 @@
 #include "ui/navigation/NoteMenu.h"
 #include "ui/navigation/RowNameField.h"
 #include "ui/navigation/SearchField.h"
+#include "ui/theme/SuggestionPanel.h"
 
 #include <QAccessible>
 #include <QClipboard>
@@ -296,6 +297,8 @@ private slots:
         QTest::keyClick(&search(), Qt::Key_Down);
         QTest::keyClick(&search(), Qt::Key_Return);
         QCOMPARE(list().searchTokens(), (QList<SearchToken>{{SearchToken::Kind::HasOpenTasks, {}, {}}}));
+        const auto *const next = m_column->findChild<SuggestionPanel *>();
+        QTRY_VERIFY(next->isVisible() && view().y() > next->geometry().bottom()); // what it finds isn't behind them
         QCOMPARE(search().text(), QString());
     }
 
