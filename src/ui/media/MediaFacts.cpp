@@ -99,11 +99,7 @@ Answer MediaFacts::start(const QString &file, const ShownFile::Version &version)
     // A file that changes while it is measured is measured again afterwards.
     if (const auto running = m_running.constFind(file); running != m_running.constEnd())
         return *running;
-    const auto work = [file, version]() -> std::optional<ShownFile::Facts> {
-        const ShownFile::Facts facts = ShownFile::facts(file);
-        // It may have gone away meanwhile, and may come back as it was.
-        return facts != ShownFile::Facts() || ShownFile::version(file) == version ? std::optional(facts) : std::nullopt;
-    };
+    const auto work = [file, version] { return ShownFile::ifThere(file, version, ShownFile::facts); };
     return *m_running.insert(file, Answer([this](auto work) { m_threads.start(std::move(work)); }, work, this, [this, file, version](const auto &facts) {
         bool isNews = m_running.take(file).wasMissed();
         if (facts) {

@@ -132,11 +132,9 @@ std::shared_ptr<Pictures::Work> Pictures::start(const Wanted &wanted, const Show
         return running;
     running = std::make_shared<Work>();
     running->pixels = wanted.pixels;
-    const auto work = [wanted, version]() -> std::optional<QImage> {
+    const auto work = [wanted, version] {
         Threads::goLast();
-        const QImage image = ShownFile::picture(wanted.file, wanted.pixels);
-        // It may have gone away meanwhile, and may come back as it was.
-        return !image.isNull() || ShownFile::version(wanted.file) == version ? std::optional(image) : std::nullopt;
+        return ShownFile::ifThere(wanted.file, version, [&wanted](const QString &file) { return ShownFile::picture(file, wanted.pixels); });
     };
     running->answer = Answer([&](auto work) { m_threads.start(std::move(work), priority); }, work, this,
                              [this, wanted, version](const auto &image) { take(wanted, version, image); });

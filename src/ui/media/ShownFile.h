@@ -20,6 +20,16 @@ struct Version {
 /// Cheap enough for each painting. Nothing for what is no file.
 std::optional<Version> version(const QString &file);
 
+/// What `read` finds in a file that was seen like this. Nothing for one that is away just now: it may come back as it was, and
+/// is no broken one.
+template <typename Read> auto ifThere(const QString &file, const Version &seen, Read read) -> std::optional<decltype(read(file))>
+{
+    if (!version(file))
+        return {};
+    const auto found = read(file);
+    return found != decltype(read(file))() || version(file) == seen ? std::optional(found) : std::nullopt;
+}
+
 struct Facts {
     QSizeF size;                   ///< in logical pixels; empty for a file that shows nothing
     std::optional<double> seconds; ///< that a film or a recording lasts
