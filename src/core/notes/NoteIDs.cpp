@@ -22,6 +22,12 @@ qint64 NoteIDs::id(const QString &path)
     return id;
 }
 
+QString NoteIDs::path(qint64 id)
+{
+    const QMutexLocker locked(&lock);
+    return ids.key(id);
+}
+
 void NoteIDs::carry(const QList<FileMover::Moved> &items)
 {
     const MovedPaths paths(items);

@@ -9,6 +9,8 @@ namespace NoteIDs {
 
 /// Positive, and never given to a second note.
 qint64 id(const QString &path);
+/// Where the note lies now that has this id.
+QString path(qint64 id);
 /// Notes or folders have moved: the new paths take the ids along, the old ones lose them.
 void carry(const QList<FileMover::Moved> &items);
 

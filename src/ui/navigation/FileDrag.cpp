@@ -1,5 +1,6 @@
 #include "ui/navigation/FileDrag.h"
 
+#include "core/notes/FollowedItems.h"
 #include "ui/navigation/SelectedRow.h"
 #include "ui/text/WholeSigns.h"
 #include "ui/theme/Fonts.h"
@@ -12,6 +13,27 @@
 #include <QWidget>
 
 namespace {
+
+/// Whoever asks for the files gets them where they lie by then.
+class DraggedFiles : public QMimeData {
+public:
+    explicit DraggedFiles(const QStringList &files) : m_files(files) {}
+
+    QStringList formats() const override { return {uriList}; }
+
+protected:
+    QVariant retrieveData(const QString &format, QMetaType) const override
+    {
+        QVariantList urls;
+        for (const QString &file : m_files.now())
+            urls.append(QUrl::fromLocalFile(file));
+        return format == uriList ? urls : QVariant();
+    }
+
+private:
+    static constexpr QLatin1StringView uriList{"text/uri-list"};
+    const FollowedItems m_files;
+};
 
 constexpr int widestLabel = 220;
 constexpr int height = 26;
@@ -39,13 +61,8 @@ QPixmap picture(const QString &label, qreal scale)
 
 void FileDrag::start(QWidget &source, const QStringList &files, const QString &label)
 {
-    QList<QUrl> urls;
-    for (const QString &file : files)
-        urls.append(QUrl::fromLocalFile(file));
-    auto *data = new QMimeData;
-    data->setUrls(urls);
     auto *drag = new QDrag(&source);
-    drag->setMimeData(data);
+    drag->setMimeData(new DraggedFiles(files));
     drag->setPixmap(picture(label, source.devicePixelRatioF()));
     drag->setHotSpot({-12, height / 2});
     // Other programs get copies: what they moved would be missing here.

@@ -1,6 +1,7 @@
 #include "ui/navigation/FileItems.h"
 
 #include "base/InterfaceText.h"
+#include "core/notes/FollowedItems.h"
 #include "ui/commands/FileClipboard.h"
 #include "ui/commands/FileManager.h"
 
@@ -8,6 +9,7 @@
 
 void FileItems::add(QMenu &menu, const QString &file)
 {
-    menu.addAction(interfaceText(u"Finderで表示"), &menu, [file] { FileManager::show({file}); });
-    menu.addAction(interfaceText(u"パス名をコピー"), &menu, [file] { FileClipboard::copyPaths({file}); });
+    const FollowedItems items({file});
+    menu.addAction(interfaceText(u"Finderで表示"), &menu, [items] { FileManager::show(items.now()); });
+    menu.addAction(interfaceText(u"パス名をコピー"), &menu, [items] { FileClipboard::copyPaths(items.now()); });
 }

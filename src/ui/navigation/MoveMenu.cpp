@@ -1,6 +1,7 @@
 #include "ui/navigation/MoveMenu.h"
 
 #include "base/InterfaceText.h"
+#include "core/notes/FollowedItems.h"
 #include "core/workspace/SidebarDrop.h"
 #include "core/workspace/Workspace.h"
 
@@ -12,7 +13,7 @@ namespace {
 
 void addTarget(QMenu &menu, Workspace &workspace, const QStringList &items, const QString &target, const QString &title)
 {
-    menu.addAction(title, &workspace, [&workspace, items, target] { workspace.files().move(items, target); })
+    menu.addAction(title, &workspace, [&workspace, items = FollowedItems(items), target] { workspace.files().move(items.now(), target); })
         ->setEnabled(SidebarDrop::canMove(items, target, workspace.root()));
 }
 

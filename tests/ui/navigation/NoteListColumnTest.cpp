@@ -404,6 +404,19 @@ private slots:
             QCOMPARE(QGuiApplication::clipboard()->text(), notes.join(u'\n'));
         }
     }
+
+    void menusMeanTheNoteWhateverItsNameIsByThen()
+    {
+        QMenu menu;
+        fillNoteMenu(menu, *m_workspace, {path(u"a"_s)});
+        m_workspace->files().rename(path(u"a"_s), u"e"_s);
+        m_workspace->files().finish();
+        write(u"a"_s, 0, 1); // another one
+        menu.actions().last()->trigger(); // throws it away
+        m_workspace->files().finish();
+        QVERIFY(QFileInfo::exists(path(u".trash/e"_s)));
+        QVERIFY(QFileInfo::exists(path(u"a"_s)));
+    }
 };
 
 QTEST_MAIN(NoteListColumnTest)
