@@ -4,9 +4,9 @@
 #include "base/FileDates.h"
 #include "base/FileWriter.h"
 #include "base/FolderMaking.h"
+#include "base/RefusedName.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/NoteEncoding.h"
-#include "core/notes/NotePaths.h"
 #include "core/session/TitleInText.h"
 
 #include <QFileInfo>
@@ -104,11 +104,10 @@ Result create(const NoteSave &save)
 {
     const QByteArray contents = save.encoding.encode(save.text);
     auto created = FileWriter::create(save.file, contents, NameTaken::Number);
-    if (!created && created.error().code == EINVAL) {
-        const QFileInfo info(save.file);
-        const QString portable = FileNamer::portable(NotePaths::baseName(save.file));
-        created = FileWriter::create(info.path() + u'/' + portable + u'.' + info.suffix(), contents, NameTaken::Number);
-    }
+    const QFileInfo info(save.file);
+    const QString portable = info.path() + u'/' + FileNamer::portable(info.fileName());
+    if (!created && mayRefuseName(created.error().code) && portable != save.file)
+        created = FileWriter::create(portable, contents, NameTaken::Number);
     if (!created)
         return {.outcome = Outcome::Failed, .error = created.error()};
     return {.outcome = Outcome::Written, .modified = created->modified, .encoding = save.encoding, .file = created->file};

@@ -5,6 +5,7 @@
 #include "base/FolderListing.h"
 #include "base/InterfaceText.h"
 #include "base/Neighbour.h"
+#include "base/RefusedName.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/NoteFolderWalk.h"
 #include "core/notes/NoteMover.h"
@@ -124,7 +125,7 @@ void FileOperations::rename(const QString &item, const QString &name, const QStr
         FileJobs::Outcome outcome;
         const QString folder = folderOf(items.first()) + u'/'; // it may just have been moved
         auto place = FileMover::move(items.first(), folder + target, NameTaken::Fail, announce);
-        if (!place && place.error().code == EINVAL && portable != target)
+        if (!place && mayRefuseName(place.error().code) && portable != target)
             place = FileMover::move(items.first(), folder + portable, NameTaken::Fail, announce);
         outcome.addItem(items.first(), place);
         return outcome;

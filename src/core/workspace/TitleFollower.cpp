@@ -2,6 +2,7 @@
 
 #include "base/FailingDrive.h"
 #include "base/FileMover.h"
+#include "base/RefusedName.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/NotePaths.h"
 #include "core/session/DocumentSession.h"
@@ -11,7 +12,6 @@
 #include <QFileInfo>
 
 #include <algorithm>
-#include <cerrno>
 #include <chrono>
 
 using namespace Qt::StringLiterals;
@@ -70,7 +70,7 @@ void TitleFollower::renameTo(DocumentSession &session, const QString &name, cons
         Renamed renamed{.record = MoveRecord::begin(root)};
         const auto announce = [&renamed](const FileMover::Moved &move) { renamed.record->add(move); };
         renamed.place = FileMover::move(file, target, NameTaken::Number, announce);
-        if (!renamed.place && renamed.place.error().code == EINVAL && !otherTarget.isEmpty())
+        if (!renamed.place && mayRefuseName(renamed.place.error().code) && !otherTarget.isEmpty())
             renamed.place = FileMover::move(file, otherTarget, NameTaken::Number, announce);
         return renamed;
     };
