@@ -565,7 +565,7 @@ QList<QRectF> LineLayout::displayRects(TextRange display, qsizetype line) const
         const auto [left, right] = std::minmax({from, to});
         return QRectF(m_shifts[line] + left, bounds.y(), right - left, bounds.height());
     };
-    if (!hasRightToLeft(QStringView(m_layout.text()).sliced(shown.textStart(), shown.textLength())))
+    if (!m_isRightToLeft && !hasRightToLeft(QStringView(m_layout.text()).sliced(shown.textStart(), shown.textLength())))
         return {rect(shown.cursorToX(int(display.location)), shown.cursorToX(int(display.end())))};
 
     // Where directions mix, neighbours in the text needn't be neighbours in the line.

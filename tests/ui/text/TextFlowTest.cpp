@@ -316,7 +316,8 @@ private slots:
     void selectionCoversItsLetters()
     {
         const QString line = u"אבג, דה abc וזח טיכ 12 למנ סעפ"_s;
-        for (const auto &[text, width] : {std::pair(line + u'\n' + line + u'\n' + line, 100), {u"abc "_s + line + u"\nabc אבג\nאבג abc"_s, 400}}) {
+        for (const auto &[text, width] : {std::pair(line + u'\n' + line + u'\n' + line, 100), {u"abc "_s + line + u"\nabc אבג\nאבג abc"_s, 400},
+                                          {u"אבגדהוזח: (abc) 12"_s, 100}}) {
             Note note(text, width);
             for (qsizetype start = 0; start < text.size(); ++start) {
                 for (const TextRange &selected : {TextRange::between(start, text.size()), TextRange{0, start}}) {
