@@ -26,7 +26,7 @@ mark { background: [highlight]; color: [text]; padding: 0 4px; border-radius: 4p
 .tag { color: [link]; }
 .wikilink { color: [link]; }
 del { color: [secondary]; }
-code { font: 0.88em ui-monospace, SFMono-Regular, Menlo, monospace; background: [code background]; color: [inline code]; padding: 0 4px; border-radius: 4px; }
+code { font: 0.88em ui-monospace, SFMono-Regular, Menlo, monospace; background: [code background]; color: [inline code]; padding: 0 4px; border-radius: 4px; direction: ltr; unicode-bidi: isolate; }
 pre { direction: ltr; background: [code background]; padding: 16px; border-radius: 8px; overflow-x: auto; line-height: 1.5; }
 pre code { background: none; color: inherit; padding: 0; }
 blockquote { margin: 0.8em 0; padding: 0 0 0 16px; border-left: 4px solid [secondary 50]; color: [secondary]; }
