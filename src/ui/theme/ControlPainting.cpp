@@ -40,6 +40,17 @@ QColor onColour(const QStyleOption &option)
 
 } // namespace
 
+QRectF ControlPainting::onPixels(const QPainter &painter, const QRectF &rect)
+{
+    const QTransform toDevice = painter.deviceTransform();
+    const QRectF device = toDevice.mapRect(rect);
+    // Enlarged by half, edges lie in the middle of a pixel, and two that meet must go the same way.
+    const auto rounded = [](qreal place) { return std::floor(place + 0.5 + 0.01); };
+    const QPointF topLeft(rounded(device.left()), rounded(device.top()));
+    const QPointF bottomRight(rounded(device.right()), rounded(device.bottom()));
+    return toDevice.inverted().mapRect(QRectF(topLeft, bottomRight));
+}
+
 void ControlPainting::box(QPainter &painter, const QRectF &rect, qreal radius, const QColor &fill, const QColor &border, qreal width)
 {
     painter.save();
@@ -47,7 +58,8 @@ void ControlPainting::box(QPainter &painter, const QRectF &rect, qreal radius, c
     painter.setPen(border.isValid() ? QPen(border, width) : QPen(Qt::NoPen));
     painter.setBrush(fill.isValid() ? QBrush(fill) : QBrush(Qt::NoBrush));
     const qreal inset = border.isValid() ? width / 2 : 0;
-    painter.drawRoundedRect(rect.adjusted(inset, inset, -inset, -inset), radius - inset, radius - inset);
+    // Blurred edges would reach into the neighbours, and stay there once only this place is painted anew.
+    painter.drawRoundedRect(onPixels(painter, rect).adjusted(inset, inset, -inset, -inset), radius - inset, radius - inset);
     painter.restore();
 }
 

@@ -8,6 +8,8 @@ namespace ControlPainting {
 
 inline constexpr qreal radius = 6;
 
+/// The nearest rectangle of whole device pixels. Shapes that share an edge go on sharing it.
+QRectF onPixels(const QPainter &painter, const QRectF &rect);
 /// A filled rounded rectangle; with an outline just inside its edge when `border` is a colour.
 void box(QPainter &painter, const QRectF &rect, qreal radius, const QColor &fill, const QColor &border = {}, qreal width = 1);
 /// A thin line in place of a rectangle that is one pixel wide or high. It is equally thin wherever it stands, at any scale.

@@ -1,6 +1,7 @@
 #include "ui/writing/LineDrawing.h"
 
 #include "ui/text/TextMeasure.h"
+#include "ui/theme/ControlPainting.h"
 
 #include <QPainter>
 #include <QPainterPath>
@@ -91,17 +92,6 @@ void visitRuns(const StyledParagraph &paragraph, Get get, const std::function<vo
 
 } // namespace
 
-QRectF LineDrawing::onPixels(const QPainter &painter, const QRectF &rect)
-{
-    const QTransform toDevice = painter.deviceTransform();
-    const QRectF device = toDevice.mapRect(rect);
-    // Enlarged by half, edges lie in the middle of a pixel, and two that meet must go the same way.
-    const auto rounded = [](qreal place) { return std::floor(place + 0.5 + 0.01); };
-    const QPointF topLeft(rounded(device.left()), rounded(device.top()));
-    const QPointF bottomRight(rounded(device.right()), rounded(device.bottom()));
-    return toDevice.inverted().mapRect(QRectF(topLeft, bottomRight));
-}
-
 QRectF LineDrawing::placedOnPixels(const QPainter &painter, const QRectF &rect)
 {
     const QTransform toDevice = painter.deviceTransform();
@@ -133,7 +123,7 @@ void LineDrawing::paintBar(QPainter &painter, const QRectF &rect, const QColor &
 {
     painter.save();
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.fillPath(barPath(onPixels(painter, rect), rounded, radius), color);
+    painter.fillPath(barPath(ControlPainting::onPixels(painter, rect), rounded, radius), color);
     painter.restore();
 }
 

@@ -7,9 +7,7 @@ class QPainter;
 /// Draws the marks around a line of Markdown, sharp at every scale. `origin` is the upper left corner of the line's frame.
 namespace LineDrawing {
 
-/// The nearest rectangle of whole device pixels. Shapes that share an edge go on sharing it.
-QRectF onPixels(const QPainter &painter, const QRectF &rect);
-/// The same for a mark that must be equally large wherever it stands.
+/// A rectangle of whole device pixels for a mark that must be equally large wherever it stands.
 QRectF placedOnPixels(const QPainter &painter, const QRectF &rect);
 
 /// Marks count from the side where their line begins: in Arabic and Hebrew, that is the right one. The place in the frame.

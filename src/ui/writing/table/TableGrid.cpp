@@ -1,6 +1,7 @@
 #include "ui/writing/table/TableGrid.h"
 
 #include "base/Trim.h"
+#include "ui/theme/ControlPainting.h"
 #include "ui/writing/EditorStyle.h"
 #include "ui/writing/HitTests.h"
 #include "ui/writing/LineDrawing.h"
@@ -304,7 +305,7 @@ void TableGrid::paintLines(QPainter &painter, const QRectF &area) const
 
     // Where the table goes on outside of what is painted, so does its border: paths have to stay small.
     const qreal above = first > 0 ? 2 * radius : 0, below = end < m_rowHeights.size() ? 2 * radius : 0;
-    const QRectF border = LineDrawing::onPixels(painter, {0, top - above, right, bottom - top + above + below});
+    const QRectF border = ControlPainting::onPixels(painter, {0, top - above, right, bottom - top + above + below});
     painter.save();
     painter.setPen(QPen(m_style.rule, hair));
     painter.setBrush(Qt::NoBrush);
