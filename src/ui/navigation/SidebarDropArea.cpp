@@ -14,6 +14,12 @@ constexpr std::chrono::milliseconds tick{50};
 constexpr int ticksToOpen = 14;
 constexpr int edge = 20, step = 10;
 
+/// Nothing can be dropped there, nor below.
+bool isAboutTags(const SidebarRow &row)
+{
+    return row.kind == SidebarRow::Kind::TagsHeader || (!row.isHeader() && row.place.kind == SidebarItem::Kind::Tag);
+}
+
 } // namespace
 
 SidebarDropArea::SidebarDropArea(SidebarView &sidebar, Workspace &workspace)
@@ -97,7 +103,7 @@ void SidebarDropArea::wait()
     const QModelIndex index = m_sidebar.indexAt(m_point);
     m_waited = index == m_waitingOver ? m_waited + 1 : 0;
     m_waitingOver = index;
-    if (m_waited == ticksToOpen && index.isValid())
+    if (m_waited == ticksToOpen && index.isValid() && !isAboutTags(m_sidebar.row(index)))
         m_sidebar.expand(index);
     mark();
 }
