@@ -156,6 +156,8 @@ void FileJobs::filesAreSaved(const std::shared_ptr<Running> &job)
         job->job.whenClosed();
     const auto work = [job, unsaved, root = m_workspace.root()] {
         const auto record = MoveRecord::begin(root);
+        if (!job->job.title.text.isEmpty())
+            record->setTitle(job->job.title);
         const auto announce = [&record](const Moved &move) { record->add(move); };
         job->outcome = job->job.work(job->job.items, announce);
         job->outcome.add({}, unsaved);
@@ -183,7 +185,7 @@ void FileJobs::end(const std::shared_ptr<Running> &job)
     }
     m_jobs.removeOne(job);
     job->turn.reset(); // somebody may still hold the job
-    if (moved.isEmpty() && !job->job.title.isEmpty())
+    if (moved.isEmpty() && !job->job.title.text.isEmpty())
         m_workspace.library().retitled(job->job.items.first(), {});
     if (job->outcome.error)
         m_questions.tell(job->job.failure, *job->outcome.error);
@@ -196,7 +198,7 @@ void FileJobs::tellEverybody(const Running &job)
         return;
     const Moved last = moved.last();
     if (!job.job.leaves) {
-        m_workspace.moved(moved, job.record, job.job.title, job.stayed);
+        m_workspace.moved(moved, job.record, job.stayed);
         if (folderOf(last.from) != folderOf(last.to) && job.isFolder)
             emit folderMoved(last.to);
         return;
@@ -219,8 +221,8 @@ void FileJobs::tellEverybody(const Running &job)
 QString FileJobs::titleToCome(const QString &note) const
 {
     for (auto job = m_jobs.crbegin(); job != m_jobs.crend(); ++job) {
-        if (!(*job)->job.title.isEmpty() && (*job)->job.items == QStringList{note})
-            return (*job)->job.title;
+        if (!(*job)->job.title.text.isEmpty() && (*job)->job.items == QStringList{note})
+            return (*job)->job.title.text;
     }
     return {};
 }

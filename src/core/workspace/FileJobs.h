@@ -2,6 +2,7 @@
 
 #include "base/FileMover.h"
 #include "base/SerialQueue.h"
+#include "core/workspace/NewTitle.h"
 
 #include <QList>
 #include <QObject>
@@ -37,7 +38,7 @@ public:
         /// The items leave their place: their notes are closed and lose their pins. Undoing brings both back.
         bool leaves = false;
         std::function<void()> whenClosed = {}; ///< the files are still there
-        QString title = {}; ///< for a note that gets another name: what its first heading says from now on
+        NewTitle title = {}; ///< for a note that gets another name
     };
 
     /// Both live longer.

@@ -136,33 +136,44 @@ void FileOperations::rename(const QString &item, const QString &name, const QStr
     else
         m_workspace.forgetFileCommands();
     if (!isFolder && NotePaths::isNote(item)) {
-        job.title = title.isEmpty() ? name : title;
-        m_workspace.library().retitled(item, job.title);
+        job.title = newTitle(item, title.isEmpty() ? name : title);
+        m_workspace.library().retitled(item, job.title.text);
     }
     m_jobs.start(job);
 }
 
+DocumentSession *FileOperations::session(const QString &note) const
+{
+    const QList<DocumentSession *> open = m_workspace.openNotes().all();
+    const auto found = std::ranges::find(open, note, &DocumentSession::file);
+    return found == open.end() ? nullptr : *found;
+}
+
+NewTitle FileOperations::newTitle(const QString &note, const QString &text) const
+{
+    const DocumentSession *const open = session(note);
+    if (open)
+        return {text, FileNamer::displayTitle(open->text(), NotePaths::baseName(note))};
+    const NoteSummary *const listed = m_workspace.library().note(note);
+    return {text, listed ? std::optional((*listed)->title) : std::nullopt};
+}
+
 void FileOperations::setTitle(const QString &note, const QString &title)
 {
+    const auto change = [title = newTitle(note, title), name = NotePaths::baseName(note)](const QString &text) { return title.in(text, name); };
     m_workspace.library().retitled(note, title);
-    const auto change = [title](const QString &text) { return NoteRewrite::withTitle(text, title); };
-    const auto session = [this, note]() -> DocumentSession * {
-        const QList<DocumentSession *> open = m_workspace.openNotes().all();
-        const auto found = std::ranges::find(open, note, &DocumentSession::file);
-        return found == open.end() ? nullptr : *found;
-    };
-    if (DocumentSession *const open = session()) {
+    if (DocumentSession *const open = session(note)) {
         NoteRewrite::openNote(*open, change, {}, [] {});
         return;
     }
     const auto work = [note, change] { return NoteRewrite::closedNote(note, [change](const QString &text, bool) { return change(text); }); };
-    m_queue.async(work, this, [this, note, session, change](const FileResult<std::optional<NoteRewrite::Written>> &written) {
+    m_queue.async(work, this, [this, note, change](const FileResult<std::optional<NoteRewrite::Written>> &written) {
         if (!written) {
             m_workspace.library().retitled(note, {});
             return m_questions.tell(u"名前を変更できませんでした"_s, written.error());
         }
         m_workspace.library().reread({note}, NoteIndexer::Reread::Always);
-        DocumentSession *const opened = *written ? session() : nullptr;
+        DocumentSession *const opened = *written ? session(note) : nullptr;
         if (opened && NoteRewrite::takeIn(*opened, **written, change))
             opened->saveNow();
     });

@@ -9,6 +9,7 @@
 
 #include <functional>
 
+class DocumentSession;
 class Workspace;
 class WorkspaceQuestions;
 
@@ -73,6 +74,9 @@ signals:
 
 private:
     bool isFolder(const QString &item) const;
+    DocumentSession *session(const QString &note) const;
+    /// For what the note says now.
+    NewTitle newTitle(const QString &note, const QString &text) const;
     /// Moves items to the same place below another folder, where they are no open notes.
     void relocate(const QStringList &items, const QString &base, const QString &failure, const QString &name,
                   std::function<void()> whenClosed = {});

@@ -88,7 +88,7 @@ struct LinkRewriter::Run {
     std::shared_ptr<MoveRecord> record = {};
     std::shared_ptr<Past> past = {}; ///< for what undo brings back; none if somebody else moved things
     OpenTexts open = {}; ///< by their files; the main thread's
-    QSet<QString> openFiles = {};                  ///< their sessions see to them
+    QSet<QString> seenTo = {}; ///< notes that have followed, or will with their sessions
     QList<QPointer<DocumentSession>> known = {};   ///< the sessions whose texts have followed the move
     QHash<QString, NoteRewrite::Written> rewritten = {};
     QStringList left = {}; ///< notes whose links can't follow
@@ -96,6 +96,7 @@ struct LinkRewriter::Run {
     bool isUnfinished = false; ///< a file couldn't be written now
 
     bool isResumed() const { return !past; }
+    void add(const QString &file, const Rewritten &done);
     /// Of a note that was opened meanwhile: when its file was rewritten after that, what was typed since has yet to follow.
     MovedLinks::Follow leftIn(const QString &file) const
     {
@@ -128,6 +129,15 @@ struct LinkRewriter::Rewritten {
     bool isLeft = false; ///< for good
     bool isPutOff = false;
 };
+
+void LinkRewriter::Run::add(const QString &file, const Rewritten &done)
+{
+    if (done.isLeft)
+        left.append(file);
+    isUnfinished |= done.isPutOff;
+    if (done.written)
+        rewritten.insert(file, *done.written);
+}
 
 LinkRewriter::LinkRewriter(NoteLibrary &library, std::function<QList<DocumentSession *>()> openNotes, QObject *parent)
     : QObject(parent)
@@ -207,7 +217,7 @@ void LinkRewriter::takeFolder()
             const auto known = withCopies(moves[i], *records[i]);
             if (known.isEmpty())
                 continue;
-            const auto run = std::make_shared<Run>(Run{MovedLinks(root, Journey(known), notes), known, records[i]});
+            const auto run = std::make_shared<Run>(Run{MovedLinks(root, Journey(known), notes, records[i]->title()), known, records[i]});
             run->open = run->lookedUp(open);
             taken.left.append(run);
         }
@@ -315,10 +325,10 @@ std::optional<QString> LinkRewriter::broughtBack(DocumentSession &session, const
 {
     const QString file = session.file();
     Journey journey;
-    QString title;
+    NewTitle title;
     for (const Past *past = first.get(); past; past = past->next.get()) {
         journey.add(past->moves);
-        if (!past->title.isEmpty() && journey.now(past->moves.first().from) == file)
+        if (!past->title.text.isEmpty() && journey.now(past->moves.first().from) == file)
             title = past->title;
     }
     const auto look = [root = m_library.root(), notes = m_library.notes(), journey, title, first, file, text] {
@@ -367,24 +377,55 @@ void LinkRewriter::save(DocumentSession &session, const Run &run)
     session.afterWork([saving = saving(run)] {});
 }
 
-void LinkRewriter::follow(const QList<FileMover::Moved> &moves, std::shared_ptr<MoveRecord> record, const QString &title)
+void LinkRewriter::follow(const QList<FileMover::Moved> &moves, std::shared_ptr<MoveRecord> record)
 {
     QList<FileMover::Moved> known = moves;
     known.removeIf([](const FileMover::Moved &move) { return move.to.isEmpty(); }); // gone for good
     if (known.isEmpty())
         return;
-    const auto past = std::make_shared<Past>(Past{known, title});
+    const auto past = std::make_shared<Past>(Past{known, record ? record->title() : NewTitle()});
     if (m_latest)
         m_latest->next = past;
     m_latest = past;
-    const auto make = [root = m_library.root(), notes = m_library.notes(), open = openTexts(), past, record = std::move(record)]() mutable {
-        const auto run = std::make_shared<Run>(Run{MovedLinks(root, Journey(past->moves), notes, past->title), past->moves, std::move(record), past});
-        run->open = run->lookedUp(open);
-        return run;
+    const auto run = std::make_shared<Run>(Run{MovedLinks({}, {}, {}), known, std::move(record), past});
+    m_queue.async([run, root = m_library.root(), notes = m_library.notes(), title = past->title] {
+        run->links = MovedLinks(root, Journey(run->moves), notes, title);
+    });
+    OpenTexts open = openTexts();
+    if (!past->title.text.isEmpty()) {
+        const QString &renamed = known.first().to;
+        beginWith(renamed, run, open);
+        open.remove(renamed);
+    }
+    prepare([run, open] { return run->lookedUp(open); }, [this, run](const OpenTexts &open) {
+        run->open.insert(open);
+        start(run);
+    });
+}
+
+void LinkRewriter::beginWith(const QString &renamed, const std::shared_ptr<Run> &run, const OpenTexts &open)
+{
+    const auto work = [run, renamed, text = open.contains(renamed) ? OpenTexts{{renamed, open[renamed]}} : OpenTexts(), changed = m_changed] {
+        if (!text.isEmpty())
+            return run->lookedUp(text);
+        run->add(renamed, rewrite(renamed, *run, run->record.get(), MovedLinks::Follow::AllLinks));
+        run->seenTo.insert(renamed);
+        changed->insert(renamed);
+        return text;
     };
-    prepare(make, [this](const std::shared_ptr<Run> &run) {
-        if (run)
-            start(run);
+    ask(work, [this, run, renamed](const OpenTexts &open) {
+        run->open.insert(open);
+        if (open.isEmpty())
+            m_library.reread({renamed}, NoteIndexer::Reread::Always);
+        for (DocumentSession *session : m_openNotes()) {
+            if (session->file() != renamed)
+                continue;
+            if (run->past->title.isFor(session->text(), NotePaths::baseName(run->moves.first().from)))
+                run->past->title.former.reset(); // whatever undo brings back is older
+            else
+                emit titleStayed(*session);
+            follow(*session, run);
+        }
     });
 }
 
@@ -396,23 +437,8 @@ void LinkRewriter::resume()
 void LinkRewriter::start(const std::shared_ptr<Run> &run)
 {
     m_runs.append(run);
-    for (DocumentSession *session : m_openNotes()) {
-        const QString file = session->file();
-        const OpenText open = run->open.value(file);
-        const Change change = followed(*session, run, open.left);
-        run->known.append(session);
-        run->openFiles.insert(file);
-        if (ownsItsFile(*session) && showsMoreThanItsFile(*session)) {
-            followInFile(*session, run, run->record, saving(*run), change);
-        } else if (ownsItsFile(*session)) {
-            if (open.isLeft)
-                run->left.append(file);
-            this->change(*session, change, run);
-        } else {
-            session->changeUnsaved(change, later(*session, *run));
-            followInFile(*session, run, run->record, saving(*run), [](const QString &) { return std::nullopt; });
-        }
-    }
+    for (DocumentSession *session : m_openNotes())
+        follow(*session, run);
     const auto work = [run, changed = m_changed, root = m_library.root(), library = m_library.contents()] {
         NoteFolderWalk::Unlisted unlisted;
         const QStringList files = concerned(*run, *changed, root, library, unlisted);
@@ -426,16 +452,33 @@ void LinkRewriter::start(const std::shared_ptr<Run> &run)
             return rewrite(file, *run, run->record.get(), run->isResumed() ? linksLeft(file, *run->record) : MovedLinks::Follow::AllLinks);
         });
         for (qsizetype i = 0; i < files.size(); ++i) {
-            if (rewritten[i].isLeft)
-                run->left.append(files[i]);
-            run->isUnfinished |= rewritten[i].isPutOff;
-            if (rewritten[i].written) {
-                run->rewritten.insert(files[i], *rewritten[i].written);
+            run->add(files[i], rewritten[i]);
+            if (rewritten[i].written)
                 changed->insert(files[i]);
-            }
         }
     };
     m_queue.async(work, this, [this, run] { end(run); });
+}
+
+void LinkRewriter::follow(DocumentSession &session, const std::shared_ptr<Run> &run)
+{
+    const QString file = session.file();
+    if (run->seenTo.contains(file))
+        return; // what was opened meanwhile is settled in the end
+    const OpenText open = run->open.value(file);
+    const Change change = followed(session, run, open.left);
+    run->known.append(&session);
+    run->seenTo.insert(file);
+    if (ownsItsFile(session) && showsMoreThanItsFile(session)) {
+        followInFile(session, run, run->record, saving(*run), change);
+    } else if (ownsItsFile(session)) {
+        if (open.isLeft)
+            run->left.append(file);
+        this->change(session, change, run);
+    } else {
+        session.changeUnsaved(change, later(session, *run));
+        followInFile(session, run, run->record, saving(*run), [](const QString &) { return std::nullopt; });
+    }
 }
 
 /// The notes that may have a link to follow. The summaries save reading all others. `unlisted`: folders that may have more of them.
@@ -446,7 +489,7 @@ QStringList LinkRewriter::concerned(const Run &run, const QSet<QString> &changed
     QList<NoteSummary> others; // they hold unless the file has changed since
     const QStringList attachments = AttachmentFolders::all(root);
     const auto collect = [&](const QString &file) {
-        if (run.openFiles.contains(file))
+        if (run.seenTo.contains(file))
             return;
         const auto position = library.positions.constFind(file);
         const NoteSummary *const note = position == library.positions.cend() || changed.contains(file) ? nullptr : &library.notes[*position];

@@ -37,9 +37,8 @@ public:
     using Turn = std::shared_ptr<void>;
     /// Calls `move` once all links have followed whatever moved before: at once, or later.
     void whenReady(std::function<void(const Turn &turn)> move);
-    /// The items have moved already, and open notes know it. `record` tells of them until all is done; it may be missing. `title`:
-    /// what the first heading of a renamed note says from now on.
-    void follow(const QList<FileMover::Moved> &moves, std::shared_ptr<MoveRecord> record, const QString &title = {});
+    /// The items have moved already, and open notes know it. `record` tells of them until all is done; it may be missing.
+    void follow(const QList<FileMover::Moved> &moves, std::shared_ptr<MoveRecord> record);
     /// Finishes what was left undone in this workspace: the disk was full, or the program ended.
     void resume();
     /// Waits until all links are rewritten, those in open notes included.
@@ -50,6 +49,8 @@ signals:
     void waitsForOthers();
     /// The links in these notes should have followed, but the files can't be written, or belong to somebody else.
     void notesLeft(const QStringList &files);
+    /// A note was renamed, but somebody has typed another title since then.
+    void titleStayed(DocumentSession &session);
 
 private:
     struct Run;
@@ -88,7 +89,10 @@ private:
     /// What undo brings back in an open note was written before these moves, and perhaps others later.
     Change later(DocumentSession &session, const Run &run);
     std::optional<QString> broughtBack(DocumentSession &session, const std::shared_ptr<Past> &first, const QString &text);
+    /// The list shows what a renamed note says, and links that lead there may be many: it comes first.
+    void beginWith(const QString &renamed, const std::shared_ptr<Run> &run, const OpenTexts &open);
     void start(const std::shared_ptr<Run> &run);
+    void follow(DocumentSession &session, const std::shared_ptr<Run> &run);
     void end(const std::shared_ptr<Run> &run);
     void settle(const std::shared_ptr<Run> &run);
     /// For notes that were opened meanwhile.
@@ -113,7 +117,7 @@ private:
     /// written before.
     struct Past {
         QList<FileMover::Moved> moves;
-        QString title;
+        NewTitle title;
         std::shared_ptr<Past> next = {};
     };
     std::shared_ptr<Past> m_latest;

@@ -26,6 +26,7 @@ struct Remembered {
     QString root;
     FileTime begun;
     QList<FileMover::Moved> moves;
+    NewTitle title;
 };
 struct Memory {
     QMutex mutex;
@@ -35,6 +36,12 @@ Memory &memory()
 {
     static auto &memory = *new Memory; // never destroyed: links may still follow when the program ends
     return memory;
+}
+
+std::optional<QString> formerIn(const QJsonObject &line)
+{
+    const QJsonValue former = line.value("former"_L1);
+    return former.isString() ? std::optional(former.toString()) : std::nullopt;
 }
 
 /// Where something went on to.
@@ -65,7 +72,7 @@ MoveRecord::~MoveRecord()
         QFile::remove(m_path);
     if (m_isKept && !m_file) {
         const QMutexLocker locker(&memory().mutex);
-        memory().left.append({m_root, m_begun, m_moves});
+        memory().left.append({m_root, m_begun, m_moves, m_title});
     }
 }
 
@@ -121,7 +128,10 @@ QList<std::shared_ptr<MoveRecord>> MoveRecord::leftBehind(const QString &root)
         std::shared_ptr<MoveRecord> record(new MoveRecord(root, path, std::move(file)));
         while (!text.atEnd()) {
             const QJsonObject line = QJsonDocument::fromJson(text.readLine()).object();
-            record->m_moves.append({line.value("from"_L1).toString(), line.value("to"_L1).toString()});
+            if (line.contains("title"_L1))
+                record->m_title = {line.value("title"_L1).toString(), formerIn(line)};
+            else
+                record->m_moves.append({line.value("from"_L1).toString(), line.value("to"_L1).toString()});
         }
         records.append(record);
     }
@@ -132,6 +142,7 @@ QList<std::shared_ptr<MoveRecord>> MoveRecord::leftBehind(const QString &root)
         std::shared_ptr<MoveRecord> record(new MoveRecord(root, {}, FileDescriptor()));
         record->m_begun = left.begun;
         record->m_moves = left.moves;
+        record->m_title = left.title;
         records.append(record);
     }
     memory().left.removeIf([&root](const Remembered &left) { return left.root == root; });
@@ -142,6 +153,12 @@ void MoveRecord::add(const FileMover::Moved &move)
 {
     m_moves.append(move);
     write({{u"from"_s, move.from}, {u"to"_s, move.to}});
+}
+
+void MoveRecord::setTitle(const NewTitle &title)
+{
+    m_title = title;
+    write({{u"title"_s, title.text}, {u"former"_s, title.former ? QJsonValue(*title.former) : QJsonValue()}});
 }
 
 QList<FileMover::Moved> MoveRecord::moves(const QList<QList<FileMover::Moved>> &later) const

@@ -3,6 +3,7 @@
 #include "base/FileDescriptor.h"
 #include "base/FileMover.h"
 #include "base/FileTime.h"
+#include "core/workspace/NewTitle.h"
 
 #include <QList>
 #include <QString>
@@ -26,6 +27,9 @@ public:
     ~MoveRecord();
 
     void add(const FileMover::Moved &move);
+    /// For the note that is being renamed.
+    void setTitle(const NewTitle &title);
+    const NewTitle &title() const { return m_title; }
     /// Those that have really happened. `later`: what later records answer, since it may have gone on.
     QList<FileMover::Moved> moves(const QList<QList<FileMover::Moved>> &later) const;
     /// By the clock of the file system.
@@ -42,5 +46,6 @@ private:
     FileDescriptor m_file;
     FileTime m_begun;
     QList<FileMover::Moved> m_moves;
+    NewTitle m_title;
     std::atomic_bool m_isKept = false;
 };

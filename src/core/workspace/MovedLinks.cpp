@@ -11,7 +11,6 @@
 #include "core/notes/NoteMover.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
-#include "core/workspace/NoteRewrite.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -98,7 +97,7 @@ struct MovedLinks::Found {
     DriveMemory::Answers<bool> foreign;
 };
 
-MovedLinks::MovedLinks(const QString &root, const Journey &journey, const QList<NoteSummary> &notes, const QString &title)
+MovedLinks::MovedLinks(const QString &root, const Journey &journey, const QList<NoteSummary> &notes, const NewTitle &title)
     : m_root(root)
     , m_journey(journey)
     , m_notes(notes)
@@ -407,8 +406,9 @@ std::optional<MovedLinks::Edit> MovedLinks::edit(const Mention &mention, QString
 
 std::optional<QString> MovedLinks::followed(const QString &text, const QString &note, Follow follow) const
 {
-    const auto moved = isForeign(note) ? std::nullopt : brought(text, m_journey.then(note), note, follow);
-    const auto titled = m_title.isEmpty() || m_journey.then(note) == note ? std::nullopt : NoteRewrite::withTitle(moved.value_or(text), m_title);
+    const QString before = m_journey.then(note);
+    const auto moved = isForeign(note) ? std::nullopt : brought(text, before, note, follow);
+    const auto titled = before == note ? std::nullopt : m_title.in(moved.value_or(text), NotePaths::baseName(before));
     return titled ? titled : moved;
 }
 

@@ -4,6 +4,7 @@
 #include "core/markdown/Mentions.h"
 #include "core/notes/NoteSummary.h"
 #include "core/workspace/Journey.h"
+#include "core/workspace/NewTitle.h"
 #include "core/workspace/NoteNames.h"
 
 #include <QSet>
@@ -17,9 +18,8 @@
 /// once it is back. The drive is asked only once about each place, so nobody should keep this for long.
 class MovedLinks {
 public:
-    /// `root`: the workspace, whose `notes` are listed where they lie now. `title`: what the first heading of a renamed note says
-    /// from now on.
-    MovedLinks(const QString &root, const Journey &journey, const QList<NoteSummary> &notes, const QString &title = {});
+    /// `root`: the workspace, whose `notes` are listed where they lie now. `title`: for a note that was renamed.
+    MovedLinks(const QString &root, const Journey &journey, const QList<NoteSummary> &notes, const NewTitle &title = {});
 
     const QString &root() const { return m_root; }
     /// Whether links in notes that stayed may have to follow.
@@ -82,7 +82,7 @@ private:
     QStringList m_mirrors;
     Journey m_journey;
     QList<NoteSummary> m_notes;
-    QString m_title;
+    NewTitle m_title;
     bool m_concernOthers = false;
     bool m_concernFolders = false;
     QSet<QString> m_keys; ///< of names that came or went

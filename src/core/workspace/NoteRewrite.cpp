@@ -4,7 +4,6 @@
 #include "base/FileContents.h"
 #include "base/FileDates.h"
 #include "base/FileWriter.h"
-#include "core/markdown/FileNamer.h"
 #include "core/notes/NoteEncoding.h"
 #include "core/session/DocumentSession.h"
 
@@ -50,14 +49,6 @@ FileResult<std::optional<NoteRewrite::Written>> NoteRewrite::closedNote(const QS
         if (date.error().code != ESTALE || attempt == patience)
             return date.error();
     }
-}
-
-std::optional<QString> NoteRewrite::withTitle(const QString &text, const QString &title)
-{
-    const auto heading = FileNamer::shownTitle(text);
-    if (!heading || heading->title == title)
-        return {};
-    return QString(text).replace(heading->range.location, heading->range.length, u"# "_s + title);
 }
 
 bool NoteRewrite::takeIn(DocumentSession &session, const Written &written, const std::function<std::optional<QString>(const QString &)> &change)

@@ -14,9 +14,6 @@ class DocumentSession;
 /// two seconds: no index, no backup and no other computer may take the new text for the old one.
 namespace NoteRewrite {
 
-/// The text with another title in its first heading; nothing without a title, or when it says so already.
-std::optional<QString> withTitle(const QString &text, const QString &title);
-
 /// The new text; nothing when it stays as it is. `isRepeated`: somebody else wrote the note meanwhile, perhaps alike.
 using Change = std::function<std::optional<QString>(const QString &text, bool isRepeated)>;
 

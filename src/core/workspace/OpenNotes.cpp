@@ -81,6 +81,10 @@ OpenNotes::OpenNotes(const Surroundings &surroundings, QObject *parent)
             names.append(u"「"_s + NotePaths::relative(file, m_around.library.root()) + u"」"_s);
         tell(u"リンクを更新できなかったメモがあります"_s, names.join(u"、"_s) + (files.size() > most ? u"…"_s : QString()));
     });
+    connect(&m_links, &LinkRewriter::titleStayed, this, [this](DocumentSession &session) {
+        session.setFollowsTitle(true); // the newer one names the file
+        m_titles.follow(session, false);
+    });
     connect(&m_titles, &TitleFollower::noteMoved, this, &OpenNotes::noteMoved);
     connect(&m_around.library, &NoteLibrary::notesChanged, this, &OpenNotes::pruneHistory);
 }

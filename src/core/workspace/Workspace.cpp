@@ -319,10 +319,10 @@ QStringList Workspace::saveOrPreserveAll()
     return lost;
 }
 
-void Workspace::moved(const QList<FileMover::Moved> &items, std::shared_ptr<MoveRecord> record, const QString &title, const QStringList &stayed)
+void Workspace::moved(const QList<FileMover::Moved> &items, std::shared_ptr<MoveRecord> record, const QStringList &stayed)
 {
     follow(items, stayed);
-    m_openNotes.links().follow(items, std::move(record), title);
+    m_openNotes.links().follow(items, std::move(record));
 }
 
 void Workspace::follow(const QList<FileMover::Moved> &items, const QStringList &stayed)

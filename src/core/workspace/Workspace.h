@@ -75,8 +75,7 @@ public:
     // The one road for what lies elsewhere now: whoever moves something tells it here, and nobody else has to know.
     /// A note or folder was renamed or moved: open notes, the way back, pins, the list and links in other notes follow.
     /// `record` tells of the move until all links have followed. `stayed`: notes that are still where their folder was.
-    void moved(const QList<FileMover::Moved> &items, std::shared_ptr<MoveRecord> record = {}, const QString &title = {},
-               const QStringList &stayed = {});
+    void moved(const QList<FileMover::Moved> &items, std::shared_ptr<MoveRecord> record = {}, const QStringList &stayed = {});
     /// A note or folder was archived, thrown away or brought back: its notes are saved and closed and lose their pins. Links in
     /// other notes stay. `to` is empty for what is no longer in the workspace.
     void left(const QList<FileMover::Moved> &items, std::shared_ptr<MoveRecord> record = {});

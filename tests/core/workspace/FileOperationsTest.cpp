@@ -425,6 +425,30 @@ private slots:
         QCOMPARE(titleOf(u"c.md"_s), u"c"_s);
     }
 
+    /// A drive may be silent for long after a note got its name.
+    void aTitleThatWasTypedSinceTheRenamingStays()
+    {
+        open({{u"a.md"_s, "# a\n"}, {u"b.md"_s, "# b\n"}, {u"c.md"_s, "# c\n"}, {u"l.md"_s, "[[a]] [[b]] [[c]]"}});
+        notes().open(path(u"a.md"_s));
+        LinkRewriter::Turn other;
+        notes().links().whenReady([&other](const LinkRewriter::Turn &turn) { other = turn; });
+        m_workspace->naming().finishNote(path(u"a.md"_s), u"新"_s, u"a"_s);
+        m_workspace->naming().finishNote(path(u"b.md"_s), u"次"_s, u"b"_s);
+        m_workspace->naming().finishNote(path(u"c.md"_s), u"三"_s, u"c"_s);
+        m_editor->setText(u"# a と語\n"_s);
+        write(u"b.md"_s, "# b 他所\n");
+        other.reset();
+        finish();
+        QCOMPARE(notes().active()->text(), u"# a と語\n"_s);
+        notes().open(path(u"l.md"_s));
+        finish();
+        QCOMPARE(files(), u"a と語.md l.md 三.md 次.md"_s);
+        QCOMPARE(read(u"a と語.md"_s), u"# a と語\n"_s);
+        QCOMPARE(read(u"次.md"_s), u"# b 他所\n"_s);
+        QCOMPARE(read(u"三.md"_s), u"# 三\n"_s);
+        QCOMPARE(read(u"l.md"_s), u"[[a と語]] [[次]] [[三]]"_s);
+    }
+
     void linksFollowWhatMovedOftenWhileTheyCouldNot()
     {
         open({{u"n40.md"_s, "# n\n"}, {u"b.md"_s, "[[n0]] [n](n0.md)"}});

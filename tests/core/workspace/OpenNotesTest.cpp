@@ -208,6 +208,7 @@ private slots:
         QTRY_VERIFY(m_workspace->library().note(path(u"closed.md"_s)));
         const FileMover::Moved move{path(u"b.md"_s), path(u"資料/新.md"_s)};
         auto record = MoveRecord::begin(m_workspace->root());
+        record->setTitle({u"新"_s, u"b"_s});
         record->add(move);
         QVERIFY(QFile::rename(move.from, move.to));
         SystemCalls::failing = SystemCalls::Everything;
@@ -216,6 +217,7 @@ private slots:
         SystemCalls::failing = SystemCalls::Nothing;
         notes().links().resume();
         QTRY_COMPARE(read(u"closed.md"_s), u"# closed\n[[新]]\n[b](資料/新.md)\n"_s);
+        QTRY_COMPARE(read(u"資料/新.md"_s), u"# 新\n本文\n"_s);
     }
 
     void linksFollowTheTitle()
