@@ -31,8 +31,6 @@ namespace {
 
 /// For another program that moves things in the same folder.
 constexpr auto patience = 60s;
-/// For links in files that can't be written now.
-constexpr auto nextTry = 10s;
 
 /// In a conflict the file belongs to somebody else, and after a failed save nobody knows: it is rewritten as if it weren't open.
 bool ownsItsFile(const DocumentSession &session) { return !session.conflict() && !session.saveFailed(); }
@@ -146,7 +144,6 @@ LinkRewriter::LinkRewriter(NoteLibrary &library, std::function<QList<DocumentSes
     , m_changed(std::make_shared<QSet<QString>>())
 {
     m_folderTimer.setSingleShot(true);
-    m_nextTry.setSingleShot(true);
     connect(&m_nextTry, &QTimer::timeout, this, &LinkRewriter::resume);
     connect(&m_folderTimer, &QTimer::timeout, this, &LinkRewriter::next);
 }
@@ -244,6 +241,8 @@ void LinkRewriter::folderTaken(Taken taken)
     m_folder = std::move(taken.folder);
     m_sinceAsked.invalidate();
     m_isBlocked = false;
+    if (taken.left.isEmpty())
+        m_nextTry.settled();
     for (const auto &run : std::as_const(taken.left))
         start(run);
     next();
@@ -364,7 +363,7 @@ void LinkRewriter::followInFile(DocumentSession &session, const std::shared_ptr<
         if (rewritten.written)
             NoteRewrite::takeIn(session, *rewritten.written, left);
         if (rewritten.isPutOff)
-            m_nextTry.start(nextTry);
+            m_nextTry.refused();
         else if (rewritten.isLeft)
             emit notesLeft({file});
         m_library.reread({file}, NoteIndexer::Reread::Always);
@@ -562,7 +561,7 @@ void LinkRewriter::settle(const std::shared_ptr<Run> &run)
     run->record.reset(); // open notes keep it until they are saved
     const QStringList left = run->left + run->leftOpen;
     if (run->isUnfinished)
-        m_nextTry.start(nextTry); // there may be room again; what is left then is told once
+        m_nextTry.refused(); // there may be room again; what is left then is told once
     else if (!left.isEmpty())
         emit notesLeft(left);
     next();

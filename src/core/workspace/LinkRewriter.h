@@ -2,6 +2,7 @@
 
 #include "base/Answer.h"
 #include "base/FolderLock.h"
+#include "base/NextLook.h"
 #include "base/SerialQueue.h"
 #include "core/session/NoteEditorHandle.h"
 #include "core/workspace/MovedLinks.h"
@@ -110,7 +111,7 @@ private:
     std::weak_ptr<void> m_turn;
     std::optional<FolderLock> m_folder; ///< for this one among all programs with it
     QTimer m_folderTimer;
-    QTimer m_nextTry; ///< for links in files that couldn't be written
+    NextLook m_nextTry; ///< for links in files that couldn't be written
     QElapsedTimer m_sinceAsked; ///< for the folder, while another program has it
     bool m_isBlocked = false;   ///< and the user knows it
     /// What has moved, one after the other, for texts that undo brings back. Each lasts as long as somebody can undo what was
