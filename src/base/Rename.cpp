@@ -41,7 +41,12 @@ int renameInSteps(const char *from, const char *to)
         return 0;
     const int error = errno;
     ::unlink(to);
-    return error;
+    if (error != EPERM && error != EEXIST)
+        return error;
+    // Some servers rename only to free names, and then nothing needs to hold one.
+    if (::rename(from, to) == 0)
+        return 0;
+    return ::lstat(to, &status) == 0 ? EEXIST : error;
 }
 
 } // namespace

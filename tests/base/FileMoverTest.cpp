@@ -136,13 +136,16 @@ private slots:
     void racingMoversLoseNothing_data()
     {
         QTest::addColumn<bool>("isOldFileSystem");
-        QTest::newRow("the system's own way") << false;
-        QTest::newRow("a file system that only knows to replace") << true;
+        QTest::addColumn<bool>("isOldServer");
+        QTest::newRow("the system's own way") << false << false;
+        QTest::newRow("a file system that only knows to replace") << true << false;
+        QTest::newRow("a server that renames only to free names") << false << true;
     }
 
     void racingMoversLoseNothing()
     {
         QFETCH(bool, isOldFileSystem);
+        QFETCH(bool, isOldServer);
         constexpr int rounds = 300;
         const Tree tree({u"one/"_s, u"two/"_s, u"three/"_s, u"goal/"_s});
         const QStringList runners = {u"one"_s, u"two"_s, u"three"_s};
@@ -153,6 +156,7 @@ private slots:
         }
         for (const QString &runner : runners) {
             children.append(ChildProcess::start([&] {
+                SystemCalls::isOldServer = isOldServer;
                 if (isOldFileSystem && !ChildProcess::forbidRenameWithoutReplacing())
                     ::_exit(2);
                 for (int i = 0; i < rounds; ++i) {

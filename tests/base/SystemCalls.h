@@ -5,6 +5,7 @@
 #include <functional>
 
 #include <cstdarg>
+#include <cstdio>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
@@ -22,6 +23,9 @@ enum Failing { Nothing, Renames, Everything }; // each with those before it
 inline std::atomic<Failing> failing = Nothing;
 /// Whether it does what it was asked all the same.
 inline std::atomic<bool> obeys = false;
+
+/// From now on the drive is a server that has one way to rename, which replaces nothing, and no second names.
+inline bool isOldServer = false;
 
 /// How often something was brought to the disk.
 inline int synchronised = 0;
@@ -71,11 +75,31 @@ int renameat2(int fromFolder, const char *from, int toFolder, const char *to, un
     const bool fails = SystemCalls::fails(SystemCalls::Renames);
     if (fails && !SystemCalls::obeys)
         return -1;
+    if (SystemCalls::isOldServer) {
+        errno = EINVAL;
+        return -1;
+    }
     const int result = int(::syscall(SYS_renameat2, fromFolder, from, toFolder, to, flags));
     if (!fails)
         return result;
     errno = EIO;
     return -1;
+}
+int rename(const char *from, const char *to) noexcept
+{
+    const unsigned flags = SystemCalls::isOldServer ? RENAME_NOREPLACE : 0;
+    const int answer = int(::syscall(SYS_renameat2, AT_FDCWD, from, AT_FDCWD, to, flags));
+    if (answer != 0 && SystemCalls::isOldServer && errno == EEXIST)
+        errno = EPERM;
+    return answer;
+}
+int link(const char *from, const char *to) noexcept
+{
+    if (SystemCalls::isOldServer) {
+        errno = EPERM;
+        return -1;
+    }
+    return int(::syscall(SYS_linkat, AT_FDCWD, from, AT_FDCWD, to, 0));
 }
 int stat(const char *path, struct stat *status) noexcept
 {
