@@ -30,9 +30,9 @@ int renameInSteps(const char *from, const char *to)
         ::unlink(to);
         return error;
     }
-    if (errno != EPERM && errno != EOPNOTSUPP && errno != ENOSYS && errno != EMLINK)
+    if (errno == EEXIST)
         return errno;
-    // No second names here: take the name with an empty file, which nobody else can then do.
+    // No second names here, whatever the drive calls that: take the name with an empty file, which nobody else can then do.
     const int placeholder = ::open(to, O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0600);
     if (placeholder < 0)
         return errno;

@@ -96,7 +96,7 @@ int rename(const char *from, const char *to) noexcept
 int link(const char *from, const char *to) noexcept
 {
     if (SystemCalls::isOldServer) {
-        errno = EPERM;
+        errno = EIO; // as drives of the web say
         return -1;
     }
     return int(::syscall(SYS_linkat, AT_FDCWD, from, AT_FDCWD, to, 0));
