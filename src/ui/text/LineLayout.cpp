@@ -17,8 +17,9 @@
 
 namespace {
 
-/// Stands in the laid-out string for what has a width but no letters. Lines may break beside it, as beside an ideograph.
-constexpr QChar standIn = u'\u4e00';
+/// Stands in the laid-out string for what has a width but no letters. Lines may break beside it, as beside an ideograph, but it
+/// goes the way of the text around it: a footnote's number stays with its Arabic word, whatever follows.
+constexpr QChar standIn = u'\u3013';
 
 const QFont &standInFont()
 {

@@ -188,6 +188,12 @@ private slots:
         QCOMPARE(x(9) - x(8), 13.0);
         QCOMPARE(TextMeasure::width(u"ab"_s, font(16)), x(2) - x(0));
 
+        // Objects stay at the Hebrew word that they follow.
+        Note hebrew(u"אב@ cd\nab גד@ הו"_s);
+        const auto rect = [&hebrew](qsizetype offset) { return hebrew.flow.textRects({offset, 1}).first(); };
+        QCOMPARE(rect(2).right(), rect(1).left());
+        QCOMPARE(rect(12).right(), rect(11).left());
+
         // Without a fixed height the line is as high as the object.
         note.client.change = [](StyledParagraph &paragraph) { paragraph.style.lineHeight.reset(); };
         note.client.store.setText(u"@"_s);
