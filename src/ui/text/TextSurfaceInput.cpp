@@ -25,6 +25,18 @@ bool writes(const QKeyEvent &event)
     return first.isPrint() || first.isSurrogate() || first.category() == QChar::Other_Format || first.category() == QChar::Other_PrivateUse;
 }
 
+/// Arabic keyboards have keys that write two letters at once. Qt's own input method writes them with Ctrl held, too, and tells
+/// nobody of the key: Ctrl+B would put letters into the text.
+std::optional<Command> commandBehind(const QString &written)
+{
+    static const QHash<QString, QKeyCombination> keys{
+        {u"لا"_s, Qt::Key_B}, {u"لآ"_s, Qt::SHIFT | Qt::Key_B}, {u"لأ"_s, Qt::SHIFT | Qt::Key_G}, {u"لإ"_s, Qt::SHIFT | Qt::Key_T}};
+    const auto key = keys.constFind(written);
+    if (key == keys.cend() || !QGuiApplication::queryKeyboardModifiers().testFlag(Qt::ControlModifier))
+        return {};
+    return CommandTable::ofKey(QKeyEvent(QEvent::KeyPress, key->key(), key->keyboardModifiers() | Qt::ControlModifier), KeyScope::Menu);
+}
+
 /// A key that is held down while the keyboard comes here was meant for where it was pressed: Return that opened a note, say,
 /// writes nothing there.
 bool ignoresRepeats = false;
@@ -180,6 +192,10 @@ void TextSurface::inputMethodEvent(QInputMethodEvent *event)
     event->accept();
     if (m_ignoresInputMethod)
         return;
+    if (const auto command = commandBehind(event->commitString())) {
+        Commands::send(*command, this);
+        return;
+    }
     m_isComposing = !event->preeditString().isEmpty();
     const QString committed = withLineFeeds(event->commitString());
     ignoresRepeats &= !m_isComposing && committed.isEmpty();

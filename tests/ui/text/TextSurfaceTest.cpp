@@ -259,6 +259,15 @@ private slots:
         QApplication::sendEvent(bench.surface, &again);
         QCOMPARE(bench.shown(), u"一弐‸三"_s);
 
+        // What a key writes by itself is no text while it gives a command.
+        bench.set(u"قال‸"_s);
+        QTest::keyPress(bench.surface->window()->windowHandle(), Qt::Key_Control, Qt::ControlModifier);
+        bench.compose({}, u"لا"_s);
+        QCOMPARE(bench.shown(), u"قال‸"_s);
+        QTest::keyRelease(bench.surface->window()->windowHandle(), Qt::Key_Control);
+        bench.compose({}, u"لا"_s);
+        QCOMPARE(bench.shown(), u"قاللا‸"_s);
+
         // Whoever ends it from outside, the writer goes on behind the text.
         const QList<Attribute> atStart{Attribute(QInputMethodEvent::Cursor, 0, 1)};
         bench.set(u"一‸三"_s);
