@@ -9,8 +9,7 @@
 #include "core/notes/NotePaths.h"
 #include "core/session/DocumentSession.h"
 #include "core/session/PreservedCopy.h"
-#include "core/workspace/OpenNotes.h"
-#include "core/workspace/WorkspaceQuestions.h"
+#include "core/workspace/Workspace.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -74,10 +73,14 @@ QStringList foldersFor(const QString &file, const QString &root)
     return folders;
 }
 
-/// A line for each text: whose it is, and where it lies now.
-QStringList bringBackAll(std::vector<RescueCopy::Left> &all, const QString &root)
+struct BroughtBack {
+    QSet<QString> written = {}; ///< in the open folder
+    QStringList lines = {}; ///< for each text in another file: whose it is, and where it lies now
+};
+
+BroughtBack bringBackAll(std::vector<RescueCopy::Left> &all, const QString &root)
 {
-    QStringList lines;
+    BroughtBack result;
     for (RescueCopy::Left &left : all) {
         const auto &[file, text, replaced, copy] = left;
         std::optional<QString> place;
@@ -88,28 +91,31 @@ QStringList bringBackAll(std::vector<RescueCopy::Left> &all, const QString &root
             }
             if (!place)
                 continue; // the next start tries again
-            lines.append(u"「"_s + NotePaths::baseName(file) + u"」: "_s + FileNames::display(*place));
+            result.lines.append(u"「"_s + NotePaths::baseName(file) + u"」: "_s + FileNames::display(*place));
         }
+        if (const QString written = place.value_or(file); !root.isEmpty() && NotePaths::isWithin(written, root))
+            result.written.insert(written);
         left.copy.remove();
     }
-    return lines;
+    return result;
 }
 
 } // namespace
 
-void RescuedTexts::bringBack(const OpenNotes &notes, const QString &root)
+void RescuedTexts::bringBack(Workspace &workspace)
 {
-    const auto tell = [this](const QStringList &lines) {
-        if (lines.isEmpty())
+    const auto tell = [this, &workspace](const BroughtBack &texts) {
+        workspace.library().reread(texts.written); // on a slow drive, nobody may watch the files yet
+        if (texts.lines.isEmpty())
             return;
         m_questions.ask({.message = interfaceText(u"保存できていなかった内容があります"),
-                         .detail = interfaceText(u"元のファイルに保存できなかったので、別のファイルに残しました。\n\n") + lines.join(u'\n'),
+                         .detail = interfaceText(u"元のファイルに保存できなかったので、別のファイルに残しました。\n\n") + texts.lines.join(u'\n'),
                          .buttons = {interfaceText(u"OK")}},
                         [](int) {});
     };
-    m_queue.async(&RescueCopy::left, this, [this, &notes, root, tell](std::vector<RescueCopy::Left> left) {
-        std::erase_if(left, [&notes](RescueCopy::Left &one) { return resume(notes, one); });
+    m_queue.async(&RescueCopy::left, this, [this, &workspace, tell](std::vector<RescueCopy::Left> left) {
+        std::erase_if(left, [&workspace](RescueCopy::Left &one) { return resume(workspace.openNotes(), one); });
         const auto others = std::make_shared<std::vector<RescueCopy::Left>>(std::move(left));
-        m_queue.async([others, root] { return bringBackAll(*others, root); }, this, tell);
+        m_queue.async([others, root = workspace.root()] { return bringBackAll(*others, root); }, this, tell);
     });
 }

@@ -4,7 +4,7 @@
 
 #include <QObject>
 
-class OpenNotes;
+class Workspace;
 class WorkspaceQuestions;
 
 /// Texts that were never saved, since the program was killed, or their file or disk was gone when they were closed.
@@ -14,8 +14,8 @@ public:
     explicit RescuedTexts(WorkspaceQuestions &questions) : m_questions(questions) {}
 
     /// Puts what is left into its files. Where these have changed since, it goes into others that people find, and they are told once
-    /// where. `root`: the open folder, where they lie beside their notes.
-    void bringBack(const OpenNotes &notes, const QString &root);
+    /// where. `workspace` lives longer.
+    void bringBack(Workspace &workspace);
 
 private:
     WorkspaceQuestions &m_questions;

@@ -203,7 +203,7 @@ void Application::fillFileRequests()
 
 int Application::run(const QStringList &arguments)
 {
-    const auto tellOfRescued = [this] { m_rescued.bringBack(m_workspace.openNotes(), m_workspace.root()); };
+    const auto tellOfRescued = [this] { m_rescued.bringBack(m_workspace); };
     const auto begin = [this, arguments, folder = QDir::currentPath(), tellOfRescued] {
         openFiles(arguments, folder);
         tellOfRescued();

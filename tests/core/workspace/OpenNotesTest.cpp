@@ -693,7 +693,7 @@ private slots:
         open(u"edited.md"_s);
         m_editor->typeAtEnd(u"新"_s);
         RescuedTexts texts(told);
-        texts.bringBack(notes(), m_workspace->root());
+        texts.bringBack(*m_workspace);
         QTRY_COMPARE(told.details.size(), 1);
         QCOMPARE(read(u"a（このコンピュータの変更）.md"_s), u"# a\n続き"_s);
         QCOMPARE(read(u"new（このコンピュータの変更）.md"_s), u"# new\n"_s); // its file couldn't be made
@@ -717,7 +717,7 @@ private slots:
         DocumentSession *const a = open(u"a.md"_s);
         SystemCalls::failing = SystemCalls::Renames;
         RescuedTexts texts(m_nobody);
-        texts.bringBack(notes(), m_workspace->root());
+        texts.bringBack(*m_workspace);
         QTRY_VERIFY(a->saveFailed());
         SystemCalls::failing = SystemCalls::Nothing;
         m_editor->typeAtEnd(u"。"_s);
