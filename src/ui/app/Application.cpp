@@ -14,6 +14,7 @@
 #include "ui/app/AppMenus.h"
 #include "ui/app/DiskSilence.h"
 #include "ui/app/NoteExporter.h"
+#include "ui/app/Pauses.h"
 #include "ui/app/ProcessEnd.h"
 #include "ui/app/TerminationSignals.h"
 #include "ui/app/WindowQuestions.h"
@@ -134,6 +135,10 @@ Application::Application(SingleInstance &instance)
             m_workspace.openNotes().saveAll();
             m_files.saveAll();
         }
+    });
+    connect(new Pauses(this), &Pauses::ended, this, [this] {
+        m_workspace.becameActive();
+        m_files.lookForChanges();
     });
     const Attachments &attachments = m_workspace.attachments();
     const auto readWords = [&attachments] { OCRStore::shared().update(attachments.files()); };

@@ -21,6 +21,8 @@ public:
     /// Shown first where none of these lies exactly.
     void keepApartFrom(const QList<ExternalFileWindow *> &others);
     void bringForward();
+    /// Shows what others wrote. A file that is read for long, as a large log that grows, rests ten times as long after it.
+    void lookForChanges();
 
     bool performCommand(Command command) override;
     std::optional<CommandState> commandState(Command command) const override;
@@ -34,8 +36,6 @@ private:
     void showInspector();
     /// Says when the file is changed by others.
     void watch();
-    /// Shows what others wrote. A file that is read for long, as a large log that grows, rests ten times as long after it.
-    void lookForChanges();
     void askBeforeLosing();
 
     const std::unique_ptr<DocumentSession> m_session;

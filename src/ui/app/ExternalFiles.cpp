@@ -126,6 +126,12 @@ void ExternalFiles::saveAll()
         window->session().saveNow();
 }
 
+void ExternalFiles::lookForChanges()
+{
+    for (ExternalFileWindow *window : std::as_const(m_windows))
+        window->lookForChanges();
+}
+
 QStringList ExternalFiles::saveOrPreserveAll()
 {
     QStringList lost;

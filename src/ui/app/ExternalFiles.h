@@ -27,6 +27,8 @@ public:
     /// Saves the file and closes its window, if it has one. Else the window comes forward, and the answer is false.
     bool leave(const QString &file);
     void saveAll();
+    /// Other programs may have written the files.
+    void lookForChanges();
     /// Answers the files whose text is nowhere but here.
     QStringList saveOrPreserveAll();
     /// Keeps every unsaved text safe at once, without asking the files' disks. False when that failed.
