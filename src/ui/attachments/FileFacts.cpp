@@ -10,8 +10,8 @@
 #include "ui/inspector/FactText.h"
 #include "ui/media/DurationText.h"
 #include "ui/media/MediaFacts.h"
-#include "ui/text/WholeSigns.h"
 #include "ui/theme/ControlPainting.h"
+#include "ui/theme/NamePainting.h"
 #include "ui/theme/SymbolIcon.h"
 #include "ui/theme/ThemedLabel.h"
 
@@ -47,7 +47,7 @@ protected:
         SymbolIcon::paint(painter, QRectF(0, (height() - iconSize) / 2.0, iconSize, iconSize), u"doc.text"_s, Palette::secondaryText());
         const QRect title = rect().adjusted(iconSize + gap, 0, 0, 0);
         painter.setPen(Palette::link());
-        painter.drawText(title, Qt::AlignVCenter | Qt::AlignLeft, fontMetrics().elidedText(WholeSigns::joined(text()), Qt::ElideMiddle, title.width()));
+        paintName(painter, title, text(), Qt::ElideMiddle);
     }
 };
 

@@ -3,9 +3,9 @@
 #include "base/InterfaceText.h"
 #include "ui/attachments/GalleryModel.h"
 #include "ui/navigation/SelectedRow.h"
-#include "ui/text/WholeSigns.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/KnobScroller.h"
+#include "ui/theme/NamePainting.h"
 #include "ui/theme/SymbolIcon.h"
 
 #include <QPainter>
@@ -52,7 +52,7 @@ public:
         }
         painter->setFont(Fonts::interface());
         painter->setPen(isTurned ? Palette::onSelectedContent() : Palette::text());
-        painter->drawText(content, Qt::AlignVCenter | Qt::AlignLeft, painter->fontMetrics().elidedText(WholeSigns::joined(title), Qt::ElideRight, content.width()));
+        paintName(*painter, content, title);
     }
 };
 

@@ -6,6 +6,7 @@
 #include "ui/inspector/PanelList.h"
 #include "ui/text/WholeSigns.h"
 #include "ui/theme/Fonts.h"
+#include "ui/theme/NamePainting.h"
 #include "ui/theme/ThemedLabel.h"
 
 #include <QTextLayout>
@@ -58,7 +59,7 @@ public:
             line.setHeight(height);
             painter->setFont(font);
             painter->setPen(colour);
-            painter->drawText(line, Qt::AlignVCenter | Qt::AlignLeft, painter->fontMetrics().elidedText(WholeSigns::joined(text), mode, line.width()));
+            paintName(*painter, line, text, mode);
             line.moveTop(line.bottom() + 1 + lineGap);
         };
         write(entry.title, Fonts::interface(13, QFont::DemiBold), Palette::text(), Qt::ElideRight, titleHeight);

@@ -5,8 +5,8 @@
 #include "core/markdown/FileNamer.h"
 #include "core/session/DocumentSession.h"
 #include "ui/inspector/PanelList.h"
-#include "ui/text/WholeSigns.h"
 #include "ui/theme/Fonts.h"
+#include "ui/theme/NamePainting.h"
 #include "ui/theme/SymbolIcon.h"
 #include "ui/theme/ThemedLabel.h"
 
@@ -50,7 +50,7 @@ public:
         const QRect text = row.adjusted(margin + margin * std::max(depth, 0), 0, canFold ? -2 * margin : -margin, 0);
         painter->setFont(Fonts::interface(depth < 2 ? 13 : 12, depth <= 0 ? QFont::DemiBold : QFont::Normal));
         painter->setPen(isCurrent ? Palette::selectedAccentText() : entry.isFolded ? Palette::tertiaryText() : depth < 2 ? Palette::text() : Palette::secondaryText());
-        painter->drawText(text, Qt::AlignVCenter | Qt::AlignLeft, painter->fontMetrics().elidedText(WholeSigns::joined(title(entry.item)), Qt::ElideRight, text.width()));
+        paintName(*painter, text, title(entry.item));
 
         if (entry.isFolded || (canFold && option.state & (QStyle::State_MouseOver | QStyle::State_HasFocus))) {
             const QColor colour = isCurrent ? Palette::selectedAccentText.faded(0.75f)() : Palette::tertiaryText();

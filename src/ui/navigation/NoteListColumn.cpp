@@ -17,10 +17,10 @@
 #include "ui/navigation/SearchSuggestions.h"
 #include "ui/navigation/TrashBar.h"
 #include "ui/navigation/UnreadableNotes.h"
-#include "ui/text/WholeSigns.h"
 #include "ui/theme/ControlPainting.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/MenuButton.h"
+#include "ui/theme/NamePainting.h"
 #include "ui/theme/SuggestionPanel.h"
 
 #include <QBoxLayout>
@@ -50,7 +50,7 @@ protected:
     {
         QPainter painter(this);
         painter.setPen(Palette::text());
-        painter.drawText(rect(), Qt::AlignVCenter | Qt::AlignLeft, fontMetrics().elidedText(WholeSigns::joined(text()), Qt::ElideMiddle, width()));
+        paintName(painter, rect(), text(), Qt::ElideMiddle);
     }
 };
 

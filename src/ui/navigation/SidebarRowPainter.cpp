@@ -1,8 +1,8 @@
 #include "ui/navigation/SidebarRowPainter.h"
 
 #include "ui/navigation/SelectedRow.h"
-#include "ui/text/WholeSigns.h"
 #include "ui/theme/Fonts.h"
+#include "ui/theme/NamePainting.h"
 #include "ui/theme/SymbolIcon.h"
 
 #include <QFontMetrics>
@@ -102,8 +102,7 @@ void SidebarRowPainter::paint(QPainter &painter, const QRect &rect, const Sideba
     SymbolIcon::paint(painter, parts.icon, icon.symbol, isTurned ? ink : icon.colour());
     painter.setFont(titleFont());
     painter.setPen(ink);
-    painter.drawText(parts.title, Qt::AlignVCenter | Qt::AlignLeft,
-                     QFontMetrics(titleFont()).elidedText(WholeSigns::joined(row.title), Qt::ElideRight, parts.title.width()));
+    paintName(painter, parts.title, row.title);
     if (row.count > 0) {
         painter.setFont(countFont());
         painter.setPen(faint);

@@ -1,8 +1,8 @@
 #include "ui/theme/SuggestionPanel.h"
 
-#include "ui/text/WholeSigns.h"
 #include "ui/theme/ControlPainting.h"
 #include "ui/theme/Fonts.h"
+#include "ui/theme/NamePainting.h"
 #include "ui/theme/SymbolIcon.h"
 
 #include <QMouseEvent>
@@ -179,7 +179,7 @@ void SuggestionPanel::paintRow(QPainter &painter, int index) const
     painter.setFont(fontOf(suggestion));
     painter.setPen(suggestion.level.value_or(0) > 1 ? Palette::secondaryText() : Palette::text());
     const Qt::TextElideMode elide = suggestion.symbol.isEmpty() ? Qt::ElideRight : Qt::ElideMiddle;
-    painter.drawText(text, Qt::AlignVCenter | Qt::AlignLeft, painter.fontMetrics().elidedText(WholeSigns::joined(suggestion.text), elide, text.width()));
+    paintName(painter, text, suggestion.text, elide);
 }
 
 void SuggestionPanel::paintEvent(QPaintEvent *)
