@@ -80,6 +80,18 @@ bool isGone(const QString &folder)
     return !FileNames::isTaken(folder) && (errno == ENOENT || errno == ENOTDIR) && !MountedDisks::isAway(folder);
 }
 
+/// Where another program moved a folder that is gone, or one around it. `to` is empty when no list can show it any more.
+FileMover::Moved findGone(const QString &folder, const std::optional<FileReference> &reference, const QString &root)
+{
+    const QString now = reference ? reference->find(root).value_or(QString()) : QString();
+    if (now.isEmpty() || (u'/' + NotePaths::relative(now, root)).contains("/."_L1) || SystemFolders::isPutAway(now, root))
+        return {folder, {}};
+    FileMover::Moved moved{folder, now};
+    while (FileNames::fileName(moved.from) == FileNames::fileName(moved.to) && isGone(FileNames::folderOf(moved.from)))
+        moved = {FileNames::folderOf(moved.from), FileNames::folderOf(moved.to)};
+    return moved;
+}
+
 } // namespace
 
 Workspace::Workspace(WorkspaceQuestions &questions, QObject *parent)
@@ -92,7 +104,7 @@ Workspace::Workspace(WorkspaceQuestions &questions, QObject *parent)
     connect(&OCRStore::shared(), &OCRStore::progressed, this, &Workspace::markSearchHits);
     connect(&m_openNotes, &OpenNotes::noteMoved, this, [this](const QString &from, const QString &to) { follow({{from, to}}); });
     connect(&m_library, &NoteLibrary::foldersChanged, this, &Workspace::checkPlace);
-    connect(&m_list, &NoteList::placeChanged, this, [this] { m_goneFolder.clear(); });
+    connect(&m_list, &NoteList::placeChanged, this, &Workspace::rememberPlace);
     connect(&m_openNotes, &OpenNotes::activeChanged, this, [this] { m_goneFolder.clear(); });
     connect(&m_library, &NoteLibrary::loadingChanged, this, [this] {
         if (m_library.isLoading())
@@ -353,19 +365,42 @@ void Workspace::left(const QList<FileMover::Moved> &items, std::shared_ptr<MoveR
     m_openNotes.links().follow(items, std::move(record));
 }
 
-/// The listed folder can be gone without having moved: merged into another one, or taken away by another program. Until it is
-/// back, all notes are listed, and longer when somebody goes on to another place or note meanwhile.
+void Workspace::rememberPlace()
+{
+    m_goneFolder.clear();
+    m_listedFolder.reset();
+    const auto &place = m_list.place();
+    if (!place || place->kind != SidebarItem::Kind::Folder)
+        return;
+    m_files.async([folder = place->value] { return FileReference::to(folder); }, this,
+                  [this, place = *place](const std::optional<FileReference> &reference) {
+        if (m_list.place() == place)
+            m_listedFolder = reference;
+    });
+}
+
+/// The listed folder can be gone without anybody here having moved it. Where another program did, the list goes with it. Of one
+/// that was merged into another one or taken away, all notes are listed until it is back, and longer when somebody goes on to
+/// another place or note meanwhile.
 void Workspace::checkPlace()
 {
     const auto &place = m_list.place();
     const QString folder = place && place->kind == SidebarItem::Kind::Folder ? place->value : m_goneFolder;
     if (folder.isEmpty())
         return;
-    m_files.async([folder] { return isGone(folder); }, m_events.get(), [this, folder](bool isGone) {
-        if (isGone && m_list.place() == SidebarItem::folder(folder)) {
-            m_list.left({{folder, {}}});
+    using Gone = std::optional<FileMover::Moved>;
+    const auto look = [folder, reference = m_listedFolder, root = m_root] {
+        return isGone(folder) ? Gone(findGone(folder, reference, root)) : Gone();
+    };
+    m_files.async(look, m_events.get(), [this, folder](const Gone &gone) {
+        const bool isListed = m_list.place() == SidebarItem::folder(folder);
+        if (gone && isListed && !gone->to.isEmpty()) {
+            m_list.moved({*gone});
+            emit itemsMoved({*gone});
+        } else if (gone && isListed) {
+            m_list.left({*gone});
             m_goneFolder = folder;
-        } else if (!isGone && m_goneFolder == folder) {
+        } else if (!gone && m_goneFolder == folder) {
             m_list.setPlace(SidebarItem::folder(folder));
         }
     });

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/FileReference.h"
 #include "base/FolderEvents.h"
 #include "base/Settings.h"
 #include "base/UndoManager.h"
@@ -123,6 +124,7 @@ private:
     void resumeLinks();
     void follow(const QList<FileMover::Moved> &items, const QStringList &stayed = {});
     void handle(const QList<FolderEvents::Event> &events);
+    void rememberPlace();
     void checkPlace();
     void reloadShared();
     void markSearchHits();
@@ -133,6 +135,7 @@ private:
     QString m_root;
     QString m_missingRoot;
     QString m_goneFolder; ///< that was listed
+    std::optional<FileReference> m_listedFolder;
     bool m_isRestoring = false;
     bool m_isRootSilent = false;
     UndoManager m_undoManager;

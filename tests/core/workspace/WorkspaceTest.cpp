@@ -86,9 +86,17 @@ private slots:
         QVERIFY(!list().displayed().rows.contains(path(u"d.md"_s)));
         QVERIFY(QFile::remove(path(u"e.md"_s)));
         list().setPlace(SidebarItem::folder(path(u"資料"_s)));
+        m_workspace->togglePin(path(u"b.md"_s)); // written after the folder was looked at
+        QTRY_VERIFY(QFileInfo::exists(path(u".vantu/pins.json"_s)));
+        m_workspace->togglePin(path(u"b.md"_s));
         QVERIFY(QDir().rename(path(u"資料"_s), path(u"ほか"_s)));
-        QTRY_COMPARE(list().place(), SidebarItem{});
+        QTRY_COMPARE(list().place(), SidebarItem::folder(path(u"ほか"_s)));
         QTRY_VERIFY(list().displayed().rows.contains(path(u"ほか/a.md"_s)));
+        QVERIFY(QDir().rename(path(u"ほか"_s), path(u".ほか"_s)));
+        QTRY_COMPARE(list().place(), SidebarItem{});
+        QVERIFY(QDir().rename(path(u".ほか"_s), path(u"ほか"_s)));
+        QTRY_COMPARE(list().place(), SidebarItem::folder(path(u"ほか"_s)));
+        list().setPlace(SidebarItem{});
         QTRY_COMPARE(shown(), u"a b c"_s);
         QTRY_COMPARE(library().folders().value(0).name, u"ほか"_s);
     }
