@@ -1,5 +1,6 @@
 #include "core/workspace/FileOperations.h"
 
+#include "base/FailingDrive.h"
 #include "base/FileNames.h"
 #include "base/FileTrash.h"
 #include "base/FolderListing.h"
@@ -17,17 +18,33 @@
 #include "core/workspace/SidebarDrop.h"
 #include "core/workspace/Workspace.h"
 
+#include <QDeadlineTimer>
 #include <QFileInfo>
+#include <QThread>
 
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 using FileMover::Moved;
 using FileNames::fileName;
 using FileNames::folderOf;
 
 namespace {
+
+/// Most drives that fail do what they are asked a moment later: nobody shall type a name again for that.
+FileResult<QString> movePatiently(const QString &from, const QString &to, NameTaken taken, const FileMover::Announce &announce,
+                                  const QDeadlineTimer &patience)
+{
+    for (;;) {
+        const auto place = FileMover::move(from, to, taken, announce);
+        if (place || !isDriveFailing(place.error().code) || patience.hasExpired())
+            return place;
+        QThread::msleep(100);
+    }
+}
 
 struct Trash {
     QStringList items;
@@ -93,8 +110,9 @@ void FileOperations::move(const QStringList &items, const QString &folder)
         return;
     const auto work = [folder](const QStringList &items, const FileMover::Announce &announce) {
         FileJobs::Outcome outcome;
+        const QDeadlineTimer patience(5s);
         for (const QString &item : items)
-            outcome.addItem(item, FileMover::move(item, folder + u'/' + fileName(item), NameTaken::Number, announce));
+            outcome.addItem(item, movePatiently(item, folder + u'/' + fileName(item), NameTaken::Number, announce, patience));
         return outcome;
     };
     const QString failure = isFolder(inside.first()) ? u"フォルダを移動できませんでした"_s : u"メモを移動できませんでした"_s;
@@ -124,9 +142,10 @@ void FileOperations::rename(const QString &item, const QString &name, const QStr
     const auto work = [target, portable](const QStringList &items, const FileMover::Announce &announce) {
         FileJobs::Outcome outcome;
         const QString folder = folderOf(items.first()) + u'/'; // it may just have been moved
-        auto place = FileMover::move(items.first(), folder + target, NameTaken::Fail, announce);
+        const QDeadlineTimer patience(5s);
+        auto place = movePatiently(items.first(), folder + target, NameTaken::Fail, announce, patience);
         if (!place && mayRefuseName(place.error().code) && portable != target)
-            place = FileMover::move(items.first(), folder + portable, NameTaken::Fail, announce);
+            place = movePatiently(items.first(), folder + portable, NameTaken::Fail, announce, patience);
         outcome.addItem(items.first(), place);
         return outcome;
     };

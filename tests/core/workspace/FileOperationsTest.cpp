@@ -8,6 +8,7 @@
 #include "core/workspace/NoteRewrite.h"
 #include "core/workspace/Workspace.h"
 #include "tests/base/ScratchFile.h"
+#include "tests/base/SystemCalls.h"
 #include "tests/core/session/MemoryEditor.h"
 #include "tests/core/workspace/Agreeing.h"
 
@@ -447,6 +448,17 @@ private slots:
         QCOMPARE(read(u"次.md"_s), u"# b 他所\n"_s);
         QCOMPARE(read(u"三.md"_s), u"# 三\n"_s);
         QCOMPARE(read(u"l.md"_s), u"[[a と語]] [[次]] [[三]]"_s);
+    }
+
+    void aNameIsGivenOnceTheDriveIsWellAgain()
+    {
+        open({{u"a.md"_s, "# a\n"}});
+        SystemCalls::failing = SystemCalls::Renames;
+        operations().rename(path(u"a.md"_s), u"b"_s);
+        QTest::qWait(300);
+        SystemCalls::failing = SystemCalls::Nothing;
+        QTRY_COMPARE(read(u"b.md"_s), u"# b\n"_s);
+        QCOMPARE(m_user.asked, QStringList());
     }
 
     void linksFollowWhatMovedOftenWhileTheyCouldNot()
