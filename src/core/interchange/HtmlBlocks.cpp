@@ -208,6 +208,14 @@ private:
         return html % u"</tbody></table>";
     }
 
+    /// Numbers stand at the side where their column's header begins.
+    static QString cellDirection(const MarkdownTable &table, qsizetype row, qsizetype column)
+    {
+        const QString &text = table.rows[row][column], &header = table.rows.first()[column];
+        const bool goesAlong = !readingDirection(text) && readingDirection(header) == Qt::RightToLeft;
+        return goesAlong ? HtmlText::directionAround(header) : HtmlText::direction(text);
+    }
+
     static QString row(const MarkdownTable &table, const QList<QStringList> &cells, qsizetype index)
     {
         const QString element = index == 0 ? u"th"_s : u"td"_s;
@@ -218,7 +226,7 @@ private:
                 % (align == MarkdownTable::Align::Center  ? u" style=\"text-align:center\""_s
                    : align == MarkdownTable::Align::Right ? u" style=\"text-align:right\""_s
                                                           : QString())
-                % HtmlText::direction(table.rows[index][column]) % u'>' % cells[index][column] % u"</" % element % u'>';
+                % cellDirection(table, index, column) % u'>' % cells[index][column] % u"</" % element % u'>';
         }
         return html % u"</tr>";
     }

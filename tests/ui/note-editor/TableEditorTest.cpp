@@ -306,6 +306,15 @@ private slots:
         }
     }
 
+    void emptyCellsBeginWhereTheirHeaderDoes()
+    {
+        Note note(u"# 題\n\n| a | עולם |\n|---|---|\n|  |  |\n"_s);
+        note.open({1, 0});
+        const qreal left = note.cell().caretRect().left();
+        note.open({1, 1});
+        QCOMPARE_GT(note.cell().caretRect().left(), left + 50);
+    }
+
     void menusSayWhatCanBeDone()
     {
         Note note(sample);

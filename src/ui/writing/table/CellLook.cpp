@@ -59,6 +59,8 @@ StyledParagraph CellLook::plain(const QString &text) const
     paragraph.style.font = font;
     paragraph.style.lineHeight = lineHeight();
     paragraph.style.alignment = align == MarkdownTable::Align::Center ? 0.5 : align == MarkdownTable::Align::Right ? 1 : 0;
+    if (isBelowArabic)
+        paragraph.style.direction = ParagraphStyle::Direction::TextOrRightToLeft;
     return paragraph;
 }
 

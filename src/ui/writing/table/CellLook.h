@@ -15,6 +15,7 @@ struct CellLook {
     bool isHeader = false;
     MarkdownTable::Align align = MarkdownTable::Align::None;
     QHash<QString, int> footnotes; ///< the numbers of those that the note has
+    bool isBelowArabic = false; ///< Or Hebrew: what has no letters yet begins at the right, as its column's header does.
 
     friend bool operator==(const CellLook &, const CellLook &) = default;
 

@@ -1,5 +1,6 @@
 #include "ui/writing/table/TableGrid.h"
 
+#include "base/ReadingDirection.h"
 #include "base/Trim.h"
 #include "ui/theme/ControlPainting.h"
 #include "ui/writing/EditorStyle.h"
@@ -74,6 +75,12 @@ void TableGrid::setFootnotes(const QHash<QString, int> &numbers)
     m_layouts.clear();
     m_measures.clear();
     m_isStale = true;
+}
+
+CellLook TableGrid::look(Cell cell) const
+{
+    const bool isBelowArabic = readingDirection(m_table.rows.first()[cell.column]) == Qt::RightToLeft;
+    return {&m_style, cell.row == 0, m_table.aligns[cell.column], m_footnotes, isBelowArabic};
 }
 
 // Measures

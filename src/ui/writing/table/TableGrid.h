@@ -23,7 +23,7 @@ public:
     /// The numbers that marks in its cells show.
     void setFootnotes(const QHash<QString, int> &numbers);
     bool contains(Cell cell) const { return cell.row < m_table.rows.size() && cell.column < m_table.aligns.size(); }
-    CellLook look(Cell cell) const { return {&m_style, cell.row == 0, m_table.aligns[cell.column], m_footnotes}; }
+    CellLook look(Cell cell) const;
 
     /// Fits it into a text column of that width. A table with many columns stays wider.
     QSizeF arrange(qreal width);
