@@ -257,13 +257,26 @@ private:
         addParagraph(text.join(u'\n'), pictures, all);
     }
 
+    /// What has no letters, such as a date, begins where the text above it does.
+    QString directionOf(const QString &paragraph) const
+    {
+        constexpr qsizetype reach = 20;
+        if (readingDirection(paragraph))
+            return HtmlText::direction(paragraph);
+        for (qsizetype at = m_at - 1; at >= std::max<qsizetype>(0, m_at - reach); --at) {
+            if (readingDirection(m_lines[at]))
+                return readingDirection(m_lines[at]) == Qt::RightToLeft ? HtmlText::directionAround(m_lines[at]) : QString();
+        }
+        return {};
+    }
+
     /// `allPictures`: also those of the paragraphs around that were one.
     void addParagraph(const QString &text, qsizetype pictures, qsizetype allPictures)
     {
         constexpr qsizetype longestName = 300;
         const bool isLine = text.size() <= longestName && !text.contains(u'\n');
         m_blocks.append({pictures > 0 ? PaperBlock::Figure : isLine ? PaperBlock::Line : PaperBlock::Text,
-                         u"<p" % (pictures > 0 ? PaperBlocks::pictureClass(allPictures) : QString()) % HtmlText::direction(text) % u'>' % inlineHtml(text).replace(u'\n', u"<br>\n"_s) % u"</p>"});
+                         u"<p" % (pictures > 0 ? PaperBlocks::pictureClass(allPictures) : QString()) % directionOf(text) % u'>' % inlineHtml(text).replace(u'\n', u"<br>\n"_s) % u"</p>"});
     }
 
     const QList<QStringView> &m_lines;

@@ -174,12 +174,12 @@ void HtmlRendererTest::footnotesHaveTheNumbersOfTheEditor()
 /// Each text begins on its own side, and the marks around it with the first one.
 void HtmlRendererTest::hebrewBeginsAtTheRight()
 {
-    const QString html = HtmlRenderer::body(u"# a\n- ב\n  - c\n- 1\n\n> 5\n> ד\n\n```\nה\n```\n\nא | b\n-|-\n1 | 2"_s);
+    const QString html = HtmlRenderer::body(u"# a\n- ב\n  - c\n- 1\n\n> 5\n> ד\n\n```\nה\n```\n\nא | b\n-|-\n1 | 2\n\nו\n\n6"_s);
     QCOMPARE(html, u"<h1 id=\"a\" dir=\"auto\">a</h1>\n"
                     "<ul dir=\"rtl\"><li dir=\"auto\">ב<ul dir=\"auto\"><li dir=\"auto\">c</li></ul></li><li>1</li></ul>\n"
                     "<blockquote dir=\"rtl\">\n<p dir=\"auto\">5<br>\nד</p>\n</blockquote>\n<pre><code>ה</code></pre>\n"
                     "<table><thead><tr><th dir=\"auto\">א</th><th dir=\"auto\">b</th></tr></thead>"
-                    "<tbody><tr><td dir=\"rtl\">1</td><td>2</td></tr></tbody></table>"_s);
+                    "<tbody><tr><td dir=\"rtl\">1</td><td>2</td></tr></tbody></table>\n<p dir=\"auto\">ו</p>\n<p dir=\"rtl\">6</p>"_s);
 }
 
 void HtmlRendererTest::isValidForAnyNote()
