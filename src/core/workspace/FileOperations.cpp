@@ -68,6 +68,13 @@ FileResult<Trash> lookIntoTrash(const QString &root)
     return Trash{items, count};
 }
 
+bool contains(const QList<FileNode> &folders, const QString &path)
+{
+    return std::ranges::any_of(folders, [&path](const FileNode &folder) {
+        return folder.path == path || (path.startsWith(folder.path + u'/') && contains(folder.children, path));
+    });
+}
+
 } // namespace
 
 FileOperations::FileOperations(Workspace &workspace, WorkspaceQuestions &questions)
@@ -86,8 +93,12 @@ void FileOperations::finish()
     m_queue.wait(); // for titles
 }
 
-/// A slow drive isn't asked about the notes that everybody knows.
-bool FileOperations::isFolder(const QString &item) const { return !m_workspace.library().note(item) && QFileInfo(item).isDir(); }
+/// A slow drive isn't asked about the notes and folders that everybody knows.
+bool FileOperations::isFolder(const QString &item) const
+{
+    const NoteLibrary &library = m_workspace.library();
+    return !library.note(item) && (contains(library.folders(), item) || QFileInfo(item).isDir());
+}
 
 // Moving and renaming.
 
