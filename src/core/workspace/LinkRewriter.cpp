@@ -86,6 +86,7 @@ struct LinkRewriter::Run {
     std::shared_ptr<MoveRecord> record = {};
     std::shared_ptr<Past> past = {}; ///< for what undo brings back; none if somebody else moved things
     OpenTexts open = {}; ///< by their files; the main thread's
+    QHash<std::pair<QString, QString>, std::optional<OpenText>> later = {}; ///< the same by file and text, for texts that came since
     QSet<QString> seenTo = {}; ///< notes that have followed, or will with their sessions
     QList<QPointer<DocumentSession>> known = {};   ///< the sessions whose texts have followed the move
     QHash<QString, NoteRewrite::Written> rewritten = {};
@@ -284,18 +285,24 @@ LinkRewriter::Change LinkRewriter::followed(DocumentSession &session, const std:
     return [this, note = QPointer(&session), file = session.file(), run, left](const QString &text) {
         if (const auto open = run->open.constFind(file); open != run->open.cend() && open->text == text && open->left == left)
             return open->followed;
+        if (const auto later = run->later.value({file, text}); later && later->left == left)
+            return later->followed;
         const auto remembered = run->links.remembered(text, file, left);
         if (!remembered.isKnown && note)
-            lookUp(*note, run);
+            lookUp(*note, text, run);
         return remembered.isKnown ? remembered.followed : std::nullopt;
     };
 }
 
-void LinkRewriter::lookUp(DocumentSession &session, const std::shared_ptr<Run> &run)
+void LinkRewriter::lookUp(DocumentSession &session, const QString &text, const std::shared_ptr<Run> &run)
 {
-    const OpenTexts texts{{session.file(), {session.text(), {}, MovedLinks::Follow::DeadLinks}}};
-    ask([run, texts] { return run->lookedUp(texts); }, [this, note = QPointer(&session), run, saving = saving(*run)](const OpenTexts &open) {
-        run->open.insert(open);
+    const std::pair question(session.file(), text);
+    if (run->later.contains(question))
+        return; // a failing drive would be asked for ever
+    run->later.insert(question, {});
+    const OpenTexts texts{{session.file(), {text, {}, MovedLinks::Follow::DeadLinks}}};
+    ask([run, texts] { return run->lookedUp(texts); }, [this, note = QPointer(&session), question, run, saving = saving(*run)](const OpenTexts &open) {
+        run->later[question] = open.value(question.first);
         if (note)
             catchUp(*note, run);
     });

@@ -84,7 +84,7 @@ private:
     void change(DocumentSession &session, const Change &change, const std::shared_ptr<Run> &run);
     /// What becomes of an open text, without asking the drive: links that nobody has looked up yet follow a moment later.
     Change followed(DocumentSession &session, const std::shared_ptr<Run> &run, MovedLinks::Follow left);
-    void lookUp(DocumentSession &session, const std::shared_ptr<Run> &run);
+    void lookUp(DocumentSession &session, const QString &text, const std::shared_ptr<Run> &run);
     /// Does what is left in an open note.
     void catchUp(DocumentSession &session, const std::shared_ptr<Run> &run, MovedLinks::Follow left = MovedLinks::Follow::DeadLinks);
     /// What undo brings back in an open note was written before these moves, and perhaps others later.

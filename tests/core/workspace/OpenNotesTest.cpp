@@ -15,6 +15,8 @@
 #include <QTemporaryDir>
 #include <QtTest>
 
+#include <ctime>
+
 using namespace Qt::StringLiterals;
 
 /// Notes that are opened, written and left, while "other programs" write, move and delete the same files.
@@ -218,6 +220,26 @@ private slots:
         notes().links().resume();
         QTRY_COMPARE(read(u"closed.md"_s), u"# closed\n[[新]]\n[b](資料/新.md)\n"_s);
         QTRY_COMPARE(read(u"資料/新.md"_s), u"# 新\n本文\n"_s);
+    }
+
+    /// Not even a healthy drive can say what lies behind a link that leads to itself.
+    void textThatCantBeSavedIsLookedAtOnce()
+    {
+        QVERIFY(QFile::link(path(u"rund"_s), path(u"rund"_s)));
+        write(u"a.md"_s, u"# a\n![](rund/x.png) [b](b.md)\n"_s);
+        DocumentSession *const note = open(u"a.md"_s);
+        QVERIFY(QFile::rename(path(u"b.md"_s), path(u"新.md"_s)));
+        SystemCalls::failing = SystemCalls::Renames;
+        m_editor->typeAtEnd(u"[b](b.md)"_s);
+        note->saveNow();
+        QTRY_VERIFY(note->saveFailed());
+        m_workspace->moved({{path(u"b.md"_s), path(u"新.md"_s)}});
+        const std::clock_t before = std::clock();
+        QTest::qWait(1000);
+        QVERIFY(std::clock() - before < CLOCKS_PER_SEC / 2); // of the processor's time
+        SystemCalls::failing = SystemCalls::Nothing;
+        note->saveNow();
+        QTRY_VERIFY(read(u"a.md"_s).endsWith(u"[b](新.md)\n[b](新.md)"_s));
     }
 
     void linksFollowTheTitle()
