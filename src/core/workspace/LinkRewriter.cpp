@@ -1,27 +1,14 @@
 #include "core/workspace/LinkRewriter.h"
 
-#include "base/FailingDrive.h"
-#include "base/FileContents.h"
-#include "base/FileDates.h"
-#include "base/PathCheck.h"
-#include "base/Threads.h"
-#include "core/notes/AttachmentFolders.h"
-#include "core/notes/NoteFolderWalk.h"
 #include "core/notes/NotePaths.h"
-#include "core/notes/SystemFolders.h"
 #include "core/session/DocumentSession.h"
-#include "core/session/PreservedCopy.h"
 #include "core/workspace/MoveRecord.h"
 #include "core/workspace/NoteLibrary.h"
 
 #include <QDeadlineTimer>
-#include <QFile>
-#include <QFileInfo>
 #include <QThread>
-#include <QtConcurrent>
 
 #include <algorithm>
-#include <cerrno>
 #include <chrono>
 
 using namespace Qt::StringLiterals;
@@ -42,78 +29,20 @@ bool showsMoreThanItsFile(const DocumentSession &session)
     return !session.editedSinceOpen() && !session.isDirty() && session.text() != session.known().text;
 }
 
-bool mayPass(const FileError &error) { return error.code == ENOSPC || error.code == EDQUOT || isDriveFailing(error.code); }
-
-/// What a moved note says may have followed already, when the work was begun by somebody who didn't finish it, or the note was saved
-/// since: then its file is younger than the move.
-MovedLinks::Follow linksLeft(const QString &note, const MoveRecord &record)
-{
-    QFile file(note);
-    return file.open(QIODevice::ReadOnly) && FileDates::born(file.handle()) < record.begun() ? MovedLinks::Follow::AllLinks : MovedLinks::Follow::DeadLinks;
-}
-
-/// The moves, and with them those of copies that hold what couldn't be saved when the program ended. Such a copy was made where
-/// the note lay by then, perhaps of a text that hadn't followed yet.
-QList<FileMover::Moved> withCopies(QList<FileMover::Moved> moves, const MoveRecord &record)
-{
-    for (const auto &[from, to] : QList(moves)) {
-        const QString folder = QFileInfo(from).path();
-        if (!NotePaths::isNote(to) || folder == QFileInfo(to).path())
-            continue;
-        for (const QString &copy : PreservedCopy::allOf(to)) {
-            const FileDescriptor file = FileContents::open(copy);
-            if (file && FileDates::born(*file) >= record.begun())
-                moves.append({folder + u'/' + QFileInfo(copy).fileName(), copy});
-        }
-    }
-    return moves;
-}
-
 } // namespace
 
-/// What was found out in the background about a text that is open.
-struct LinkRewriter::OpenText {
-    QString text;
-    QString known = {}; ///< what its file said, if that isn't the session's
-    MovedLinks::Follow left = MovedLinks::Follow::AllLinks;
-    std::optional<QString> followed = {};
-    bool isLeft = false; ///< its links should follow, and can't
-};
-
-struct LinkRewriter::Run {
-    MovedLinks links;
-    QList<FileMover::Moved> moves = {};
-    std::shared_ptr<MoveRecord> record = {};
+/// With what only the main thread knows of it.
+struct LinkRewriter::Run : LinkRun {
     std::shared_ptr<Past> past = {}; ///< for what undo brings back; none if somebody else moved things
-    OpenTexts open = {}; ///< by their files; the main thread's
+    OpenTexts open = {}; ///< by their files
     QHash<std::pair<QString, QString>, std::optional<OpenText>> later = {}; ///< the same by file and text, for texts that came since
-    QSet<QString> seenTo = {}; ///< notes that have followed, or will with their sessions
-    QList<QPointer<DocumentSession>> known = {};   ///< the sessions whose texts have followed the move
-    QHash<QString, NoteRewrite::Written> rewritten = {};
-    QStringList left = {}; ///< notes whose links can't follow
-    QStringList leftOpen = {}; ///< the same; the main thread's
-    bool isUnfinished = false; ///< a file couldn't be written now
+    QList<QPointer<DocumentSession>> known = {}; ///< the sessions whose texts have followed the move
+    QStringList leftOpen = {}; ///< notes whose links can't follow
 
-    bool isResumed() const { return !past; }
-    void add(const QString &file, const Rewritten &done);
     /// Of a note that was opened meanwhile: when its file was rewritten after that, what was typed since has yet to follow.
     MovedLinks::Follow leftIn(const QString &file) const
     {
-        return !isResumed() && rewritten.contains(file) ? MovedLinks::Follow::AllLinks : MovedLinks::Follow::DeadLinks;
-    }
-
-    /// Looks at the files that links lead to.
-    OpenTexts lookedUp(OpenTexts texts) const
-    {
-        links.getReady();
-        for (auto text = texts.begin(); text != texts.end(); ++text) {
-            if (isResumed() && text->left == MovedLinks::Follow::AllLinks)
-                text->left = linksLeft(text.key(), *record);
-            text->followed = links.followed(text->text, text.key(), text->left);
-            text->isLeft = links.leave(text->text, text.key());
-            links.followed(text->known, text.key(), text->left);
-        }
-        return texts;
+        return !isResumed && rewritten.contains(file) ? MovedLinks::Follow::AllLinks : MovedLinks::Follow::DeadLinks;
     }
 };
 
@@ -122,21 +51,6 @@ struct LinkRewriter::Taken {
     std::optional<FolderLock> folder = {};
     QList<std::shared_ptr<Run>> left = {};
 };
-
-struct LinkRewriter::Rewritten {
-    std::optional<NoteRewrite::Written> written = {};
-    bool isLeft = false; ///< for good
-    bool isPutOff = false;
-};
-
-void LinkRewriter::Run::add(const QString &file, const Rewritten &done)
-{
-    if (done.isLeft)
-        left.append(file);
-    isUnfinished |= done.isPutOff;
-    if (done.written)
-        rewritten.insert(file, *done.written);
-}
 
 LinkRewriter::LinkRewriter(NoteLibrary &library, std::function<QList<DocumentSession *>()> openNotes, QObject *parent)
     : QObject(parent)
@@ -191,7 +105,7 @@ template <typename Work, typename Then> void LinkRewriter::prepare(Work work, Th
     while (!m_prepared.isEmpty() && m_prepared.first().isThere()) { } // one after the other
 }
 
-LinkRewriter::OpenTexts LinkRewriter::openTexts() const
+OpenTexts LinkRewriter::openTexts() const
 {
     OpenTexts texts;
     for (const DocumentSession *session : m_openNotes())
@@ -207,15 +121,8 @@ void LinkRewriter::takeFolder()
             taken.folder.emplace();
         if (!taken.folder)
             return taken;
-        const auto records = MoveRecord::leftBehind(root);
-        QList<QList<FileMover::Moved>> moves; // from the last one back: what moved may have moved again
-        for (auto record = records.rbegin(); record != records.rend(); ++record)
-            moves.prepend((*record)->moves(moves));
-        for (qsizetype i = 0; i < records.size(); ++i) {
-            const auto known = withCopies(moves[i], *records[i]);
-            if (known.isEmpty())
-                continue;
-            const auto run = std::make_shared<Run>(Run{MovedLinks(root, Journey(known), notes, records[i]->title()), known, records[i]});
+        for (LinkRun &left : LinkRun::leftBehind(root, notes)) {
+            const auto run = std::make_shared<Run>(Run{std::move(left)});
             run->open = run->lookedUp(open);
             taken.left.append(run);
         }
@@ -320,7 +227,7 @@ void LinkRewriter::catchUp(DocumentSession &session, const std::shared_ptr<Run> 
 
 LinkRewriter::Change LinkRewriter::later(DocumentSession &session, const Run &run)
 {
-    if (run.isResumed())
+    if (run.isResumed)
         return {};
     return [self = QPointer(this), note = QPointer(&session), past = run.past](const QString &text) {
         return self && note ? self->broughtBack(*note, past, text) : std::nullopt;
@@ -338,7 +245,7 @@ std::optional<QString> LinkRewriter::broughtBack(DocumentSession &session, const
             title = past->title;
     }
     const auto look = [root = m_library.root(), notes = m_library.notes(), journey, title, first, file, text] {
-        const auto run = std::make_shared<Run>(Run{.links = MovedLinks(root, journey, notes, title), .past = first});
+        const auto run = std::make_shared<Run>(Run{{MovedLinks(root, journey, notes, title)}, first});
         run->open = run->lookedUp({{file, {text}}});
         return run;
     };
@@ -364,9 +271,9 @@ void LinkRewriter::followInFile(DocumentSession &session, const std::shared_ptr<
 {
     const QString file = session.file();
     const auto work = [file, run, record] {
-        return rewrite(file, *run, record.get(), record ? linksLeft(file, *record) : MovedLinks::Follow::AllLinks);
+        return run->rewriteAgain(file, record.get());
     };
-    session.work(work, [this, &session, file, saving, left](const Rewritten &rewritten) {
+    session.work(work, [this, &session, file, saving, left](const LinkRun::Rewritten &rewritten) {
         if (rewritten.written)
             NoteRewrite::takeIn(session, *rewritten.written, left);
         if (rewritten.isPutOff)
@@ -393,7 +300,7 @@ void LinkRewriter::follow(const QList<FileMover::Moved> &moves, std::shared_ptr<
     if (m_latest)
         m_latest->next = past;
     m_latest = past;
-    const auto run = std::make_shared<Run>(Run{MovedLinks({}, {}, {}), known, std::move(record), past});
+    const auto run = std::make_shared<Run>(Run{{MovedLinks({}, {}, {}), known, std::move(record)}, past});
     m_queue.async([run, root = m_library.root(), notes = m_library.notes(), title = past->title] {
         run->links = MovedLinks(root, Journey(run->moves), notes, title);
     });
@@ -414,8 +321,7 @@ void LinkRewriter::beginWith(const QString &renamed, const std::shared_ptr<Run> 
     const auto work = [run, renamed, text = open.contains(renamed) ? OpenTexts{{renamed, open[renamed]}} : OpenTexts(), changed = m_changed] {
         if (!text.isEmpty())
             return run->lookedUp(text);
-        run->add(renamed, rewrite(renamed, *run, run->record.get(), MovedLinks::Follow::AllLinks));
-        run->seenTo.insert(renamed);
+        run->rewriteFirst(renamed);
         changed->insert(renamed);
         return text;
     };
@@ -446,22 +352,9 @@ void LinkRewriter::start(const std::shared_ptr<Run> &run)
     for (DocumentSession *session : m_openNotes())
         follow(*session, run);
     const auto work = [run, changed = m_changed, root = m_library.root(), library = m_library.contents()] {
-        NoteFolderWalk::Unlisted unlisted;
-        const QStringList files = concerned(*run, *changed, root, library, unlisted);
-        if (std::ranges::any_of(unlisted, mayPass)) {
-            run->isUnfinished = true;
-            if (run->record)
-                run->record->keep();
-        }
-        // Most of the time goes by while the disk takes in each file.
-        const auto rewritten = QtConcurrent::blockingMapped<QList<Rewritten>>(&Threads::background(), files, [&run](const QString &file) {
-            return rewrite(file, *run, run->record.get(), run->isResumed() ? linksLeft(file, *run->record) : MovedLinks::Follow::AllLinks);
-        });
-        for (qsizetype i = 0; i < files.size(); ++i) {
-            run->add(files[i], rewritten[i]);
-            if (rewritten[i].written)
-                changed->insert(files[i]);
-        }
+        run->rewriteClosedNotes(root, library, *changed);
+        const QList<QString> rewritten = run->rewritten.keys();
+        *changed += QSet<QString>(rewritten.begin(), rewritten.end());
     };
     m_queue.async(work, this, [this, run] { end(run); });
 }
@@ -485,61 +378,6 @@ void LinkRewriter::follow(DocumentSession &session, const std::shared_ptr<Run> &
         session.changeUnsaved(change, later(session, *run));
         followInFile(session, run, run->record, saving(*run), [](const QString &) { return std::nullopt; });
     }
-}
-
-/// The notes that may have a link to follow. The summaries save reading all others. `unlisted`: folders that may have more of them.
-QStringList LinkRewriter::concerned(const Run &run, const QSet<QString> &changed, const QString &root, const LibraryContents &library,
-                                    NoteFolderWalk::Unlisted &unlisted)
-{
-    QSet<QString> files;
-    QList<NoteSummary> others; // they hold unless the file has changed since
-    const QStringList attachments = AttachmentFolders::all(root);
-    const auto collect = [&](const QString &file) {
-        if (run.seenTo.contains(file))
-            return;
-        const auto position = library.positions.constFind(file);
-        const NoteSummary *const note = position == library.positions.cend() || changed.contains(file) ? nullptr : &library.notes[*position];
-        if (!note || run.links.concern(*note))
-            files.insert(file);
-        else
-            others.append(*note);
-    };
-    const auto collectIn = [&](const QString &folder) {
-        unlisted += NoteFolderWalk::forEachNote(folder, {attachments.begin(), attachments.end()}, collect);
-    };
-    if (run.links.concernOthers()) {
-        collectIn(root);
-        if (SystemFolders::isOwn(root, SystemFolders::trash))
-            collectIn(SystemFolders::path(root, SystemFolders::trash));
-    }
-    for (const FileMover::Moved &move : run.moves) {
-        if (QFileInfo(move.to).isDir())
-            collectIn(move.to);
-        else if (NotePaths::isNote(move.to))
-            collect(move.to);
-    }
-    const auto hasChanged = [](const NoteSummary &note) { return FileDates::modified(note->path) != note->modified; };
-    for (const NoteSummary &note : QtConcurrent::blockingFiltered(&NoteFolderWalk::manyLooks(), others, hasChanged))
-        files.insert(note->path);
-    return files.values();
-}
-
-LinkRewriter::Rewritten LinkRewriter::rewrite(const QString &file, const Run &run, MoveRecord *record, MovedLinks::Follow links)
-{
-    if (QFileInfo(file).isSymLink() && PathCheck::isInside(file, run.links.root()))
-        return {}; // it is met where it lies
-    bool isLeft = false;
-    const auto written = NoteRewrite::closedNote(file, [&](const QString &text, bool isRepeated) {
-        isLeft = run.links.leave(text, file);
-        return run.links.followed(text, file, isRepeated ? MovedLinks::Follow::DeadLinks : links);
-    });
-    if (written)
-        return {*written, isLeft};
-    qWarning().noquote() << u"メモのリンクを更新できません: "_s + file + u' ' + written.error().text();
-    const bool isPutOff = mayPass(written.error());
-    if (record && isPutOff)
-        record->keep();
-    return {{}, !isPutOff, isPutOff};
 }
 
 void LinkRewriter::end(const std::shared_ptr<Run> &run)

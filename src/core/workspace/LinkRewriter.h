@@ -5,8 +5,7 @@
 #include "base/NextLook.h"
 #include "base/SerialQueue.h"
 #include "core/session/NoteEditorHandle.h"
-#include "core/workspace/MovedLinks.h"
-#include "core/workspace/NoteRewrite.h"
+#include "core/workspace/LinkRun.h"
 
 #include <QElapsedTimer>
 #include <QList>
@@ -20,7 +19,6 @@
 
 class DocumentSession;
 class MoveRecord;
-struct LibraryContents;
 class NoteLibrary;
 
 /// Rewrites the links of all notes after something was moved or renamed, in the background.
@@ -55,10 +53,7 @@ signals:
 
 private:
     struct Run;
-    struct Rewritten;
     struct Taken;
-    struct OpenText;
-    using OpenTexts = QHash<QString, OpenText>;
     using Change = NoteEditorHandle::Change;
     struct Past;
 
@@ -98,9 +93,6 @@ private:
     void settle(const std::shared_ptr<Run> &run);
     /// For notes that were opened meanwhile.
     void settle(DocumentSession &session, const std::shared_ptr<Run> &run);
-    static QStringList concerned(const Run &run, const QSet<QString> &changed, const QString &root, const LibraryContents &library,
-                                 QList<FileError> &unlisted);
-    static Rewritten rewrite(const QString &file, const Run &run, MoveRecord *record, MovedLinks::Follow links);
 
     NoteLibrary &m_library;
     const std::function<QList<DocumentSession *>()> m_openNotes;

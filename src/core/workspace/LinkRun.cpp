@@ -1,0 +1,173 @@
+#include "core/workspace/LinkRun.h"
+
+#include "base/FailingDrive.h"
+#include "base/FileContents.h"
+#include "base/FileDates.h"
+#include "base/PathCheck.h"
+#include "base/Threads.h"
+#include "core/notes/AttachmentFolders.h"
+#include "core/notes/NoteFolderWalk.h"
+#include "core/notes/NotePaths.h"
+#include "core/notes/SystemFolders.h"
+#include "core/session/PreservedCopy.h"
+#include "core/workspace/MoveRecord.h"
+#include "core/workspace/NoteLibrary.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <QtConcurrent>
+
+#include <algorithm>
+#include <cerrno>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+bool mayPass(const FileError &error) { return error.code == ENOSPC || error.code == EDQUOT || isDriveFailing(error.code); }
+
+/// What a moved note says may have followed already, when the work was begun by somebody who didn't finish it, or the note was saved
+/// since: then its file is younger than the move.
+MovedLinks::Follow linksLeft(const QString &note, const MoveRecord &record)
+{
+    QFile file(note);
+    return file.open(QIODevice::ReadOnly) && FileDates::born(file.handle()) < record.begun() ? MovedLinks::Follow::AllLinks : MovedLinks::Follow::DeadLinks;
+}
+
+/// The moves, and with them those of copies that hold what couldn't be saved when the program ended. Such a copy was made where
+/// the note lay by then, perhaps of a text that hadn't followed yet.
+QList<FileMover::Moved> withCopies(QList<FileMover::Moved> moves, const MoveRecord &record)
+{
+    for (const auto &[from, to] : QList(moves)) {
+        const QString folder = QFileInfo(from).path();
+        if (!NotePaths::isNote(to) || folder == QFileInfo(to).path())
+            continue;
+        for (const QString &copy : PreservedCopy::allOf(to)) {
+            const FileDescriptor file = FileContents::open(copy);
+            if (file && FileDates::born(*file) >= record.begun())
+                moves.append({folder + u'/' + QFileInfo(copy).fileName(), copy});
+        }
+    }
+    return moves;
+}
+
+} // namespace
+
+QList<LinkRun> LinkRun::leftBehind(const QString &root, const QList<NoteSummary> &notes)
+{
+    const auto records = MoveRecord::leftBehind(root);
+    QList<QList<FileMover::Moved>> moves; // from the last one back: what moved may have moved again
+    for (auto record = records.rbegin(); record != records.rend(); ++record)
+        moves.prepend((*record)->moves(moves));
+    QList<LinkRun> left;
+    for (qsizetype i = 0; i < records.size(); ++i) {
+        const auto known = withCopies(moves[i], *records[i]);
+        if (!known.isEmpty())
+            left.append({MovedLinks(root, Journey(known), notes, records[i]->title()), known, records[i], true});
+    }
+    return left;
+}
+
+OpenTexts LinkRun::lookedUp(OpenTexts texts) const
+{
+    links.getReady();
+    for (auto text = texts.begin(); text != texts.end(); ++text) {
+        if (isResumed && text->left == MovedLinks::Follow::AllLinks)
+            text->left = linksLeft(text.key(), *record);
+        text->followed = links.followed(text->text, text.key(), text->left);
+        text->isLeft = links.leave(text->text, text.key());
+        links.followed(text->known, text.key(), text->left);
+    }
+    return texts;
+}
+
+LinkRun::Rewritten LinkRun::rewrite(const QString &file, MoveRecord *begun, MovedLinks::Follow follow) const
+{
+    if (QFileInfo(file).isSymLink() && PathCheck::isInside(file, links.root()))
+        return {}; // it is met where it lies
+    bool isLeft = false;
+    const auto written = NoteRewrite::closedNote(file, [&](const QString &text, bool isRepeated) {
+        isLeft = links.leave(text, file);
+        return links.followed(text, file, isRepeated ? MovedLinks::Follow::DeadLinks : follow);
+    });
+    if (written)
+        return {*written, isLeft};
+    qWarning().noquote() << u"メモのリンクを更新できません: "_s + file + u' ' + written.error().text();
+    const bool isPutOff = mayPass(written.error());
+    if (begun && isPutOff)
+        begun->keep();
+    return {{}, !isPutOff, isPutOff};
+}
+
+LinkRun::Rewritten LinkRun::rewriteAgain(const QString &file, MoveRecord *begun) const
+{
+    return rewrite(file, begun, begun ? linksLeft(file, *begun) : MovedLinks::Follow::AllLinks);
+}
+
+void LinkRun::add(const QString &file, const Rewritten &done)
+{
+    if (done.isLeft)
+        left.append(file);
+    isUnfinished |= done.isPutOff;
+    if (done.written)
+        rewritten.insert(file, *done.written);
+}
+
+void LinkRun::rewriteFirst(const QString &note)
+{
+    add(note, rewrite(note, record.get(), MovedLinks::Follow::AllLinks));
+    seenTo.insert(note);
+}
+
+void LinkRun::rewriteClosedNotes(const QString &root, const LibraryContents &library, const QSet<QString> &changed)
+{
+    NoteFolderWalk::Unlisted unlisted;
+    const QStringList files = concerned(root, library, changed, unlisted);
+    if (std::ranges::any_of(unlisted, mayPass)) {
+        isUnfinished = true;
+        if (record)
+            record->keep();
+    }
+    // Most of the time goes by while the disk takes in each file.
+    const auto done = QtConcurrent::blockingMapped<QList<Rewritten>>(&Threads::background(), files, [this](const QString &file) {
+        return isResumed ? rewriteAgain(file, record.get()) : rewrite(file, record.get(), MovedLinks::Follow::AllLinks);
+    });
+    for (qsizetype i = 0; i < files.size(); ++i)
+        add(files[i], done[i]);
+}
+
+/// The notes that may have a link to follow. The summaries save reading all others. `unlisted`: folders that may have more of them.
+QStringList LinkRun::concerned(const QString &root, const LibraryContents &library, const QSet<QString> &changed, NoteFolderWalk::Unlisted &unlisted) const
+{
+    QSet<QString> files;
+    QList<NoteSummary> others; // they hold unless the file has changed since
+    const QStringList attachments = AttachmentFolders::all(root);
+    const auto collect = [&](const QString &file) {
+        if (seenTo.contains(file))
+            return;
+        const auto position = library.positions.constFind(file);
+        const NoteSummary *const note = position == library.positions.cend() || changed.contains(file) ? nullptr : &library.notes[*position];
+        if (!note || links.concern(*note))
+            files.insert(file);
+        else
+            others.append(*note);
+    };
+    const auto collectIn = [&](const QString &folder) {
+        unlisted += NoteFolderWalk::forEachNote(folder, {attachments.begin(), attachments.end()}, collect);
+    };
+    if (links.concernOthers()) {
+        collectIn(root);
+        if (SystemFolders::isOwn(root, SystemFolders::trash))
+            collectIn(SystemFolders::path(root, SystemFolders::trash));
+    }
+    for (const FileMover::Moved &move : moves) {
+        if (QFileInfo(move.to).isDir())
+            collectIn(move.to);
+        else if (NotePaths::isNote(move.to))
+            collect(move.to);
+    }
+    const auto hasChanged = [](const NoteSummary &note) { return FileDates::modified(note->path) != note->modified; };
+    for (const NoteSummary &note : QtConcurrent::blockingFiltered(&NoteFolderWalk::manyLooks(), others, hasChanged))
+        files.insert(note->path);
+    return files.values();
+}
