@@ -238,12 +238,13 @@ std::optional<QString> LinkRewriter::broughtBack(DocumentSession &session, const
 {
     const QString file = session.file();
     Journey journey;
-    NewTitle title;
+    QHash<QString, NewTitle> titles; // by where their notes lay first
     for (const Past *past = first.get(); past; past = past->next.get()) {
         journey.add(past->moves);
-        if (!past->title.text.isEmpty() && journey.now(past->moves.first().from) == file)
-            title = past->title;
+        if (!past->title.text.isEmpty())
+            titles.insert(journey.then(past->moves.first().to), past->title);
     }
+    const NewTitle title = titles.value(journey.then(file));
     const auto look = [root = m_library.root(), notes = m_library.notes(), journey, title, first, file, text] {
         const auto run = std::make_shared<Run>(Run{{MovedLinks(root, journey, notes, title)}, first});
         run->open = run->lookedUp({{file, {text}}});
