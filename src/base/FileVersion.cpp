@@ -2,7 +2,10 @@
 
 #include <QFile>
 
+#include <algorithm>
+#include <linux/magic.h>
 #include <sys/stat.h>
+#include <sys/vfs.h>
 
 namespace {
 
@@ -38,6 +41,14 @@ bool FileVersion::isStill(const std::optional<FileVersion> &later) const
     return later && later->m_device == m_device && later->m_inode == m_inode && later->m_size == m_size
         && later->m_modified == m_modified && later->m_changed == m_changed
         && m_seen.nanoseconds - m_changed.nanoseconds > tick(m_changed);
+}
+
+bool FileVersion::mayBeOld(const QString &file)
+{
+    constexpr quint32 drives[] = {FUSE_SUPER_MAGIC, NFS_SUPER_MAGIC, CIFS_SUPER_MAGIC, SMB2_SUPER_MAGIC};
+    struct statfs drive;
+    return ::statfs(QFile::encodeName(file).constData(), &drive) == 0
+        && std::ranges::find(drives, quint32(drive.f_type)) != std::end(drives);
 }
 
 std::optional<quint64> FileVersion::diskOf(const QString &path)

@@ -17,6 +17,8 @@ public:
     /// Whether `later` is surely the same. It isn't while a change could still have hidden in one tick of the file system's
     /// clock: then only the contents can tell.
     bool isStill(const std::optional<FileVersion> &later) const;
+    /// Whether a drive may tell what the file was like seconds ago: those of other computers do, until somebody opens it.
+    static bool mayBeOld(const QString &file);
 
     /// The number of the disk that a file or folder lies on now: another one when its disk has left an empty folder behind.
     static std::optional<quint64> diskOf(const QString &path);

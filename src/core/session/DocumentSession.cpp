@@ -500,7 +500,7 @@ struct DocumentSession::Look {
     static Look at(const QString &file, const std::optional<FileVersion> &known)
     {
         Look look{FileVersion::of(file)};
-        if (look.version && !(known && known->isStill(look.version))) {
+        if (look.version && (!known || !known->isStill(look.version) || FileVersion::mayBeOld(file))) {
             look.place = FilePlace::of(file);
             look.obstacle = obstacleOf(file);
             look.note = NoteFile::read(file);

@@ -678,7 +678,7 @@ void OpenNotes::reloadChanged()
     // Most files haven't changed, and nobody should wait for a slow disk to say so.
     for (const auto &session : m_sessions) {
         const auto isUnchanged = [file = session->file(), known = session->known().version] {
-            return known && known->isStill(FileVersion::of(file));
+            return known && !FileVersion::mayBeOld(file) && known->isStill(FileVersion::of(file));
         };
         m_around.files.async(isUnchanged, session.get(), [session = session.get()](bool isUnchanged) {
             if (session->conflict() || !isUnchanged)
