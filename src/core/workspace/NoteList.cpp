@@ -252,8 +252,15 @@ void NoteList::moved(const QList<FileMover::Moved> &items)
 {
     const MovedPaths paths(items);
     moveOrders(paths);
-    if (m_place && m_place->kind == SidebarItem::Kind::Folder)
-        setPlace(SidebarItem::folder(paths.now(m_place->value)));
+    if (m_place && m_place->kind == SidebarItem::Kind::Folder && paths.contains(m_place->value)) {
+        m_place->value = paths.now(m_place->value);
+        m_isSwitchingPlace = true;
+        emit placeChanged();
+        emit optionsChanged();
+        // As long as the library has the notes where they were, the folder would seem to be empty, and they lose their selection.
+        if (m_displayed.rows.isEmpty() || !m_library.note(m_displayed.rows.begin().key()))
+            update();
+    }
     QStringList several;
     for (const QString &note : std::as_const(m_selectedNotes))
         several.append(paths.now(note));

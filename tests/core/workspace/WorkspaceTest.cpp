@@ -101,6 +101,21 @@ private slots:
         QTRY_COMPARE(library().folders().value(0).name, u"ほか"_s);
     }
 
+    void selectionGoesWithItsFolder()
+    {
+        write(u"資料/d.md"_s, u"# d\n"_s);
+        list().setPlace(SidebarItem::folder(path(u"資料"_s)));
+        QTRY_COMPARE(list().displayed().noteCount(), 2);
+        list().selectNotes({path(u"資料/a.md"_s), path(u"資料/d.md"_s)});
+        bool wasEmpty = false;
+        connect(&list(), &NoteList::displayedChanged, this, [&] { wasEmpty |= list().displayed().noteCount() == 0; });
+        m_workspace->files().rename(path(u"資料"_s), u"ほか"_s);
+        QTRY_VERIFY(list().displayed().rows.contains(path(u"ほか/a.md"_s)));
+        QCOMPARE(list().selectedNotes(), (QStringList{path(u"ほか/a.md"_s), path(u"ほか/d.md"_s)}));
+        QVERIFY(!wasEmpty);
+        list().disconnect(this);
+    }
+
     void typedTextHoldsOverOlderScans()
     {
         m_workspace->refresh();
