@@ -7,6 +7,8 @@
 class PrivateHome {
 public:
     PrivateHome();
+    ~PrivateHome();
+    Q_DISABLE_COPY_MOVE(PrivateHome)
 
 private:
     QTemporaryDir m_folder;
