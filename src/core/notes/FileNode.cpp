@@ -15,6 +15,8 @@ namespace {
 
 constexpr qsizetype deepest = 11;
 
+bool isBefore(const FileNode &left, const FileNode &right) { return NameOrder::isBefore(left.name, right.name); }
+
 using Children = QHash<QString, QList<FileNode>>;
 
 void collect(const QList<FileNode> &nodes, const QString &folder, Children &children)
@@ -27,9 +29,7 @@ void collect(const QList<FileNode> &nodes, const QString &folder, Children &chil
 QList<FileNode> tree(const QString &folder, const Children &children)
 {
     QList<FileNode> nodes = children.value(folder);
-    std::stable_sort(nodes.begin(), nodes.end(), [](const FileNode &left, const FileNode &right) {
-        return NameOrder::isBefore(left.name, right.name);
-    });
+    std::ranges::stable_sort(nodes, isBefore);
     for (FileNode &node : nodes)
         node.children = tree(node.path, children);
     return nodes;
@@ -67,7 +67,7 @@ QList<FileNode> FileNode::withoutNotes(const QString &folder, const QSet<QString
 {
     QList<FileNode> nodes;
     holdsNotes(folder, excluding, nodes);
-    std::ranges::stable_sort(nodes, [](const FileNode &left, const FileNode &right) { return NameOrder::isBefore(left.name, right.name); });
+    std::ranges::stable_sort(nodes, isBefore);
     return nodes;
 }
 
@@ -88,6 +88,29 @@ QList<FileNode> FileNode::folders(const QString &folder, const QSet<QString> &ex
             collect(before.value(missing.file), missing.file, found);
     }
     return tree(folder, found);
+}
+
+QString FileNode::add(QList<FileNode> &tree, const QString &root, const QString &wanted)
+{
+    if (FileNames::folderOf(wanted) != root) {
+        const auto above = std::ranges::find_if(tree, [&wanted](const FileNode &node) { return NotePaths::isBelow(wanted, node.path); });
+        return above == tree.end() ? QString() : add(above->children, above->path, wanted);
+    }
+    QString path = wanted;
+    for (int number = 2; std::ranges::find(tree, path, &FileNode::path) != tree.end(); ++number)
+        path = FileNames::numbered(wanted, number);
+    const FileNode node{path, FileNames::fileName(path), {}};
+    tree.insert(std::ranges::upper_bound(tree, node, isBefore), node);
+    return path;
+}
+
+void FileNode::remove(QList<FileNode> &tree, const QString &folder)
+{
+    tree.removeIf([&folder](const FileNode &node) { return node.path == folder; });
+    for (FileNode &node : tree) {
+        if (NotePaths::isBelow(folder, node.path))
+            remove(node.children, folder);
+    }
 }
 
 // Not defaulted: the compiler gives up on a type that holds a list of itself.

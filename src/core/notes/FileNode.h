@@ -16,6 +16,10 @@ struct FileNode {
     static QList<FileNode> folders(const QString &folder, const QSet<QString> &excluding, const QList<FileNode> &known = {});
     /// The outermost folders in `folder` that hold no note, without theirs.
     static QList<FileNode> withoutNotes(const QString &folder, const QSet<QString> &excluding);
+    /// Adds one to the tree of the folder `root`, numbered when its name is taken there. Answers its path; none when the tree
+    /// doesn't have the folder around it.
+    static QString add(QList<FileNode> &tree, const QString &root, const QString &wanted);
+    static void remove(QList<FileNode> &tree, const QString &folder);
 
     friend bool operator==(const FileNode &left, const FileNode &right);
 };

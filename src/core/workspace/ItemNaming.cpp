@@ -65,12 +65,16 @@ void ItemNaming::finishFolder(const QString &folder, const std::optional<QString
 {
     if (m_folder == folder)
         setFolder({});
-    const bool isFresh = m_freshFolder == folder;
-    if (isFresh)
-        m_freshFolder.clear();
     const QString fileName = FileNamer::sanitize(typed(name));
+    const auto fresh = m_fresh.find(folder);
+    if (fresh != m_fresh.end() && fresh->folder.isEmpty()) {
+        fresh->name = fileName;
+        return;
+    }
+    const bool isFresh = fresh != m_fresh.end();
+    const QString made = isFresh ? m_fresh.take(folder).folder : folder;
     if (!fileName.isEmpty())
-        m_workspace.files().rename(folder, fileName, {}, isFresh ? FileOperations::Undo::Never : FileOperations::Undo::Possible);
+        m_workspace.files().rename(made, fileName, {}, isFresh ? FileOperations::Undo::Never : FileOperations::Undo::Possible);
 }
 
 void ItemNaming::newFolder(const QString &parent)
@@ -81,22 +85,46 @@ void ItemNaming::newFolder(const QString &parent)
     if (around.isEmpty())
         return;
     const auto start = [this](auto work) { m_queue.async(std::move(work)); };
-    const auto make = [path = around + u'/' + interfaceText(u"新規フォルダ")] { return std::optional(makeNewFolder(path)); };
-    Answer(start, make, this, [this](const std::optional<FileResult<QString>> &folder) {
-        if (folder && *folder)
-            nameNew(**folder);
-        else if (folder)
-            m_questions.tell(u"フォルダを作成できませんでした"_s, folder->error());
-    }).isThere();
+    const QString wanted = around + u'/' + interfaceText(u"新規フォルダ");
+    const auto make = [wanted] { return std::optional(makeNewFolder(wanted)); };
+    const auto listed = std::make_shared<QString>();
+    const auto take = [this, listed, root = m_workspace.root(), before = place](const std::optional<FileResult<QString>> &folder) {
+        if (folder && root == m_workspace.root())
+            takeNew(*listed, *folder, before == m_workspace.list().place());
+    };
+    if (Answer(start, make, this, take).isThere())
+        return;
+    // People type the name at once.
+    *listed = m_workspace.library().folderIsComing(wanted);
+    if (listed->isEmpty())
+        return;
+    m_fresh.insert(*listed, {});
+    setFolder(*listed);
 }
 
-void ItemNaming::nameNew(const QString &folder)
+void ItemNaming::takeNew(const QString &listed, const FileResult<QString> &folder, bool selects)
 {
-    m_workspace.library().reloadFolders();
-    m_workspace.list().setPlace(SidebarItem::folder(folder));
-    m_freshFolder = folder;
-    setFolder(folder);
+    const Fresh fresh = m_fresh.take(listed);
+    if (listed.isEmpty())
+        m_workspace.library().reloadFolders();
+    else
+        m_workspace.library().folderHasCome(listed, bool(folder));
+    if (!folder) {
+        if (m_folder == listed)
+            setFolder({});
+        m_questions.tell(u"フォルダを作成できませんでした"_s, folder.error());
+        return;
+    }
+    if (selects)
+        m_workspace.list().setPlace(SidebarItem::folder(*folder));
     m_workspace.forgetFileCommands();
+    if (listed.isEmpty() || m_folder == listed) {
+        const QString named = listed.isEmpty() ? *folder : listed;
+        m_fresh.insert(named, {*folder});
+        setFolder(named);
+    } else if (!fresh.name.isEmpty()) {
+        m_workspace.files().rename(*folder, fresh.name, {}, FileOperations::Undo::Never);
+    }
 }
 
 void ItemNaming::ask(const QString &item)

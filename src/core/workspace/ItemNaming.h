@@ -1,8 +1,10 @@
 #pragma once
 
+#include "base/FileError.h"
 #include "base/FileMover.h"
 #include "base/SerialQueue.h"
 
+#include <QHash>
 #include <QObject>
 #include <QString>
 
@@ -20,7 +22,8 @@ public:
 
     /// The note whose title is being edited in the list; empty when none is.
     QString note() const { return m_note; } // a copy: finishing clears it
-    /// The folder whose name is being edited in the sidebar. The row of a new one may come a moment later.
+    /// The folder whose name is being edited in the sidebar. The row of a new one may come a moment later, and a slow drive may
+    /// not have made it yet.
     const QString &folder() const { return m_folder; }
 
     void editNote(const QString &note) { setNote(note); }
@@ -43,12 +46,18 @@ signals:
 private:
     void setNote(const QString &note);
     void setFolder(const QString &folder);
-    void nameNew(const QString &folder);
+    /// What the drive has made, or why it couldn't. `listed`: the path by which people name it meanwhile; empty if it was quick.
+    void takeNew(const QString &listed, const FileResult<QString> &folder, bool selects);
 
     Workspace &m_workspace;
     WorkspaceQuestions &m_questions;
     QString m_note;
     QString m_folder;
-    QString m_freshFolder; ///< its first name belongs to its making, and can't be undone
+    /// The first name of a folder belongs to its making, and can't be undone.
+    struct Fresh {
+        QString folder; ///< empty until the drive has made it
+        QString name = {}; ///< that it shall get then
+    };
+    QHash<QString, Fresh> m_fresh; ///< by the path that is being named
     SerialQueue m_queue{QStringLiteral("ItemNaming")};
 };

@@ -238,6 +238,7 @@ void NoteLibrary::open(const QString &root)
     m_nextLook.settled();
     m_refused.clear();
     m_retitled.clear();
+    m_comingFolders.clear();
     ++m_foldersRevision;
     setFolders({});
     m_isLoading = true;
@@ -267,10 +268,7 @@ void NoteLibrary::refresh()
     scan.knownFolders = m_folders;
 
     NoteIndexer::Callbacks callbacks;
-    callbacks.onFolders = [this, revision = m_foldersRevision](const QList<FileNode> &folders) {
-        if (revision == m_foldersRevision)
-            setFolders(folders);
-    };
+    callbacks.onFolders = [this, revision = m_foldersRevision](const QList<FileNode> &folders) { takeFolders(folders, revision); };
     if (m_isLoading) {
         callbacks.onAvailableNotes = [this, shelf = m_shelf](const QList<NoteSummary> &notes) {
             if (shelf == m_shelf)
@@ -338,10 +336,29 @@ void NoteLibrary::reloadFolders()
     QSet<QString> excluding(attachments.begin(), attachments.end());
     excluding += {SystemFolders::path(m_root, SystemFolders::archive), SystemFolders::path(m_root, SystemFolders::templates)};
     m_readers->queue.async([root = m_root, excluding, known = m_folders] { return FileNode::folders(root, excluding, known); }, this,
-                  [this, revision = ++m_foldersRevision](const QList<FileNode> &folders) {
-                      if (revision == m_foldersRevision)
-                          setFolders(folders);
-                  });
+                  [this, revision = ++m_foldersRevision](const QList<FileNode> &folders) { takeFolders(folders, revision); });
+}
+
+QString NoteLibrary::folderIsComing(const QString &wanted)
+{
+    QList<FileNode> folders = m_folders;
+    const QString listed = FileNode::add(folders, m_root, wanted);
+    if (!listed.isEmpty())
+        m_comingFolders.append(listed);
+    setFolders(folders);
+    return listed;
+}
+
+void NoteLibrary::folderHasCome(const QString &listed, bool isMade)
+{
+    if (!m_comingFolders.removeOne(listed))
+        return;
+    if (!isMade) {
+        QList<FileNode> folders = m_folders;
+        FileNode::remove(folders, listed);
+        setFolders(folders);
+    }
+    reloadFolders();
 }
 
 void NoteLibrary::moved(const QList<FileMover::Moved> &items)
@@ -494,6 +511,12 @@ void NoteLibrary::reloadNotelessFolders()
         if (root == m_root && std::exchange(m_notelessFolders, folders) != folders)
             emit foldersChanged();
     });
+}
+
+void NoteLibrary::takeFolders(const QList<FileNode> &folders, int revision)
+{
+    if (revision == m_foldersRevision && m_comingFolders.isEmpty()) // else they are read again
+        setFolders(folders);
 }
 
 void NoteLibrary::setFolders(const QList<FileNode> &folders)

@@ -60,6 +60,10 @@ public:
     void reread(const QSet<QString> &files, NoteIndexer::Reread reread = NoteIndexer::Reread::Changed);
     /// The program has made, moved or renamed a folder: the tree follows at once.
     void reloadFolders();
+    /// The drive takes its time to make this folder: it is listed already, by the path that is answered. Empty when it can't be.
+    QString folderIsComing(const QString &wanted);
+    /// The drive has made what is listed by this path, perhaps with another number, or has refused to.
+    void folderHasCome(const QString &listed, bool isMade);
     /// Notes and folders lie elsewhere now. Notes keep their ids. `to` is empty for what is no longer in the workspace.
     void moved(const QList<FileMover::Moved> &items);
     /// The note is getting this title: lists show it until its text says something new. Empty when nothing came of it.
@@ -106,6 +110,7 @@ private:
     /// Freeing ten thousand notes takes longer than the main thread has.
     template <typename Value> void letGo(Value value) { m_readers->queue.async([value = std::move(value)] {}); }
     void setFolders(const QList<FileNode> &folders);
+    void takeFolders(const QList<FileNode> &folders, int revision);
     void reloadNotelessFolders();
     void finishScan(const NoteIndexer::Result &result, int begunAt);
     /// What the drive refused: notes, or the whole folder.
@@ -120,6 +125,7 @@ private:
     bool m_isScanning = false;
     bool m_isScanPending = false;
     int m_foldersRevision = 0; ///< a tree that was read before the program changed a folder is out of date
+    QStringList m_comingFolders; ///< the drive doesn't know of them yet
     int m_clock = 0;           ///< counts what happens to notes, to tell which scans know of it
 
     std::shared_ptr<Shelf> m_shelf; ///< another one for each folder that is opened

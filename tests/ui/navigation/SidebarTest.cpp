@@ -12,7 +12,21 @@
 #include <QTemporaryDir>
 #include <QtTest>
 
+#include <atomic>
+#include <fcntl.h>
+#include <sys/stat.h>
+
 using namespace Qt::StringLiterals;
+
+static std::atomic<bool> isDriveSilent = false;
+
+/// Takes the place of the system library's.
+extern "C" int mkdir(const char *path, mode_t mode) noexcept
+{
+    while (isDriveSilent)
+        QThread::msleep(1);
+    return ::mkdirat(AT_FDCWD, path, mode);
+}
 
 namespace {
 
@@ -306,6 +320,33 @@ private slots:
         QTest::keyClicks(QApplication::focusWidget(), u"M"_s);
         click(u"C"_s);
         QTRY_VERIFY(shown().contains(u"A M N [C]"_s));
+    }
+
+    void namesFoldersThatTheDriveHasNotMadeYet()
+    {
+        const auto field = [this] { return m_view->findChild<RowNameField *>(); };
+        const auto silence = qScopeGuard([] { isDriveSilent = false; });
+        click(u"A"_s);
+        isDriveSilent = true;
+        m_workspace->naming().newFolder();
+        QTRY_VERIFY(field());
+        QTest::keyClicks(field(), u"N"_s);
+        QTest::keyClick(field(), Qt::Key_Return);
+        m_workspace->library().refresh(); // the row stays, whatever the drive says meanwhile
+        isDriveSilent = false;
+        QTRY_VERIFY(shown().contains(u"A B [N] C"_s));
+
+        // Another program makes the same one while its name is typed.
+        isDriveSilent = true;
+        m_workspace->naming().newFolder(m_folder->path());
+        QTRY_VERIFY(field());
+        QTest::keyClicks(field(), u"M"_s);
+        QCOMPARE(::mkdirat(AT_FDCWD, QFile::encodeName(path(u"新規フォルダ"_s)).constData(), 0777), 0);
+        isDriveSilent = false;
+        QTRY_VERIFY(shown().contains(u"[新規フォルダ 2]"_s));
+        QTest::keyClicks(field(), u"x"_s);
+        QTest::keyClick(field(), Qt::Key_Return);
+        QTRY_VERIFY(shown().contains(u"C [Mx] 新規フォルダ タグ"_s));
     }
 
     void takesWhatIsDropped_data()
