@@ -10,17 +10,17 @@ public:
     explicit FollowedItems(const QStringList &items)
     {
         for (const QString &item : items)
-            m_ids.append(NoteIDs::id(item));
+            m_items.append({item, NoteIDs::id(item)});
     }
 
     QStringList now() const
     {
         QStringList items;
-        for (const qint64 id : m_ids)
-            items.append(NoteIDs::path(id));
+        for (const auto &[path, id] : m_items)
+            items.append(NoteIDs::id(path) == id ? path : NoteIDs::path(id)); // `path` looks at all notes
         return items;
     }
 
 private:
-    QList<qint64> m_ids;
+    QList<std::pair<QString, qint64>> m_items;
 };

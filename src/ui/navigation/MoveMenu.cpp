@@ -11,13 +11,14 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-void addTarget(QMenu &menu, Workspace &workspace, const QStringList &items, const QString &target, const QString &title)
+void addTarget(QMenu &menu, const Workspace &workspace, const QStringList &items, const QString &target, const QString &title)
 {
-    menu.addAction(title, &workspace, [&workspace, items = FollowedItems(items), target] { workspace.files().move(items.now(), target); })
-        ->setEnabled(SidebarDrop::canMove(items, target, workspace.root()));
+    QAction *const action = menu.addAction(title);
+    action->setData(target);
+    action->setEnabled(SidebarDrop::canMove(items, target, workspace.root()));
 }
 
-void addTargets(QMenu &menu, Workspace &workspace, const QStringList &items, const QList<FileNode> &targets, int depth = 0)
+void addTargets(QMenu &menu, const Workspace &workspace, const QStringList &items, const QList<FileNode> &targets, int depth = 0)
 {
     for (const FileNode &target : targets) {
         addTarget(menu, workspace, items, target.path, QString(depth, u'\u3000') + QString(target.name).replace(u'&', u"&&"_s));
@@ -30,6 +31,9 @@ void addTargets(QMenu &menu, Workspace &workspace, const QStringList &items, con
 void addMoveMenu(QMenu &menu, Workspace &workspace, const QStringList &items)
 {
     QMenu *targets = menu.addMenu(items.size() == 1 ? interfaceText(u"移動") : QString::number(items.size()) + interfaceText(u" 件を移動"));
+    QObject::connect(targets, &QMenu::triggered, &workspace, [&workspace, chosen = FollowedItems(items)](const QAction *target) {
+        workspace.files().move(chosen.now(), target->data().toString());
+    });
     addTarget(*targets, workspace, items, workspace.root(), interfaceText(u"いちばん上"));
     targets->addSeparator();
     addTargets(*targets, workspace, items, workspace.library().folders());
