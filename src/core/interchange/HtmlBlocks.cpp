@@ -49,6 +49,12 @@ QString directionAround(const QList<QStringView> &lines)
     return HtmlText::directionAround(first == lines.end() ? QStringView() : *first);
 }
 
+/// What has no letters, such as a date or a number, begins where the text above it does.
+QString directionBelow(QStringView above, QStringView text)
+{
+    return !readingDirection(text) && readingDirection(above) == Qt::RightToLeft ? HtmlText::directionAround(above) : HtmlText::direction(text);
+}
+
 /// What links to a heading name it by.
 QString slug(QStringView heading)
 {
@@ -208,14 +214,6 @@ private:
         return html % u"</tbody></table>";
     }
 
-    /// Numbers stand at the side where their column's header begins.
-    static QString cellDirection(const MarkdownTable &table, qsizetype row, qsizetype column)
-    {
-        const QString &text = table.rows[row][column], &header = table.rows.first()[column];
-        const bool goesAlong = !readingDirection(text) && readingDirection(header) == Qt::RightToLeft;
-        return goesAlong ? HtmlText::directionAround(header) : HtmlText::direction(text);
-    }
-
     static QString row(const MarkdownTable &table, const QList<QStringList> &cells, qsizetype index)
     {
         const QString element = index == 0 ? u"th"_s : u"td"_s;
@@ -226,7 +224,7 @@ private:
                 % (align == MarkdownTable::Align::Center  ? u" style=\"text-align:center\""_s
                    : align == MarkdownTable::Align::Right ? u" style=\"text-align:right\""_s
                                                           : QString())
-                % cellDirection(table, index, column) % u'>' % cells[index][column] % u"</" % element % u'>';
+                % directionBelow(table.rows.first()[column], table.rows[index][column]) % u'>' % cells[index][column] % u"</" % element % u'>';
         }
         return html % u"</tr>";
     }
@@ -257,15 +255,13 @@ private:
         addParagraph(text.join(u'\n'), pictures, all);
     }
 
-    /// What has no letters, such as a date, begins where the text above it does.
-    QString directionOf(const QString &paragraph) const
+    /// The last line with letters that was read; one far above tells nothing.
+    QStringView textAbove() const
     {
         constexpr qsizetype reach = 20;
-        if (readingDirection(paragraph))
-            return HtmlText::direction(paragraph);
         for (qsizetype at = m_at - 1; at >= std::max<qsizetype>(0, m_at - reach); --at) {
             if (readingDirection(m_lines[at]))
-                return readingDirection(m_lines[at]) == Qt::RightToLeft ? HtmlText::directionAround(m_lines[at]) : QString();
+                return m_lines[at];
         }
         return {};
     }
@@ -276,7 +272,7 @@ private:
         constexpr qsizetype longestName = 300;
         const bool isLine = text.size() <= longestName && !text.contains(u'\n');
         m_blocks.append({pictures > 0 ? PaperBlock::Figure : isLine ? PaperBlock::Line : PaperBlock::Text,
-                         u"<p" % (pictures > 0 ? PaperBlocks::pictureClass(allPictures) : QString()) % directionOf(text) % u'>' % inlineHtml(text).replace(u'\n', u"<br>\n"_s) % u"</p>"});
+                         u"<p" % (pictures > 0 ? PaperBlocks::pictureClass(allPictures) : QString()) % directionBelow(textAbove(), text) % u'>' % inlineHtml(text).replace(u'\n', u"<br>\n"_s) % u"</p>"});
     }
 
     const QList<QStringView> &m_lines;
