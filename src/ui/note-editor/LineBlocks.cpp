@@ -200,7 +200,7 @@ QList<TextRange> LineBlocks::changedLines(const DocumentStructure &before, const
     // Lines without letters go along with their neighbours; a letter behind the first one turns none of them round.
     const StructureLine line = after.lines[first];
     const qsizetype textStart = line.start + std::min(line.kind.marker, line.contentLength);
-    if (last <= first && readingDirection(text.sliced(textStart, std::max<qsizetype>(0, edit.range.location - textStart))))
+    if (last <= first && (!isText(line) || readingDirection(text.sliced(textStart, std::max<qsizetype>(0, edit.range.location - textStart)))))
         return changed;
     visitUpToLetters(after, first, text, -1, [&changed](const StructureLine &above, auto direction) {
         if (!direction)
