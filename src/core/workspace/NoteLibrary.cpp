@@ -29,8 +29,29 @@ public:
     /// Notes that the first scan has found so far.
     void add(const QList<NoteSummary> &notes)
     {
-        if (!isComplete)
-            set(contents.notes + notes);
+        if (isComplete)
+            return;
+        QSet<QString> found;
+        for (const NoteSummary &note : notes)
+            found.insert(note->path);
+        removeComing(found);
+        set(contents.notes + notes);
+    }
+    void expect(const NoteSummary &note)
+    {
+        m_coming.insert(note->path);
+        set(contents.notes + QList{note});
+    }
+    /// Notes that the program was making: by now the index has them, or nobody does.
+    void removeComing(const QSet<QString> &files)
+    {
+        const QSet<QString> gone = QSet(m_coming).intersect(files);
+        if (gone.isEmpty())
+            return;
+        m_coming -= gone;
+        contents.notes.removeIf([&gone](const NoteSummary &note) { return gone.contains(note->path); });
+        m_isDerived = false;
+        hasNews = true;
     }
     /// `begunAt`: when the notes were asked for. What was typed since holds, and what isn't saved.
     void replace(const QList<NoteSummary> &notes, int begunAt)
@@ -38,7 +59,13 @@ public:
         m_edits.removeIf([begunAt](const std::pair<const QString &, Edit &> &edit) {
             return edit.second.finishedAt && *edit.second.finishedAt < begunAt;
         });
-        set(notes);
+        QList<NoteSummary> all = notes;
+        if (!m_coming.isEmpty()) {
+            for (const NoteSummary &note : notes)
+                m_coming.remove(note->path);
+            std::ranges::copy_if(contents.notes, std::back_inserter(all), [this](const NoteSummary &note) { return m_coming.contains(note->path); });
+        }
+        set(all);
     }
     void edit(const QString &file, const QString &text, FileTime now)
     {
@@ -100,6 +127,11 @@ public:
             edits.insert(place, place == file ? edit : Edit{moved(edit.note, place), edit.text, edit.finishedAt});
         }
         m_edits = edits;
+        const MovedPaths paths(items);
+        QSet<QString> coming;
+        for (const QString &file : std::as_const(m_coming))
+            coming.insert(paths.now(file));
+        m_coming = coming;
         set(contents.notes);
     }
     /// All files were read, or these.
@@ -185,6 +217,7 @@ private:
     const QString m_root;
     QHash<QString, Edit> m_edits; ///< notes whose text the index doesn't have yet
     QList<Move> m_moves;          ///< that the index may not know of yet
+    QSet<QString> m_coming;       ///< notes that it doesn't know of yet
     bool m_isDerived = true;
 };
 
@@ -315,17 +348,24 @@ void NoteLibrary::reread(const QSet<QString> &files, NoteIndexer::Reread reread)
         if (shelf != m_shelf)
             return;
         lookAgain(update.refused);
-        if (!update.notes)
-            return;
-        change([files = files - update.refused, notes = *update.notes, begunAt](Shelf &shelf) {
+        change([files = files - update.refused, notes = update.notes, begunAt](Shelf &shelf) {
+            if (!notes)
+                return shelf.removeComing(files);
             shelf.scanned(begunAt, files);
-            shelf.replace(notes, begunAt);
+            shelf.removeComing(files);
+            shelf.replace(*notes, begunAt);
         });
     };
     // The answer has all notes: what was saved before must be among them, and goes this way, too.
     m_readers->queue.async([context = QPointer<QObject>(this), &indexer = m_readers->indexer, files, root = m_root, reread, take] {
         indexer.update(files, root, reread, context, take);
     });
+}
+
+void NoteLibrary::noteIsComing(const QString &file, const QString &text)
+{
+    if (NotePaths::isWithin(file, m_root))
+        change([file, text, now = FileTime::now(), root = m_root](Shelf &shelf) { shelf.expect(NoteSummary::make(file, text, now, now, root)); });
 }
 
 void NoteLibrary::reloadFolders()

@@ -58,6 +58,9 @@ public:
     void refresh();
     /// These notes were created, changed, moved or deleted. `Reread::Always`: the program rewrote them and gave them their old date back.
     void reread(const QSet<QString> &files, NoteIndexer::Reread reread = NoteIndexer::Reread::Changed);
+    /// The program is making this note: it is listed before a slow drive has it, or a look through the folder that has begun before
+    /// ends. `reread` tells what became of it.
+    void noteIsComing(const QString &file, const QString &text);
     /// The program has made, moved or renamed a folder: the tree follows at once.
     void reloadFolders();
     /// The drive takes its time to make this folder: it is listed already, by the path that is answered. Empty when it can't be.

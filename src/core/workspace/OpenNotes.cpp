@@ -312,6 +312,7 @@ DocumentSession &OpenNotes::create(const QString &path, const QString &text)
     auto session = DocumentSession::create(file, text, editorFactory);
     prepare(*session);
     DocumentSession &created = *session;
+    m_around.library.noteIsComing(file, text);
     show(std::move(session), true);
     return created;
 }
@@ -330,6 +331,7 @@ void OpenNotes::created(DocumentSession &session, const QString &wanted)
     if (session.file() != wanted) {
         m_around.library.finishedEditing(wanted);
         m_around.library.reread({wanted}, NoteIndexer::Reread::Always);
+        m_around.library.noteIsComing(session.file(), session.text());
         if (&session == m_active) {
             AppSettings::lastNote.set(session.file());
             m_around.list.selectNote(session.file());
@@ -350,6 +352,7 @@ void OpenNotes::notCreated(DocumentSession &session, const FileError &error)
             m_around.list.selectNote({});
         }
         session.cancelPendingSave();
+        m_around.library.reread({session.file()});
         close(session);
     }
     m_around.questions.tell(u"メモを作成できませんでした"_s, error);

@@ -370,12 +370,32 @@ private slots:
         QTRY_VERIFY(!notes().active());
         QVERIFY(m_workspace->list().selectedNote().isEmpty());
         QVERIFY(filmed && filmed->saveFailed());
+        QTRY_VERIFY(m_workspace->library().note(path(u"gone/x.md"_s)) && !m_workspace->library().note(path(u"gone/y.md"_s)));
         for (int i = 0; i < 12; ++i) {
             write(u"n%1.md"_s.arg(i), u"# n%1\n"_s.arg(i));
             open(u"n%1.md"_s.arg(i));
         }
         QTRY_COMPARE(notes().all().size(), 10);
         QVERIFY(filmed); // it lies nowhere else
+    }
+
+    /// Looking through a folder takes long on a slow drive, and doesn't know of what came meanwhile.
+    void newNotesAreListedWhateverElseIsLookedAt()
+    {
+        const NoteLibrary &library = m_workspace->library();
+        const QString kept = path(u"neu.md"_s), empty = path(u"leer.md"_s);
+        bool wasAlwaysThere = true;
+        notes().create(kept, u"# neu\n"_s);
+        QTRY_VERIFY(library.note(kept));
+        connect(&library, &NoteLibrary::notesChanged, this, [&] { wasAlwaysThere &= library.note(kept) != nullptr; });
+        m_workspace->library().refresh();
+        notes().createEmpty(empty, u"# "_s);
+        QTRY_VERIFY(library.note(empty));
+        open(u"a.md"_s);
+        QTRY_VERIFY(!library.note(empty));
+        QCOMPARE(library.notes().size(), QDir(path({})).entryList({u"*.md"_s}).size() + 1); // one lies in a folder
+        QVERIFY(wasAlwaysThere);
+        disconnect(&library, nullptr, this, nullptr);
     }
 
     void templates()
