@@ -78,6 +78,33 @@ std::optional<Qt::LayoutDirection> directionAbove(const DocumentStructure &struc
     return {};
 }
 
+/// Only the first letter of a line says where it begins.
+bool mayTurnRound(const StructureLine &line, QStringView text, const TextEdit &edit)
+{
+    const qsizetype start = line.start + std::min(line.kind.marker, line.contentLength);
+    const bool isBehindLetters = readingDirection(text.sliced(start, std::max<qsizetype>(0, edit.range.location - start))).has_value();
+    const bool isAboutLetters = !edit.oldRange().isEmpty() || readingDirection(text.sliced(edit.range.location, edit.range.length));
+    return isText(line) && !isBehindLetters && isAboutLetters;
+}
+
+/// The lines without letters that go along with edited ones.
+QList<TextRange> followingLines(const DocumentStructure &structure, qsizetype first, qsizetype last, QStringView text)
+{
+    QList<TextRange> lines;
+    visitUpToLetters(structure, first, text, -1, [&lines](const StructureLine &above, auto direction) {
+        if (!direction)
+            lines.append(above.range());
+    });
+    for (qsizetype at = last + 1; at < std::min(structure.lines.size(), last + reach); ++at) {
+        const StructureLine below = structure.lines[at];
+        if (isText(below) && directionOf(below, text))
+            break;
+        if (isText(below))
+            lines.append(below.range());
+    }
+    return lines;
+}
+
 std::optional<CalloutKind> calloutKind(const Place &place)
 {
     const auto callout = place.line.callout;
@@ -197,21 +224,7 @@ QList<TextRange> LineBlocks::changedLines(const DocumentStructure &before, const
         for (qsizetype at = text.indexOf(u"[^"); at >= 0; at = text.indexOf(u"[^", at + 2))
             changed.append(after.lines[after.lineIndex(at)].range());
     }
-    // Lines without letters go along with their neighbours; a letter behind the first one turns none of them round.
-    const StructureLine line = after.lines[first];
-    const qsizetype textStart = line.start + std::min(line.kind.marker, line.contentLength);
-    if (last <= first && (!isText(line) || readingDirection(text.sliced(textStart, std::max<qsizetype>(0, edit.range.location - textStart)))))
-        return changed;
-    visitUpToLetters(after, first, text, -1, [&changed](const StructureLine &above, auto direction) {
-        if (!direction)
-            changed.append(above.range());
-    });
-    for (qsizetype at = std::max(first, last) + 1; at < std::min(after.lines.size(), last + reach); ++at) {
-        const StructureLine below = after.lines[at];
-        if (isText(below) && directionOf(below, text))
-            break;
-        if (isText(below))
-            changed.append(below.range());
-    }
+    if (last > first || mayTurnRound(after.lines[first], text, edit))
+        changed += followingLines(after, first, std::max(first, last), text);
     return changed;
 }
