@@ -1,5 +1,8 @@
 #include "base/Rename.h"
 
+#include "base/FailingDrive.h"
+#include "base/FileContents.h"
+
 #include <QFile>
 
 #include <cerrno>
@@ -10,7 +13,8 @@
 
 namespace {
 
-/// For file systems of other computers, which know only the rename that replaces.
+/// For file systems of other computers, which know only the rename that replaces. A drive that fails may have done what it was asked
+/// all the same: then the new name can be the only one that the file has.
 int renameInSteps(const char *from, const char *to)
 {
     struct stat status;
@@ -24,10 +28,11 @@ int renameInSteps(const char *from, const char *to)
     }
     // A second name for the same file can't replace anything; then the first one goes.
     if (::link(from, to) == 0) {
-        if (::unlink(from) == 0)
+        if (::unlink(from) == 0 || errno == ENOENT)
             return 0;
         const int error = errno;
-        ::unlink(to);
+        if (!isDriveFailing(error))
+            ::unlink(to);
         return error;
     }
     if (errno == EEXIST)
@@ -40,13 +45,16 @@ int renameInSteps(const char *from, const char *to)
     if (::rename(from, to) == 0)
         return 0;
     const int error = errno;
+    if (isDriveFailing(error) && !FileContents::open(QFile::decodeName(from)))
+        return error;
     ::unlink(to);
     if (error != EPERM && error != EEXIST)
         return error;
     // Some servers rename only to free names, and then nothing needs to hold one.
     if (::rename(from, to) == 0)
         return 0;
-    return ::lstat(to, &status) == 0 ? EEXIST : error;
+    const int second = errno;
+    return !isDriveFailing(second) && ::lstat(to, &status) == 0 ? EEXIST : second;
 }
 
 } // namespace

@@ -179,6 +179,29 @@ private slots:
         QVERIFY(QFileInfo::exists(tree.at(u"goal/0 3.md"_s)));
     }
 
+    /// It does all that it is asked, and answers one call with an error.
+    void aDriveThatLosesAnAnswerLosesNoFile()
+    {
+        for (const auto &[isNetworkDrive, isOldServer] : {std::pair(false, false), {true, false}, {false, true}}) {
+            int moment = 0, calls = 0;
+            do {
+                const Tree tree({u"a.md"_s});
+                SystemCalls::isNetworkDrive = isNetworkDrive;
+                SystemCalls::isOldServer = isOldServer;
+                SystemCalls::obeys = true;
+                ++moment;
+                calls = 0;
+                SystemCalls::before = [&] { SystemCalls::failing = ++calls == moment ? SystemCalls::Everything : SystemCalls::Nothing; };
+                (void)FileMover::move(tree.at(u"a.md"_s), tree.at(u"b.md"_s));
+                SystemCalls::before = nullptr;
+                SystemCalls::failing = SystemCalls::Nothing;
+                SystemCalls::obeys = SystemCalls::isNetworkDrive = SystemCalls::isOldServer = false;
+                const QStringList items = tree.items();
+                QVERIFY2(items.contains(u"a.md"_s) || items.contains(u"b.md=a.md"_s), qPrintable(items.join(u' ')));
+            } while (calls >= moment);
+        }
+    }
+
     void movesFoldersToAnotherDisk()
     {
         const Tree tree({u"disk/"_s, u"a/x.md"_s, u"a/sub/y"_s, u"a/link -> ../none"_s, u"b.md"_s});

@@ -26,6 +26,8 @@ inline std::atomic<bool> obeys = false;
 
 /// From now on the drive is a server that has one way to rename, which replaces nothing, and no second names.
 inline bool isOldServer = false;
+/// Or one that has second names, and one way to rename, which replaces.
+inline bool isNetworkDrive = false;
 
 /// How often something was brought to the disk.
 inline int synchronised = 0;
@@ -47,6 +49,18 @@ inline bool fails(Failing call = Everything)
         return false;
     errno = EIO;
     return true;
+}
+
+/// What a call answers that does `work`.
+inline int answer(Failing call, const auto &work)
+{
+    const bool fails = SystemCalls::fails(call);
+    if (fails && !obeys)
+        return -1;
+    const int result = int(work());
+    if (fails)
+        errno = EIO;
+    return fails ? -1 : result;
 }
 
 } // namespace SystemCalls
@@ -72,34 +86,31 @@ int open(const char *path, int flags, ...)
 }
 int renameat2(int fromFolder, const char *from, int toFolder, const char *to, unsigned flags) noexcept
 {
-    const bool fails = SystemCalls::fails(SystemCalls::Renames);
-    if (fails && !SystemCalls::obeys)
-        return -1;
-    if (SystemCalls::isOldServer) {
+    return SystemCalls::answer(SystemCalls::Renames, [&]() -> long {
+        if (!SystemCalls::isOldServer && !SystemCalls::isNetworkDrive)
+            return ::syscall(SYS_renameat2, fromFolder, from, toFolder, to, flags);
         errno = EINVAL;
         return -1;
-    }
-    const int result = int(::syscall(SYS_renameat2, fromFolder, from, toFolder, to, flags));
-    if (!fails)
-        return result;
-    errno = EIO;
-    return -1;
+    });
 }
 int rename(const char *from, const char *to) noexcept
 {
-    const unsigned flags = SystemCalls::isOldServer ? RENAME_NOREPLACE : 0;
-    const int answer = int(::syscall(SYS_renameat2, AT_FDCWD, from, AT_FDCWD, to, flags));
-    if (answer != 0 && SystemCalls::isOldServer && errno == EEXIST)
-        errno = EPERM;
-    return answer;
+    return SystemCalls::answer(SystemCalls::Everything, [&] {
+        const unsigned flags = SystemCalls::isOldServer ? RENAME_NOREPLACE : 0;
+        const long answer = ::syscall(SYS_renameat2, AT_FDCWD, from, AT_FDCWD, to, flags);
+        if (answer != 0 && SystemCalls::isOldServer && errno == EEXIST)
+            errno = EPERM;
+        return answer;
+    });
 }
 int link(const char *from, const char *to) noexcept
 {
-    if (SystemCalls::isOldServer) {
+    return SystemCalls::answer(SystemCalls::Everything, [&]() -> long {
+        if (!SystemCalls::isOldServer)
+            return ::syscall(SYS_linkat, AT_FDCWD, from, AT_FDCWD, to, 0);
         errno = EIO; // as drives of the web say
         return -1;
-    }
-    return int(::syscall(SYS_linkat, AT_FDCWD, from, AT_FDCWD, to, 0));
+    });
 }
 int stat(const char *path, struct stat *status) noexcept
 {
@@ -115,9 +126,7 @@ int statx(int folder, const char *path, int flags, unsigned mask, struct statx *
 }
 int unlink(const char *path) noexcept
 {
-    if (SystemCalls::fails())
-        return -1;
-    return int(::syscall(SYS_unlinkat, AT_FDCWD, path, 0));
+    return SystemCalls::answer(SystemCalls::Everything, [&] { return ::syscall(SYS_unlinkat, AT_FDCWD, path, 0); });
 }
 int fsync(int file)
 {
