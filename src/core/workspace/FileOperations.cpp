@@ -34,14 +34,22 @@ using FileNames::folderOf;
 
 namespace {
 
-/// Most drives that fail do what they are asked a moment later: nobody shall type a name again for that.
+/// Most drives that fail do what they are asked a moment later, or have done it already: nobody shall type a name again for that.
 FileResult<QString> movePatiently(const QString &from, const QString &to, NameTaken taken, const FileMover::Announce &announce,
                                   const QDeadlineTimer &patience)
 {
+    QString tried;
     for (;;) {
-        const auto place = FileMover::move(from, to, taken, announce);
+        QString target = tried;
+        const auto place = FileMover::move(from, to, taken, [&](const Moved &move) {
+            target = move.to;
+            announce(move);
+        });
+        if (!place && place.error().code == ENOENT && !tried.isEmpty() && FileNames::isTaken(tried))
+            return tried;
         if (place || !isDriveFailing(place.error().code) || patience.hasExpired())
             return place;
+        tried = target;
         QThread::msleep(100);
     }
 }

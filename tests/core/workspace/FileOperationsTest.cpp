@@ -453,12 +453,21 @@ private slots:
 
     void aNameIsGivenOnceTheDriveIsWellAgain()
     {
-        open({{u"a.md"_s, "# a\n"}});
+        open({{u"a.md"_s, "# a\n"}, {u"l.md"_s, "[[a]]"}});
         SystemCalls::failing = SystemCalls::Renames;
         operations().rename(path(u"a.md"_s), u"b"_s);
         QTest::qWait(300);
         SystemCalls::failing = SystemCalls::Nothing;
         QTRY_COMPARE(read(u"b.md"_s), u"# b\n"_s);
+        finish();
+        SystemCalls::obeys = true; // it gets the name at once, and only the answer is lost
+        SystemCalls::failing = SystemCalls::Renames;
+        operations().rename(path(u"b.md"_s), u"c"_s);
+        QTRY_VERIFY(QFile::exists(path(u"c.md"_s)));
+        SystemCalls::failing = SystemCalls::Nothing;
+        SystemCalls::obeys = false;
+        QTRY_COMPARE(read(u"l.md"_s), u"[[c]]"_s);
+        finish();
         QCOMPARE(m_user.asked, QStringList());
     }
 
