@@ -37,15 +37,8 @@ void FileWork::giveTurns()
 {
     if (isBusy())
         return; // whoever got the answer has begun something else
+    const QPointer<FileWork> self(this); // somebody may close the note, which the others still mean
     emit ended();
-    const QPointer<FileWork> self(this);
-    for (auto waiting = std::exchange(m_waiting, {}); !waiting.isEmpty();) {
-        waiting.takeFirst()();
-        if (!self)
-            return; // it closed the note, which the others may still mean
-        if (isBusy()) {
-            m_waiting = waiting + m_waiting; // it began the next thing
-            return;
-        }
-    }
+    while (self && !isBusy() && !m_waiting.isEmpty())
+        m_waiting.takeFirst()();
 }
