@@ -406,10 +406,13 @@ void LinkRewriter::settle(const std::shared_ptr<Run> &run)
         settle(*session, run);
     run->record.reset(); // open notes keep it until they are saved
     const QStringList left = run->left + run->leftOpen;
-    if (run->isUnfinished)
+    if (run->isUnfinished) {
         m_nextTry.refused(); // there may be room again; what is left then is told once
-    else if (!left.isEmpty())
+    } else if (!left.isEmpty()) {
+        if (left.contains(run->moves.first().to))
+            m_library.retitled(run->moves.first().to, {}); // the note can't say it
         emit notesLeft(left);
+    }
     next();
 }
 

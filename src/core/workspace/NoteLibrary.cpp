@@ -444,7 +444,8 @@ void NoteLibrary::showMoved(const QList<FileMover::Moved> &items)
 
 void NoteLibrary::retitled(const QString &file, const QString &title)
 {
-    if (!note(file))
+    const Retitled former = title.isEmpty() ? m_retitled.take(file) : Retitled();
+    if (!note(file) || (title.isEmpty() && former.before.isEmpty()))
         return;
     LibraryContents contents = m_contents;
     NoteSummary &note = contents.notes[contents.positions.value(file)];
@@ -454,8 +455,8 @@ void NoteLibrary::retitled(const QString &file, const QString &title)
         given.before.append(note->title);
         given.title = title;
         note = withTitle(note, title);
-    } else if (const Retitled given = m_retitled.take(file); !given.before.isEmpty()) {
-        note = withTitle(note, given.before.last());
+    } else {
+        note = withTitle(note, former.before.last());
     }
     take(std::move(contents), false);
 }

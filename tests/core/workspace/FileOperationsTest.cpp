@@ -562,6 +562,14 @@ private slots:
         for (const QString &note : {u"a.md"_s, u"b.md"_s})
             QCOMPARE(FileContents::read(path(note)), polish);
         QVERIFY(!notes().active()->isDirty());
+
+        const NoteLibrary &library = m_workspace->library();
+        const QString title = (*library.note(path(u"b.md"_s)))->title;
+        for (const QString &note : {u"a"_s, u"b"_s}) {
+            operations().rename(path(note + u".md"_s), note + u"2"_s);
+            finish();
+            QTRY_VERIFY(library.note(path(note + u"2.md"_s)) && (*library.note(path(note + u"2.md"_s)))->title == title); // it stays
+        }
     }
 
     void movesAreForgottenOnceTheirLinksAreSaved()
