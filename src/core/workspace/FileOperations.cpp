@@ -1,11 +1,11 @@
 #include "core/workspace/FileOperations.h"
 
-#include "base/FailingDrive.h"
 #include "base/FileNames.h"
 #include "base/FileTrash.h"
 #include "base/FolderListing.h"
 #include "base/InterfaceText.h"
 #include "base/Neighbour.h"
+#include "base/PatientMove.h"
 #include "base/RefusedName.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/NoteFolderWalk.h"
@@ -18,9 +18,7 @@
 #include "core/workspace/SidebarDrop.h"
 #include "core/workspace/Workspace.h"
 
-#include <QDeadlineTimer>
 #include <QFileInfo>
-#include <QThread>
 
 #include <algorithm>
 #include <cerrno>
@@ -33,26 +31,6 @@ using FileNames::fileName;
 using FileNames::folderOf;
 
 namespace {
-
-/// Most drives that fail do what they are asked a moment later, or have done it already: nobody shall type a name again for that.
-FileResult<QString> movePatiently(const QString &from, const QString &to, NameTaken taken, const FileMover::Announce &announce,
-                                  const QDeadlineTimer &patience)
-{
-    QString tried;
-    for (;;) {
-        QString target = tried;
-        const auto place = FileMover::move(from, to, taken, [&](const Moved &move) {
-            target = move.to;
-            announce(move);
-        });
-        if (!place && place.error().code == ENOENT && !tried.isEmpty() && FileNames::isTaken(tried))
-            return tried;
-        if (place || !isDriveFailing(place.error().code) || patience.hasExpired())
-            return place;
-        tried = target;
-        QThread::msleep(100);
-    }
-}
 
 struct Trash {
     QStringList items;

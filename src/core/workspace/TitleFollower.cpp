@@ -1,7 +1,7 @@
 #include "core/workspace/TitleFollower.h"
 
 #include "base/FailingDrive.h"
-#include "base/FileMover.h"
+#include "base/PatientMove.h"
 #include "base/RefusedName.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/NotePaths.h"
@@ -69,9 +69,10 @@ void TitleFollower::renameTo(DocumentSession &session, const QString &name, cons
     const auto rename = [file, target, otherTarget, root = m_library.root()] {
         Renamed renamed{.record = MoveRecord::begin(root)};
         const auto announce = [&renamed](const FileMover::Moved &move) { renamed.record->add(move); };
-        renamed.place = FileMover::move(file, target, NameTaken::Number, announce);
+        const QDeadlineTimer patience(5s);
+        renamed.place = movePatiently(file, target, NameTaken::Number, announce, patience);
         if (!renamed.place && mayRefuseName(renamed.place.error().code) && !otherTarget.isEmpty())
-            renamed.place = FileMover::move(file, otherTarget, NameTaken::Number, announce);
+            renamed.place = movePatiently(file, otherTarget, NameTaken::Number, announce, patience);
         return renamed;
     };
     session.work(rename, [this, &session, file, isPortable, turn](const Renamed &renamed) {

@@ -194,6 +194,23 @@ private slots:
         QCOMPARE(read(u"新.md"_s), u"# 新\n本文\nxy"_s);
     }
 
+    void aFileThatFollowedItsTitleWithoutAnAnswerIsFound()
+    {
+        write(u"closed.md"_s, u"[[a]]"_s);
+        DocumentSession *const a = open(u"a.md"_s);
+        m_editor->setText(u"# 新\n"_s);
+        a->saveNow();
+        a->finishWork();
+        SystemCalls::obeys = true;
+        SystemCalls::failing = SystemCalls::Renames;
+        open(u"b.md"_s);
+        QTRY_VERIFY(QFile::exists(path(u"新.md"_s)));
+        SystemCalls::failing = SystemCalls::Nothing;
+        SystemCalls::obeys = false;
+        QTRY_COMPARE_WITH_TIMEOUT(a->file(), path(u"新.md"_s), 10'000);
+        QTRY_COMPARE(read(u"closed.md"_s), u"[[新]]"_s);
+    }
+
     void theListShowsWhichNoteIsOpenWhenAnotherCantBe()
     {
         open(u"a.md"_s);

@@ -1,0 +1,25 @@
+#include "base/PatientMove.h"
+
+#include "base/FailingDrive.h"
+
+#include <QThread>
+
+#include <cerrno>
+
+FileResult<QString> movePatiently(const QString &from, const QString &to, NameTaken taken, const FileMover::Announce &announce,
+                                  const QDeadlineTimer &patience)
+{
+    for (QString tried;;) {
+        QString target = tried;
+        const auto place = FileMover::move(from, to, taken, [&](const FileMover::Moved &move) {
+            target = move.to;
+            announce(move);
+        });
+        if (!place && place.error().code == ENOENT && !tried.isEmpty() && FileNames::isTaken(tried))
+            return tried;
+        if (place || !isDriveFailing(place.error().code) || patience.hasExpired())
+            return place;
+        tried = target;
+        QThread::msleep(100);
+    }
+}
