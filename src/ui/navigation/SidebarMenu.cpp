@@ -1,7 +1,9 @@
 #include "ui/navigation/SidebarMenu.h"
 
+#include "base/Answer.h"
 #include "base/InterfaceText.h"
 #include "core/notes/AttachmentStore.h"
+#include "core/notes/NoteFolderWalk.h"
 #include "core/notes/SystemFolders.h"
 #include "core/workspace/Workspace.h"
 #include "ui/navigation/FileItems.h"
@@ -12,6 +14,9 @@
 
 #include <QFileInfo>
 #include <QMenu>
+#include <QThreadPool>
+
+#include <memory>
 
 using namespace Qt::StringLiterals;
 
@@ -55,10 +60,13 @@ void fillPutAwayMenu(QMenu &menu, Workspace &workspace, const QString &folder)
     menu.addAction(interfaceText(u"フォルダを削除"), &workspace, [&workspace, folder] { workspace.files().trashFolder(folder); });
 }
 
-/// For a folder that is made when something comes into it first.
+/// For a folder that is made when something comes into it first. No menu waits for a silent drive to say whether it is there.
 void addFolderItems(QMenu &menu, const QString &folder)
 {
-    if (QFileInfo::exists(folder))
+    const auto isThere = std::make_shared<bool>(true);
+    const auto start = [](auto work) { NoteFolderWalk::manyLooks().start(std::move(work)); };
+    Answer(start, [folder] { return QFileInfo::exists(folder); }, &menu, [isThere](bool exists) { *isThere = exists; }).isThere();
+    if (*isThere)
         FileItems::add(menu, folder);
 }
 
