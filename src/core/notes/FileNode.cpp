@@ -10,6 +10,7 @@
 #include <QHash>
 
 #include <algorithm>
+#include <optional>
 
 namespace {
 
@@ -61,6 +62,31 @@ bool holdsNotes(const QString &folder, const QSet<QString> &excluding, QList<Fil
     return holds;
 }
 
+/// The nodes among which a folder belongs; null when the tree doesn't have the folder around it.
+QList<FileNode> *levelOf(QList<FileNode> &tree, const QString &root, const QString &folder)
+{
+    if (FileNames::folderOf(folder) == root)
+        return &tree;
+    const auto above = std::ranges::find_if(tree, [&folder](const FileNode &node) { return NotePaths::isBelow(folder, node.path); });
+    return above == tree.end() ? nullptr : levelOf(above->children, above->path, folder);
+}
+
+void insert(QList<FileNode> &level, const FileNode &node) { level.insert(std::ranges::upper_bound(level, node, isBefore), node); }
+
+std::optional<FileNode> take(QList<FileNode> &tree, const QString &root, const QString &folder)
+{
+    QList<FileNode> *const level = levelOf(tree, root, folder);
+    const qsizetype index = level ? std::ranges::find(*level, folder, &FileNode::path) - level->begin() : 0;
+    return level && index < level->size() ? std::optional(level->takeAt(index)) : std::nullopt;
+}
+
+void place(FileNode &node, const QString &path)
+{
+    for (FileNode &child : node.children)
+        place(child, NotePaths::moved(child.path, node.path, path));
+    node.path = path;
+}
+
 } // namespace
 
 QList<FileNode> FileNode::withoutNotes(const QString &folder, const QSet<QString> &excluding)
@@ -92,24 +118,32 @@ QList<FileNode> FileNode::folders(const QString &folder, const QSet<QString> &ex
 
 QString FileNode::add(QList<FileNode> &tree, const QString &root, const QString &wanted)
 {
-    if (FileNames::folderOf(wanted) != root) {
-        const auto above = std::ranges::find_if(tree, [&wanted](const FileNode &node) { return NotePaths::isBelow(wanted, node.path); });
-        return above == tree.end() ? QString() : add(above->children, above->path, wanted);
-    }
+    QList<FileNode> *const level = levelOf(tree, root, wanted);
+    if (!level)
+        return {};
     QString path = wanted;
-    for (int number = 2; std::ranges::find(tree, path, &FileNode::path) != tree.end(); ++number)
+    for (int number = 2; std::ranges::find(*level, path, &FileNode::path) != level->end(); ++number)
         path = FileNames::numbered(wanted, number);
-    const FileNode node{path, FileNames::fileName(path), {}};
-    tree.insert(std::ranges::upper_bound(tree, node, isBefore), node);
+    insert(*level, {path, FileNames::fileName(path), {}});
     return path;
 }
 
-void FileNode::remove(QList<FileNode> &tree, const QString &folder)
+void FileNode::move(QList<FileNode> &tree, const QString &root, const QString &from, const QString &to)
 {
-    tree.removeIf([&folder](const FileNode &node) { return node.path == folder; });
-    for (FileNode &node : tree) {
-        if (NotePaths::isBelow(folder, node.path))
-            remove(node.children, folder);
+    std::optional<FileNode> node = take(tree, root, from);
+    QList<FileNode> *const level = node && !to.isEmpty() ? levelOf(tree, root, to) : nullptr;
+    if (!level || std::ranges::find(*level, to, &FileNode::path) != level->end())
+        return;
+    node->name = FileNames::fileName(to);
+    place(*node, to);
+    insert(*level, *node);
+}
+
+void FileNode::rename(QList<FileNode> &tree, const QString &root, const QString &folder, const QString &name)
+{
+    if (std::optional<FileNode> node = take(tree, root, folder)) {
+        node->name = name;
+        insert(*levelOf(tree, root, folder), *node);
     }
 }
 

@@ -19,7 +19,11 @@ struct FileNode {
     /// Adds one to the tree of the folder `root`, numbered when its name is taken there. Answers its path; none when the tree
     /// doesn't have the folder around it.
     static QString add(QList<FileNode> &tree, const QString &root, const QString &wanted);
-    static void remove(QList<FileNode> &tree, const QString &folder);
+    /// Takes one to another place, with all below it; away when `to` is empty, or the tree doesn't have the folder
+    /// around it.
+    static void move(QList<FileNode> &tree, const QString &root, const QString &from, const QString &to);
+    /// Shows one by another name than that of its path.
+    static void rename(QList<FileNode> &tree, const QString &root, const QString &folder, const QString &name);
 
     friend bool operator==(const FileNode &left, const FileNode &right);
 };

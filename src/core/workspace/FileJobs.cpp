@@ -187,6 +187,12 @@ void FileJobs::end(const std::shared_ptr<Running> &job)
     job->turn.reset(); // somebody may still hold the job
     if (moved.isEmpty() && !job->job.title.text.isEmpty())
         m_workspace.library().retitled(job->job.items.first(), {});
+    if (!job->job.folderName.isEmpty()) {
+        const QString folder = moved.isEmpty() ? job->job.items.first() : moved.first().to;
+        m_workspace.library().folderRenamed(folder, nameToCome(folder)); // somebody may have typed another one meanwhile
+        if (moved.isEmpty())
+            m_workspace.library().reloadFolders();
+    }
     if (job->outcome.error)
         m_questions.tell(job->job.failure, *job->outcome.error);
 }
@@ -218,11 +224,13 @@ void FileJobs::tellEverybody(const Running &job)
         m_workspace.openNotes().open(last.to);
 }
 
-QString FileJobs::titleToCome(const QString &note) const
+QString FileJobs::nameToCome(const QString &item) const
 {
-    for (auto job = m_jobs.crbegin(); job != m_jobs.crend(); ++job) {
-        if (!(*job)->job.title.text.isEmpty() && (*job)->job.items == QStringList{note})
-            return (*job)->job.title.text;
+    for (auto running = m_jobs.crbegin(); running != m_jobs.crend(); ++running) {
+        const Job &job = (*running)->job;
+        const QString &name = job.folderName.isEmpty() ? job.title.text : job.folderName;
+        if (!name.isEmpty() && job.items == QStringList{item})
+            return name;
     }
     return {};
 }

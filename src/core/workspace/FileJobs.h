@@ -39,6 +39,7 @@ public:
         bool leaves = false;
         std::function<void()> whenClosed = {}; ///< the files are still there
         NewTitle title = {}; ///< for a note that gets another name
+        QString folderName = {}; ///< for a folder that does
     };
 
     /// Both live longer.
@@ -50,8 +51,8 @@ public:
     void offerUndo(const QString &name, const QList<FileMover::Moved> &arrived);
     /// Something moved, perhaps by other means: what can be undone lies elsewhere now.
     void moved(const QList<FileMover::Moved> &items);
-    /// The last title that a note gets from jobs that haven't ended; empty when none gives it one.
-    QString titleToCome(const QString &note) const;
+    /// The last title that a note gets from jobs that haven't ended, or name that a folder does; empty when none gives it one.
+    QString nameToCome(const QString &item) const;
     /// Waits until all are done.
     void finish();
 

@@ -133,7 +133,8 @@ void FileOperations::rename(const QString &item, const QString &name, const QStr
     const bool isFolder = this->isFolder(item);
     const QString extension = isFolder || info.suffix().isEmpty() ? QString() : u'.' + info.suffix();
     const QString target = name + extension;
-    if (target == fileName(item) && titleToCome(item).isEmpty())
+    const QString coming = nameToCome(item);
+    if (coming.isEmpty() ? target == fileName(item) : isFolder && name == coming)
         return;
     const QString portable = FileNamer::portable(name) + extension;
     const auto work = [target, portable](const QStringList &items, const FileMover::Announce &announce) {
@@ -151,11 +152,15 @@ void FileOperations::rename(const QString &item, const QString &name, const QStr
         job.undoName = u"名前の変更"_s;
     else
         m_workspace.forgetFileCommands();
-    if (!isFolder && NotePaths::isNote(item)) {
+    if (isFolder) {
+        job.folderName = name;
+    } else if (NotePaths::isNote(item)) {
         job.title = newTitle(item, title.isEmpty() ? name : title);
         m_workspace.library().retitled(item, job.title.text);
     }
     m_jobs.start(job);
+    if (isFolder)
+        m_workspace.library().folderRenamed(item, name);
 }
 
 DocumentSession *FileOperations::session(const QString &note) const

@@ -58,8 +58,8 @@ public:
     /// `name` has no extension: notes and other files keep theirs. `title` is what the first heading of a note says from now on,
     /// when that isn't the name. Only folders get their old name back by undoing.
     void rename(const QString &item, const QString &name, const QString &title = {}, Undo undo = Undo::Possible);
-    /// What a note will be called once all that was begun is done; empty when nothing gives it another name.
-    QString titleToCome(const QString &note) const { return m_jobs.titleToCome(note); }
+    /// What a note or folder will be called once all that was begun is done; empty when nothing gives it another name.
+    QString nameToCome(const QString &item) const { return m_jobs.nameToCome(item); }
     /// In the first heading of a note, if it has one. The note keeps its date.
     void setTitle(const QString &note, const QString &title);
 

@@ -47,7 +47,7 @@ void ItemNaming::finishNote(const QString &note, const std::optional<QString> &n
     const QString fileName = FileNamer::sanitize(title);
     if (title == shown || fileName.isEmpty())
         return;
-    if (fileName != NotePaths::baseName(note) || !m_workspace.files().titleToCome(note).isEmpty()) {
+    if (fileName != NotePaths::baseName(note) || !m_workspace.files().nameToCome(note).isEmpty()) {
         m_workspace.files().rename(note, fileName, title);
         return;
     }
@@ -57,8 +57,10 @@ void ItemNaming::finishNote(const QString &note, const std::optional<QString> &n
 
 void ItemNaming::moved(const QList<FileMover::Moved> &items)
 {
-    for (const auto &[from, to] : items)
+    for (const auto &[from, to] : items) {
         m_note = NotePaths::moved(m_note, from, to); // nobody is told: the typing goes on
+        m_folder = NotePaths::moved(m_folder, from, to);
+    }
 }
 
 void ItemNaming::finishFolder(const QString &folder, const std::optional<QString> &name)
@@ -69,6 +71,7 @@ void ItemNaming::finishFolder(const QString &folder, const std::optional<QString
     const auto fresh = m_fresh.find(folder);
     if (fresh != m_fresh.end() && fresh->folder.isEmpty()) {
         fresh->name = fileName;
+        m_workspace.library().folderRenamed(folder, fileName);
         return;
     }
     const bool isFresh = fresh != m_fresh.end();
@@ -105,10 +108,12 @@ void ItemNaming::newFolder(const QString &parent)
 void ItemNaming::takeNew(const QString &listed, const FileResult<QString> &folder, bool selects)
 {
     const Fresh fresh = m_fresh.take(listed);
-    if (listed.isEmpty())
+    if (listed.isEmpty()) {
         m_workspace.library().reloadFolders();
-    else
+    } else {
         m_workspace.library().folderHasCome(listed, bool(folder));
+        m_workspace.library().folderRenamed(listed, {});
+    }
     if (!folder) {
         if (m_folder == listed)
             setFolder({});

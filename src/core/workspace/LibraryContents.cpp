@@ -41,7 +41,6 @@ void LibraryContents::derive()
     positions.clear();
     positions.reserve(notes.size());
     templates.clear();
-    directFolderCounts.clear();
     tagCounts.clear();
     taskCount = 0;
 
@@ -49,7 +48,6 @@ void LibraryContents::derive()
     active.removeIf([](const NoteSummary &note) { return SystemFolders::hide(note->relativePath()); });
     for (const NoteSummary &note : std::as_const(notes)) {
         positions.insert(note->path, positions.size());
-        ++directFolderCounts[note->folder];
         if (SystemFolders::contains(SystemFolders::templates, note->relativePath()))
             templates.append(note);
         if (SystemFolders::hide(note->relativePath()))
@@ -59,9 +57,17 @@ void LibraryContents::derive()
             ++tagCounts[tag];
     }
     activeCount = int(active.size());
-    folderCounts = withSubfolders(directFolderCounts);
+    countByFolder();
     tags = TagNode::tree(active);
     std::stable_sort(templates.begin(), templates.end(), [](const NoteSummary &left, const NoteSummary &right) {
         return left->titleOrder < right->titleOrder;
     });
+}
+
+void LibraryContents::countByFolder()
+{
+    directFolderCounts.clear();
+    for (const NoteSummary &note : std::as_const(notes))
+        ++directFolderCounts[note->folder];
+    folderCounts = withSubfolders(directFolderCounts);
 }

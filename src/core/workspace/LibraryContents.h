@@ -25,4 +25,6 @@ struct LibraryContents {
 
     /// Sets everything else from `notes`.
     void derive();
+    /// Only how many lie in each folder.
+    void countByFolder();
 };

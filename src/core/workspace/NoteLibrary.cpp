@@ -1,6 +1,7 @@
 #include "core/workspace/NoteLibrary.h"
 
 #include "base/FileDates.h"
+#include "base/FileNames.h"
 #include "base/Spelling.h"
 #include "base/Threads.h"
 #include "core/notes/AttachmentFolders.h"
@@ -272,6 +273,7 @@ void NoteLibrary::open(const QString &root)
     m_refused.clear();
     m_retitled.clear();
     m_comingFolders.clear();
+    m_folderNames.clear();
     ++m_foldersRevision;
     setFolders({});
     m_isLoading = true;
@@ -395,10 +397,36 @@ void NoteLibrary::folderHasCome(const QString &listed, bool isMade)
         return;
     if (!isMade) {
         QList<FileNode> folders = m_folders;
-        FileNode::remove(folders, listed);
+        FileNode::move(folders, m_root, listed, {});
         setFolders(folders);
     }
     reloadFolders();
+}
+
+void NoteLibrary::folderRenamed(const QString &folder, const QString &name)
+{
+    if (name.isEmpty())
+        m_folderNames.remove(folder);
+    else
+        m_folderNames.insert(folder, name);
+    QList<FileNode> folders = m_folders;
+    FileNode::rename(folders, m_root, folder, FileNames::fileName(folder));
+    setFolders(folders);
+}
+
+void NoteLibrary::moveFolders(const QList<FileMover::Moved> &items)
+{
+    QList<FileNode> folders = m_folders;
+    for (const auto &[from, to] : items)
+        FileNode::move(folders, m_root, from, to);
+    const MovedPaths paths(items);
+    QHash<QString, QString> names;
+    for (const auto &[folder, name] : std::as_const(m_folderNames).asKeyValueRange()) {
+        if (const QString place = paths.now(folder); !place.isEmpty())
+            names.insert(place, name);
+    }
+    m_folderNames = names;
+    setFolders(folders);
 }
 
 void NoteLibrary::moved(const QList<FileMover::Moved> &items)
@@ -421,6 +449,7 @@ void NoteLibrary::moved(const QList<FileMover::Moved> &items)
         reread({from, to});
         return;
     }
+    moveFolders(items);
     reloadFolders();
     refresh();
 }
@@ -429,17 +458,28 @@ void NoteLibrary::moved(const QList<FileMover::Moved> &items)
 void NoteLibrary::showMoved(const QList<FileMover::Moved> &items)
 {
     LibraryContents contents = m_contents;
-    for (const auto &[from, to] : items) {
+    QStringList notes;
+    for (const FileMover::Moved &item : items) {
+        if (contents.positions.contains(item.from))
+            notes.append(item.from);
+    }
+    if (notes.size() < items.size())
+        notes = contents.positions.keys(); // they may lie in a folder that has moved
+    const MovedPaths paths(items);
+    for (const QString &from : std::as_const(notes)) {
+        const QString to = paths.now(from);
         const auto position = contents.positions.constFind(from);
-        if (to.isEmpty() || position == contents.positions.cend() || contents.positions.contains(to))
+        if (to.isEmpty() || contents.positions.contains(to))
             continue;
         auto facts = std::make_shared<NoteFacts>(contents.notes.at(*position).facts());
         facts->place(to, m_root);
         contents.notes[*position] = NoteSummary(facts);
         contents.positions.insert(to, contents.positions.take(from));
     }
-    if (contents.positions != m_contents.positions)
-        take(std::move(contents), false);
+    if (contents.positions == m_contents.positions)
+        return;
+    contents.countByFolder();
+    take(std::move(contents), false);
 }
 
 void NoteLibrary::retitled(const QString &file, const QString &title)
@@ -556,12 +596,14 @@ void NoteLibrary::reloadNotelessFolders()
 
 void NoteLibrary::takeFolders(const QList<FileNode> &folders, int revision)
 {
-    if (revision == m_foldersRevision && m_comingFolders.isEmpty()) // else they are read again
+    if (revision == m_foldersRevision && m_comingFolders.isEmpty() && m_folderNames.isEmpty()) // else they are read again
         setFolders(folders);
 }
 
-void NoteLibrary::setFolders(const QList<FileNode> &folders)
+void NoteLibrary::setFolders(QList<FileNode> folders)
 {
+    for (const auto &[folder, name] : std::as_const(m_folderNames).asKeyValueRange())
+        FileNode::rename(folders, m_root, folder, name);
     if (folders == m_folders)
         return;
     m_folders = folders;

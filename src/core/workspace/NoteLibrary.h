@@ -61,12 +61,15 @@ public:
     /// The program is making this note: it is listed before a slow drive has it, or a look through the folder that has begun before
     /// ends. `reread` tells what became of it.
     void noteIsComing(const QString &file, const QString &text);
-    /// The program has made, moved or renamed a folder: the tree follows at once.
+    /// The program has made a folder, or couldn't rename one.
     void reloadFolders();
     /// The drive takes its time to make this folder: it is listed already, by the path that is answered. Empty when it can't be.
     QString folderIsComing(const QString &wanted);
     /// The drive has made what is listed by this path, perhaps with another number, or has refused to.
     void folderHasCome(const QString &listed, bool isMade);
+    /// The folder is getting this name: the tree shows it already, and stays until the drive has given it. Empty when no other one
+    /// is to come; then `moved` or `reloadFolders` tells what became of it.
+    void folderRenamed(const QString &folder, const QString &name);
     /// Notes and folders lie elsewhere now. Notes keep their ids. `to` is empty for what is no longer in the workspace.
     void moved(const QList<FileMover::Moved> &items);
     /// The note is getting this title: lists show it until its text says something new. Empty when nothing came of it.
@@ -109,10 +112,11 @@ private:
     SerialQueue::Work change(std::function<void(Shelf &)> change);
     void take(LibraryContents contents, bool isComplete);
     void showMoved(const QList<FileMover::Moved> &items);
+    void moveFolders(const QList<FileMover::Moved> &items);
     void showTitles(LibraryContents &contents);
     /// Freeing ten thousand notes takes longer than the main thread has.
     template <typename Value> void letGo(Value value) { m_readers->queue.async([value = std::move(value)] {}); }
-    void setFolders(const QList<FileNode> &folders);
+    void setFolders(QList<FileNode> folders);
     void takeFolders(const QList<FileNode> &folders, int revision);
     void reloadNotelessFolders();
     void finishScan(const NoteIndexer::Result &result, int begunAt);
@@ -129,6 +133,7 @@ private:
     bool m_isScanPending = false;
     int m_foldersRevision = 0; ///< a tree that was read before the program changed a folder is out of date
     QStringList m_comingFolders; ///< the drive doesn't know of them yet
+    QHash<QString, QString> m_folderNames; ///< that the drive hasn't given yet, by path
     int m_clock = 0;           ///< counts what happens to notes, to tell which scans know of it
 
     std::shared_ptr<Shelf> m_shelf; ///< another one for each folder that is opened

@@ -393,6 +393,8 @@ void Workspace::checkPlace()
         return isGone(folder) ? Gone(findGone(folder, reference, root)) : Gone();
     };
     m_files.async(look, m_events.get(), [this, folder](const Gone &gone) {
+        if (!m_fileOperations.nameToCome(folder).isEmpty())
+            return; // it is being renamed here
         const bool isListed = m_list.place() == SidebarItem::folder(folder);
         if (gone && isListed && !gone->to.isEmpty()) {
             m_list.moved({*gone});

@@ -195,6 +195,7 @@ void NoteListColumn::connectList()
     });
     connect(&list, &NoteList::placeChanged, this, &NoteListColumn::showPlace);
     connect(&m_workspace, &Workspace::rootChanged, this, &NoteListColumn::showPlace);
+    connect(&m_workspace.library(), &NoteLibrary::foldersChanged, this, &NoteListColumn::showPlace); // it may be getting a name
     connect(&list, &NoteList::displayedChanged, this, &NoteListColumn::showNotes);
     connect(&list, &NoteList::selectionChanged, this, &NoteListColumn::showSelection);
     connect(&m_workspace.library(), &NoteLibrary::loadingChanged, this, &NoteListColumn::showMessage);
@@ -210,7 +211,8 @@ void NoteListColumn::connectList()
 void NoteListColumn::showPlace()
 {
     const auto &place = m_workspace.list().place();
-    const QString title = placeTitle(place);
+    const QString coming = place ? m_workspace.files().nameToCome(place->value) : QString();
+    const QString title = coming.isEmpty() ? placeTitle(place) : coming;
     m_title->setText(title);
     m_notes->setAccessibleName(title);
     m_search->setPrompt(place ? interfaceText(u"%1から検索").arg(title) : interfaceText(u"検索"));

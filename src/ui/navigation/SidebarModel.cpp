@@ -1,6 +1,7 @@
 #include "ui/navigation/SidebarModel.h"
 
 #include "base/InterfaceText.h"
+#include "core/notes/MovedPaths.h"
 
 #include <algorithm>
 
@@ -86,6 +87,19 @@ QModelIndex SidebarModel::indexOf(const SidebarItem &place) const
 }
 
 void SidebarModel::show(const QList<SidebarBranch> &branches) { update(*m_top, branches); }
+
+void SidebarModel::moved(const QList<FileMover::Moved> &items)
+{
+    const auto follow = [paths = MovedPaths(items)](Node &above, const auto &follow) -> void {
+        for (const auto &node : above.children) {
+            SidebarItem &place = node->row.place;
+            if (place.kind == SidebarItem::Kind::Folder && paths.contains(place.value))
+                place.value = paths.now(place.value);
+            follow(*node, follow);
+        }
+    };
+    follow(*m_top, follow);
+}
 
 std::unique_ptr<SidebarModel::Node> SidebarModel::make(const SidebarBranch &branch, Node &parent)
 {

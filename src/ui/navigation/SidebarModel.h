@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/FileMover.h"
 #include "ui/navigation/SidebarBranch.h"
 
 #include <QAbstractItemModel>
@@ -16,6 +17,8 @@ public:
 
     /// Turns what it shows into this, and tells only what differs.
     void show(const QList<SidebarBranch> &branches);
+    /// Rows of folders stay the same ones when these lie elsewhere now.
+    void moved(const QList<FileMover::Moved> &items);
 
     const SidebarRow &row(const QModelIndex &index) const;
     /// The row that selects a place; invalid without one.

@@ -1,6 +1,7 @@
 #include "ui/navigation/SidebarView.h"
 
 #include "base/InterfaceText.h"
+#include "core/notes/NotePaths.h"
 #include "core/workspace/Workspace.h"
 #include "ui/commands/CommandTable.h"
 #include "ui/commands/HeldKeys.h"
@@ -77,6 +78,10 @@ SidebarView::SidebarView(Workspace &workspace, QWidget *parent) : QTreeView(pare
     connect(&workspace, &Workspace::pinsChanged, &m_update, update);
     connect(&workspace, &Workspace::itemsMoved, this, [this](const QList<FileMover::Moved> &items) {
         m_open.moved(items);
+        m_model.moved(items);
+        for (const auto &[from, to] : items)
+            m_named = NotePaths::moved(m_named, from, to);
+        showPlace();
         m_hasOtherRows = true; // the drive may have told of them first
         m_update.start();
     });
@@ -99,7 +104,9 @@ SidebarView::SidebarView(Workspace &workspace, QWidget *parent) : QTreeView(pare
             m_update.start(); // some places only have a row while there is something in them, or they are chosen
     });
     connect(this, &QTreeView::clicked, &workspace.imports(), &Imports::stay);
-    connect(&workspace.files(), &FileOperations::folderMoved, this, &SidebarView::reveal);
+    connect(&workspace.files(), &FileOperations::folderMoved, this, [this](const QString &folder) {
+        m_revealed = folder; // its row is still where it was
+    });
     connect(&workspace.naming(), &ItemNaming::folderChanged, this, &SidebarView::showNaming);
     new SidebarDropArea(*this, workspace);
     m_branches = SidebarBranch::of(workspace);
@@ -157,8 +164,8 @@ void SidebarView::showNaming()
         return isShown(index) ? SidebarRowPainter::nameField(visualRect(index), row(index), depth(index)) : QRect();
     });
     m_name->setFont(Fonts::interface());
-    connect(m_name, &RowNameField::finished, this, [this, folder](const std::optional<QString> &name) {
-        m_workspace.naming().finishFolder(folder, name);
+    connect(m_name, &RowNameField::finished, this, [this](const std::optional<QString> &name) {
+        m_workspace.naming().finishFolder(QString(m_named), name); // a copy: finishing clears it
     });
 }
 

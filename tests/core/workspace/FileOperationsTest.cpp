@@ -148,7 +148,7 @@ private slots:
         operations().move(paths({u"a.md"_s}), path(u"先"_s));
         m_workspace->naming().editNote(path(u"a.md"_s));
         m_workspace->naming().finishNote(m_workspace->naming().note(), u"b"_s, u"a"_s);
-        QCOMPARE(operations().titleToCome(path(u"a.md"_s)), u"b"_s);
+        QCOMPARE(operations().nameToCome(path(u"a.md"_s)), u"b"_s);
         operations().rename(path(u"a.md"_s), u"a"_s);
         operations().rename(path(u"a.md"_s), u"c"_s);
         QTRY_COMPARE(active(), u"先/c.md"_s);

@@ -13,19 +13,38 @@
 #include <QtTest>
 
 #include <atomic>
+#include <dirent.h>
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 using namespace Qt::StringLiterals;
 
 static std::atomic<bool> isDriveSilent = false;
 
-/// Takes the place of the system library's.
-extern "C" int mkdir(const char *path, mode_t mode) noexcept
+static void waitForDrive()
 {
     while (isDriveSilent)
         QThread::msleep(1);
+}
+
+// These take the place of the system library's.
+extern "C" int mkdir(const char *path, mode_t mode) noexcept
+{
+    waitForDrive();
     return ::mkdirat(AT_FDCWD, path, mode);
+}
+extern "C" int renameat2(int fromFolder, const char *from, int toFolder, const char *to, unsigned flags) noexcept
+{
+    waitForDrive();
+    return int(::syscall(SYS_renameat2, fromFolder, from, toFolder, to, flags));
+}
+extern "C" DIR *opendir(const char *path)
+{
+    waitForDrive();
+    const int folder = ::open(path, O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    return folder < 0 ? nullptr : ::fdopendir(folder);
 }
 
 namespace {
@@ -347,6 +366,48 @@ private slots:
         QTest::keyClicks(field(), u"x"_s);
         QTest::keyClick(field(), Qt::Key_Return);
         QTRY_VERIFY(shown().contains(u"C [Mx] 新規フォルダ タグ"_s));
+    }
+
+    void showsNamesThatTheDriveHasNotGivenYet()
+    {
+        const auto silence = qScopeGuard([] { isDriveSilent = false; });
+        const auto type = [this](const QString &name) {
+            press({Qt::Key_Return});
+            QTest::keyClicks(m_view->findChild<RowNameField *>(), name);
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+        };
+        click(u"A"_s, 16);
+        click(u"A"_s);
+        isDriveSilent = true;
+        type(u"D"_s);
+        QTRY_VERIFY(shown().contains(u"フォルダ C [D] B タグ"_s));
+        m_workspace->library().reloadFolders(); // the drive answers with the old name
+        type(u"E"_s);
+        QTRY_VERIFY(shown().contains(u"フォルダ C [E] B タグ"_s));
+
+        // From now on neither another name nor another selection comes back, not even for a moment.
+        QSet<QString> seen;
+        const auto look = [&] { seen.insert(shown().section(u"フォルダ "_s, 1)); };
+        connect(m_view->model(), &QAbstractItemModel::dataChanged, m_view.get(), look);
+        connect(m_view->model(), &QAbstractItemModel::rowsInserted, m_view.get(), look);
+        connect(m_view->model(), &QAbstractItemModel::rowsRemoved, m_view.get(), look);
+        isDriveSilent = false;
+        QTRY_VERIFY(QFileInfo::exists(path(u"E/B/1.md"_s)));
+        m_workspace->files().finish();
+        look();
+        QTRY_VERIFY(m_workspace->library().note(path(u"E/B/1.md"_s)));
+        QCOMPARE(*list().place(), SidebarItem::folder(path(u"E"_s)));
+        QTest::qWait(100);
+        QCOMPARE(seen, QSet{u"C [E] B タグ x"_s});
+
+        // Nothing comes of it: another program has the name.
+        isDriveSilent = true;
+        type(u"F"_s);
+        QTRY_VERIFY(shown().contains(u"フォルダ C [F] B タグ"_s));
+        QCOMPARE(::mkdirat(AT_FDCWD, QFile::encodeName(path(u".F"_s)).constData(), 0777), 0);
+        QCOMPARE(int(::syscall(SYS_renameat2, AT_FDCWD, QFile::encodeName(path(u".F"_s)).constData(), AT_FDCWD, QFile::encodeName(path(u"F"_s)).constData(), 0)), 0);
+        isDriveSilent = false;
+        QTRY_VERIFY(shown().contains(u"フォルダ C [E] B F タグ"_s));
     }
 
     void takesWhatIsDropped_data()
