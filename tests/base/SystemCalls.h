@@ -118,6 +118,12 @@ int stat(const char *path, struct stat *status) noexcept
         return -1;
     return ::fstatat(AT_FDCWD, path, status, 0);
 }
+int lstat(const char *path, struct stat *status) noexcept
+{
+    if (SystemCalls::fails())
+        return -1;
+    return ::fstatat(AT_FDCWD, path, status, AT_SYMLINK_NOFOLLOW);
+}
 int statx(int folder, const char *path, int flags, unsigned mask, struct statx *status) noexcept
 {
     if (SystemCalls::fails())

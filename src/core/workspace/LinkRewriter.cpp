@@ -50,6 +50,7 @@ struct LinkRewriter::Run : LinkRun {
 struct LinkRewriter::Taken {
     std::optional<FolderLock> folder = {};
     QList<std::shared_ptr<Run>> left = {};
+    bool isPutOff = false; ///< the drive can't tell now what is left
 };
 
 LinkRewriter::LinkRewriter(NoteLibrary &library, std::function<QList<DocumentSession *>()> openNotes, QObject *parent)
@@ -121,8 +122,10 @@ void LinkRewriter::takeFolder()
             taken.folder.emplace();
         if (!taken.folder)
             return taken;
-        for (LinkRun &left : LinkRun::leftBehind(root, notes)) {
-            const auto run = std::make_shared<Run>(Run{std::move(left)});
+        auto left = LinkRun::leftBehind(root, notes);
+        taken.isPutOff = !left;
+        for (qsizetype i = 0; left && i < left->size(); ++i) {
+            const auto run = std::make_shared<Run>(Run{std::move((*left)[i])});
             run->open = run->lookedUp(open);
             taken.left.append(run);
         }
@@ -149,7 +152,9 @@ void LinkRewriter::folderTaken(Taken taken)
     m_folder = std::move(taken.folder);
     m_sinceAsked.invalidate();
     m_isBlocked = false;
-    if (taken.left.isEmpty())
+    if (taken.isPutOff)
+        m_nextTry.refused();
+    else if (taken.left.isEmpty())
         m_nextTry.settled();
     for (const auto &run : std::as_const(taken.left))
         start(run);

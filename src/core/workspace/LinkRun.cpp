@@ -53,12 +53,18 @@ QList<FileMover::Moved> withCopies(QList<FileMover::Moved> moves, const MoveReco
 
 } // namespace
 
-QList<LinkRun> LinkRun::leftBehind(const QString &root, const QList<NoteSummary> &notes)
+std::optional<QList<LinkRun>> LinkRun::leftBehind(const QString &root, const QList<NoteSummary> &notes)
 {
     const auto records = MoveRecord::leftBehind(root);
     QList<QList<FileMover::Moved>> moves; // from the last one back: what moved may have moved again
-    for (auto record = records.rbegin(); record != records.rend(); ++record)
-        moves.prepend((*record)->moves(moves));
+    for (auto record = records.rbegin(); record != records.rend(); ++record) {
+        const auto known = (*record)->moves(moves);
+        if (!known) {
+            std::ranges::for_each(records, &MoveRecord::keep);
+            return {};
+        }
+        moves.prepend(*known);
+    }
     QList<LinkRun> left;
     for (qsizetype i = 0; i < records.size(); ++i) {
         const auto known = withCopies(moves[i], *records[i]);

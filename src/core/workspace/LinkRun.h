@@ -35,8 +35,9 @@ struct LinkRun {
     QStringList left = {}; ///< notes whose links can't follow
     bool isUnfinished = false; ///< a file couldn't be written now
 
-    /// What was left undone in this workspace: the disk was full, or the program ended.
-    static QList<LinkRun> leftBehind(const QString &root, const QList<NoteSummary> &notes);
+    /// What was left undone in this workspace: the disk was full, or the program ended. Nothing while the drive can't tell what has
+    /// moved: then it stays for the next chance.
+    static std::optional<QList<LinkRun>> leftBehind(const QString &root, const QList<NoteSummary> &notes);
 
     /// Looks at the files that links lead to.
     OpenTexts lookedUp(OpenTexts texts) const;

@@ -1,6 +1,7 @@
 #include "core/workspace/MoveRecord.h"
 
 #include "base/AppIdentity.h"
+#include "base/FailingDrive.h"
 #include "base/FileDates.h"
 #include "base/FileNames.h"
 #include "core/notes/NotePaths.h"
@@ -161,15 +162,21 @@ void MoveRecord::setTitle(const NewTitle &title)
     write({{u"title"_s, title.text}, {u"former"_s, title.former ? QJsonValue(*title.former) : QJsonValue()}});
 }
 
-QList<FileMover::Moved> MoveRecord::moves(const QList<QList<FileMover::Moved>> &later) const
+std::optional<QList<FileMover::Moved>> MoveRecord::moves(const QList<QList<FileMover::Moved>> &later) const
 {
     QList<FileMover::Moved> moves;
+    bool isKnown = true;
+    const auto isTaken = [&isKnown](const QString &file) {
+        const bool isThere = FileNames::isTaken(file);
+        isKnown &= isThere || !isDriveFailing(errno);
+        return isThere;
+    };
     for (const FileMover::Moved &move : m_moves) {
         // A name that was taken at the last moment stands before the one that the item got.
         moves.removeIf([&move](const FileMover::Moved &earlier) { return earlier.from == move.from; });
         const QString place = placeAfter(later, move.to);
-        if (FileNames::isTaken(place) && !FileNames::isTaken(move.from))
+        if (isTaken(place) && !isTaken(move.from))
             moves.append({move.from, place});
     }
-    return moves;
+    return isKnown ? std::optional(moves) : std::nullopt;
 }

@@ -30,8 +30,9 @@ public:
     /// For the note that is being renamed.
     void setTitle(const NewTitle &title);
     const NewTitle &title() const { return m_title; }
-    /// Those that have really happened. `later`: what later records answer, since it may have gone on.
-    QList<FileMover::Moved> moves(const QList<QList<FileMover::Moved>> &later) const;
+    /// Those that have really happened. `later`: what later records answer, since it may have gone on. Nothing when the drive can't
+    /// tell now.
+    std::optional<QList<FileMover::Moved>> moves(const QList<QList<FileMover::Moved>> &later) const;
     /// By the clock of the file system.
     FileTime begun() const { return m_begun; }
     /// Something can't be written now: it stays for the next chance.

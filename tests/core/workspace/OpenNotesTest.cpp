@@ -233,6 +233,8 @@ private slots:
         SystemCalls::failing = SystemCalls::Everything;
         m_workspace->moved({move}, std::exchange(record, {}));
         notes().links().finish();
+        notes().links().resume(); // it can't tell what has moved either
+        notes().links().finish();
         SystemCalls::failing = SystemCalls::Nothing;
         notes().links().resume();
         QTRY_COMPARE(read(u"closed.md"_s), u"# closed\n[[新]]\n[b](資料/新.md)\n"_s);
