@@ -19,7 +19,7 @@ namespace SystemCalls {
 inline std::function<void()> before;
 
 /// What the drive answers with an error.
-enum Failing { Nothing, Renames, Everything }; // each with those before it
+enum Failing { Nothing, Renames, Names, Everything }; // each with those before it
 inline std::atomic<Failing> failing = Nothing;
 /// Whether it does what it was asked all the same.
 inline std::atomic<bool> obeys = false;
@@ -120,7 +120,7 @@ int stat(const char *path, struct stat *status) noexcept
 }
 int lstat(const char *path, struct stat *status) noexcept
 {
-    if (SystemCalls::fails())
+    if (SystemCalls::fails(SystemCalls::Names))
         return -1;
     return ::fstatat(AT_FDCWD, path, status, AT_SYMLINK_NOFOLLOW);
 }

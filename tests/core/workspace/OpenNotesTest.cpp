@@ -233,7 +233,8 @@ private slots:
         SystemCalls::failing = SystemCalls::Everything;
         m_workspace->moved({move}, std::exchange(record, {}));
         notes().links().finish();
-        notes().links().resume(); // it can't tell what has moved either
+        SystemCalls::failing = SystemCalls::Names; // it can't tell what has moved
+        notes().links().resume();
         notes().links().finish();
         SystemCalls::failing = SystemCalls::Nothing;
         notes().links().resume();
