@@ -235,7 +235,7 @@ NoteSave DocumentSession::save() const
     return {.file = m_file,
             .hasTitleLine = m_showsFileNameTitle,
             .text = text(),
-            .knownTexts = knownTexts(),
+            .knownTexts = m_isNew ? m_known.earlierTexts : knownTexts(),
             .encoding = m_known.encoding,
             .rights = m_place.rights,
             .isNew = m_isNew};

@@ -1,5 +1,6 @@
 #include "core/session/NoteSave.h"
 
+#include "base/FailingDrive.h"
 #include "base/FileContents.h"
 #include "base/FileDates.h"
 #include "base/FileWriter.h"
@@ -102,14 +103,22 @@ Result overwrite(const NoteSave &save)
 
 Result create(const NoteSave &save)
 {
+    // A drive that failed may have made the file all the same.
+    if (!save.knownTexts.isEmpty()) {
+        const Result made = ::save(save);
+        if (made.modified || made.outcome == Outcome::Failed)
+            return made;
+    }
     const QByteArray contents = save.encoding.encode(save.text);
     auto created = FileWriter::create(save.file, contents, NameTaken::Number);
     const QFileInfo info(save.file);
     const QString portable = info.path() + u'/' + FileNamer::portable(info.fileName());
     if (!created && mayRefuseName(created.error().code) && portable != save.file)
         created = FileWriter::create(portable, contents, NameTaken::Number);
-    if (!created)
-        return {.outcome = Outcome::Failed, .error = created.error()};
+    if (!created) {
+        const QStringList mayHold = isDriveFailing(created.error().code) ? QStringList{save.text} : QStringList();
+        return {.outcome = Outcome::Failed, .error = created.error(), .mayHold = mayHold};
+    }
     return {.outcome = Outcome::Written, .modified = created->modified, .encoding = save.encoding, .file = created->file};
 }
 

@@ -399,6 +399,22 @@ private slots:
         QVERIFY(filmed); // it lies nowhere else
     }
 
+    void aNoteThatTheDriveMadeWithoutSayingSoIsNotMadeTwice()
+    {
+        const qsizetype before = QDir(path({})).count();
+        SystemCalls::obeys = true;
+        SystemCalls::failing = SystemCalls::Renames;
+        DocumentSession &note = notes().create(path(u"neu.md"_s), u"# neu\n"_s);
+        QTRY_VERIFY(note.saveFailed());
+        SystemCalls::failing = SystemCalls::Nothing;
+        SystemCalls::obeys = false;
+        m_editor->typeAtEnd(u"mehr"_s);
+        note.saveNow();
+        QTRY_VERIFY(!note.isNew());
+        QCOMPARE(read(u"neu.md"_s), u"# neu\nmehr"_s);
+        QCOMPARE(QDir(path({})).count(), before + 1);
+    }
+
     /// Looking through a folder takes long on a slow drive, and doesn't know of what came meanwhile.
     void newNotesAreListedWhateverElseIsLookedAt()
     {
