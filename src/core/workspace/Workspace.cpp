@@ -397,8 +397,10 @@ void Workspace::checkPlace()
             return; // it is being renamed here
         const bool isListed = m_list.place() == SidebarItem::folder(folder);
         if (gone && isListed && !gone->to.isEmpty()) {
-            m_list.moved({*gone});
-            emit itemsMoved({*gone});
+            QStringList open; // they go there by themselves, once nothing is being saved
+            for (const DocumentSession *session : m_openNotes.all())
+                open.append(session->file());
+            follow({*gone}, open);
         } else if (gone && isListed) {
             m_list.left({*gone});
             m_goneFolder = folder;

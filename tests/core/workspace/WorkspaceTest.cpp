@@ -89,9 +89,12 @@ private slots:
         m_workspace->togglePin(path(u"b.md"_s)); // written after the folder was looked at
         QTRY_VERIFY(QFileInfo::exists(path(u".vantu/pins.json"_s)));
         m_workspace->togglePin(path(u"b.md"_s));
+        m_workspace->togglePin(path(u"資料/a.md"_s));
         QVERIFY(QDir().rename(path(u"資料"_s), path(u"ほか"_s)));
         QTRY_COMPARE(list().place(), SidebarItem::folder(path(u"ほか"_s)));
         QTRY_VERIFY(list().displayed().rows.contains(path(u"ほか/a.md"_s)));
+        QVERIFY(m_workspace->isPinned(path(u"ほか/a.md"_s)));
+        m_workspace->togglePin(path(u"ほか/a.md"_s));
         QVERIFY(QDir().rename(path(u"ほか"_s), path(u".ほか"_s)));
         QTRY_COMPARE(list().place(), SidebarItem{});
         QVERIFY(QDir().rename(path(u".ほか"_s), path(u"ほか"_s)));
