@@ -198,6 +198,10 @@ void DocumentSession::saveNow(std::optional<FileTime> modified)
 {
     m_editor->flushPendingEdits();
     stopTimers();
+    if (m_liveTimer.isActive()) {
+        m_liveTimer.stop();
+        emit liveChanged(); // what comes later would pass for newer than the file
+    }
     if (modified)
         m_nextDate = modified;
     if (isAtWork()) {

@@ -309,6 +309,8 @@ DocumentSession &OpenNotes::create(const QString &path, const QString &text)
     // Of others the drive tells when the file is made.
     for (int number = 2; m_around.library.note(file) || find(file) != m_sessions.end(); ++number)
         file = FileNames::numbered(path, number);
+    if (m_active && m_active->isDirty())
+        m_active->saveNow(FileTime::now()); // what was written before the new note is older, so that lists by date don't change again
     auto session = DocumentSession::create(file, text, editorFactory);
     prepare(*session);
     DocumentSession &created = *session;

@@ -356,6 +356,23 @@ private slots:
         QCOMPARE(read(file), u"# 他所から\n"_s);
     }
 
+    void aNewNoteIsListedAboveTheOneThatWasJustWritten()
+    {
+        const NoteList &list = m_workspace->list();
+        QStringList first;
+        connect(&list, &NoteList::displayedChanged, this, [&] { first.append(QFileInfo(list.displayed().others.value(0)->path).fileName()); });
+        open(u"a.md"_s);
+        m_editor->typeAtEnd(u"語"_s);
+        m_workspace->newNote();
+        const QString made = active();
+        notes().finishWork();
+        QTRY_VERIFY(m_workspace->library().note(path(u"a.md"_s)) && read(u"a.md"_s).endsWith(u"語"_s));
+        QTest::qWait(300); // what was typed may still be told late
+        disconnect(&list, nullptr, this, nullptr);
+        QVERIFY(first.contains(made));
+        QCOMPARE(first.mid(first.indexOf(made)), QStringList(first.size() - first.indexOf(made), made));
+    }
+
     /// The file of a new note takes its time on a slow drive; what people do meanwhile counts.
     void newNotesThatSomebodyUsesStay()
     {
