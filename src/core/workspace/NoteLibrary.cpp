@@ -320,6 +320,9 @@ void NoteLibrary::refresh()
 void NoteLibrary::finishScan(const NoteIndexer::Result &result, int begunAt)
 {
     m_isScanning = false;
+    // What lies in a folder that has moved meanwhile may have been found nowhere: the next look knows.
+    if (!m_isLoading && begunAt < m_folderMovedAt && std::exchange(m_isScanPending, false))
+        return refresh();
     change([result, begunAt](Shelf &shelf) {
         shelf.scanned(begunAt);
         if (result.changed || !shelf.isComplete || result.notes.isEmpty())
@@ -450,6 +453,7 @@ void NoteLibrary::moved(const QList<FileMover::Moved> &items)
         return;
     }
     moveFolders(items);
+    m_folderMovedAt = m_clock;
     reloadFolders();
     refresh();
 }

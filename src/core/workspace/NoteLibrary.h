@@ -135,6 +135,7 @@ private:
     QStringList m_comingFolders; ///< the drive doesn't know of them yet
     QHash<QString, QString> m_folderNames; ///< that the drive hasn't given yet, by path
     int m_clock = 0;           ///< counts what happens to notes, to tell which scans know of it
+    int m_folderMovedAt = 0;   ///< by this clock
 
     std::shared_ptr<Shelf> m_shelf; ///< another one for each folder that is opened
     QSet<QString> m_refused; ///< by the drive, until the next look

@@ -82,6 +82,7 @@ SidebarView::SidebarView(Workspace &workspace, QWidget *parent) : QTreeView(pare
         for (const auto &[from, to] : items)
             m_named = NotePaths::moved(m_named, from, to);
         showPlace();
+        m_branches = SidebarBranch::of(m_workspace); // those that were about to be shown have the old places
         m_hasOtherRows = true; // the drive may have told of them first
         m_update.start();
     });
