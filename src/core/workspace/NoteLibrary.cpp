@@ -177,19 +177,22 @@ private:
         return NoteSummary(facts);
     }
     /// Notes that are still listed where things have moved from, which were moved at once.
-    void takeAlong(QList<FileMover::Moved> items)
+    void takeAlong(const QList<FileMover::Moved> &items)
     {
-        if (std::ranges::none_of(contents.notes, [all = MovedPaths(items)](const NoteSummary &note) { return all.contains(note->path); }))
-            return;
-        items.removeIf([](const FileMover::Moved &item) { return Spelling::isLeft(item.from, item.to); });
         const MovedPaths paths(items);
+        if (std::ranges::none_of(contents.notes, [&paths](const NoteSummary &note) { return paths.contains(note->path); }))
+            return;
+        // What moved took its id along. Another note may have the old name by now: only then the drive is asked.
+        const auto stays = [](const NoteSummary &note, const QString &place) {
+            return place == note->path || (note->id != NoteIDs::id(place) && Spelling::isLeft(note->path, place));
+        };
         QSet<QString> known;
         for (const NoteSummary &note : std::as_const(contents.notes))
             known.insert(note->path);
         QList<NoteSummary> notes;
         for (const NoteSummary &note : std::as_const(contents.notes)) {
             const QString place = paths.now(note->path);
-            if (place == note->path)
+            if (stays(note, place))
                 notes.append(note);
             else if (!place.isEmpty() && !known.contains(place))
                 notes.append(moved(note, place));
@@ -380,7 +383,7 @@ void NoteLibrary::reloadFolders()
     const QStringList attachments = AttachmentFolders::all(m_root);
     QSet<QString> excluding(attachments.begin(), attachments.end());
     excluding += {SystemFolders::path(m_root, SystemFolders::archive), SystemFolders::path(m_root, SystemFolders::templates)};
-    m_readers->queue.async([root = m_root, excluding, known = m_folders] { return FileNode::folders(root, excluding, known); }, this,
+    m_readers->folders.async([root = m_root, excluding, known = m_folders] { return FileNode::folders(root, excluding, known); }, this,
                   [this, revision = ++m_foldersRevision](const QList<FileNode> &folders) { takeFolders(folders, revision); });
 }
 
@@ -592,7 +595,7 @@ void NoteLibrary::reloadNotelessFolders()
         }
         return folders;
     };
-    m_readers->queue.async(find, this, [this, root = m_root](const QList<FileNode> &folders) {
+    m_readers->folders.async(find, this, [this, root = m_root](const QList<FileNode> &folders) {
         if (root == m_root && std::exchange(m_notelessFolders, folders) != folders)
             emit foldersChanged();
     });

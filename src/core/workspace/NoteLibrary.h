@@ -94,6 +94,7 @@ private:
     /// All that reads the open folder. One that is left keeps nobody waiting, however slow its drive is.
     struct Readers {
         NoteIndexer indexer;
+        SerialQueue folders{QStringLiteral("Folders")};   ///< waits for the drive, which the lists don't
         SerialQueue queue{QStringLiteral("NoteLibrary")}; ///< last: its work uses the indexer
     };
     /// What was typed last, as long as nothing else has changed since.
