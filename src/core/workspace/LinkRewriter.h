@@ -36,6 +36,8 @@ public:
     using Turn = std::shared_ptr<void>;
     /// Calls `move` once all links have followed whatever moved before: at once, or later.
     void whenReady(std::function<void(const Turn &turn)> move);
+    /// Whether somebody holds it.
+    bool isMoving() const { return !m_turn.expired(); }
     /// The items have moved already, and open notes know it. `record` tells of them until all is done; it may be missing.
     void follow(const QList<FileMover::Moved> &moves, std::shared_ptr<MoveRecord> record);
     /// Finishes what was left undone in this workspace: the disk was full, or the program ended.
@@ -66,7 +68,6 @@ private:
     void takeFolder();
     bool hasWaitedEnough() const;
     void folderTaken(Taken taken);
-    bool isMoving() const { return !m_turn.expired(); }
     bool isSaving() const;
     /// As long as somebody holds this, an open note is being saved: the record stays, and nothing else is moved.
     std::shared_ptr<void> saving(const Run &run);

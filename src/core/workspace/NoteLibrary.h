@@ -70,6 +70,7 @@ public:
     /// The folder is getting this name: the tree shows it already, and stays until the drive has given it. Empty when no other one
     /// is to come; then `moved` or `reloadFolders` tells what became of it.
     void folderRenamed(const QString &folder, const QString &name);
+    QString comingFolderName(const QString &folder) const { return m_folderNames.value(folder); }
     /// Notes and folders lie elsewhere now. Notes keep their ids. `to` is empty for what is no longer in the workspace.
     void moved(const QList<FileMover::Moved> &items);
     /// The note is getting this title: lists show it until its text says something new. Empty when nothing came of it.

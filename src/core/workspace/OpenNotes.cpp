@@ -344,7 +344,8 @@ void OpenNotes::created(DocumentSession &session, const QString &wanted)
 
 void OpenNotes::notCreated(DocumentSession &session, const FileError &error)
 {
-    if (!isForGood(error))
+    const bool mayHaveMoved = error.code == ENOENT && m_links.isMoving(); // the folder where the note shall lie
+    if (!isForGood(error) || mayHaveMoved)
         return; // the next attempt may make it; the status bar says so
     const NoteEditorHandle &editor = session.editor();
     // What was brought into it already is kept, and tried again.

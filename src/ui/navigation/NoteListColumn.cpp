@@ -211,7 +211,7 @@ void NoteListColumn::connectList()
 void NoteListColumn::showPlace()
 {
     const auto &place = m_workspace.list().place();
-    const QString coming = place ? m_workspace.files().nameToCome(place->value) : QString();
+    const QString coming = place ? m_workspace.library().comingFolderName(place->value) : QString();
     const QString title = coming.isEmpty() ? placeTitle(place) : coming;
     m_title->setText(title);
     m_notes->setAccessibleName(title);
