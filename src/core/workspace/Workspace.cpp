@@ -422,6 +422,7 @@ void Workspace::refresh()
     if (m_root.isEmpty())
         return;
     reloadShared();
+    checkPlace(); // before open notes leave the list one by one
     m_openNotes.followMovedFiles();
     m_openNotes.reloadChanged();
     m_library.refresh();
