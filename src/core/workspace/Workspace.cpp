@@ -10,6 +10,7 @@
 #include "core/notes/AttachmentFolders.h"
 #include "core/notes/CloudConflicts.h"
 #include "core/interchange/WelcomeNotes.h"
+#include "core/notes/MovedPaths.h"
 #include "core/notes/NoteFolderWalk.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/OCRStore.h"
@@ -341,11 +342,12 @@ void Workspace::follow(const QList<FileMover::Moved> &items, const QStringList &
 {
     for (const auto &[from, to] : items) {
         m_openNotes.moved(from, to, stayed);
-        m_pins.move(from, to);
         m_goneFolder = NotePaths::moved(m_goneFolder, from, to); // the drive may have told of it first
     }
     m_list.moved(items);
     m_library.moved(items);
+    for (const auto &[from, to] : items)
+        m_pins.move(from, to); // after the notes, or they would be listed without their pins for a moment
     m_attachments.moved(items);
     m_fileOperations.moved(items);
     m_naming.moved(items);
@@ -354,13 +356,16 @@ void Workspace::follow(const QList<FileMover::Moved> &items, const QStringList &
 
 void Workspace::left(const QList<FileMover::Moved> &items, std::shared_ptr<MoveRecord> record)
 {
+    QStringList pinned = m_pins.within(items);
     m_list.left(items);
-    for (const FileMover::Moved &item : items) {
-        m_pins.move(item.from, {});
+    for (const FileMover::Moved &item : items)
         m_openNotes.left(item.from);
-    }
     checkPlace();
     m_library.moved(items);
+    const MovedPaths paths(items);
+    for (const QString &note : QStringList(pinned))
+        pinned.append(paths.now(note)); // an open one may have taken its pin along
+    m_pins.set(pinned, false);
     m_attachments.moved(items);
     m_openNotes.links().follow(items, std::move(record));
 }

@@ -246,6 +246,25 @@ private slots:
         QCOMPARE(files(), u"先/仕事/x.md 先/仕事/y.md 先/仕事/図.png 先/空 目次.md"_s);
     }
 
+    void pinnedNotesNeverStandAmongTheOthers()
+    {
+        open({{u"a.md"_s, "# a\n"}, {u"b.md"_s, "# b\n"}});
+        const NoteList &list = m_workspace->list();
+        m_workspace->setPinned(paths({u"b.md"_s}), true);
+        QTRY_COMPARE(list.displayed().pinned.size(), 1);
+        connect(&m_workspace->pins(), &Pins::changed, this, [] { QTest::qSleep(50); }); // the list is quicker than whoever hears of it next
+        qsizetype most = 0;
+        connect(&list, &NoteList::displayedChanged, this, [&] { most = std::max(most, list.displayed().others.size()); });
+        operations().rename(path(u"b.md"_s), u"c"_s);
+        QTRY_VERIFY(list.displayed().rows.contains(path(u"c.md"_s)));
+        finish();
+        operations().archive(paths({u"c.md"_s}));
+        QTRY_VERIFY(list.displayed().pinned.isEmpty());
+        disconnect(&list, nullptr, this, nullptr);
+        disconnect(&m_workspace->pins(), nullptr, this, nullptr);
+        QCOMPARE(most, 1);
+    }
+
     void trashingTakesOnlyWhatItMoved()
     {
         open({{u"仕事/a.md"_s, "a"}, {u"仕事/b.md"_s, "# b\n![](図.png)"}, {u"仕事/図.png"_s, "x"}, {u"c.md"_s, "[b](仕事/b.md)"}});
