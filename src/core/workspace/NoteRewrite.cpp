@@ -45,7 +45,7 @@ FileResult<std::optional<NoteRewrite::Written>> NoteRewrite::closedNote(const QS
             return FileError{FileError::UnknownEncoding, file}; // nobody is there to see letters that come out wrong
         const auto date = FileWriter::write(file, old->encoding.encode(*text, *contents), {.modified = momentAfter(before)}, contents);
         if (date)
-            return std::optional(Written{*text, before, *date});
+            return std::optional(Written{*text, old->text, before, *date});
         if (date.error().code != ESTALE || attempt == patience)
             return date.error();
     }
@@ -53,7 +53,10 @@ FileResult<std::optional<NoteRewrite::Written>> NoteRewrite::closedNote(const QS
 
 bool NoteRewrite::takeIn(DocumentSession &session, const Written &written, const std::function<std::optional<QString>(const QString &)> &change)
 {
-    if (session.known().modified != written.before || session.known().text == written.text)
+    // After a save that failed, the file may have held what was saved then, with a date that nobody knows.
+    const KnownFile &known = session.known();
+    const bool isOwn = known.modified == written.before || known.earlierTexts.contains(written.replaced);
+    if (!isOwn || known.text == written.text)
         return false;
     session.takeRewritten(written.text, written.modified, change);
     return true;

@@ -19,6 +19,7 @@ using Change = std::function<std::optional<QString>(const QString &text, bool is
 
 struct Written {
     QString text;
+    QString replaced;
     FileTime before;
     FileTime modified;
 };

@@ -416,6 +416,28 @@ private slots:
         QVERIFY(filmed); // it lies nowhere else
     }
 
+    /// The drive has taken a text without saying so, and then the program itself changes the title in that.
+    void aNoteIsRenamedAfterASaveThatNobodyKnowsOf()
+    {
+        DocumentSession *const a = open(u"a.md"_s);
+        m_editor->typeAtEnd(u"mehr"_s);
+        SystemCalls::obeys = true;
+        SystemCalls::failing = SystemCalls::Renames;
+        a->saveNow();
+        QTRY_VERIFY(a->saveFailed());
+        SystemCalls::failing = SystemCalls::Nothing;
+        SystemCalls::obeys = false;
+        m_editor->typeAtEnd(u" und mehr"_s);
+        const QString text = a->text();
+        m_workspace->naming().finishNote(path(u"a.md"_s), u"neu"_s, u"a"_s);
+        QTRY_COMPARE(a->file(), path(u"neu.md"_s));
+        notes().links().finish();
+        a->saveNow();
+        QTRY_VERIFY(!a->isDirty() || a->conflict());
+        QVERIFY(!a->conflict());
+        QCOMPARE(read(u"neu.md"_s), QString(text).replace(u"# a"_s, u"# neu"_s));
+    }
+
     void aNoteThatTheDriveMadeWithoutSayingSoIsNotMadeTwice()
     {
         const qsizetype before = QDir(path({})).count();
