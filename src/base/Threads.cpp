@@ -1,8 +1,10 @@
 #include "base/Threads.h"
 
 #include <QCoreApplication>
+#include <QSemaphore>
 #include <QThreadPool>
 
+#include <memory>
 #include <sys/resource.h>
 #include <unistd.h>
 
@@ -25,6 +27,25 @@ Pools &pools()
     return all;
 }
 
+/// Makes all threads of a pool, for good: each gets the politeness of who calls this.
+void startAll(QThreadPool &pool)
+{
+    pool.setExpiryTimeout(-1);
+    struct Start {
+        QSemaphore ready, all;
+    };
+    const auto start = std::make_shared<Start>();
+    const int count = pool.maxThreadCount();
+    for (int i = 0; i < count; ++i) {
+        pool.start([start] {
+            start->ready.release();
+            start->all.acquire();
+        });
+    }
+    start->ready.acquire(count);
+    start->all.release(count);
+}
+
 } // namespace
 
 QThreadPool &Threads::background() { return pools().background; }
@@ -32,5 +53,7 @@ QThreadPool &Threads::prompt() { return pools().prompt; }
 
 void Threads::goLast()
 {
+    // Qt reads large pictures with threads of its own pool, too, and paints with the same ones: new ones would go last with this one.
+    [[maybe_unused]] static const bool areThere = (startAll(*QThreadPool::globalInstance()), true);
     ::setpriority(PRIO_PROCESS, id_t(::gettid()), politeness); // on Linux it holds for the one thread
 }

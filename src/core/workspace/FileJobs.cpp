@@ -13,6 +13,7 @@
 
 #include <QFileInfo>
 
+#include <algorithm>
 #include <cerrno>
 
 using namespace Qt::StringLiterals;
@@ -93,6 +94,11 @@ FileJobs::~FileJobs() = default;
 
 void FileJobs::start(const Job &job)
 {
+    // Nobody shall begin a new note in a folder that a slow drive is still about to take away.
+    const auto &place = m_workspace.list().place();
+    const auto holdsPlace = [&place](const QString &item) { return NotePaths::isWithin(place->value, item); };
+    if (job.leaves && place && place->kind == SidebarItem::Kind::Folder && std::ranges::any_of(job.items, holdsPlace))
+        m_workspace.list().setPlace(SidebarItem{});
     if (!job.undoName.isEmpty()) {
         m_latest = std::make_shared<Step>(Step{job.undoName, job.leaves});
         offerUndo(m_latest);

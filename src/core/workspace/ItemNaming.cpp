@@ -5,6 +5,7 @@
 #include "base/InterfaceText.h"
 #include "base/Trim.h"
 #include "core/markdown/FileNamer.h"
+#include "core/notes/FollowedItems.h"
 #include "core/notes/NotePaths.h"
 #include "core/workspace/Workspace.h"
 
@@ -91,9 +92,13 @@ void ItemNaming::newFolder(const QString &parent)
     const QString wanted = around + u'/' + interfaceText(u"新規フォルダ");
     const auto make = [wanted] { return std::optional(makeNewFolder(wanted)); };
     const auto listed = std::make_shared<QString>();
-    const auto take = [this, listed, root = m_workspace.root(), before = place](const std::optional<FileResult<QString>> &folder) {
+    const FollowedItems placeBefore({place ? place->value : QString()});
+    const auto take = [this, listed, root = m_workspace.root(), before = place, placeBefore](const std::optional<FileResult<QString>> &folder) {
+        std::optional<SidebarItem> same = before;
+        if (same)
+            same->value = placeBefore.now().first(); // it may be a folder that has just got its own name
         if (folder && root == m_workspace.root())
-            takeNew(*listed, *folder, before == m_workspace.list().place());
+            takeNew(*listed, *folder, same == m_workspace.list().place());
     };
     if (Answer(start, make, this, take).isThere())
         return;

@@ -537,7 +537,7 @@ private slots:
         const auto shout = [](const QString &text) { return std::optional(text + u'!'); };
         m_editor->typeAtEnd(u"x"_s);
         const FileTime known = notes().active()->known().modified.value_or(FileTime());
-        QVERIFY(!NoteRewrite::takeIn(*notes().active(), {u"synced"_s, {known.nanoseconds - 1}, known}, shout)); // never seen here
+        QVERIFY(!NoteRewrite::takeIn(*notes().active(), {u"synced"_s, {}, {known.nanoseconds - 1}, known}, shout)); // never seen here
         QCOMPARE(notes().active()->text(), u"# b\n[[c]]\nx"_s);
         notes().active()->saveNow();
         notes().active()->finishWork();
