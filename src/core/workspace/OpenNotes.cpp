@@ -344,8 +344,8 @@ void OpenNotes::created(DocumentSession &session, const QString &wanted)
 
 void OpenNotes::notCreated(DocumentSession &session, const FileError &error)
 {
-    const bool mayHaveMoved = error.code == ENOENT && m_links.isMoving(); // the folder where the note shall lie
-    if (!isForGood(error) || mayHaveMoved)
+    const bool hasFolderMoved = m_links.isMoving() || FileNames::folderOf(error.file) != FileNames::folderOf(session.file());
+    if (!isForGood(error) || (error.code == ENOENT && hasFolderMoved))
         return; // the next attempt may make it; the status bar says so
     const NoteEditorHandle &editor = session.editor();
     // What was brought into it already is kept, and tried again.
