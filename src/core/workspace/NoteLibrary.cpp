@@ -43,6 +43,8 @@ public:
         m_coming.insert(note->path);
         set(contents.notes + QList{note});
     }
+    /// One that has just got another name may be known by the old one only, which is gone.
+    void expectStill(const QSet<QString> &refused) { m_coming += refused; }
     /// Notes that the program was making: by now the index has them, or nobody does.
     void removeComing(const QSet<QString> &files)
     {
@@ -356,9 +358,10 @@ void NoteLibrary::reread(const QSet<QString> &files, NoteIndexer::Reread reread)
         if (shelf != m_shelf)
             return;
         lookAgain(update.refused);
-        change([files = files - update.refused, notes = update.notes, begunAt](Shelf &shelf) {
+        change([files = files - update.refused, refused = update.refused, notes = update.notes, begunAt](Shelf &shelf) {
             if (!notes)
                 return shelf.removeComing(files);
+            shelf.expectStill(refused);
             shelf.scanned(begunAt, files);
             shelf.removeComing(files);
             shelf.replace(*notes, begunAt);
