@@ -1,231 +1,16 @@
 #include "core/workspace/NoteLibrary.h"
 
-#include "base/FileDates.h"
 #include "base/FileNames.h"
-#include "base/Spelling.h"
 #include "base/Threads.h"
 #include "core/notes/AttachmentFolders.h"
 #include "core/notes/MovedPaths.h"
 #include "core/notes/NoteIDs.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
+#include "core/workspace/NoteShelf.h"
 
-#include <QFileInfo>
 #include <QThreadPool>
 #include <QTimer>
-
-#include <algorithm>
-
-/// What the library's queue works on. The main thread only gets copies of its contents.
-class NoteLibrary::Shelf {
-public:
-    explicit Shelf(const QString &root) : m_root(root) {}
-
-    LibraryContents contents;
-    bool isComplete = false;       ///< the first scan has ended
-    bool hasNews = false;          ///< the main thread doesn't have these contents yet
-    std::atomic<int> requests = 0; ///< changes asked for; whoever works on the last of them publishes
-    int moveRequest = 0; ///< the last one that tells of a move; the main thread's
-
-    /// Notes that the first scan has found so far.
-    void add(const QList<NoteSummary> &notes)
-    {
-        if (isComplete)
-            return;
-        QSet<QString> found;
-        for (const NoteSummary &note : notes)
-            found.insert(note->path);
-        removeComing(found);
-        set(contents.notes + notes);
-    }
-    void expect(const NoteSummary &note)
-    {
-        m_coming.insert(note->path);
-        set(contents.notes + QList{note});
-    }
-    /// One that has just got another name may be known by the old one only, which is gone.
-    void expectStill(const QSet<QString> &refused) { m_coming += refused; }
-    /// Notes that the program was making: by now the index has them, or nobody does.
-    void removeComing(const QSet<QString> &files)
-    {
-        const QSet<QString> gone = QSet(m_coming).intersect(files);
-        if (gone.isEmpty())
-            return;
-        m_coming -= gone;
-        contents.notes.removeIf([&gone](const NoteSummary &note) { return gone.contains(note->path); });
-        m_isDerived = false;
-        hasNews = true;
-    }
-    /// `begunAt`: when the notes were asked for. What was typed since holds, and what isn't saved.
-    void replace(const QList<NoteSummary> &notes, int begunAt)
-    {
-        m_edits.removeIf([begunAt](const std::pair<const QString &, Edit &> &edit) {
-            return edit.second.finishedAt && *edit.second.finishedAt < begunAt;
-        });
-        QList<NoteSummary> all = notes;
-        if (!m_coming.isEmpty()) {
-            for (const NoteSummary &note : notes)
-                m_coming.remove(note->path);
-            std::ranges::copy_if(contents.notes, std::back_inserter(all), [this](const NoteSummary &note) { return m_coming.contains(note->path); });
-        }
-        set(all);
-    }
-    void edit(const QString &file, const QString &text, FileTime now)
-    {
-        settle();
-        const auto position = contents.positions.constFind(file);
-        const bool isKnown = position != contents.positions.cend(); // a new note may not be read yet
-        const auto created = isKnown ? contents.notes.at(*position)->created : FileDates::created(file);
-        const NoteSummary note = NoteSummary::make(file, text, now, created, m_root);
-        m_edits.insert(file, {note, text, {}});
-        if (!isKnown)
-            return;
-        const NoteSummary old = std::exchange(contents.notes[*position], note);
-        m_isDerived = !SystemFolders::contains(SystemFolders::templates, note->relativePath()) && note->tags == old->tags
-            && note->linkKeys == old->linkKeys && note->attachment == old->attachment && note->openTaskCount == old->openTaskCount;
-        hasNews = true;
-    }
-    /// What there is to know of a note that was written. A long text is read once, not for the list and the index each.
-    NoteSummary written(const QString &file, const QString &text, FileTime modified) const
-    {
-        const auto edit = m_edits.constFind(file);
-        if (edit == m_edits.cend() || edit->text != text)
-            return NoteSummary::make(file, text, modified, FileDates::created(file), m_root);
-        auto facts = std::make_shared<NoteFacts>(edit->note.facts());
-        facts->modified = modified;
-        return NoteSummary(facts);
-    }
-    /// The program may have changed the text itself. What somebody is typing holds.
-    void take(const NoteSummary &note, const QString &text)
-    {
-        settle();
-        if (const auto edit = m_edits.find(note->path); edit != m_edits.end()) {
-            if (!edit->finishedAt)
-                return;
-            edit->note = note;
-            edit->text = text;
-        }
-        const auto position = contents.positions.constFind(note->path);
-        if (position == contents.positions.cend())
-            return;
-        contents.notes[*position] = note;
-        m_isDerived = false;
-        hasNews = true;
-    }
-    void finishEdit(const QString &file, int now)
-    {
-        if (const auto edit = m_edits.find(file); edit != m_edits.end())
-            edit->finishedAt = now;
-    }
-    /// The next scan that begins after `now` knows of it by itself.
-    void move(const QList<FileMover::Moved> &items, int now)
-    {
-        for (const FileMover::Moved &item : items)
-            m_moves.append({item, now});
-        QHash<QString, Edit> edits;
-        for (const auto &[file, edit] : m_edits.asKeyValueRange()) {
-            QString place = file;
-            for (const auto &[from, to] : items)
-                place = NotePaths::moved(place, from, to);
-            edits.insert(place, place == file ? edit : Edit{moved(edit.note, place), edit.text, edit.finishedAt});
-        }
-        m_edits = edits;
-        const MovedPaths paths(items);
-        QSet<QString> coming;
-        for (const QString &file : std::as_const(m_coming))
-            coming.insert(paths.now(file));
-        m_coming = coming;
-        set(contents.notes);
-    }
-    /// All files were read, or these.
-    void scanned(int begunAt, const QSet<QString> &files = {})
-    {
-        m_moves.removeIf([&](const Move &move) { return move.at < begunAt && (files.isEmpty() || files.contains(move.item.from)); });
-    }
-    void setUnreadable(const QSet<QString> &files)
-    {
-        hasNews |= files != contents.unreadable;
-        contents.unreadable = files;
-    }
-
-    void settle()
-    {
-        if (m_isDerived)
-            return;
-        contents.derive();
-        contents.unreadable.removeIf([this](const QString &file) {
-            // A name that isn't UTF-8 leads nowhere, but the file is there. The workspace itself may be away for a while.
-            const bool isThere = file == m_root || file.contains(QChar::ReplacementCharacter) || QFileInfo::exists(file);
-            return contents.positions.contains(file) || !isThere;
-        });
-        m_isDerived = true;
-    }
-
-private:
-    struct Edit {
-        NoteSummary note;
-        QString text; ///< the editor has the same
-        std::optional<int> finishedAt; ///< what was read before doesn't know of it yet
-    };
-    struct Move {
-        FileMover::Moved item;
-        int at;
-    };
-
-    NoteSummary moved(const NoteSummary &note, const QString &to) const
-    {
-        auto facts = std::make_shared<NoteFacts>(note.facts());
-        facts->place(to, m_root);
-        return NoteSummary(facts);
-    }
-    /// Notes that are still listed where things have moved from, which were moved at once.
-    void takeAlong(const QList<FileMover::Moved> &items)
-    {
-        const MovedPaths paths(items);
-        if (std::ranges::none_of(contents.notes, [&paths](const NoteSummary &note) { return paths.contains(note->path); }))
-            return;
-        // What moved took its id along. Another note may have the old name by now: only then the drive is asked.
-        const auto stays = [](const NoteSummary &note, const QString &place) {
-            return place == note->path || (note->id != NoteIDs::id(place) && Spelling::isLeft(note->path, place));
-        };
-        QSet<QString> known;
-        for (const NoteSummary &note : std::as_const(contents.notes))
-            known.insert(note->path);
-        QList<NoteSummary> notes;
-        for (const NoteSummary &note : std::as_const(contents.notes)) {
-            const QString place = paths.now(note->path);
-            if (stays(note, place))
-                notes.append(note);
-            else if (!place.isEmpty() && !known.contains(place))
-                notes.append(moved(note, place));
-        }
-        contents.notes = notes;
-    }
-    void set(const QList<NoteSummary> &notes)
-    {
-        contents.notes = notes;
-        for (auto move = m_moves.cbegin(); move != m_moves.cend();) {
-            QList<FileMover::Moved> items;
-            for (const int at = move->at; move != m_moves.cend() && move->at == at; ++move)
-                items.append(move->item);
-            takeAlong(items);
-        }
-        if (!m_edits.isEmpty()) {
-            for (NoteSummary &note : contents.notes) {
-                if (const auto edit = m_edits.constFind(note->path); edit != m_edits.cend())
-                    note = edit->note;
-            }
-        }
-        m_isDerived = false;
-        hasNews = true;
-    }
-
-    const QString m_root;
-    QHash<QString, Edit> m_edits; ///< notes whose text the index doesn't have yet
-    QList<Move> m_moves;          ///< that the index may not know of yet
-    QSet<QString> m_coming;       ///< notes that it doesn't know of yet
-    bool m_isDerived = true;
-};
 
 namespace {
 
@@ -241,7 +26,7 @@ NoteSummary withTitle(const NoteSummary &note, const QString &title)
 
 NoteLibrary::NoteLibrary(QObject *parent)
     : QObject(parent)
-    , m_shelf(std::make_shared<Shelf>(QString()))
+    , m_shelf(std::make_shared<NoteShelf>(QString()))
     , m_readers(std::make_shared<Readers>())
 {
     connect(&m_nextLook, &QTimer::timeout, this, [this] {
@@ -270,7 +55,7 @@ int NoteLibrary::folderCount(const QString &folder, bool withSubfolders) const
 void NoteLibrary::open(const QString &root)
 {
     m_root = root;
-    letGo(std::exchange(m_shelf, std::make_shared<Shelf>(root)));
+    letGo(std::exchange(m_shelf, std::make_shared<NoteShelf>(root)));
     m_readers->indexer.leave();
     Threads::background().start([left = std::exchange(m_readers, std::make_shared<Readers>())] {}); // waits until it has ended
     m_isScanning = m_isScanPending = false;
@@ -312,7 +97,7 @@ void NoteLibrary::refresh()
     if (m_isLoading) {
         callbacks.onAvailableNotes = [this, shelf = m_shelf](const QList<NoteSummary> &notes) {
             if (shelf == m_shelf)
-                change([notes](Shelf &shelf) { shelf.add(notes); });
+                change([notes](NoteShelf &shelf) { shelf.add(notes); });
         };
     }
     callbacks.onDone = [this, shelf = m_shelf, begunAt = ++m_clock](const NoteIndexer::Result &result) {
@@ -328,7 +113,7 @@ void NoteLibrary::finishScan(const NoteIndexer::Result &result, int begunAt)
     // What lies in a folder that has moved meanwhile may have been found nowhere: the next look knows.
     if (!m_isLoading && begunAt < m_folderMovedAt && std::exchange(m_isScanPending, false))
         return refresh();
-    change([result, begunAt](Shelf &shelf) {
+    change([result, begunAt](NoteShelf &shelf) {
         shelf.scanned(begunAt);
         if (result.changed || !shelf.isComplete || result.notes.isEmpty())
             shelf.replace(result.notes, begunAt);
@@ -358,7 +143,7 @@ void NoteLibrary::reread(const QSet<QString> &files, NoteIndexer::Reread reread)
         if (shelf != m_shelf)
             return;
         lookAgain(update.refused);
-        change([files = files - update.refused, refused = update.refused, notes = update.notes, begunAt](Shelf &shelf) {
+        change([files = files - update.refused, refused = update.refused, notes = update.notes, begunAt](NoteShelf &shelf) {
             if (!notes)
                 return shelf.removeComing(files);
             shelf.expectStill(refused);
@@ -376,7 +161,7 @@ void NoteLibrary::reread(const QSet<QString> &files, NoteIndexer::Reread reread)
 void NoteLibrary::noteIsComing(const QString &file, const QString &text)
 {
     if (NotePaths::isWithin(file, m_root))
-        change([file, text, now = FileTime::now(), root = m_root](Shelf &shelf) { shelf.expect(NoteSummary::make(file, text, now, now, root)); });
+        change([file, text, now = FileTime::now(), root = m_root](NoteShelf &shelf) { shelf.expect(NoteSummary::make(file, text, now, now, root)); });
 }
 
 void NoteLibrary::reloadFolders()
@@ -443,7 +228,7 @@ void NoteLibrary::moved(const QList<FileMover::Moved> &items)
     NoteIDs::carry(items);
     const auto &[from, to] = items.first();
     const bool isKnown = note(from); // and no folder
-    change([items, now = ++m_clock](Shelf &shelf) { shelf.move(items, now); });
+    change([items, now = ++m_clock](NoteShelf &shelf) { shelf.move(items, now); });
     m_shelf->moveRequest = m_shelf->requests;
     for (const FileMover::Moved &item : items) {
         if (m_retitled.contains(item.from))
@@ -530,7 +315,7 @@ void NoteLibrary::edited(const QString &file, const QString &text)
     // To read a large text takes longer than it takes to type on.
     if (m_typing.file == file && m_typing.request == m_shelf->requests)
         m_typing.work.cancel();
-    m_typing.work = change([file, text, now = FileTime::from(QDateTime::currentDateTime())](Shelf &shelf) { shelf.edit(file, text, now); });
+    m_typing.work = change([file, text, now = FileTime::from(QDateTime::currentDateTime())](NoteShelf &shelf) { shelf.edit(file, text, now); });
     m_typing.file = file;
     m_typing.request = m_shelf->requests;
 }
@@ -539,7 +324,7 @@ void NoteLibrary::saved(const QString &file, const QString &text, FileTime modif
 {
     if (m_root.isEmpty() || !file.startsWith(m_root + u'/'))
         return;
-    change([&indexer = m_readers->indexer, file, text, modified, root = m_root](Shelf &shelf) {
+    change([&indexer = m_readers->indexer, file, text, modified, root = m_root](NoteShelf &shelf) {
         const NoteSummary note = shelf.written(file, text, modified);
         shelf.take(note, text);
         indexer.adopt(note, root);
@@ -548,10 +333,10 @@ void NoteLibrary::saved(const QString &file, const QString &text, FileTime modif
 
 void NoteLibrary::finishedEditing(const QString &file)
 {
-    change([file, now = ++m_clock](Shelf &shelf) { shelf.finishEdit(file, now); });
+    change([file, now = ++m_clock](NoteShelf &shelf) { shelf.finishEdit(file, now); });
 }
 
-SerialQueue::Work NoteLibrary::change(std::function<void(Shelf &)> change)
+SerialQueue::Work NoteLibrary::change(std::function<void(NoteShelf &)> change)
 {
     const int request = ++m_shelf->requests;
     return m_readers->queue.async([change = std::move(change), shelf = m_shelf, request, library = QPointer<QObject>(this), this] {

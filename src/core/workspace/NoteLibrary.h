@@ -10,9 +10,10 @@
 #include <QObject>
 #include <QSet>
 
-#include <atomic>
 #include <functional>
 #include <memory>
+
+class NoteShelf;
 
 /// All notes, folders and tags of the open workspace folder, and how many there are of each.
 ///
@@ -91,7 +92,6 @@ signals:
     void loadingChanged();
 
 private:
-    class Shelf;
     /// All that reads the open folder. One that is left keeps nobody waiting, however slow its drive is.
     struct Readers {
         NoteIndexer indexer;
@@ -111,7 +111,7 @@ private:
         QStringList before;
     };
 
-    SerialQueue::Work change(std::function<void(Shelf &)> change);
+    SerialQueue::Work change(std::function<void(NoteShelf &)> change);
     void take(LibraryContents contents, bool isComplete);
     void showMoved(const QList<FileMover::Moved> &items);
     void moveFolders(const QList<FileMover::Moved> &items);
@@ -139,7 +139,7 @@ private:
     int m_clock = 0;           ///< counts what happens to notes, to tell which scans know of it
     int m_folderMovedAt = 0;   ///< by this clock
 
-    std::shared_ptr<Shelf> m_shelf; ///< another one for each folder that is opened
+    std::shared_ptr<NoteShelf> m_shelf; ///< another one for each folder that is opened
     QSet<QString> m_refused; ///< by the drive, until the next look
     NextLook m_nextLook;
     Typing m_typing;

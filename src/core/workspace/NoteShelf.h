@@ -1,0 +1,68 @@
+#pragma once
+
+#include "base/FileMover.h"
+#include "core/workspace/LibraryContents.h"
+
+#include <QHash>
+#include <QSet>
+
+#include <atomic>
+#include <optional>
+
+/// What the library's queue works on. The main thread only gets copies of its contents.
+class NoteShelf {
+public:
+    explicit NoteShelf(const QString &root) : m_root(root) {}
+
+    LibraryContents contents;
+    bool isComplete = false;       ///< the first scan has ended
+    bool hasNews = false;          ///< the main thread doesn't have these contents yet
+    std::atomic<int> requests = 0; ///< changes asked for; whoever works on the last of them publishes
+    int moveRequest = 0; ///< the last one that tells of a move; the main thread's
+
+    /// Notes that the first scan has found so far.
+    void add(const QList<NoteSummary> &notes);
+    /// The program is making this one.
+    void expect(const NoteSummary &note);
+    /// One that has just got another name may be known by the old one only, which is gone.
+    void expectStill(const QSet<QString> &refused) { m_coming += refused; }
+    /// Notes that the program was making: by now the index has them, or nobody does.
+    void removeComing(const QSet<QString> &files);
+    /// `begunAt`: when the notes were asked for. What was typed since holds, and what isn't saved.
+    void replace(const QList<NoteSummary> &notes, int begunAt);
+    void edit(const QString &file, const QString &text, FileTime now);
+    /// What there is to know of a note that was written. A long text is read once, not for the list and the index each.
+    NoteSummary written(const QString &file, const QString &text, FileTime modified) const;
+    /// The program may have changed the text itself. What somebody is typing holds.
+    void take(const NoteSummary &note, const QString &text);
+    void finishEdit(const QString &file, int now);
+    /// The next scan that begins after `now` knows of it by itself.
+    void move(const QList<FileMover::Moved> &items, int now);
+    /// All files were read, or these.
+    void scanned(int begunAt, const QSet<QString> &files = {});
+    void setUnreadable(const QSet<QString> &files);
+
+    void settle();
+
+private:
+    struct Edit {
+        NoteSummary note;
+        QString text; ///< the editor has the same
+        std::optional<int> finishedAt; ///< what was read before doesn't know of it yet
+    };
+    struct Move {
+        FileMover::Moved item;
+        int at;
+    };
+
+    NoteSummary moved(const NoteSummary &note, const QString &to) const;
+    /// Notes that are still listed where things have moved from, which were moved at once.
+    void takeAlong(const QList<FileMover::Moved> &items);
+    void set(const QList<NoteSummary> &notes);
+
+    const QString m_root;
+    QHash<QString, Edit> m_edits; ///< notes whose text the index doesn't have yet
+    QList<Move> m_moves;          ///< that the index may not know of yet
+    QSet<QString> m_coming;       ///< notes that it doesn't know of yet
+    bool m_isDerived = true;
+};
