@@ -72,6 +72,8 @@ public:
     /// is to come; then `moved` or `reloadFolders` tells what became of it.
     void folderRenamed(const QString &folder, const QString &name);
     QString comingFolderName(const QString &folder) const { return m_folderNames.value(folder); }
+    /// Whether the drive has yet to make it, or to give it its name.
+    bool isFolderComing(const QString &folder) const { return m_comingFolders.contains(folder) || m_folderNames.contains(folder); }
     /// Notes and folders lie elsewhere now. Notes keep their ids. `to` is empty for what is no longer in the workspace.
     void moved(const QList<FileMover::Moved> &items);
     /// The note is getting this title: lists show it until its text says something new. Empty when nothing came of it.

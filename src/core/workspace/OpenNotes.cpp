@@ -344,8 +344,10 @@ void OpenNotes::created(DocumentSession &session, const QString &wanted)
 
 void OpenNotes::notCreated(DocumentSession &session, const FileError &error)
 {
-    const bool hasFolderMoved = m_links.isMoving() || FileNames::folderOf(error.file) != FileNames::folderOf(session.file());
-    if (!isForGood(error) || (error.code == ENOENT && hasFolderMoved))
+    // Its folder may just be made, or get another name or place.
+    const QString folder = FileNames::folderOf(session.file());
+    const bool isFolderUnsettled = m_links.isMoving() || m_around.library.isFolderComing(folder) || FileNames::folderOf(error.file) != folder;
+    if (!isForGood(error) || (error.code == ENOENT && isFolderUnsettled))
         return; // the next attempt may make it; the status bar says so
     const NoteEditorHandle &editor = session.editor();
     // What was brought into it already is kept, and tried again.
