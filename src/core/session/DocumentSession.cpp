@@ -279,6 +279,8 @@ void DocumentSession::saveEnded(const NoteSave &save, const NoteSave::Result &re
     const bool isElsewhere = save.file != m_file;
     if (isElsewhere)
         saveNext();
+    if (!result.mayHold.isEmpty())
+        m_known.earlierTexts = result.mayHold;
     switch (result.outcome) {
     case NoteSave::Outcome::Written:
     case NoteSave::Outcome::AlreadyThere:
@@ -302,8 +304,6 @@ void DocumentSession::saveEnded(const NoteSave &save, const NoteSave::Result &re
             fileMissing();
         break;
     case NoteSave::Outcome::Failed:
-        if (!result.mayHold.isEmpty())
-            m_known.earlierTexts = result.mayHold;
         if (!isElsewhere)
             failed(result.error);
         break;

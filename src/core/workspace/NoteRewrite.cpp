@@ -53,9 +53,9 @@ FileResult<std::optional<NoteRewrite::Written>> NoteRewrite::closedNote(const QS
 
 bool NoteRewrite::takeIn(DocumentSession &session, const Written &written, const std::function<std::optional<QString>(const QString &)> &change)
 {
-    // After a save that failed, the file may have held what was saved then, with a date that nobody knows.
+    // After a save that failed, or ended while the file moved, that may have held what was saved then, with a date that nobody knows.
     const KnownFile &known = session.known();
-    const bool isOwn = known.modified == written.before || known.earlierTexts.contains(written.replaced);
+    const bool isOwn = known.modified == written.before || known.text == written.replaced || known.earlierTexts.contains(written.replaced);
     if (!isOwn || known.text == written.text)
         return false;
     session.takeRewritten(written.text, written.modified, change);

@@ -554,6 +554,10 @@ private slots:
         operations().rename(path(u"d.md"_s), u"e"_s);
         finish();
         QCOMPARE(read(u"a.md"_s), u"[[e]]"_s);
+
+        const QString own = notes().active()->known().text;
+        QVERIFY(NoteRewrite::takeIn(*notes().active(), {own + u'!', own, {1}, {2}}, shout)); // nobody knows the date of a save that ended unseen
+        QCOMPARE(notes().active()->known().text, own + u'!');
     }
 
     void whatIsJustBeingNamedCanBeArchived()
