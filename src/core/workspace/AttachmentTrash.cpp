@@ -47,7 +47,7 @@ void FileOperations::trashAttachments(const QStringList &files, std::function<vo
     const auto act = [this, going, whenAgreed = std::move(whenAgreed)] {
         if (whenAgreed)
             whenAgreed();
-        relocate(going, mirrors().trash, u"削除できませんでした"_s, u"削除"_s);
+        relocate(going, mirrors().trash);
     };
     const QList<int> uses = useCounts(going, m_workspace.library().notes());
     const auto used = std::ranges::count_if(uses, [](int count) { return count > 0; });
@@ -76,7 +76,6 @@ void FileOperations::discardAttachments(const QStringList &files, std::function<
     confirm(question, interfaceText(u"Mac のゴミ箱に移動します。"), u"削除"_s, true, [this, going, whenAgreed = std::move(whenAgreed)] {
         if (whenAgreed)
             whenAgreed();
-        m_workspace.forgetFileCommands();
         discard(going);
     });
 }
@@ -92,7 +91,6 @@ void FileOperations::emptyAttachmentTrash()
         return;
     const QString detail = interfaceText(u"ゴミ箱の ") + QString::number(going.size()) + interfaceText(u" 件のファイルを Mac のゴミ箱に移動します。");
     confirm(interfaceText(u"添付ファイルのゴミ箱を空にしますか？"), detail, u"空にする"_s, true, [this, going] {
-        m_workspace.forgetFileCommands();
         discard(going);
     });
 }

@@ -5,16 +5,13 @@
 #include "base/Spelling.h"
 #include "core/notes/AttachmentFolders.h"
 #include "core/notes/NoteFolderWalk.h"
-#include "core/notes/NoteMover.h"
 #include "core/notes/NotePaths.h"
-#include "core/notes/SystemFolders.h"
 #include "core/workspace/MoveRecord.h"
 #include "core/workspace/Workspace.h"
 
 #include <QFileInfo>
 
 #include <algorithm>
-#include <cerrno>
 
 using namespace Qt::StringLiterals;
 using FileMover::Moved;
@@ -29,6 +26,15 @@ QString movedWith(const QList<Moved> &moves, const QString &path)
             return NotePaths::moved(path, move.from, move.to);
     }
     return path;
+}
+
+/// A new note may get the name that its title asks for just now, and the folder that notes go to a new one.
+void follow(FileWish &wish, const QList<Moved> &moves)
+{
+    for (QString &item : wish.items)
+        item = movedWith(moves, item);
+    if (wish.kind == FileWish::Kind::Move)
+        wish.target = movedWith(moves, wish.target);
 }
 
 /// What was written while it was copied to another disk stays where it was.
@@ -47,21 +53,6 @@ QStringList notesLeft(const QList<Moved> &moves)
 
 } // namespace
 
-void FileJobs::Outcome::add(const QList<Moved> &more, const std::optional<FileError> &failure)
-{
-    moved += more;
-    if (!error)
-        error = failure;
-}
-
-void FileJobs::Outcome::addItem(const QString &item, const FileResult<QString> &place)
-{
-    if (place)
-        add({{item, *place}}, {});
-    else
-        add({}, place.error());
-}
-
 /// What one job did to the files.
 struct FileJobs::Step {
     QString name;
@@ -72,16 +63,21 @@ struct FileJobs::Step {
 };
 
 struct FileJobs::Running {
-    Job job;
-    std::shared_ptr<Step> step;
+    FileWish wish;
+    QString failure; ///< how the message begins when it fails
+    std::function<void()> whenClosed = {};
+    std::shared_ptr<Step> step = {}; ///< none for what can't be undone
     bool flipsStep = false;
     enum class State { Waiting, Saving, Moving, Ended } state = State::Waiting;
-    Outcome outcome = {}; ///< the queue's until it is done
+    FileOutcome outcome = {}; ///< the queue's until it is done
     bool isFolder = false; ///< what moved last
     QStringList stayed = {}; ///< notes where things have moved from
     std::shared_ptr<MoveRecord> record = {};
     LinkRewriter::Turn turn = {};
     std::shared_ptr<void> loan = {}; ///< of open notes' files
+
+    /// The items leave their place, as they did when what is taken back was done.
+    bool leaves() const { return flipsStep ? step->leaves : wish.leaves(); }
 };
 
 FileJobs::FileJobs(Workspace &workspace, WorkspaceQuestions &questions)
@@ -92,18 +88,38 @@ FileJobs::FileJobs(Workspace &workspace, WorkspaceQuestions &questions)
 
 FileJobs::~FileJobs() = default;
 
-void FileJobs::start(const Job &job)
+void FileJobs::open(const QString &root) { m_left = m_record.open(root); }
+
+void FileJobs::resume()
 {
+    for (const FileWish &wish : std::exchange(m_left, {}))
+        start(wish);
+}
+
+void FileJobs::start(const FileWish &wish, Undo undo, std::function<void()> whenClosed)
+{
+    // What was asked for last time doesn't count any more.
+    m_left.removeIf([&wish](const FileWish &left) {
+        return std::ranges::any_of(left.items, [&wish](const QString &item) { return wish.items.contains(item); });
+    });
     // Nobody shall begin a new note in a folder that a slow drive is still about to take away.
     const auto &place = m_workspace.list().place();
     const auto holdsPlace = [&place](const QString &item) { return NotePaths::isWithin(place->value, item); };
-    if (job.leaves && place && place->kind == SidebarItem::Kind::Folder && std::ranges::any_of(job.items, holdsPlace))
+    if (wish.leaves() && place && place->kind == SidebarItem::Kind::Folder && std::ranges::any_of(wish.items, holdsPlace))
         m_workspace.list().setPlace(SidebarItem{});
-    if (!job.undoName.isEmpty()) {
-        m_latest = std::make_shared<Step>(Step{job.undoName, job.leaves});
+    const QString &root = m_workspace.root();
+    const auto job = std::make_shared<Running>(Running{wish, wish.failure(root), std::move(whenClosed)});
+    if (const QString name = wish.undoName(root); undo == Undo::Possible && !name.isEmpty()) {
+        job->step = m_latest = std::make_shared<Step>(Step{name, wish.leaves()});
         offerUndo(m_latest);
+    } else {
+        m_workspace.forgetFileCommands();
     }
-    enqueue(std::make_shared<Running>(Running{job, job.undoName.isEmpty() ? nullptr : m_latest}));
+    if (wish.kind == FileWish::Kind::Rename && wish.isFolder)
+        m_workspace.library().folderRenamed(wish.items.first(), wish.target);
+    else if (!wish.title.text.isEmpty())
+        m_workspace.library().retitled(wish.items.first(), wish.title.text);
+    enqueue(job);
 }
 
 void FileJobs::offerUndo(const QString &name, const QList<Moved> &arrived)
@@ -116,6 +132,7 @@ void FileJobs::offerUndo(const QString &name, const QList<Moved> &arrived)
 void FileJobs::enqueue(const std::shared_ptr<Running> &job)
 {
     m_jobs.append(job);
+    m_record.set(waiting());
     m_workspace.openNotes().links().whenReady([this, job](const LinkRewriter::Turn &turn) {
         job->turn = turn;
         begin(job);
@@ -129,14 +146,14 @@ void FileJobs::begin(const std::shared_ptr<Running> &job)
         Step &step = *job->step;
         step.isUndone = !step.isUndone;
         for (const Moved &move : std::as_const(step.moved))
-            job->job.items.append(move.to);
+            job->wish.items.append(move.to);
     }
-    if (job->job.leaves) {
-        m_workspace.openNotes().putAway(job->job.items, [this, job] { filesAreSaved(job); });
+    if (job->leaves()) {
+        m_workspace.openNotes().putAway(job->wish.items, [this, job] { filesAreSaved(job); });
         return;
     }
     // All of them: where links will follow, it must be known whose file another program has changed.
-    m_workspace.openNotes().saveAndLend(job->job.items, [this, job](const std::shared_ptr<void> &loan) {
+    m_workspace.openNotes().saveAndLend(job->wish.items, [this, job](const std::shared_ptr<void> &loan) {
         if (job->state == Running::State::Saving)
             job->loan = loan;
         filesAreSaved(job);
@@ -149,8 +166,8 @@ void FileJobs::filesAreSaved(const std::shared_ptr<Running> &job)
         return; // somebody waited for it
     job->state = Running::State::Moving;
     std::optional<FileError> unsaved;
-    if (job->job.leaves) {
-        job->job.items.removeIf([&](const QString &item) {
+    if (job->leaves()) {
+        job->wish.items.removeIf([&](const QString &item) {
             if (m_workspace.openNotes().close(item))
                 return false;
             // Its text is nowhere but in the editor: it stays, and so does its file.
@@ -158,18 +175,19 @@ void FileJobs::filesAreSaved(const std::shared_ptr<Running> &job)
             return true;
         });
     }
-    if (job->job.whenClosed)
-        job->job.whenClosed();
+    if (job->whenClosed)
+        job->whenClosed();
+    if (job->flipsStep)
+        job->wish.moved = job->step->moved;
     const auto work = [job, unsaved, root = m_workspace.root()] {
         const auto record = MoveRecord::begin(root);
-        if (!job->job.title.text.isEmpty())
-            record->setTitle(job->job.title);
-        const auto announce = [&record](const Moved &move) { record->add(move); };
-        job->outcome = job->job.work(job->job.items, announce);
+        if (!job->wish.title.text.isEmpty())
+            record->setTitle(job->wish.title);
+        job->outcome = job->wish.carryOut(root, [&record](const Moved &move) { record->add(move); });
         job->outcome.add({}, unsaved);
         job->record = record;
         job->isFolder = !job->outcome.moved.isEmpty() && QFileInfo(job->outcome.moved.last().to).isDir();
-        if (!job->job.leaves)
+        if (!job->leaves())
             job->stayed = notesLeft(job->outcome.moved);
     };
     m_queue.async(work, this, [this, job] { end(job); });
@@ -190,17 +208,18 @@ void FileJobs::end(const std::shared_ptr<Running> &job)
             m_workspace.forgetFileCommands(); // nothing to undo
     }
     m_jobs.removeOne(job);
+    m_record.set(waiting());
     job->turn.reset(); // somebody may still hold the job
-    if (moved.isEmpty() && !job->job.title.text.isEmpty())
-        m_workspace.library().retitled(job->job.items.first(), {});
-    if (!job->job.folderName.isEmpty()) {
-        const QString folder = moved.isEmpty() ? job->job.items.first() : moved.first().to;
+    if (moved.isEmpty() && !job->wish.title.text.isEmpty())
+        m_workspace.library().retitled(job->wish.items.first(), {});
+    if (job->wish.kind == FileWish::Kind::Rename && job->wish.isFolder) {
+        const QString folder = moved.isEmpty() ? job->wish.items.first() : moved.first().to;
         m_workspace.library().folderRenamed(folder, nameToCome(folder)); // somebody may have typed another one meanwhile
         if (moved.isEmpty())
             m_workspace.library().reloadFolders();
     }
     if (job->outcome.error)
-        m_questions.tell(job->job.failure, *job->outcome.error);
+        m_questions.tell(job->failure, *job->outcome.error);
 }
 
 void FileJobs::tellEverybody(const Running &job)
@@ -209,7 +228,7 @@ void FileJobs::tellEverybody(const Running &job)
     if (moved.isEmpty())
         return;
     const Moved last = moved.last();
-    if (!job.job.leaves) {
+    if (!job.leaves()) {
         m_workspace.moved(moved, job.record, job.stayed);
         if (folderOf(last.from) != folderOf(last.to) && job.isFolder)
             emit folderMoved(last.to);
@@ -233,21 +252,39 @@ void FileJobs::tellEverybody(const Running &job)
 QString FileJobs::nameToCome(const QString &item) const
 {
     for (auto running = m_jobs.crbegin(); running != m_jobs.crend(); ++running) {
-        const Job &job = (*running)->job;
-        const QString &name = job.folderName.isEmpty() ? job.title.text : job.folderName;
-        if (!name.isEmpty() && job.items == QStringList{item})
+        const FileWish &wish = (*running)->wish;
+        if (const QString name = wish.nameToCome(); !name.isEmpty() && wish.items == QStringList{item})
             return name;
     }
     return {};
 }
 
+QList<FileWish> FileJobs::waiting() const
+{
+    QList<std::shared_ptr<Running>> jobs;
+    for (const auto &job : m_jobs) {
+        const auto before = std::ranges::find_if(jobs, [&job](const auto &other) { return job->flipsStep && other->step == job->step; });
+        if (before == jobs.end())
+            jobs.append(job);
+        else
+            jobs.erase(before); // it was taken back before it was done
+    }
+    QList<FileWish> wishes = m_left;
+    for (const auto &job : std::as_const(jobs)) {
+        wishes.append(job->wish);
+        if (job->flipsStep)
+            wishes.last().moved = job->step->moved;
+    }
+    return wishes;
+}
+
 void FileJobs::moved(const QList<Moved> &items)
 {
+    for (FileWish &wish : m_left)
+        follow(wish, items);
     for (const auto &job : std::as_const(m_jobs)) {
-        if (job->state >= Running::State::Moving)
-            continue;
-        for (QString &item : job->job.items) // a new note may get the name that its title asks for just now
-            item = movedWith(items, item);
+        if (job->state < Running::State::Moving)
+            follow(job->wish, items);
     }
     const bool isUnderWay = !m_jobs.isEmpty() && m_jobs.first()->state == Running::State::Moving;
     if (!m_latest || isUnderWay)
@@ -290,13 +327,5 @@ void FileJobs::flip(const std::shared_ptr<Step> &step)
     const QString failure = m_workspace.undoManager().isUndoing() ? u"取り消せませんでした"_s : u"やり直せませんでした"_s;
     m_latest = step;
     offerUndo(step);
-    const SystemFolders::Mirrors mirrors = SystemFolders::mirrors(m_workspace.root());
-    const auto work = [step, mirrors](const QStringList &, const FileMover::Announce &announce) {
-        // What is to be thrown away and has gone already is no failure.
-        QList<Moved> moving = step->moved;
-        moving.removeIf([&](const Moved &move) { return NotePaths::isWithin(move.from, mirrors.trash) && !FileNames::isTaken(move.to); });
-        const NoteMover::Result result = NoteMover::moveBack(moving, mirrors.both(), announce);
-        return Outcome{result.moved, result.error};
-    };
-    enqueue(std::make_shared<Running>(Running{{.work = work, .failure = failure, .leaves = step->leaves}, step, true}));
+    enqueue(std::make_shared<Running>(Running{.wish = {.kind = FileWish::Kind::TakeBack}, .failure = failure, .step = step, .flipsStep = true}));
 }

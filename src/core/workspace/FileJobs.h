@@ -2,7 +2,7 @@
 
 #include "base/FileMover.h"
 #include "base/SerialQueue.h"
-#include "core/workspace/NewTitle.h"
+#include "core/workspace/WishRecord.h"
 
 #include <QList>
 #include <QObject>
@@ -10,9 +10,7 @@
 
 #include <functional>
 #include <memory>
-#include <optional>
 
-class MoveRecord;
 class Workspace;
 class WorkspaceQuestions;
 
@@ -21,38 +19,25 @@ class WorkspaceQuestions;
 class FileJobs : public QObject {
     Q_OBJECT
 public:
-    struct Outcome {
-        QList<FileMover::Moved> moved; ///< exactly what went; `to` is empty for what left the workspace
-        std::optional<FileError> error = {};
-
-        /// Only the first error is told.
-        void add(const QList<FileMover::Moved> &more, const std::optional<FileError> &failure);
-        void addItem(const QString &item, const FileResult<QString> &place);
-    };
-    using Work = std::function<Outcome(const QStringList &items, const FileMover::Announce &announce)>;
-    struct Job {
-        QStringList items;
-        Work work;       ///< in the background, once nobody writes into the items
-        QString failure; ///< how the message begins when it fails
-        QString undoName = {}; ///< empty for what can't be undone
-        /// The items leave their place: their notes are closed and lose their pins. Undoing brings both back.
-        bool leaves = false;
-        std::function<void()> whenClosed = {}; ///< the files are still there
-        NewTitle title = {}; ///< for a note that gets another name
-        QString folderName = {}; ///< for a folder that does
-    };
-
     /// Both live longer.
     FileJobs(Workspace &workspace, WorkspaceQuestions &questions);
     ~FileJobs() override;
 
-    void start(const Job &job);
+    /// Begins to look after the files of this workspace.
+    void open(const QString &root);
+    /// Asks again for what the drive hadn't done when the program ended last time. The notes are known by now.
+    void resume();
+    enum class Undo { Possible, Never };
+    /// `whenClosed` is called when open notes among the items are closed, and their files still there.
+    void start(const FileWish &wish, Undo undo = Undo::Possible, std::function<void()> whenClosed = {});
     /// For what came here by other means: undoing takes it from `to` to `from`, like something that is thrown away.
     void offerUndo(const QString &name, const QList<FileMover::Moved> &arrived);
     /// Something moved, perhaps by other means: what can be undone lies elsewhere now.
     void moved(const QList<FileMover::Moved> &items);
     /// The last title that a note gets from jobs that haven't ended, or name that a folder does; empty when none gives it one.
     QString nameToCome(const QString &item) const;
+    /// Writes down what still waits, for a drive that is silent for too long.
+    void keepSafe() { m_record.flush(); }
     /// Waits until all are done.
     void finish();
 
@@ -63,6 +48,8 @@ private:
     struct Step;
     struct Running;
 
+    /// What the drive has yet to do, in order.
+    QList<FileWish> waiting() const;
     void enqueue(const std::shared_ptr<Running> &job);
     void begin(const std::shared_ptr<Running> &job);
     void filesAreSaved(const std::shared_ptr<Running> &job);
@@ -74,6 +61,8 @@ private:
 
     Workspace &m_workspace;
     WorkspaceQuestions &m_questions;
+    QList<FileWish> m_left; ///< by the program when it ended last time
+    WishRecord m_record;
     QList<std::shared_ptr<Running>> m_jobs; ///< in order; the first one may be under way
     std::shared_ptr<Step> m_latest;
     SerialQueue m_queue{QStringLiteral("FileJobs")};

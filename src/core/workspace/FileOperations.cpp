@@ -1,12 +1,9 @@
 #include "core/workspace/FileOperations.h"
 
 #include "base/FileNames.h"
-#include "base/FileTrash.h"
 #include "base/FolderListing.h"
 #include "base/InterfaceText.h"
 #include "base/Neighbour.h"
-#include "base/PatientMove.h"
-#include "base/RefusedName.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/NoteFolderWalk.h"
 #include "core/notes/NoteMover.h"
@@ -14,7 +11,6 @@
 #include "core/notes/SystemFolders.h"
 #include "core/session/DocumentSession.h"
 #include "core/workspace/NoteRewrite.h"
-#include "core/workspace/ReturningFiles.h"
 #include "core/workspace/SidebarDrop.h"
 #include "core/workspace/Workspace.h"
 
@@ -22,13 +18,10 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <chrono>
 
 using namespace Qt::StringLiterals;
-using namespace std::chrono_literals;
 using FileMover::Moved;
 using FileNames::fileName;
-using FileNames::folderOf;
 
 namespace {
 
@@ -105,15 +98,7 @@ void FileOperations::move(const QStringList &items, const QString &folder)
         importItems(outside, folder);
     if (inside.isEmpty())
         return;
-    const auto work = [folder](const QStringList &items, const FileMover::Announce &announce) {
-        FileJobs::Outcome outcome;
-        const QDeadlineTimer patience(5s);
-        for (const QString &item : items)
-            outcome.addItem(item, movePatiently(item, folder + u'/' + fileName(item), NameTaken::Number, announce, patience));
-        return outcome;
-    };
-    const QString failure = isFolder(inside.first()) ? u"フォルダを移動できませんでした"_s : u"メモを移動できませんでした"_s;
-    m_jobs.start({.items = inside, .work = work, .failure = failure, .undoName = u"移動"_s});
+    m_jobs.start({.items = inside, .target = folder, .isFolder = isFolder(inside.first())});
 }
 
 void FileOperations::offerUndoOfImport(const QStringList &items)
@@ -129,38 +114,14 @@ void FileOperations::offerUndoOfImport(const QStringList &items)
 
 void FileOperations::rename(const QString &item, const QString &name, const QString &title, Undo undo)
 {
-    const QFileInfo info(item);
     const bool isFolder = this->isFolder(item);
-    const QString extension = isFolder || info.suffix().isEmpty() ? QString() : u'.' + info.suffix();
-    const QString target = name + extension;
     const QString coming = nameToCome(item);
-    if (coming.isEmpty() ? target == fileName(item) : isFolder && name == coming)
+    if (coming.isEmpty() ? name == (isFolder ? fileName(item) : NotePaths::baseName(item)) : isFolder && name == coming)
         return;
-    const QString portable = FileNamer::portable(name) + extension;
-    const auto work = [target, portable](const QStringList &items, const FileMover::Announce &announce) {
-        FileJobs::Outcome outcome;
-        const QString folder = folderOf(items.first()) + u'/'; // it may just have been moved
-        const QDeadlineTimer patience(5s);
-        auto place = movePatiently(items.first(), folder + target, NameTaken::Fail, announce, patience);
-        if (!place && mayRefuseName(place.error().code) && portable != target)
-            place = movePatiently(items.first(), folder + portable, NameTaken::Fail, announce, patience);
-        outcome.addItem(items.first(), place);
-        return outcome;
-    };
-    FileJobs::Job job{.items = {item}, .work = work, .failure = u"名前を変更できませんでした"_s};
-    if (isFolder && undo == Undo::Possible)
-        job.undoName = u"名前の変更"_s;
-    else
-        m_workspace.forgetFileCommands();
-    if (isFolder) {
-        job.folderName = name;
-    } else if (NotePaths::isNote(item)) {
-        job.title = newTitle(item, title.isEmpty() ? name : title);
-        m_workspace.library().retitled(item, job.title.text);
-    }
-    m_jobs.start(job);
-    if (isFolder)
-        m_workspace.library().folderRenamed(item, name);
+    FileWish wish{.kind = FileWish::Kind::Rename, .items = {item}, .target = name, .isFolder = isFolder};
+    if (!isFolder && NotePaths::isNote(item))
+        wish.title = newTitle(item, title.isEmpty() ? name : title);
+    m_jobs.start(wish, undo);
 }
 
 DocumentSession *FileOperations::session(const QString &note) const
@@ -212,8 +173,7 @@ bool FileOperations::isInTrash(const QString &item) const
     return SystemFolders::contains(SystemFolders::trash, NotePaths::relative(item, m_workspace.root()));
 }
 
-void FileOperations::relocate(const QStringList &items, const QString &base, const QString &failure, const QString &name,
-                              std::function<void()> whenClosed)
+void FileOperations::relocate(const QStringList &items, const QString &base, std::function<void()> whenClosed)
 {
     QStringList moving;
     for (const QString &item : items) {
@@ -223,29 +183,17 @@ void FileOperations::relocate(const QStringList &items, const QString &base, con
     }
     if (moving.isEmpty())
         return;
-    const auto work = [base, root = m_workspace.root(), mirrors = mirrors().both()](const QStringList &items, const FileMover::Announce &announce) {
-        FileJobs::Outcome outcome;
-        const QStringList returning = base == root ? ReturningFiles::with(items, root) : QStringList();
-        for (const QString &item : items + returning) {
-            if (returning.contains(item) && !FileNames::isTaken(item))
-                continue; // its folder went before
-            const auto target = NoteMover::mirrored(item, root, base, mirrors);
-            const NoteMover::Result result = NoteMover::move(item, target.value_or(item), mirrors, announce);
-            outcome.add(result.moved, result.error);
-        }
-        return outcome;
-    };
-    m_jobs.start({.items = moving, .work = work, .failure = failure, .undoName = name, .leaves = true, .whenClosed = std::move(whenClosed)});
+    m_jobs.start({.kind = FileWish::Kind::Relocate, .items = moving, .target = base}, FileJobs::Undo::Possible, std::move(whenClosed));
 }
 
 void FileOperations::archive(const QStringList &items)
 {
-    relocate(items, mirrors().archive, u"アーカイブできませんでした"_s, u"アーカイブ"_s, items.size() > 1 ? openingNoteAfter(items) : nullptr);
+    relocate(items, mirrors().archive, items.size() > 1 ? openingNoteAfter(items) : nullptr);
 }
 
 void FileOperations::restore(const QStringList &items)
 {
-    relocate(items, m_workspace.root(), u"元に戻せませんでした"_s, u"戻す"_s, items.size() > 1 ? openingNoteAfter(items) : nullptr);
+    relocate(items, m_workspace.root(), items.size() > 1 ? openingNoteAfter(items) : nullptr);
 }
 
 QString FileOperations::restoreTitle(const QStringList &items) const
@@ -258,7 +206,7 @@ void FileOperations::trash(const QString &item)
     if (isInTrash(item))
         confirmDiscarding(item);
     else
-        relocate({item}, mirrors().trash, u"削除できませんでした"_s, u"削除"_s);
+        relocate({item}, mirrors().trash);
 }
 
 void FileOperations::trashNotes(const QStringList &notes)
@@ -274,7 +222,7 @@ void FileOperations::trashNotes(const QStringList &notes)
     const auto act = [this, trashed, others, openNext = openingNoteAfter(notes)] {
         if (!trashed.isEmpty())
             discard(trashed, others.isEmpty() ? openNext : nullptr);
-        relocate(others, mirrors().trash, u"削除できませんでした"_s, u"削除"_s, openNext);
+        relocate(others, mirrors().trash, openNext);
     };
     if (trashed.isEmpty())
         act();
@@ -311,7 +259,6 @@ void FileOperations::emptyTrash()
         if (files > 0)
             detail += (notes > 0 ? interfaceText(u"と ") : QString()) + QString::number(files) + interfaceText(u" 件のファイル");
         confirm(interfaceText(u"ゴミ箱を空にしますか？"), detail + interfaceText(u"を Mac のゴミ箱に移動します。"), u"空にする"_s, true, [this, items = items] {
-            m_workspace.forgetFileCommands();
             discard(items);
         });
     });
@@ -321,7 +268,6 @@ void FileOperations::confirmDiscarding(const QString &item, std::function<void()
 {
     confirm(u"「"_s + NotePaths::baseName(item) + interfaceText(u"」を完全に削除しますか？"), interfaceText(u"Mac のゴミ箱に移動します。"), u"削除"_s, true,
             [this, item, whenClosed = std::move(whenClosed)] {
-                m_workspace.forgetFileCommands();
                 discard({item}, whenClosed);
             });
 }
@@ -329,20 +275,7 @@ void FileOperations::confirmDiscarding(const QString &item, std::function<void()
 /// To the desktop's trash, from which the file manager can bring things back.
 void FileOperations::discard(const QStringList &items, std::function<void()> whenClosed)
 {
-    const auto work = [root = m_workspace.root(), trash = mirrors().trash](const QStringList &items, const FileMover::Announce &) {
-        FileJobs::Outcome outcome;
-        if (!SystemFolders::isOwn(root, SystemFolders::trash)) {
-            outcome.add({}, FileError{FileError::LeadsOutside, trash});
-            return outcome;
-        }
-        for (const QString &item : items) {
-            const auto place = FileTrash::moveToTrash(item);
-            outcome.addItem(item, place ? FileResult<QString>(QString()) : place.error());
-            NoteMover::prune(folderOf(item), {trash});
-        }
-        return outcome;
-    };
-    m_jobs.start({.items = items, .work = work, .failure = u"削除できませんでした"_s, .leaves = true, .whenClosed = std::move(whenClosed)});
+    m_jobs.start({.kind = FileWish::Kind::Discard, .items = items}, FileJobs::Undo::Never, std::move(whenClosed));
 }
 
 void FileOperations::confirm(const QString &message, const QString &detail, const QString &button, bool isDestructive, std::function<void()> act)

@@ -54,7 +54,7 @@ public:
     void discardAttachments(const QStringList &files, std::function<void()> whenAgreed = {});
     void emptyAttachmentTrash();
 
-    enum class Undo { Possible, Never };
+    using Undo = FileJobs::Undo;
     /// `name` has no extension: notes and other files keep theirs. `title` is what the first heading of a note says from now on,
     /// when that isn't the name. Only folders get their old name back by undoing.
     void rename(const QString &item, const QString &name, const QString &title = {}, Undo undo = Undo::Possible);
@@ -65,6 +65,11 @@ public:
 
     /// Something moved, perhaps by other means: steps that can be undone follow.
     void moved(const QList<FileMover::Moved> &items) { m_jobs.moved(items); }
+    /// Begins to look after the files of this workspace, and goes on there with what was left, once its notes are known.
+    void open(const QString &root) { m_jobs.open(root); }
+    void resume() { m_jobs.resume(); }
+    /// Writes down what the drive has yet to do: it may be silent until the program has ended.
+    void keepSafe() { m_jobs.keepSafe(); }
     /// Waits until all is done that was asked for. For when the program ends or the folder is left.
     void finish();
 
@@ -78,8 +83,7 @@ private:
     /// For what the note says now.
     NewTitle newTitle(const QString &note, const QString &text) const;
     /// Moves items to the same place below another folder, where they are no open notes.
-    void relocate(const QStringList &items, const QString &base, const QString &failure, const QString &name,
-                  std::function<void()> whenClosed = {});
+    void relocate(const QStringList &items, const QString &base, std::function<void()> whenClosed = {});
     void discard(const QStringList &items, std::function<void()> whenClosed = {});
     /// Before `act`; without a "yes" nothing happens.
     void confirm(const QString &message, const QString &detail, const QString &button, bool isDestructive, std::function<void()> act);

@@ -111,6 +111,7 @@ Workspace::Workspace(WorkspaceQuestions &questions, QObject *parent)
         if (m_library.isLoading())
             return;
         resumeLinks();
+        m_fileOperations.resume();
         m_attachments.refresh(); // the notes come first
     });
     connect(&Settings::shared(), &Settings::changed, this, [this](const QString &key) {
@@ -216,6 +217,7 @@ void Workspace::enter(const QString &root, const std::optional<QJsonValue> &sett
     m_files.async([root = m_root] { CloudConflicts::settle(root); });
     m_pins.open(m_root);
     m_library.open(m_root);
+    m_fileOperations.open(m_root);
     m_attachments.open(m_root);
     m_list.open(m_root);
     lookAround();

@@ -470,6 +470,41 @@ private slots:
         QCOMPARE(read(u"l.md"_s), u"[[a と語]] [[次]] [[三]]"_s);
     }
 
+    /// Whoever quits while the drive is silent finds everything done the next time.
+    void whatStillWaitedAtTheEndIsDoneAtTheNextStart()
+    {
+        open({{u"a.md"_s, "# a\n"}, {u"b.md"_s, "# b\n"}, {u"c.md"_s, "# c\n"}, {u"d.md"_s, "# d\n"}, {u"e.md"_s, "# e\n"}, {u"l.md"_s, "[[a]] [[b]] [[f]]"}, {u"旧/f.md"_s, "# f\n"}});
+        LinkRewriter::Turn silence;
+        notes().links().whenReady([&silence](const LinkRewriter::Turn &turn) { silence = turn; });
+        QTRY_VERIFY(silence.use_count() > 0);
+        m_workspace->naming().finishNote(path(u"a.md"_s), u"次"_s, u"a"_s);
+        m_workspace->naming().finishNote(path(u"a.md"_s), u"三: 題"_s, u"次"_s);
+        operations().rename(path(u"旧"_s), u"新"_s);
+        operations().move(paths({u"b.md"_s}), path(u"旧"_s));
+        operations().trashNotes(paths({u"c.md"_s}));
+        QCoreApplication::processEvents(); // undo takes back what was done in one go
+        operations().trashNotes(paths({u"d.md"_s}));
+        m_workspace->undoManager().undo();
+        operations().archive(paths({u"e.md"_s}));
+        operations().keepSafe();
+        m_workspace.reset();
+        QVERIFY(QFile::rename(path(u"e.md"_s), path(u"e 2.md"_s))); // by somebody else
+
+        open({});
+        QTRY_COMPARE(read(u".trash/c.md"_s), u"# c\n"_s);
+        finish();
+        QCOMPARE(files(), u".trash/c.md d.md e 2.md l.md 三- 題.md 新/b.md 新/f.md"_s);
+        QCOMPARE(read(u"三- 題.md"_s), u"# 三: 題\n"_s);
+        QCOMPARE(read(u"l.md"_s), u"[[三- 題]] [[b]] [[f]]"_s);
+        QCOMPARE(m_user.asked, QStringList());
+
+        m_workspace->saveOrPreserveAll();
+        QVERIFY(QFile::rename(path(u"三- 題.md"_s), path(u"a.md"_s)));
+        open({}); // nothing is done twice
+        finish();
+        QCOMPARE(files(), u".trash/c.md a.md d.md e 2.md l.md 新/b.md 新/f.md"_s);
+    }
+
     void aNameIsGivenOnceTheDriveIsWellAgain()
     {
         open({{u"a.md"_s, "# a\n"}, {u"l.md"_s, "[[a]]"}});

@@ -1,0 +1,198 @@
+#include "core/workspace/FileWish.h"
+
+#include "base/FileNames.h"
+#include "base/FileTrash.h"
+#include "base/PatientMove.h"
+#include "base/RefusedName.h"
+#include "core/markdown/FileNamer.h"
+#include "core/notes/NoteMover.h"
+#include "core/notes/NotePaths.h"
+#include "core/notes/SystemFolders.h"
+#include "core/workspace/ReturningFiles.h"
+
+#include <QFileInfo>
+
+#include <cerrno>
+#include <chrono>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+using FileMover::Moved;
+using FileNames::fileName;
+using FileNames::folderOf;
+
+namespace {
+
+constexpr auto patience = 5s;
+
+QString endingOf(const FileWish &wish)
+{
+    const QString suffix = wish.isFolder ? QString() : QFileInfo(wish.items.first()).suffix();
+    return suffix.isEmpty() ? QString() : u'.' + suffix;
+}
+
+FileOutcome move(const FileWish &wish, const FileMover::Announce &announce)
+{
+    FileOutcome outcome;
+    const QDeadlineTimer deadline(patience);
+    for (const QString &item : wish.items)
+        outcome.addItem(item, movePatiently(item, wish.target + u'/' + fileName(item), NameTaken::Number, announce, deadline));
+    return outcome;
+}
+
+FileOutcome rename(const FileWish &wish, const FileMover::Announce &announce)
+{
+    const QString &item = wish.items.first();
+    const auto renameTo = [&, deadline = QDeadlineTimer(patience)](const QString &name) {
+        return movePatiently(item, folderOf(item) + u'/' + name + endingOf(wish), NameTaken::Fail, announce, deadline);
+    };
+    auto place = renameTo(wish.target);
+    const QString portable = FileNamer::portable(wish.target);
+    if (!place && mayRefuseName(place.error().code) && portable != wish.target)
+        place = renameTo(portable);
+    FileOutcome outcome;
+    outcome.addItem(item, place);
+    return outcome;
+}
+
+FileOutcome relocate(const FileWish &wish, const QString &root, const FileMover::Announce &announce)
+{
+    FileOutcome outcome;
+    const QStringList mirrors = SystemFolders::mirrors(root).both();
+    const QStringList returning = wish.target == root ? ReturningFiles::with(wish.items, root) : QStringList();
+    for (const QString &item : wish.items + returning) {
+        if (returning.contains(item) && !FileNames::isTaken(item))
+            continue; // its folder went before
+        const auto target = NoteMover::mirrored(item, root, wish.target, mirrors);
+        const NoteMover::Result result = NoteMover::move(item, target.value_or(item), mirrors, announce);
+        outcome.add(result.moved, result.error);
+    }
+    return outcome;
+}
+
+FileOutcome discard(const FileWish &wish, const QString &root)
+{
+    FileOutcome outcome;
+    const QString trash = SystemFolders::path(root, SystemFolders::trash);
+    if (!SystemFolders::isOwn(root, SystemFolders::trash)) {
+        outcome.add({}, FileError{FileError::LeadsOutside, trash});
+        return outcome;
+    }
+    for (const QString &item : wish.items) {
+        const auto place = FileTrash::moveToTrash(item);
+        outcome.addItem(item, place ? FileResult<QString>(QString()) : place.error());
+        NoteMover::prune(folderOf(item), {trash});
+    }
+    return outcome;
+}
+
+FileOutcome takeBack(const FileWish &wish, const QString &root, const FileMover::Announce &announce)
+{
+    const SystemFolders::Mirrors mirrors = SystemFolders::mirrors(root);
+    // What is to be thrown away and has gone already is no failure.
+    QList<Moved> moving = wish.moved;
+    moving.removeIf([&](const Moved &move) {
+        return (wish.isAskedAgain || NotePaths::isWithin(move.from, mirrors.trash)) && !FileNames::isTaken(move.to);
+    });
+    const NoteMover::Result result = NoteMover::moveBack(moving, mirrors.both(), announce);
+    return {result.moved, result.error};
+}
+
+} // namespace
+
+void FileOutcome::add(const QList<Moved> &more, const std::optional<FileError> &failure)
+{
+    moved += more;
+    if (!error)
+        error = failure;
+}
+
+void FileOutcome::addItem(const QString &item, const FileResult<QString> &place)
+{
+    if (place)
+        add({{item, *place}}, {});
+    else
+        add({}, place.error());
+}
+
+QString FileWish::nameToCome() const
+{
+    if (kind != Kind::Rename)
+        return {};
+    return isFolder ? target : title.text;
+}
+
+QString FileWish::failure(const QString &root) const
+{
+    if (kind == Kind::Rename)
+        return u"名前を変更できませんでした"_s;
+    if (kind == Kind::Move)
+        return isFolder ? u"フォルダを移動できませんでした"_s : u"メモを移動できませんでした"_s;
+    if (kind == Kind::Relocate && target == root)
+        return u"元に戻せませんでした"_s;
+    if (kind == Kind::Relocate && target == SystemFolders::path(root, SystemFolders::archive))
+        return u"アーカイブできませんでした"_s;
+    return kind == Kind::TakeBack ? u"取り消せませんでした"_s : u"削除できませんでした"_s;
+}
+
+QString FileWish::undoName(const QString &root) const
+{
+    if (kind == Kind::Rename)
+        return isFolder ? u"名前の変更"_s : QString();
+    if (kind == Kind::Move)
+        return u"移動"_s;
+    if (kind != Kind::Relocate)
+        return {};
+    if (target == root)
+        return u"戻す"_s;
+    return target == SystemFolders::path(root, SystemFolders::archive) ? u"アーカイブ"_s : u"削除"_s;
+}
+
+FileOutcome FileWish::carryOut(const QString &root, const FileMover::Announce &announce) const
+{
+    if (isAskedAgain && kind != Kind::TakeBack) {
+        FileOutcome outcome;
+        FileWish left = withoutDone(root, outcome);
+        left.isAskedAgain = false;
+        if (!left.items.isEmpty()) {
+            const FileOutcome rest = left.carryOut(root, announce);
+            outcome.add(rest.moved, rest.error);
+        }
+        return outcome;
+    }
+    switch (kind) {
+    case Kind::Move:
+        return move(*this, announce);
+    case Kind::Relocate:
+        return relocate(*this, root, announce);
+    case Kind::Rename:
+        return rename(*this, announce);
+    case Kind::Discard:
+        return discard(*this, root);
+    case Kind::TakeBack:
+        break;
+    }
+    return takeBack(*this, root, announce);
+}
+
+QString FileWish::wantedPlace(const QString &item, const QString &root) const
+{
+    if (kind == Kind::Rename)
+        return folderOf(item) + u'/' + target + endingOf(*this);
+    if (kind == Kind::Relocate)
+        return NoteMover::mirrored(item, root, target, SystemFolders::mirrors(root).both()).value_or(item);
+    return target + u'/' + fileName(item);
+}
+
+FileWish FileWish::withoutDone(const QString &root, FileOutcome &done) const
+{
+    FileWish left = *this;
+    left.items.removeIf([&](const QString &item) {
+        if (FileNames::isTaken(item) || errno != ENOENT)
+            return false;
+        if (const QString place = wantedPlace(item, root); FileNames::isTaken(place))
+            done.addItem(item, place); // what was asked for later needs to know
+        return true;
+    });
+    return left;
+}

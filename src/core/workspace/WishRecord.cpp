@@ -1,0 +1,123 @@
+#include "core/workspace/WishRecord.h"
+
+#include "base/AppFolders.h"
+
+#include <QCryptographicHash>
+#include <QDir>
+#include <QFile>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QSaveFile>
+
+#include <algorithm>
+#include <chrono>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+namespace {
+
+QString folder() { return AppFolders::state() + u"/waiting"_s; }
+
+QString fileFor(const QString &root)
+{
+    return folder() + u'/' + QString::fromLatin1(QCryptographicHash::hash(root.toUtf8(), QCryptographicHash::Sha256).toHex().first(32));
+}
+
+constexpr QLatin1StringView kindNames[] = {"move"_L1, "relocate"_L1, "rename"_L1, "discard"_L1, "takeBack"_L1};
+
+QJsonObject written(const FileWish &wish)
+{
+    QJsonArray moves;
+    for (const FileMover::Moved &move : wish.moved)
+        moves.append(QJsonArray{move.from, move.to});
+    return {{u"do"_s, kindNames[int(wish.kind)]},
+            {u"items"_s, QJsonArray::fromStringList(wish.items)},
+            {u"target"_s, wish.target},
+            {u"isFolder"_s, wish.isFolder},
+            {u"title"_s, wish.title.text},
+            {u"former"_s, wish.title.former ? QJsonValue(*wish.title.former) : QJsonValue()},
+            {u"moved"_s, moves}};
+}
+
+/// Nothing for what only a later version of the program knows.
+std::optional<FileWish> read(const QJsonObject &written)
+{
+    const auto name = std::ranges::find(kindNames, written.value("do"_L1).toString());
+    if (name == std::end(kindNames))
+        return {};
+    const QJsonValue former = written.value("former"_L1);
+    FileWish wish{.kind = FileWish::Kind(name - kindNames),
+                  .items = written.value("items"_L1).toVariant().toStringList(),
+                  .target = written.value("target"_L1).toString(),
+                  .isFolder = written.value("isFolder"_L1).toBool(),
+                  .title = {written.value("title"_L1).toString(), former.isString() ? std::optional(former.toString()) : std::nullopt},
+                  .isAskedAgain = true};
+    for (const QJsonValue &move : written.value("moved"_L1).toArray())
+        wish.moved.append({move[0].toString(), move[1].toString()});
+    return wish;
+}
+
+void writeFile(const QString &root, const QList<FileWish> &waiting)
+{
+    QJsonArray wishes;
+    std::ranges::transform(waiting, std::back_inserter(wishes), written);
+    QDir().mkpath(folder());
+    QSaveFile file(fileFor(root));
+    const bool isWritten = file.open(QIODevice::WriteOnly) && file.setPermissions(QFile::ReadOwner | QFile::WriteOwner)
+        && file.write(QJsonDocument(wishes).toJson(QJsonDocument::Compact)) > 0 && file.commit();
+    if (!isWritten)
+        qWarning().noquote() << "Can't write down what is to be done with notes:" << file.errorString();
+}
+
+} // namespace
+
+WishRecord::WishRecord()
+{
+    m_soon.setSingleShot(true);
+    m_soon.callOnTimeout([this] { write(); });
+}
+
+QList<FileWish> WishRecord::open(const QString &root)
+{
+    m_soon.stop();
+    m_root = root;
+    m_waiting.clear();
+    QFile file(fileFor(root));
+    m_isWritten = file.open(QIODevice::ReadOnly);
+    if (!m_isWritten)
+        return {};
+    for (const QJsonValue &written : QJsonDocument::fromJson(file.readAll()).array()) {
+        if (const auto wish = read(written.toObject()))
+            m_waiting.append(*wish);
+    }
+    return m_waiting;
+}
+
+void WishRecord::set(const QList<FileWish> &waiting)
+{
+    m_waiting = waiting;
+    if (!waiting.isEmpty()) {
+        if (!m_soon.isActive())
+            m_soon.start(1s);
+        return;
+    }
+    m_soon.stop();
+    if (std::exchange(m_isWritten, false))
+        m_queue.async([file = fileFor(m_root)] { QFile::remove(file); });
+}
+
+void WishRecord::flush()
+{
+    if (m_soon.isActive())
+        write();
+    m_queue.wait();
+}
+
+void WishRecord::write()
+{
+    m_soon.stop();
+    m_isWritten = true;
+    m_queue.async([root = m_root, waiting = m_waiting] { writeFile(root, waiting); });
+}
