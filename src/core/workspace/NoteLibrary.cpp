@@ -1,6 +1,5 @@
 #include "core/workspace/NoteLibrary.h"
 
-#include "base/FileNames.h"
 #include "base/Threads.h"
 #include "core/notes/AttachmentFolders.h"
 #include "core/notes/MovedPaths.h"
@@ -11,18 +10,6 @@
 
 #include <QThreadPool>
 #include <QTimer>
-
-namespace {
-
-NoteSummary withTitle(const NoteSummary &note, const QString &title)
-{
-    auto facts = std::make_shared<NoteFacts>(note.facts());
-    facts->title = title;
-    facts->derive();
-    return NoteSummary(facts);
-}
-
-} // namespace
 
 NoteLibrary::NoteLibrary(QObject *parent)
     : QObject(parent)
@@ -61,11 +48,10 @@ void NoteLibrary::open(const QString &root)
     m_isScanning = m_isScanPending = false;
     m_nextLook.settled();
     m_refused.clear();
-    m_retitled.clear();
-    m_comingFolders.clear();
-    m_folderNames.clear();
+    m_coming = {};
     ++m_foldersRevision;
-    setFolders({});
+    m_readFolders.clear();
+    showFolders();
     m_isLoading = true;
     emit loadingChanged();
     take({}, false);
@@ -90,14 +76,14 @@ void NoteLibrary::refresh()
     scan.treeExcluding = scan.excluding;
     scan.treeExcluding += {SystemFolders::path(m_root, SystemFolders::archive), SystemFolders::path(m_root, SystemFolders::templates)};
 
-    scan.knownFolders = m_folders;
+    scan.knownFolders = m_readFolders;
 
     NoteIndexer::Callbacks callbacks;
     callbacks.onFolders = [this, revision = m_foldersRevision](const QList<FileNode> &folders) { takeFolders(folders, revision); };
     if (m_isLoading) {
         callbacks.onAvailableNotes = [this, shelf = m_shelf](const QList<NoteSummary> &notes) {
             if (shelf == m_shelf)
-                change([notes](NoteShelf &shelf) { shelf.add(notes); });
+                change([notes, come = m_coming.take(notes)](NoteShelf &shelf) { shelf.add(notes, come); });
         };
     }
     callbacks.onDone = [this, shelf = m_shelf, begunAt = ++m_clock](const NoteIndexer::Result &result) {
@@ -113,6 +99,7 @@ void NoteLibrary::finishScan(const NoteIndexer::Result &result, int begunAt)
     // What lies in a folder that has moved meanwhile may have been found nowhere: the next look knows.
     if (!m_isLoading && begunAt < m_folderMovedAt && std::exchange(m_isScanPending, false))
         return refresh();
+    m_coming.take(result.notes);
     change([result, begunAt](NoteShelf &shelf) {
         shelf.scanned(begunAt);
         if (result.changed || !shelf.isComplete || result.notes.isEmpty())
@@ -143,13 +130,18 @@ void NoteLibrary::reread(const QSet<QString> &files, NoteIndexer::Reread reread)
         if (shelf != m_shelf)
             return;
         lookAgain(update.refused);
-        change([files = files - update.refused, refused = update.refused, notes = update.notes, begunAt](NoteShelf &shelf) {
-            if (!notes)
-                return shelf.removeComing(files);
-            shelf.expectStill(refused);
-            shelf.scanned(begunAt, files);
-            shelf.removeComing(files);
-            shelf.replace(*notes, begunAt);
+        const QSet<QString> settled = files - update.refused;
+        const QSet<QString> come = QSet(m_coming.notes).intersect(settled); // by now the index has them, or nobody does
+        m_coming.notes -= settled;
+        if (!update.notes) {
+            change([come](NoteShelf &shelf) { shelf.remove(come); });
+            return;
+        }
+        m_coming.notes += update.refused; // one that has just got another name may be known by the old one only, which is gone
+        m_coming.take(*update.notes);
+        change([settled, notes = *update.notes, begunAt](NoteShelf &shelf) {
+            shelf.scanned(begunAt, settled);
+            shelf.replace(notes, begunAt);
         });
     };
     // The answer has all notes: what was saved before must be among them, and goes this way, too.
@@ -160,8 +152,10 @@ void NoteLibrary::reread(const QSet<QString> &files, NoteIndexer::Reread reread)
 
 void NoteLibrary::noteIsComing(const QString &file, const QString &text)
 {
-    if (NotePaths::isWithin(file, m_root))
-        change([file, text, now = FileTime::now(), root = m_root](NoteShelf &shelf) { shelf.expect(NoteSummary::make(file, text, now, now, root)); });
+    if (!NotePaths::isWithin(file, m_root))
+        return;
+    m_coming.notes.insert(file);
+    change([file, text, now = FileTime::now(), root = m_root](NoteShelf &shelf) { shelf.expect(NoteSummary::make(file, text, now, now, root)); });
 }
 
 void NoteLibrary::reloadFolders()
@@ -171,7 +165,7 @@ void NoteLibrary::reloadFolders()
     const QStringList attachments = AttachmentFolders::all(m_root);
     QSet<QString> excluding(attachments.begin(), attachments.end());
     excluding += {SystemFolders::path(m_root, SystemFolders::archive), SystemFolders::path(m_root, SystemFolders::templates)};
-    m_readers->folders.async([root = m_root, excluding, known = m_folders] { return FileNode::folders(root, excluding, known); }, this,
+    m_readers->folders.async([root = m_root, excluding, known = m_readFolders] { return FileNode::folders(root, excluding, known); }, this,
                   [this, revision = ++m_foldersRevision](const QList<FileNode> &folders) { takeFolders(folders, revision); });
 }
 
@@ -180,47 +174,28 @@ QString NoteLibrary::folderIsComing(const QString &wanted)
     QList<FileNode> folders = m_folders;
     const QString listed = FileNode::add(folders, m_root, wanted);
     if (!listed.isEmpty())
-        m_comingFolders.append(listed);
-    setFolders(folders);
+        m_coming.folders.append(listed);
+    showFolders();
     return listed;
 }
 
 void NoteLibrary::folderHasCome(const QString &listed, bool isMade)
 {
-    if (!m_comingFolders.removeOne(listed))
+    if (!m_coming.folders.removeOne(listed))
         return;
-    if (!isMade) {
-        QList<FileNode> folders = m_folders;
-        FileNode::move(folders, m_root, listed, {});
-        setFolders(folders);
-    }
+    if (isMade)
+        FileNode::add(m_readFolders, m_root, listed);
+    showFolders();
     reloadFolders();
 }
 
 void NoteLibrary::folderRenamed(const QString &folder, const QString &name)
 {
     if (name.isEmpty())
-        m_folderNames.remove(folder);
+        m_coming.names.remove(folder);
     else
-        m_folderNames.insert(folder, name);
-    QList<FileNode> folders = m_folders;
-    FileNode::rename(folders, m_root, folder, FileNames::fileName(folder));
-    setFolders(folders);
-}
-
-void NoteLibrary::moveFolders(const QList<FileMover::Moved> &items)
-{
-    QList<FileNode> folders = m_folders;
-    for (const auto &[from, to] : items)
-        FileNode::move(folders, m_root, from, to);
-    const MovedPaths paths(items);
-    QHash<QString, QString> names;
-    for (const auto &[folder, name] : std::as_const(m_folderNames).asKeyValueRange()) {
-        if (const QString place = paths.now(folder); !place.isEmpty())
-            names.insert(place, name);
-    }
-    m_folderNames = names;
-    setFolders(folders);
+        m_coming.names.insert(folder, name);
+    showFolders();
 }
 
 void NoteLibrary::moved(const QList<FileMover::Moved> &items)
@@ -228,12 +203,9 @@ void NoteLibrary::moved(const QList<FileMover::Moved> &items)
     NoteIDs::carry(items);
     const auto &[from, to] = items.first();
     const bool isKnown = note(from); // and no folder
+    m_coming.move(items);
     change([items, now = ++m_clock](NoteShelf &shelf) { shelf.move(items, now); });
     m_shelf->moveRequest = m_shelf->requests;
-    for (const FileMover::Moved &item : items) {
-        if (m_retitled.contains(item.from))
-            m_retitled.insert(item.to, m_retitled.take(item.from));
-    }
     // Not yet: links are looked up among the notes as they were named before.
     SerialQueue::onMainThread(this, [this, items, shelf = m_shelf] {
         if (shelf == m_shelf)
@@ -243,7 +215,9 @@ void NoteLibrary::moved(const QList<FileMover::Moved> &items)
         reread({from, to});
         return;
     }
-    moveFolders(items);
+    for (const FileMover::Moved &item : items)
+        FileNode::move(m_readFolders, m_root, item.from, item.to);
+    showFolders();
     m_folderMovedAt = m_clock;
     reloadFolders();
     refresh();
@@ -252,7 +226,7 @@ void NoteLibrary::moved(const QList<FileMover::Moved> &items)
 /// The shelf asks the drive, which may be silent. Meanwhile nobody shall rename or throw away a note by its old name.
 void NoteLibrary::showMoved(const QList<FileMover::Moved> &items)
 {
-    LibraryContents contents = m_contents;
+    LibraryContents contents = m_read;
     QStringList notes;
     for (const FileMover::Moved &item : items) {
         if (contents.positions.contains(item.from))
@@ -271,7 +245,7 @@ void NoteLibrary::showMoved(const QList<FileMover::Moved> &items)
         contents.notes[*position] = NoteSummary(facts);
         contents.positions.insert(to, contents.positions.take(from));
     }
-    if (contents.positions == m_contents.positions)
+    if (contents.positions == m_read.positions)
         return;
     contents.countByFolder();
     take(std::move(contents), false);
@@ -279,35 +253,11 @@ void NoteLibrary::showMoved(const QList<FileMover::Moved> &items)
 
 void NoteLibrary::retitled(const QString &file, const QString &title)
 {
-    const Retitled former = title.isEmpty() ? m_retitled.take(file) : Retitled();
-    if (!note(file) || (title.isEmpty() && former.before.isEmpty()))
-        return;
-    LibraryContents contents = m_contents;
-    NoteSummary &note = contents.notes[contents.positions.value(file)];
-    if (!title.isEmpty()) {
-        Retitled &given = m_retitled[file];
-        given.before.removeAll(title);
-        given.before.append(note->title);
-        given.title = title;
-        note = withTitle(note, title);
-    } else {
-        note = withTitle(note, former.before.last());
-    }
-    take(std::move(contents), false);
-}
-
-void NoteLibrary::showTitles(LibraryContents &contents)
-{
-    m_retitled.removeIf([&contents](const std::pair<const QString &, Retitled &> &retitled) {
-        const auto position = contents.positions.constFind(retitled.first);
-        if (position == contents.positions.cend())
-            return true;
-        NoteSummary &note = contents.notes[*position];
-        if (!retitled.second.before.contains(note->title))
-            return true; // its text has it now, or somebody has typed another one
-        note = withTitle(note, retitled.second.title);
-        return false;
-    });
+    if (title.isEmpty())
+        m_coming.keepTitle(file);
+    else if (const NoteSummary *const known = note(file))
+        m_coming.retitle(file, title, (*known)->title);
+    showNotes();
 }
 
 void NoteLibrary::edited(const QString &file, const QString &text)
@@ -339,7 +289,8 @@ void NoteLibrary::finishedEditing(const QString &file)
 SerialQueue::Work NoteLibrary::change(std::function<void(NoteShelf &)> change)
 {
     const int request = ++m_shelf->requests;
-    return m_readers->queue.async([change = std::move(change), shelf = m_shelf, request, library = QPointer<QObject>(this), this] {
+    return m_readers->queue.async([change = std::move(change), coming = m_coming.notes, shelf = m_shelf, request, library = QPointer<QObject>(this), this] {
+        shelf->coming = coming;
         change(*shelf);
         if (shelf->requests != request || !shelf->hasNews)
             return; // the next one publishes both
@@ -348,16 +299,25 @@ SerialQueue::Work NoteLibrary::change(std::function<void(NoteShelf &)> change)
         SerialQueue::onMainThread(library, [this, shelf, request, contents = shelf->contents, isComplete = shelf->isComplete]() mutable {
             if (shelf != m_shelf || request < shelf->moveRequest)
                 return letGo(std::move(contents)); // the next ones know where things lie now
-            showTitles(contents);
             take(std::move(contents), isComplete);
         });
     });
 }
 
-void NoteLibrary::take(LibraryContents contents, bool isComplete)
+void NoteLibrary::take(LibraryContents read, bool isComplete)
 {
-    std::swap(m_contents, contents);
-    const LibraryContents &old = contents;
+    std::swap(m_read, read);
+    showNotes();
+    if (m_isLoading && isComplete) {
+        m_isLoading = false;
+        emit loadingChanged();
+    }
+    letGo(std::move(read));
+}
+
+void NoteLibrary::showNotes()
+{
+    LibraryContents old = std::exchange(m_contents, m_coming.over(m_read));
     if (old.tags != m_contents.tags)
         emit tagsChanged();
     if (old.templates != m_contents.templates || old.activeCount != m_contents.activeCount || old.taskCount != m_contents.taskCount
@@ -365,11 +325,7 @@ void NoteLibrary::take(LibraryContents contents, bool isComplete)
         || old.tagCounts != m_contents.tagCounts)
         emit countsChanged();
     emit notesChanged();
-    if (m_isLoading && isComplete) {
-        m_isLoading = false;
-        emit loadingChanged();
-    }
-    letGo(std::move(contents));
+    letGo(std::move(old));
 }
 
 void NoteLibrary::reloadNotelessFolders()
@@ -391,16 +347,15 @@ void NoteLibrary::reloadNotelessFolders()
 
 void NoteLibrary::takeFolders(const QList<FileNode> &folders, int revision)
 {
-    if (revision == m_foldersRevision && m_comingFolders.isEmpty() && m_folderNames.isEmpty()) // else they are read again
-        setFolders(folders);
+    if (revision != m_foldersRevision || !m_coming.folders.isEmpty() || !m_coming.names.isEmpty())
+        return; // they are read again
+    m_readFolders = folders;
+    showFolders();
 }
 
-void NoteLibrary::setFolders(QList<FileNode> folders)
+void NoteLibrary::showFolders()
 {
-    for (const auto &[folder, name] : std::as_const(m_folderNames).asKeyValueRange())
-        FileNode::rename(folders, m_root, folder, name);
-    if (folders == m_folders)
-        return;
-    m_folders = folders;
-    emit foldersChanged();
+    const QList<FileNode> folders = m_coming.over(m_readFolders, m_root);
+    if (std::exchange(m_folders, folders) != folders)
+        emit foldersChanged();
 }

@@ -5,6 +5,7 @@
 #include "base/SerialQueue.h"
 #include "core/notes/FileNode.h"
 #include "core/notes/NoteIndexer.h"
+#include "core/workspace/ComingChanges.h"
 #include "core/workspace/LibraryContents.h"
 
 #include <QObject>
@@ -71,9 +72,9 @@ public:
     /// The folder is getting this name: the tree shows it already, and stays until the drive has given it. Empty when no other one
     /// is to come; then `moved` or `reloadFolders` tells what became of it.
     void folderRenamed(const QString &folder, const QString &name);
-    QString comingFolderName(const QString &folder) const { return m_folderNames.value(folder); }
+    QString comingFolderName(const QString &folder) const { return m_coming.names.value(folder); }
     /// Whether the drive has yet to make it, or to give it its name.
-    bool isFolderComing(const QString &folder) const { return m_comingFolders.contains(folder) || m_folderNames.contains(folder); }
+    bool isFolderComing(const QString &folder) const { return m_coming.folders.contains(folder) || m_coming.names.contains(folder); }
     /// Notes and folders lie elsewhere now. Notes keep their ids. `to` is empty for what is no longer in the workspace.
     void moved(const QList<FileMover::Moved> &items);
     /// The note is getting this title: lists show it until its text says something new. Empty when nothing came of it.
@@ -107,20 +108,13 @@ private:
         SerialQueue::Work work;
     };
 
-    /// The title that a note is getting, and those that it had since somebody gave it.
-    struct Retitled {
-        QString title;
-        QStringList before;
-    };
-
     SerialQueue::Work change(std::function<void(NoteShelf &)> change);
-    void take(LibraryContents contents, bool isComplete);
+    void take(LibraryContents read, bool isComplete);
     void showMoved(const QList<FileMover::Moved> &items);
-    void moveFolders(const QList<FileMover::Moved> &items);
-    void showTitles(LibraryContents &contents);
+    void showNotes();
+    void showFolders();
     /// Freeing ten thousand notes takes longer than the main thread has.
     template <typename Value> void letGo(Value value) { m_readers->queue.async([value = std::move(value)] {}); }
-    void setFolders(QList<FileNode> folders);
     void takeFolders(const QList<FileNode> &folders, int revision);
     void reloadNotelessFolders();
     void finishScan(const NoteIndexer::Result &result, int begunAt);
@@ -128,7 +122,10 @@ private:
     void lookAgain(const QSet<QString> &refused);
 
     QString m_root;
+    ComingChanges m_coming;
+    LibraryContents m_read;       ///< without what is coming
     LibraryContents m_contents;
+    QList<FileNode> m_readFolders;
     QList<FileNode> m_folders;
     QList<FileNode> m_notelessFolders;
     bool m_isLoading = false;
@@ -136,8 +133,6 @@ private:
     bool m_isScanning = false;
     bool m_isScanPending = false;
     int m_foldersRevision = 0; ///< a tree that was read before the program changed a folder is out of date
-    QStringList m_comingFolders; ///< the drive doesn't know of them yet
-    QHash<QString, QString> m_folderNames; ///< that the drive hasn't given yet, by path
     int m_clock = 0;           ///< counts what happens to notes, to tell which scans know of it
     int m_folderMovedAt = 0;   ///< by this clock
 
@@ -145,6 +140,5 @@ private:
     QSet<QString> m_refused; ///< by the drive, until the next look
     NextLook m_nextLook;
     Typing m_typing;
-    QHash<QString, Retitled> m_retitled; ///< by file
     std::shared_ptr<Readers> m_readers;
 };

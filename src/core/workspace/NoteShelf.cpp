@@ -11,30 +11,23 @@
 
 #include <algorithm>
 
-void NoteShelf::add(const QList<NoteSummary> &notes)
+void NoteShelf::add(const QList<NoteSummary> &notes, const QSet<QString> &listed)
 {
     if (isComplete)
         return;
-    QSet<QString> found;
-    for (const NoteSummary &note : notes)
-        found.insert(note->path);
-    removeComing(found);
+    remove(listed);
     set(contents.notes + notes);
 }
 
 void NoteShelf::expect(const NoteSummary &note)
 {
-    m_coming.insert(note->path);
     set(contents.notes + QList{note});
 }
 
-void NoteShelf::removeComing(const QSet<QString> &files)
+void NoteShelf::remove(const QSet<QString> &files)
 {
-    const QSet<QString> gone = QSet(m_coming).intersect(files);
-    if (gone.isEmpty())
+    if (files.isEmpty() || !contents.notes.removeIf([&files](const NoteSummary &note) { return files.contains(note->path); }))
         return;
-    m_coming -= gone;
-    contents.notes.removeIf([&gone](const NoteSummary &note) { return gone.contains(note->path); });
     m_isDerived = false;
     hasNews = true;
 }
@@ -45,11 +38,8 @@ void NoteShelf::replace(const QList<NoteSummary> &notes, int begunAt)
         return edit.second.finishedAt && *edit.second.finishedAt < begunAt;
     });
     QList<NoteSummary> all = notes;
-    if (!m_coming.isEmpty()) {
-        for (const NoteSummary &note : notes)
-            m_coming.remove(note->path);
-        std::ranges::copy_if(contents.notes, std::back_inserter(all), [this](const NoteSummary &note) { return m_coming.contains(note->path); });
-    }
+    if (!coming.isEmpty())
+        std::ranges::copy_if(contents.notes, std::back_inserter(all), [this](const NoteSummary &note) { return coming.contains(note->path); });
     set(all);
 }
 
@@ -114,11 +104,6 @@ void NoteShelf::move(const QList<FileMover::Moved> &items, int now)
         edits.insert(place, place == file ? edit : Edit{moved(edit.note, place), edit.text, edit.finishedAt});
     }
     m_edits = edits;
-    const MovedPaths paths(items);
-    QSet<QString> coming;
-    for (const QString &file : std::as_const(m_coming))
-        coming.insert(paths.now(file));
-    m_coming = coming;
     set(contents.notes);
 }
 

@@ -18,16 +18,14 @@ public:
     bool isComplete = false;       ///< the first scan has ended
     bool hasNews = false;          ///< the main thread doesn't have these contents yet
     std::atomic<int> requests = 0; ///< changes asked for; whoever works on the last of them publishes
+    QSet<QString> coming;          ///< notes that stay listed though nobody can read them yet
     int moveRequest = 0; ///< the last one that tells of a move; the main thread's
 
-    /// Notes that the first scan has found so far.
-    void add(const QList<NoteSummary> &notes);
+    /// Notes that the first scan has found. Some are listed already.
+    void add(const QList<NoteSummary> &notes, const QSet<QString> &listed);
     /// The program is making this one.
     void expect(const NoteSummary &note);
-    /// One that has just got another name may be known by the old one only, which is gone.
-    void expectStill(const QSet<QString> &refused) { m_coming += refused; }
-    /// Notes that the program was making: by now the index has them, or nobody does.
-    void removeComing(const QSet<QString> &files);
+    void remove(const QSet<QString> &files);
     /// `begunAt`: when the notes were asked for. What was typed since holds, and what isn't saved.
     void replace(const QList<NoteSummary> &notes, int begunAt);
     void edit(const QString &file, const QString &text, FileTime now);
@@ -63,6 +61,5 @@ private:
     const QString m_root;
     QHash<QString, Edit> m_edits; ///< notes whose text the index doesn't have yet
     QList<Move> m_moves;          ///< that the index may not know of yet
-    QSet<QString> m_coming;       ///< notes that it doesn't know of yet
     bool m_isDerived = true;
 };
