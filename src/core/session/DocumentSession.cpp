@@ -326,8 +326,9 @@ void DocumentSession::written(const NoteSave &save, const NoteSave::Result &resu
         m_isDirty = false;
     }
     if (std::exchange(m_isNew, false)) {
-        if (result.file != m_file)
-            placeAt(result.file);
+        const QString made = folderOf(m_file) + u'/' + FileNames::fileName(result.file); // the folder may have got another name since
+        if (made != m_file)
+            placeAt(made);
         emit created(save.file);
     }
     if (result.outcome == NoteSave::Outcome::Written)

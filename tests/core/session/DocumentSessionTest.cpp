@@ -384,6 +384,27 @@ private slots:
         QCOMPARE(note.session->conflict(), Conflict::ChangedElsewhere);
     }
 
+    /// A slow drive tells that a new note was made when its folder has another name already.
+    void aNewNoteGoesWithItsFolder()
+    {
+        const QTemporaryDir folder;
+        const QString before = folder.filePath(u"old"_s), now = folder.filePath(u"new"_s);
+        OpenNote::write(before + u"/a.md"_s, "taken");
+        MemoryEditor *editor = nullptr;
+        const auto session = DocumentSession::create(before + u"/a.md"_s, u"# a\n"_s, MemoryEditor::factory(editor));
+        while (!QFile::exists(before + u"/a 2.md"_s))
+            QThread::msleep(1);
+        QVERIFY(QFile::rename(before, now));
+        session->follow(now + u"/a.md"_s);
+        QTRY_VERIFY(!session->isAtWork());
+        QCOMPARE(session->file(), now + u"/a 2.md"_s);
+        editor->typeAtEnd(u"mine"_s);
+        QTRY_VERIFY(!session->isDirty() || session->conflict());
+        QVERIFY(!session->conflict());
+        QCOMPARE(FileContents::read(now + u"/a 2.md"_s), "# a\nmine");
+        QCOMPARE(FileContents::read(now + u"/a.md"_s), "taken");
+    }
+
     void writesNothingIntoALentFile()
     {
         OpenNote note(u"# Plan\n"_s);
