@@ -10,6 +10,7 @@
 #include "ui/navigation/RowNameField.h"
 #include "ui/navigation/SidebarDropArea.h"
 #include "ui/navigation/SidebarMenu.h"
+#include "ui/navigation/SpokenRows.h"
 #include "ui/text/DragStart.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/KeyboardRing.h"
@@ -223,6 +224,7 @@ void SidebarView::remember(const QModelIndex &index, bool isOpen)
     if (m_isShowing)
         return;
     m_open.set(m_model.row(index), isOpen);
+    announceOpen(*this, index);
     if (isOpen) {
         const QScopedValueRollback showing(m_isShowing, true);
         restoreOpen(index);
