@@ -2,6 +2,7 @@
 
 #include "base/FileWriter.h"
 #include "base/FolderMaking.h"
+#include "base/RefusedName.h"
 #include "base/Trim.h"
 #include "core/interchange/HtmlToMarkdown.h"
 #include "core/markdown/FileExtensions.h"
@@ -16,6 +17,20 @@
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
+
+namespace {
+
+FileResult<FileWriter::Created> create(const QString &folder, const QString &name, const QByteArray &data, const ImportedNote &note)
+{
+    const auto attempt = [&](const QString &name) {
+        return FileWriter::create(folder + u'/' + name, data, NameTaken::Number, {note.created, note.modified}, FileWriter::Durable::Later);
+    };
+    const auto created = attempt(name);
+    const QString portable = FileNamer::portable(name);
+    return !created && mayRefuseName(created.error().code) && portable != name ? attempt(portable) : created;
+}
+
+} // namespace
 
 FileResult<QString> ImportedNoteWriter::write(const ImportedNote &note, const QString &folder)
 {
@@ -44,7 +59,7 @@ FileResult<QString> ImportedNoteWriter::write(const ImportedNote &note, const QS
     parts.removeAll(QString());
     const QString text = ImportedNote::text(title, note.tags, parts.join(u"\n\n"_s));
 
-    const auto created = FileWriter::create(folder + u'/' + baseName + u".md"_s, text.toUtf8(), NameTaken::Number, {note.created, note.modified}, FileWriter::Durable::Later);
+    const auto created = create(folder, baseName + u".md"_s, text.toUtf8(), note);
     if (!created)
         return created.error();
     return created->file;
@@ -83,8 +98,7 @@ std::optional<QString> ImportedNoteWriter::linkTo(const ImportedFile &resource, 
     // Pictures are named after their note: their own names are mostly numbers.
     const QString stem = isImage || ownName.isEmpty() ? target.baseName : ownName;
     makeFolders(m_attachments); // if this fails, the write does
-    const auto file = FileWriter::create(m_attachments + u'/' + FileNames::fitted(stem, u'.' + ending), resource.data, NameTaken::Number,
-                                         {target.note.created, target.note.modified}, FileWriter::Durable::Later);
+    const auto file = create(m_attachments, FileNames::fitted(stem, u'.' + ending), resource.data, target.note);
     std::optional<QString> link;
     if (file) {
         m_media.append(file->file);
