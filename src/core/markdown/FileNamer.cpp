@@ -32,6 +32,15 @@ QStringView shortened(QStringView name)
     return Trim::spacesAndTabs(name);
 }
 
+/// Other systems call their devices so, with any extension.
+bool isDevice(const QString &name)
+{
+    static const QStringList devices{u"aux"_s, u"con"_s, u"nul"_s, u"prn"_s};
+    const QString known = name.toLower();
+    const bool isPort = known.size() == 4 && (known.startsWith(u"com"_s) || known.startsWith(u"lpt"_s)) && known[3] >= u'1' && known[3] <= u'9';
+    return isPort || devices.contains(known);
+}
+
 } // namespace
 
 std::optional<FileNamer::Heading> FileNamer::firstHeading1(QStringView text)
@@ -68,8 +77,15 @@ QString FileNamer::sanitize(QStringView title)
 QString FileNamer::portable(const QString &name)
 {
     QString result = name;
-    for (const QChar refused : u"?\"*|<>\\"_s)
-        result.replace(refused, u'-');
+    for (QChar &sign : result) {
+        if (sign < u' ' || u"?\"*|<>\\"_s.contains(sign))
+            sign = u'-';
+    }
+    const QString first = result.section(u'.', 0, 0);
+    if (isDevice(first))
+        result.insert(first.size(), u'-');
+    if (result.endsWith(u'.') || result.endsWith(u' '))
+        result.back() = u'-';
     return result;
 }
 

@@ -48,6 +48,11 @@ void names()
          QStringList(3, nothing));
     same(u"2文字で書かれた字も、ファイル名と題で同じ字"_s, desired(u"# Blöd\n"_s, u"Blo\u0308d"_s), nothing);
     same(u"題からは隠れるファイル名を作らない"_s, FileNamer::sanitize(u"... .gitignore の書き方"_s), u"gitignore の書き方"_s);
+    QStringList portable;
+    for (const QString &name : {u"何故?\t<夜>"_s, u"aux"_s, u"Com1.月.md"_s, u"完了."_s, u"con 2.md"_s, u"com0"_s})
+        portable.append(FileNamer::portable(name));
+    same(u"ほかのシステムのドライブが断る名前は、受け入れる名前にする"_s, portable,
+         QStringList{u"何故---夜-"_s, u"aux-"_s, u"Com1-.月.md"_s, u"完了-"_s, u"con 2.md"_s, u"com0"_s});
 }
 
 void titles()
