@@ -409,6 +409,8 @@ SerialQueue::Work DocumentSession::keepCopy(std::chrono::milliseconds delay)
     QStringList replaced = knownTexts();
     if (m_work.isRunning())
         replaced.append(m_savingText); // a drive that was silent may still take it
+    if (m_isNew)
+        replaced.append(QString()); // there is no file yet
     return m_unsaved.keep(m_file, text(), replaced, delay);
 }
 

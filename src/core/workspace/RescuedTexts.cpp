@@ -5,6 +5,7 @@
 #include "base/FileWriter.h"
 #include "base/InterfaceText.h"
 #include "base/RescueCopy.h"
+#include "core/markdown/FileNamer.h"
 #include "core/notes/NoteEncoding.h"
 #include "core/notes/NotePaths.h"
 #include "core/session/DocumentSession.h"
@@ -37,6 +38,18 @@ bool putBack(const RescueCopy::Left &left)
     const auto text = NoteEncoding::decode(left.text);
     return there && text && !there->encoding.isGuess && left.mayReplace(there->text)
         && FileWriter::write(left.file, there->encoding.encode(*text, *contents), {}, contents);
+}
+
+/// A new note that never got its file gets it now, with the name that its title asks for.
+std::optional<QString> makeNote(const RescueCopy::Left &left)
+{
+    const auto text = left.mayReplace({}) && !FileNames::isTaken(left.file) ? NoteEncoding::decode(left.text) : std::nullopt;
+    if (!text)
+        return {};
+    const QString untitled = NotePaths::baseName(left.file);
+    const QString name = FileNamer::desiredBaseName(*text, untitled).value_or(untitled);
+    const auto created = FileWriter::create(FileNames::folderOf(left.file) + u'/' + name + u".md"_s, left.text, NameTaken::Number);
+    return created ? std::optional(created->file) : std::nullopt;
 }
 
 /// The open note goes on where it ended. False when it isn't open, or somebody has written since.
@@ -83,8 +96,8 @@ BroughtBack bringBackAll(std::vector<RescueCopy::Left> &all, const QString &root
     BroughtBack result;
     for (RescueCopy::Left &left : all) {
         const auto &[file, text, replaced, copy] = left;
-        std::optional<QString> place;
-        if (!holds(file, text) && !putBack(left)) {
+        std::optional<QString> place = holds(file, text) || putBack(left) ? file : makeNote(left);
+        if (!place) {
             for (const QString &folder : foldersFor(file, root)) {
                 if ((place = PreservedCopy::make(file, text, folder)))
                     break;
@@ -93,8 +106,8 @@ BroughtBack bringBackAll(std::vector<RescueCopy::Left> &all, const QString &root
                 continue; // the next start tries again
             result.lines.append(u"「"_s + NotePaths::baseName(file) + u"」: "_s + FileNames::display(*place));
         }
-        if (const QString written = place.value_or(file); !root.isEmpty() && NotePaths::isWithin(written, root))
-            result.written.insert(written);
+        if (!root.isEmpty() && NotePaths::isWithin(*place, root))
+            result.written.insert(*place);
         left.copy.remove();
     }
     return result;

@@ -798,8 +798,9 @@ private slots:
         QDir(AppFolders::state()).removeRecursively(); // other tests leave something, too
         RescueCopy cared;
         QCOMPARE(cared.keep(path(u"c.md"_s), "# c\n"), 0);
-        for (const auto &[name, text] : {std::pair(u"a.md"_s, "# a\n続き"), {u"b.md"_s, "# b\n本文\n"}, {u"new.md"_s, "# new\n"}, {u"gone/d.md"_s, "# d\n"}})
+        for (const auto &[name, text] : {std::pair(u"a.md"_s, "# a\n続き"), {u"b.md"_s, "# b\n本文\n"}, {u"gone/d.md"_s, "# d\n"}})
             QCOMPARE(RescueCopy().keep(path(name), text), 0); // nobody takes care of it any more
+        QCOMPARE(RescueCopy().keep(path(u"new.md"_s), "# 新しい\n", {QString()}), 0); // its file couldn't be made
         // Where nobody else has changed the file, the text belongs into it, whether it is open by now or not.
         QCOMPARE(RescueCopy().keep(path(u"資料/d.md"_s), "# d\n本文\n続き", {u"別"_s, u"# d\n本文\n"_s}), 0);
         write(u"open.md"_s, u"# open\n"_s);
@@ -813,7 +814,7 @@ private slots:
         texts.bringBack(*m_workspace);
         QTRY_COMPARE(told.details.size(), 1);
         QCOMPARE(read(u"a（このコンピュータの変更）.md"_s), u"# a\n続き"_s);
-        QCOMPARE(read(u"new（このコンピュータの変更）.md"_s), u"# new\n"_s); // its file couldn't be made
+        QCOMPARE(read(u"新しい.md"_s), u"# 新しい\n"_s);
         QCOMPARE(read(u"資料/d.md"_s), u"# d\n本文\n続き"_s);
         QTRY_COMPARE(read(u"open.md"_s), u"# open\n続き"_s);
         QCOMPARE(resumed->text(), u"# open\n続き"_s);
@@ -822,7 +823,7 @@ private slots:
         const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
         QVERIFY(QFile::remove(documents + u"/d（このコンピュータの変更）.md"_s)); // its folder isn't made again
         QVERIFY(!told.details.first().contains(u"「b」"_s)); // it was saved after all
-        QVERIFY(!told.details.first().contains(u"「c」"_s));
+        QVERIFY(!told.details.first().contains(u"「c」"_s) && !told.details.first().contains(u"「new」"_s));
         QCOMPARE(RescueCopy::left().size(), 0);
         cared.remove();
     }
