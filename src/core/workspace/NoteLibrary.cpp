@@ -49,6 +49,7 @@ void NoteLibrary::open(const QString &root)
     m_nextLook.settled();
     m_refused.clear();
     m_coming = {};
+    m_justMoved.clear();
     ++m_foldersRevision;
     m_readFolders.clear();
     showFolders();
@@ -200,6 +201,7 @@ void NoteLibrary::folderRenamed(const QString &folder, const QString &name)
 
 void NoteLibrary::moved(const QList<FileMover::Moved> &items)
 {
+    showMoved(); // what has moved before
     NoteIDs::carry(items);
     const auto &[from, to] = items.first();
     const bool isKnown = note(from); // and no folder
@@ -207,9 +209,10 @@ void NoteLibrary::moved(const QList<FileMover::Moved> &items)
     change([items, now = ++m_clock](NoteShelf &shelf) { shelf.move(items, now); });
     m_shelf->moveRequest = m_shelf->requests;
     // Not yet: links are looked up among the notes as they were named before.
-    SerialQueue::onMainThread(this, [this, items, shelf = m_shelf] {
+    m_justMoved = items;
+    SerialQueue::onMainThread(this, [this, shelf = m_shelf] {
         if (shelf == m_shelf)
-            showMoved(items);
+            showMoved();
     });
     if (items.size() == 1 && NotePaths::isNote(to) && isKnown && !AttachmentFolders::contain(AttachmentFolders::withTrashed(m_root), to)) {
         reread({from, to});
@@ -224,8 +227,9 @@ void NoteLibrary::moved(const QList<FileMover::Moved> &items)
 }
 
 /// The shelf asks the drive, which may be silent. Meanwhile nobody shall rename or throw away a note by its old name.
-void NoteLibrary::showMoved(const QList<FileMover::Moved> &items)
+void NoteLibrary::showMoved()
 {
+    const QList<FileMover::Moved> items = std::exchange(m_justMoved, {});
     LibraryContents contents = m_read;
     QStringList notes;
     for (const FileMover::Moved &item : items) {

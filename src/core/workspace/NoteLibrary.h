@@ -110,7 +110,7 @@ private:
 
     SerialQueue::Work change(std::function<void(NoteShelf &)> change);
     void take(LibraryContents read, bool isComplete);
-    void showMoved(const QList<FileMover::Moved> &items);
+    void showMoved();
     void showNotes();
     void showFolders();
     /// Freeing ten thousand notes takes longer than the main thread has.
@@ -134,6 +134,7 @@ private:
     bool m_isScanPending = false;
     int m_foldersRevision = 0; ///< a tree that was read before the program changed a folder is out of date
     int m_clock = 0;           ///< counts what happens to notes, to tell which scans know of it
+    QList<FileMover::Moved> m_justMoved; ///< links are still looked up among the notes as they were before
     int m_folderMovedAt = 0;   ///< by this clock
 
     std::shared_ptr<NoteShelf> m_shelf; ///< another one for each folder that is opened

@@ -595,6 +595,16 @@ private slots:
         QCOMPARE(notes().active()->known().text, own + u'!');
     }
 
+    void linksFollowNotesThatAreRenamedRightAfterTheirFolder()
+    {
+        open({{u"f/a.md"_s, "# a\n"}, {u"l.md"_s, "[[a]]"}});
+        operations().rename(path(u"f"_s), u"g"_s);
+        operations().rename(path(u"f/a.md"_s), u"b"_s);
+        finish();
+        QCOMPARE(files(), u"g/b.md l.md"_s);
+        QCOMPARE(read(u"l.md"_s), u"[[b]]"_s);
+    }
+
     void whatIsJustBeingNamedCanBeArchived()
     {
         open({{u"a.md"_s, "# a\n"}});
