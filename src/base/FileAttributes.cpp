@@ -1,5 +1,7 @@
 #include "base/FileAttributes.h"
 
+#include "base/FileDates.h"
+
 #include <QByteArray>
 #include <QList>
 
@@ -17,21 +19,22 @@ bool isCarriedOver(const QByteArray &name)
     return name.startsWith("user.") || name == accessList;
 }
 
-void copyExtendedAttributes(int from, int to)
+/// Answers the names of those that there were.
+QList<QByteArray> copyExtendedAttributes(int from, int to)
 {
+    const QByteArray source = "/proc/self/fd/" + QByteArray::number(from); // also one that nobody may read by
     QByteArray names(64 * 1024, Qt::Uninitialized);
-    const ssize_t length = ::flistxattr(from, names.data(), size_t(names.size()));
-    if (length <= 0)
-        return;
-    names.truncate(length);
+    names.truncate(std::max<ssize_t>(0, ::listxattr(source.constData(), names.data(), size_t(names.size()))));
     QByteArray value(64 * 1024, Qt::Uninitialized);
-    for (const QByteArray &name : names.split('\0')) {
+    const QList<QByteArray> all = names.split('\0');
+    for (const QByteArray &name : all) {
         if (!isCarriedOver(name))
             continue;
-        const ssize_t size = ::fgetxattr(from, name.constData(), value.data(), size_t(value.size()));
+        const ssize_t size = ::getxattr(source.constData(), name.constData(), value.data(), size_t(value.size()));
         if (size >= 0)
             ::fsetxattr(to, name.constData(), value.constData(), size_t(size), 0);
     }
+    return all;
 }
 
 } // namespace
@@ -47,7 +50,11 @@ bool FileAttributes::copy(int from, int to)
     if (!isAlike && ::fchown(to, uid_t(-1), source.st_gid) != 0)
         source.st_mode &= ~mode_t(S_ISUID | S_ISGID);
     ::fremovexattr(to, accessList); // a folder may give what is new there other rights
-    ::fchmod(to, source.st_mode & 07777);
-    copyExtendedAttributes(from, to);
+    if (::fstat(to, &target) != 0 || (target.st_mode & 07777) != (source.st_mode & 07777))
+        ::fchmod(to, source.st_mode & 07777);
+    if (!copyExtendedAttributes(from, to).contains(created)) {
+        const FileTime born = FileDates::born(from);
+        FileDates::setCreated(to, born == FileTime() ? FileDates::modified(from) : born);
+    }
     return isAlike;
 }

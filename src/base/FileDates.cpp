@@ -1,5 +1,7 @@
 #include "base/FileDates.h"
 
+#include "base/FileAttributes.h"
+
 #include <QFile>
 
 #include <fcntl.h>
@@ -7,8 +9,6 @@
 #include <sys/xattr.h>
 
 namespace {
-
-constexpr const char *createdAttribute = "user.vantu.created";
 
 FileTime fromStat(const struct statx_timestamp &time)
 {
@@ -37,7 +37,7 @@ std::optional<struct statx> look(const QByteArray &path, unsigned mask)
 std::optional<FileTime> storedCreation(const QByteArray &path)
 {
     char value[32];
-    const ssize_t size = ::getxattr(path.constData(), createdAttribute, value, sizeof value);
+    const ssize_t size = ::getxattr(path.constData(), FileAttributes::created, value, sizeof value);
     if (size <= 0)
         return {};
     bool ok = false;
@@ -99,7 +99,7 @@ FileTime FileDates::modified(int descriptor)
 bool FileDates::setCreated(int descriptor, FileTime date)
 {
     const QByteArray value = QByteArray::number(date.nanoseconds);
-    return ::fsetxattr(descriptor, createdAttribute, value.constData(), size_t(value.size()), 0) == 0;
+    return ::fsetxattr(descriptor, FileAttributes::created, value.constData(), size_t(value.size()), 0) == 0;
 }
 
 bool FileDates::setModified(int descriptor, FileTime date)

@@ -1,5 +1,6 @@
 #include "base/FileWriter.h"
 
+#include "base/FailingDrive.h"
 #include "base/FileAttributes.h"
 #include "base/FileContents.h"
 #include "base/FileDates.h"
@@ -19,13 +20,14 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// Fills the new file and brings it to the disk. Where no attributes are kept the birth time stands in for the creation date.
-int fill(int descriptor, const QByteArray &data, const FileWriter::Dates &dates, FileWriter::Durable durable)
+/// Fills the file that shall stand there and brings it to the disk. One that replaces another `carries` its creation date.
+int fill(int descriptor, const QByteArray &data, const FileWriter::Dates &dates, FileWriter::Durable durable, bool carries = false)
 {
     if (const int error = FileContents::write(descriptor, data))
         return error;
     const FileTime now = FileTime::now();
-    FileDates::setCreated(descriptor, dates.created.value_or(now));
+    if (dates.created || !carries)
+        FileDates::setCreated(descriptor, dates.created.value_or(now));
     // Many file systems go by a clock with ticks of milliseconds. Another program's change in the same tick would have the
     // same date, and pass for this text.
     FileDates::setModified(descriptor, dates.modified.value_or(now));
@@ -50,7 +52,9 @@ int permission(const QByteArray &path)
         return errno;
     if (!S_ISREG(status.st_mode))
         return S_ISDIR(status.st_mode) ? EISDIR : EINVAL;
-    return ::access(path.constData(), W_OK) == 0 ? 0 : errno;
+    // Of the user's own files their mode tells all, and a slow drive needn't be asked again.
+    const bool isSure = status.st_uid == ::geteuid() && status.st_mode & S_IWUSR;
+    return isSure || ::access(path.constData(), W_OK) == 0 ? 0 : errno;
 }
 
 bool isSameFile(int descriptor, const QString &path)
@@ -64,6 +68,16 @@ bool hasOtherNames(const QByteArray &path)
 {
     struct stat status;
     return ::stat(path.constData(), &status) == 0 && status.st_nlink > 1;
+}
+
+/// Answers ESTALE when another program has written the file since, as far as its date tells. The drive itself is asked: the system
+/// may remember what it was like seconds ago.
+int checkUnchanged(const QString &file, const std::optional<FileDates::Stamp> &since)
+{
+    struct statx now;
+    if (::statx(AT_FDCWD, QFile::encodeName(file).constData(), AT_STATX_FORCE_SYNC, STATX_MTIME, &now) != 0)
+        return isDriveFailing(errno) ? errno : ESTALE;
+    return FileDates::stamp(file) == since ? 0 : ESTALE;
 }
 
 /// Whether a file that can be written can't be replaced: its folder takes no new ones, keeps it for its owner, or it is a
@@ -134,18 +148,18 @@ FileResult<FileTime> FileWriter::write(const QString &file, const QByteArray &da
     TemporaryItem item(*target, TemporaryItem::File);
     if (item.error())
         return isThere && isHeldInPlace(item.error()) ? writeInPlace(*target, data, dates, replaced) : FileError{item.error(), file};
-    Dates kept = dates;
+    const auto before = FileDates::stamp(*target);
     if (isThere) {
-        const FileDescriptor old = FileContents::open(*target);
+        const FileDescriptor old(::open(path.constData(), O_PATH | O_CLOEXEC));
         if (old && !FileAttributes::copy(*old, item.descriptor()))
             return writeInPlace(*target, data, dates, replaced);
-        if (!kept.created)
-            kept.created = FileDates::created(*target);
     }
-    if (const int error = fill(item.descriptor(), data, kept, durable))
+    if (const int error = fill(item.descriptor(), data, dates, durable, isThere))
         return FileError{error, file};
     const FileTime modified = FileDates::modified(item.descriptor());
-    const int error = replaced ? item.replaceOnly(*target, *replaced, data) : item.replace(*target);
+    int error = replaced ? checkUnchanged(*target, before) : 0;
+    if (error == 0)
+        error = replaced ? item.replaceOnly(*target, *replaced, data) : item.replace(*target);
     if (error == ETXTBSY || (isThere && isHeldInPlace(error)))
         return writeInPlace(*target, data, dates, replaced);
     if (error)

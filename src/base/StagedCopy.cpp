@@ -49,13 +49,6 @@ int copyContents(int from, int to)
     return copyInMemory(from, to);
 }
 
-void copyDates(const QString &from, FileTime modified, int to)
-{
-    if (const auto created = FileDates::created(from))
-        FileDates::setCreated(to, *created);
-    FileDates::setModified(to, modified);
-}
-
 std::optional<FolderEntry::Kind> kindOf(const QString &path)
 {
     struct stat status;
@@ -131,7 +124,7 @@ int StagedCopy::copyFile(const QString &from, const QString &to)
     if (const int error = copyContents(*source, *target))
         return error;
     FileAttributes::copy(*source, *target);
-    copyDates(from, modified, *target);
+    FileDates::setModified(*target, modified);
     m_copied.append({from, FolderEntry::File, modified});
     return 0;
 }
@@ -176,7 +169,7 @@ int StagedCopy::copyFolder(const QString &from, const QString &to)
     struct stat status;
     if (::fstat(*target, &status) == 0) // a folder from a read-only medium could else be neither moved nor used
         ::fchmod(*target, (status.st_mode & 07777) | S_IRWXU);
-    copyDates(from, modified, *target);
+    FileDates::setModified(*target, modified);
     m_copied.append({from, FolderEntry::Folder, modified});
     return 0;
 }

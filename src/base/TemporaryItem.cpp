@@ -52,13 +52,12 @@ int exchange(const QString &one, const QString &other)
 }
 
 /// Whether somebody has the file open to write into it. Only then is it refused a lease; where there are none, nobody knows.
-bool isBeingWritten(const QString &path)
+bool isBeingWritten(int file)
 {
-    const FileDescriptor file = FileContents::open(path);
-    if (!file)
-        return false;
-    ::fcntl(*file, F_SETSIG, SIGURG); // should anybody break the lease at once: this signal does no harm
-    return ::fcntl(*file, F_SETLEASE, F_RDLCK) != 0 && errno == EAGAIN;
+    ::fcntl(file, F_SETSIG, SIGURG); // should anybody break the lease at once: this signal does no harm
+    const bool isRefused = ::fcntl(file, F_SETLEASE, F_RDLCK) != 0 && errno == EAGAIN;
+    ::fcntl(file, F_SETLEASE, F_UNLCK);
+    return isRefused;
 }
 
 /// Locks a new item. False when somebody took it for a leftover in the moment before.
@@ -155,11 +154,11 @@ int TemporaryItem::replaceOnly(const QString &target, const QByteArray &contents
     // By way of the open folder: somebody may give it another name while the two files change places.
     const QFileInfo info(target);
     const FileDescriptor folder(::open(QFile::encodeName(info.path()).constData(), O_PATH | O_DIRECTORY | O_CLOEXEC));
+    if (!folder)
+        return isDriveFailing(errno) ? errno : ESTALE;
     const QString inside = u"/proc/self/fd/%1/"_s.arg(*folder);
     const QString there = inside + info.fileName();
     const QString item = inside + QFileInfo(m_path).fileName();
-    if (const auto before = folder ? FileContents::read(there) : std::nullopt; before != contents)
-        return !before && isDriveFailing(errno) ? errno : ESTALE;
     // Whichever of the two known texts is left hidden in the end, nobody needs it; anything else gets a name.
     const auto leave = [&] {
         letGo();
@@ -167,15 +166,20 @@ int TemporaryItem::replaceOnly(const QString &target, const QByteArray &contents
     };
     // The two files change places, so that what really stood there can still be looked at, and put back.
     if (const int error = exchange(item, there)) {
-        if (error == EINVAL || error == ENOSYS || error == EOPNOTSUPP)
-            return replace(target);
+        if (error == EINVAL || error == ENOSYS || error == EOPNOTSUPP) { // then it can only be looked at before
+            const auto before = FileContents::read(there);
+            return before == contents ? replace(target) : !before && isDriveFailing(errno) ? errno : ESTALE;
+        }
         if (isDriveFailing(error))
             leave(); // they may have changed places all the same
         return error == ENOENT ? ESTALE : error;
     }
-    const bool isOpen = isBeingWritten(item); // before the look: whoever is done by now has written all
-    const auto old = FileContents::read(item);
-    if (const int error = errno; !old && isDriveFailing(error)) {
+    FileDescriptor replaced = FileContents::open(item);
+    const bool isOpen = replaced && isBeingWritten(*replaced); // before the look: whoever is done by now has written all
+    const auto old = replaced ? FileContents::read(*replaced) : std::nullopt;
+    const int error = errno;
+    replaced = FileDescriptor(); // network drives only hide a file that is open
+    if (!old && isDriveFailing(error)) {
         leave();
         return error;
     }
@@ -185,10 +189,10 @@ int TemporaryItem::replaceOnly(const QString &target, const QByteArray &contents
         Leftovers::remove(item);
         return 0;
     }
-    const int error = exchange(item, there);
+    const int back = exchange(item, there);
     const auto found = leave(); // if somebody wrote once more meanwhile, both versions stay
-    if (isDriveFailing(error))
-        return error;
+    if (isDriveFailing(back))
+        return back;
     return isKnown && found != Leftovers::Found::News ? ETXTBSY : ESTALE;
 }
 
