@@ -311,30 +311,18 @@ void LinkRewriter::follow(const QList<FileMover::Moved> &moves, std::shared_ptr<
         run->links = MovedLinks(root, Journey(run->moves), notes, title);
     });
     OpenTexts open = openTexts();
-    if (!past->title.text.isEmpty()) {
-        const QString &renamed = known.first().to;
-        beginWith(renamed, run, open);
-        open.remove(renamed);
-    }
+    if (const QString &renamed = known.first().to; !past->title.text.isEmpty() && open.contains(renamed))
+        beginWith(renamed, run, open.take(renamed));
     prepare([run, open] { return run->lookedUp(open); }, [this, run](const OpenTexts &open) {
         run->open.insert(open);
         start(run);
     });
 }
 
-void LinkRewriter::beginWith(const QString &renamed, const std::shared_ptr<Run> &run, const OpenTexts &open)
+void LinkRewriter::beginWith(const QString &renamed, const std::shared_ptr<Run> &run, const OpenText &text)
 {
-    const auto work = [run, renamed, text = open.contains(renamed) ? OpenTexts{{renamed, open[renamed]}} : OpenTexts(), changed = m_changed] {
-        if (!text.isEmpty())
-            return run->lookedUp(text);
-        run->rewriteFirst(renamed);
-        changed->insert(renamed);
-        return text;
-    };
-    ask(work, [this, run, renamed](const OpenTexts &open) {
+    ask([run, texts = OpenTexts{{renamed, text}}] { return run->lookedUp(texts); }, [this, run, renamed](const OpenTexts &open) {
         run->open.insert(open);
-        if (open.isEmpty())
-            m_library.reread({renamed}, NoteIndexer::Reread::Always);
         for (DocumentSession *session : m_openNotes()) {
             if (session->file() != renamed)
                 continue;

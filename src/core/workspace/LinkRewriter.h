@@ -86,8 +86,8 @@ private:
     /// What undo brings back in an open note was written before these moves, and perhaps others later.
     Change later(DocumentSession &session, const Run &run);
     std::optional<QString> broughtBack(DocumentSession &session, const std::shared_ptr<Past> &first, const QString &text);
-    /// The list shows what a renamed note says, and links that lead there may be many: it comes first.
-    void beginWith(const QString &renamed, const std::shared_ptr<Run> &run, const OpenTexts &open);
+    /// The list shows what a renamed note says, and others may have many links that have to be looked up: it comes first.
+    void beginWith(const QString &renamed, const std::shared_ptr<Run> &run, const OpenText &text);
     void start(const std::shared_ptr<Run> &run);
     void follow(DocumentSession &session, const std::shared_ptr<Run> &run);
     void end(const std::shared_ptr<Run> &run);

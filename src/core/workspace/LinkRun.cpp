@@ -119,44 +119,61 @@ void LinkRun::add(const QString &file, const Rewritten &done)
         rewritten.insert(file, *done.written);
 }
 
-void LinkRun::rewriteFirst(const QString &note)
-{
-    add(note, rewrite(note, record.get(), MovedLinks::Follow::AllLinks));
-    seenTo.insert(note);
-}
-
 void LinkRun::rewriteClosedNotes(const QString &root, const LibraryContents &library, const QSet<QString> &changed)
 {
+    // Most of the time goes by while the disk takes in each file.
+    const auto begin = [this](const QStringList &files) {
+        return QtConcurrent::mapped(&Threads::background(), files, [this](const QString &file) {
+            return isResumed ? rewriteAgain(file, record.get()) : rewrite(file, record.get(), MovedLinks::Follow::AllLinks);
+        });
+    };
+    // Most of them are known: they needn't wait until the whole folder has been looked through.
+    const QStringList known = concerned(library, changed);
+    const QFuture<Rewritten> first = begin(known);
     NoteFolderWalk::Unlisted unlisted;
-    const QStringList files = concerned(root, library, changed, unlisted);
+    const QStringList news = this->news(root, library, {known.begin(), known.end()}, unlisted);
+    const QFuture<Rewritten> second = begin(news);
     if (std::ranges::any_of(unlisted, mayPass)) {
         isUnfinished = true;
         if (record)
             record->keep();
     }
-    // Most of the time goes by while the disk takes in each file.
-    const auto done = QtConcurrent::blockingMapped<QList<Rewritten>>(&Threads::background(), files, [this](const QString &file) {
-        return isResumed ? rewriteAgain(file, record.get()) : rewrite(file, record.get(), MovedLinks::Follow::AllLinks);
-    });
-    for (qsizetype i = 0; i < files.size(); ++i)
-        add(files[i], done[i]);
+    for (qsizetype i = 0; i < known.size(); ++i)
+        add(known[i], first.resultAt(i));
+    for (qsizetype i = 0; i < news.size(); ++i)
+        add(news[i], second.resultAt(i));
 }
 
-/// The notes that may have a link to follow. The summaries save reading all others. `unlisted`: folders that may have more of them.
-QStringList LinkRun::concerned(const QString &root, const LibraryContents &library, const QSet<QString> &changed, NoteFolderWalk::Unlisted &unlisted) const
+/// The notes that have a link to follow, as far as their summaries tell.
+QStringList LinkRun::concerned(const LibraryContents &library, const QSet<QString> &changed) const
+{
+    QStringList files;
+    for (const NoteSummary &note : library.notes) {
+        const QString &file = note->path;
+        if (seenTo.contains(file) || !(links.concern(note) || (links.concernOthers() && changed.contains(file))))
+            continue;
+        if (file == moves.first().to) // the list shows what a renamed note says
+            files.prepend(file);
+        else
+            files.append(file);
+    }
+    return files;
+}
+
+/// The notes that may have a link to follow because nobody here has read them yet as they are now. `unlisted`: folders that may have
+/// more of them.
+QStringList LinkRun::news(const QString &root, const LibraryContents &library, const QSet<QString> &known, NoteFolderWalk::Unlisted &unlisted) const
 {
     QSet<QString> files;
     QList<NoteSummary> others; // they hold unless the file has changed since
     const QStringList attachments = AttachmentFolders::all(root);
     const auto collect = [&](const QString &file) {
-        if (seenTo.contains(file))
+        if (seenTo.contains(file) || known.contains(file))
             return;
-        const auto position = library.positions.constFind(file);
-        const NoteSummary *const note = position == library.positions.cend() || changed.contains(file) ? nullptr : &library.notes[*position];
-        if (!note || links.concern(*note))
-            files.insert(file);
+        if (const auto position = library.positions.constFind(file); position != library.positions.cend())
+            others.append(library.notes[*position]);
         else
-            others.append(*note);
+            files.insert(file);
     };
     const auto collectIn = [&](const QString &folder) {
         unlisted += NoteFolderWalk::forEachNote(folder, {attachments.begin(), attachments.end()}, collect);

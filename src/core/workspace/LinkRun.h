@@ -51,11 +51,11 @@ struct LinkRun {
     Rewritten rewrite(const QString &file, MoveRecord *begun, MovedLinks::Follow follow) const;
     /// The same for a file that may have followed already, unless there is no record.
     Rewritten rewriteAgain(const QString &file, MoveRecord *begun) const;
-    void rewriteFirst(const QString &note);
-    /// All others. `changed`: notes whose summaries may still tell of their links as they were.
+    /// All that aren't open. `changed`: notes whose summaries may still tell of their links as they were.
     void rewriteClosedNotes(const QString &root, const LibraryContents &library, const QSet<QString> &changed);
 
 private:
     void add(const QString &file, const Rewritten &done);
-    QStringList concerned(const QString &root, const LibraryContents &library, const QSet<QString> &changed, QList<FileError> &unlisted) const;
+    QStringList concerned(const LibraryContents &library, const QSet<QString> &changed) const;
+    QStringList news(const QString &root, const LibraryContents &library, const QSet<QString> &known, QList<FileError> &unlisted) const;
 };

@@ -32,11 +32,12 @@ FileResult<std::optional<NoteRewrite::Written>> NoteRewrite::closedNote(const QS
 {
     for (int attempt = 1;; ++attempt) {
         // Both of one file: a save may replace it at any moment.
-        const FileDescriptor opened = FileContents::open(file);
+        FileDescriptor opened = FileContents::open(file);
         const auto contents = opened ? FileContents::read(*opened) : std::nullopt;
         if (!contents && isDriveFailing(errno))
             return FileError{errno, file}; // nobody knows what it says
         const FileTime before = opened ? FileDates::modified(*opened) : FileTime();
+        opened = FileDescriptor(); // network drives keep what is replaced as long as somebody has it open
         const auto old = contents ? NoteEncoding::read(*contents) : std::nullopt;
         const auto text = old ? change(old->text, attempt > 1) : std::nullopt;
         if (!text)
