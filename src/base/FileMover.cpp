@@ -52,6 +52,8 @@ FileResult<QString> respell(const QString &from, const QString &to)
 
 FileResult<QString> moveToOtherFileSystem(const QString &from, const QString &to)
 {
+    if (FileNames::isTaken(to))
+        return FileError{EEXIST, to};
     // What can't be removed there would otherwise be copied first, and then stand in both places.
     if (::access(QFile::encodeName(QFileInfo(from).path()).constData(), W_OK) != 0)
         return FileError{errno, from};
@@ -117,16 +119,19 @@ FileResult<QString> FileMover::move(const QString &from, const QString &to, Name
         return to;
     if (PathCheck::isIntoItself(from, to))
         return FileError{FileError::IntoItself, from};
-    if (const int error = makeFolders(QFileInfo(to).path()))
+    const QString folder = FileNames::folderOf(to);
+    if (const int error = folder == FileNames::folderOf(from) ? 0 : makeFolders(folder))
         return FileError{error, to};
-    const bool isSpelling = isOtherSpelling(from, to);
-    for (;;) {
-        const QString target = isSpelling || taken == NameTaken::Fail ? to : FileNames::freeFile(to);
+    // Nearly always the name is free: a slow drive isn't asked before, and another program may take it meanwhile.
+    for (QString target = to;; target = FileNames::freeFile(to)) {
         if (announce)
             announce({from, target});
-        const auto place = isSpelling ? respell(from, target) : moveToFreeName(from, target);
-        // The look for a free name is only a guess: another program may take it meanwhile, and then the next one is tried.
-        if (place || place.error().code != EEXIST || taken == NameTaken::Fail)
+        const auto place = moveToFreeName(from, target);
+        if (place || place.error().code != EEXIST)
+            return place;
+        if (target == to && isOtherSpelling(from, to))
+            return respell(from, to);
+        if (taken == NameTaken::Fail)
             return place;
     }
 }

@@ -138,6 +138,7 @@ FileResult<FileTime> FileWriter::write(const QString &file, const QByteArray &da
     if (!target)
         return FileError{ELOOP, file};
     const QByteArray path = QFile::encodeName(*target);
+    const auto before = FileDates::stamp(*target);
     const int refusal = permission(path);
     if (refusal != 0 && refusal != ENOENT)
         return FileError{refusal, file};
@@ -148,7 +149,6 @@ FileResult<FileTime> FileWriter::write(const QString &file, const QByteArray &da
     TemporaryItem item(*target, TemporaryItem::File);
     if (item.error())
         return isThere && isHeldInPlace(item.error()) ? writeInPlace(*target, data, dates, replaced) : FileError{item.error(), file};
-    const auto before = FileDates::stamp(*target);
     if (isThere) {
         const FileDescriptor old(::open(path.constData(), O_PATH | O_CLOEXEC));
         if (old && !FileAttributes::copy(*old, item.descriptor()))

@@ -42,7 +42,7 @@ QStringList notesLeft(const QList<Moved> &moves)
 {
     QStringList notes;
     for (const auto &[from, to] : moves) {
-        if (!Spelling::isLeft(from, to))
+        if (folderOf(from) == folderOf(to) || !Spelling::isLeft(from, to))
             continue;
         if (NotePaths::isNote(from))
             notes.append(from);
