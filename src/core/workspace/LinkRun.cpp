@@ -77,13 +77,16 @@ std::optional<QList<LinkRun>> LinkRun::leftBehind(const QString &root, const QLi
 OpenTexts LinkRun::lookedUp(OpenTexts texts) const
 {
     links.getReady();
-    for (auto text = texts.begin(); text != texts.end(); ++text) {
+    QList<OpenTexts::iterator> all;
+    for (auto text = texts.begin(); text != texts.end(); ++text)
+        all.append(text);
+    QtConcurrent::blockingMap(&NoteFolderWalk::manyLooks(), all, [this](const OpenTexts::iterator &text) {
         if (isResumed && text->left == MovedLinks::Follow::AllLinks)
             text->left = linksLeft(text.key(), *record);
         text->followed = links.followed(text->text, text.key(), text->left);
         text->isLeft = links.leave(text->text, text.key());
         links.followed(text->known, text.key(), text->left);
-    }
+    });
     return texts;
 }
 
