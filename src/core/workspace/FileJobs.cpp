@@ -6,6 +6,7 @@
 #include "core/notes/AttachmentFolders.h"
 #include "core/notes/NoteFolderWalk.h"
 #include "core/notes/NotePaths.h"
+#include "core/workspace/FormerTexts.h"
 #include "core/workspace/MoveRecord.h"
 #include "core/workspace/Workspace.h"
 
@@ -60,6 +61,7 @@ struct FileJobs::Step {
     QList<Moved> moved = {};  ///< exactly what went last time, either way
     QStringList pinned = {}; ///< notes that had a pin, where they lie now
     bool isUndone = false;
+    std::shared_ptr<FormerTexts> formerTexts = std::make_shared<FormerTexts>();
 };
 
 struct FileJobs::Running {
@@ -227,6 +229,10 @@ void FileJobs::tellEverybody(const Running &job)
     const QList<Moved> &moved = job.outcome.moved;
     if (moved.isEmpty())
         return;
+    if (job.step) {
+        job.step->formerTexts->start(moved);
+        job.record->setFormerTexts(job.step->formerTexts);
+    }
     const Moved last = moved.last();
     if (!job.leaves()) {
         m_workspace.moved(moved, job.record, job.stayed);

@@ -306,9 +306,10 @@ void LinkRewriter::follow(const QList<FileMover::Moved> &moves, std::shared_ptr<
     if (m_latest)
         m_latest->next = past;
     m_latest = past;
+    const auto formerTexts = record ? record->formerTexts() : nullptr;
     const auto run = std::make_shared<Run>(Run{{MovedLinks({}, {}, {}), known, std::move(record)}, past});
-    m_queue.async([run, root = m_library.root(), notes = m_library.notes(), title = past->title] {
-        run->links = MovedLinks(root, Journey(run->moves), notes, title);
+    m_queue.async([run, root = m_library.root(), notes = m_library.notes(), title = past->title, formerTexts] {
+        run->links = MovedLinks(root, Journey(run->moves), notes, title, formerTexts);
     });
     OpenTexts open = openTexts();
     if (const QString &renamed = known.first().to; !past->title.text.isEmpty() && open.contains(renamed))

@@ -11,6 +11,7 @@
 #include <atomic>
 #include <memory>
 
+class FormerTexts;
 class QJsonObject;
 
 /// What is being moved, written down before it happens. When the program ends before all links have followed, whoever opens
@@ -30,6 +31,9 @@ public:
     /// For the note that is being renamed.
     void setTitle(const NewTitle &title);
     const NewTitle &title() const { return m_title; }
+    /// For what can be undone.
+    void setFormerTexts(const std::shared_ptr<FormerTexts> &texts) { m_formerTexts = texts; }
+    const std::shared_ptr<FormerTexts> &formerTexts() const { return m_formerTexts; }
     /// Those that have really happened. `later`: what later records answer, since it may have gone on. Nothing when the drive can't
     /// tell now.
     std::optional<QList<FileMover::Moved>> moves(const QList<QList<FileMover::Moved>> &later) const;
@@ -48,5 +52,6 @@ private:
     FileTime m_begun;
     QList<FileMover::Moved> m_moves;
     NewTitle m_title;
+    std::shared_ptr<FormerTexts> m_formerTexts;
     std::atomic_bool m_isKept = false;
 };

@@ -11,6 +11,7 @@
 #include "core/notes/NoteMover.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
+#include "core/workspace/FormerTexts.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -76,11 +77,6 @@ bool canBeNamed(QStringView name)
 
 } // namespace
 
-struct MovedLinks::Edit {
-    TextRange range;
-    QString text;
-};
-
 /// All notes by their names, then and now.
 struct MovedLinks::Names {
     struct Note {
@@ -97,11 +93,14 @@ struct MovedLinks::Found {
     DriveMemory::Answers<bool> foreign;
 };
 
-MovedLinks::MovedLinks(const QString &root, const Journey &journey, const QList<NoteSummary> &notes, const NewTitle &title)
+MovedLinks::MovedLinks(const QString &root, const Journey &journey, const QList<NoteSummary> &notes, const NewTitle &title,
+                       std::shared_ptr<FormerTexts> formerTexts)
     : m_root(root)
     , m_journey(journey)
     , m_notes(notes)
     , m_title(title)
+    , m_formerTexts(std::move(formerTexts))
+    , m_concernOthers(m_formerTexts && m_formerTexts->hasEdits())
     , m_names(std::make_shared<Names>())
     , m_found(std::make_shared<Found>())
 {
@@ -366,8 +365,8 @@ std::optional<QString> MovedLinks::noteName(QStringView written, const QString &
     return way == ways.end() ? std::nullopt : std::optional(*way + name + ending);
 }
 
-std::optional<MovedLinks::Edit> MovedLinks::edit(const Mention &mention, QStringView text, const QString &fromNote, const QString &toNote,
-                                                 Follow follow) const
+std::optional<TextReplacement> MovedLinks::edit(const Mention &mention, QStringView text, const QString &fromNote, const QString &toNote,
+                                                Follow follow) const
 {
     const QStringView address = text.sliced(mention.address.location, mention.address.length);
     // A name may hold a "#" that nobody escaped.
@@ -391,15 +390,15 @@ std::optional<MovedLinks::Edit> MovedLinks::edit(const Mention &mention, QString
             return {};
         const TextRange range{mention.address.location, written.size()};
         if (isPath(mention.form))
-            return Edit{range, path(mention.form, written, *was, toNote, isUsual)};
+            return TextReplacement{range, path(mention.form, written, *was, toNote, isUsual)};
         const bool mayBePath = mention.form == Form::Name && isNote && mention.address.location >= TitleLine::frontMatterEnd(text);
         const auto name = isNote ? noteName(written, *was, fromNote, toNote, mayBePath) : fileName(mention.form, written, *was, toNote, isUsual);
         if (name)
-            return Edit{range, *name};
+            return TextReplacement{range, *name};
         if (!mayBePath)
             return {};
         const QStringView whole = text.sliced(mention.range.location, mention.range.length);
-        return Edit{mention.range, markdownLink(whole, LinkPath::relative(folderOf(toNote), place(*was, toNote)))};
+        return TextReplacement{mention.range, markdownLink(whole, LinkPath::relative(folderOf(toNote), place(*was, toNote)))};
     }
     return {};
 }
@@ -407,7 +406,10 @@ std::optional<MovedLinks::Edit> MovedLinks::edit(const Mention &mention, QString
 std::optional<QString> MovedLinks::followed(const QString &text, const QString &note, Follow follow) const
 {
     const QString before = m_journey.then(note);
-    const auto moved = isForeign(note) ? std::nullopt : brought(text, before, note, follow);
+    QList<TextReplacement> edits;
+    if (!isForeign(note))
+        edits = m_formerTexts && follow == Follow::AllLinks ? undoableEdits(text, before, note) : this->edits(text, before, note, follow);
+    const auto moved = LinkEdits::apply(edits, text);
     const auto titled = before == note ? std::nullopt : m_title.in(moved.value_or(text), NotePaths::baseName(before));
     return titled ? titled : moved;
 }
@@ -444,10 +446,24 @@ QStringList MovedLinks::files(const QString &text, const QString &note) const
 
 std::optional<QString> MovedLinks::brought(const QString &text, const QString &fromNote, const QString &toNote, Follow follow) const
 {
+    return LinkEdits::apply(edits(text, fromNote, toNote, follow), text);
+}
+
+QList<TextReplacement> MovedLinks::edits(const QString &text, const QString &fromNote, const QString &toNote, Follow follow) const
+{
     QList<TextReplacement> edits;
     for (const Mention &mention : Mentions::outsideCode(text)) {
         if (const auto edit = this->edit(mention, text, fromNote, toNote, follow); edit && edit->text != text.sliced(edit->range.location, edit->range.length))
-            edits.append({edit->range, edit->text});
+            edits.append(*edit);
     }
-    return LinkEdits::apply(edits, text);
+    return edits;
+}
+
+QList<TextReplacement> MovedLinks::undoableEdits(const QString &text, const QString &fromNote, const QString &toNote) const
+{
+    const auto back = m_formerTexts->editsBack(fromNote, text);
+    const QList<TextReplacement> edits = back ? *back : this->edits(text, fromNote, toNote, Follow::AllLinks);
+    if (!m_drive.hasMissed())
+        m_formerTexts->remember(toNote, text, edits);
+    return edits;
 }

@@ -12,14 +12,19 @@
 #include <memory>
 #include <optional>
 
+class FormerTexts;
+struct TextReplacement;
+
 /// Makes the links of notes lead where they led before something was renamed or moved, which has happened already.
 ///
 /// What lies in the archive or the trash counts as if it were in its place: links to it stay as they are, and lead there again
 /// once it is back. The drive is asked only once about each place, so nobody should keep this for long.
 class MovedLinks {
 public:
-    /// `root`: the workspace, whose `notes` are listed where they lie now. `title`: for a note that was renamed.
-    MovedLinks(const QString &root, const Journey &journey, const QList<NoteSummary> &notes, const NewTitle &title = {});
+    /// `root`: the workspace, whose `notes` are listed where they lie now. `title`: for a note that was renamed. `formerTexts`: for
+    /// what can be undone, or is being undone now.
+    MovedLinks(const QString &root, const Journey &journey, const QList<NoteSummary> &notes, const NewTitle &title = {},
+               std::shared_ptr<FormerTexts> formerTexts = {});
 
     const QString &root() const { return m_root; }
     /// Whether links in notes that stayed may have to follow.
@@ -66,8 +71,9 @@ private:
     std::optional<QString> noteNamed(QStringView name, const QString &note, When when, Trash trash = Trash::LastUnlessMoved) const;
     std::optional<QString> target(Mention::Form form, QStringView address, const QString &note, When when) const;
 
-    struct Edit;
-    std::optional<Edit> edit(const Mention &mention, QStringView text, const QString &fromNote, const QString &toNote, Follow follow) const;
+    std::optional<TextReplacement> edit(const Mention &mention, QStringView text, const QString &fromNote, const QString &toNote, Follow follow) const;
+    QList<TextReplacement> edits(const QString &text, const QString &fromNote, const QString &toNote, Follow follow) const;
+    QList<TextReplacement> undoableEdits(const QString &text, const QString &fromNote, const QString &toNote) const;
     QString place(const QString &target, const QString &note) const;
     QString path(Mention::Form form, QStringView written, const QString &target, const QString &note, bool isUsual) const;
     std::optional<QString> fileName(Mention::Form form, QStringView written, const QString &target, const QString &note, bool isUsual) const;
@@ -83,7 +89,8 @@ private:
     Journey m_journey;
     QList<NoteSummary> m_notes;
     NewTitle m_title;
-    bool m_concernOthers = false;
+    std::shared_ptr<FormerTexts> m_formerTexts;
+    bool m_concernOthers;
     bool m_concernFolders = false;
     QSet<QString> m_keys; ///< of names that came or went
     std::shared_ptr<Names> m_names; ///< made when the first link by name is met

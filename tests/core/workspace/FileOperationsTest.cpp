@@ -134,6 +134,39 @@ private slots:
         QVERIFY(m_user.asked.isEmpty());
     }
 
+    /// Links alone don't tell what they said: some led nowhere, and meet a file of that name in the other folder.
+    void undoingGivesBackWhatNotesSaid()
+    {
+        const QMap<QString, QByteArray> before{{u"仕事/a.md"_s, "[x](x.md) [[X]] [b](<./b.md>) [[仕事/b]] [[b]]\n"}, {u"仕事/b.md"_s, "# b\n"}, {u"先/x.md"_s, "# x\n"},
+                                               {u"先/b.md"_s, "# 別\n"}, {u"c.md"_s, "![](./仕事/a.md) [[A]] [x](先/a.md)\n"}, {u"d.md"_s, "[a](仕事/a.md)\n"}};
+        open(before);
+        const auto texts = [this, &before] {
+            QMap<QString, QByteArray> texts;
+            for (const QString &name : before.keys())
+                texts.insert(name, read(name).toUtf8());
+            return texts;
+        };
+        for (const bool isOpen : {false, true}) {
+            if (isOpen)
+                notes().open(path(u"仕事/a.md"_s));
+            operations().move(paths({u"仕事/a.md"_s}), path(u"先"_s));
+            finish();
+            const QString moved = read(u"先/a.md"_s);
+            QVERIFY(moved.contains(u"../仕事/b.md"_s));
+            undo();
+            QCOMPARE(texts(), before);
+            redo();
+            QCOMPARE(read(u"先/a.md"_s), moved);
+            undo();
+            QCOMPARE(texts(), before);
+        }
+        operations().move(paths({u"仕事/a.md"_s}), path(u"先"_s));
+        finish();
+        write(u"仕事/a.md"_s, "# 他所から\n");
+        undo(); // to another name, which links have to say
+        QCOMPARE(read(u"d.md"_s), u"[a](仕事/a%202.md)\n"_s);
+    }
+
     void whoWritesOnHoldsNothingUp()
     {
         open({{u"a.md"_s, "# a\n"}, {u"先/d.md"_s, "[[a]]\n"}});
