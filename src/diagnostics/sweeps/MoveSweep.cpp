@@ -110,11 +110,15 @@ public:
                 continue;
             if (m_random.bounded(3) == 0 && NotePaths::isNote(path))
                 m_workspace.openNotes().open(path);
+            const QMap<int, QString> paths = m_paths;
+            const QMap<int, Note> before = m_expected;
             (this->*act)(path);
             check();
-            if (m_workspace.undoManager().canUndo() && m_random.bounded(3) == 0) {
+            if (m_workspace.undoManager().canUndo() && m_random.bounded(3) == 0 && m_paths != paths) {
                 m_did = u"取り消す: "_s + m_did;
                 m_workspace.undoManager().undo();
+                m_expected = before;
+                m_isUndone = true;
                 check();
             }
         }
@@ -276,25 +280,30 @@ private:
         for (auto note = m_notes.begin(); note != m_notes.end(); ++note)
             compare(note.key(), *note);
         m_renamed = 0;
+        m_isUndone = false;
     }
 
-    /// A note in the trash gives way to others of its name. A link that opens one of them meanwhile has followed that one here.
+    /// A note in the trash gives way to others of its name. A link that opens one of them meanwhile has followed that one here, or
+    /// stays with it when the note in the trash gets another name.
     bool hasGoneOver(const Link &before, const Link &now) const
     {
-        const bool isInTrash = NotePaths::isWithin(m_paths.value(before.target), SystemFolders::path(m_root, SystemFolders::trash));
+        const QString target = m_paths.value(before.target);
+        const bool isInTrash = NotePaths::isWithin(target, SystemFolders::path(m_root, SystemFolders::trash));
         const bool hasOtherMoved = m_paths.value(now.opened) != m_formerPaths.value(now.opened);
-        return isInTrash && now.address != before.address && now.opened == before.opened && hasOtherMoved;
+        const bool hasNewName = FileNames::fileName(target) != FileNames::fileName(m_formerPaths.value(before.target));
+        return isInTrash && now.opened != 0 && now.opened == before.opened && (now.address == before.address ? hasNewName : hasOtherMoved);
     }
 
     void compare(int number, const Note &note)
     {
         Note &expected = m_expected[number];
         const bool hasOtherTitle = number == m_renamed;
-        const QString now = note.links.size() == expected.links.size() ? note.rest(expected, hasOtherTitle) : QString();
-        const QString before = now.isNull() ? QString() : expected.rest(note, hasOtherTitle);
+        const bool hasSameLinks = note.links.size() == expected.links.size();
+        const QString now = m_isUndone ? note.text : hasSameLinks ? note.rest(expected, hasOtherTitle) : QString();
+        const QString before = m_isUndone ? expected.text : hasSameLinks ? expected.rest(note, hasOtherTitle) : QString();
         if (now != before || now.isNull()) {
             const qsizetype at = std::ranges::mismatch(now, before).in1 - now.begin();
-            fault(number, u"リンク以外の文字が変わった: 「%1」→「%2」"_s.arg(before.mid(at, 20), now.mid(at, 20)));
+            fault(number, u"変わるはずのない文字が変わった: 「%1」→「%2」"_s.arg(before.mid(at, 20), now.mid(at, 20)));
             expected = note;
             return;
         }
@@ -326,6 +335,7 @@ private:
     QHash<QString, QList<NoteSummary>> m_named;
     QString m_did;
     int m_renamed = 0; ///< the note whose title may have changed
+    bool m_isUndone = false; ///< then every note says exactly what it said before
     int m_steps = 0;
     int m_faults = 0;
 };
