@@ -102,6 +102,19 @@ public:
         return result;
     }
 
+    /// The line with other signs in place of these markers: a star beside them is one by itself.
+    QString withoutMarkers(const ScannedPattern &pattern, qsizetype markerLength) const
+    {
+        QString line = m_line.toString();
+        pattern.forEach(m_line, [&](const Pattern::Match &match) {
+            for (const qsizetype marker : {match.range().location, match.range().end() - markerLength})
+                std::fill_n(line.begin() + marker, markerLength, u'\u0001');
+            return true;
+        });
+        return line;
+    }
+    TextRange selection() const { return m_selection; }
+
 private:
     bool holds(TextRange span, qsizetype markerLength) const
     {
@@ -122,10 +135,12 @@ void readInlineFormats(FormatState &state, const Surroundings &around, bool isTi
     const bool underscores = !isTitle;
     const bool both = around.isWrapped(u"***") || (underscores && around.isWrapped(u"___"))
         || around.isInside(isTitle ? MarkdownRegex::tripleStar() : MarkdownRegex::triple(), 3);
-    state.bold = both || around.isWrapped(u"**") || (underscores && around.isWrapped(u"__"))
-        || around.isInside(isTitle ? MarkdownRegex::boldStar() : MarkdownRegex::bold(), 2);
+    const ScannedPattern &bold = isTitle ? MarkdownRegex::boldStar() : MarkdownRegex::bold();
+    state.bold = both || around.isWrapped(u"**") || (underscores && around.isWrapped(u"__")) || around.isInside(bold, 2);
+    const QString line = around.withoutMarkers(bold, 2);
+    const Surroundings besideBold(line, around.selection());
     state.italic = both || around.isWrappedOnce(u'*') || (underscores && around.isWrappedOnce(u'_'))
-        || around.isInside(MarkdownRegex::italicStar(), 1) || (underscores && around.isInside(MarkdownRegex::italicUnderscore(), 1));
+        || besideBold.isInside(MarkdownRegex::italicStar(), 1) || (underscores && besideBold.isInside(MarkdownRegex::italicUnderscore(), 1));
     state.strikethrough = around.isWrapped(u"~~") || around.isInside(MarkdownRegex::strike(), 2);
     state.highlight = around.isWrapped(u"==") || around.isInside(MarkdownRegex::highlight(), 2);
 }

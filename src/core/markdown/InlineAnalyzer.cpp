@@ -6,6 +6,8 @@
 #include "core/markdown/TagPlaces.h"
 #include "core/markdown/WikiLinks.h"
 
+#include <QHash>
+
 #include <algorithm>
 #include <array>
 
@@ -257,6 +259,7 @@ private:
         if (m_has['*'] || underscore) {
             scan(underscore ? MarkdownRegex::triple() : MarkdownRegex::tripleStar(), [this](const Match &match) { triple(match); });
             enclosed(Kind::Bold, underscore ? MarkdownRegex::bold() : MarkdownRegex::boldStar(), 2);
+            takeBoldMarkers();
         }
         if (m_has['*'])
             enclosed(Kind::Italic, MarkdownRegex::italicStar(), 1);
@@ -289,9 +292,49 @@ private:
     void enclosed(Kind kind, const ScannedPattern &pattern, qsizetype marker)
     {
         scan(pattern, [this, kind, marker](const Match &match) {
-            if (hasFreeMarkers(match.range(), marker))
-                add(kind, match.range(), marker);
+            if (!hasFreeMarkers(match.range(), marker))
+                return;
+            InlineSpan &span = add(kind, match.range(), marker);
+            if (kind == Kind::Italic)
+                nest(span);
         });
+    }
+
+    /// A star beside them is a marker like any other: in "***a** b*", all is italic.
+    void takeBoldMarkers()
+    {
+        for (qsizetype i = 0; i < m_found.size(); ++i) {
+            if (m_found[i].kind != Kind::Bold)
+                continue;
+            if (m_free.isEmpty())
+                m_free = m_line.toString();
+            for (const TextRange marker : {m_found[i].open, m_found[i].close}) {
+                m_boldMarkers[marker.end()] = i;
+                std::fill_n(m_free.begin() + marker.location - m_offset, marker.length, u'\u0001');
+            }
+        }
+        if (!m_free.isEmpty())
+            m_line = m_free;
+    }
+
+    /// Where their signs meet, those of the inner style stand beside the text: so each lies whole in the other.
+    void nest(InlineSpan &italic)
+    {
+        const auto boldBefore = [this](TextRange marker) {
+            const auto bold = m_boldMarkers.constFind(marker.location);
+            return bold == m_boldMarkers.cend() ? nullptr : &m_found[*bold];
+        };
+        if (InlineSpan *bold = boldBefore(italic.open); bold && bold->open.end() == italic.open.location && bold->range.end() < italic.range.end()) {
+            italic.open.location = bold->open.location;
+            ++bold->open.location;
+            bold->range = bold->open.united(bold->close);
+        }
+        if (InlineSpan *bold = boldBefore(italic.close); bold && bold->close.end() == italic.close.location && bold->range.location < italic.range.location) {
+            italic.close.location = bold->close.location;
+            ++bold->close.location;
+            bold->range = bold->open.united(bold->close);
+        }
+        italic.range = italic.open.united(italic.close);
     }
 
     void triple(const Match &match)
@@ -316,6 +359,7 @@ private:
     Places m_escaped;
     QList<TextRange> m_links; ///< Those with a text, in their order.
     std::optional<TextRange> m_tagPlace;
+    QHash<qsizetype, qsizetype> m_boldMarkers; ///< Of those that end there, which of the found ones they belong to.
     QList<InlineSpan> m_found;
 };
 

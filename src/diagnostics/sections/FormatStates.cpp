@@ -33,6 +33,7 @@ void Sections::formatStates()
         SelfTest::same(u"書式判定: "_s + row.name, formatNames(marked), row.formats);
     }
     SelfTest::same(u"書式判定: 空の **|** の中でも太字がON"_s, formatNames(u"# 題\n**‸**"_s), u"body bold"_s);
+    SelfTest::same(u"書式判定: 斜体の端の太字は、斜体でもある"_s, formatNames(u"# 題\n*b **a‸***"_s), u"body bold italic"_s);
     SelfTest::same(u"書式判定: 種類の違う行を一緒に選ぶと、どちらでもない"_s,
                    formatNames(u"‸- 一\n1. 二‸"_s) + u" / "_s + formatNames(u"‸## 一\n### 二‸"_s) + u" / "_s + formatNames(u"##### ‸五"_s),
                    u"body / none / none"_s);

@@ -40,6 +40,9 @@ private slots:
         row("今日は雨。", "");
         row("***a***", "bold[***|a|***] italic[|a|]");
         row("a **b *c* d** ==e==", "bold[**|b *c* d|**] italic[*|c|*] highlight[==|e|==]");
+        row("***a** b*", "bold[**|a|**] italic[*|**a** b|*]");
+        row("***a* b**", "bold[**|*a* b|**] italic[*|a|*]");
+        row("**b *a***", "bold[**|b *a*|**] italic[*|a|*]");
         row("==x **b** y==", "bold[**|b|**] highlight[==|x **b** y|==]");
         row("\\*a\\*", "escape[\\|*|] escape[\\|*|]");
         row("`#a` `[[b`", "code[`|#a|`] code[`|[[b|`]");
