@@ -147,7 +147,7 @@ std::optional<Replace> replacing(const EditorContext &context, TextRange range, 
 {
     if (range.isEmpty() || range.end() > context.store.length() || context.reveal.mode() == SyntaxReveal::Mode::Always)
         return {};
-    const bool joinsStart = !hasMarks && !text.contains(u'\n');
+    const bool joinsStart = (!hasMarks || text.isEmpty()) && !text.contains(u'\n');
     TextRange whole = withoutOuterMarkers(context, text.isEmpty() ? forSelection(context, range).value_or(range) : withEmptied(context, range, joinsStart));
     if (joinsStart)
         whole = withMeetingMarkers(context, whole, !text.isEmpty());
@@ -166,7 +166,7 @@ std::optional<Replace> replacing(const EditorContext &context, TextRange range, 
     }
     // A link goes on in no style, and code reads its text otherwise than any other.
     const auto isStyled = [](const InlineSpan &span) { return InlineMarks::layer(span.kind) != 0; };
-    if (goesInside && !cut.behind.isEmpty() && (cut.areAll(isStyled) || cut.areCode()))
+    if (goesInside && !cut.behind.isEmpty() && ((!hasMarks && cut.areAll(isStyled)) || cut.areCode()))
         return readable(joining(context, whole, text, cut), true);
 
     // Blanks at a marker's inner side would undo the style.

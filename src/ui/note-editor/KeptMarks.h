@@ -27,7 +27,8 @@ std::optional<TextRange> forSelection(const EditorContext &context, TextRange se
 /// too.
 TextRange typedOver(const EditorContext &context, TextRange selection);
 /// How to put text in place of a range so that no half of hidden markup is left over; nothing where that is simply done.
-/// `hasMarks`: the text brings markup of its own, and joins no style that the range cuts through.
+/// `hasMarks`: the text brings markup of its own, or lines are put there next: it joins no style that the range cuts through, and two
+/// different ones don't become one.
 std::optional<Replace> replacing(const EditorContext &context, TextRange range, const QString &text, bool hasMarks = false);
 /// Where blanks go that are typed at the end of a style, whose marks they would undo; nothing where they may stay in it.
 std::optional<qsizetype> behindStyles(const EditorContext &context, qsizetype caret);

@@ -114,9 +114,10 @@ Replace PasteRules::fitting(const EditorContext &context, TextRange replaced, co
     const bool isInQuote = line.kind.type == StructureLineKind::Quote, hasLines = text.contains(u'\n');
     const bool isBlock = beginsBlock(text), isMarked = hasMarker(text, isInQuote && isAtStart);
     const bool isQuoteInQuote = isInQuote && typeOf(text.left(text.indexOf(u'\n'))) == StructureLineKind::Quote;
-    const QString lead = isQuoteInQuote ? QString() : leadOf(context, line, isBlock && !isAtStart);
     // In a quote all lines stay in it, below a nested item those that are no mere text.
-    const QString lines = isInQuote || isBlock || isMarked ? QString(text).replace(u'\n', u'\n' + lead) : text;
+    const bool isSetIn = isInQuote ? !isQuoteInQuote : isBlock || isMarked;
+    const QString lead = isSetIn ? leadOf(context, line, isBlock && !isAtStart) : QString();
+    const QString lines = QString(text).replace(u'\n', u'\n' + lead);
     const bool keepsMarker = isAtStart && !isAtEnd && start > line.start && hasLines;
     if (!isBlock && !isMarked && !keepsMarker)
         return putting(lines, replaced);

@@ -82,9 +82,9 @@ TextRange WholeEdits::placeForText()
     return staysThere && m_surface.changeText(range, {}, TextRange{range.location, 0}) ? m_surface.selectedRange() : range;
 }
 
-bool WholeEdits::replace(TextRange range, const QString &text)
+bool WholeEdits::replace(TextRange range, const QString &text, bool isParted)
 {
-    const auto replacement = m_surface.hasMarkedText() ? std::nullopt : KeptMarks::replacing(m_context, range, text);
+    const auto replacement = m_surface.hasMarkedText() ? std::nullopt : KeptMarks::replacing(m_context, range, text, isParted);
     if (!replacement)
         return false;
     const FormatState formats = text.isEmpty() ? m_surface.formatState() : FormatState();
@@ -103,7 +103,7 @@ bool WholeEdits::insertLines(const QString &lines, const QList<TextReplacement> 
 {
     TextRange place = placeForText();
     if (!place.isEmpty()) {
-        if (!replace(place, {}) && !m_surface.changeText(place, {}, TextRange{place.location, 0}))
+        if (!replace(place, {}, true) && !m_surface.changeText(place, {}, TextRange{place.location, 0}))
             return false;
         place = {m_surface.selectedRange().location, 0};
     }

@@ -15,8 +15,9 @@ public:
     /// Where something goes in place of the selection. Text can't stand among pictures or beside them: what it replaces there goes
     /// first, and leaves a place with a line of its own.
     TextRange placeForText();
-    /// Where hidden markup has to go or stay along with the text. False where nothing of it is concerned.
-    bool replace(TextRange range, const QString &text);
+    /// Where hidden markup has to go or stay along with the text. False where nothing of it is concerned. `isParted`: what stays on
+    /// both sides isn't going to be one text.
+    bool replace(TextRange range, const QString &text, bool isParted = false);
     /// In place of the selection, which goes first: then what stands around is divided as at a caret. `numbers`: those that follow
     /// when the selection goes.
     bool insertLines(const QString &lines, const QList<TextReplacement> &numbers);
