@@ -141,13 +141,14 @@ std::optional<Seen> styled(Seen text, TextRange part, Kind kind)
 
 class EditSweep {
 public:
-    explicit EditSweep(const Sweeps::Note &note)
+    EditSweep(const Sweeps::Note &note, uint seed)
         : m_note(note.text, {0, 0}, note.symbols, note.folder)
         , m_text(m_note.text())
         , m_isWritten(note.symbols == SyntaxReveal::Mode::Always)
         , m_hadTitle(m_note.context().lines.titleLine().has_value())
         , m_said(seen(m_note.context()))
         , m_shown(m_isWritten ? written(m_note.context()) : m_said)
+        , m_random(quint32(note.text.size()) + seed)
     {
     }
 
@@ -156,8 +157,7 @@ public:
         using Try = void (EditSweep::*)();
         static constexpr Try all[] = {&EditSweep::deletesWord, &EditSweep::breaksLine, &EditSweep::copies, &EditSweep::deletesSelection,
                                       &EditSweep::styles, &EditSweep::stylesAtCaret, &EditSweep::changesLine, &EditSweep::writesInCell, &EditSweep::typesOver,
-                                      &EditSweep::cutsAndPastes};
-        m_random.seed(quint32(m_text.size() + tries)); // another number, other places
+                                      &EditSweep::cutsAndPastes, &EditSweep::breaksSelection};
         const bool isEdited = hasProse();
         // Where little is prose, the first places may all be elsewhere.
         for (int i = 0; isEdited && (i < tries || (m_tries == 0 && i < 100 * tries)); ++i) {
@@ -450,6 +450,22 @@ private:
             fault(u"選んだ所に打つ"_s, difference(rest, now));
     }
 
+    void breaksSelection()
+    {
+        if (!select(60) || joinsItemWithMore())
+            return;
+        const StructureLine last = lineAt(m_selection.end());
+        const bool cutsMarker = last.start < m_selection.end() && m_selection.end() < last.start + last.kind.marker;
+        const QStringView rest = QStringView(m_text).sliced(m_selection.end(), last.contentEnd() - m_selection.end());
+        // Where it shows, markup can be cut, and a sign come to stand behind a backslash.
+        const bool cutsSign = m_isWritten && (cutsMarkup(m_selection.location) || cutsMarkup(m_selection.end()) || QStringView(m_text).first(m_selection.location).endsWith(u'\\'));
+        if (cutsMarker || cutsSign || hasMarker(rest))
+            return;
+        const Seen left = m_said.without(m_said.range(m_selection));
+        perform(u"insertNewline"_s);
+        expect(left, u"選んだ所で改行"_s);
+    }
+
     /// Anything at all, also what is drawn as one: pasted where it was, it is what it was.
     void cutsAndPastes()
     {
@@ -495,6 +511,11 @@ private:
             return;
         perform(CommandTable::name(command));
         expect(*expected, u"書式"_s);
+    }
+
+    bool cutsMarkup(qsizetype place) const
+    {
+        return std::ranges::any_of(m_note.context().reveal.inlineSpans(lineAt(place)), [place](const InlineSpan &span) { return span.range.location < place && place < span.range.end(); });
     }
 
     /// Where it shows, a selection may hold half of a link's.
@@ -586,10 +607,10 @@ private:
 
 } // namespace
 
-void Sweeps::edit(const Note &note, int tries)
+void Sweeps::edit(const Note &note, int tries, uint seed)
 {
     SelfTest::check(u"編集の総当たり（%1）"_s.arg(note.name), [&] {
-        EditSweep sweep(note);
+        EditSweep sweep(note, uint(tries) + seed);
         sweep.run(tries);
         qsizetype count = 0;
         for (auto kind = sweep.faults().begin(); kind != sweep.faults().end(); ++kind) {

@@ -22,8 +22,8 @@ void fold(const Note &note);
 /// Composes text at the start, in the middle and at the end of every line: nothing may move but by what is written.
 void compose(const Note &note);
 /// Gives editing commands at random places: what shows must change as the command says, with no half of a mark left over, and
-/// one undo must bring the text back.
-void edit(const Note &note, int tries);
+/// one undo must bring the text back. The places belong to the number of tries and the seed.
+void edit(const Note &note, int tries, uint seed = 0);
 /// Opens every note below a folder, enters its tables, types, and takes that back: no letter may change. How many faults.
 int open(const QString &folder);
 /// Renames, moves, archives, trashes and restores every tenth note, file and folder of a copy, in the random order that belongs
