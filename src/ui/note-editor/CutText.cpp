@@ -1,6 +1,6 @@
 #include "ui/note-editor/CutText.h"
 
-void CutText::remember(QStringView before, TextRange cut, QStringView now, qsizetype caret, const QString &copied)
+void CutText::remember(QStringView before, TextRange cut, QStringView now, qsizetype caret, const QString &copied, const QString &joinedMarker)
 {
     m_back = TextReplacement{{0, now.size()}, before.toString()}.withoutCommonEnds(now);
     m_left = now.sliced(m_back.range.location, m_back.range.length).toString();
@@ -8,6 +8,7 @@ void CutText::remember(QStringView before, TextRange cut, QStringView now, qsize
     m_caret = caret;
     m_end = cut.end();
     m_copied = copied;
+    m_joinedMarker = joinedMarker;
 }
 
 std::optional<EditResult> CutText::pasted(const QString &copied, TextRange selection, QStringView text) const

@@ -3,6 +3,7 @@
 #include "core/markdown/ListNumbers.h"
 #include "ui/commands/CopiedData.h"
 #include "ui/note-editor/CopyRules.h"
+#include "ui/note-editor/DeletedRanges.h"
 #include "ui/note-editor/DeletionRules.h"
 #include "ui/note-editor/FollowingNumbers.h"
 #include "ui/note-editor/SelectionRules.h"
@@ -19,9 +20,18 @@ void Deletions::erase(TextRange range)
     // A selection may come back: cut, or copied and deleted.
     if (range.isEmpty() || range != m_surface.selectedRange() || m_surface.hasMarkedText())
         return erase();
-    const QString before = m_surface.text(), copied = CopyRules::copied(m_context, range).markdown;
+    const QString before = m_surface.text(), copied = CopyRules::copied(m_context, range).markdown, marker = joinedMarker(range);
     erase();
-    m_cutText.remember(before, range, m_surface.text(), m_surface.selectedRange().location, copied);
+    m_cutText.remember(before, range, m_surface.text(), m_surface.selectedRange().location, copied, marker);
+}
+
+/// What goes of an item or the like whose text joins another line. The marks of a quote come by themselves.
+QString Deletions::joinedMarker(TextRange deleted) const
+{
+    const StructureLine first = m_context.lines.lineAt(deleted.location), last = m_context.lines.lineAt(deleted.end());
+    const qsizetype start = last.start + (last.quote ? last.quote->markersLength : 0);
+    const bool joins = first.start != last.start && deleted.end() == SelectionRules::textStart(m_context, last) && !DeletedRanges::wholeLines(m_context, deleted);
+    return joins && start < deleted.end() ? m_surface.store().view(TextRange::between(start, deleted.end())).toString() : QString();
 }
 
 /// Whether a line end goes that Return has put into a line, which then is what it was.
@@ -140,4 +150,12 @@ bool Deletions::bringBack()
     if (back)
         m_surface.apply(*back);
     return back.has_value();
+}
+
+QString Deletions::completed(const QString &pasted) const
+{
+    const TextRange place = m_surface.selectedRange();
+    const bool isInText = place.location > SelectionRules::textStart(m_context, m_context.lines.lineAt(place.location))
+        && place.end() < m_context.lines.lineAt(place.end()).contentEnd();
+    return isInText ? m_cutText.beforeText(pasted) : pasted;
 }

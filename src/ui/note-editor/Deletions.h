@@ -16,8 +16,11 @@ public:
     void erase(TextRange range);
     /// What was just cut, or copied and deleted, comes back as it was where it is pasted. Whether that was so.
     bool bringBack();
+    /// What is pasted, with what has to come back along with it.
+    QString completed(const QString &pasted) const;
 
 private:
+    QString joinedMarker(TextRange deleted) const;
     bool joinHalves(TextRange deleted);
     void eraseOnly(TextRange range);
     bool applyRule(bool forward);

@@ -199,7 +199,7 @@ void EditorTextView::takeAway(TextRange range) { m_edits.takeAway(range); }
 void EditorTextView::insertText(const QString &text, std::optional<TextRange> replacementRange) { m_typing.insert(text, replacementRange); }
 void EditorTextView::insertFinished(const QString &text, std::optional<TextRange> replacementRange) { m_typing.insertFinished(text, replacementRange); }
 void EditorTextView::insertNewline() { m_typing.insertNewline(); }
-bool EditorTextView::insertPasted(const QString &text) { return m_pasting.insert(text, pastedNotes()); }
+bool EditorTextView::insertPasted(const QString &text) { return m_pasting.insert(m_deletions.completed(text), pastedNotes()); }
 
 void EditorTextView::setMarkedText(const QString &text, TextRange selectedRange, std::optional<TextRange> replacementRange)
 {

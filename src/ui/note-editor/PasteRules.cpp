@@ -76,6 +76,14 @@ QString countingOn(const EditorContext &context, const StructureLine &empty, con
     return counts && numberOf(first) > 0 ? ListContinuation::withNumber(first, number) + item.sliced(first.size()) : item;
 }
 
+/// Among items that are pasted into an item, the rest of that one is another.
+QString markerBehind(const EditorContext &context, const StructureLine &line, const QString &text)
+{
+    const auto item = ListContinuation::match(context.store.view(line.contentRange()));
+    const bool isItem = DocumentStructure(QStringView(text).left(text.indexOf(u'\n'))).lines.first().kind.isListItem();
+    return item && isItem && line.kind.isListItem() ? item->nextPrefix : QString();
+}
+
 /// A line that isn't set in like its block would end that, and open another one below.
 Replace intoCode(const EditorContext &context, const StructureLine &line, TextRange replaced, const QString &text)
 {
@@ -137,5 +145,5 @@ Replace PasteRules::fitting(const EditorContext &context, TextRange replaced, co
         return putting(text, replaced);
     if (isAtEnd)
         return putting(u'\n' + lead + (text.endsWith(u'\n') ? lines.chopped(1 + lead.size()) : lines), replaced);
-    return putting(u'\n' + lead + lines + end, replaced);
+    return putting(u'\n' + lead + lines + end + markerBehind(context, line, text).mid(lead.size()), replaced);
 }
