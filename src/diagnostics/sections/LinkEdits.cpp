@@ -139,6 +139,18 @@ void pastes()
     probe.perform(u"undo"_s);
     same(u"リッチテキストの貼り付けは、1回の取り消しで戻る"_s, probe.text(), u"# 題\n"_s);
 
+    QMimeData words;
+    words.setHtml(u"<i>b <b>c</b></i>"_s);
+    words.setText(u"b c"_s);
+    QStringList styled;
+    for (const QString &line : {u"‸"_s, u"**a‸d**"_s, u"[a‸d](e)"_s, u"`a‸d`"_s}) {
+        const MarkedText place = MarkedText::from(u"# 題\n"_s + line);
+        EditorProbe target(place.text, *place.selection);
+        target.view().readSelection(words);
+        styled += target.text().sliced(4);
+    }
+    same(u"重なった書式のある言葉は、貼った所に合わせる"_s, styled.join(u' '), u"*b **c*** **a*b c*d** [ab cd](e) `ab cd`"_s);
+
     EditorProbe fresh(u"# "_s, {2, 0});
     fresh.view().readSelection(data);
     same(u"新しいメモに貼ったページも、Markdown になる"_s, fresh.text(), u"# これは **太字** と [リンク](https://example.com/) です\n\n- 項目1\n- 項目2"_s);

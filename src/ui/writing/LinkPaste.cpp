@@ -3,6 +3,8 @@
 #include "base/AppSettings.h"
 #include "core/interchange/RichTextPaste.h"
 #include "core/markdown/FileExtensions.h"
+#include "core/markdown/InlineFormatting.h"
+#include "core/markdown/InlineMarks.h"
 #include "core/markdown/LinkPath.h"
 #include "core/markdown/TitleLine.h"
 #include "core/markdown/WebAddress.h"
@@ -48,7 +50,12 @@ std::optional<QString> LinkPaste::pasted(const QMimeData &data, bool asPlainText
     const bool isLine = data.hasText() && !text.contains(u'\n');
     if (!data.hasHtml() || (isLine && isTitle(line)))
         return {};
-    return richText(data);
+    // So does a link, and code. Bold text takes all styles but its own.
+    const QList<InlineSpan> around = isLine ? InlineMarks::around(selection.location, m_host.surface().text(), m_host.hasTitleLine()) : QList<InlineSpan>();
+    if (!std::ranges::all_of(around, [](const InlineSpan &span) { return InlineMarks::layer(span.kind) != 0; }))
+        return {};
+    const auto markdown = richText(data);
+    return markdown && !around.isEmpty() ? InlineFormatting::withoutStyles(around, *markdown) : markdown;
 }
 
 std::optional<QString> LinkPaste::richText(const QMimeData &data)
