@@ -9,30 +9,44 @@ namespace {
 enum class Change : uchar {
     None,
     Case,  ///< "A" is kept as "a"
-    Kana,  ///< "あ" is kept as "ア"
+    Kana,  ///< "あ" is kept as "ア". All else is as it was, so that the stretch goes on over kanji.
     Other, ///< in the next byte stands how many units there were, then these
 };
 constexpr int lengthBits = 6;
 constexpr qsizetype longestStretch = (1 << lengthBits) - 1;
 constexpr qsizetype longestOther = 0xFF;
 
+bool isKatakana(char16_t unit) { return (unit >= 0x30A1 && unit <= 0x30F6) || unit == 0x30FD || unit == 0x30FE; }
+
 char16_t before(Change change, char16_t folded)
 {
     switch (change) {
     case Change::Case: return char16_t(folded - 0x20);
-    case Change::Kana: return char16_t(folded - 0x60);
+    case Change::Kana: return isKatakana(folded) ? char16_t(folded - 0x60) : folded;
     default: return folded;
     }
 }
 
-Change changeOf(char16_t written, char16_t folded)
+struct Stretch {
+    Change change = Change::Other;
+    qsizetype length = 0;
+};
+
+/// The longest one that two equally long texts begin with; none where only the written units themselves tell what they were.
+Stretch firstStretch(QStringView written, QStringView folded)
 {
-    switch (folded - written) {
-    case 0: return Change::None;
-    case 0x20: return Change::Case;
-    case 0x60: return Change::Kana;
-    default: return Change::Other;
+    const qsizetype most = std::min(longestStretch, folded.size());
+    Stretch longest;
+    for (const Change change : {Change::None, Change::Kana, Change::Case}) {
+        qsizetype length = 0;
+        while (length < most && before(change, folded.utf16()[length]) == written.utf16()[length])
+            ++length;
+        if (length > longest.length)
+            longest = {change, length};
+        if (length == most)
+            break;
     }
+    return longest;
 }
 
 void append(Change change, qsizetype length, QByteArray &differences)
@@ -57,16 +71,17 @@ void appendOther(QStringView written, QStringView folded, QByteArray &difference
 /// Of texts that are equally long, unit by unit.
 void appendStretches(QStringView written, QStringView folded, QByteArray &differences)
 {
-    for (qsizetype start = 0; start < folded.size();) {
-        const Change change = changeOf(written.utf16()[start], folded.utf16()[start]);
-        qsizetype end = start + 1;
-        while (end < folded.size() && end - start < longestStretch && changeOf(written.utf16()[end], folded.utf16()[end]) == change)
+    for (qsizetype start = 0, end = 0; start < folded.size(); start = end) {
+        const Stretch stretch = firstStretch(written.sliced(start), folded.sliced(start));
+        end = start + stretch.length;
+        if (stretch.length > 0) {
+            append(stretch.change, stretch.length, differences);
+            continue;
+        }
+        do
             ++end;
-        if (change == Change::Other)
-            appendOther(written.sliced(start, end - start), folded.sliced(start, end - start), differences);
-        else
-            append(change, end - start, differences);
-        start = end;
+        while (end < folded.size() && firstStretch(written.sliced(end), folded.sliced(end)).length == 0);
+        appendOther(written.sliced(start, end - start), folded.sliced(start, end - start), differences);
     }
 }
 

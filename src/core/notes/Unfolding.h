@@ -4,7 +4,7 @@
 #include <QString>
 
 /// What a folded text was before. Ten thousand notes are kept folded for searches; what they say as written is told by the
-/// few places where the two differ, which take a tenth of the room of a second text.
+/// few places where the two differ, which take hardly any room.
 namespace Unfolding {
 
 /// Appends the differences of a text and its folded form. Those of two texts in a row are those of both joined.

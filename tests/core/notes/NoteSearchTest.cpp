@@ -27,6 +27,7 @@ private slots:
         QTest::addColumn<QString>("text");
         QTest::addColumn<QString>("folded");
         QTest::newRow("plain") << u"Ａb　ｱかゝ😀𠮟\n"_s << u"ab アカヽ😀𠮟\n"_s;
+        QTest::newRow("kana of both kinds") << u"今日のカタカナ・ひらがなゝヽーＡ々"_s << u"今日ノカタカナ・ヒラガナヽヽーa々"_s;
         QTest::newRow("voiced marks") << u"ｶﾞ か\u3099 ﾊﾟ"_s << u"ガ ガ パ"_s;
         QTest::newRow("longer") << u"Straße İ"_s << u"strasse i\u0307"_s;
         QTest::newRow("quotes") << u"don’t “x” „y“"_s << u"don't \"x\" \"y\""_s;
