@@ -27,6 +27,13 @@ constexpr std::array<char16_t, 256> kanaOfBytes = [] {
     return kana;
 }();
 
+/// The other kana take two bytes instead of three: they change places with letters of Syria, the Maldives and West Africa.
+constexpr char32_t exchanged(char32_t character)
+{
+    const char32_t block = character >> 8;
+    return block == 0x30 || block == 0x07 ? character ^ 0x3700 : character;
+}
+
 } // namespace
 
 QByteArray SearchBytes::of(QStringView folded)
@@ -56,7 +63,7 @@ void SearchBytes::append(QStringView folded, QByteArray &bytes)
             if (kana < bytesOfKana.size() && bytesOfKana[kana])
                 out[size++] = bytesOfKana[kana];
             else
-                U8_APPEND_UNSAFE(out, size, character);
+                U8_APPEND_UNSAFE(out, size, exchanged(character));
         }
     }
     bytes.truncate(size);
@@ -70,10 +77,12 @@ QString SearchBytes::text(QByteArrayView bytes)
     qsizetype size = 0;
     for (qsizetype at = 0; at < bytes.size();) {
         char32_t character = kanaOfBytes[in[at]];
-        if (character)
+        if (character) {
             ++at;
-        else
+        } else {
             U8_NEXT_OR_FFFD(in, at, bytes.size(), character);
+            character = exchanged(character);
+        }
         U16_APPEND_UNSAFE(units, size, character);
     }
     text.truncate(size);
