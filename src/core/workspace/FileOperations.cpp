@@ -76,7 +76,10 @@ void FileOperations::finish()
 bool FileOperations::isFolder(const QString &item) const
 {
     const NoteLibrary &library = m_workspace.library();
-    return !library.note(item) && (contains(library.folders(), item) || QFileInfo(item).isDir());
+    const QList<AttachmentFile> &files = m_workspace.attachments().files();
+    if (library.note(item) || std::ranges::find(files, item, &AttachmentFile::path) != files.end())
+        return false;
+    return contains(library.folders(), item) || QFileInfo(item).isDir(); // the last thing to ask: a drive may take its time
 }
 
 // Moving and renaming.

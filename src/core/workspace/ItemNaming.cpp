@@ -9,8 +9,6 @@
 #include "core/notes/NotePaths.h"
 #include "core/workspace/Workspace.h"
 
-#include <QFileInfo>
-
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -137,16 +135,15 @@ void ItemNaming::takeNew(const QString &listed, const FileResult<QString> &folde
     }
 }
 
-void ItemNaming::ask(const QString &item)
+void ItemNaming::ask(const QString &file)
 {
-    const QString name = QFileInfo(item).isDir() ? item.sliced(item.lastIndexOf(u'/') + 1) : NotePaths::baseName(item);
-    m_questions.askName(interfaceText(u"名前を変更"), name, [self = QPointer(this), item](const QString &name) {
+    m_questions.askName(interfaceText(u"名前を変更"), NotePaths::baseName(file), [self = QPointer(this), file](const QString &name) {
         QString fileName = FileNamer::sanitize(name);
         // The file keeps its ending, which some type, too.
-        const QString ending = QFileInfo(item).isDir() ? QString() : item.sliced(item.size() - QFileInfo(item).suffix().size() - 1);
+        const QString ending = file.sliced(file.lastIndexOf(u'/') + 1 + NotePaths::baseName(file).size());
         if (fileName.size() > ending.size() && fileName.endsWith(ending, Qt::CaseInsensitive))
             fileName.chop(ending.size());
         if (self && !fileName.isEmpty())
-            self->m_workspace.files().rename(item, fileName);
+            self->m_workspace.files().rename(file, fileName);
     });
 }

@@ -36,8 +36,8 @@ public:
 
     /// Makes a folder, selects it and begins to name it. Without a parent in the selected folder, else at the top.
     void newFolder(const QString &parent = {});
-    /// Asks for a name over the window.
-    void ask(const QString &item);
+    /// Asks for the name of an attachment, over the window.
+    void ask(const QString &file);
 
 signals:
     void noteChanged();

@@ -2,7 +2,7 @@
 
 #include "core/workspace/WorkspaceQuestions.h"
 
-/// Answers every question with its first button, and remembers what was asked.
+/// Answers every question with its first button or the name that is wanted, and remembers what was asked.
 class Agreeing : public NoQuestions {
 public:
     int ask(const Question &question) override
@@ -11,5 +11,7 @@ public:
         return 0;
     }
     void ask(const Question &question, std::function<void(int)> then) override { then(ask(question)); }
+    void askName(const QString &, const QString &, std::function<void(const QString &)> then) override { then(wantedName); }
     QStringList asked;
+    QString wantedName;
 };

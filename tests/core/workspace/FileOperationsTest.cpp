@@ -424,7 +424,7 @@ private slots:
 
     void names()
     {
-        open({{u"a.md"_s, "# **旧**い\n本文\n"}, {u"b.md"_s, "[[a]] [a](a.md)"}, {u"_Attachments/photo (1).png"_s, "x"},
+        open({{u"a.md"_s, "# **旧**い\n本文\n"}, {u"b.md"_s, "[[a]] [a](a.md)"}, {u"_Attachments/photo (1).png"_s, "x"}, {u"_Attachments/README"_s, "x"},
               {u"c.md"_s, "![](_Attachments/photo%20%281%29.png) ![[photo (1).png]]"}, {u"d.md"_s, "# d\n"}});
         const FileTime date = FileDates::modified(path(u"a.md"_s)).value_or(FileTime());
         m_workspace->naming().finishNote(path(u"a.md"_s), u"A/B"_s, u"旧い"_s);
@@ -435,11 +435,15 @@ private slots:
         QVERIFY(FileDates::modified(path(u"A-B.md"_s)).value_or(FileTime()).nanoseconds - date.nanoseconds <= 2 * second);
         QVERIFY(!m_workspace->undoManager().canUndo());
 
-        operations().rename(path(u"_Attachments/photo (1).png"_s), u"新"_s);
+        m_user.wantedName = u"新.PNG"_s;
+        m_workspace->naming().ask(path(u"_Attachments/photo (1).png"_s));
+        m_user.wantedName = u"NOTE"_s;
+        m_workspace->naming().ask(path(u"_Attachments/README"_s));
         notes().open(path(u"d.md"_s));
         m_workspace->naming().finishNote(path(u"d.md"_s), u"D:"_s, u"d"_s);
         finish();
         QCOMPARE(read(u"c.md"_s), u"![](_Attachments/新.png) ![[新.png]]"_s);
+        QCOMPARE(read(u"_Attachments/NOTE"_s), u"x"_s);
         QCOMPARE(notes().active()->text(), u"# D:\n"_s);
         QCOMPARE(read(active()), u"# D:\n"_s);
 
