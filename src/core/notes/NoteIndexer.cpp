@@ -8,9 +8,11 @@
 #include "base/PathCheck.h"
 #include "base/SerialQueue.h"
 #include "base/Spelling.h"
+#include "core/notes/FoundMoves.h"
 #include "core/notes/MemoryBlocks.h"
 #include "core/notes/NoteFile.h"
 #include "core/notes/NoteFolderWalk.h"
+#include "core/notes/NoteIDs.h"
 #include "core/notes/NoteIndexStore.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/ScanProgress.h"
@@ -101,6 +103,28 @@ std::optional<NoteSummary> readNote(const NoteOnDisk &file, const QString &root,
     }
 }
 
+/// What other programs have moved since the notes were known.
+QList<FileMover::Moved> foundMoves(const QHash<QString, NoteSummary> &known, const Listing &listing)
+{
+    QList<FoundMoves::Come> come;
+    for (const NoteOnDisk &file : listing.notes) {
+        if (file.stamp && !known.contains(file.path))
+            come.append({file.path, *file.stamp});
+    }
+    if (known.isEmpty() || come.isEmpty())
+        return {};
+    QSet<QString> listed;
+    for (const NoteOnDisk &file : listing.notes)
+        listed.insert(file.path);
+    QList<NoteSummary> gone;
+    for (const NoteSummary &note : known) {
+        const auto hides = [&note](const auto &unlisted) { return NotePaths::isWithin(note->path, unlisted.file); };
+        if (!listed.contains(note->path) && std::ranges::none_of(listing.unlisted, hides))
+            gone.append(note);
+    }
+    return FoundMoves::among(gone, come);
+}
+
 /// Another process will be done some time, and what no single row can be written to is replaced as a whole.
 bool isWorthAnotherTry(const NoteIndexStore::Change &change, NoteIndexStore::Outcome outcome)
 {
@@ -176,6 +200,7 @@ struct NoteIndexer::Index {
     struct Reread {
         bool isAnyChanged = false;
         QSet<QString> refused = {};
+        QList<FileMover::Moved> moved = {};
     };
     Reread reread(const QSet<QString> &paths, const QString &root, NoteIndexer::Reread reread);
     void put(const NoteSummary &note);
@@ -268,6 +293,8 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &li
         else
             unread.push_back(&file);
     }
+    result.moved = foundMoves(notes, listing);
+    NoteIDs::carry(result.moved); // before they are read, as if they were new
     // Without any, all notes are there in a moment.
     if (progress && !unread.empty() && !areKnownShown)
         progress->add(found.values());
@@ -337,11 +364,24 @@ NoteIndexer::Index::Reread NoteIndexer::Index::reread(const QSet<QString> &paths
 {
     Reread result;
     QHash<QString, int> spellings; ///< of each name
-    for (const QString &path : paths)
-        ++spellings[FileNames::key(path)];
+    QHash<QString, std::optional<FileDates::Stamp>> stamps;
+    QList<NoteSummary> gone;
+    QList<FoundMoves::Come> come;
     for (const QString &path : paths) {
+        ++spellings[FileNames::key(path)];
         const auto known = notes.constFind(path);
         const auto stamp = FileDates::stamp(path);
+        stamps.insert(path, stamp);
+        if (stamp && known == notes.cend())
+            come.append({path, *stamp});
+        else if (!stamp && known != notes.cend() && isGone(path, root))
+            gone.append(*known);
+    }
+    result.moved = FoundMoves::among(gone, come);
+    NoteIDs::carry(result.moved);
+    for (const QString &path : paths) {
+        const auto known = notes.constFind(path);
+        const auto stamp = stamps.value(path);
         const bool isRespelt = spellings.value(FileNames::key(path)) > 1 && Spelling::isOther(path);
         const bool isKnown = known != notes.cend();
         if (reread == NoteIndexer::Reread::Changed && isKnown && !isRespelt && (*known)->stamp == stamp)
@@ -509,8 +549,8 @@ void NoteIndexer::update(const QSet<QString> &paths, const QString &root, Reread
     index->queue.async([index, paths, root, reread, context = std::move(context), onDone = std::move(onDone)] {
         if (index->isEnding)
             return;
-        const auto [isAnyChanged, refused] = index->reread(paths, root, reread);
-        Update update{.refused = refused};
+        const auto [isAnyChanged, refused, moved] = index->reread(paths, root, reread);
+        Update update{.refused = refused, .moved = moved};
         if (isAnyChanged) {
             index->scheduleSave(root);
             update.notes = index->notes.values();

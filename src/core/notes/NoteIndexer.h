@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/FileMover.h"
 #include "core/notes/FileNode.h"
 #include "core/notes/NoteSummary.h"
 
@@ -32,6 +33,7 @@ public:
         /// Files that can't be read and never could, and folders that can't be listed now: the notes known to be there stay.
         QSet<QString> unreadable;
         bool isComplete = true; ///< the drive refused nothing that it may give later
+        QList<FileMover::Moved> moved; ///< by other programs
     };
     struct Callbacks {
         std::function<void(const QList<FileNode> &)> onFolders;        ///< first
@@ -64,6 +66,7 @@ public:
     struct Update {
         std::optional<QList<NoteSummary>> notes; ///< all of them, when something changed
         QSet<QString> refused; ///< by the drive, which may give them later
+        QList<FileMover::Moved> moved; ///< by other programs
     };
     /// Reads these notes again.
     /// `Reread::Always` is for files that the program rewrote and gave their old date back.

@@ -97,6 +97,7 @@ void NoteLibrary::refresh()
 void NoteLibrary::finishScan(const NoteIndexer::Result &result, int begunAt)
 {
     m_isScanning = false;
+    tellOfMoves(result.moved);
     // What lies in a folder that has moved meanwhile may have been found nowhere: the next look knows.
     if (!m_isLoading && begunAt < m_folderMovedAt && std::exchange(m_isScanPending, false))
         return refresh();
@@ -112,6 +113,17 @@ void NoteLibrary::finishScan(const NoteIndexer::Result &result, int begunAt)
         refresh();
     else
         lookAgain(result.isComplete ? QSet<QString>() : QSet<QString>{m_root});
+}
+
+/// As soon as the notes are known where they are now: before, nobody would find them there, and later, lists would miss them.
+void NoteLibrary::tellOfMoves(const QList<FileMover::Moved> &items)
+{
+    const auto tell = [this, items, shelf = m_shelf] {
+        if (shelf == m_shelf)
+            emit movedElsewhere(items);
+    };
+    if (!items.isEmpty())
+        connect(this, &NoteLibrary::notesChanged, this, tell, Qt::SingleShotConnection);
 }
 
 void NoteLibrary::lookAgain(const QSet<QString> &refused)
@@ -130,6 +142,7 @@ void NoteLibrary::reread(const QSet<QString> &files, NoteIndexer::Reread reread)
     const auto take = [this, files, shelf = m_shelf, begunAt = ++m_clock](const NoteIndexer::Update &update) {
         if (shelf != m_shelf)
             return;
+        tellOfMoves(update.moved);
         lookAgain(update.refused);
         const QSet<QString> settled = files - update.refused;
         const QSet<QString> come = QSet(m_coming.notes).intersect(settled); // by now the index has them, or nobody does

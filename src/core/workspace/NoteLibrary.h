@@ -93,6 +93,8 @@ signals:
     /// Any of the counts, or the templates.
     void countsChanged();
     void loadingChanged();
+    /// Another program has moved these. The lists have them there already.
+    void movedElsewhere(const QList<FileMover::Moved> &items);
 
 private:
     /// All that reads the open folder. One that is left keeps nobody waiting, however slow its drive is.
@@ -118,6 +120,7 @@ private:
     void takeFolders(const QList<FileNode> &folders, int revision);
     void reloadNotelessFolders();
     void finishScan(const NoteIndexer::Result &result, int begunAt);
+    void tellOfMoves(const QList<FileMover::Moved> &items);
     /// What the drive refused: notes, or the whole folder.
     void lookAgain(const QSet<QString> &refused);
 

@@ -1,7 +1,6 @@
 #include "core/workspace/Workspace.h"
 
 #include "base/Answer.h"
-#include "base/FileNames.h"
 #include "base/FolderListing.h"
 #include "base/InterfaceText.h"
 #include "base/MountedDisks.h"
@@ -10,6 +9,7 @@
 #include "core/notes/AttachmentFolders.h"
 #include "core/notes/CloudConflicts.h"
 #include "core/interchange/WelcomeNotes.h"
+#include "core/notes/FoundMoves.h"
 #include "core/notes/MovedPaths.h"
 #include "core/notes/NoteFolderWalk.h"
 #include "core/notes/NotePaths.h"
@@ -27,7 +27,6 @@
 #include <QThreadPool>
 #include <QTimer>
 
-#include <cerrno>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -75,22 +74,13 @@ QStringList foreignFolders(const QString &root)
     return names;
 }
 
-/// A drive that fails or is away doesn't say so.
-bool isGone(const QString &folder)
-{
-    return !FileNames::isTaken(folder) && (errno == ENOENT || errno == ENOTDIR) && !MountedDisks::isAway(folder);
-}
-
 /// Where another program moved a folder that is gone, or one around it. `to` is empty when no list can show it any more.
 FileMover::Moved findGone(const QString &folder, const std::optional<FileReference> &reference, const QString &root)
 {
     const QString now = reference ? reference->find(root).value_or(QString()) : QString();
     if (now.isEmpty() || (u'/' + NotePaths::relative(now, root)).contains("/."_L1) || SystemFolders::isPutAway(now, root))
         return {folder, {}};
-    FileMover::Moved moved{folder, now};
-    while (FileNames::fileName(moved.from) == FileNames::fileName(moved.to) && isGone(FileNames::folderOf(moved.from)))
-        moved = {FileNames::folderOf(moved.from), FileNames::folderOf(moved.to)};
-    return moved;
+    return FoundMoves::widest({folder, now});
 }
 
 } // namespace
@@ -105,6 +95,11 @@ Workspace::Workspace(WorkspaceQuestions &questions, QObject *parent)
     connect(&OCRStore::shared(), &OCRStore::progressed, this, &Workspace::markSearchHits);
     connect(&m_openNotes, &OpenNotes::noteMoved, this, [this](const QString &from, const QString &to) { follow({{from, to}}); });
     connect(&m_library, &NoteLibrary::foldersChanged, this, &Workspace::checkPlace);
+    connect(&m_library, &NoteLibrary::movedElsewhere, this, [this](QList<FileMover::Moved> items) {
+        items.removeIf([this](const FileMover::Moved &item) { return SystemFolders::isPutAway(item.to, m_root); });
+        if (!items.isEmpty())
+            followOthers(items, Library::KnowsIt);
+    });
     connect(&m_list, &NoteList::placeChanged, this, &Workspace::rememberPlace);
     connect(&m_openNotes, &OpenNotes::activeChanged, this, [this] { m_goneFolder.clear(); });
     connect(&m_library, &NoteLibrary::loadingChanged, this, [this] {
@@ -340,14 +335,24 @@ void Workspace::moved(const QList<FileMover::Moved> &items, std::shared_ptr<Move
     m_openNotes.links().follow(items, std::move(record));
 }
 
-void Workspace::follow(const QList<FileMover::Moved> &items, const QStringList &stayed)
+/// Another program has moved something. Open notes go there by themselves, once nothing is being saved.
+void Workspace::followOthers(const QList<FileMover::Moved> &items, Library library)
+{
+    QStringList open;
+    for (const DocumentSession *session : m_openNotes.all())
+        open.append(session->file());
+    follow(items, open, library);
+}
+
+void Workspace::follow(const QList<FileMover::Moved> &items, const QStringList &stayed, Library library)
 {
     for (const auto &[from, to] : items) {
         m_openNotes.moved(from, to, stayed);
         m_goneFolder = NotePaths::moved(m_goneFolder, from, to); // the drive may have told of it first
     }
     m_list.moved(items);
-    m_library.moved(items);
+    if (library == Library::IsTold)
+        m_library.moved(items);
     for (const auto &[from, to] : items)
         m_pins.move(from, to); // after the notes, or they would be listed without their pins for a moment
     m_attachments.moved(items);
@@ -397,17 +402,14 @@ void Workspace::checkPlace()
         return;
     using Gone = std::optional<FileMover::Moved>;
     const auto look = [folder, reference = m_listedFolder, root = m_root] {
-        return isGone(folder) ? Gone(findGone(folder, reference, root)) : Gone();
+        return FoundMoves::isGone(folder) ? Gone(findGone(folder, reference, root)) : Gone();
     };
     m_files.async(look, m_events.get(), [this, folder](const Gone &gone) {
         if (!m_fileOperations.nameToCome(folder).isEmpty())
             return; // it is being renamed here
         const bool isListed = m_list.place() == SidebarItem::folder(folder);
         if (gone && isListed && !gone->to.isEmpty()) {
-            QStringList open; // they go there by themselves, once nothing is being saved
-            for (const DocumentSession *session : m_openNotes.all())
-                open.append(session->file());
-            follow({*gone}, open);
+            followOthers({*gone});
         } else if (gone && isListed) {
             m_list.left({*gone});
             m_goneFolder = folder;

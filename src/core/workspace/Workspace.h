@@ -122,7 +122,9 @@ private:
     void watch();
     void lookAround();
     void resumeLinks();
-    void follow(const QList<FileMover::Moved> &items, const QStringList &stayed = {});
+    enum class Library { IsTold, KnowsIt };
+    void follow(const QList<FileMover::Moved> &items, const QStringList &stayed = {}, Library library = Library::IsTold);
+    void followOthers(const QList<FileMover::Moved> &items, Library library = Library::IsTold);
     void handle(const QList<FolderEvents::Event> &events);
     void rememberPlace();
     void checkPlace();

@@ -119,6 +119,36 @@ private slots:
         list().disconnect(this);
     }
 
+    void whatOthersMoveKeepsWhatPeopleChose()
+    {
+        const QString a = path(u"資料/a.md"_s), b = path(u"b.md"_s);
+        m_workspace->setPinned({a, b}, true);
+        list().setPlace(SidebarItem::folder(path(u"資料"_s)));
+        list().setSortKey(SortKey::Created);
+        list().setPlace(SidebarItem{});
+        QTRY_COMPARE(shown(), u"a* b* c"_s);
+        list().selectNotes({a, b});
+        const qint64 id = (*library().note(a))->id;
+        QSignalSpy moved(m_workspace.get(), &Workspace::itemsMoved);
+
+        QVERIFY(QDir().rename(path(u"資料"_s), path(u"ほか"_s)));
+        QTRY_COMPARE(moved.size(), 1);
+        QCOMPARE(moved.first().first().value<QList<FileMover::Moved>>(), (QList<FileMover::Moved>{{path(u"資料"_s), path(u"ほか"_s)}}));
+        QVERIFY(QDir().rename(b, path(u"ほか/d.md"_s)));
+        QTRY_COMPARE(moved.size(), 2);
+        QTRY_COMPARE(shown(), u"a* b* c"_s);
+        QCOMPARE(list().selectedNotes(), (QStringList{path(u"ほか/a.md"_s), path(u"ほか/d.md"_s)}));
+        QCOMPARE((*library().note(path(u"ほか/a.md"_s)))->id, id);
+        list().setPlace(SidebarItem::folder(path(u"ほか"_s)));
+        QCOMPARE(list().order().key, SortKey::Created);
+
+        // What this program does itself is told once.
+        m_workspace->files().rename(path(u"ほか"_s), u"資料"_s);
+        QTRY_COMPARE(moved.size(), 3);
+        QTest::qWait(1000);
+        QCOMPARE(moved.size(), 3);
+    }
+
     void typedTextHoldsOverOlderScans()
     {
         m_workspace->refresh();
