@@ -329,7 +329,7 @@ private slots:
         QTest::keyClicks(field(), u"N"_s);
         QTest::keyClick(field(), Qt::Key_Return);
         QTRY_VERIFY(shown().contains(u"A B [N] C"_s));
-        QVERIFY(QDir(path(u"A/N"_s)).exists());
+        QTRY_VERIFY(QDir(path(u"A/N"_s)).exists()); // the row comes first
 
         press({Qt::Key_Return});
         QTRY_VERIFY(field());
