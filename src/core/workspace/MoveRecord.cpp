@@ -69,6 +69,9 @@ MoveRecord::MoveRecord(const QString &root, const QString &path, FileDescriptor 
 
 MoveRecord::~MoveRecord()
 {
+    // Whoever finishes earlier work has to know where things have gone on to.
+    if (!m_moves.isEmpty() && isAnyLeft(m_root, FileNames::fileName(m_path)))
+        m_isKept = true;
     if (m_file && !m_isKept)
         QFile::remove(m_path);
     if (m_isKept && !m_file) {
@@ -100,7 +103,7 @@ std::shared_ptr<MoveRecord> MoveRecord::begin(const QString &root)
     return record;
 }
 
-bool MoveRecord::isAnyLeft(const QString &root)
+bool MoveRecord::isAnyLeft(const QString &root, const QString &before)
 {
     {
         const QMutexLocker locker(&memory().mutex);
@@ -108,9 +111,10 @@ bool MoveRecord::isAnyLeft(const QString &root)
             return true;
     }
     const QStringList names = QDir(folder()).entryList(QDir::Files);
-    return std::ranges::any_of(names, [&root](const QString &name) {
+    return std::ranges::any_of(names, [&](const QString &name) {
         QFile file(folder() + u'/' + name);
-        return file.open(QIODevice::ReadOnly) && QJsonDocument::fromJson(file.readLine()).object().value("root"_L1).toString() == root;
+        return (before.isEmpty() || name < before) && file.open(QIODevice::ReadOnly)
+            && QJsonDocument::fromJson(file.readLine()).object().value("root"_L1).toString() == root;
     });
 }
 

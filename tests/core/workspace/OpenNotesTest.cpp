@@ -237,9 +237,16 @@ private slots:
         notes().links().resume();
         notes().links().finish();
         SystemCalls::failing = SystemCalls::Nothing;
+        const FileMover::Moved next{path(u"資料"_s), path(u"棚"_s)}; // by then, its folder has another name
+        record = MoveRecord::begin(m_workspace->root());
+        record->add(next);
+        QVERIFY(QFile::rename(next.from, next.to));
+        m_workspace->moved({next}, std::exchange(record, {}));
+        notes().links().finish();
         notes().links().resume();
-        QTRY_COMPARE(read(u"closed.md"_s), u"# closed\n[[新]]\n[b](資料/新.md)\n"_s);
-        QTRY_COMPARE(read(u"資料/新.md"_s), u"# 新\n本文\n"_s);
+        QTRY_COMPARE(read(u"closed.md"_s), u"# closed\n[[新]]\n[b](棚/新.md)\n"_s);
+        QTRY_COMPARE(read(u"棚/新.md"_s), u"# 新\n本文\n"_s);
+        QTRY_VERIFY(!MoveRecord::isAnyLeft(m_workspace->root()));
     }
 
     /// Not even a healthy drive can say what lies behind a link that leads to itself.
