@@ -380,7 +380,7 @@ void LinkRewriter::end(const std::shared_ptr<Run> &run)
     if (!m_runs.removeOne(run))
         return; // somebody waited for it
     const QList<QString> files = run->rewritten.keys();
-    m_library.reread({files.begin(), files.end()}, NoteIndexer::Reread::Always);
+    m_library.reread({files.begin(), files.end()});
     OpenTexts opened; // meanwhile
     for (const DocumentSession *session : m_openNotes()) {
         if (!run->known.contains(session))
