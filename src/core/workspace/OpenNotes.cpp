@@ -647,6 +647,17 @@ void OpenNotes::followMovedFiles()
         session->afterWork([this, session] { followMovedFile(*session); });
 }
 
+/// A new file may be the one that an open note has been missing for a while.
+void OpenNotes::followMovedFiles(const QSet<QString> &files)
+{
+    if (std::ranges::any_of(files, [this](const QString &file) { return find(file) == m_sessions.end() && !m_around.library.note(file); }))
+        return followMovedFiles();
+    for (DocumentSession *session : all()) {
+        if (files.contains(session->file()))
+            session->afterWork([this, session] { followMovedFile(*session); });
+    }
+}
+
 void OpenNotes::followMovedFile(DocumentSession &session)
 {
     if (session.isNew())

@@ -105,6 +105,8 @@ public:
     void closeAll();
     /// Finds open notes that somebody else moved within the workspace, and goes on with them there.
     void followMovedFiles();
+    /// The same when only these notes came, went or changed.
+    void followMovedFiles(const QSet<QString> &files);
     /// Reads those again whose file changed.
     void reloadChanged();
     void reloadChanged(const QSet<QString> &files);
