@@ -167,33 +167,32 @@ QStringList LinkRun::concerned(const LibraryContents &library, const QSet<QStrin
 /// more of them.
 QStringList LinkRun::news(const QString &root, const LibraryContents &library, const QSet<QString> &known, NoteFolderWalk::Unlisted &unlisted) const
 {
-    QSet<QString> files;
-    QList<NoteSummary> others; // they hold unless the file has changed since
-    const QStringList attachments = AttachmentFolders::all(root);
-    const auto collect = [&](const QString &file) {
-        if (seenTo.contains(file) || known.contains(file))
-            return;
-        if (const auto position = library.positions.constFind(file); position != library.positions.cend())
-            others.append(library.notes[*position]);
-        else
-            files.insert(file);
-    };
-    const auto collectIn = [&](const QString &folder) {
-        unlisted += NoteFolderWalk::forEachNote(folder, {attachments.begin(), attachments.end()}, collect);
-    };
-    if (links.concernOthers()) {
-        collectIn(root);
-        if (SystemFolders::isOwn(root, SystemFolders::trash))
-            collectIn(SystemFolders::path(root, SystemFolders::trash));
-    }
+    QSet<QString> found;
+    QStringList folders;
+    if (links.concernOthers())
+        folders = {root, SystemFolders::path(root, SystemFolders::trash)};
     for (const FileMover::Moved &move : moves) {
         if (QFileInfo(move.to).isDir())
-            collectIn(move.to);
+            folders.append(move.to);
         else if (NotePaths::isNote(move.to))
-            collect(move.to);
+            found.insert(move.to);
     }
-    const auto hasChanged = [](const NoteSummary &note) { return FileDates::modified(note->path) != note->modified; };
-    for (const NoteSummary &note : QtConcurrent::blockingFiltered(&NoteFolderWalk::manyLooks(), others, hasChanged))
-        files.insert(note->path);
-    return files.values();
+    const QStringList attachments = AttachmentFolders::all(root);
+    const auto walk = [&](const QString &folder) {
+        std::pair<QStringList, NoteFolderWalk::Unlisted> notes;
+        if (folder == root || PathCheck::isInside(folder, root)) // else it is a link to somebody's other files
+            notes.second = NoteFolderWalk::forEachNote(folder, {attachments.begin(), attachments.end()}, [&notes](const QString &file) { notes.first.append(file); });
+        return notes;
+    };
+    for (const auto &[notes, missed] : QtConcurrent::blockingMapped(&NoteFolderWalk::manyLooks(), folders, walk)) {
+        found.unite({notes.begin(), notes.end()});
+        unlisted += missed;
+    }
+    const auto isNews = [&](const QString &file) {
+        if (seenTo.contains(file) || known.contains(file))
+            return false;
+        const auto position = library.positions.constFind(file); // its summary holds unless the file has changed since
+        return position == library.positions.cend() || FileDates::modified(file) != library.notes[*position]->modified;
+    };
+    return QtConcurrent::blockingFiltered(&NoteFolderWalk::manyLooks(), found.values(), isNews);
 }
