@@ -70,14 +70,17 @@ bool hasOtherNames(const QByteArray &path)
     return ::stat(path.constData(), &status) == 0 && status.st_nlink > 1;
 }
 
-/// Answers ESTALE when another program has written the file since, as far as its date tells. The drive itself is asked: the system
-/// may remember what it was like seconds ago.
-int checkUnchanged(const QString &file, const std::optional<FileDates::Stamp> &since)
+/// Answers ESTALE when another program has written the file since. Nearly always its dates say that nobody has, and it needn't be
+/// read; the drive itself is asked for them, since the system may remember what they were seconds ago.
+int checkUnchanged(const QString &file, const QByteArray &contents, const std::optional<FileDates::Stamp> &since)
 {
     struct statx now;
-    if (::statx(AT_FDCWD, QFile::encodeName(file).constData(), AT_STATX_FORCE_SYNC, STATX_MTIME, &now) != 0)
-        return isDriveFailing(errno) ? errno : ESTALE;
-    return FileDates::stamp(file) == since ? 0 : ESTALE;
+    if (::statx(AT_FDCWD, QFile::encodeName(file).constData(), AT_STATX_FORCE_SYNC, STATX_MTIME, &now) == 0 && FileDates::stamp(file) == since)
+        return 0;
+    const auto found = FileContents::read(file);
+    if (found == contents)
+        return 0;
+    return !found && isDriveFailing(errno) ? errno : ESTALE;
 }
 
 /// Whether a file that can be written can't be replaced: its folder takes no new ones, keeps it for its owner, or it is a
@@ -157,9 +160,8 @@ FileResult<FileTime> FileWriter::write(const QString &file, const QByteArray &da
     if (const int error = fill(item.descriptor(), data, dates, durable, isThere))
         return FileError{error, file};
     const FileTime modified = FileDates::modified(item.descriptor());
-    int error = replaced ? checkUnchanged(*target, before) : 0;
-    if (error == 0)
-        error = replaced ? item.replaceOnly(*target, *replaced, data) : item.replace(*target);
+    const int news = replaced ? checkUnchanged(*target, *replaced, before) : 0;
+    const int error = news != 0 ? news : replaced ? item.replaceOnly(*target, *replaced, data) : item.replace(*target);
     if (error == ETXTBSY || (isThere && isHeldInPlace(error)))
         return writeInPlace(*target, data, dates, replaced);
     if (error)
