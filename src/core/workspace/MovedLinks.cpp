@@ -1,6 +1,7 @@
 #include "core/workspace/MovedLinks.h"
 
 #include "base/FileNames.h"
+#include "base/FolderListing.h"
 #include "base/PathCheck.h"
 #include "base/Trim.h"
 #include "core/markdown/LinkEdits.h"
@@ -48,6 +49,12 @@ QString encoded(Form form, QStringView written, QString path)
     if (form == Form::Attribute)
         path.replace(u'"', u"%22"_s).replace(u'\'', u"%27"_s);
     return path;
+}
+
+bool isEmpty(const QString &folder)
+{
+    const auto entries = listFolder(folder);
+    return entries && entries->isEmpty();
 }
 
 bool hasNoteEnding(QStringView path) { return path.endsWith(".md"_L1, Qt::CaseInsensitive); }
@@ -110,7 +117,10 @@ MovedLinks::MovedLinks(const QString &root, const Journey &journey, const QList<
             m_mirrors.append(mirror);
     }
     for (const auto &[from, to] : journey.items()) {
-        m_concernFolders |= QFileInfo(to).isDir();
+        const bool isFolder = QFileInfo(to).isDir();
+        if (isFolder && isEmpty(to))
+            continue; // nothing leads into it, and people have just made it
+        m_concernFolders |= isFolder;
         m_keys.insert(FileNames::key(FileNames::fileName(from)));
         m_keys.insert(FileNames::key(FileNames::fileName(to)));
         m_keys.insert(FileNames::key(NotePaths::baseName(from)));

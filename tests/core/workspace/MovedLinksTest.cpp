@@ -114,6 +114,17 @@ private slots:
         QCOMPARE(again(u"[b](b.md) [d](d.md)"_s), u"[b](b.md) [d](../d.md)"_s);
     }
 
+    /// People make a folder and then name it: that mustn't have all notes read.
+    void anEmptyFolderConcernsNoLinks()
+    {
+        const QTemporaryDir folder;
+        const auto concernOthers = [&] { return MovedLinks(folder.path(), Journey(moves(folder.path(), u"old > new"_s)), {}).concernOthers(); };
+        QVERIFY(QDir(folder.path()).mkdir(u"new"_s));
+        QVERIFY(!concernOthers());
+        writeScratchFile(folder.filePath(u"new/a.md"_s), "x");
+        QVERIFY(concernOthers());
+    }
+
     /// Somebody types on while the drive is slow.
     void whatWasLookedAtIsKnownWithoutTheDrive()
     {
