@@ -7,6 +7,7 @@
 #include "core/markdown/WikiLinks.h"
 #include "core/notes/EmbeddedFile.h"
 #include "core/notes/NoteFile.h"
+#include "core/notes/NoteMover.h"
 #include "core/notes/NotePaths.h"
 #include "core/session/DocumentSession.h"
 #include "core/workspace/NoteNames.h"
@@ -50,6 +51,7 @@ struct Link {
     TextRange whole, part;
     int opened; ///< by a click; 0 for nothing
     int target = opened; ///< the same once everything is in its place again
+    int other = 0; ///< a note of the same name that it may go over to then
 };
 
 struct Note {
@@ -122,9 +124,12 @@ public:
                 check();
             }
         }
-        for (int number = 1; number <= m_count; ++number)
+        for (int number = 1; number <= m_count; ++number) {
+            if (!isPutAway(m_paths.value(number)))
+                continue;
             restore(m_paths.value(number));
-        check();
+            check();
+        }
         printLine(u"%1 回動かして、合わなかった所 %2 件"_s.arg(m_steps).arg(m_faults));
         return m_faults;
     }
@@ -174,8 +179,6 @@ private:
             return;
         m_did = u"戻す: "_s + NotePaths::relative(path, m_root);
         m_workspace.files().restore({path});
-        finish();
-        look([this](const QString &path) { m_paths.insert(numberOf(path), path); });
     }
 
     // What has to hold then.
@@ -283,15 +286,19 @@ private:
         m_isUndone = false;
     }
 
-    /// A note in the trash gives way to others of its name. A link that opens one of them meanwhile has followed that one here, or
-    /// stays with it when the note in the trash gets another name.
-    bool hasGoneOver(const Link &before, const Link &now) const
+    /// A note in the trash gives way to others of its name: a link that opens one of them meanwhile follows that one when it moves,
+    /// and stays with it when the note in the trash gets another name. And two may belong in one place.
+    bool mayGoOver(const Link &before, const Link &now) const
     {
-        const QString target = m_paths.value(before.target);
+        const QString target = m_paths.value(before.target), opened = m_paths.value(now.opened);
+        if (now.opened == 0 || !isPutAway(target))
+            return false;
+        if (NoteMover::mirrored(target, m_root, m_root, SystemFolders::mirrors(m_root).both()) == opened)
+            return true;
         const bool isInTrash = NotePaths::isWithin(target, SystemFolders::path(m_root, SystemFolders::trash));
-        const bool hasOtherMoved = m_paths.value(now.opened) != m_formerPaths.value(now.opened);
+        const bool hasOtherMoved = opened != m_formerPaths.value(now.opened);
         const bool hasNewName = FileNames::fileName(target) != FileNames::fileName(m_formerPaths.value(before.target));
-        return isInTrash && now.opened != 0 && now.opened == before.opened && (now.address == before.address ? hasNewName : hasOtherMoved);
+        return isInTrash && now.opened == before.opened && (hasOtherMoved || hasNewName);
     }
 
     void compare(int number, const Note &note)
@@ -310,14 +317,14 @@ private:
         for (qsizetype i = 0; i < note.links.size(); ++i) {
             const Link &now = note.links[i];
             Link &before = expected.links[i];
-            if (hasGoneOver(before, now))
-                before.target = now.target;
+            const int other = mayGoOver(before, now) ? now.opened : before.other;
             const bool isAway = isPutAway(m_paths.value(number)) || isPutAway(m_paths.value(before.target));
             const int target = isAway ? before.target : now.target;
-            if (before.target == 0 ? now.address != before.address : target != before.target)
+            if (before.target == 0 ? now.address != before.address : target != before.target && target != other)
                 fault(number, u"「%1」は「%2」を指していたが、「%3」は「%4」を指す"_s.arg(before.address, shown(before.target), now.address, shown(now.target)));
             before = now;
             before.target = target;
+            before.other = other;
         }
         expected.text = note.text;
     }
