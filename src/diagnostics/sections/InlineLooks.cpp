@@ -73,5 +73,8 @@ void Sections::inlineLooks()
         probe.perform(u"insertNewline"_s);
         return before + u" → "_s + look(probe.view().flow(), u"1行目"_s);
     };
+    EditorProbe hebrew(u"# 題\nאב `--x` גד"_s, {0, 0});
+    const auto placeBefore = [&hebrew](const QString &letters) { return hebrew.view().flow().caretRect({hebrew.text().indexOf(letters)}).x(); };
+    SelfTest::report(u"ヘブライ語の中でも、コードは左から右"_s, placeBefore(u"-x"_s) < placeBefore(u"x"_s), {});
     SelfTest::same(u"行またぎ飾り: 空行を入れて段落を分けると、上の行の太字の残像が消える"_s, looks, u"bold → "_s);
 }

@@ -1,5 +1,6 @@
 #include "ui/writing/InlineStyling.h"
 
+#include "base/ReadingDirection.h"
 #include "core/markdown/CodeTokenizer.h"
 #include "core/markdown/InlineSyntax.h"
 #include "ui/writing/InlineIcons.h"
@@ -111,6 +112,8 @@ public:
         case Kind::Image:
             return; // as written
         }
+        if (m_span.kind == Kind::Code && !m_look.isRevealed && readingDirection(m_paragraph.text()) == Qt::RightToLeft)
+            return keepLeftToRight();
         for (const TextRange marker : {m_open, m_close}) {
             if (m_look.isRevealed)
                 recolor(marker, m_style.marker);
@@ -120,6 +123,13 @@ public:
     }
 
 private:
+    /// Among Arabic, "--help" would read "help--". Signs without ink stand in place of its marks.
+    void keepLeftToRight()
+    {
+        m_paragraph.fill(m_open, QChar(0x2066));
+        m_paragraph.fill(m_close, QChar(0x2069));
+    }
+
     template <typename Change>
     void change(TextRange range, Change change)
     {

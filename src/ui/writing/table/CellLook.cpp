@@ -74,10 +74,6 @@ StyledParagraph CellLook::atRest(const QString &text) const
         if ((span.kind == InlineSpan::Kind::Footnote && footnote == 0) || span.kind == InlineSpan::Kind::Html)
             continue; // as written
         styleInline(*style, paragraph, 0, span, paragraph.style.font, {.footnote = footnote > 0 ? QString::number(footnote) : QString()});
-        for (const TextRange marker : {span.open, span.close}) {
-            if (!marker.isEmpty())
-                paragraph.hide(marker);
-        }
     }
     return paragraph;
 }
