@@ -78,6 +78,7 @@ void copies()
         {u"一部だけ太字の文でも同じ"_s, u"# 題\n**太い‸字**"_s, u"貼る「**a** と *b*」"_s, u"# 題\n**太いa と *b*‸字**"_s},
         {u"プレーンテキストとしてなら、字だけ"_s, u"# 題\n`ls ‸-l‸`\n\n"_s, u"copy moveToEndOfDocument pasteAsPlainText"_s, u"# 題\n`ls -l`\n\n-l‸"_s},
         {u"「`」で終わるコードの一部も、コードのまま"_s, u"# 題\n前‸の ``a`‸b``\n\n"_s, u"copy"_s + below, u"# 題\n前の ``a`b``\n\nの `` a` ``‸"_s},
+        {u"「`」を離す空白だけのコードは、コピーに入らない"_s, u"# 題\n前‸の `` ‸` `` 後\n\n"_s, u"copy"_s + below, u"# 題\n前の `` ` `` 後\n\nの ‸"_s},
         {u"上の行からコードの途中まで"_s, u"# 題\n上の‸行\n```c\na\nb‸\nc\n```\n\n"_s, u"copy"_s + below,
          u"# 題\n上の行\n```c\na\nb\nc\n```\n\n行\n```c\na\nb\n```‸"_s},
         {u"コードの行の頭まで選んでも、空の行は増えない"_s, u"# 題\n上の‸行\n```c\na\n‸b\n```\n\n"_s, u"copy"_s + below,

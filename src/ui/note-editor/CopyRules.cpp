@@ -7,6 +7,7 @@
 #include "core/markdown/InlineLine.h"
 #include "core/markdown/InlineMarks.h"
 #include "ui/note-editor/EditorManner.h"
+#include "ui/note-editor/HiddenSpans.h"
 #include "ui/note-editor/LineBlocks.h"
 #include "ui/note-editor/SelectionRules.h"
 #include "ui/writing/BlockInsertion.h"
@@ -80,6 +81,12 @@ QString room(const EditorContext &context, const InlineSpan &span, TextRange ran
     return code.startsWith(u'`') || code.endsWith(u'`') ? u" "_s : QString();
 }
 
+/// The same beside a mark that is there already, where it may have such a blank.
+QString innerRoom(const EditorContext &context, const InlineSpan &span, TextRange range)
+{
+    return HiddenSpans::content(context, span) == content(span) ? room(context, span, range) : QString();
+}
+
 /// A text being put together, and those of its signs that are text.
 struct Copy {
     QString text;
@@ -121,7 +128,7 @@ QString asMarkdown(const EditorContext &context, TextRange range, bool addsStyle
         if (isInside && InlineMarks::isStyle(span.kind) && (addsStyles || isCut)) {
             opening += view(span.open.isEmpty() ? span.close : span.open) % room(context, span, range);
             if (isCut)
-                inside += TextReplacement{{span.close.location, 0}, room(context, span, range)};
+                inside += TextReplacement{{span.close.location, 0}, innerRoom(context, span, range)};
         } else if (isCut) {
             inside += TextReplacement{span.close, {}};
         }
@@ -133,7 +140,7 @@ QString asMarkdown(const EditorContext &context, TextRange range, bool addsStyle
         if (isInside && InlineMarks::isStyle(span.kind) && (addsStyles || isCut)) {
             closing += room(context, span, range) % view(span.close.isEmpty() ? span.open : span.close);
             if (isCut)
-                inside += TextReplacement{{span.open.end(), 0}, room(context, span, range)};
+                inside += TextReplacement{{span.open.end(), 0}, innerRoom(context, span, range)};
         } else if (isCut) {
             inside += TextReplacement{span.open, {}};
         }

@@ -4,6 +4,7 @@
 #include "core/markdown/InlineAnalyzer.h"
 #include "core/markdown/MarkdownRegex.h"
 #include "core/markdown/MarkdownTable.h"
+#include "ui/note-editor/HiddenSpans.h"
 
 #include <algorithm>
 
@@ -177,9 +178,15 @@ TextRange SelectionRules::withMarkers(const EditorContext &context, TextRange se
 TextRange SelectionRules::shownPart(const EditorContext &context, TextRange range)
 {
     const auto markerAt = [&context](qsizetype unit) -> std::optional<TextRange> {
-        for (const TextRange marker : context.reveal.syntax(context.lines.lineAt(unit), {}).hiddenMarkers) {
+        const LineSyntax syntax = context.reveal.syntax(context.lines.lineAt(unit), {});
+        for (const TextRange marker : syntax.hiddenMarkers) {
             if (marker.contains(unit))
                 return marker;
+        }
+        // A blank that only keeps a backtick in code from the marks belongs to them.
+        for (const InlineSpan &span : syntax.spans) {
+            if (span.kind == InlineSpan::Kind::Code && span.range.contains(unit) && !HiddenSpans::content(context, span).contains(unit))
+                return TextRange{unit, 1};
         }
         return {};
     };
