@@ -398,9 +398,13 @@ private:
     bool joinsItemWithMore() const
     {
         const StructureLine last = lineAt(m_selection.end());
+        return endsInItemWithMore() && m_selection.location < last.start + last.kind.marker;
+    }
+    bool endsInItemWithMore() const
+    {
+        const StructureLine last = lineAt(m_selection.end());
         const QStringView below = QStringView(m_text).mid(last.end()).trimmed();
-        const bool loses = m_selection.location < last.start + last.kind.marker;
-        return last.kind.isListItem() && loses && !below.isEmpty() && isBlank(*(below.data() - 1)) && *(below.data() - 1) != u'\n';
+        return last.kind.isListItem() && !below.isEmpty() && isBlank(*(below.data() - 1)) && *(below.data() - 1) != u'\n';
     }
 
     /// A quote without an empty line below it goes on with a callout, which is none in it.
@@ -452,14 +456,14 @@ private:
 
     void breaksSelection()
     {
-        if (!select(60) || joinsItemWithMore())
+        if (!select(60) || endsInItemWithMore()) // a plain line follows
             return;
         const StructureLine last = lineAt(m_selection.end());
         const bool cutsMarker = last.start < m_selection.end() && m_selection.end() < last.start + last.kind.marker;
-        const QStringView rest = QStringView(m_text).sliced(m_selection.end(), last.contentEnd() - m_selection.end());
+        const TextRange rest = m_said.range(TextRange::between(m_selection.end(), last.contentEnd()));
         // Where it shows, markup can be cut, and a sign come to stand behind a backslash.
         const bool cutsSign = m_isWritten && (cutsMarkup(m_selection.location) || cutsMarkup(m_selection.end()) || QStringView(m_text).first(m_selection.location).endsWith(u'\\'));
-        if (cutsMarker || cutsSign || hasMarker(rest))
+        if (cutsMarker || cutsSign || hasMarker(m_said.letters.sliced(rest.location, rest.length)))
             return;
         const Seen left = m_said.without(m_said.range(m_selection));
         perform(u"insertNewline"_s);
@@ -503,9 +507,6 @@ private:
         const auto &[command, kind] = styleCommands[m_random.bounded(int(std::size(styleCommands)))];
         const auto expected = styled(m_said, m_said.range(m_selection), kind);
         const StructureLine line = lineAt(m_selection.location);
-        const auto endsInRoom = [this](const InlineSpan &span) { return isRoom(m_text, span, m_selection.end() - 1) || isRoom(m_text, span, m_selection.location); };
-        if (std::ranges::any_of(m_note.context().reveal.inlineSpans(line), endsInRoom)) // takes all of the code, and no letter of it
-            return;
         const bool takesLineBreak = m_selection.end() == line.contentEnd() && m_text[line.contentEnd() - 1] == u'\\'; // it stays behind the marks
         if (!expected || takesLineBreak || (m_isWritten && cutsMarkup(m_note.context().reveal.inlineSpans(line), m_selection)))
             return;
