@@ -118,7 +118,7 @@ const QList<ToolMode> &checks()
         {u"--movecheck"_s, u"[FOLDER [SEED]]"_s, u"renames and moves what a copy of a folder holds, and follows its links"_s, moveNotes},
         {u"--foldcheck-next"_s, u"[NOTE]"_s, u"folds every heading of a note and clicks every line"_s, sweep(Sweeps::fold)},
         {u"--composecheck-next"_s, u"[NOTE]"_s, u"composes text in every line of a note"_s, sweep(Sweeps::compose)},
-        {u"--editcheck-next"_s, u"[NOTE-OR-FOLDER [TRIES [SEED]]]"_s, u"gives editing commands at random places"_s, editNotes},
+        {u"--editcheck-next"_s, u"[NOTES [TRIES [SEED]]]"_s, u"gives editing commands at random places"_s, editNotes},
         {u"--caretshots-next"_s, u"PICTURE.png"_s, u"shows the carets of both editors"_s,
          [](const QStringList &operands) { return CaretSheet::write(operands[0]) ? 0 : 1; }},
         {u"--snapshot-next"_s, u"NOTE PICTURE.png"_s, u"shows a note as the editor does"_s,

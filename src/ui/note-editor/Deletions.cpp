@@ -29,9 +29,9 @@ void Deletions::erase(TextRange range)
 QString Deletions::joinedMarker(TextRange deleted) const
 {
     const StructureLine first = m_context.lines.lineAt(deleted.location), last = m_context.lines.lineAt(deleted.end());
-    const qsizetype start = last.start + (last.quote ? last.quote->markersLength : 0);
-    const bool joins = first.start != last.start && deleted.end() == SelectionRules::textStart(m_context, last) && !DeletedRanges::wholeLines(m_context, deleted);
-    return joins && start < deleted.end() ? m_surface.store().view(TextRange::between(start, deleted.end())).toString() : QString();
+    const qsizetype start = last.start + (last.quote ? last.quote->markersLength : 0), text = SelectionRules::textStart(m_context, last);
+    const bool joins = first.start != last.start && deleted.end() <= text && !DeletedRanges::wholeLines(m_context, deleted);
+    return joins && start < text ? m_surface.store().view(TextRange::between(start, text)).toString() : QString();
 }
 
 /// Whether a line end goes that Return has put into a line, which then is what it was.
