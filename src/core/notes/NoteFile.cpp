@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr qsizetype step = 1 << 16;
+constexpr qsizetype step = 1 << 14;
 constexpr qsizetype keptBytes = 1 << 20; ///< What a very big note took is given back.
 
 /// Nearly every note comes with one call into memory that the last one has used: that counts when there are thousands.
