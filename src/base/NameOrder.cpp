@@ -48,5 +48,5 @@ NameOrder::Key::Key(QStringView name)
         bytes.resize(size);
         make();
     }
-    m_bytes = QByteArray(reinterpret_cast<const char *>(bytes.constData()), size);
+    m_bytes = KeptBytes({reinterpret_cast<const char *>(bytes.constData()), size});
 }

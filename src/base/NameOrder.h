@@ -1,6 +1,7 @@
 #pragma once
 
-#include <QByteArray>
+#include "base/KeptBytes.h"
+
 #include <QStringView>
 
 #include <compare>
@@ -22,11 +23,11 @@ public:
     friend bool operator==(const Key &, const Key &) = default;
     friend std::strong_ordering operator<=>(const Key &left, const Key &right)
     {
-        return left.m_bytes.compare(right.m_bytes) <=> 0;
+        return left.m_bytes.view().compare(right.m_bytes.view()) <=> 0;
     }
 
 private:
-    QByteArray m_bytes;
+    KeptBytes m_bytes;
 };
 
 } // namespace NameOrder

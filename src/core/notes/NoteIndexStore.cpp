@@ -58,7 +58,10 @@ qint64 rowOf(QByteArrayView path) { return Checksum().add(path).value(); }
 
 /// What the two rows of a note hold, ready to be bound.
 struct Row {
-    QByteArray path, title, snippet, tags, linkKeys, attachmentTarget, attachmentNames, taskSnippet;
+    QByteArray path, title;
+    QByteArrayView snippet;
+    QByteArray tags, linkKeys, attachmentTarget, attachmentNames;
+    QByteArrayView taskSnippet;
     qint64 modified, created, attachmentKind, openTasks;
     FileDates::Stamp stamp;
     SearchableText::Content texts;

@@ -189,8 +189,7 @@ void NoteFacts::derive()
     QString lines = NotePaths::baseName(path) + u'\n';
     for (const QString &tag : std::as_const(tags))
         lines += u'#' % tag % u'\n';
-    names = SearchBytes::of(SearchText::fold(lines));
-    names.squeeze();
+    names = KeptBytes(SearchBytes::of(SearchText::fold(lines)));
 }
 
 bool NoteSummary::hasTag(const QString &key) const
@@ -204,7 +203,7 @@ bool NoteSummary::matches(const QStringList &terms) const
 {
     return std::all_of(terms.begin(), terms.end(), [this](const QString &term) {
         const QByteArray bytes = SearchBytes::of(term);
-        return m_facts->names.contains(bytes) || m_facts->texts.contains(bytes);
+        return m_facts->names.view().contains(bytes) || m_facts->texts.contains(bytes);
     });
 }
 
@@ -213,8 +212,8 @@ bool NoteSummary::matchesAny(const QStringList &terms) const
     return std::any_of(terms.begin(), terms.end(), [this](const QString &term) {
         const QByteArray bytes = SearchBytes::of(term);
         if (bytes.startsWith('#') && bytes.size() > 1)
-            return m_facts->names.contains(bytes + '\n') || m_facts->names.contains(bytes + '/');
-        return m_facts->names.contains(bytes) || m_facts->texts.contains(bytes);
+            return m_facts->names.view().contains(bytes + '\n') || m_facts->names.view().contains(bytes + '/');
+        return m_facts->names.view().contains(bytes) || m_facts->texts.contains(bytes);
     });
 }
 

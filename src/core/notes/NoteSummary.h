@@ -29,7 +29,7 @@ struct NoteFacts {
     int openTaskCount = 0;
     PackedText taskSnippet; ///< what is still to do; empty without open tasks
     NameOrder::Key titleOrder;
-    QByteArray names;     ///< folded: the file's name, and each tag with its "#", on lines of their own
+    KeptBytes names;      ///< folded: the file's name, and each tag with its "#", on lines of their own
     SearchableText texts;
 
     /// The path below the workspace; the whole path of a note outside it.

@@ -30,21 +30,21 @@ PackedText::PackedText(const QString &text)
     QVarLengthArray<char, 1024> bytes(UCNV_GET_MAX_BYTES_FOR_STRING(text.size(), ucnv_getMaxCharSize(converter())));
     const int32_t size = ucnv_fromUChars(converter(), bytes.data(), int32_t(bytes.size()), reinterpret_cast<const UChar *>(text.utf16()),
                                          int32_t(text.size()), &status);
-    m_bytes = QByteArray(bytes.constData(), size);
+    m_bytes = KeptBytes({bytes.constData(), size});
 }
 
 PackedText PackedText::fromBytes(QByteArrayView bytes)
 {
     PackedText text;
-    text.m_bytes = bytes.toByteArray();
+    text.m_bytes = KeptBytes(bytes);
     return text;
 }
 
 PackedText::operator QString() const
 {
     UErrorCode status = U_ZERO_ERROR;
-    QString text(m_bytes.size() * 2, Qt::Uninitialized); // no byte stands for more
-    text.truncate(ucnv_toUChars(converter(), reinterpret_cast<UChar *>(text.data()), int32_t(text.size()), m_bytes.constData(),
-                                int32_t(m_bytes.size()), &status));
+    QString text(bytes().size() * 2, Qt::Uninitialized); // no byte stands for more
+    text.truncate(ucnv_toUChars(converter(), reinterpret_cast<UChar *>(text.data()), int32_t(text.size()), bytes().data(),
+                                int32_t(bytes().size()), &status));
     return text;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
-#include <QByteArray>
+#include "base/KeptBytes.h"
+
 #include <QString>
 
 /// A text that is kept for thousands of notes and shown of a few: in about two thirds of a QString's room.
@@ -12,11 +13,11 @@ public:
     static PackedText fromBytes(QByteArrayView bytes);
 
     operator QString() const;
-    const QByteArray &bytes() const { return m_bytes; }
-    bool isEmpty() const { return m_bytes.isEmpty(); }
+    QByteArrayView bytes() const { return m_bytes.view(); }
+    bool isEmpty() const { return bytes().isEmpty(); }
 
     friend bool operator==(const PackedText &, const PackedText &) = default;
 
 private:
-    QByteArray m_bytes;
+    KeptBytes m_bytes;
 };
