@@ -26,6 +26,7 @@
 #include <cerrno>
 #include <deque>
 #include <future>
+#include <malloc.h>
 #include <new>
 #include <sys/stat.h>
 
@@ -248,6 +249,7 @@ void NoteIndexer::Index::load(const QString &root)
 void NoteIndexer::Index::readTexts(const QString &root, const std::shared_ptr<SearchableTextReader> &texts)
 {
     saveQueue.after(textsDelay, [this, root, texts] {
+        ::malloc_trim(0); // what only the start needed, some megabytes, makes room for them
         if (!texts->isDamaged())
             return;
         queue.sync([&] {
