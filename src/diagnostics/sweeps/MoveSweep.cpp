@@ -286,19 +286,18 @@ private:
         m_isUndone = false;
     }
 
-    /// A note in the trash gives way to others of its name: a link that opens one of them meanwhile follows that one when it moves,
-    /// and stays with it when the note in the trash gets another name. And two may belong in one place.
-    bool mayGoOver(const Link &before, const Link &now) const
+    /// A note in the trash gives way to others of its name: once any of them moves, or the note with the link, that may stay with the
+    /// one that it opens meanwhile. And two may belong in one place.
+    bool mayGoOver(int number, const Link &before, const Link &now) const
     {
-        const QString target = m_paths.value(before.target), opened = m_paths.value(now.opened);
+        const QString target = m_paths.value(before.target);
         if (now.opened == 0 || !isPutAway(target))
             return false;
-        if (NoteMover::mirrored(target, m_root, m_root, SystemFolders::mirrors(m_root).both()) == opened)
+        if (NoteMover::mirrored(target, m_root, m_root, SystemFolders::mirrors(m_root).both()) == m_paths.value(now.opened))
             return true;
+        const auto hasMoved = [this](int item) { return m_paths.value(item) != m_formerPaths.value(item); };
         const bool isInTrash = NotePaths::isWithin(target, SystemFolders::path(m_root, SystemFolders::trash));
-        const bool hasOtherMoved = opened != m_formerPaths.value(now.opened);
-        const bool hasNewName = FileNames::fileName(target) != FileNames::fileName(m_formerPaths.value(before.target));
-        return isInTrash && now.opened == before.opened && (hasOtherMoved || hasNewName);
+        return isInTrash && now.opened == before.opened && (hasMoved(number) || hasMoved(now.opened) || hasMoved(before.target));
     }
 
     void compare(int number, const Note &note)
@@ -317,7 +316,7 @@ private:
         for (qsizetype i = 0; i < note.links.size(); ++i) {
             const Link &now = note.links[i];
             Link &before = expected.links[i];
-            const int other = mayGoOver(before, now) ? now.opened : before.other;
+            const int other = mayGoOver(number, before, now) ? now.opened : before.other;
             const bool isAway = isPutAway(m_paths.value(number)) || isPutAway(m_paths.value(before.target));
             const int target = isAway ? before.target : now.target;
             if (before.target == 0 ? now.address != before.address : target != before.target && target != other)
