@@ -456,7 +456,7 @@ private:
 
     void breaksSelection()
     {
-        if (!select(60) || endsInItemWithMore()) // a plain line follows
+        if (!select(60) || joinsQuotes() || endsInItemWithMore()) // a plain line follows
             return;
         const StructureLine last = lineAt(m_selection.end());
         const bool cutsMarker = last.start < m_selection.end() && m_selection.end() < last.start + last.kind.marker;
