@@ -92,6 +92,8 @@ void cuts()
     SelfTest::keys({
         {u"行末から次の項目の頭まで"_s, u"# 題\n- on‸e\n- ‸two"_s, u"cut paste"_s, u"# 題\n- one\n- ‸two"_s},
         {u"次の項目の頭まで切って、何か書いてから貼っても、次の項目は項目のまま"_s, u"# 題\n- on‸e\n- [x] ‸two"_s, u"cut 「x」 paste"_s, u"# 題\n- onxe\n- [x] ‸two"_s},
+        {u"次の項目の頭まで選んで改行しても、次の項目は項目のまま"_s, u"# 題\n- on‸e\n- [x] ‸two"_s, u"改行"_s, u"# 題\n- on\n- [x] ‸two"_s},
+        {u"コールアウトのタイトルに貼った行は、その中に入る"_s, u"# 題\n> [!NOTE] ab‸cd\n> a"_s, u"貼る「x\ny」"_s, u"# 題\n> [!NOTE] abx\n> y‸cd\n> a"_s},
         {u"行の終わりだけを切っても同じ"_s, u"# 題\n- one‸\n- [x] two"_s, u"⇧→ cut 「x」 paste"_s, u"# 題\n- onex\n- [x] ‸two"_s},
         {u"項目の途中に項目を貼っても、後ろは項目のまま"_s, u"# 題\n- a\n  - on‸two\n- c"_s, u"貼る「- x\n- y\n」"_s, u"# 題\n- a\n  - on\n  - x\n  - y\n  - ‸two\n- c"_s},
         {u"項目のコードの行頭から"_s, u"# 題\n- a\n  ```\n‸    b‸ c\n  ```"_s, u"cut paste"_s, u"# 題\n- a\n  ```\n    b‸ c\n  ```"_s},

@@ -209,7 +209,8 @@ std::optional<QString> codeFromItem(const EditorContext &context, TextRange rang
         line.remove(0, std::min(depth, Trim::leadingSpacesAndTabs(line).size()));
         depth = lead.size();
     }
-    return lines.join(u'\n');
+    const QString code = lines.join(u'\n');
+    return code.isEmpty() ? std::nullopt : std::optional(code); // nothing but that place
 }
 
 /// A selection that begins or ends within the text of a block, with what lies outside of that.

@@ -52,6 +52,8 @@ Replace intoTitle(const EditorContext &context, const StructureLine &title, Text
 QString leadOf(const EditorContext &context, const StructureLine &line, bool belongsToItem)
 {
     const QStringView text = context.store.view(line.contentRange());
+    if (const auto callout = context.reveal.calloutMarker(line))
+        return text.first(callout->location - line.start).toString();
     if (line.kind.type == StructureLineKind::Quote)
         return text.first(std::min(line.quote ? line.quote->markersLength : line.kind.marker, text.size())).toString();
     if (!line.kind.isListItem() || line.kind.indent == 0)

@@ -100,6 +100,10 @@ void Typing::insertFinished(const QString &text, std::optional<TextRange> replac
     if (!text.startsWith(u'\n'))
         beginText(text); // a step by itself: the word that is typed here is another one
     m_surface.store().beginUndoGroup();
+    if (text == u"\n" && m_edits.breakBeforeItem()) {
+        m_surface.store().endUndoGroup();
+        return;
+    }
     QList<TextReplacement> numbers = FollowingNumbers::without(m_context, m_surface.selectedRange());
     const TextRange place = m_edits.placeForText();
     const bool isText = place.isEmpty() && !text.isEmpty() && !text.startsWith(u'\n');

@@ -99,6 +99,22 @@ bool WholeEdits::replace(TextRange range, const QString &text, bool isParted)
     return true;
 }
 
+bool WholeEdits::breakBeforeItem()
+{
+    const TextRange selection = m_surface.selectedRange();
+    const LiveStructure &lines = m_context.lines;
+    const StructureLine first = lines.lineAt(selection.location), last = lines.lineAt(selection.end());
+    const qsizetype text = SelectionRules::textStart(m_context, last);
+    if (first.start == last.start || last.start == text || selection.end() > text || first.codeBlock)
+        return false;
+    const qsizetype end = lines.lineBeside(lines.lineIndex(last.start), -1)->contentEnd();
+    if (end > selection.location)
+        erase(TextRange::between(selection.location, end));
+    const StructureLine item = *lines.lineBeside(lines.lineIndex(m_surface.selectedRange().location), 1);
+    m_surface.setSelectedRange({SelectionRules::textStart(m_context, item), 0});
+    return true;
+}
+
 bool WholeEdits::insertLines(const QString &lines, const QList<TextReplacement> &numbers)
 {
     TextRange place = placeForText();

@@ -18,6 +18,8 @@ public:
     /// Where hidden markup has to go or stay along with the text. False where nothing of it is concerned. `isParted`: what stays on
     /// both sides isn't going to be one text.
     bool replace(TextRange range, const QString &text, bool isParted = false);
+    /// A line end in place of the selection, where that ends before the text of an item or the like, which stays one. Whether it did.
+    bool breakBeforeItem();
     /// In place of the selection, which goes first: then what stands around is divided as at a caret. `numbers`: those that follow
     /// when the selection goes.
     bool insertLines(const QString &lines, const QList<TextReplacement> &numbers);
