@@ -62,22 +62,38 @@ bool holdsNotes(const QString &folder, const QSet<QString> &excluding, QList<Fil
     return holds;
 }
 
-/// The nodes among which a folder belongs; null when the tree doesn't have the folder around it.
-QList<FileNode> *levelOf(QList<FileNode> &tree, const QString &root, const QString &folder)
+/// The nodes among which the tree has a folder; null when it hasn't.
+QList<FileNode> *levelWith(QList<FileNode> &tree, const QString &folder)
 {
-    if (FileNames::folderOf(folder) == root)
+    for (const FileNode &node : std::as_const(tree)) {
+        if (node.path == folder)
+            return &tree;
+    }
+    for (qsizetype index = 0; index < tree.size(); ++index) {
+        if (FileNode::contains(tree.at(index).children, folder))
+            return levelWith(tree[index].children, folder);
+    }
+    return nullptr;
+}
+
+FileNode &nodeIn(QList<FileNode> &level, const QString &folder) { return *std::ranges::find(level, folder, &FileNode::path); }
+
+/// The folders beside this place; null when there is none, or the tree doesn't have the folder around it.
+QList<FileNode> *levelFor(QList<FileNode> &tree, const QString &root, const QString &place)
+{
+    const QString around = place.isEmpty() ? QString() : FileNames::folderOf(place);
+    if (around == root)
         return &tree;
-    const auto above = std::ranges::find_if(tree, [&folder](const FileNode &node) { return NotePaths::isBelow(folder, node.path); });
-    return above == tree.end() ? nullptr : levelOf(above->children, above->path, folder);
+    QList<FileNode> *const level = levelWith(tree, around);
+    return level ? &nodeIn(*level, around).children : nullptr;
 }
 
 void insert(QList<FileNode> &level, const FileNode &node) { level.insert(std::ranges::upper_bound(level, node, isBefore), node); }
 
-std::optional<FileNode> take(QList<FileNode> &tree, const QString &root, const QString &folder)
+std::optional<FileNode> take(QList<FileNode> &tree, const QString &folder)
 {
-    QList<FileNode> *const level = levelOf(tree, root, folder);
-    const qsizetype index = level ? std::ranges::find(*level, folder, &FileNode::path) - level->begin() : 0;
-    return level && index < level->size() ? std::optional(level->takeAt(index)) : std::nullopt;
+    QList<FileNode> *const level = levelWith(tree, folder);
+    return level ? std::optional(level->takeAt(&nodeIn(*level, folder) - level->data())) : std::nullopt;
 }
 
 void place(FileNode &node, const QString &path)
@@ -116,35 +132,49 @@ QList<FileNode> FileNode::folders(const QString &folder, const QSet<QString> &ex
     return tree(folder, found);
 }
 
-QString FileNode::add(QList<FileNode> &tree, const QString &root, const QString &wanted)
+bool FileNode::contains(const QList<FileNode> &tree, const QString &folder)
 {
-    QList<FileNode> *const level = levelOf(tree, root, wanted);
-    if (!level)
-        return {};
-    QString path = wanted;
-    for (int number = 2; std::ranges::find(*level, path, &FileNode::path) != level->end(); ++number)
-        path = FileNames::numbered(wanted, number);
-    insert(*level, {path, FileNames::fileName(path), {}});
-    return path;
+    return std::ranges::any_of(tree, [&folder](const FileNode &node) { return node.path == folder || contains(node.children, folder); });
+}
+
+bool FileNode::add(QList<FileNode> &tree, const QString &root, const QString &folder)
+{
+    QList<FileNode> *const level = contains(tree, folder) ? nullptr : levelFor(tree, root, folder);
+    if (level)
+        insert(*level, {folder, FileNames::fileName(folder), {}});
+    return level;
 }
 
 void FileNode::move(QList<FileNode> &tree, const QString &root, const QString &from, const QString &to)
 {
-    std::optional<FileNode> node = take(tree, root, from);
-    QList<FileNode> *const level = node && !to.isEmpty() ? levelOf(tree, root, to) : nullptr;
-    if (!level || std::ranges::find(*level, to, &FileNode::path) != level->end())
+    std::optional<FileNode> node = take(tree, from);
+    QList<FileNode> *const level = node && !contains(tree, to) ? levelFor(tree, root, to) : nullptr;
+    if (!level)
         return;
     node->name = FileNames::fileName(to);
     place(*node, to);
     insert(*level, *node);
 }
 
-void FileNode::rename(QList<FileNode> &tree, const QString &root, const QString &folder, const QString &name)
+void FileNode::rename(QList<FileNode> &tree, const QString &folder, const QString &name)
 {
-    if (std::optional<FileNode> node = take(tree, root, folder)) {
+    QList<FileNode> *const level = levelWith(tree, folder);
+    if (!level)
+        return;
+    FileNode node = level->takeAt(&nodeIn(*level, folder) - level->data());
+    node.name = name;
+    insert(*level, node);
+}
+
+void FileNode::show(QList<FileNode> &tree, const QString &root, const QString &folder, const QString &place)
+{
+    std::optional<FileNode> node = take(tree, folder);
+    QList<FileNode> *const level = node ? levelFor(tree, root, place) : nullptr;
+    if (!level)
+        return;
+    if (const QString name = FileNames::fileName(place); name != FileNames::fileName(folder))
         node->name = name;
-        insert(*levelOf(tree, root, folder), *node);
-    }
+    insert(*level, *node);
 }
 
 // Not defaulted: the compiler gives up on a type that holds a list of itself.

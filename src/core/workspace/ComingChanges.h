@@ -5,17 +5,20 @@
 #include "core/workspace/LibraryContents.h"
 
 #include <QHash>
+#include <QMap>
 #include <QSet>
 #include <QStringList>
 
 /// What people have asked for and the drive hasn't done yet. Laid over what was read of it, it is what they see.
 ///
-/// Notes and folders keep the paths by which the drive knows them until it has done its part.
+/// Notes and folders keep the paths by which the drive knows them until it has done its part. Only what the trash or the archive
+/// gives back has its old folders again at once.
 struct ComingChanges {
     QSet<QString> notes;                ///< that are being made, or have moved to where the drive can't give them yet
     QHash<QString, QStringList> titles; ///< the last is the one that the note is getting; its text may still say one of the others
     QStringList folders;                ///< that are being made
     QHash<QString, QString> names;      ///< that folders are getting
+    QMap<int, QList<FileMover::Moved>> moves; ///< in order, by any number; `to` is empty for what leaves the workspace
 
     void retitle(const QString &note, const QString &title, const QString &shown);
     /// Nothing comes of the last title.
@@ -25,7 +28,13 @@ struct ComingChanges {
     /// These were read. Answers those that were still to come.
     QSet<QString> take(const QList<NoteSummary> &read);
 
+    /// Whether the folder or one around it is still to be made, or to get its name or place.
+    bool concern(const QString &folder) const;
+
     /// What people see of the notes. Titles that their texts have by now are forgotten.
-    LibraryContents over(LibraryContents read);
-    QList<FileNode> over(QList<FileNode> read, const QString &root) const;
+    LibraryContents over(LibraryContents read, const QString &root);
+    /// `putAway`: the folders in the archive and the trash.
+    QList<FileNode> over(QList<FileNode> read, const QString &root, const QStringList &putAway) const;
+    /// Adds the folders that come back from there with an item.
+    static void bringBack(QList<FileNode> &tree, const QString &root, const FileMover::Moved &item, const QStringList &putAway);
 };

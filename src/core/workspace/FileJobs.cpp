@@ -77,6 +77,7 @@ struct FileJobs::Running {
     std::shared_ptr<MoveRecord> record = {};
     LinkRewriter::Turn turn = {};
     std::shared_ptr<void> loan = {}; ///< of open notes' files
+    std::shared_ptr<void> shown = {}; ///< where the items go
 
     /// The items leave their place, as they did when what is taken back was done.
     bool leaves() const { return flipsStep ? step->leaves : wish.leaves(); }
@@ -135,10 +136,23 @@ void FileJobs::enqueue(const std::shared_ptr<Running> &job)
 {
     m_jobs.append(job);
     m_record.set(waiting());
+    show(*job);
     m_workspace.openNotes().links().whenReady([this, job](const LinkRewriter::Turn &turn) {
         job->turn = turn;
         begin(job);
     });
+}
+
+void FileJobs::show(Running &job)
+{
+    if (job.flipsStep)
+        job.wish.moved = job.step->moved;
+    const QList<Moved> places = job.wish.places(m_workspace.root());
+    if (places.isEmpty())
+        return;
+    job.shown = m_workspace.library().going(places);
+    if (const QString &item = places.last().from; !job.leaves() && FileNode::contains(m_workspace.library().folders(), item))
+        emit folderMoved(item);
 }
 
 void FileJobs::begin(const std::shared_ptr<Running> &job)
@@ -211,6 +225,10 @@ void FileJobs::end(const std::shared_ptr<Running> &job)
     }
     m_jobs.removeOne(job);
     m_record.set(waiting());
+    job->shown.reset();
+    const auto takesBack = std::ranges::find_if(m_jobs, [&job](const auto &next) { return next->flipsStep && next->step == job->step; });
+    if (takesBack != m_jobs.end())
+        show(**takesBack);
     job->turn.reset(); // somebody may still hold the job
     if (moved.isEmpty() && !job->wish.title.text.isEmpty())
         m_workspace.library().retitled(job->wish.items.first(), {});
@@ -333,5 +351,9 @@ void FileJobs::flip(const std::shared_ptr<Step> &step)
     const QString failure = m_workspace.undoManager().isUndoing() ? u"取り消せませんでした"_s : u"やり直せませんでした"_s;
     m_latest = step;
     offerUndo(step);
+    // As if what still waits had never been asked for, or had.
+    const auto waiting = std::ranges::find(m_jobs, step, [](const auto &job) { return job->step; });
+    if (waiting != m_jobs.end() && !std::exchange((*waiting)->shown, nullptr))
+        show(**waiting);
     enqueue(std::make_shared<Running>(Running{.wish = {.kind = FileWish::Kind::TakeBack}, .failure = failure, .step = step, .flipsStep = true}));
 }

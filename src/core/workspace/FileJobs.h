@@ -51,6 +51,8 @@ private:
     /// What the drive has yet to do, in order.
     QList<FileWish> waiting() const;
     void enqueue(const std::shared_ptr<Running> &job);
+    /// Lists show at once what the drive has yet to do.
+    void show(Running &job);
     void begin(const std::shared_ptr<Running> &job);
     void filesAreSaved(const std::shared_ptr<Running> &job);
     void end(const std::shared_ptr<Running> &job);

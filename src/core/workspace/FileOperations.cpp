@@ -47,13 +47,6 @@ FileResult<Trash> lookIntoTrash(const QString &root)
     return Trash{items, count};
 }
 
-bool contains(const QList<FileNode> &folders, const QString &path)
-{
-    return std::ranges::any_of(folders, [&path](const FileNode &folder) {
-        return folder.path == path || (path.startsWith(folder.path + u'/') && contains(folder.children, path));
-    });
-}
-
 } // namespace
 
 FileOperations::FileOperations(Workspace &workspace, WorkspaceQuestions &questions)
@@ -79,7 +72,7 @@ bool FileOperations::isFolder(const QString &item) const
     const QList<AttachmentFile> &files = m_workspace.attachments().files();
     if (library.note(item) || std::ranges::find(files, item, &AttachmentFile::path) != files.end())
         return false;
-    return contains(library.folders(), item) || QFileInfo(item).isDir(); // the last thing to ask: a drive may take its time
+    return FileNode::contains(library.folders(), item) || QFileInfo(item).isDir(); // the last thing to ask: a drive may take its time
 }
 
 // Moving and renaming.

@@ -175,6 +175,19 @@ FileOutcome FileWish::carryOut(const QString &root, const FileMover::Announce &a
     return takeBack(*this, root, announce);
 }
 
+QList<Moved> FileWish::places(const QString &root) const
+{
+    QList<Moved> places;
+    if (kind == Kind::TakeBack) {
+        for (const auto &[from, to] : moved)
+            places.append({to, from});
+    } else if (kind != Kind::Rename) {
+        for (const QString &item : items)
+            places.append({item, kind == Kind::Discard ? QString() : wantedPlace(item, root)});
+    }
+    return places;
+}
+
 QString FileWish::wantedPlace(const QString &item, const QString &root) const
 {
     if (kind == Kind::Rename)

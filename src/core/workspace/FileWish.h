@@ -44,6 +44,9 @@ struct FileWish {
     QString failure(const QString &root) const;
     QString undoName(const QString &root) const;
 
+    /// Where items will lie that go to another folder; `to` is empty for what leaves the workspace.
+    QList<FileMover::Moved> places(const QString &root) const;
+
     /// Waits for the disk.
     FileOutcome carryOut(const QString &root, const FileMover::Announce &announce) const;
 

@@ -1,5 +1,6 @@
 #include "core/workspace/NoteLibrary.h"
 
+#include "base/FileNames.h"
 #include "base/Threads.h"
 #include "core/notes/AttachmentFolders.h"
 #include "core/notes/MovedPaths.h"
@@ -185,10 +186,13 @@ void NoteLibrary::reloadFolders()
 
 QString NoteLibrary::folderIsComing(const QString &wanted)
 {
+    QString listed = wanted;
+    for (int number = 2; FileNode::contains(m_folders, listed); ++number)
+        listed = FileNames::numbered(wanted, number);
     QList<FileNode> folders = m_folders;
-    const QString listed = FileNode::add(folders, m_root, wanted);
-    if (!listed.isEmpty())
-        m_coming.folders.append(listed);
+    if (!FileNode::add(folders, m_root, listed))
+        return {};
+    m_coming.folders.append(listed);
     showFolders();
     return listed;
 }
@@ -212,6 +216,26 @@ void NoteLibrary::folderRenamed(const QString &folder, const QString &name)
     showFolders();
 }
 
+std::shared_ptr<void> NoteLibrary::going(const QList<FileMover::Moved> &items)
+{
+    const int number = ++m_clock;
+    m_coming.moves.insert(number, items);
+    showNotes();
+    showFolders();
+    const auto end = [this, number, shelf = m_shelf] {
+        if (shelf != m_shelf)
+            return;
+        const bool isTreeOld = m_folders != m_readFolders;
+        m_coming.moves.remove(number);
+        showNotes();
+        showFolders();
+        if (isTreeOld)
+            reloadFolders();
+    };
+    // Not before the notes are shown where they have moved.
+    return {this, [library = QPointer<QObject>(this), end](void *) { SerialQueue::onMainThread(library, end); }};
+}
+
 void NoteLibrary::moved(const QList<FileMover::Moved> &items)
 {
     showMoved(); // what has moved before
@@ -231,8 +255,11 @@ void NoteLibrary::moved(const QList<FileMover::Moved> &items)
         reread({from, to});
         return;
     }
-    for (const FileMover::Moved &item : items)
+    const QStringList putAway = putAwayFolders();
+    for (const FileMover::Moved &item : items) {
         FileNode::move(m_readFolders, m_root, item.from, item.to);
+        ComingChanges::bringBack(m_readFolders, m_root, item, putAway);
+    }
     showFolders();
     m_folderMovedAt = m_clock;
     reloadFolders();
@@ -243,29 +270,28 @@ void NoteLibrary::moved(const QList<FileMover::Moved> &items)
 void NoteLibrary::showMoved()
 {
     const QList<FileMover::Moved> items = std::exchange(m_justMoved, {});
-    LibraryContents contents = m_read;
     QStringList notes;
     for (const FileMover::Moved &item : items) {
-        if (contents.positions.contains(item.from))
+        if (m_read.positions.contains(item.from))
             notes.append(item.from);
     }
     if (notes.size() < items.size())
-        notes = contents.positions.keys(); // they may lie in a folder that has moved
+        notes = m_read.positions.keys(); // they may lie in a folder that has moved
     const MovedPaths paths(items);
+    QHash<QString, NoteSummary> placed;
     for (const QString &from : std::as_const(notes)) {
         const QString to = paths.now(from);
-        const auto position = contents.positions.constFind(from);
-        if (to.isEmpty() || contents.positions.contains(to))
+        if (to.isEmpty() || m_read.positions.contains(to))
             continue;
-        auto facts = std::make_shared<NoteFacts>(contents.notes.at(*position).facts());
+        auto facts = std::make_shared<NoteFacts>(m_read.notes.at(m_read.positions.value(from)).facts());
         facts->place(to, m_root);
-        contents.notes[*position] = NoteSummary(facts);
-        contents.positions.insert(to, contents.positions.take(from));
+        placed.insert(from, NoteSummary(facts));
     }
-    if (contents.positions == m_read.positions)
+    if (placed.isEmpty())
         return;
-    contents.countByFolder();
-    take(std::move(contents), false);
+    LibraryContents read = m_read;
+    read.place(placed);
+    take(std::move(read), false);
 }
 
 void NoteLibrary::retitled(const QString &file, const QString &title)
@@ -334,7 +360,7 @@ void NoteLibrary::take(LibraryContents read, bool isComplete)
 
 void NoteLibrary::showNotes()
 {
-    LibraryContents old = std::exchange(m_contents, m_coming.over(m_read));
+    LibraryContents old = std::exchange(m_contents, m_coming.over(m_read, m_root));
     if (old.tags != m_contents.tags)
         emit tagsChanged();
     if (old.templates != m_contents.templates || old.activeCount != m_contents.activeCount || old.taskCount != m_contents.taskCount
@@ -364,7 +390,7 @@ void NoteLibrary::reloadNotelessFolders()
 
 void NoteLibrary::takeFolders(const QList<FileNode> &folders, int revision)
 {
-    if (revision != m_foldersRevision || !m_coming.folders.isEmpty() || !m_coming.names.isEmpty())
+    if (revision != m_foldersRevision || !m_coming.folders.isEmpty() || !m_coming.names.isEmpty() || m_folders != m_readFolders)
         return; // they are read again
     m_readFolders = folders;
     showFolders();
@@ -372,7 +398,18 @@ void NoteLibrary::takeFolders(const QList<FileNode> &folders, int revision)
 
 void NoteLibrary::showFolders()
 {
-    const QList<FileNode> folders = m_coming.over(m_readFolders, m_root);
+    const QList<FileNode> folders = m_coming.over(m_readFolders, m_root, m_coming.moves.isEmpty() ? QStringList() : putAwayFolders());
     if (std::exchange(m_folders, folders) != folders)
         emit foldersChanged();
+}
+
+QStringList NoteLibrary::putAwayFolders() const
+{
+    QStringList folders;
+    for (const QString &folder : m_read.folderCounts.keys())
+        folders.append(m_root + u'/' + folder);
+    folders.removeIf([this](const QString &folder) { return !SystemFolders::isPutAway(folder, m_root); });
+    for (const FileNode &folder : m_notelessFolders)
+        folders.append(folder.path);
+    return folders;
 }

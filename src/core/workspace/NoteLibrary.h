@@ -73,8 +73,11 @@ public:
     /// is to come; then `moved` or `reloadFolders` tells what became of it.
     void folderRenamed(const QString &folder, const QString &name);
     QString comingFolderName(const QString &folder) const { return m_coming.names.value(folder); }
-    /// Whether the drive has yet to make it, or to give it its name.
-    bool isFolderComing(const QString &folder) const { return m_coming.folders.contains(folder) || m_coming.names.contains(folder); }
+    /// Whether the drive has yet to make it, or to give it its name or place.
+    bool isFolderComing(const QString &folder) const { return m_coming.concern(folder); }
+    /// Notes and folders are on their way to these places; `to` is empty for what leaves the workspace. Lists show it as long as
+    /// somebody holds the answer: by then `moved` has told what became of it, or nothing has.
+    [[nodiscard]] std::shared_ptr<void> going(const QList<FileMover::Moved> &items);
     /// Notes and folders lie elsewhere now. Notes keep their ids. `to` is empty for what is no longer in the workspace.
     void moved(const QList<FileMover::Moved> &items);
     /// The note is getting this title: lists show it until its text says something new. Empty when nothing came of it.
@@ -119,6 +122,8 @@ private:
     template <typename Value> void letGo(Value value) { m_readers->queue.async([value = std::move(value)] {}); }
     void takeFolders(const QList<FileNode> &folders, int revision);
     void reloadNotelessFolders();
+    /// Those in the archive and the trash.
+    QStringList putAwayFolders() const;
     void finishScan(const NoteIndexer::Result &result, int begunAt);
     void tellOfMoves(const QList<FileMover::Moved> &items);
     /// What the drive refused: notes, or the whole folder.

@@ -3,7 +3,7 @@
 #include "core/notes/HitLine.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SearchText.h"
-#include "core/notes/SystemFolders.h"
+#include "core/workspace/LibraryContents.h"
 
 #include <QRegularExpression>
 
@@ -51,7 +51,7 @@ Candidates::Candidates(const QList<NoteSummary> &notes)
 {
     m_candidates.reserve(size_t(notes.size()));
     for (const NoteSummary &note : notes) {
-        if (SystemFolders::hide(note->relativePath()))
+        if (LibraryContents::hides(note))
             continue;
         QStringList tags;
         for (const QString &key : note->tagKeys)

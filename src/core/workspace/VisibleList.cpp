@@ -5,6 +5,7 @@
 #include "core/notes/NoteGroup.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
+#include "core/workspace/LibraryContents.h"
 
 #include <QtConcurrent>
 
@@ -30,18 +31,18 @@ public:
     bool accepts(const NoteSummary &note) const
     {
         using Kind = SidebarItem::Kind;
-        const QStringView path = note->relativePath();
         const bool isInWorkspace = !m_source.root.isEmpty();
+        const auto isIn = [&](QLatin1StringView folder) { return isInWorkspace && LibraryContents::isIn(folder, note); };
         switch (m_place.kind) {
-        case Kind::AllNotes: return !SystemFolders::hide(path);
-        case Kind::Tasks: return note->openTaskCount > 0 && !SystemFolders::hide(path);
-        case Kind::Tag: return note.hasTag(m_place.value) && !SystemFolders::hide(path);
-        case Kind::Folder: return isInWorkspace && isInFolder(note) && !SystemFolders::hide(path);
+        case Kind::AllNotes: return !LibraryContents::hides(note);
+        case Kind::Tasks: return note->openTaskCount > 0 && !LibraryContents::hides(note);
+        case Kind::Tag: return note.hasTag(m_place.value) && !LibraryContents::hides(note);
+        case Kind::Folder: return isInWorkspace && isInFolder(note) && !LibraryContents::hides(note);
         case Kind::Unfiled: return isInWorkspace && note->folder.isEmpty();
-        case Kind::Pinned: return m_source.pins.contains(path.toString());
-        case Kind::Archive: return isInWorkspace && SystemFolders::contains(SystemFolders::archive, path);
-        case Kind::Trash: return isInWorkspace && SystemFolders::contains(SystemFolders::trash, path);
-        case Kind::Templates: return isInWorkspace && SystemFolders::contains(SystemFolders::templates, path);
+        case Kind::Pinned: return m_source.pins.contains(note->relativePath().toString()) && !LibraryContents::isLeaving(note);
+        case Kind::Archive: return isIn(SystemFolders::archive);
+        case Kind::Trash: return isIn(SystemFolders::trash);
+        case Kind::Templates: return isIn(SystemFolders::templates);
         case Kind::Files: return false; // it shows attachments
         }
         return false;

@@ -22,7 +22,8 @@ int pinnedCount(Workspace &workspace)
 {
     const QSet<QString> &pins = workspace.pins().all();
     return int(std::count_if(pins.begin(), pins.end(), [&workspace](const QString &pin) {
-        return workspace.library().note(workspace.root() + u'/' + pin);
+        const NoteSummary *const note = workspace.library().note(workspace.root() + u'/' + pin);
+        return note && !LibraryContents::isLeaving(*note);
     }));
 }
 

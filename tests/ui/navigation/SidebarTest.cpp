@@ -13,6 +13,7 @@
 #include <QtTest>
 
 #include <atomic>
+#include <cerrno>
 #include <dirent.h>
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -22,6 +23,7 @@
 using namespace Qt::StringLiterals;
 
 static std::atomic<bool> isDriveSilent = false;
+static std::atomic<bool> isDriveFull = false;
 
 static void waitForDrive()
 {
@@ -38,6 +40,10 @@ extern "C" int mkdir(const char *path, mode_t mode) noexcept
 extern "C" int renameat2(int fromFolder, const char *from, int toFolder, const char *to, unsigned flags) noexcept
 {
     waitForDrive();
+    if (isDriveFull) {
+        errno = EDQUOT;
+        return -1;
+    }
     return int(::syscall(SYS_renameat2, fromFolder, from, toFolder, to, flags));
 }
 extern "C" DIR *opendir(const char *path)
@@ -408,6 +414,57 @@ private slots:
         QCOMPARE(int(::syscall(SYS_renameat2, AT_FDCWD, QFile::encodeName(path(u".F"_s)).constData(), AT_FDCWD, QFile::encodeName(path(u"F"_s)).constData(), 0)), 0);
         isDriveSilent = false;
         QTRY_VERIFY(shown().contains(u"フォルダ C [E] B F タグ"_s));
+    }
+
+    void showsWhereThingsGoBeforeTheDriveHasMovedThem()
+    {
+        const auto trouble = qScopeGuard([] { isDriveSilent = isDriveFull = false; });
+        FileOperations &files = m_workspace->files();
+        const auto undo = [this] { m_workspace->undoManager().undo(); };
+        click(u"A"_s, 16);
+        click(u"A"_s);
+        const QString before = shown();
+        isDriveSilent = true;
+        files.move({path(u"A"_s)}, path(u"C"_s));
+        QTRY_VERIFY(shown().contains(u"フォルダ C [A] B タグ"_s));
+        undo();
+        QTRY_COMPARE(shown(), before);
+        m_workspace->library().refresh(); // a look that begins now knows nothing of it
+        m_workspace->undoManager().redo();
+        QTRY_VERIFY(shown().contains(u"フォルダ C [A] B タグ"_s));
+        isDriveSilent = false;
+        QTRY_VERIFY(QFileInfo::exists(path(u"C/A/B/1.md"_s)));
+        files.finish();
+        QTRY_VERIFY(shown().contains(u"フォルダ C [A] B タグ"_s));
+
+        // What is thrown away goes at once, and is back as soon as that is taken back.
+        QTRY_VERIFY(m_workspace->library().note(path(u"C/A/B/1.md"_s)));
+        const int count = m_workspace->library().activeCount();
+        isDriveSilent = true;
+        files.trash(path(u"C/A"_s));
+        QTRY_VERIFY(shown().contains(u"フォルダ C タグ"_s));
+        QVERIFY(m_workspace->library().activeCount() < count);
+        isDriveSilent = false;
+        QTRY_VERIFY(!QFileInfo::exists(path(u"C/A"_s)));
+        files.finish();
+        QTRY_VERIFY(m_workspace->library().note(path(u".trash/C/A/B/1.md"_s)));
+        isDriveSilent = true;
+        undo();
+        QTRY_VERIFY(shown().contains(u"フォルダ C A B タグ"_s));
+        QCOMPARE(m_workspace->library().activeCount(), count);
+        isDriveSilent = false;
+        QTRY_VERIFY(QFileInfo::exists(path(u"C/A/B/1.md"_s)));
+
+        // The drive refuses.
+        files.finish();
+        QTRY_VERIFY(m_workspace->library().note(path(u"C/A/B/1.md"_s)));
+        isDriveSilent = true;
+        files.move({path(u"C/3.md"_s)}, m_folder->path());
+        const auto folder = [this] { return (*m_workspace->library().note(path(u"C/3.md"_s)))->folder; };
+        QCOMPARE(folder(), QString());
+        isDriveFull = true;
+        isDriveSilent = false;
+        QTRY_COMPARE(folder(), u"C"_s);
     }
 
     void takesWhatIsDropped_data()
