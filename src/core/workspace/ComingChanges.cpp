@@ -133,7 +133,7 @@ LibraryContents ComingChanges::over(LibraryContents read, const QString &root)
         const auto &[file, given] = coming;
         const auto position = read.positions.constFind(file);
         if (position == read.positions.cend())
-            return true;
+            return false; // the drive may not give it now
         const NoteSummary note = read.notes.at(*position);
         if (note->title == given.last() || !given.contains(note->title))
             return true; // its text has it now, or somebody has typed another one

@@ -21,8 +21,7 @@ NoteLibrary::NoteLibrary(QObject *parent)
         const QSet<QString> refused = std::exchange(m_refused, {});
         if (refused.contains(m_root))
             refresh();
-        else
-            reread(refused, NoteIndexer::Reread::Always);
+        reread(refused - QSet{m_root}, NoteIndexer::Reread::Always);
     });
 }
 
@@ -102,9 +101,12 @@ void NoteLibrary::finishScan(const NoteIndexer::Result &result, int begunAt)
     // What lies in a folder that has moved meanwhile may have been found nowhere: the next look knows.
     if (!m_isLoading && begunAt < m_folderMovedAt && std::exchange(m_isScanPending, false))
         return refresh();
+    const QSet<QString> refused = result.isComplete ? QSet<QString>() : result.unreadable;
+    m_coming.notes += refused; // what has just moved there may be known here only
     m_coming.take(result.notes);
     change([result, begunAt](NoteShelf &shelf) {
-        shelf.scanned(begunAt);
+        if (result.isComplete)
+            shelf.scanned(begunAt);
         if (result.changed || !shelf.isComplete || result.notes.isEmpty())
             shelf.replace(result.notes, begunAt);
         shelf.isComplete = true;
@@ -113,7 +115,7 @@ void NoteLibrary::finishScan(const NoteIndexer::Result &result, int begunAt)
     if (std::exchange(m_isScanPending, false))
         refresh();
     else
-        lookAgain(result.isComplete ? QSet<QString>() : QSet<QString>{m_root});
+        lookAgain(result.isComplete ? refused : refused + QSet{m_root});
 }
 
 /// As soon as the notes are known where they are now: before, nobody would find them there, and later, lists would miss them.

@@ -482,6 +482,42 @@ private slots:
         QCOMPARE(titleOf(u"c.md"_s), u"c"_s);
     }
 
+    /// Whoever renames a note once more begins with the title that he sees.
+    void theListKeepsANewTitleWhileTheDriveCantTellIt()
+    {
+        open({{u"a.md"_s, "# a\n"}, {u"l.md"_s, "[[a]]"}});
+        NoteLibrary &library = m_workspace->library();
+        const auto health = qScopeGuard([] {
+            SystemCalls::before = nullptr;
+            SystemCalls::failing = SystemCalls::Nothing;
+        });
+        QSet<QString> seen;
+        connect(&library, &NoteLibrary::notesChanged, &library, [&] {
+            const NoteSummary *const note = library.note(path(u"c.md"_s)) ? library.note(path(u"c.md"_s)) : library.note(path(u"a.md"_s));
+            seen.insert(note ? (*note)->title : u"(none)"_s);
+        });
+        std::atomic<bool> hasFailed = false;
+        SystemCalls::before = [&, file = path(u"c.md"_s)] {
+            if (!hasFailed && QFileInfo::exists(file)) {
+                SystemCalls::failing = SystemCalls::Everything;
+                hasFailed = true;
+            }
+        };
+        m_workspace->naming().finishNote(path(u"a.md"_s), u"c"_s, u"a"_s);
+        QTRY_VERIFY(hasFailed);
+        QTRY_VERIFY(library.note(path(u"c.md"_s)));
+        library.refresh();
+        QTest::qWait(300);
+        library.refresh();
+        QTest::qWait(300);
+        SystemCalls::failing = SystemCalls::Nothing;
+        library.refresh();
+        QTest::qWait(300);
+        QCOMPARE(seen, QSet{u"c"_s});
+        QTRY_COMPARE_WITH_TIMEOUT(read(u"c.md"_s), u"# c\n"_s, 20'000);
+        QCOMPARE(seen, QSet{u"c"_s});
+    }
+
     /// A drive may be silent for long after a note got its name.
     void aTitleThatWasTypedSinceTheRenamingStays()
     {
