@@ -97,7 +97,7 @@ void NoteLibrary::refresh()
 void NoteLibrary::finishScan(const NoteIndexer::Result &result, int begunAt)
 {
     m_isScanning = false;
-    tellOfMoves(result.moved);
+    tellOfMoves(result.moved, begunAt);
     // What lies in a folder that has moved meanwhile may have been found nowhere: the next look knows.
     if (!m_isLoading && begunAt < m_folderMovedAt && std::exchange(m_isScanPending, false))
         return refresh();
@@ -119,10 +119,10 @@ void NoteLibrary::finishScan(const NoteIndexer::Result &result, int begunAt)
 }
 
 /// As soon as the notes are known where they are now: before, nobody would find them there, and later, lists would miss them.
-void NoteLibrary::tellOfMoves(const QList<FileMover::Moved> &items)
+void NoteLibrary::tellOfMoves(const QList<FileMover::Moved> &items, int begunAt)
 {
-    const auto tell = [this, items, shelf = m_shelf] {
-        if (shelf == m_shelf)
+    const auto tell = [this, items, begunAt, shelf = m_shelf] {
+        if (shelf == m_shelf && begunAt > m_movedAt) // else it may have been this program
             emit movedElsewhere(items);
     };
     if (!items.isEmpty())
@@ -145,7 +145,7 @@ void NoteLibrary::reread(const QSet<QString> &files, NoteIndexer::Reread reread)
     const auto take = [this, files, shelf = m_shelf, begunAt = ++m_clock](const NoteIndexer::Update &update) {
         if (shelf != m_shelf)
             return;
-        tellOfMoves(update.moved);
+        tellOfMoves(update.moved, begunAt);
         lookAgain(update.refused);
         const QSet<QString> settled = files - update.refused;
         const QSet<QString> come = QSet(m_coming.notes).intersect(settled); // by now the index has them, or nobody does
@@ -245,7 +245,8 @@ void NoteLibrary::moved(const QList<FileMover::Moved> &items)
     const auto &[from, to] = items.first();
     const bool isKnown = note(from); // and no folder
     m_coming.move(items);
-    change([items, now = ++m_clock](NoteShelf &shelf) { shelf.move(items, now); });
+    m_movedAt = ++m_clock;
+    change([items, now = m_clock](NoteShelf &shelf) { shelf.move(items, now); });
     m_shelf->moveRequest = m_shelf->requests;
     // Not yet: links are looked up among the notes as they were named before.
     m_justMoved = items;

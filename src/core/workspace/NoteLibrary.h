@@ -125,7 +125,7 @@ private:
     /// Those in the archive and the trash.
     QStringList putAwayFolders() const;
     void finishScan(const NoteIndexer::Result &result, int begunAt);
-    void tellOfMoves(const QList<FileMover::Moved> &items);
+    void tellOfMoves(const QList<FileMover::Moved> &items, int begunAt);
     /// What the drive refused: notes, or the whole folder.
     void lookAgain(const QSet<QString> &refused);
 
@@ -143,6 +143,7 @@ private:
     int m_foldersRevision = 0; ///< a tree that was read before the program changed a folder is out of date
     int m_clock = 0;           ///< counts what happens to notes, to tell which scans know of it
     QList<FileMover::Moved> m_justMoved; ///< links are still looked up among the notes as they were before
+    int m_movedAt = 0;         ///< by this clock: the program itself, anything
     int m_folderMovedAt = 0;   ///< by this clock
 
     std::shared_ptr<NoteShelf> m_shelf; ///< another one for each folder that is opened

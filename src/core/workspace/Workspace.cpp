@@ -97,7 +97,7 @@ Workspace::Workspace(WorkspaceQuestions &questions, QObject *parent)
     connect(&m_library, &NoteLibrary::foldersChanged, this, &Workspace::checkPlace);
     connect(&m_library, &NoteLibrary::movedElsewhere, this, [this](QList<FileMover::Moved> items) {
         items.removeIf([this](const FileMover::Moved &item) { return SystemFolders::isPutAway(item.to, m_root); });
-        if (!items.isEmpty())
+        if (!items.isEmpty() && !m_openNotes.links().isMoving()) // else it may have been this program
             followOthers(items, Library::KnowsIt);
     });
     connect(&m_list, &NoteList::placeChanged, this, &Workspace::rememberPlace);
