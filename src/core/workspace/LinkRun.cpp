@@ -55,7 +55,10 @@ QList<FileMover::Moved> withCopies(QList<FileMover::Moved> moves, const MoveReco
 
 std::optional<QList<LinkRun>> LinkRun::leftBehind(const QString &root, const QList<NoteSummary> &notes)
 {
-    const auto records = MoveRecord::leftBehind(root);
+    const auto all = MoveRecord::leftBehind(root);
+    if (!all)
+        return {};
+    const auto &records = *all;
     QList<QList<FileMover::Moved>> moves; // from the last one back: what moved may have moved again
     for (auto record = records.rbegin(); record != records.rend(); ++record) {
         const auto known = (*record)->moves(moves);

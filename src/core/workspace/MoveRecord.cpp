@@ -118,12 +118,16 @@ bool MoveRecord::isAnyLeft(const QString &root, const QString &before)
     });
 }
 
-QList<std::shared_ptr<MoveRecord>> MoveRecord::leftBehind(const QString &root)
+std::optional<QList<std::shared_ptr<MoveRecord>>> MoveRecord::leftBehind(const QString &root)
 {
     QList<std::shared_ptr<MoveRecord>> records;
     for (const QString &name : QDir(folder()).entryList(QDir::Files, QDir::Name)) {
         const QString path = folder() + u'/' + name;
         FileDescriptor file(::open(QFile::encodeName(path).constData(), O_RDWR | O_APPEND | O_CLOEXEC));
+        if (!file && isDriveFailing(errno)) {
+            std::ranges::for_each(records, &MoveRecord::keep);
+            return {};
+        }
         QFile text;
         if (!file || !text.open(*file, QIODevice::ReadOnly))
             continue;

@@ -10,6 +10,7 @@
 
 #include <atomic>
 #include <memory>
+#include <optional>
 
 class FormerTexts;
 class QJsonObject;
@@ -21,7 +22,8 @@ class MoveRecord {
 public:
     static std::shared_ptr<MoveRecord> begin(const QString &root);
     /// All records of this workspace, the oldest first. Whoever has the folder to himself knows that nobody works on them any more.
-    static QList<std::shared_ptr<MoveRecord>> leftBehind(const QString &root);
+    /// Nothing when they can't be read now.
+    static std::optional<QList<std::shared_ptr<MoveRecord>>> leftBehind(const QString &root);
     /// Whether there are any, or any older than the one with this name; for any thread.
     static bool isAnyLeft(const QString &root, const QString &before = {});
     /// The work is done, unless it is to be kept.
