@@ -59,18 +59,14 @@ std::optional<QList<LinkRun>> LinkRun::leftBehind(const QString &root, const QLi
     if (!all)
         return {};
     const auto &records = *all;
-    QList<QList<FileMover::Moved>> moves; // from the last one back: what moved may have moved again
-    for (auto record = records.rbegin(); record != records.rend(); ++record) {
-        const auto known = (*record)->moves(moves);
-        if (!known) {
-            std::ranges::for_each(records, &MoveRecord::keep);
-            return {};
-        }
-        moves.prepend(*known);
+    const auto moves = MoveRecord::moves(records);
+    if (!moves) {
+        std::ranges::for_each(records, &MoveRecord::keep);
+        return {};
     }
     QList<LinkRun> left;
     for (qsizetype i = 0; i < records.size(); ++i) {
-        const auto known = withCopies(moves[i], *records[i]);
+        const auto known = withCopies((*moves)[i], *records[i]);
         if (!known.isEmpty())
             left.append({MovedLinks(root, Journey(known), notes, records[i]->title()), known, records[i], true});
     }

@@ -46,13 +46,12 @@ std::optional<QString> formerIn(const QJsonObject &line)
 }
 
 /// Where something went on to.
-QString placeAfter(const QList<QList<FileMover::Moved>> &later, const QString &path)
+QString placeAfter(const MoveRecord::Moves &later, QString path)
 {
     for (const auto &moves : later) {
-        for (const FileMover::Moved &next : moves) {
-            if (NotePaths::isWithin(path, next.from))
-                return NotePaths::moved(path, next.from, next.to);
-        }
+        const auto next = std::ranges::find_if(moves, [&path](const FileMover::Moved &move) { return NotePaths::isWithin(path, move.from); });
+        if (next != moves.end())
+            path = NotePaths::moved(path, next->from, next->to);
     }
     return path;
 }
@@ -170,9 +169,42 @@ void MoveRecord::setTitle(const NewTitle &title)
     write({{u"title"_s, title.text}, {u"former"_s, title.former ? QJsonValue(*title.former) : QJsonValue()}});
 }
 
-std::optional<QList<FileMover::Moved>> MoveRecord::moves(const QList<QList<FileMover::Moved>> &later) const
+std::optional<MoveRecord::Moves> MoveRecord::moves(const QList<std::shared_ptr<MoveRecord>> &records)
 {
-    QList<FileMover::Moved> moves;
+    auto moves = steps(records);
+    for (qsizetype i = 0; moves && i < moves->size(); ++i) {
+        for (FileMover::Moved &move : (*moves)[i])
+            move.to = placeAfter(moves->sliced(i + 1), move.to);
+    }
+    return moves;
+}
+
+QStringList MoveRecord::placesNow(const QStringList &paths, const QString &root)
+{
+    const auto records = leftBehind(root).value_or(QList<std::shared_ptr<MoveRecord>>());
+    std::ranges::for_each(records, &MoveRecord::keep);
+    const Moves steps = MoveRecord::steps(records).value_or(Moves());
+    QStringList places;
+    for (const QString &path : paths)
+        places.append(placeAfter(steps, path));
+    return places;
+}
+
+std::optional<MoveRecord::Moves> MoveRecord::steps(const QList<std::shared_ptr<MoveRecord>> &records)
+{
+    Moves steps;
+    for (auto record = records.rbegin(); record != records.rend(); ++record) {
+        const auto known = (*record)->steps(steps);
+        if (!known)
+            return {};
+        steps.prepend(*known);
+    }
+    return steps;
+}
+
+std::optional<QList<FileMover::Moved>> MoveRecord::steps(const Moves &later) const
+{
+    QList<FileMover::Moved> steps;
     bool isKnown = true;
     const auto isTaken = [&isKnown](const QString &file) {
         const bool isThere = FileNames::isTaken(file);
@@ -181,10 +213,9 @@ std::optional<QList<FileMover::Moved>> MoveRecord::moves(const QList<QList<FileM
     };
     for (const FileMover::Moved &move : m_moves) {
         // A name that was taken at the last moment stands before the one that the item got.
-        moves.removeIf([&move](const FileMover::Moved &earlier) { return earlier.from == move.from; });
-        const QString place = placeAfter(later, move.to);
-        if (isTaken(place) && !isTaken(move.from))
-            moves.append({move.from, place});
+        steps.removeIf([&move](const FileMover::Moved &earlier) { return earlier.from == move.from; });
+        if (isTaken(placeAfter(later, move.to)) && !isTaken(move.from))
+            steps.append(move);
     }
-    return isKnown ? std::optional(moves) : std::nullopt;
+    return isKnown ? std::optional(steps) : std::nullopt;
 }

@@ -7,6 +7,7 @@
 
 #include <QList>
 #include <QString>
+#include <QStringList>
 
 #include <atomic>
 #include <memory>
@@ -24,6 +25,12 @@ public:
     /// All records of this workspace, the oldest first. Whoever has the folder to himself knows that nobody works on them any more.
     /// Nothing when they can't be read now.
     static std::optional<QList<std::shared_ptr<MoveRecord>>> leftBehind(const QString &root);
+    using Moves = QList<QList<FileMover::Moved>>;
+    /// What each of them tells of that has really happened, with the places where things lie now: they may have gone on. Nothing when
+    /// the drive can't tell.
+    static std::optional<Moves> moves(const QList<std::shared_ptr<MoveRecord>> &records);
+    /// Where something lies that has moved since, as far as such records tell. They stay; for any thread.
+    static QStringList placesNow(const QStringList &paths, const QString &root);
     /// Whether there are any, or any older than the one with this name; for any thread.
     static bool isAnyLeft(const QString &root, const QString &before = {});
     /// The work is done, unless it is to be kept.
@@ -36,9 +43,6 @@ public:
     /// For what can be undone.
     void setFormerTexts(const std::shared_ptr<FormerTexts> &texts) { m_formerTexts = texts; }
     const std::shared_ptr<FormerTexts> &formerTexts() const { return m_formerTexts; }
-    /// Those that have really happened. `later`: what later records answer, since it may have gone on. Nothing when the drive can't
-    /// tell now.
-    std::optional<QList<FileMover::Moved>> moves(const QList<QList<FileMover::Moved>> &later) const;
     /// By the clock of the file system.
     FileTime begun() const { return m_begun; }
     /// Something can't be written now: it stays for the next chance.
@@ -47,6 +51,9 @@ public:
 private:
     MoveRecord(const QString &root, const QString &path, FileDescriptor file);
     void write(const QJsonObject &line);
+    /// What has really happened, step by step.
+    static std::optional<Moves> steps(const QList<std::shared_ptr<MoveRecord>> &records);
+    std::optional<QList<FileMover::Moved>> steps(const Moves &later) const;
 
     const QString m_root;
     const QString m_path; ///< empty, as the file, for what is only remembered

@@ -600,15 +600,20 @@ private slots:
 
     void linksFollowWhatMovedOftenWhileTheyCouldNot()
     {
-        open({{u"n40.md"_s, "# n\n"}, {u"b.md"_s, "[[n0]] [n](n0.md)"}});
-        for (int i = 0; i < 40; ++i) {
+        open({{u"新/n40.md"_s, "# n\n"}, {u"b.md"_s, "[[n0]] [n](旧/n0.md)"}});
+        const auto moved = [this](const QString &from, const QString &to) {
             const auto record = MoveRecord::begin(m_workspace->root());
-            QVERIFY(record);
-            record->add({path(u"n%1.md"_s.arg(i)), path(u"n%1.md"_s.arg(i + 1))});
+            record->add({path(from), path(to)});
             record->keep();
+        };
+        for (int i = 0; i < 40; ++i) {
+            const QString folder = i < 20 ? u"旧"_s : u"新"_s;
+            if (i == 20)
+                moved(u"旧"_s, folder);
+            moved(folder + u"/n%1.md"_s.arg(i), folder + u"/n%1.md"_s.arg(i + 1));
         }
         m_workspace->refresh();
-        QTRY_COMPARE(read(u"b.md"_s), u"[[n40]] [n](n40.md)"_s);
+        QTRY_COMPARE(read(u"b.md"_s), u"[[n40]] [n](新/n40.md)"_s);
     }
 
     /// A crash came between the move and its links: some notes had followed, and one thing had never moved.
