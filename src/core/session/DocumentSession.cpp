@@ -401,8 +401,9 @@ void DocumentSession::stopTimers()
     m_retryTimer.stop();
 }
 
-/// Links that follow a move get into the file without this session, too: a copy would soon say just the same.
-bool DocumentSession::isWorthACopy() const { return m_isDirty || m_isNew || m_conflict; }
+/// Links that follow a move get into the file without this session, too: a copy would soon say just the same. And a new note that
+/// nobody has written into is none.
+bool DocumentSession::isWorthACopy() const { return m_isDirty || (m_isNew && m_editedSinceOpen) || m_conflict; }
 
 SerialQueue::Work DocumentSession::keepCopy(std::chrono::milliseconds delay)
 {
@@ -423,7 +424,7 @@ void DocumentSession::keepUnsaved()
 bool DocumentSession::keepSafe()
 {
     m_editor->flushPendingEdits();
-    if (!hasUnsavedText())
+    if (!hasUnsavedText() || (m_isNew && !isWorthACopy()))
         return true;
     keepCopy();
     return m_unsaved.finish();

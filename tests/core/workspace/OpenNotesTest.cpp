@@ -862,6 +862,18 @@ private slots:
         next.restore();
         QCOMPARE(next.openNotes().activeTitle(), u"名"_s);
     }
+
+    void aNewNoteWithoutWordsIsNotBroughtBack()
+    {
+        QDir(AppFolders::state()).removeRecursively();
+        SystemCalls::failing = SystemCalls::Renames;
+        m_workspace->newNote();
+        QTRY_VERIFY(notes().active()->saveFailed());
+        QVERIFY(notes().keepSafe());
+        m_workspace.reset();
+        SystemCalls::failing = SystemCalls::Nothing;
+        QCOMPARE(RescueCopy::left().size(), 0);
+    }
 };
 
 QTEST_GUILESS_MAIN(OpenNotesTest)
