@@ -11,6 +11,7 @@
 #include "core/workspace/Workspace.h"
 
 #include <QFileInfo>
+#include <QPointer>
 
 #include <algorithm>
 
@@ -23,7 +24,7 @@ namespace {
 QString movedWith(const QList<Moved> &moves, const QString &path)
 {
     for (const Moved &move : moves) {
-        if (NotePaths::isWithin(path, move.from))
+        if (!move.to.isEmpty() && NotePaths::isWithin(path, move.from))
             return NotePaths::moved(path, move.from, move.to);
     }
     return path;
@@ -74,6 +75,7 @@ struct FileJobs::Running {
     FileOutcome outcome = {}; ///< the queue's until it is done
     bool isFolder = false; ///< what moved last
     QStringList stayed = {}; ///< notes where things have moved from
+    QStringList untitled = {}; ///< notes that were closed before their files got the names of their titles
     std::shared_ptr<MoveRecord> record = {};
     LinkRewriter::Turn turn = {};
     std::shared_ptr<void> loan = {}; ///< of open notes' files
@@ -95,8 +97,29 @@ void FileJobs::open(const QString &root) { m_left = m_record.open(root); }
 
 void FileJobs::resume()
 {
+    if (!m_heldBack.expired() || m_workspace.library().isLoading())
+        return;
     for (const FileWish &wish : std::exchange(m_left, {}))
         start(wish);
+}
+
+std::shared_ptr<void> FileJobs::holdBack()
+{
+    auto held = m_heldBack.lock();
+    if (!held) {
+        held = {nullptr, [self = QPointer(this)](void *) { SerialQueue::onMainThread(self.data(), [self] { self->resume(); }); }};
+        m_heldBack = held;
+    }
+    return held;
+}
+
+void FileJobs::keepSafe()
+{
+    QList<FileWish> wishes = waiting();
+    for (const QString &note : m_workspace.openNotes().awaitingNames({m_workspace.root()}))
+        wishes.append({.kind = FileWish::Kind::FollowTitle, .items = {note}});
+    m_record.set(wishes);
+    m_record.flush();
 }
 
 void FileJobs::start(const FileWish &wish, Undo undo, std::function<void()> whenClosed)
@@ -161,9 +184,10 @@ void FileJobs::begin(const std::shared_ptr<Running> &job)
     if (job->flipsStep) {
         Step &step = *job->step;
         step.isUndone = !step.isUndone;
-        for (const Moved &move : std::as_const(step.moved))
-            job->wish.items.append(move.to);
+        job->wish.moved = step.moved;
     }
+    for (const Moved &move : std::as_const(job->wish.moved))
+        job->wish.items.append(move.to);
     if (job->leaves()) {
         m_workspace.openNotes().putAway(job->wish.items, [this, job] { filesAreSaved(job); });
         return;
@@ -183,6 +207,7 @@ void FileJobs::filesAreSaved(const std::shared_ptr<Running> &job)
     job->state = Running::State::Moving;
     std::optional<FileError> unsaved;
     if (job->leaves()) {
+        job->untitled = m_workspace.openNotes().awaitingNames(job->wish.items);
         job->wish.items.removeIf([&](const QString &item) {
             if (m_workspace.openNotes().close(item))
                 return false;
@@ -229,6 +254,10 @@ void FileJobs::end(const std::shared_ptr<Running> &job)
     const auto takesBack = std::ranges::find_if(m_jobs, [&job](const auto &next) { return next->flipsStep && next->step == job->step; });
     if (takesBack != m_jobs.end())
         show(**takesBack);
+    if (job->wish.kind != FileWish::Kind::Discard) {
+        for (const QString &note : std::as_const(job->untitled))
+            enqueue(std::make_shared<Running>(Running{.wish = {.kind = FileWish::Kind::FollowTitle, .items = {movedWith(moved, note)}}, .failure = job->failure}));
+    }
     job->turn.reset(); // somebody may still hold the job
     if (moved.isEmpty() && !job->wish.title.text.isEmpty())
         m_workspace.library().retitled(job->wish.items.first(), {});
@@ -286,12 +315,12 @@ QString FileJobs::nameToCome(const QString &item) const
 QList<FileWish> FileJobs::waiting() const
 {
     QList<std::shared_ptr<Running>> jobs;
-    for (const auto &job : m_jobs) {
-        const auto before = std::ranges::find_if(jobs, [&job](const auto &other) { return job->flipsStep && other->step == job->step; });
-        if (before == jobs.end())
-            jobs.append(job);
+    for (auto job = m_jobs.crbegin(); job != m_jobs.crend(); ++job) {
+        const auto after = std::ranges::find_if(jobs, [&job](const auto &other) { return other->flipsStep && other->step == (*job)->step; });
+        if (after == jobs.end())
+            jobs.prepend(*job);
         else
-            jobs.erase(before); // it was taken back before it was done
+            jobs.erase(after); // it was taken back before it was done
     }
     QList<FileWish> wishes = m_left;
     for (const auto &job : std::as_const(jobs)) {

@@ -25,8 +25,10 @@ public:
 
     /// Begins to look after the files of this workspace.
     void open(const QString &root);
-    /// Asks again for what the drive hadn't done when the program ended last time. The notes are known by now.
+    /// Asks again for what the drive hadn't done when the program ended last time, once the notes are known.
     void resume();
+    /// As long as somebody holds this, nothing of that is asked for: texts are put back into files where these were.
+    std::shared_ptr<void> holdBack();
     enum class Undo { Possible, Never };
     /// `whenClosed` is called when open notes among the items are closed, and their files still there.
     void start(const FileWish &wish, Undo undo = Undo::Possible, std::function<void()> whenClosed = {});
@@ -36,8 +38,8 @@ public:
     void moved(const QList<FileMover::Moved> &items);
     /// The last title that a note gets from jobs that haven't ended, or name that a folder does; empty when none gives it one.
     QString nameToCome(const QString &item) const;
-    /// Writes down what still waits, for a drive that is silent for too long.
-    void keepSafe() { m_record.flush(); }
+    /// Writes down what still waits, for a drive that is silent for too long, and which notes haven't got the names of their titles.
+    void keepSafe();
     /// Waits until all are done.
     void finish();
 
@@ -64,6 +66,7 @@ private:
     Workspace &m_workspace;
     WorkspaceQuestions &m_questions;
     QList<FileWish> m_left; ///< by the program when it ended last time
+    std::weak_ptr<void> m_heldBack;
     WishRecord m_record;
     QList<std::shared_ptr<Running>> m_jobs; ///< in order; the first one may be under way
     std::shared_ptr<Step> m_latest;

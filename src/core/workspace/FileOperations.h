@@ -68,6 +68,8 @@ public:
     /// Begins to look after the files of this workspace, and goes on there with what was left, once its notes are known.
     void open(const QString &root) { m_jobs.open(root); }
     void resume() { m_jobs.resume(); }
+    /// The latter waits as long as somebody holds this.
+    std::shared_ptr<void> holdBack() { return m_jobs.holdBack(); }
     /// Writes down what the drive has yet to do: it may be silent until the program has ended.
     void keepSafe() { m_jobs.keepSafe(); }
     /// Waits until all is done that was asked for. For when the program ends or the folder is left.

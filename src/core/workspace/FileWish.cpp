@@ -1,15 +1,18 @@
 #include "core/workspace/FileWish.h"
 
+#include "base/FailingDrive.h"
 #include "base/FileNames.h"
 #include "base/FileTrash.h"
 #include "base/PatientMove.h"
 #include "base/RefusedName.h"
 #include "core/markdown/FileNamer.h"
+#include "core/notes/NoteFile.h"
 #include "core/notes/NoteMover.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
 #include "core/workspace/ReturningFiles.h"
 
+#include <QDebug>
 #include <QFileInfo>
 
 #include <cerrno>
@@ -52,6 +55,24 @@ FileOutcome rename(const FileWish &wish, const FileMover::Announce &announce)
         place = renameTo(portable);
     FileOutcome outcome;
     outcome.addItem(item, place);
+    return outcome;
+}
+
+/// What can't be done is no loss: the list shows the title, whatever the file is called.
+FileOutcome followTitle(const FileWish &wish, const FileMover::Announce &announce)
+{
+    const QString &note = wish.items.first();
+    const auto file = NoteFile::read(note);
+    const auto name = file ? FileNamer::desiredBaseName(file->text, NotePaths::baseName(note)) : std::nullopt;
+    // A file system that refuses some signs may have given it their replacements already.
+    if (!name || !FileNamer::desiredBaseName(u"# "_s + FileNamer::portable(*name), NotePaths::baseName(note)))
+        return {};
+    FileOutcome outcome;
+    const auto place = movePatiently(note, folderOf(note) + u'/' + *name + endingOf(wish), NameTaken::Number, announce, QDeadlineTimer(patience));
+    if (place || isDriveFailing(place.error().code))
+        outcome.addItem(note, place);
+    else
+        qWarning().noquote() << u"ファイル名を変更できません: "_s + place.error().text();
     return outcome;
 }
 
@@ -124,7 +145,7 @@ QString FileWish::nameToCome() const
 
 QString FileWish::failure(const QString &root) const
 {
-    if (kind == Kind::Rename)
+    if (kind == Kind::Rename || kind == Kind::FollowTitle)
         return u"名前を変更できませんでした"_s;
     if (kind == Kind::Move)
         return isFolder ? u"フォルダを移動できませんでした"_s : u"メモを移動できませんでした"_s;
@@ -150,7 +171,7 @@ QString FileWish::undoName(const QString &root) const
 
 FileOutcome FileWish::carryOut(const QString &root, const FileMover::Announce &announce) const
 {
-    if (isAskedAgain && kind != Kind::TakeBack) {
+    if (isAskedAgain && kind != Kind::TakeBack && kind != Kind::FollowTitle) {
         FileOutcome outcome;
         FileWish left = withoutDone(root, outcome);
         left.isAskedAgain = false;
@@ -169,6 +190,8 @@ FileOutcome FileWish::carryOut(const QString &root, const FileMover::Announce &a
         return rename(*this, announce);
     case Kind::Discard:
         return discard(*this, root);
+    case Kind::FollowTitle:
+        return followTitle(*this, announce);
     case Kind::TakeBack:
         break;
     }

@@ -27,6 +27,7 @@ struct FileWish {
         Rename,   ///< one item, to `target`; notes and other files keep their ending
         Discard,  ///< to the desktop's trash
         TakeBack, ///< what `moved` tells of
+        FollowTitle, ///< one note, to the name that its title asks for
     };
     Kind kind = Kind::Move;
     QStringList items = {};

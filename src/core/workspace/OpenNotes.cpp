@@ -474,6 +474,16 @@ void OpenNotes::titleFromFirstLines()
     }
 }
 
+QStringList OpenNotes::awaitingNames(const QStringList &places) const
+{
+    QStringList files;
+    for (const DocumentSession *session : within(places)) {
+        if (session->editedSinceOpen() && session->followsTitle() && FileNamer::desiredBaseName(session->text(), NotePaths::baseName(session->file())))
+            files.append(session->file());
+    }
+    return files;
+}
+
 QList<DocumentSession *> OpenNotes::withUnsavedProblem() const
 {
     QList<DocumentSession *> sessions = all();

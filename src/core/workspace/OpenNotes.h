@@ -71,6 +71,8 @@ public:
     void saveAll();
     /// Gives notes that are still untitled the title that their first line suggests. For when the window or the program closes.
     void titleFromFirstLines();
+    /// The files within these places whose titles ask for other names.
+    QStringList awaitingNames(const QStringList &places) const;
     /// Those whose last save failed or that are in conflict.
     QList<DocumentSession *> withUnsavedProblem() const;
 

@@ -1,5 +1,6 @@
 #include "core/workspace/RescuedTexts.h"
 
+#include "base/AppSettings.h"
 #include "base/FileContents.h"
 #include "base/FileNames.h"
 #include "base/FileWriter.h"
@@ -10,6 +11,7 @@
 #include "core/notes/NotePaths.h"
 #include "core/session/DocumentSession.h"
 #include "core/session/PreservedCopy.h"
+#include "core/workspace/MoveRecord.h"
 #include "core/workspace/Workspace.h"
 
 #include <QDir>
@@ -86,18 +88,41 @@ QStringList foldersFor(const QString &file, const QString &root)
     return folders;
 }
 
+struct Found {
+    std::vector<RescueCopy::Left> texts = {};
+    QHash<QString, QString> former = {}; ///< the files that they were kept for, by the places where these lie now
+};
+
+Found findTexts(const QString &root)
+{
+    Found found{RescueCopy::left()};
+    QStringList files;
+    for (const RescueCopy::Left &left : found.texts)
+        files.append(left.file);
+    // What was being moved when the program ended may have gone on.
+    const QStringList places = files.isEmpty() ? files : MoveRecord::placesNow(files, root);
+    for (qsizetype i = 0; i < files.size(); ++i) {
+        found.texts[size_t(i)].file = places[i];
+        found.former.insert(places[i], files[i]);
+    }
+    return found;
+}
+
 struct BroughtBack {
     QSet<QString> written = {}; ///< in the open folder
+    QList<FileMover::Moved> moved = {}; ///< notes that lie elsewhere than they should when the program ended
     QStringList lines = {}; ///< for each text in another file: whose it is, and where it lies now
 };
 
-BroughtBack bringBackAll(std::vector<RescueCopy::Left> &all, const QString &root)
+BroughtBack bringBackAll(Found &found, const QString &root)
 {
     BroughtBack result;
-    for (RescueCopy::Left &left : all) {
+    for (RescueCopy::Left &left : found.texts) {
         const auto &[file, text, replaced, copy] = left;
         std::optional<QString> place = holds(file, text) || putBack(left) ? file : makeNote(left);
-        if (!place) {
+        if (place) {
+            result.moved.append({found.former.value(file), *place});
+        } else {
             for (const QString &folder : foldersFor(file, root)) {
                 if ((place = PreservedCopy::make(file, text, folder)))
                     break;
@@ -117,8 +142,12 @@ BroughtBack bringBackAll(std::vector<RescueCopy::Left> &all, const QString &root
 
 void RescuedTexts::bringBack(Workspace &workspace)
 {
-    const auto tell = [this, &workspace](const BroughtBack &texts) {
+    const auto tell = [this, &workspace, held = workspace.files().holdBack()](const BroughtBack &texts) {
         workspace.library().reread(texts.written); // on a slow drive, nobody may watch the files yet
+        workspace.files().moved(texts.moved); // more may have been asked for them
+        const auto last = std::ranges::find(texts.moved, AppSettings::lastNote.value(), &FileMover::Moved::from);
+        if (last != texts.moved.end() && !workspace.openNotes().active())
+            workspace.openNotes().open(last->to); // it had no file when the program began
         if (texts.lines.isEmpty())
             return;
         m_questions.ask({.message = interfaceText(u"保存できていなかった内容があります"),
@@ -126,9 +155,10 @@ void RescuedTexts::bringBack(Workspace &workspace)
                          .buttons = {interfaceText(u"OK")}},
                         [](int) {});
     };
-    m_queue.async(&RescueCopy::left, this, [this, &workspace, tell](std::vector<RescueCopy::Left> left) {
-        std::erase_if(left, [&workspace](RescueCopy::Left &one) { return resume(workspace.openNotes(), one); });
-        const auto others = std::make_shared<std::vector<RescueCopy::Left>>(std::move(left));
+    const auto find = [root = workspace.root()] { return findTexts(root); };
+    m_queue.async(find, this, [this, &workspace, tell](Found found) {
+        std::erase_if(found.texts, [&workspace](RescueCopy::Left &one) { return resume(workspace.openNotes(), one); });
+        const auto others = std::make_shared<Found>(std::move(found));
         m_queue.async([others, root = workspace.root()] { return bringBackAll(*others, root); }, this, tell);
     });
 }

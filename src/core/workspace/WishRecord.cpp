@@ -25,7 +25,7 @@ QString fileFor(const QString &root)
     return folder() + u'/' + QString::fromLatin1(QCryptographicHash::hash(root.toUtf8(), QCryptographicHash::Sha256).toHex().first(32));
 }
 
-constexpr QLatin1StringView kindNames[] = {"move"_L1, "relocate"_L1, "rename"_L1, "discard"_L1, "takeBack"_L1};
+constexpr QLatin1StringView kindNames[] = {"move"_L1, "relocate"_L1, "rename"_L1, "discard"_L1, "takeBack"_L1, "followTitle"_L1};
 
 QJsonObject written(const FileWish &wish)
 {

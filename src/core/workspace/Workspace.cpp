@@ -129,7 +129,10 @@ struct Workspace::LastTime {
     {
         if (!QFileInfo::exists(root) || isWithoutItsDisk(root, disk))
             return {};
-        const auto listed = note.isEmpty() ? std::nullopt : listedIn(root, note);
+        // It may have been about to get another name or place.
+        const bool isElsewhere = !note.isEmpty() && !QFileInfo::exists(note);
+        const QString place = isElsewhere ? MoveRecord::placesNow({note}, root).first() : note;
+        const auto listed = place.isEmpty() ? std::nullopt : listedIn(root, place);
         const bool isNoteThere = listed && QFileInfo::exists(*listed);
         AttachmentFolders::chosen(root); // the main thread asks for it first of all: by then, the system knows the answer
         return {true, isNoteThere ? listed : std::nullopt};
@@ -324,6 +327,7 @@ QStringList Workspace::saveOrPreserveAll()
     m_imports.finish();
     m_fileOperations.finish();
     const QStringList lost = m_openNotes.saveOrPreserveAll();
+    m_fileOperations.keepSafe(); // hardly ever is anything left
     m_sharedSettings.finish();
     m_files.wait(); // pins and the like
     return lost;
@@ -374,6 +378,7 @@ void Workspace::left(const QList<FileMover::Moved> &items, std::shared_ptr<MoveR
         pinned.append(paths.now(note)); // an open one may have taken its pin along
     m_pins.set(pinned, false);
     m_attachments.moved(items);
+    m_fileOperations.moved(items);
     m_openNotes.links().follow(items, std::move(record));
 }
 

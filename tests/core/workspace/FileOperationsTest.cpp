@@ -546,7 +546,8 @@ private slots:
     /// Whoever quits while the drive is silent finds everything done the next time.
     void whatStillWaitedAtTheEndIsDoneAtTheNextStart()
     {
-        open({{u"a.md"_s, "# a\n"}, {u"b.md"_s, "# b\n"}, {u"c.md"_s, "# c\n"}, {u"d.md"_s, "# d\n"}, {u"e.md"_s, "# e\n"}, {u"l.md"_s, "[[a]] [[b]] [[f]]"}, {u"旧/f.md"_s, "# f\n"}});
+        open({{u"a.md"_s, "# a\n"}, {u"b.md"_s, "# b\n"}, {u"c.md"_s, "# c\n"}, {u"d.md"_s, "# d\n"}, {u"e.md"_s, "# e\n"}, {u"g.md"_s, "# g\n"}, {u"h.md"_s, "# h\n"}, {u"l.md"_s, "[[a]] [[b]] [[f]] [[h]]"}, {u"旧/f.md"_s, "# f\n"}});
+        notes().open(path(u"h.md"_s));
         LinkRewriter::Turn silence;
         notes().links().whenReady([&silence](const LinkRewriter::Turn &turn) { silence = turn; });
         QTRY_VERIFY(silence.use_count() > 0);
@@ -558,7 +559,13 @@ private slots:
         QCoreApplication::processEvents(); // undo takes back what was done in one go
         operations().trashNotes(paths({u"d.md"_s}));
         m_workspace->undoManager().undo();
+        operations().trashNotes(paths({u"g.md"_s}));
+        QCoreApplication::processEvents();
+        m_workspace->undoManager().undo();
+        m_workspace->undoManager().redo();
         operations().archive(paths({u"e.md"_s}));
+        m_editor->setText(u"# 見出し\n"_s);
+        QTRY_COMPARE(read(u"h.md"_s), u"# 見出し\n"_s); // only its name has to wait
         operations().keepSafe();
         m_workspace.reset();
         QVERIFY(QFile::rename(path(u"e.md"_s), path(u"e 2.md"_s))); // by somebody else
@@ -566,16 +573,16 @@ private slots:
         open({});
         QTRY_COMPARE(read(u".trash/c.md"_s), u"# c\n"_s);
         finish();
-        QCOMPARE(files(), u".trash/c.md d.md e 2.md l.md 三- 題.md 新/b.md 新/f.md"_s);
+        QCOMPARE(files(), u".trash/c.md .trash/g.md d.md e 2.md l.md 三- 題.md 新/b.md 新/f.md 見出し.md"_s);
         QCOMPARE(read(u"三- 題.md"_s), u"# 三: 題\n"_s);
-        QCOMPARE(read(u"l.md"_s), u"[[三- 題]] [[b]] [[f]]"_s);
+        QCOMPARE(read(u"l.md"_s), u"[[三- 題]] [[b]] [[f]] [[見出し]]"_s);
         QCOMPARE(m_user.asked, QStringList());
 
         m_workspace->saveOrPreserveAll();
         QVERIFY(QFile::rename(path(u"三- 題.md"_s), path(u"a.md"_s)));
         open({}); // nothing is done twice
         finish();
-        QCOMPARE(files(), u".trash/c.md a.md d.md e 2.md l.md 新/b.md 新/f.md"_s);
+        QCOMPARE(files(), u".trash/c.md .trash/g.md a.md d.md e 2.md l.md 新/b.md 新/f.md 見出し.md"_s);
     }
 
     void aNameIsGivenOnceTheDriveIsWellAgain()

@@ -1,4 +1,5 @@
 #include "base/AppFolders.h"
+#include "base/AppSettings.h"
 #include "base/FileDates.h"
 #include "base/RescueCopy.h"
 #include "base/Settings.h"
@@ -861,6 +862,21 @@ private slots:
         next.openNotes().editorFactory = notes().editorFactory;
         next.restore();
         QCOMPARE(next.openNotes().activeTitle(), u"名"_s);
+
+        // Its file could never be made, but its folder got another name.
+        const QString file = path(u"旧/未作成.md"_s);
+        const auto record = MoveRecord::begin(m_workspace->root());
+        record->add({path(u"旧"_s), path(u"資料"_s)});
+        record->keep();
+        QCOMPARE(RescueCopy().keep(file, "# 新\n", {QString()}), 0);
+        AppSettings::lastNote.set(file);
+        Workspace third(m_nobody);
+        third.openNotes().editorFactory = notes().editorFactory;
+        third.restore();
+        RescuedTexts texts(m_nobody);
+        texts.bringBack(third);
+        QTRY_COMPARE(third.openNotes().activeTitle(), u"新"_s);
+        QCOMPARE(third.openNotes().active()->file(), path(u"資料/新.md"_s));
     }
 
     void aNewNoteWithoutWordsIsNotBroughtBack()
