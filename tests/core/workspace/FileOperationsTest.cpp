@@ -298,6 +298,19 @@ private slots:
         QCOMPARE(most, 1);
     }
 
+    void aTitleNamesTheFileOfANoteThatIsPutAwayAtOnce()
+    {
+        open({{u"a.md"_s, "# a\n"}, {u"l.md"_s, "[[a]]"}});
+        notes().open(path(u"a.md"_s));
+        m_editor->setText(u"# 題\n"_s);
+        operations().archive(paths({u"a.md"_s}));
+        finish();
+        QCOMPARE(files(), u"_Archive/題.md l.md"_s);
+        undo();
+        QCOMPARE(files(), u"l.md 題.md"_s);
+        QCOMPARE(read(u"l.md"_s), u"[[題]]"_s);
+    }
+
     void trashingTakesOnlyWhatItMoved()
     {
         open({{u"仕事/a.md"_s, "a"}, {u"仕事/b.md"_s, "# b\n![](図.png)"}, {u"仕事/図.png"_s, "x"}, {u"c.md"_s, "[b](仕事/b.md)"}});
