@@ -267,6 +267,8 @@ void FileJobs::end(const std::shared_ptr<Running> &job)
         if (moved.isEmpty())
             m_workspace.library().reloadFolders();
     }
+    if (job->outcome.error && job->leaves())
+        emit stayed();
     if (job->outcome.error)
         m_questions.tell(job->failure, *job->outcome.error);
 }

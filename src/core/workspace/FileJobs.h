@@ -45,6 +45,8 @@ public:
 
 signals:
     void folderMoved(const QString &folder);
+    /// Something couldn't leave its place. What its notes had unsaved when they were closed for that is still to be put into them.
+    void stayed();
 
 private:
     struct Step;

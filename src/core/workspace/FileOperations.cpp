@@ -55,6 +55,7 @@ FileOperations::FileOperations(Workspace &workspace, WorkspaceQuestions &questio
     , m_jobs(workspace, questions)
 {
     connect(&m_jobs, &FileJobs::folderMoved, this, &FileOperations::folderMoved);
+    connect(&m_jobs, &FileJobs::stayed, this, &FileOperations::stayed);
 }
 
 FileOperations::~FileOperations() = default;

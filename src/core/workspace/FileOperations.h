@@ -78,6 +78,8 @@ public:
 signals:
     /// The sidebar shall unfold the way to this folder and scroll there.
     void folderMoved(const QString &folder);
+    /// Notes that were closed couldn't leave their place: what they had unsaved is still to be put into them.
+    void stayed();
 
 private:
     bool isFolder(const QString &item) const;

@@ -1,6 +1,7 @@
 #include "core/workspace/RescuedTexts.h"
 
 #include "base/AppSettings.h"
+#include "base/FailingDrive.h"
 #include "base/FileContents.h"
 #include "base/FileNames.h"
 #include "base/FileWriter.h"
@@ -19,39 +20,38 @@
 #include <QStandardPaths>
 
 #include <algorithm>
+#include <cerrno>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-/// A save may have ended just before the program did.
-bool holds(const QString &file, const QByteArray &text)
+/// A new note that never got its file gets it now, with the name that its title asks for.
+FileResult<QString> makeNote(const RescueCopy::Left &left, const QString &text)
 {
-    const auto contents = FileContents::read(file);
-    const auto there = contents ? NoteEncoding::decode(*contents) : std::nullopt;
-    return contents == text || (there && there == NoteEncoding::decode(text));
+    const QString untitled = NotePaths::baseName(left.file);
+    const QString name = FileNamer::desiredBaseName(text, untitled).value_or(untitled);
+    const auto created = FileWriter::create(FileNames::folderOf(left.file) + u'/' + name + u".md"_s, left.text, NameTaken::Number);
+    return created ? FileResult<QString>(created->file) : created.error();
 }
 
-/// Into the file itself, if nobody else has changed it since.
-bool putBack(const RescueCopy::Left &left)
+/// Into the file itself, unless somebody else has changed it since: then the error is ESTALE. Answers where that lies.
+FileResult<QString> putBack(const RescueCopy::Left &left)
 {
     const auto contents = FileContents::read(left.file);
-    const auto there = contents ? NoteEncoding::read(*contents) : std::nullopt;
+    const int error = contents ? 0 : errno;
+    if (contents == left.text)
+        return left.file; // a save may have ended just before the program did
     const auto text = NoteEncoding::decode(left.text);
-    return there && text && !there->encoding.isGuess && left.mayReplace(there->text)
-        && FileWriter::write(left.file, there->encoding.encode(*text, *contents), {}, contents);
-}
-
-/// A new note that never got its file gets it now, with the name that its title asks for.
-std::optional<QString> makeNote(const RescueCopy::Left &left)
-{
-    const auto text = left.mayReplace({}) && !FileNames::isTaken(left.file) ? NoteEncoding::decode(left.text) : std::nullopt;
-    if (!text)
-        return {};
-    const QString untitled = NotePaths::baseName(left.file);
-    const QString name = FileNamer::desiredBaseName(*text, untitled).value_or(untitled);
-    const auto created = FileWriter::create(FileNames::folderOf(left.file) + u'/' + name + u".md"_s, left.text, NameTaken::Number);
-    return created ? std::optional(created->file) : std::nullopt;
+    if (text && error == ENOENT && left.mayReplace({}))
+        return makeNote(left, *text);
+    const auto there = contents ? NoteEncoding::read(*contents) : std::nullopt;
+    if (there && there->text == text)
+        return left.file;
+    if (!text || !there || there->encoding.isGuess || !left.mayReplace(there->text))
+        return FileError{isDriveFailing(error) ? error : ESTALE, left.file};
+    const auto written = FileWriter::write(left.file, there->encoding.encode(*text, *contents), {}, contents);
+    return written ? FileResult<QString>(left.file) : written.error();
 }
 
 /// The open note goes on where it ended. False when it isn't open, or somebody has written since.
@@ -112,6 +112,7 @@ struct BroughtBack {
     QSet<QString> written = {}; ///< in the open folder
     QList<FileMover::Moved> moved = {}; ///< notes that lie elsewhere than they should when the program ended
     QStringList lines = {}; ///< for each text in another file: whose it is, and where it lies now
+    bool isPutOff = false; ///< a drive fails that may take a text later
 };
 
 BroughtBack bringBackAll(Found &found, const QString &root)
@@ -119,7 +120,12 @@ BroughtBack bringBackAll(Found &found, const QString &root)
     BroughtBack result;
     for (RescueCopy::Left &left : found.texts) {
         const auto &[file, text, replaced, copy] = left;
-        std::optional<QString> place = holds(file, text) || putBack(left) ? file : makeNote(left);
+        const auto inFile = putBack(left);
+        if (!inFile && isDriveFailing(inFile.error().code)) {
+            result.isPutOff = true;
+            continue;
+        }
+        std::optional<QString> place = inFile ? std::optional(*inFile) : std::nullopt;
         if (place) {
             result.moved.append({found.former.value(file), *place});
         } else {
@@ -142,7 +148,14 @@ BroughtBack bringBackAll(Found &found, const QString &root)
 
 void RescuedTexts::bringBack(Workspace &workspace)
 {
-    const auto tell = [this, &workspace, held = workspace.files().holdBack()](const BroughtBack &texts) {
+    const auto tell = [this, &workspace, heldBack = workspace.files().holdBack()](const BroughtBack &texts) {
+        m_heldBack = texts.isPutOff ? heldBack : nullptr;
+        if (!texts.isPutOff)
+            m_nextTry.settled();
+        else if (!m_nextTry.isActive())
+            connect(&m_nextTry, &QTimer::timeout, this, [this, &workspace] { bringBack(workspace); }, Qt::SingleShotConnection);
+        if (texts.isPutOff)
+            m_nextTry.refused();
         workspace.library().reread(texts.written); // on a slow drive, nobody may watch the files yet
         workspace.files().moved(texts.moved); // more may have been asked for them
         const auto last = std::ranges::find(texts.moved, AppSettings::lastNote.value(), &FileMover::Moved::from);

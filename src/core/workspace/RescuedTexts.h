@@ -1,8 +1,11 @@
 #pragma once
 
+#include "base/NextLook.h"
 #include "base/SerialQueue.h"
 
 #include <QObject>
+
+#include <memory>
 
 class Workspace;
 class WorkspaceQuestions;
@@ -14,10 +17,12 @@ public:
     explicit RescuedTexts(WorkspaceQuestions &questions) : m_questions(questions) {}
 
     /// Puts what is left into its files. Where these have changed since, it goes into others that people find, and they are told once
-    /// where. `workspace` lives longer.
+    /// where. What a failing drive doesn't take now is tried again. `workspace` lives longer.
     void bringBack(Workspace &workspace);
 
 private:
     WorkspaceQuestions &m_questions;
+    NextLook m_nextTry;
+    std::shared_ptr<void> m_heldBack; ///< what was asked for with files, until the texts are in theirs
     SerialQueue m_queue{QStringLiteral("Vantu.rescued")};
 };

@@ -221,6 +221,7 @@ int Application::run(const QStringList &arguments)
     prepareForNotes(this);
     connect(&m_files, &ExternalFiles::closed, this, tellOfRescued);
     connect(&m_workspace, &Workspace::rootChanged, this, tellOfRescued);
+    connect(&m_workspace.files(), &FileOperations::stayed, this, tellOfRescued);
     ProcessEnd::meetWith([this] { rescueAll(); });
     return QApplication::exec();
 }
