@@ -8,6 +8,7 @@
 
 #include <QDir>
 #include <QFile>
+#include <QHash>
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QMutex>
@@ -32,6 +33,17 @@ struct Remembered {
 struct Memory {
     QMutex mutex;
     QList<Remembered> left;
+    QHash<QString, QString> onDisk; ///< the workspaces of all records that were written or read here, by their paths
+
+    bool isAnyLeft(const QString &root) const
+    {
+        return std::ranges::any_of(left, [&root](const Remembered &one) { return one.root == root; });
+    }
+    bool isAnyBefore(const QString &path, const QString &root) const
+    {
+        const QStringList all = onDisk.keys(root);
+        return isAnyLeft(root) || std::ranges::any_of(all, [&path](const QString &other) { return path.isEmpty() || other < path; });
+    }
 };
 Memory &memory()
 {
@@ -64,19 +76,30 @@ MoveRecord::MoveRecord(const QString &root, const QString &path, FileDescriptor 
     , m_file(std::move(file))
     , m_begun(m_file ? FileDates::born(*m_file) : FileTime::now())
 {
+    const QMutexLocker locker(&memory().mutex);
+    if (m_file)
+        memory().onDisk.insert(path, root);
 }
 
 MoveRecord::~MoveRecord()
 {
+    const QMutexLocker locker(&memory().mutex);
     // Whoever finishes earlier work has to know where things have gone on to.
-    if (!m_moves.isEmpty() && isAnyLeft(m_root, FileNames::fileName(m_path)))
+    if (!m_moves.isEmpty() && memory().isAnyBefore(m_path, m_root))
         m_isKept = true;
-    if (m_file && !m_isKept)
-        QFile::remove(m_path);
-    if (m_isKept && !m_file) {
-        const QMutexLocker locker(&memory().mutex);
+    if (m_isKept && !m_file)
         memory().left.append({m_root, m_begun, m_moves, m_title});
-    }
+    if (!m_isKept)
+        removeFile();
+}
+
+void MoveRecord::removeFile()
+{
+    if (!m_file)
+        return;
+    QFile::remove(m_path);
+    m_file = FileDescriptor();
+    memory().onDisk.remove(m_path);
 }
 
 /// Not brought to the disk at once: it has to outlive the program, not a power cut.
@@ -87,8 +110,8 @@ void MoveRecord::write(const QJsonObject &line)
     const QByteArray bytes = QJsonDocument(line).toJson(QJsonDocument::Compact) + '\n';
     if (::write(*m_file, bytes.constData(), size_t(bytes.size())) == bytes.size())
         return;
-    QFile::remove(m_path); // half a record would be half the work
-    m_file = FileDescriptor();
+    const QMutexLocker locker(&memory().mutex);
+    removeFile(); // half a record would be half the work
 }
 
 std::shared_ptr<MoveRecord> MoveRecord::begin(const QString &root)
@@ -102,18 +125,17 @@ std::shared_ptr<MoveRecord> MoveRecord::begin(const QString &root)
     return record;
 }
 
-bool MoveRecord::isAnyLeft(const QString &root, const QString &before)
+bool MoveRecord::isAnyLeft(const QString &root)
 {
     {
         const QMutexLocker locker(&memory().mutex);
-        if (std::ranges::any_of(memory().left, [&root](const Remembered &left) { return left.root == root; }))
+        if (memory().isAnyLeft(root))
             return true;
     }
     const QStringList names = QDir(folder()).entryList(QDir::Files);
-    return std::ranges::any_of(names, [&](const QString &name) {
+    return std::ranges::any_of(names, [&root](const QString &name) {
         QFile file(folder() + u'/' + name);
-        return (before.isEmpty() || name < before) && file.open(QIODevice::ReadOnly)
-            && QJsonDocument::fromJson(file.readLine()).object().value("root"_L1).toString() == root;
+        return file.open(QIODevice::ReadOnly) && QJsonDocument::fromJson(file.readLine()).object().value("root"_L1).toString() == root;
     });
 }
 
@@ -143,8 +165,13 @@ std::optional<QList<std::shared_ptr<MoveRecord>>> MoveRecord::leftBehind(const Q
         }
         records.append(record);
     }
-    const QMutexLocker locker(&memory().mutex);
-    for (const Remembered &left : std::as_const(memory().left)) {
+    QList<Remembered> remembered;
+    {
+        const QMutexLocker locker(&memory().mutex);
+        remembered = memory().left;
+        memory().left.removeIf([&root](const Remembered &left) { return left.root == root; });
+    }
+    for (const Remembered &left : std::as_const(remembered)) {
         if (left.root != root)
             continue;
         std::shared_ptr<MoveRecord> record(new MoveRecord(root, {}, FileDescriptor()));
@@ -153,7 +180,6 @@ std::optional<QList<std::shared_ptr<MoveRecord>>> MoveRecord::leftBehind(const Q
         record->m_title = left.title;
         records.append(record);
     }
-    memory().left.removeIf([&root](const Remembered &left) { return left.root == root; });
     return records;
 }
 

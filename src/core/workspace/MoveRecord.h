@@ -31,8 +31,8 @@ public:
     static std::optional<Moves> moves(const QList<std::shared_ptr<MoveRecord>> &records);
     /// Where something lies that has moved since, as far as such records tell. They stay; for any thread.
     static QStringList placesNow(const QStringList &paths, const QString &root);
-    /// Whether there are any, or any older than the one with this name; for any thread.
-    static bool isAnyLeft(const QString &root, const QString &before = {});
+    /// Whether there are any; for any thread.
+    static bool isAnyLeft(const QString &root);
     /// The work is done, unless it is to be kept.
     ~MoveRecord();
 
@@ -51,6 +51,7 @@ public:
 private:
     MoveRecord(const QString &root, const QString &path, FileDescriptor file);
     void write(const QJsonObject &line);
+    void removeFile();
     /// What has really happened, step by step.
     static std::optional<Moves> steps(const QList<std::shared_ptr<MoveRecord>> &records);
     std::optional<QList<FileMover::Moved>> steps(const Moves &later) const;
