@@ -1,5 +1,6 @@
 #include "core/workspace/LinkRewriter.h"
 
+#include "core/markdown/FileNamer.h"
 #include "core/notes/NotePaths.h"
 #include "core/session/DocumentSession.h"
 #include "core/workspace/MoveRecord.h"
@@ -332,6 +333,9 @@ void LinkRewriter::beginWith(const QString &renamed, const std::shared_ptr<Run> 
             else
                 emit titleStayed(*session);
             follow(*session, run);
+            // The next title that somebody types names the file again, also before this one is saved.
+            const bool isTitled = !FileNamer::desiredBaseName(session->text(), NotePaths::baseName(renamed));
+            session->setFollowsTitle(isTitled || session->followsTitle());
         }
     });
 }

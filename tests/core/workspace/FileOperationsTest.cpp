@@ -554,6 +554,14 @@ private slots:
         QCOMPARE(read(u"次.md"_s), u"# b 他所\n"_s);
         QCOMPARE(read(u"三.md"_s), u"# 三\n"_s);
         QCOMPARE(read(u"l.md"_s), u"[[a と語]] [[次]] [[三]]"_s);
+
+        notes().open(path(u"三.md"_s));
+        m_workspace->naming().finishNote(path(u"三.md"_s), u"四"_s, u"三"_s);
+        while (m_editor->committedMarkdownText() != u"# 四\n"_s)
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+        m_editor->setText(u"# 五\n"_s); // the other one isn't even saved
+        notes().saveAll();
+        QTRY_COMPARE(read(u"五.md"_s), u"# 五\n"_s);
     }
 
     /// Whoever quits while the drive is silent finds everything done the next time.
