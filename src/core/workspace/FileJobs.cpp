@@ -115,7 +115,10 @@ std::shared_ptr<void> FileJobs::holdBack()
 
 void FileJobs::keepSafe()
 {
-    QList<FileWish> wishes = waiting();
+    QList<FileWish> wishes;
+    for (const auto &[folder, name] : m_workspace.naming().comingFolders().asKeyValueRange())
+        wishes.append({.kind = FileWish::Kind::Rename, .items = {folder}, .target = name, .isFolder = true, .isNew = true});
+    wishes += waiting();
     for (const QString &note : m_workspace.openNotes().awaitingNames({m_workspace.root()}))
         wishes.append({.kind = FileWish::Kind::FollowTitle, .items = {note}});
     m_record.set(wishes);

@@ -38,7 +38,8 @@ public:
     void moved(const QList<FileMover::Moved> &items);
     /// The last title that a note gets from jobs that haven't ended, or name that a folder does; empty when none gives it one.
     QString nameToCome(const QString &item) const;
-    /// Writes down what still waits, for a drive that is silent for too long, and which notes haven't got the names of their titles.
+    /// Writes down what still waits, for a drive that is silent for too long, with new folders, and notes whose files haven't got the
+    /// names of their titles.
     void keepSafe();
     /// Waits until all are done.
     void finish();

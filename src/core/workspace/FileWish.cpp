@@ -3,6 +3,7 @@
 #include "base/FailingDrive.h"
 #include "base/FileNames.h"
 #include "base/FileTrash.h"
+#include "base/FolderMaking.h"
 #include "base/PatientMove.h"
 #include "base/RefusedName.h"
 #include "core/markdown/FileNamer.h"
@@ -46,6 +47,8 @@ FileOutcome move(const FileWish &wish, const FileMover::Announce &announce)
 FileOutcome rename(const FileWish &wish, const FileMover::Announce &announce)
 {
     const QString &item = wish.items.first();
+    if (wish.isNew)
+        makeFolders(item); // if this fails, the renaming says why
     const auto renameTo = [&, deadline = QDeadlineTimer(patience)](const QString &name) {
         return movePatiently(item, folderOf(item) + u'/' + name + endingOf(wish), NameTaken::Fail, announce, deadline);
     };
@@ -159,7 +162,7 @@ QString FileWish::failure(const QString &root) const
 QString FileWish::undoName(const QString &root) const
 {
     if (kind == Kind::Rename)
-        return isFolder ? u"名前の変更"_s : QString();
+        return isFolder && !isNew ? u"名前の変更"_s : QString();
     if (kind == Kind::Move)
         return u"移動"_s;
     if (kind != Kind::Relocate)
@@ -226,9 +229,11 @@ FileWish FileWish::withoutDone(const QString &root, FileOutcome &done) const
     left.items.removeIf([&](const QString &item) {
         if (FileNames::isTaken(item) || errno != ENOENT)
             return false;
-        if (const QString place = wantedPlace(item, root); FileNames::isTaken(place))
+        const QString place = wantedPlace(item, root);
+        const bool isDone = FileNames::isTaken(place);
+        if (isDone)
             done.addItem(item, place); // what was asked for later needs to know
-        return true;
+        return isDone || !isNew;
     });
     return left;
 }

@@ -33,6 +33,7 @@ struct FileWish {
     QStringList items = {};
     QString target = {};
     bool isFolder = false; ///< the first item
+    bool isNew = false;    ///< a folder that the drive has perhaps yet to make
     NewTitle title = {};   ///< of a note that is renamed
     QList<FileMover::Moved> moved = {};
     bool isAskedAgain = false; ///< the program has ended since, and a silent drive may have done it nevertheless

@@ -108,6 +108,16 @@ void ItemNaming::newFolder(const QString &parent)
     setFolder(*listed);
 }
 
+QHash<QString, QString> ItemNaming::comingFolders() const
+{
+    QHash<QString, QString> names;
+    for (const auto &[folder, fresh] : m_fresh.asKeyValueRange()) {
+        if (fresh.folder.isEmpty() && !fresh.name.isEmpty())
+            names.insert(folder, fresh.name);
+    }
+    return names;
+}
+
 void ItemNaming::takeNew(const QString &listed, const FileResult<QString> &folder, bool selects)
 {
     const Fresh fresh = m_fresh.take(listed);

@@ -36,6 +36,8 @@ public:
 
     /// Makes a folder, selects it and begins to name it. Without a parent in the selected folder, else at the top.
     void newFolder(const QString &parent = {});
+    /// Folders with the names that were typed for them, which the drive has yet to make.
+    QHash<QString, QString> comingFolders() const;
     /// Asks for the name of an attachment, over the window.
     void ask(const QString &file);
 

@@ -5,7 +5,9 @@
 #include "base/FileContents.h"
 #include "base/FileNames.h"
 #include "base/FileWriter.h"
+#include "base/FolderMaking.h"
 #include "base/InterfaceText.h"
+#include "base/MountedDisks.h"
 #include "base/RescueCopy.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/NoteEncoding.h"
@@ -26,11 +28,13 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// A new note that never got its file gets it now, with the name that its title asks for.
+/// A new note that never got its file gets it now, with the name that its title asks for. Its folder may be as new.
 FileResult<QString> makeNote(const RescueCopy::Left &left, const QString &text)
 {
     const QString untitled = NotePaths::baseName(left.file);
     const QString name = FileNamer::desiredBaseName(text, untitled).value_or(untitled);
+    if (const int error = MountedDisks::isAway(left.file) ? ENOENT : makeFolders(FileNames::folderOf(left.file)))
+        return FileError{error, left.file};
     const auto created = FileWriter::create(FileNames::folderOf(left.file) + u'/' + name + u".md"_s, left.text, NameTaken::Number);
     return created ? FileResult<QString>(created->file) : created.error();
 }

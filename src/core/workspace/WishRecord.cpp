@@ -36,6 +36,7 @@ QJsonObject written(const FileWish &wish)
             {u"items"_s, QJsonArray::fromStringList(wish.items)},
             {u"target"_s, wish.target},
             {u"isFolder"_s, wish.isFolder},
+            {u"isNew"_s, wish.isNew},
             {u"title"_s, wish.title.text},
             {u"former"_s, wish.title.former ? QJsonValue(*wish.title.former) : QJsonValue()},
             {u"moved"_s, moves}};
@@ -52,6 +53,7 @@ std::optional<FileWish> read(const QJsonObject &written)
                   .items = written.value("items"_L1).toVariant().toStringList(),
                   .target = written.value("target"_L1).toString(),
                   .isFolder = written.value("isFolder"_L1).toBool(),
+                  .isNew = written.value("isNew"_L1).toBool(),
                   .title = {written.value("title"_L1).toString(), former.isString() ? std::optional(former.toString()) : std::nullopt},
                   .isAskedAgain = true};
     for (const QJsonValue &move : written.value("moved"_L1).toArray())

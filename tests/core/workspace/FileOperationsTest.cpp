@@ -587,8 +587,16 @@ private slots:
         operations().archive(paths({u"e.md"_s}));
         m_editor->setText(u"# 見出し\n"_s);
         QTRY_COMPARE(read(u"h.md"_s), u"# 見出し\n"_s); // only its name has to wait
+        SystemCalls::before = [] {
+            if (QThread::currentThread()->objectName() == "ItemNaming"_L1)
+                QThread::msleep(500);
+        };
+        m_workspace->naming().newFolder();
+        m_workspace->naming().finishFolder(path(u"新規フォルダ"_s), u"棚"_s);
         operations().keepSafe();
         m_workspace.reset();
+        SystemCalls::before = nullptr;
+        QVERIFY(QDir().rmdir(path(u"新規フォルダ"_s))); // as if the drive had never made it
         QVERIFY(QFile::rename(path(u"e.md"_s), path(u"e 2.md"_s))); // by somebody else
 
         open({});
@@ -597,6 +605,7 @@ private slots:
         QCOMPARE(files(), u".trash/c.md .trash/g.md d.md e 2.md l.md 三- 題.md 新/b.md 新/f.md 見出し.md"_s);
         QCOMPARE(read(u"三- 題.md"_s), u"# 三: 題\n"_s);
         QCOMPARE(read(u"l.md"_s), u"[[三- 題]] [[b]] [[f]] [[見出し]]"_s);
+        QVERIFY(QFileInfo(path(u"棚"_s)).isDir());
         QCOMPARE(m_user.asked, QStringList());
 
         m_workspace->saveOrPreserveAll();
