@@ -76,6 +76,7 @@ void ComingChanges::move(const QList<FileMover::Moved> &items)
 {
     const MovedPaths paths(items);
     notes = moved(notes, paths);
+    making = moved(making, paths);
     titles = moved(titles, paths);
     folders = moved(folders, paths);
     names = moved(names, paths);

@@ -15,6 +15,7 @@
 /// gives back has its old folders again at once.
 struct ComingChanges {
     QSet<QString> notes;                ///< that are being made, or have moved to where the drive can't give them yet
+    QSet<QString> making;               ///< those of them that nobody can find yet, whatever the drive answers
     QHash<QString, QStringList> titles; ///< the last is the one that the note is getting; its text may still say one of the others
     QStringList folders;                ///< that are being made
     QHash<QString, QString> names;      ///< that folders are getting

@@ -147,7 +147,7 @@ void NoteLibrary::reread(const QSet<QString> &files, NoteIndexer::Reread reread)
             return;
         tellOfMoves(update.moved, begunAt);
         lookAgain(update.refused);
-        const QSet<QString> settled = files - update.refused;
+        const QSet<QString> settled = files - update.refused - m_coming.making;
         const QSet<QString> come = QSet(m_coming.notes).intersect(settled); // by now the index has them, or nobody does
         m_coming.notes -= settled;
         if (!update.notes) {
@@ -172,7 +172,14 @@ void NoteLibrary::noteIsComing(const QString &file, const QString &text)
     if (!NotePaths::isWithin(file, m_root))
         return;
     m_coming.notes.insert(file);
+    m_coming.making.insert(file);
     change([file, text, now = FileTime::now(), root = m_root](NoteShelf &shelf) { shelf.expect(NoteSummary::make(file, text, now, now, root)); });
+}
+
+void NoteLibrary::noteHasCome(const QString &file, NoteIndexer::Reread reread)
+{
+    m_coming.making.remove(file);
+    this->reread({file}, reread);
 }
 
 void NoteLibrary::reloadFolders()

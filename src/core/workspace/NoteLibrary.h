@@ -61,8 +61,10 @@ public:
     /// These notes were created, changed, moved or deleted. `Reread::Always`: the program rewrote them and gave them their old date back.
     void reread(const QSet<QString> &files, NoteIndexer::Reread reread = NoteIndexer::Reread::Changed);
     /// The program is making this note: it is listed before a slow drive has it, or a look through the folder that has begun before
-    /// ends. `reread` tells what became of it.
+    /// ends.
     void noteIsComing(const QString &file, const QString &text);
+    /// It has been made, or never will be.
+    void noteHasCome(const QString &file, NoteIndexer::Reread reread = NoteIndexer::Reread::Changed);
     /// The program has made a folder, or couldn't rename one.
     void reloadFolders();
     /// The drive takes its time to make this folder: it is listed already, by the path that is answered. Empty when it can't be.

@@ -7,7 +7,6 @@
 #include "base/FileWriter.h"
 #include "base/FolderMaking.h"
 #include "base/InterfaceText.h"
-#include "base/MountedDisks.h"
 #include "base/RescueCopy.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/NoteEncoding.h"
@@ -33,21 +32,21 @@ FileResult<QString> makeNote(const RescueCopy::Left &left, const QString &text)
 {
     const QString untitled = NotePaths::baseName(left.file);
     const QString name = FileNamer::desiredBaseName(text, untitled).value_or(untitled);
-    if (const int error = MountedDisks::isAway(left.file) ? ENOENT : makeFolders(FileNames::folderOf(left.file)))
+    if (const int error = makeFolders(FileNames::folderOf(left.file)))
         return FileError{error, left.file};
     const auto created = FileWriter::create(FileNames::folderOf(left.file) + u'/' + name + u".md"_s, left.text, NameTaken::Number);
     return created ? FileResult<QString>(created->file) : created.error();
 }
 
 /// Into the file itself, unless somebody else has changed it since: then the error is ESTALE. Answers where that lies.
-FileResult<QString> putBack(const RescueCopy::Left &left)
+FileResult<QString> putBack(const RescueCopy::Left &left, const QString &root)
 {
     const auto contents = FileContents::read(left.file);
     const int error = contents ? 0 : errno;
     if (contents == left.text)
         return left.file; // a save may have ended just before the program did
     const auto text = NoteEncoding::decode(left.text);
-    if (text && error == ENOENT && left.mayReplace({}))
+    if (text && error == ENOENT && left.mayReplace({}) && !root.isEmpty() && NotePaths::isWithin(left.file, root)) // of others, the disk may be away
         return makeNote(left, *text);
     const auto there = contents ? NoteEncoding::read(*contents) : std::nullopt;
     if (there && there->text == text)
@@ -124,7 +123,7 @@ BroughtBack bringBackAll(Found &found, const QString &root)
     BroughtBack result;
     for (RescueCopy::Left &left : found.texts) {
         const auto &[file, text, replaced, copy] = left;
-        const auto inFile = putBack(left);
+        const auto inFile = putBack(left, root);
         if (!inFile && isDriveFailing(inFile.error().code)) {
             result.isPutOff = true;
             continue;

@@ -479,6 +479,15 @@ private slots:
         QCOMPARE(library.notes().size(), QDir(path({})).entryList({u"*.md"_s}).size() + 1); // one lies in a folder
         QVERIFY(wasAlwaysThere);
         disconnect(&library, nullptr, this, nullptr);
+
+        SystemCalls::failing = SystemCalls::Renames;
+        const QString late = path(u"spät.md"_s);
+        notes().create(late, u"# spät\n"_s);
+        m_workspace->library().reread({late});
+        QTest::qWait(300);
+        QVERIFY(library.note(late)); // it is still to be made
+        SystemCalls::failing = SystemCalls::Nothing;
+        QTRY_VERIFY_WITH_TIMEOUT(QFile::exists(late), 15'000);
     }
 
     void templates()
