@@ -124,7 +124,10 @@ FileResult<FileTime> writeInPlace(const QString &target, const QByteArray &data,
 
 int FileWriter::refusal(const QString &file)
 {
-    const int error = permission(QFile::encodeName(file));
+    const QByteArray path = QFile::encodeName(file);
+    int error = permission(path);
+    if (error == 0 && ::access(path.constData(), W_OK) != 0) // the whole drive may be write-protected
+        error = errno;
     return error == ENOENT ? 0 : error;
 }
 

@@ -80,6 +80,23 @@ private slots:
         QCOMPARE(answer, "old file");
     }
 
+    /// As a stick is that wasn't taken out properly. Whoever opens a note there is told before he writes.
+    void aWriteProtectedDriveIsKnownAsSuch()
+    {
+        const QTemporaryDir folder;
+        const QByteArray answer = ChildProcess::ask([&]() -> QByteArray {
+            const QString file = folder.filePath(u"note.md"_s);
+            if (!ChildProcess::mountSmallDisk(folder.path(), "size=300k"))
+                return "no disk";
+            const bool isFree = FileWriter::write(file, "text") && FileWriter::refusal(file) == 0;
+            ::mount(nullptr, folder.path().toUtf8().constData(), nullptr, MS_REMOUNT | MS_RDONLY, nullptr);
+            return isFree && FileWriter::refusal(file) == EROFS ? "known" : "unknown";
+        });
+        if (answer == "no disk")
+            QSKIP("No disk may be mounted here");
+        QCOMPARE(answer, "known");
+    }
+
     void aSaveKeepsWhatBelongsToTheFile()
     {
         QTemporaryDir folder;
