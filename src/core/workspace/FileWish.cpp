@@ -209,7 +209,7 @@ QList<Moved> FileWish::places(const QString &root) const
             places.append({to, from});
     } else if (kind != Kind::Rename) {
         for (const QString &item : items)
-            places.append({item, kind == Kind::Discard ? QString() : wantedPlace(item, root)});
+            places.append({item, wantedPlace(item, root)});
     }
     return places;
 }
@@ -220,7 +220,7 @@ QString FileWish::wantedPlace(const QString &item, const QString &root) const
         return folderOf(item) + u'/' + target + endingOf(*this);
     if (kind == Kind::Relocate)
         return NoteMover::mirrored(item, root, target, SystemFolders::mirrors(root).both()).value_or(item);
-    return target + u'/' + fileName(item);
+    return kind == Kind::Discard ? QString() : target + u'/' + fileName(item);
 }
 
 FileWish FileWish::withoutDone(const QString &root, FileOutcome &done) const
