@@ -385,7 +385,7 @@ bool OpenNotes::discardIfUntouched(DocumentSession &session)
             return;
         }
         const QString file = session.file();
-        m_around.pins.move(file, {}); // the next new note may get its name
+        m_around.pins.move({{file, {}}}); // the next new note may get its name
         m_history.remove(file);
         // Should somebody else have written into it, it stays.
         m_around.files.async([file, text = session.known().text.toUtf8()] { TemporaryItem::removeOnly(file, text); }, this,

@@ -1,5 +1,6 @@
 #include "core/workspace/Pins.h"
 
+#include "core/notes/MovedPaths.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/PinStore.h"
 
@@ -52,18 +53,16 @@ void Pins::set(const QStringList &notes, bool pinned)
     });
 }
 
-void Pins::move(const QString &from, const std::optional<QString> &to)
+void Pins::move(const QList<FileMover::Moved> &items)
 {
-    const auto old = key(from);
-    if (!old)
-        return;
-    m_pins.change([old = *old, now = to ? key(*to) : std::nullopt](QSet<QString> &pins) {
-        QSet<QString> result;
+    m_pins.change([paths = MovedPaths(items), root = m_root](QSet<QString> &pins) {
+        QSet<QString> moved;
         for (const QString &pin : std::as_const(pins)) {
-            if (now || !NotePaths::isWithin(pin, old))
-                result.insert(now ? NotePaths::moved(pin, old, *now) : pin);
+            const QString place = paths.now(root + u'/' + pin);
+            if (const QString now = NotePaths::relative(place, root); now != place) // else it has left the workspace
+                moved.insert(now);
         }
-        pins = result;
+        pins = moved;
     });
 }
 

@@ -18,8 +18,8 @@ public:
     QStringList within(const QList<FileMover::Moved> &moves) const;
     /// Notes outside the workspace can't be pinned.
     void set(const QStringList &notes, bool pinned);
-    /// A note or folder has moved: its pins go with it. Without a new place they go away.
-    void move(const QString &from, const std::optional<QString> &to);
+    /// Notes and folders have moved: their pins go with them, and away with what has no new place.
+    void move(const QList<FileMover::Moved> &items);
 
     void open(const QString &root);
     void reload() { m_pins.reload(); }

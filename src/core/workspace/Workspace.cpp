@@ -27,7 +27,6 @@
 #include <QThreadPool>
 #include <QTimer>
 
-
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
 
@@ -357,8 +356,7 @@ void Workspace::follow(const QList<FileMover::Moved> &items, const QStringList &
     m_list.moved(items);
     if (library == Library::IsTold)
         m_library.moved(items);
-    for (const auto &[from, to] : items)
-        m_pins.move(from, to); // after the notes, or they would be listed without their pins for a moment
+    m_pins.move(items); // after the notes, or they would be listed without their pins for a moment
     m_attachments.moved(items);
     m_fileOperations.moved(items);
     m_naming.moved(items);

@@ -277,8 +277,7 @@ private slots:
         QTRY_COMPARE(PinStore::load(root), QSet<QString>());
 
         m_workspace->setPinned({path(u"資料/a.md"_s), path(u"b.md"_s)}, true);
-        m_workspace->pins().move(path(u"資料"_s), path(u"別/資料"_s));
-        m_workspace->pins().move(path(u"b.md"_s), {});
+        m_workspace->pins().move({{path(u"資料"_s), path(u"別/資料"_s)}, {path(u"b.md"_s), {}}});
         QTRY_COMPARE(PinStore::load(root), QSet<QString>{u"別/資料/a.md"_s});
 
         list().setSortKey(SortKey::Modified); // as without a choice: nothing to store
