@@ -2,10 +2,10 @@
 
 #include "base/FileNames.h"
 #include "base/MountedDisks.h"
+#include "core/notes/MovedPaths.h"
 #include "core/notes/NoteIDs.h"
-#include "core/notes/NotePaths.h"
 
-#include <QMultiHash>
+#include <QHash>
 
 #include <algorithm>
 #include <cerrno>
@@ -16,31 +16,34 @@ namespace {
 using Contents = std::pair<qint64, qint64>;
 Contents contents(const FileDates::Stamp &stamp) { return {stamp.modified.nanoseconds, stamp.size}; }
 
-/// Which of these the file was: the one with its name, or the only one.
-QString origin(const QStringList &candidates, const QString &file)
+/// Which of these the file was: the one with its name, or the only one. It can't be another one as well.
+QString takeOrigin(QStringList &candidates, const QString &file)
 {
-    const auto named = std::ranges::find(candidates, FileNames::fileName(file), &FileNames::fileName);
-    return named != candidates.end() ? *named : candidates.size() == 1 ? candidates.first() : QString();
+    const QString name = file.sliced(file.lastIndexOf(u'/'));
+    const auto named = std::ranges::find_if(candidates, [&name](const QString &path) { return path.endsWith(name); });
+    if (named != candidates.end())
+        return candidates.takeAt(named - candidates.begin());
+    return candidates.size() == 1 ? candidates.takeFirst() : QString();
 }
 
 } // namespace
 
 QList<FileMover::Moved> FoundMoves::among(const QList<NoteSummary> &gone, const QList<Come> &come)
 {
-    QMultiHash<Contents, QString> places;
+    QHash<Contents, QStringList> places;
     for (const NoteSummary &note : gone) {
         if (note->id == NoteIDs::id(note->path)) // else it has taken that along
-            places.insert(contents(note->stamp), note->path);
+            places[contents(note->stamp)].append(note->path);
     }
     QList<FileMover::Moved> moves;
+    MovedPaths told;
     for (const Come &note : come) {
-        const QString from = origin(places.values(contents(note.stamp)), note.path);
-        if (from.isEmpty())
+        const auto candidates = places.find(contents(note.stamp));
+        const QString from = candidates == places.end() ? QString() : takeOrigin(*candidates, note.path);
+        if (from.isEmpty() || told.now(from) == note.path)
             continue;
-        places.remove(contents(note.stamp), from);
-        const auto isTold = [&](const FileMover::Moved &move) { return NotePaths::moved(from, move.from, move.to) == note.path; };
-        if (std::ranges::none_of(moves, isTold))
-            moves.append(widest({from, note.path}));
+        moves.append(widest({from, note.path}));
+        told.add(moves.last());
     }
     return moves;
 }

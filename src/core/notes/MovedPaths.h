@@ -7,11 +7,12 @@
 /// Looks up paths among things that have moved, maybe thousands: they themselves, or a folder around them.
 class MovedPaths {
 public:
-    explicit MovedPaths(const QList<FileMover::Moved> &items)
+    explicit MovedPaths(const QList<FileMover::Moved> &items = {})
     {
-        for (const auto &[from, to] : items)
-            m_now.insert(from, to);
+        for (const FileMover::Moved &item : items)
+            add(item);
     }
+    void add(const FileMover::Moved &item) { m_now.insert(item.from, item.to); }
 
     bool contains(const QString &path) const { return mover(path) > 0; }
     /// Where it lies now; nothing when it is gone.
