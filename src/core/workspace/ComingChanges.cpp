@@ -83,7 +83,7 @@ void ComingChanges::move(const QList<FileMover::Moved> &items)
     for (QList<Moved> &going : moves) {
         for (Moved &item : going)
             item = {paths.now(item.from), paths.now(item.to)};
-        going.removeIf([](const Moved &item) { return item.from.isEmpty(); });
+        going.removeIf([](const Moved &item) { return item.from.isEmpty() || item.from == item.to; }); // the drive has done these
     }
 }
 
