@@ -317,23 +317,25 @@ private:
             m_line = m_free;
     }
 
-    /// Where their signs meet, those of the inner style stand beside the text: so each lies whole in the other.
+    /// Where their signs meet, those of the inner style stand beside the text: so each lies whole in the other. In "*a***b**", each
+    /// has those at its own side.
     void nest(InlineSpan &italic)
     {
         const auto boldBefore = [this](TextRange marker) {
             const auto bold = m_boldMarkers.constFind(marker.location);
             return bold == m_boldMarkers.cend() ? nullptr : &m_found[*bold];
         };
-        if (InlineSpan *bold = boldBefore(italic.open); bold && bold->open.end() == italic.open.location && bold->range.end() < italic.range.end()) {
-            italic.open.location = bold->open.location;
-            ++bold->open.location;
-            bold->range = bold->open.united(bold->close);
-        }
-        if (InlineSpan *bold = boldBefore(italic.close); bold && bold->close.end() == italic.close.location && bold->range.location < italic.range.location) {
-            italic.close.location = bold->close.location;
-            ++bold->close.location;
-            bold->range = bold->open.united(bold->close);
-        }
+        const auto passBy = [](TextRange &marker, InlineSpan &bold, TextRange InlineSpan::*before) {
+            marker.location = (bold.*before).location;
+            ++(bold.*before).location;
+            bold.range = bold.open.united(bold.close);
+        };
+        if (InlineSpan *bold = boldBefore(italic.open); bold && bold->open.end() == italic.open.location && bold->range.end() < italic.range.end())
+            passBy(italic.open, *bold, &InlineSpan::open);
+        if (InlineSpan *bold = boldBefore(italic.close); bold && bold->open.end() == italic.close.location)
+            passBy(italic.close, *bold, &InlineSpan::open);
+        else if (bold && bold->range.location < italic.range.location)
+            passBy(italic.close, *bold, &InlineSpan::close);
         italic.range = italic.open.united(italic.close);
     }
 

@@ -43,6 +43,7 @@ private slots:
         row("***a** b*", "bold[**|a|**] italic[*|**a** b|*]");
         row("***a* b**", "bold[**|*a* b|**] italic[*|a|*]");
         row("**b *a***", "bold[**|b *a*|**] italic[*|a|*]");
+        row("*a***b**", "bold[**|b|**] italic[*|a|*]");
         row("==x **b** y==", "bold[**|b|**] highlight[==|x **b** y|==]");
         row("\\*a\\*", "escape[\\|*|] escape[\\|*|]");
         row("`#a` `[[b`", "code[`|#a|`] code[`|[[b|`]");
