@@ -43,7 +43,7 @@ sup.footnote-ref a { text-decoration: none; padding: 0 1px; }
 .footnotes ol { padding-inline-start: 1.6em; }
 .footnote-back { text-decoration: none; }
 ul, ol { padding-inline-start: 1.6em; margin: 0.5em 0; }
-li { margin: 0.2em 0; }
+li { margin: 0.2em 0; min-height: 1.6em; }
 li::marker { color: [accent]; }
 li.task { list-style: none; }
 li.task > input { position: absolute; margin: 0.4em 0 0; margin-inline-start: -1.5em; accent-color: [accent]; }
