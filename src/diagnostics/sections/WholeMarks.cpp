@@ -37,6 +37,7 @@ void lineBreaks()
         {u"選んだ字を改行に替えた後の ⌫ は、その字を戻さない"_s, u"# 題\na ‸b‸ c"_s, u"改行 ⌫"_s, u"# 題\na ‸ c"_s},
         {u"斜体から太字まで選んで改行すると、前は斜体、後ろは太字のまま"_s, u"# 題\nx *a ‸b* c **d‸e f** g"_s, u"改行"_s, u"# 題\nx *a* \n‸**e f** g"_s},
         {u"コードから次のコードまで選んで改行しても、どちらもコード"_s, u"# 題\nx `a‸b` c `d‸e` g"_s, u"改行"_s, u"# 題\nx `a`\n`‸e` g"_s},
+        {u"選んで改行した所の前後の字としての記号は、字のまま"_s, u"# 題\na `b‸ x\n\ny ‸c` d"_s, u"改行"_s, u"# 題\na `b\n‸c` d"_s},
         {u"入れ子の項目の頭の語を改行に替えても、項目は同じ深さ"_s, u"# 題\n- a\n  - ‸b‸ c"_s, u"改行"_s, u"# 題\n- a\n\n  - ‸ c"_s},
         {u"見出しを下げた後、同じ字の段落を上につないでも、見出しにはならない"_s, u"# 題\n## ‸Notes\n\nNotes"_s,
          u"改行 moveToEndOfDocument moveToBeginningOfLine ⌫"_s, u"# 題\n\n## Notes\n‸Notes"_s},

@@ -5,12 +5,23 @@
 #include "core/markdown/InlineMarks.h"
 #include "ui/note-editor/DeletedRanges.h"
 #include "ui/note-editor/FollowingNumbers.h"
+#include "ui/note-editor/HiddenSpans.h"
 #include "ui/note-editor/KeptMarks.h"
 #include "ui/note-editor/PasteRules.h"
 #include "ui/note-editor/SelectionRules.h"
 #include "ui/writing/MarkdownSurface.h"
 
 using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Whether a place stands within a style, a link or the like.
+bool isInSpan(const EditorContext &context, qsizetype place)
+{
+    return std::ranges::any_of(HiddenSpans::wholeAt(context, place), [place](const InlineSpan &span) { return span.range.location < place && place < span.range.end(); });
+}
+
+} // namespace
 
 /// What reaches into code blocks goes part by part; the first one is left to be deleted.
 TextRange WholeEdits::withoutCode(TextRange range, bool selectsRest)
@@ -118,8 +129,10 @@ bool WholeEdits::breakBeforeItem()
 bool WholeEdits::insertLines(const QString &lines, const QList<TextReplacement> &numbers)
 {
     TextRange place = placeForText();
+    // What stands around may read as markup until the lines are there: "2*" before "4*5".
+    const bool isWhole = !place.isEmpty() && !isInSpan(m_context, place.location) && !isInSpan(m_context, place.end());
     if (!place.isEmpty()) {
-        if (!replace(place, {}, true) && !m_surface.changeText(place, {}, TextRange{place.location, 0}))
+        if ((isWhole || !replace(place, {}, true)) && !m_surface.changeText(place, {}, TextRange{place.location, 0}))
             return false;
         place = {m_surface.selectedRange().location, 0};
     }
@@ -128,7 +141,7 @@ bool WholeEdits::insertLines(const QString &lines, const QList<TextReplacement> 
         place = {m_surface.selectedRange().location, 0};
     }
     const bool isProse = !m_context.lines.lineAt(place.location).codeBlock;
-    const InlineMarks::Division division = isProse ? InlineMarks::division(place.location, m_surface.text(), m_surface.hasTitleLine()) : InlineMarks::Division{place.location, {}, {}};
+    const InlineMarks::Division division = isProse && !isWhole ? InlineMarks::division(place.location, m_surface.text(), m_surface.hasTitleLine()) : InlineMarks::Division{place.location, {}, {}};
     const KeptMarks::Replace fitting = PasteRules::fitting(m_context, {division.place, 0}, lines);
     EditResult result{TextReplacement{fitting.range, fitting.text}, {fitting.caret, 0}};
     if (fitting.range == TextRange{division.place, 0})
