@@ -207,6 +207,18 @@ std::optional<qsizetype> behindStyles(const EditorContext &context, qsizetype ca
     return place == caret ? std::nullopt : std::optional(place);
 }
 
+std::optional<qsizetype> beforeStyles(const EditorContext &context, qsizetype caret)
+{
+    if (context.reveal.mode() != SyntaxReveal::Mode::Hidden)
+        return {};
+    const QList<InlineSpan> around = InlineMarks::around(caret, context.store.text(), context.lines.hasTitleLine());
+    qsizetype place = caret;
+    const auto beginsThere = [&place](const InlineSpan &span) { return InlineMarks::layer(span.kind) != 0 && !span.open.isEmpty() && span.open.end() == place; };
+    for (auto span = std::ranges::find_if(around, beginsThere); span != around.end(); span = std::ranges::find_if(around, beginsThere))
+        place = span->open.location;
+    return place == caret ? std::nullopt : std::optional(place);
+}
+
 std::optional<EditResult> lettersForCode(const EditorContext &context, TextRange selection)
 {
     const StructureLine line = context.lines.lineAt(selection.location);

@@ -32,6 +32,8 @@ TextRange typedOver(const EditorContext &context, TextRange selection);
 std::optional<Replace> replacing(const EditorContext &context, TextRange range, const QString &text, bool hasMarks = false);
 /// Where blanks go that are typed at the end of a style, whose marks they would undo; nothing where they may stay in it.
 std::optional<qsizetype> behindStyles(const EditorContext &context, qsizetype caret);
+/// The same at their beginning.
+std::optional<qsizetype> beforeStyles(const EditorContext &context, qsizetype caret);
 /// Marks are letters in code: a selection that is going to be code, without them; nothing where it holds none.
 std::optional<EditResult> lettersForCode(const EditorContext &context, TextRange selection);
 /// Whether bold or italic text lies beside a place, with nothing but blanks between.

@@ -8,6 +8,22 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+/// A blank at the beginning of a style goes before its marks. The caret stays in it.
+bool writeBeforeStyles(MarkdownSurface &surface, const EditorContext &context, qsizetype caret, const QString &blanks)
+{
+    const auto place = KeptMarks::beforeStyles(context, caret);
+    if (!place)
+        return false;
+    const FormatState formats = surface.formatState();
+    if (surface.changeText({*place, 0}, blanks, TextRange{caret + blanks.size(), 0}))
+        surface.goOnWith(formats);
+    return true;
+}
+
+} // namespace
+
 Typing::Typing(MarkdownSurface &surface, const EditorContext &context, WholeEdits &edits)
     : m_surface(surface)
     , m_context(context)
@@ -77,9 +93,10 @@ void Typing::insert(const QString &text, std::optional<TextRange> replaced)
         m_surface.changeText({place - 1, 1}, {}, TextRange{place - 1, 0});
         return;
     }
-    if (const auto caret = typingPlace(); text == u" " && !replaced && caret && make(m_begunLine.withoutRepeatedMarker(*caret)))
+    const auto caret = typingPlace();
+    if (text == u" " && !replaced && caret && make(m_begunLine.withoutRepeatedMarker(*caret)))
         return m_begunLine.markerIsRetyped(m_surface.selectedRange().location);
-    if ((text == u" " || text == u"\u3000") && !replaced && writeBehindStyles(text))
+    if ((text == u" " || text == u"\u3000") && !replaced && caret && (writeBeforeStyles(m_surface, m_context, *caret, text) || writeBehindStyles(text)))
         return;
     const auto typing = m_surface.blocks().typing();
     const QChar first = text.isEmpty() ? QChar() : text.front();
