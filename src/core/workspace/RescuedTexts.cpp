@@ -57,6 +57,12 @@ FileResult<QString> putBack(const RescueCopy::Left &left, const QString &root)
     return written ? FileResult<QString>(left.file) : written.error();
 }
 
+/// The folder's disk isn't there yet. Once it is, the text can go where it belongs.
+bool isAwaited(const RescueCopy::Left &left, const Workspace &workspace)
+{
+    return !workspace.missingRoot().isEmpty() && NotePaths::isWithin(left.file, workspace.missingRoot());
+}
+
 /// The open note goes on where it ended. False when it isn't open, or somebody has written since.
 bool resume(const OpenNotes &notes, RescueCopy::Left &left)
 {
@@ -173,7 +179,7 @@ void RescuedTexts::bringBack(Workspace &workspace)
     };
     const auto find = [root = workspace.root()] { return findTexts(root); };
     m_queue.async(find, this, [this, &workspace, tell](Found found) {
-        std::erase_if(found.texts, [&workspace](RescueCopy::Left &one) { return resume(workspace.openNotes(), one); });
+        std::erase_if(found.texts, [&workspace](RescueCopy::Left &one) { return isAwaited(one, workspace) || resume(workspace.openNotes(), one); });
         const auto others = std::make_shared<Found>(std::move(found));
         m_queue.async([others, root = workspace.root()] { return bringBackAll(*others, root); }, this, tell);
     });

@@ -878,6 +878,24 @@ private slots:
         QCOMPARE(RescueCopy::left().size(), 0); // the next start would bring it into a second file
     }
 
+    void wordsOfLastTimeWaitForTheDisk()
+    {
+        QDir(AppFolders::state()).removeRecursively();
+        QCOMPARE(RescueCopy().keep(path(u"away/a.md"_s), "# a\n続き", {u"# a\n"_s}), 0);
+        AppSettings::workspaceFolder.set(path(u"away"_s));
+        Workspace next(m_nobody);
+        next.openNotes().editorFactory = notes().editorFactory;
+        next.restore();
+        QTRY_COMPARE(next.missingRoot(), path(u"away"_s));
+        RescuedTexts texts(m_nobody);
+        texts.bringBack(next);
+        QTest::qWait(200); // nothing tells that nothing happens
+        write(u"away/a.md"_s, u"# a\n"_s);
+        QVERIFY(next.openFolder(path(u"away"_s)));
+        texts.bringBack(next);
+        QTRY_COMPARE(read(u"away/a.md"_s), u"# a\n続き"_s);
+    }
+
     void opensTheLastNoteAgain()
     {
         open(u"a.md"_s);
