@@ -6,20 +6,26 @@
 #include "core/notes/AttachmentFolders.h"
 #include "core/notes/NoteFolderWalk.h"
 #include "core/notes/NotePaths.h"
+#include "core/session/DocumentSession.h"
 #include "core/workspace/FormerTexts.h"
 #include "core/workspace/MoveRecord.h"
 #include "core/workspace/Workspace.h"
 
 #include <QFileInfo>
 #include <QPointer>
+#include <QTimer>
 
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 using FileMover::Moved;
 using FileNames::folderOf;
 
 namespace {
+
+/// As long, a note that goes stays in the editor: mostly, the next one takes its place by then.
+constexpr auto patience = 200ms;
 
 QString movedWith(const QList<Moved> &moves, const QString &path)
 {
@@ -80,9 +86,12 @@ struct FileJobs::Running {
     LinkRewriter::Turn turn = {};
     std::shared_ptr<void> loan = {}; ///< of open notes' files
     std::shared_ptr<void> shown = {}; ///< where the items go
+    QPointer<DocumentSession> noteBefore = {}; ///< in the editor when it was asked for
 
     /// The items leave their place, as they did when what is taken back was done.
     bool leaves() const { return flipsStep ? step->leaves : wish.leaves(); }
+    /// Nobody is taken away from the note that he has gone on to meanwhile.
+    bool mayOpen(const OpenNotes &notes) const { return !notes.active() || notes.active() == noteBefore; }
 };
 
 FileJobs::FileJobs(Workspace &workspace, WorkspaceQuestions &questions)
@@ -160,6 +169,7 @@ void FileJobs::offerUndo(const QString &name, const QList<Moved> &arrived)
 
 void FileJobs::enqueue(const std::shared_ptr<Running> &job)
 {
+    job->noteBefore = m_workspace.openNotes().active();
     m_jobs.append(job);
     m_record.set(waiting());
     show(*job);
@@ -177,6 +187,15 @@ void FileJobs::show(Running &job)
     if (places.isEmpty())
         return;
     job.shown = m_workspace.library().going(places);
+    if (job.leaves()) {
+        QStringList items;
+        for (const Moved &place : places)
+            items.append(place.from);
+        QTimer::singleShot(patience, this, [this, items, shown = std::weak_ptr(job.shown)] {
+            if (!shown.expired())
+                m_workspace.openNotes().hide(items);
+        });
+    }
     if (const QString &item = places.last().from; !job.leaves() && FileNode::contains(m_workspace.library().folders(), item))
         emit folderMoved(item);
 }
@@ -219,7 +238,8 @@ void FileJobs::filesAreSaved(const std::shared_ptr<Running> &job)
             return true;
         });
     }
-    if (job->whenClosed)
+    const bool isTakenBack = !job->shown;
+    if (job->whenClosed && !isTakenBack && job->mayOpen(m_workspace.openNotes()))
         job->whenClosed();
     if (job->flipsStep)
         job->wish.moved = job->step->moved;
@@ -303,7 +323,7 @@ void FileJobs::tellEverybody(const Running &job)
         return;
     m_workspace.pins().set(pinned, true);
     const bool isAttachment = AttachmentFolders::contain(AttachmentFolders::withTrashed(m_workspace.root()), last.to);
-    if (NotePaths::isNote(last.to) && !job.isFolder && !isAttachment)
+    if (NotePaths::isNote(last.to) && !job.isFolder && !isAttachment && job.mayOpen(m_workspace.openNotes()))
         m_workspace.openNotes().open(last.to);
 }
 

@@ -576,6 +576,14 @@ void OpenNotes::left(const QString &path)
     close(path);
 }
 
+void OpenNotes::hide(const QStringList &places)
+{
+    if (!m_active || !isWithin(*m_active, places))
+        return;
+    setActive(nullptr);
+    m_around.list.selectNote({});
+}
+
 /// What is typed meanwhile is saved later: on a slow drive, somebody who writes on would hold up everything else.
 void OpenNotes::save(const QList<DocumentSession *> &sessions, const std::function<void(DocumentSession &)> &saved, const std::function<void()> &then)
 {

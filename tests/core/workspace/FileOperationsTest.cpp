@@ -564,6 +564,35 @@ private slots:
         QTRY_COMPARE(read(u"五.md"_s), u"# 五\n"_s);
     }
 
+    void whoeverThrowsANoteAwayGoesOnWithoutTheDrive()
+    {
+        open({{u"a.md"_s, "# a\n"}, {u"b.md"_s, "# b\n"}, {u"c.md"_s, "# c\n"}});
+        QTRY_COMPARE(m_workspace->list().displayed().rows.size(), 3);
+        notes().open(path(u"a.md"_s));
+        LinkRewriter::Turn silence;
+        const auto fallSilent = [&] {
+            notes().links().whenReady([&silence](const LinkRewriter::Turn &turn) { silence = turn; });
+            QTRY_VERIFY(silence.use_count() > 0);
+        };
+        fallSilent();
+        m_editor->typeAtEnd(u"語"_s);
+        operations().trashNotes(paths({u"a.md"_s}));
+        QTRY_COMPARE(active(), QString());
+        notes().open(path(u"c.md"_s));
+        silence.reset();
+        finish();
+        QCOMPARE(active(), u"c.md"_s);
+        QCOMPARE(read(u".trash/a.md"_s), u"# a\n語"_s);
+
+        fallSilent();
+        m_workspace->undoManager().undo();
+        notes().open(path(u"b.md"_s));
+        silence.reset();
+        finish();
+        QCOMPARE(active(), u"b.md"_s);
+        QCOMPARE(read(u"a.md"_s), u"# a\n語"_s);
+    }
+
     /// Whoever quits while the drive is silent finds everything done the next time.
     void whatStillWaitedAtTheEndIsDoneAtTheNextStart()
     {
