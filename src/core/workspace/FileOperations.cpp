@@ -66,14 +66,14 @@ void FileOperations::finish()
     m_queue.wait(); // for titles
 }
 
-/// A slow drive isn't asked about the notes and folders that everybody knows.
 bool FileOperations::isFolder(const QString &item) const
 {
     const NoteLibrary &library = m_workspace.library();
     const QList<AttachmentFile> &files = m_workspace.attachments().files();
     if (library.note(item) || std::ranges::find(files, item, &AttachmentFile::path) != files.end())
         return false;
-    return FileNode::contains(library.folders(), item) || QFileInfo(item).isDir(); // the last thing to ask: a drive may take its time
+    return FileNode::contains(library.folders(), item) || library.folderCount(item, true) > 0 || FileNode::contains(library.notelessFolders(), item)
+        || QFileInfo(item).isDir();
 }
 
 // Moving and renaming.

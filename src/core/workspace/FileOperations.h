@@ -25,6 +25,9 @@ public:
     FileOperations(Workspace &workspace, WorkspaceQuestions &questions);
     ~FileOperations() override;
 
+    /// Asks the drive only about what nobody knows.
+    bool isFolder(const QString &item) const;
+
     /// Notes and folders into another folder. What can't go there stays where it is.
     void move(const QStringList &items, const QString &folder);
     /// Gets what `move` is given from outside the workspace. May stay unset.
@@ -82,7 +85,6 @@ signals:
     void stayed();
 
 private:
-    bool isFolder(const QString &item) const;
     DocumentSession *session(const QString &note) const;
     /// For what the note says now.
     NewTitle newTitle(const QString &note, const QString &text) const;

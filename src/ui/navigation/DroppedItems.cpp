@@ -5,21 +5,22 @@
 
 #include <QDir>
 #include <QDropEvent>
-#include <QFileInfo>
 #include <QMimeData>
 #include <QTimer>
 #include <QUrl>
 
 #include <algorithm>
 
-DroppedItems DroppedItems::of(const QDropEvent &event, const QString &root)
+DroppedItems DroppedItems::of(const QDropEvent &event, Workspace &workspace)
 {
     DroppedItems dropped;
     for (const QUrl &url : event.mimeData()->urls()) {
         if (url.isLocalFile())
             dropped.items.append(QDir::cleanPath(url.toLocalFile()));
     }
-    const auto isAttachment = [&root](const QString &item) { return NotePaths::isWithin(item, root) && !NotePaths::isNote(item) && QFileInfo(item).isFile(); };
+    const auto isAttachment = [&workspace](const QString &item) {
+        return NotePaths::isWithin(item, workspace.root()) && !NotePaths::isNote(item) && !workspace.files().isFolder(item);
+    };
     dropped.areAttachments = std::ranges::all_of(dropped.items, isAttachment);
     return dropped;
 }
@@ -67,7 +68,7 @@ void DroppedItems::bring(const SidebarDrop::Target &target, Workspace &workspace
     QTimer::singleShot(0, &files, [&files, items = items] {
         QStringList notes, attachments;
         for (const QString &item : items) {
-            if (QFileInfo(item).isDir())
+            if (files.isFolder(item))
                 files.trashFolder(item);
             else
                 (NotePaths::isNote(item) ? notes : attachments).append(item);

@@ -11,7 +11,7 @@ struct DroppedItems {
     QStringList items;           ///< their paths, as the workspace knows them; there may be thousands
     bool areAttachments = false; ///< they stay where notes look for them, or go
 
-    static DroppedItems of(const QDropEvent &event, const QString &root);
+    static DroppedItems of(const QDropEvent &event, Workspace &workspace);
     static SidebarDrop::Place place(const SidebarItem &item);
 
     /// Where they would go; the event is told whether that is anywhere.

@@ -19,7 +19,7 @@ bool ListDropArea::eventFilter(QObject *, QEvent *event)
 {
     switch (event->type()) {
     case QEvent::DragEnter:
-        m_dropped = DroppedItems::of(static_cast<const QDropEvent &>(*event), m_workspace.root());
+        m_dropped = DroppedItems::of(static_cast<const QDropEvent &>(*event), m_workspace);
         [[fallthrough]];
     case QEvent::DragMove:
         dragOver(static_cast<QDropEvent &>(*event));

@@ -37,7 +37,7 @@ bool SidebarDropArea::eventFilter(QObject *, QEvent *event)
 {
     switch (event->type()) {
     case QEvent::DragEnter:
-        m_dropped = DroppedItems::of(static_cast<const QDropEvent &>(*event), m_workspace.root());
+        m_dropped = DroppedItems::of(static_cast<const QDropEvent &>(*event), m_workspace);
         dragOver(static_cast<QDropEvent &>(*event));
         // Qt tells only those who accept this of the places that follow, and the first may be the only wrong one.
         event->setAccepted(!m_dropped.items.isEmpty());

@@ -24,6 +24,7 @@ using namespace Qt::StringLiterals;
 
 static std::atomic<bool> isDriveSilent = false;
 static std::atomic<bool> isDriveFull = false;
+static std::atomic<bool> isWindowWaiting = false;
 
 static void waitForDrive()
 {
@@ -45,6 +46,12 @@ extern "C" int renameat2(int fromFolder, const char *from, int toFolder, const c
         return -1;
     }
     return int(::syscall(SYS_renameat2, fromFolder, from, toFolder, to, flags));
+}
+extern "C" int statx(int folder, const char *path, int flags, unsigned mask, struct statx *status) noexcept
+{
+    if (isDriveSilent && QThread::currentThread() == qApp->thread() && QByteArrayView(path).startsWith(QDir::tempPath().toUtf8()))
+        isWindowWaiting = true;
+    return int(::syscall(SYS_statx, folder, path, flags, mask, status));
 }
 extern "C" DIR *opendir(const char *path)
 {
@@ -425,7 +432,15 @@ private slots:
         click(u"A"_s);
         const QString before = shown();
         isDriveSilent = true;
-        files.move({path(u"A"_s)}, path(u"C"_s));
+        isWindowWaiting = false;
+        QMimeData folder;
+        folder.setUrls({QUrl::fromLocalFile(path(u"A"_s))});
+        const QPoint target = m_view->visualRect(row(u"C"_s)).center();
+        QDragEnterEvent enter(target, Qt::CopyAction, &folder, Qt::LeftButton, {});
+        QCoreApplication::sendEvent(m_view->viewport(), &enter);
+        QDropEvent drop(target, Qt::CopyAction, &folder, Qt::LeftButton, {});
+        QCoreApplication::sendEvent(m_view->viewport(), &drop);
+        QVERIFY(!isWindowWaiting);
         QTRY_VERIFY(shown().contains(u"フォルダ C [A] B タグ"_s));
         undo();
         QTRY_COMPARE(shown(), before);
@@ -460,11 +475,11 @@ private slots:
         QTRY_VERIFY(m_workspace->library().note(path(u"C/A/B/1.md"_s)));
         isDriveSilent = true;
         files.move({path(u"C/3.md"_s)}, m_folder->path());
-        const auto folder = [this] { return (*m_workspace->library().note(path(u"C/3.md"_s)))->folder; };
-        QCOMPARE(folder(), QString());
+        const auto folderNow = [this] { return (*m_workspace->library().note(path(u"C/3.md"_s)))->folder; };
+        QCOMPARE(folderNow(), QString());
         isDriveFull = true;
         isDriveSilent = false;
-        QTRY_COMPARE(folder(), u"C"_s);
+        QTRY_COMPARE(folderNow(), u"C"_s);
     }
 
     void takesWhatIsDropped_data()
