@@ -210,16 +210,41 @@ void FileJobs::begin(const std::shared_ptr<Running> &job)
     }
     for (const Moved &move : std::as_const(job->wish.moved))
         job->wish.items.append(move.to);
+    save(job);
+}
+
+void FileJobs::save(const std::shared_ptr<Running> &job)
+{
     if (job->leaves()) {
         m_workspace.openNotes().putAway(job->wish.items, [this, job] { filesAreSaved(job); });
         return;
     }
     // All of them: where links will follow, it must be known whose file another program has changed.
     m_workspace.openNotes().saveAndLend(job->wish.items, [this, job](const std::shared_ptr<void> &loan) {
+        if (job->state == Running::State::Saving && waitsForNewNote(job))
+            return;
         if (job->state == Running::State::Saving)
             job->loan = loan;
         filesAreSaved(job);
     });
+}
+
+bool FileJobs::waitsForNewNote(const std::shared_ptr<Running> &job)
+{
+    const QList<DocumentSession *> open = m_workspace.openNotes().all();
+    const auto note = std::ranges::find_if(open, [&job](const DocumentSession *note) { return note->isNew() && job->wish.items.contains(note->file()); });
+    if (note == open.end())
+        return false;
+    QTimer::singleShot(500ms, this, [this, job, note = QPointer(*note), wanted = (*note)->file()] {
+        if (job->state != Running::State::Saving)
+            return; // somebody waited for it
+        for (QString &item : job->wish.items) {
+            if (note && item == wanted)
+                item = note->file(); // it may have got another name
+        }
+        save(job);
+    });
+    return true;
 }
 
 void FileJobs::filesAreSaved(const std::shared_ptr<Running> &job)

@@ -59,6 +59,9 @@ private:
     /// Lists show at once what the drive has yet to do.
     void show(Running &job);
     void begin(const std::shared_ptr<Running> &job);
+    void save(const std::shared_ptr<Running> &job);
+    /// A failing drive may have yet to make a note that is to be moved or renamed: then it is saved once more, a moment later.
+    bool waitsForNewNote(const std::shared_ptr<Running> &job);
     void filesAreSaved(const std::shared_ptr<Running> &job);
     void end(const std::shared_ptr<Running> &job);
     void tellEverybody(const Running &job);

@@ -664,6 +664,19 @@ private slots:
         QCOMPARE(m_user.asked, QStringList());
     }
 
+    void aNoteThatTheDriveHasYetToMakeGetsItsName()
+    {
+        open({});
+        SystemCalls::failing = SystemCalls::Renames;
+        notes().create(path(u"無題のメモ.md"_s), u"# a\n本文\n"_s);
+        QTRY_VERIFY(notes().active()->saveFailed());
+        m_workspace->naming().finishNote(path(u"無題のメモ.md"_s), u"b"_s, u"a"_s);
+        QTest::qWait(300);
+        SystemCalls::failing = SystemCalls::Nothing;
+        QTRY_COMPARE_WITH_TIMEOUT(read(u"b.md"_s), u"# b\n本文\n"_s, 15'000);
+        QCOMPARE(m_user.asked, QStringList());
+    }
+
     void linksFollowWhatMovedOftenWhileTheyCouldNot()
     {
         open({{u"新/n40.md"_s, "# n\n"}, {u"b.md"_s, "[[n0]] [n](旧/n0.md)"}});
