@@ -195,11 +195,9 @@ std::optional<qsizetype> behindStyles(const EditorContext &context, qsizetype ca
 {
     if (context.reveal.mode() != SyntaxReveal::Mode::Hidden)
         return {};
-    // Lines and colours would have a gap there, and a link's text ends with the link.
-    const auto goesOn = [](const InlineSpan &span) { return span.kind == Kind::Bold || span.kind == Kind::Italic; };
     const QList<InlineSpan> around = InlineMarks::around(caret, context.store.text(), context.lines.hasTitleLine());
-    if (!std::ranges::all_of(around, goesOn))
-        return {};
+    if (!std::ranges::all_of(around, [](const InlineSpan &span) { return InlineMarks::layer(span.kind) != 0; }))
+        return {}; // a link's text ends with the link
     qsizetype place = caret;
     const auto endsThere = [&place](const InlineSpan &span) { return !span.close.isEmpty() && span.close.location == place; };
     for (auto span = std::ranges::find_if(around, endsThere); span != around.end(); span = std::ranges::find_if(around, endsThere))

@@ -42,6 +42,19 @@ QString shownLetters(QString line)
     return line;
 }
 
+/// Blanks between two words have the line or colour that goes on behind them: else a gap would show.
+TextRange withGap(TextRange typed, const QString &marker, QStringView text)
+{
+    const auto startOf = [text](qsizetype end, QStringView signs) {
+        while (end > 0 && signs.contains(text[end - 1]))
+            --end;
+        return end;
+    };
+    const qsizetype blanks = startOf(typed.location, u" \u3000"), marks = startOf(blanks, u"*_~=");
+    const bool goesOn = (marker == u"~~" || marker == u"==") && text.sliced(marks, blanks - marks).contains(marker);
+    return goesOn ? TextRange::between(blanks, typed.end()) : typed;
+}
+
 } // namespace
 
 MarkdownSurface::MarkdownSurface(TextStore &store, TextFlow &flow, QWidget *parent)
@@ -248,7 +261,7 @@ void MarkdownSurface::styleTyped(const QString &typed, const QStringList &marker
     if (range.location < 0 || store().view(range) != typed)
         return;
     for (const QString &marker : markers) {
-        const auto result = InlineFormatting::toggle(marker, range, text(), {}, hasTitleLine());
+        const auto result = InlineFormatting::toggle(marker, withGap(range, marker, text()), text(), {}, hasTitleLine());
         if (result && result->edit && changeText(result->edit->range, result->edit->text, TextRange{result->selection.end(), 0}))
             range = result->selection;
     }
