@@ -60,6 +60,7 @@ void copies()
 {
     const QString below = u" moveToEndOfDocument paste"_s;
     SelfTest::keys({
+        {u"コピーした所にそのまま貼っても、何も変わらない"_s, u"# 題\n*a‸b* c\n- **d‸e**"_s, u"copy paste"_s, u"# 題\n*ab* c\n- **d‸e**"_s},
         {u"リンクの一部は、字だけをコピーする"_s, u"# 題\n[[Deb‸ian]]\n\n"_s, u"moveToEndOfLineAndModifySelection copy"_s + below, u"# 題\n[[Debian]]\n\nian‸"_s},
         {u"太字の一部は、太字のまま"_s, u"# 題\n**太い‸字‸**\n\n"_s, u"copy"_s + below, u"# 題\n**太い字**\n\n**字**‸"_s},
         {u"太字から外まで"_s, u"# 題\n**太い‸字** とリ‸ンク\n\n"_s, u"copy"_s + below, u"# 題\n**太い字** とリンク\n\n**字** とリ‸"_s},
@@ -128,6 +129,7 @@ void styles()
         {u"リンクの字の中でも、残った斜体は斜体のまま"_s, u"# 題\n[‸_a‸rray_](g)"_s, u"「y」"_s, u"# 題\n[y‸*rray*](g)"_s},
         {u"太字の終わりに打つ空白は外に入り、次の字は太字のまま"_s, u"# 題\n***太‸*** x"_s, u"「 」 「y」 「 」"_s, u"# 題\n***太 y*** ‸ x"_s},
         {u"ハイライトの終わりに打つ空白も外に入り、続けて打てば間もハイライト"_s, u"# 題\n==a‸==z"_s, u"「 」 「b」 mdHighlight 「 」"_s, u"# 題\n==a b== ‸z"_s},
+        {u"太字の終わりに打つタブも外に入る"_s, u"# 題\n**太‸** z"_s, u"⇥"_s, u"# 題\n**太**\t‸ z"_s},
         {u"太字の頭に打つ空白も外に入り、次の字は太字のまま"_s, u"# 題\nx==**‸太**== z"_s, u"「 」 「y」"_s, u"# 題\nx ==**y‸太**== z"_s},
         {u"太字の前から ⇧→ で選んで打ち直しても、太字のまま"_s, u"# 題\na ‸**bc** d"_s, u"⇧→ ⇧→ 「x」"_s, u"# 題\na **x‸** d"_s},
         {u"太字から外まで選んで変換しても、記号は残らない"_s, u"# 題\n**‸a** b‸ c"_s, u"変換「い」 「胃」"_s, u"# 題\n**胃‸** c"_s},

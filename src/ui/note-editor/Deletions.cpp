@@ -146,7 +146,13 @@ bool Deletions::bringBack()
         return false;
     // The same words from elsewhere may bring another look. A part of a line of code has none.
     const QString copied = data->hasFormat(markdownType) || data->hasHtml() ? QString::fromUtf8(data->data(markdownType)) : data->text();
-    const auto back = m_cutText.pasted(copied, m_surface.selectedRange(), m_surface.text());
+    // In place of what says the same, it changes nothing.
+    const TextRange selection = m_surface.selectedRange();
+    if (!selection.isEmpty() && data->hasFormat(markdownType) && copied == CopyRules::copied(m_context, selection).markdown) {
+        m_surface.setSelectedRange({selection.end(), 0});
+        return true;
+    }
+    const auto back = m_cutText.pasted(copied, selection, m_surface.text());
     if (back)
         m_surface.apply(*back);
     return back.has_value();

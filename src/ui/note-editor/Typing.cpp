@@ -96,7 +96,7 @@ void Typing::insert(const QString &text, std::optional<TextRange> replaced)
     const auto caret = typingPlace();
     if (text == u" " && !replaced && caret && make(m_begunLine.withoutRepeatedMarker(*caret)))
         return m_begunLine.markerIsRetyped(m_surface.selectedRange().location);
-    if ((text == u" " || text == u"\u3000") && !replaced && caret && (writeBeforeStyles(m_surface, m_context, *caret, text) || writeBehindStyles(text)))
+    if ((text == u" " || text == u"\t" || text == u"\u3000") && !replaced && caret && (writeBeforeStyles(m_surface, m_context, *caret, text) || writeBehindStyles(text)))
         return;
     const auto typing = m_surface.blocks().typing();
     const QChar first = text.isEmpty() ? QChar() : text.front();
