@@ -92,10 +92,11 @@ bool isBetween(const QString &marker, TextRange range, QStringView text)
     return text.first(range.location).endsWith(marker) && text.sliced(range.end()).startsWith(marker);
 }
 
-/// An empty pair of the marker; the two stars of an empty bold pair aren't two italic ones.
-bool isEmptyPair(const QString &marker, qsizetype caret, QStringView text)
+/// An empty pair of the marker; the two stars of an empty bold pair aren't two italic ones, nor are those at the end of "**a *b***".
+bool isEmptyPair(const QString &marker, qsizetype caret, QStringView text, bool hasTitle)
 {
-    if (!isBetween(marker, {caret, 0}, text))
+    const auto beginsOrEnds = [caret](const InlineSpan &span) { return span.open.end() == caret || span.close.location == caret; };
+    if (!isBetween(marker, {caret, 0}, text) || std::ranges::any_of(InlineMarks::around(caret, text, hasTitle), beginsOrEnds))
         return false;
     if (marker.size() > 1)
         return true;
@@ -144,7 +145,7 @@ std::optional<EditResult> InlineWrapping::toggleStyle(const QString &marker, Tex
         const qsizetype caret = selection.location, width = marker.size();
         if (code.contains(caret))
             return EditResult{{}, selection};
-        if (isEmptyPair(marker, caret, text))
+        if (isEmptyPair(marker, caret, text, hasTitle))
             return EditResult{TextReplacement{{caret - width, 2 * width}, {}}, {caret - width, 0}};
         return isInWhole(marker, caret, text, hasTitle) ? EditResult{{}, selection} : InlineFormatting::toggleAtCaret(marker, caret, text);
     }

@@ -463,7 +463,8 @@ private:
         const TextRange rest = m_said.range(TextRange::between(m_selection.end(), last.contentEnd()));
         // Where it shows, markup can be cut, and a sign come to stand behind a backslash.
         const bool cutsSign = m_isWritten && (cutsMarkup(m_selection.location) || cutsMarkup(m_selection.end()) || QStringView(m_text).first(m_selection.location).endsWith(u'\\'));
-        if (cutsMarker || cutsSign || hasMarker(m_said.letters.sliced(rest.location, rest.length)))
+        const bool beginsQuote = QStringView(m_text).sliced(m_selection.end()).trimmed().startsWith(u'>'); // its sign counts for no letter
+        if (cutsMarker || cutsSign || beginsQuote || hasMarker(m_said.letters.sliced(rest.location, rest.length)))
             return;
         const Seen left = m_said.without(m_said.range(m_selection));
         perform(u"insertNewline"_s);
