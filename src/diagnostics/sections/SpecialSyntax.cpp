@@ -92,6 +92,9 @@ void keys()
 {
     const QTemporaryDir folder;
     SelfTest::keys({
+        {u"コールアウトを切って次のコールアウトの下に貼っても、どちらもコールアウト"_s, u"# 題\n> [!TIP] ‸a\n> b\n\n> [!NOTE] ‸c\n> d\n"_s, u"cut moveToEndOfDocument paste"_s,
+         u"# 題\n> [!NOTE] c\n> d\n\n> [!TIP] a\n> b\n\n‸"_s},
+        {u"上に貼っても同じ"_s, u"# 題\n> [!NOTE] ‸c\n> d"_s, u"貼る「> [!TIP] a\n> b\n」"_s, u"# 題\n> [!TIP] a\n> b\n\n> [!NOTE] ‸c\n> d"_s},
         {u"コールアウトの種類の直後に打つと、間に空白が入る"_s, u"# 題\n> [!NOTE]‸"_s, u"「a」"_s, u"# 題\n> [!NOTE] a‸"_s, Mode::Always},
         {u"タイトルの無いコールアウトでタイトルを書き始めると、「[!NOTE]」との間に空白が入る"_s, u"# 題\n> [!NOTE]‸\n> 中身"_s, u"「タ」"_s,
          u"# 題\n> [!NOTE] タ‸\n> 中身"_s},

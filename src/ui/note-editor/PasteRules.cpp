@@ -104,9 +104,8 @@ Replace intoCode(const EditorContext &context, const StructureLine &line, TextRa
     return putting(lines.join(u'\n'), replaced);
 }
 
-} // namespace
-
-Replace PasteRules::fitting(const EditorContext &context, TextRange replaced, const QString &text)
+/// The lines as they stand there, whatever is above and below.
+Replace fittingLines(const EditorContext &context, TextRange replaced, const QString &text)
 {
     const BlockEdges::Room room = replaced.isEmpty() ? BlockEdges::roomFor(context, replaced.location) : BlockEdges::Room();
     if (room.isNeeded())
@@ -139,7 +138,8 @@ Replace PasteRules::fitting(const EditorContext &context, TextRange replaced, co
         const bool standsAbove = !isAtEnd || (text.endsWith(u'\n') && replaced.isEmpty());
         if (!standsAbove)
             return putting(countingOn(context, line, lead + lines), TextRange::between(line.start, replaced.end()));
-        const QString above = lead + (text.endsWith(u'\n') ? lines.chopped(lead.size()) : lines + u'\n');
+        const QString gap = isQuoteInQuote && context.reveal.calloutMarker(line) ? u"\n"_s : QString();
+        const QString above = lead + (text.endsWith(u'\n') ? lines.chopped(lead.size()) : lines + u'\n') + gap;
         const QString marker = context.store.view(TextRange::between(line.start, std::max(line.start, start))).toString();
         return {TextRange::between(line.start, replaced.end()), above + marker, line.start + above.size() + marker.size()};
     }
@@ -148,4 +148,30 @@ Replace PasteRules::fitting(const EditorContext &context, TextRange replaced, co
     if (isAtEnd)
         return putting(u'\n' + lead + (text.endsWith(u'\n') ? lines.chopped(1 + lead.size()) : lines), replaced);
     return putting(u'\n' + lead + lines + end + markerBehind(context, line, text).mid(lead.size()), replaced);
+}
+
+/// A callout is one only with an empty line between it and a quote above.
+Replace withCalloutsApart(const EditorContext &context, Replace put)
+{
+    const DocumentStructure pasted(put.text, 0, {}, context.lines.structure().dialect());
+    const auto isQuote = [](const StructureLine &line) { return line.kind.type == StructureLineKind::Quote; };
+    const StructureLine first = context.lines.lineAt(put.range.location), last = context.lines.lineAt(put.range.end());
+    const auto above = context.lines.lineBeside(context.lines.lineIndex(first.start), -1), below = context.lines.lineBeside(context.lines.lineIndex(last.start), 1);
+    if (below && below->callout && below->callout != last.callout && isQuote(pasted.lines.last()) && put.range.end() == last.contentEnd())
+        put.text += u'\n';
+    const bool standsBelow = put.text.startsWith(u'\n');
+    const bool followsQuote = standsBelow ? isQuote(first) : above && isQuote(*above) && put.range.location == first.start;
+    if (followsQuote && pasted.lines[standsBelow ? 1 : 0].callout) {
+        put.text.prepend(u'\n');
+        ++put.caret;
+    }
+    return put;
+}
+
+} // namespace
+
+Replace PasteRules::fitting(const EditorContext &context, TextRange replaced, const QString &text)
+{
+    const Replace put = fittingLines(context, replaced, text);
+    return text.contains(u'>') ? withCalloutsApart(context, put) : put;
 }
