@@ -162,6 +162,8 @@ std::unique_ptr<DocumentSession> OpenNotes::makeSession(const QString &path)
     for (SerialQueue::Work &copy : copies)
         copy.cancel();
     if (!session) {
+        if (session.error().code == ENOENT)
+            m_around.library.refresh(); // another computer may have moved it, which some drives don't tell
         m_around.questions.tell(u"ファイルを開けませんでした"_s, session.error());
         return nullptr;
     }
@@ -445,6 +447,8 @@ void OpenNotes::openFromQuickOpen(const QString &path)
     }
     list.selectNote(path);
     open(path);
+    if (!m_active || m_active->file() != path)
+        return; // what people type next isn't meant for the one that was open before
     const auto focus = [this] {
         if (m_active)
             m_active->editor().focusEditor();

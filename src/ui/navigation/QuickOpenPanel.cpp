@@ -1,6 +1,7 @@
 #include "ui/navigation/QuickOpenPanel.h"
 
 #include "base/InterfaceText.h"
+#include "core/session/DocumentSession.h"
 #include "core/workspace/Workspace.h"
 #include "ui/commands/CommandTable.h"
 #include "ui/commands/KeysAhead.h"
@@ -214,8 +215,12 @@ void QuickOpenPanel::open(const QModelIndex &index)
 {
     const QString note = m_results->result(index.row()).note->path;
     Workspace &workspace = m_workspace;
+    const QPointer<QWidget> window = m_host ? m_host->window() : nullptr;
     leave();
     workspace.openNotes().openFromQuickOpen(note);
+    const DocumentSession *const active = workspace.openNotes().active();
+    if (window && window->focusWidget() && (!active || active->file() != note))
+        window->focusWidget()->clearFocus(); // the message gets the keyboard
 }
 
 void QuickOpenPanel::leave()

@@ -5,6 +5,7 @@
 #include "ui/navigation/ListField.h"
 #include "ui/navigation/QuickOpenPanel.h"
 
+#include <QLineEdit>
 #include <QListView>
 #include <QTemporaryDir>
 #include <QtTest>
@@ -128,6 +129,23 @@ private slots:
         QuickOpenPanel::toggle(*m_workspace, &m_window);
         QTest::keyClick(panel()->findChild<ListField *>(), Qt::Key_O, Qt::ControlModifier);
         QVERIFY(!panel());
+    }
+
+    /// Another computer may have moved the note. What is typed next isn't meant for the one that stays open.
+    void nobodyWritesIntoAnotherNoteThanTheChosenOne()
+    {
+        write(u"梨"_s, "# 梨", 6);
+        m_workspace->library().refresh();
+        QTRY_VERIFY(m_workspace->library().note(m_folder.filePath(u"梨.md"_s)));
+        QLineEdit writing(&m_window);
+        writing.setFocus();
+        QuickOpenPanel::toggle(*m_workspace, &m_window);
+        auto *field = panel()->findChild<ListField *>();
+        field->setText(u"梨"_s);
+        QTRY_COMPARE(rows(), u"梨"_s);
+        QVERIFY(QFile::remove(m_folder.filePath(u"梨.md"_s)));
+        QTest::keyClick(field, Qt::Key_Return);
+        QVERIFY(m_window.focusWidget() != &writing);
     }
 
     void standsInTheUpperPartOfTheWindow()
