@@ -62,12 +62,12 @@ void ComingChanges::retitle(const QString &note, const QString &title, const QSt
     given.append(title);
 }
 
-void ComingChanges::keepTitle(const QString &note)
+void ComingChanges::keepTitle(const QString &note, const QString &title)
 {
     const auto given = titles.find(note);
     if (given == titles.end())
         return;
-    given->removeLast();
+    given->removeAll(title);
     if (given->size() < 2)
         titles.erase(given);
 }

@@ -22,8 +22,8 @@ struct ComingChanges {
     QMap<int, QList<FileMover::Moved>> moves; ///< in order, by any number; `to` is empty for what leaves the workspace
 
     void retitle(const QString &note, const QString &title, const QString &shown);
-    /// Nothing comes of the last title.
-    void keepTitle(const QString &note);
+    /// Nothing comes of this title.
+    void keepTitle(const QString &note, const QString &title);
     /// Things have moved: what is still to come goes with them.
     void move(const QList<FileMover::Moved> &items);
     /// These were read. Answers those that were still to come.

@@ -308,7 +308,7 @@ void FileJobs::end(const std::shared_ptr<Running> &job)
     }
     job->turn.reset(); // somebody may still hold the job
     if (moved.isEmpty() && !job->wish.title.text.isEmpty())
-        m_workspace.library().retitled(job->wish.items.first(), {});
+        m_workspace.library().notRetitled(job->wish.items.first(), job->wish.title.text);
     if (job->wish.kind == FileWish::Kind::Rename && job->wish.isFolder) {
         const QString folder = moved.isEmpty() ? job->wish.items.first() : moved.first().to;
         m_workspace.library().folderRenamed(folder, nameToCome(folder)); // somebody may have typed another one meanwhile

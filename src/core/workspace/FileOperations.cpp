@@ -146,9 +146,9 @@ void FileOperations::setTitle(const QString &note, const QString &title)
         return;
     }
     const auto work = [note, change] { return NoteRewrite::closedNote(note, [change](const QString &text, bool) { return change(text); }); };
-    m_queue.async(work, this, [this, note, change](const FileResult<std::optional<NoteRewrite::Written>> &written) {
+    m_queue.async(work, this, [this, note, title, change](const FileResult<std::optional<NoteRewrite::Written>> &written) {
         if (!written) {
-            m_workspace.library().retitled(note, {});
+            m_workspace.library().notRetitled(note, title);
             return m_questions.tell(u"名前を変更できませんでした"_s, written.error());
         }
         m_workspace.library().reread({note}, NoteIndexer::Reread::Always);

@@ -407,8 +407,8 @@ void LinkRewriter::settle(const std::shared_ptr<Run> &run)
     if (run->isUnfinished) {
         m_nextTry.refused(); // there may be room again; what is left then is told once
     } else if (!left.isEmpty()) {
-        if (left.contains(run->moves.first().to))
-            m_library.retitled(run->moves.first().to, {}); // the note can't say it
+        if (run->past && left.contains(run->moves.first().to))
+            m_library.notRetitled(run->moves.first().to, run->past->title.text); // the note can't say it
         emit notesLeft(left);
     }
     next();

@@ -306,10 +306,14 @@ void NoteLibrary::showMoved()
 
 void NoteLibrary::retitled(const QString &file, const QString &title)
 {
-    if (title.isEmpty())
-        m_coming.keepTitle(file);
-    else if (const NoteSummary *const known = note(file))
+    if (const NoteSummary *const known = note(file))
         m_coming.retitle(file, title, (*known)->title);
+    showNotes();
+}
+
+void NoteLibrary::notRetitled(const QString &file, const QString &title)
+{
+    m_coming.keepTitle(file, title);
     showNotes();
 }
 

@@ -82,8 +82,10 @@ public:
     [[nodiscard]] std::shared_ptr<void> going(const QList<FileMover::Moved> &items);
     /// Notes and folders lie elsewhere now. Notes keep their ids. `to` is empty for what is no longer in the workspace.
     void moved(const QList<FileMover::Moved> &items);
-    /// The note is getting this title: lists show it until its text says something new. Empty when nothing came of it.
+    /// The note is getting this title: lists show it until its text says something new.
     void retitled(const QString &file, const QString &title);
+    /// Nothing came of it. Another one may have been asked for since.
+    void notRetitled(const QString &file, const QString &title);
     /// Somebody types: from now on this text counts, whatever the file holds.
     void edited(const QString &file, const QString &text);
     /// The text was written and gave the file this date. What was typed meanwhile still holds.

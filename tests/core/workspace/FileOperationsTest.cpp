@@ -493,6 +493,11 @@ private slots:
         finish();
         QCOMPARE(m_user.asked.size(), 1);
         QCOMPARE(titleOf(u"c.md"_s), u"c"_s);
+
+        m_workspace->naming().finishNote(path(u"c.md"_s), u"d"_s, u"c"_s);
+        m_workspace->naming().finishNote(path(u"c.md"_s), u"e"_s, u"d"_s);
+        library.notRetitled(path(u"c.md"_s), u"d"_s); // the later one still waits
+        QCOMPARE(titleOf(u"c.md"_s), u"e"_s);
     }
 
     /// Whoever renames a note once more begins with the title that he sees.
