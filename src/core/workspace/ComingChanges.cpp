@@ -96,6 +96,7 @@ QSet<QString> ComingChanges::take(const QList<NoteSummary> &read)
         if (notes.remove(note->path))
             come.insert(note->path);
     }
+    making -= come;
     return come;
 }
 

@@ -176,7 +176,7 @@ void NoteLibrary::noteIsComing(const QString &file, const QString &text)
     change([file, text, now = FileTime::now(), root = m_root](NoteShelf &shelf) { shelf.expect(NoteSummary::make(file, text, now, now, root)); });
 }
 
-void NoteLibrary::noteHasCome(const QString &file, NoteIndexer::Reread reread)
+void NoteLibrary::noteIsNotComing(const QString &file, NoteIndexer::Reread reread)
 {
     m_coming.making.remove(file);
     this->reread({file}, reread);

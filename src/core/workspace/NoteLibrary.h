@@ -63,8 +63,9 @@ public:
     /// The program is making this note: it is listed before a slow drive has it, or a look through the folder that has begun before
     /// ends.
     void noteIsComing(const QString &file, const QString &text);
-    /// It has been made, or never will be.
-    void noteHasCome(const QString &file, NoteIndexer::Reread reread = NoteIndexer::Reread::Changed);
+    bool isNoteComing(const QString &file) const { return m_coming.making.contains(file); }
+    /// Nobody makes it any more. Only for what never came: one that was made is listed until it is found, by its next name if need be.
+    void noteIsNotComing(const QString &file, NoteIndexer::Reread reread = NoteIndexer::Reread::Changed);
     /// The program has made a folder, or couldn't rename one.
     void reloadFolders();
     /// The drive takes its time to make this folder: it is listed already, by the path that is answered. Empty when it can't be.

@@ -297,8 +297,8 @@ void OpenNotes::close(DocumentSession &session)
     m_around.library.finishedEditing(session.file());
     if (session.isDirty() || hasUnsavedProblem(session))
         m_around.library.reread({session.file()}, NoteIndexer::Reread::Always); // the lists show what was typed
-    if (session.isNew())
-        m_around.library.noteHasCome(session.file());
+    if (m_around.library.isNoteComing(session.file()))
+        m_around.library.noteIsNotComing(session.file());
     const bool hadProblem = hasUnsavedProblem(session);
     std::erase_if(m_sessions, [&session](const auto &open) { return open.get() == &session; });
     if (hadProblem)
@@ -336,14 +336,14 @@ void OpenNotes::created(DocumentSession &session, const QString &wanted)
 {
     if (session.file() != wanted) {
         m_around.library.finishedEditing(wanted);
-        m_around.library.noteHasCome(wanted, NoteIndexer::Reread::Always);
+        m_around.library.noteIsNotComing(wanted, NoteIndexer::Reread::Always);
         m_around.library.noteIsComing(session.file(), session.text());
         if (&session == m_active) {
             AppSettings::lastNote.set(session.file());
             m_around.list.selectNote(session.file());
         }
     }
-    m_around.library.noteHasCome(session.file());
+    m_around.library.reread({session.file()});
 }
 
 void OpenNotes::notCreated(DocumentSession &session, const FileError &error)

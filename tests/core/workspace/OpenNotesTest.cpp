@@ -490,6 +490,29 @@ private slots:
         QTRY_VERIFY_WITH_TIMEOUT(QFile::exists(late), 15'000);
     }
 
+    /// People click on rows: none may go while a slow drive gives a new note the name of its title.
+    void aNewNoteStaysListedWhileItsFileIsNamed()
+    {
+        const NoteLibrary &library = m_workspace->library();
+        const auto slowness = qScopeGuard([] { SystemCalls::before = nullptr; });
+        SystemCalls::before = [] { QThread::msleep(15); };
+        notes().createEmpty(path(u"無題のメモ.md"_s), u"# "_s);
+        m_editor->typeAtEnd(u"新"_s);
+        const auto isListed = [&library] { return std::ranges::any_of(library.notes(), [](const NoteSummary &note) { return note->title == u"新"_s; }); };
+        QTRY_VERIFY(isListed());
+        int missed = 0;
+        const auto watch = connect(&library, &NoteLibrary::notesChanged, this, [&] { missed += !isListed(); });
+        notes().saveAll();
+        for (int i = 0; i < 100 && !library.note(path(u"新.md"_s)); ++i) {
+            m_workspace->library().reread({path(u"無題のメモ.md"_s)});
+            QTest::qWait(20);
+        }
+        QTRY_VERIFY(QFile::exists(path(u"新.md"_s)));
+        QTest::qWait(500);
+        disconnect(watch);
+        QCOMPARE(missed, 0);
+    }
+
     void templates()
     {
         write(u"図.png"_s, u"x"_s);
