@@ -187,13 +187,12 @@ void FileJobs::show(Running &job)
     if (places.isEmpty())
         return;
     job.shown = m_workspace.library().going(places);
-    if (job.leaves()) {
-        QStringList items;
-        for (const Moved &place : places)
-            items.append(place.from);
-        QTimer::singleShot(patience, this, [this, items, shown = std::weak_ptr(job.shown)] {
-            if (!shown.expired())
-                m_workspace.openNotes().hide(items);
+    const QPointer<DocumentSession> note = m_workspace.openNotes().active();
+    const auto takesNote = [&note](const Moved &place) { return NotePaths::isWithin(note->file(), place.from); };
+    if (note && job.leaves() && std::ranges::any_of(places, takesNote)) {
+        QTimer::singleShot(patience, this, [this, note, shown = std::weak_ptr(job.shown)] {
+            if (note && !shown.expired())
+                m_workspace.openNotes().hide(*note);
         });
     }
     if (const QString &item = places.last().from; !job.leaves() && FileNode::contains(m_workspace.library().folders(), item))

@@ -40,7 +40,27 @@ void NoteShelf::replace(const QList<NoteSummary> &notes, int begunAt)
     QList<NoteSummary> all = notes;
     if (!coming.isEmpty())
         std::ranges::copy_if(contents.notes, std::back_inserter(all), [this](const NoteSummary &note) { return coming.contains(note->path); });
-    set(all);
+    set(all + justMoved(notes, begunAt));
+}
+
+QList<NoteSummary> NoteShelf::justMoved(const QList<NoteSummary> &read, int begunAt) const
+{
+    QList<FileMover::Moved> back;
+    for (const Move &move : m_moves) {
+        if (move.at > begunAt && !move.item.to.isEmpty())
+            back.append({move.item.to, move.item.from});
+    }
+    if (back.isEmpty())
+        return {}; // nearly always
+    const MovedPaths before(back);
+    QSet<QString> known = coming;
+    for (const NoteSummary &note : read)
+        known.insert(note->path);
+    QList<NoteSummary> missed;
+    std::ranges::copy_if(contents.notes, std::back_inserter(missed), [&](const NoteSummary &note) {
+        return before.contains(note->path) && !known.contains(note->path) && !known.contains(before.now(note->path));
+    });
+    return missed;
 }
 
 void NoteShelf::edit(const QString &file, const QString &text, FileTime now)

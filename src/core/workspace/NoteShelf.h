@@ -54,6 +54,8 @@ private:
     };
 
     NoteSummary moved(const NoteSummary &note, const QString &to) const;
+    /// Notes that were found neither where they lay nor where they lie now: they moved while these were read.
+    QList<NoteSummary> justMoved(const QList<NoteSummary> &read, int begunAt) const;
     /// Notes that are still listed where things have moved from, which were moved at once.
     void takeAlong(const QList<FileMover::Moved> &items);
     void set(const QList<NoteSummary> &notes);

@@ -580,9 +580,9 @@ void OpenNotes::left(const QString &path)
     close(path);
 }
 
-void OpenNotes::hide(const QStringList &places)
+void OpenNotes::hide(const DocumentSession &session)
 {
-    if (!m_active || !isWithin(*m_active, places))
+    if (&session != m_active)
         return;
     setActive(nullptr);
     m_around.list.selectNote({});

@@ -84,8 +84,8 @@ public:
     void moved(const QString &from, const QString &to, const QStringList &stayed);
     /// A note or folder is gone from its place: open notes there are saved and closed.
     void left(const QString &path);
-    /// A note within these places leaves the editor, but stays open until it can be closed.
-    void hide(const QStringList &places);
+    /// A note that is going leaves the editor, but stays open until it can be closed.
+    void hide(const DocumentSession &session);
     /// Saves what the open notes within these places say now, then calls `then`. Some may fail or be in conflict.
     void save(const QStringList &places, const std::function<void()> &then);
     /// The same for all open notes. The files within these places can be moved then: as long as somebody holds the loan, nothing more

@@ -503,10 +503,6 @@ private slots:
         int missed = 0;
         const auto watch = connect(&library, &NoteLibrary::notesChanged, this, [&] { missed += !isListed(); });
         notes().saveAll();
-        for (int i = 0; i < 100 && !library.note(path(u"新.md"_s)); ++i) {
-            m_workspace->library().reread({path(u"無題のメモ.md"_s)});
-            QTest::qWait(20);
-        }
         QTRY_VERIFY(QFile::exists(path(u"新.md"_s)));
         QTest::qWait(500);
         disconnect(watch);
