@@ -1,5 +1,6 @@
 #include "core/workspace/FileJobs.h"
 
+#include "base/FailingDrive.h"
 #include "base/FileNames.h"
 #include "base/InterfaceText.h"
 #include "base/Spelling.h"
@@ -115,7 +116,7 @@ void FileJobs::resume()
 std::shared_ptr<void> FileJobs::holdBack()
 {
     auto held = m_heldBack.lock();
-    if (!held) {
+    if (held.use_count() == 0) {
         held = {nullptr, [self = QPointer(this)](void *) { SerialQueue::onMainThread(self.data(), [self] { self->resume(); }); }};
         m_heldBack = held;
     }
@@ -231,7 +232,11 @@ void FileJobs::save(const std::shared_ptr<Running> &job)
 bool FileJobs::waitsForNewNote(const std::shared_ptr<Running> &job)
 {
     const QList<DocumentSession *> open = m_workspace.openNotes().all();
-    const auto note = std::ranges::find_if(open, [&job](const DocumentSession *note) { return note->isNew() && job->wish.items.contains(note->file()); });
+    const auto isWaitedFor = [&job](const DocumentSession *note) {
+        const bool mayBeMade = !note->saveFailed() || (note->obstacle() && isDriveFailing(note->obstacle()->code));
+        return note->isNew() && mayBeMade && job->wish.items.contains(note->file());
+    };
+    const auto note = std::ranges::find_if(open, isWaitedFor);
     if (note == open.end())
         return false;
     QTimer::singleShot(500ms, this, [this, job, note = QPointer(*note), wanted = (*note)->file()] {

@@ -207,7 +207,7 @@ QList<Moved> FileWish::places(const QString &root) const
     if (kind == Kind::TakeBack) {
         for (const auto &[from, to] : moved)
             places.append({to, from});
-    } else if (kind != Kind::Rename) {
+    } else if (kind != Kind::Rename && kind != Kind::FollowTitle) {
         for (const QString &item : items)
             places.append({item, wantedPlace(item, root)});
     }

@@ -158,13 +158,14 @@ BroughtBack bringBackAll(Found &found, const QString &root)
 void RescuedTexts::bringBack(Workspace &workspace)
 {
     const auto tell = [this, &workspace, heldBack = workspace.files().holdBack()](const BroughtBack &texts) {
-        m_heldBack = texts.isPutOff ? heldBack : nullptr;
-        if (!texts.isPutOff)
-            m_nextTry.settled();
-        else if (!m_nextTry.isActive())
+        const bool isWaiting = m_nextTry.isActive(); // for texts that an earlier call had in hand
+        m_heldBack = texts.isPutOff || isWaiting ? heldBack : nullptr;
+        if (texts.isPutOff && !isWaiting) {
             connect(&m_nextTry, &QTimer::timeout, this, [this, &workspace] { bringBack(workspace); }, Qt::SingleShotConnection);
-        if (texts.isPutOff)
             m_nextTry.refused();
+        } else if (!isWaiting) {
+            m_nextTry.settled();
+        }
         workspace.library().reread(texts.written); // on a slow drive, nobody may watch the files yet
         workspace.files().moved(texts.moved); // more may have been asked for them
         const auto last = std::ranges::find(texts.moved, AppSettings::lastNote.value(), &FileMover::Moved::from);
