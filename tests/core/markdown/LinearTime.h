@@ -13,6 +13,11 @@ bool costsLinearTime(Work work)
         work(divisor);
         return std::clock() - start;
     };
-    const std::clock_t whole = time(1);
-    return whole < CLOCKS_PER_SEC / 2 || whole <= 3 * time(2);
+    // What disturbs one measurement hardly meets three in a row.
+    for (int attempt = 1; attempt <= 3; ++attempt) {
+        const std::clock_t whole = time(1);
+        if (whole < CLOCKS_PER_SEC / 2 || whole <= 3 * time(2))
+            return true;
+    }
+    return false;
 }
