@@ -8,6 +8,7 @@
 #include "base/RefusedName.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/NoteEncoding.h"
+#include "core/notes/SystemFolders.h"
 #include "core/session/TitleInText.h"
 
 #include <QFileInfo>
@@ -110,8 +111,10 @@ Result create(const NoteSave &save)
             return made;
     }
     const QByteArray contents = save.encoding.encode(save.text);
-    auto created = FileWriter::create(save.file, contents, NameTaken::Number);
     const QFileInfo info(save.file);
+    if (FileNames::fileName(info.path()) == SystemFolders::templates)
+        makeFolder(info.path()); // the program's own may be missing
+    auto created = FileWriter::create(save.file, contents, NameTaken::Number);
     const QString portable = info.path() + u'/' + FileNamer::portable(info.fileName());
     if (!created && mayRefuseName(created.error().code) && portable != save.file)
         created = FileWriter::create(portable, contents, NameTaken::Number);

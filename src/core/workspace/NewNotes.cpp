@@ -1,3 +1,4 @@
+#include "base/Answer.h"
 #include "base/FileWriter.h"
 #include "base/FolderMaking.h"
 #include "core/markdown/FileNamer.h"
@@ -5,6 +6,7 @@
 #include "core/markdown/WikiLinks.h"
 #include "core/markdown/WrittenTag.h"
 #include "core/notes/NoteFile.h"
+#include "core/notes/NoteFolderWalk.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
 #include "core/session/DocumentSession.h"
@@ -14,11 +16,13 @@
 
 #include <QDateTime>
 #include <QFileInfo>
+#include <QThreadPool>
 #include <QTimer>
 
 #include <cerrno>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -47,14 +51,19 @@ QString firstText(const std::optional<SidebarItem> &place, const QList<NoteSumma
     return u"# "_s;
 }
 
-} // namespace
-
-/// The text of a note for another folder, where its links still reach the same files.
-QString Workspace::textFor(const QString &folder, const QString &text, const QString &note) const
+FileResult<QString> read(const QString &note)
 {
-    const MovedLinks links(m_root, {}, m_library.notes());
-    return links.brought(text, note, folder + u'/' + QFileInfo(note).fileName()).value_or(text);
+    const auto file = NoteFile::read(note);
+    return file ? FileResult<QString>(file->text) : FileError{errno != 0 ? errno : FileError::NotText, note};
 }
+
+/// The text of a note for another folder, where its links still reach the same files. Waits for the drive.
+QString textFor(const QString &folder, const QString &text, const QString &note, const QString &root, const QList<NoteSummary> &notes)
+{
+    return MovedLinks(root, {}, notes).brought(text, note, folder + u'/' + QFileInfo(note).fileName()).value_or(text);
+}
+
+} // namespace
 
 QString Workspace::currentFolder() const
 {
@@ -66,12 +75,9 @@ QString Workspace::currentFolder() const
     return m_root;
 }
 
-/// The program's own folder for templates may be missing.
 QString Workspace::placeForNew(const QString &folder, const QString &name)
 {
     forgetFileCommands();
-    if (folder.startsWith(SystemFolders::path(m_root, SystemFolders::templates)))
-        makeFolders(folder); // if this fails, the write says why
     return folder + u'/' + name + u".md"_s;
 }
 
@@ -124,16 +130,30 @@ void Workspace::newNote(const NoteSummary &fromTemplate)
     using Kind = SidebarItem::Kind;
     const Kind place = m_list.place() ? m_list.place()->kind : Kind::AllNotes;
     const QString folder = place == Kind::Templates ? m_root : currentFolder(); // a note from a template is none itself
-    const auto file = NoteFile::read(fromTemplate->path);
-    if (!file)
-        return;
-    const QString text = TemplateText::fill(file->text, QDateTime::currentDateTime());
-    const auto heading = FileNamer::shownTitle(text);
-    const QString title = heading ? FileNamer::sanitize(heading->title) : QString();
+    const QString note = fromTemplate->path; // the list may change now
     m_list.clearSearch();
     if (place == Kind::Templates || place == Kind::Files || place == Kind::Archive || place == Kind::Trash)
         m_list.setPlace(SidebarItem{Kind::Unfiled});
-    m_openNotes.create(placeForNew(folder, title.isEmpty() ? untitled : title), textFor(folder, text, fromTemplate->path)).setNew();
+
+    const auto start = [](auto work) { NoteFolderWalk::manyLooks().start(std::move(work)); };
+    const auto fill = [note, folder, root = m_root, notes = m_library.notes()]() -> std::optional<FileResult<QString>> {
+        const auto text = read(note);
+        return text ? textFor(folder, TemplateText::fill(*text, QDateTime::currentDateTime()), note, root, notes) : text;
+    };
+    // People write on at once, and not into the note before: a slow drive is waited for as when a note is opened, a silent one isn't.
+    Answer(start, fill, m_events.get(), [this, folder](const std::optional<FileResult<QString>> &text) {
+        if (text && *text)
+            createFilled(folder, **text);
+        else if (text)
+            m_questions.tell(u"メモを作成できませんでした"_s, text->error());
+    }).isThere(3s);
+}
+
+void Workspace::createFilled(const QString &folder, const QString &text)
+{
+    const auto heading = FileNamer::shownTitle(text);
+    const QString title = heading ? FileNamer::sanitize(heading->title) : QString();
+    m_openNotes.create(placeForNew(folder, title.isEmpty() ? untitled : title), text).setNew();
     QTimer::singleShot(0, this, [this] { // the menu still has the keyboard
         if (m_openNotes.active())
             m_openNotes.active()->editor().focusEditor();
@@ -158,12 +178,19 @@ void Workspace::saveAsTemplate(const QString &note)
 {
     if (m_root.isEmpty())
         return;
-    const QString place = placeForNew(SystemFolders::path(m_root, SystemFolders::templates), NotePaths::baseName(note));
-    const auto file = NoteFile::read(note);
-    const auto created = file ? FileWriter::create(place, textFor(FileNames::folderOf(place), file->text, note).toUtf8(), NameTaken::Number)
-                              : FileError{errno != 0 ? errno : FileError::NotText, note};
-    if (created)
-        m_library.reread({created->file});
-    else
-        m_questions.tell(u"テンプレートにできませんでした"_s, created.error());
+    forgetFileCommands();
+    const auto copy = [note, root = m_root, notes = m_library.notes()]() -> FileResult<FileWriter::Created> {
+        const auto text = read(note);
+        if (!text)
+            return text.error();
+        const QString folder = SystemFolders::path(root, SystemFolders::templates);
+        makeFolder(folder); // if this fails, the write says why
+        return FileWriter::create(folder + u'/' + NotePaths::baseName(note) + u".md"_s, textFor(folder, *text, note, root, notes).toUtf8(), NameTaken::Number);
+    };
+    m_files.async(copy, m_events.get(), [this](const FileResult<FileWriter::Created> &created) {
+        if (created)
+            m_library.reread({created->file});
+        else
+            m_questions.tell(u"テンプレートにできませんでした"_s, created.error());
+    });
 }

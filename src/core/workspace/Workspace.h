@@ -130,7 +130,7 @@ private:
     void checkPlace();
     void reloadShared();
     void markSearchHits();
-    QString textFor(const QString &folder, const QString &text, const QString &note) const;
+    void createFilled(const QString &folder, const QString &text);
     QString placeForNew(const QString &folder, const QString &name);
 
     WorkspaceQuestions &m_questions;
