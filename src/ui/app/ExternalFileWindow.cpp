@@ -29,6 +29,7 @@
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -39,7 +40,6 @@ constexpr QSize firstSize{760, 820}, leastSize{400, 300};
 ExternalFileWindow::ExternalFileWindow(std::unique_ptr<DocumentSession> session)
     : m_session(std::move(session)), m_columns(new ColumnSplitter)
 {
-    setAttribute(Qt::WA_DeleteOnClose);
     setWindowTitle(QFileInfo(m_session->file()).fileName());
     setWindowFilePath(m_session->file());
     setMinimumSize(leastSize);
@@ -98,6 +98,7 @@ void ExternalFileWindow::keepApartFrom(const QList<ExternalFileWindow *> &others
 
 void ExternalFileWindow::bringForward()
 {
+    m_isClosing = false;
     bringToFront(*this);
     m_session->editor().focusEditor();
 }
@@ -149,6 +150,8 @@ void ExternalFileWindow::watch()
 
 void ExternalFileWindow::lookForChanges()
 {
+    if (m_isClosing)
+        return; // it would be waited for
     if (m_isLooking) {
         m_isAskedToLook = true;
         return;
@@ -193,28 +196,46 @@ bool ExternalFileWindow::event(QEvent *event)
     return QMainWindow::event(event);
 }
 
+/// Nobody has to watch how a slow or silent drive is waited for, unless the text can be kept nowhere else.
 void ExternalFileWindow::closeEvent(QCloseEvent *event)
 {
     WindowFrame::store(*this, AppSettings::fileWindowFrame);
-    if (m_isSettled || m_session->saveOrPreserve())
-        return event->accept();
-    event->ignore();
-    askBeforeLosing();
+    if (QWidget *text = focusWidget())
+        text->clearFocus(); // what is still being composed has been written, too
+    m_isClosing = true;
+    event->setAccepted(m_session->keepSafe());
+    putAway();
+}
+
+void ExternalFileWindow::putAway()
+{
+    m_session->putAway([this] {
+        if (!m_isClosing)
+            return;
+        const bool isComplete = m_session->isPutAway() || !(m_session->isDirty() || m_session->editor().awaitsFiles());
+        if (!isComplete) // files are still being copied, and their links come later
+            QTimer::singleShot(100ms, this, &ExternalFileWindow::putAway);
+        else if (m_session->preserveUnsaved())
+            deleteLater();
+        else
+            askBeforeLosing();
+    });
 }
 
 void ExternalFileWindow::askBeforeLosing()
 {
+    bringForward();
+    const QString reason = m_session->obstacle() ? m_session->obstacle()->text() : QString();
     const Question question{
         .message = interfaceText(u"保存できませんでした"),
         .detail = u"「"_s + QFileInfo(m_session->file()).fileName() + u"」"_s
-            + interfaceText(u" を保存できませんでした。このまま閉じると、まだ保存していない内容が失われます。本文をコピーしてから閉じてください。"),
+            + interfaceText(u" を保存できませんでした。%1このまま閉じると、まだ保存していない内容が失われます。本文をコピーしてから閉じてください。").arg(reason),
         .buttons = {interfaceText(u"キャンセル"), interfaceText(u"保存せずに閉じる")},
         .destructive = 1,
         .onDismissal = 0,
     };
     WindowQuestions(this).ask(question, [this](int answer) {
-        m_isSettled = answer == 1;
-        if (m_isSettled)
-            close();
+        if (answer == 1)
+            deleteLater();
     });
 }

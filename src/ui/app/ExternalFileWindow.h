@@ -36,6 +36,8 @@ private:
     void showInspector();
     /// Says when the file is changed by others.
     void watch();
+    /// Until everything is saved or kept elsewhere, without waiting for it. Then the window goes for good.
+    void putAway();
     void askBeforeLosing();
 
     const std::unique_ptr<DocumentSession> m_session;
@@ -44,5 +46,5 @@ private:
     InspectorPanel *m_inspector = nullptr; ///< made when it is shown first
     QFileSystemWatcher m_watcher;
     bool m_isLooking = false, m_isAskedToLook = false;
-    bool m_isSettled = false; ///< nothing is left to be saved, or the user gives it up
+    bool m_isClosing = false; ///< unless it is brought back
 };

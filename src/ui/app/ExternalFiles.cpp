@@ -112,6 +112,7 @@ bool ExternalFiles::leave(const QString &file)
     ExternalFileWindow *const window = m_windows.isEmpty() ? nullptr : m_windows.value(truePath(file));
     if (!window)
         return true;
+    window->session().keepSafe(); // the drive may fall silent just now
     window->session().saveNow();
     window->session().finishWork();
     const bool isSaved = !window->session().saveFailed() && !window->session().conflict() && window->close();

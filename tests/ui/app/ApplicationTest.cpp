@@ -492,6 +492,33 @@ private slots:
         QVERIFY(externalWindows().isEmpty());
     }
 
+    /// Its window is gone at once, and its words are safe; whoever opens it again meanwhile finds them.
+    void closesAFileWhoseDriveIsSilent()
+    {
+        const QTemporaryDir elsewhere;
+        const QString file = elsewhere.filePath(u"a.md"_s);
+        QVERIFY(QFile::copy(path(u"a.md"_s), file));
+        const auto show = [&] { emit m_instance->startedAgain({u"vantu"_s, file}, elsewhere.path()); };
+        show();
+        QTRY_COMPARE(externalWindows().size(), 1);
+        ExternalFileWindow *const window = externalWindows().first();
+        type(window->session(), u"more"_s);
+        QInputMethodEvent composing(u"かく"_s, {});
+        QApplication::sendEvent(QApplication::focusWidget(), &composing);
+        std::shared_ptr<void> silence = window->session().lendFile();
+        QVERIFY(window->close());
+        QVERIFY(!window->isVisible());
+        show();
+        QTRY_VERIFY(window->isVisible());
+        QVERIFY(window->session().text().endsWith(u"moreかく"_s));
+        QVERIFY(window->close());
+        silence.reset();
+        QTRY_VERIFY(externalWindows().isEmpty());
+        QFile saved(file);
+        QVERIFY(saved.open(QIODevice::ReadOnly));
+        QVERIFY(saved.readAll().endsWith("moreかく"));
+    }
+
     /// A click on a link in the text leads to a note, where one writes on.
     void writesOnInTheNoteThatALinkOpens()
     {
