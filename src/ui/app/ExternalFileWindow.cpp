@@ -24,9 +24,11 @@
 #include <QFileInfo>
 #include <QHBoxLayout>
 #include <QScreen>
+#include <QSocketNotifier>
 #include <QTimer>
 
 #include <algorithm>
+#include <sys/inotify.h>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -38,7 +40,7 @@ constexpr QSize firstSize{760, 820}, leastSize{400, 300};
 } // namespace
 
 ExternalFileWindow::ExternalFileWindow(std::unique_ptr<DocumentSession> session)
-    : m_session(std::move(session)), m_columns(new ColumnSplitter)
+    : m_session(std::move(session)), m_columns(new ColumnSplitter), m_changes(::inotify_init1(IN_NONBLOCK | IN_CLOEXEC))
 {
     setWindowTitle(QFileInfo(m_session->file()).fileName());
     setWindowFilePath(m_session->file());
@@ -132,20 +134,27 @@ void ExternalFileWindow::showInspector()
         m_inspector->setVisible(isShown);
 }
 
-/// Whoever writes a file anew puts another one in its place: only the folder hears of that.
+/// Whoever writes a file anew puts another one in its place: only the folder hears of that. Its drive is asked but once, while it has
+/// just opened the file.
 void ExternalFileWindow::watch()
 {
-    const auto follow = [this] {
-        if (!m_watcher.files().contains(m_session->file()))
-            m_watcher.addPath(m_session->file());
+    const QByteArray folder = QFile::encodeName(QFileInfo(m_session->file()).path());
+    if (::inotify_add_watch(*m_changes, folder.constData(), IN_CREATE | IN_DELETE | IN_MOVE | IN_MODIFY | IN_ATTRIB) < 0)
+        return; // coming back to the window shows them, too
+    auto *notifier = new QSocketNotifier(*m_changes, QSocketNotifier::Read, this);
+    const auto look = [this, notifier] {
+        char events[64 * 1024];
+        while (::read(*m_changes, events, sizeof events) > 0) { }
+        notifier->setEnabled(true);
         lookForChanges();
+        // Pictures beside it.
+        SeenFiles::shared().lookAgain();
+        LinkedFiles::shared().lookAgain();
     };
-    m_watcher.addPaths({m_session->file(), QFileInfo(m_session->file()).path()});
-    connect(&m_watcher, &QFileSystemWatcher::fileChanged, this, follow);
-    connect(&m_watcher, &QFileSystemWatcher::directoryChanged, this, follow);
-    // Pictures beside it.
-    connect(&m_watcher, &QFileSystemWatcher::directoryChanged, &SeenFiles::shared(), &SeenFiles::lookAgain);
-    connect(&m_watcher, &QFileSystemWatcher::directoryChanged, &LinkedFiles::shared(), &LinkedFiles::lookAgain);
+    connect(notifier, &QSocketNotifier::activated, this, [notifier, look] {
+        notifier->setEnabled(false); // somebody may write there all the time
+        QTimer::singleShot(200ms, notifier, look);
+    });
 }
 
 void ExternalFileWindow::lookForChanges()

@@ -1,9 +1,9 @@
 #pragma once
 
+#include "base/FileDescriptor.h"
 #include "core/session/DocumentSession.h"
 #include "ui/commands/Commands.h"
 
-#include <QFileSystemWatcher>
 #include <QMainWindow>
 
 class InspectorPanel;
@@ -44,7 +44,7 @@ private:
     QSplitter *m_columns;
     StatusBar *m_status;
     InspectorPanel *m_inspector = nullptr; ///< made when it is shown first
-    QFileSystemWatcher m_watcher;
+    const FileDescriptor m_changes; ///< tells what happens in the file's folder
     bool m_isLooking = false, m_isAskedToLook = false;
     bool m_isClosing = false; ///< unless it is brought back
 };

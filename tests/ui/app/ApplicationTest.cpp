@@ -519,6 +519,28 @@ private slots:
         QVERIFY(saved.readAll().endsWith("moreかく"));
     }
 
+    void showsWhatOthersWriteIntoAFile()
+    {
+        const QTemporaryDir elsewhere;
+        const QString file = elsewhere.filePath(u"a.md"_s);
+        const auto write = [](const QString &path, const QByteArray &text) {
+            QFile written(path);
+            QVERIFY(written.open(QIODevice::WriteOnly) && written.write(text) == text.size());
+        };
+        write(file, "first");
+        emit m_instance->startedAgain({u"vantu"_s, file}, elsewhere.path());
+        QTRY_COMPARE(externalWindows().size(), 1);
+        DocumentSession &session = externalWindows().first()->session();
+        type(session, u" words"_s);
+        session.saveNow(); // puts another file in its place
+        QTRY_VERIFY(!session.isDirty());
+        write(file, "in place");
+        QTRY_COMPARE(session.text(), u"in place"_s);
+        write(elsewhere.filePath(u"new"_s), "anew");
+        QCOMPARE(std::rename(qPrintable(elsewhere.filePath(u"new"_s)), qPrintable(file)), 0);
+        QTRY_COMPARE(session.text(), u"anew"_s);
+    }
+
     /// A click on a link in the text leads to a note, where one writes on.
     void writesOnInTheNoteThatALinkOpens()
     {
