@@ -1,5 +1,6 @@
 #include "ui/app/Application.h"
 
+#include "base/Answer.h"
 #include "base/DateText.h"
 #include "base/InterfaceText.h"
 #include "base/ProgramFiles.h"
@@ -35,6 +36,7 @@
 #include <QDir>
 #include <QLibraryInfo>
 #include <QSessionManager>
+#include <QThreadPool>
 #include <QTimer>
 #include <QTranslator>
 
@@ -88,6 +90,18 @@ void openAddress(const QUrl &address)
     });
 }
 
+/// What a start names. It begins with the program's name, and relative paths count from `folder`.
+QStringList filesIn(const QStringList &arguments, const QString &folder)
+{
+    QStringList files;
+    for (const QString &argument : arguments.mid(1)) {
+        const QUrl address(argument);
+        if (!argument.startsWith(u'-'))
+            files.append(QDir::cleanPath(address.isLocalFile() ? address.toLocalFile() : QDir(folder).absoluteFilePath(argument)));
+    }
+    return files;
+}
+
 /// Dialogs and menus of Qt's own speak the interface's language too.
 void installTranslation()
 {
@@ -121,8 +135,11 @@ Application::Application(SingleInstance &instance)
         m_files.saveAll();
     });
     connect(&instance, &SingleInstance::startedAgain, this, [this](const QStringList &arguments, const QString &folder) {
-        if (!openFiles(arguments, folder))
+        const QStringList files = filesIn(arguments, folder);
+        if (files.isEmpty())
             m_window.bringForward();
+        else
+            openFiles(files);
     });
     connect(qApp, &QGuiApplication::applicationStateChanged, this, [this, wasLeft = false](Qt::ApplicationState state) mutable {
         const bool isActive = state == Qt::ApplicationActive;
@@ -209,8 +226,9 @@ void Application::fillFileRequests()
 int Application::run(const QStringList &arguments)
 {
     const auto tellOfRescued = [this] { m_rescued.bringBack(m_workspace); };
-    const auto begin = [this, arguments, folder = QDir::currentPath(), tellOfRescued] {
-        openFiles(arguments, folder);
+    const auto begin = [this, files = filesIn(arguments, QDir::currentPath()), tellOfRescued] {
+        if (!files.isEmpty())
+            openFiles(files);
         tellOfRescued();
     };
     if (m_workspace.isRestoring()) // until then nobody knows which files belong to the folder
@@ -226,25 +244,29 @@ int Application::run(const QStringList &arguments)
     return QApplication::exec();
 }
 
-bool Application::openFiles(const QStringList &arguments, const QString &folder)
+void Application::openFiles(const QStringList &files)
 {
-    int opened = 0, outside = 0;
-    for (const QString &argument : arguments.mid(1)) {
-        if (argument.startsWith(u'-'))
-            continue;
-        const QUrl address(argument);
-        const QString file = QDir::cleanPath(address.isLocalFile() ? address.toLocalFile() : QDir(folder).absoluteFilePath(argument));
-        ++opened;
-        if (QFileInfo(file).isDir()) {
-            m_workspace.showFolder(file);
-        } else if (const auto note = m_workspace.listed(file)) {
-            m_workspace.openNotes().open(*note);
-        } else {
-            ++outside;
-            QTimer::singleShot(0, &m_files, [this, file] { m_files.show(file); });
+    const auto open = [this, files](auto) {
+        int outside = 0;
+        for (const QString &file : files) {
+            if (QFileInfo(file).isDir()) {
+                m_workspace.showFolder(file);
+            } else if (const auto note = m_workspace.listed(file)) {
+                m_workspace.openNotes().open(*note);
+            } else {
+                ++outside;
+                QTimer::singleShot(0, &m_files, [this, file] { m_files.show(file); });
+            }
         }
-    }
-    return opened > 0 && opened == outside;
+        if (outside < files.size())
+            m_window.bringForward();
+    };
+    // Once a drive has answered here, it isn't waited for again.
+    static auto &threads = *new QThreadPool; // never destroyed: nobody waits for a silent drive when the program ends
+    const auto ask = [places = files + QStringList(m_workspace.root())] {
+        return std::ranges::count_if(places, [](const QString &place) { return QFileInfo::exists(place); });
+    };
+    Answer([](auto work) { threads.start(std::move(work)); }, ask, this, open).isThere(100ms);
 }
 
 bool Application::keepSafe()

@@ -176,14 +176,14 @@ private slots:
             QTRY_COMPARE(read(u"a.md"_s), u"# a\nfirst\nmore"_s);
             // Somebody starts the program again, for another note.
             emit m_instance->startedAgain({u"vantu"_s, u"b.md"_s}, m_folder->path());
-            QVERIFY(m_program->window().isVisible());
+            QTRY_VERIFY(m_program->window().isVisible());
             QCOMPARE(m_program->workspace().openNotes().active()->file(), path(u"b.md"_s));
             QVERIFY(QDir(m_folder->path()).mkpath(u"旅/京都"_s));
             emit m_instance->startedAgain({u"vantu"_s, u"旅/京都"_s}, m_folder->path());
-            QCOMPARE(m_program->workspace().list().place(), SidebarItem::folder(path(u"旅/京都"_s)));
+            QTRY_COMPARE(m_program->workspace().list().place(), SidebarItem::folder(path(u"旅/京都"_s)));
             const QTemporaryDir other;
             emit m_instance->startedAgain({u"vantu"_s, other.path()}, m_folder->path());
-            QCOMPARE(m_program->workspace().root(), other.path());
+            QTRY_COMPARE(m_program->workspace().root(), other.path());
             m_program->quit();
         });
     }
