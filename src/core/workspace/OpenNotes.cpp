@@ -193,6 +193,10 @@ void OpenNotes::connectSession(DocumentSession &session)
     });
     connect(&session, &DocumentSession::conflictChanged, this, &OpenNotes::unsavedProblemsChanged);
     connect(&session, &DocumentSession::saveFailedChanged, this, &OpenNotes::unsavedProblemsChanged);
+    connect(&session, &DocumentSession::savingChanged, this, [this, &session, wasHeldUp = false]() mutable {
+        if (std::exchange(wasHeldUp, session.isHeldUp()) != session.isHeldUp())
+            emit unsavedProblemsChanged();
+    });
     connect(&session, &DocumentSession::fileChanged, this, [this, &session] {
         if (hasUnsavedProblem(session))
             emit unsavedProblemsChanged();

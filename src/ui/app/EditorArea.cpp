@@ -53,9 +53,11 @@ void EditorArea::showActiveNote()
 
 void EditorArea::tellOfOtherUnsaved()
 {
-    QList<DocumentSession *> notes = m_workspace.openNotes().withUnsavedProblem();
-    notes.removeAll(m_workspace.openNotes().active());
+    const OpenNotes &open = m_workspace.openNotes();
+    QList<DocumentSession *> notes = open.withUnsavedProblem();
     std::ranges::stable_partition(notes, [](const DocumentSession *note) { return note->conflict().has_value(); }); // these wait for somebody
+    std::ranges::copy_if(open.all(), std::back_inserter(notes), &DocumentSession::isHeldUp); // and these perhaps only for a moment
+    notes.removeAll(open.active());
     m_note->status().setOtherUnsaved(notes.value(0));
 }
 

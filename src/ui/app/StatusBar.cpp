@@ -187,21 +187,23 @@ void StatusBar::refresh()
         return;
     const QString conflictHelp = interfaceText(u"ほかの端末やアプリの変更と食い違っています。押して、どちらを残すか決めてください");
     const QString failureHelp = interfaceText(u"書けるようになったら自動で保存します");
+    const QString silenceHelp = interfaceText(u"保存先のディスクが応答していません。書いた内容は別の場所に控えてあり、応答があれば自動で保存します");
     if (m_session->conflict())
         m_warning->show(interfaceText(u"保存を止めています"), conflictHelp, true);
     else if (m_session->saveFailed())
         m_warning->show(interfaceText(u"保存できませんでした：") + m_session->obstacle()->text(), failureHelp, false);
     else if (m_session->isHeldUp())
-        m_warning->show(interfaceText(u"まだ保存されていません"),
-                        interfaceText(u"保存先のディスクが応答していません。書いた内容は別の場所に控えてあり、応答があれば自動で保存します"), false);
+        m_warning->show(interfaceText(u"まだ保存されていません"), silenceHelp, false);
     else if (m_session->obstacle())
         m_warning->show(interfaceText(u"書き込めません：") + m_session->obstacle()->text(), interfaceText(u"書いた内容はこのファイルに保存できません"), false);
     else if (isInTrash(*m_session))
         m_warning->show(interfaceText(u"ゴミ箱にあるメモです"), interfaceText(u"ゴミ箱を空にすると、ここに書いた内容も消えます"), false);
     else if (m_otherUnsaved && m_otherUnsaved->conflict())
         m_warning->show(interfaceText(u"「%1」の保存を止めています").arg(NotePaths::baseName(m_otherUnsaved->file())), conflictHelp, true);
-    else if (m_otherUnsaved && m_otherUnsaved->obstacle())
+    else if (m_otherUnsaved && m_otherUnsaved->saveFailed())
         m_warning->show(interfaceText(u"「%1」を保存できませんでした：").arg(NotePaths::baseName(m_otherUnsaved->file())) + m_otherUnsaved->obstacle()->text(), failureHelp, true);
+    else if (m_otherUnsaved && m_otherUnsaved->isHeldUp())
+        m_warning->show(interfaceText(u"「%1」はまだ保存されていません").arg(NotePaths::baseName(m_otherUnsaved->file())), silenceHelp, true);
     else
         m_warning->hide();
 

@@ -357,6 +357,16 @@ private slots:
     {
         QVERIFY(QFile::link(u"/proc/version"_s, path(u"c.md"_s))); // where nobody can write
         run([&] {
+            DocumentSession &silent = open(u"a.md"_s);
+            QSemaphore answer;
+            silent.work([&answer] { return answer.tryAcquire(1, 60'000); }, [](bool) {});
+            type(silent, u"mine"_s);
+            open(u"b.md"_s);
+            QTRY_VERIFY(silent.isHeldUp());
+            pressWarning(u"「a」はまだ保存されていません"_s);
+            QCOMPARE(m_program->workspace().openNotes().active(), &silent);
+            answer.release();
+
             DocumentSession &note = open(u"c.md"_s);
             type(note, u"mine"_s);
             open(u"b.md"_s);
