@@ -20,6 +20,7 @@ QString FileError::text() const
     case EDQUOT:
         return u"ディスクの空き容量が足りません。"_s;
     case EIO:
+    case EREMOTEIO:
         return u"ディスクがエラーを返しました。"_s;
     case ENOMEDIUM:
         return u"ディスクが見つかりません。"_s;
@@ -29,8 +30,14 @@ QString FileError::text() const
     case ETIMEDOUT:
     case EHOSTDOWN:
     case EHOSTUNREACH:
+    case ENETDOWN:
     case ENETUNREACH:
         return u"ディスクに接続できません。"_s;
+    case ESTALE:
+        return u"ほかの端末やアプリがファイルを変更したか、動かしました。"_s;
+    case EBUSY:
+    case ETXTBSY:
+        return u"ほかのアプリが使用中です。"_s;
     case EFBIG:
         return u"ファイルが大きすぎます。"_s;
     case EACCES:

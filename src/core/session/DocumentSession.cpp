@@ -427,7 +427,7 @@ bool DocumentSession::keepSafe()
     if (!hasUnsavedText() || (m_isNew && !isWorthACopy()))
         return true;
     keepCopy();
-    return m_unsaved.finish();
+    return m_unsaved.finish() == 0;
 }
 
 SerialQueue::Work DocumentSession::keepSafeLater()
@@ -475,7 +475,7 @@ bool DocumentSession::preserveUnsaved()
         return true;
     }
     keepCopy();
-    return m_unsaved.finish();
+    return m_unsaved.finish() == 0;
 }
 
 /// Beside a note people find the text, and its links lead where they shall. But a folder that is gone, or whose disk is, isn't

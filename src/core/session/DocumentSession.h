@@ -123,6 +123,8 @@ public:
     /// After a failed save or in a conflict, leaves the text in a copy beside the note, or else for the next start. False when
     /// that failed too.
     bool preserveUnsaved();
+    /// Why the text is nowhere but here when that failed.
+    FileError whyUnsafe() const { return m_obstacle.value_or(FileError{m_unsaved.finish(), m_file}); }
 
     // The file changed.
     /// Takes in what the file holds if it changed and nothing is unsaved here.

@@ -24,6 +24,7 @@ struct UnsavedText::Kept {
     QString text;
     QStringList replaced;
     bool isSafe = false;
+    int error = 0;
 };
 
 SerialQueue::Work UnsavedText::keep(const QString &file, const QString &text, const QStringList &replaced, std::chrono::milliseconds delay)
@@ -33,10 +34,10 @@ SerialQueue::Work UnsavedText::keep(const QString &file, const QString &text, co
     return queue().after(delay, [kept = m_kept, file, text, replaced] {
         if (kept->isSafe && kept->file == file && kept->text == text && kept->replaced == replaced)
             return; // a save that fails is tried again and again
-        const int error = kept->copy.keep(file, text.toUtf8(), replaced);
-        if (error != 0)
-            qWarning().noquote() << u"書けていない内容を残せませんでした: "_s + file + u' ' + FileError{error, file}.text();
-        kept->isSafe = error == 0;
+        kept->error = kept->copy.keep(file, text.toUtf8(), replaced);
+        if (kept->error != 0)
+            qWarning().noquote() << u"書けていない内容を残せませんでした: "_s + file + u' ' + FileError{kept->error, file}.text();
+        kept->isSafe = kept->error == 0;
         kept->file = file;
         kept->text = text;
         kept->replaced = replaced;
@@ -53,7 +54,7 @@ void UnsavedText::remove()
     });
 }
 
-bool UnsavedText::finish() const
+int UnsavedText::finish() const
 {
-    return !m_kept || queue().sync([kept = m_kept] { return kept->isSafe; });
+    return m_kept ? queue().sync([kept = m_kept] { return kept->error; }) : 0;
 }

@@ -15,8 +15,8 @@ public:
     SerialQueue::Work keep(const QString &file, const QString &text, const QStringList &replaced, std::chrono::milliseconds delay = {});
     /// The file holds the text, or nobody wants it any more.
     void remove();
-    /// Waits for both. False when there is a text that could not be kept, or none any more.
-    bool finish() const;
+    /// Waits for both. Answers errno's reason why the text could not be kept, else 0.
+    int finish() const;
 
 private:
     struct Kept;

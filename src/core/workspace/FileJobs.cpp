@@ -260,11 +260,10 @@ void FileJobs::filesAreSaved(const std::shared_ptr<Running> &job)
     if (job->leaves()) {
         job->untitled = m_workspace.openNotes().awaitingNames(job->wish.items);
         job->wish.items.removeIf([&](const QString &item) {
-            if (m_workspace.openNotes().close(item))
-                return false;
-            // Its text is nowhere but in the editor: it stays, and so does its file.
-            unsaved = FileError{ENOSPC, item};
-            return true;
+            const auto unsafe = m_workspace.openNotes().close(item);
+            if (unsafe)
+                unsaved = unsafe;
+            return unsafe.has_value(); // its text is nowhere but in the editor: it stays, and so does its file
         });
     }
     const bool isTakenBack = !job->shown;

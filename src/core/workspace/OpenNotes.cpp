@@ -650,19 +650,19 @@ void OpenNotes::finishWork()
         session->finishWork();
 }
 
-bool OpenNotes::close(const QString &place)
+std::optional<FileError> OpenNotes::close(const QString &place)
 {
-    bool isKept = true;
+    std::optional<FileError> unsafe;
     for (DocumentSession *session : within({place})) {
         if (!(session->isPutAway() ? session->preserveUnsaved() : session->saveOrPreserve())) {
-            isKept = false;
+            unsafe = session->whyUnsafe();
             continue;
         }
         if (session == m_active)
             setActive(nullptr);
         close(*session);
     }
-    return isKept;
+    return unsafe;
 }
 
 // Changes by other programs.

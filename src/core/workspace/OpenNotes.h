@@ -95,9 +95,9 @@ public:
     void putAway(const QStringList &places, const std::function<void()> &then);
     /// Waits for what is being saved now.
     void finishWork();
-    /// Closes the open notes within a place; what can't be saved is kept in a copy beside the note. False when a text is nowhere
-    /// but here: then its note stays open.
-    bool close(const QString &place);
+    /// Closes the open notes within a place; what can't be saved is kept in a copy beside the note. Where a text is nowhere but
+    /// here, its note stays open, and the answer tells why.
+    std::optional<FileError> close(const QString &place);
     /// Before the folder is left: deletes a new note that nobody wrote into, saves all others, and writes what can't be saved
     /// into copies beside the notes. Answers the notes whose text is nowhere but here.
     QStringList saveOrPreserveAll();

@@ -324,8 +324,8 @@ void Application::quit()
         window->show();
     QString reason;
     for (const DocumentSession *note : m_workspace.openNotes().all()) {
-        if (lost.contains(note->file()) && note->obstacle())
-            reason = note->obstacle()->text();
+        if (lost.contains(note->file()))
+            reason = note->whyUnsafe().text();
     }
     QStringList names;
     for (const QString &note : lost)
