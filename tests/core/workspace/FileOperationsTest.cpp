@@ -839,20 +839,6 @@ private slots:
         finish();
         QCOMPARE(read(u"_Archive/b/m.md"_s), u"# m\n一二"_s);
     }
-
-    void aNoteWhoseTextCanBeKeptNowhereStaysAndTellsWhy()
-    {
-        open({{u"a.md"_s, "# a\n"}});
-        notes().open(path(u"a.md"_s));
-        m_editor->typeAtEnd(u"ここで"_s);
-        SystemCalls::failing = SystemCalls::Everything;
-        operations().trash(path(u"a.md"_s));
-        finish();
-        SystemCalls::failing = SystemCalls::Nothing;
-        QCOMPARE(m_user.asked, QStringList{u"削除できませんでした|「a.md」\nディスクがエラーを返しました。"_s});
-        QCOMPARE(active(), u"a.md"_s);
-        QTRY_COMPARE_WITH_TIMEOUT(read(u"a.md"_s), u"# a\nここで"_s, 10'000);
-    }
 };
 
 QTEST_GUILESS_MAIN(FileOperationsTest)

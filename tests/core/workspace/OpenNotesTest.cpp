@@ -802,7 +802,7 @@ private slots:
         QVERIFY(QDir(path(u"資料"_s)).removeRecursively() && QDir(AppFolders::state()).removeRecursively());
         writeScratchFile(AppFolders::state(), "in the way of rescue copies");
         const auto clearWay = qScopeGuard([] { QFile::remove(AppFolders::state()); });
-        QVERIFY(!notes().close(path(u"資料"_s)));
+        QCOMPARE(notes().close(path(u"資料"_s)).value_or(FileError()).code, ENOTDIR); // there is room on the disk
         QFile::remove(AppFolders::state()); // a rescue copy is for the next start, and nobody who opens the note again sees it
         for (int i = 0; i < 12; ++i) {
             write(u"n%1.md"_s.arg(i), u"# n%1\n"_s.arg(i));
