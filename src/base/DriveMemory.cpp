@@ -1,12 +1,12 @@
 #include "base/DriveMemory.h"
 
+#include "base/FailingDrive.h"
 #include "base/FileNames.h"
 #include "base/FolderListing.h"
 
 #include <QFile>
 
 #include <algorithm>
-#include <cerrno>
 #include <sys/stat.h>
 
 namespace {
@@ -14,15 +14,12 @@ namespace {
 QString composed(const QString &name) { return name.normalized(QString::NormalizationForm_C); }
 QString folded(const QString &name) { return composed(name).toCaseFolded(); }
 
-/// An error that may pass says nothing.
-bool isNothing(int error) { return error == ENOENT || error == ENOTDIR; }
-
 std::optional<bool> lookFor(const QString &path)
 {
     struct stat status;
     if (::lstat(QFile::encodeName(path).constData(), &status) == 0)
         return true;
-    return isNothing(errno) ? std::optional(false) : std::nullopt;
+    return isNothingThere(errno) ? std::optional(false) : std::nullopt;
 }
 
 } // namespace
@@ -38,7 +35,7 @@ std::optional<DriveMemory::Folder> DriveMemory::look(const QString &folder)
 {
     const auto entries = listFolder(folder);
     if (!entries)
-        return isNothing(entries.error().code) ? std::optional(Folder{true}) : std::nullopt;
+        return isNothingThere(entries.error().code) ? std::optional(Folder{true}) : std::nullopt;
     Folder listed{true};
     for (const FolderEntry &entry : *entries)
         listed.names[folded(entry.name)].append(entry.name);

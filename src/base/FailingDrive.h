@@ -9,3 +9,6 @@ inline bool isDriveFailing(int error)
     constexpr int answers[] = {EIO, ETIMEDOUT, EREMOTEIO, EHOSTDOWN, EHOSTUNREACH, ENETDOWN, ENETUNREACH, ENOTCONN, ECONNRESET, ECONNABORTED};
     return std::ranges::find(answers, error) != std::end(answers);
 }
+
+/// Whether it says so that there is no such file. Other errors say nothing about that.
+inline bool isNothingThere(int error) { return error == ENOENT || error == ENOTDIR; }

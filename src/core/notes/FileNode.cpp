@@ -1,5 +1,6 @@
 #include "core/notes/FileNode.h"
 
+#include "base/FailingDrive.h"
 #include "base/FileNames.h"
 #include "base/FolderListing.h"
 #include "base/NameOrder.h"
@@ -37,12 +38,16 @@ QList<FileNode> tree(const QString &folder, const Children &children)
 }
 
 /// Whether a note lies in the folder or below. Collects the outermost folders there that hold none.
-bool holdsNotes(const QString &folder, const QSet<QString> &excluding, QList<FileNode> &without)
+bool holdsNotes(const QString &folder, const QSet<QString> &excluding, const QList<FileNode> &known, QList<FileNode> &without)
 {
     bool holds = false;
     const auto entries = listFolder(folder);
-    if (!entries)
+    if (!entries && isNothingThere(entries.error().code))
         return false;
+    if (!entries) {
+        std::ranges::copy_if(known, std::back_inserter(without), [&folder](const FileNode &node) { return node.path.startsWith(folder + u'/'); });
+        return std::ranges::find(known, folder, &FileNode::path) == known.end();
+    }
     for (const FolderEntry &entry : *entries) {
         const QString path = folder + u'/' + entry.name;
         if (entry.name.startsWith(u'.') || excluding.contains(path))
@@ -52,7 +57,7 @@ bool holdsNotes(const QString &folder, const QSet<QString> &excluding, QList<Fil
             continue;
         }
         QList<FileNode> inside;
-        if (holdsNotes(path, excluding, inside)) {
+        if (holdsNotes(path, excluding, known, inside)) {
             holds = true;
             without += inside;
         } else {
@@ -105,10 +110,10 @@ void place(FileNode &node, const QString &path)
 
 } // namespace
 
-QList<FileNode> FileNode::withoutNotes(const QString &folder, const QSet<QString> &excluding)
+QList<FileNode> FileNode::withoutNotes(const QString &folder, const QSet<QString> &excluding, const QList<FileNode> &known)
 {
     QList<FileNode> nodes;
-    holdsNotes(folder, excluding, nodes);
+    holdsNotes(folder, excluding, known, nodes);
     std::ranges::stable_sort(nodes, isBefore);
     return nodes;
 }

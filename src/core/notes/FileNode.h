@@ -14,8 +14,8 @@ struct FileNode {
     /// Left out are hidden ones, those that stand for one document, and the excluded paths.
     /// `known` tells of those that can't be listed now.
     static QList<FileNode> folders(const QString &folder, const QSet<QString> &excluding, const QList<FileNode> &known = {});
-    /// The outermost folders in `folder` that hold no note, without theirs.
-    static QList<FileNode> withoutNotes(const QString &folder, const QSet<QString> &excluding);
+    /// The outermost folders in `folder` that hold no note, without theirs. `known` tells of those that can't be listed now.
+    static QList<FileNode> withoutNotes(const QString &folder, const QSet<QString> &excluding, const QList<FileNode> &known = {});
     // In the tree of the folder `root`, where one may show in another place than that of its path.
     /// Whether the tree has it.
     static bool contains(const QList<FileNode> &tree, const QString &folder);

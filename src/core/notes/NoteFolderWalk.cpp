@@ -22,7 +22,7 @@ void list(std::vector<Folder> &folders)
 {
     const auto listOne = [](Folder &folder) {
         if (MountedDisks::isAway(folder.path))
-            folder.entries = FileError{ENODEV, folder.path};
+            folder.entries = FileError{ENOMEDIUM, folder.path};
         else
             folder.entries = listFolder(folder.path);
     };

@@ -323,7 +323,7 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &li
         } else if (const auto known = notes.constFind(file->path); known != notes.cend()) {
             found.insert(file->path, *known);
         } else {
-            result.unreadable.insert(file->path);
+            result.unreadable.insert(file->path, 0);
         }
     }
     for (const auto &[error, folder] : listing.unlisted) {
@@ -334,7 +334,7 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &li
         }
         // One that is closed to the user and never had notes is none of his: a stick has "lost+found".
         if (found.size() > before || folder == scan.root || mayPass(error)) {
-            result.unreadable.insert(folder);
+            result.unreadable.insert(folder, error);
             result.isComplete = false;
         }
     }

@@ -30,8 +30,9 @@ public:
     struct Result {
         QList<NoteSummary> notes; ///< in no particular order
         bool changed = false;     ///< since the scan before
-        /// Files that can't be read and never could, and folders that can't be listed now: the notes known to be there stay.
-        QSet<QString> unreadable;
+        /// Files that can't be read and never could, with 0, and folders that can't be listed now, with errno's reason: the notes
+        /// known to be there stay.
+        QHash<QString, int> unreadable;
         bool isComplete = true; ///< the drive refused nothing that it may give later
         QList<FileMover::Moved> moved; ///< by other programs
     };

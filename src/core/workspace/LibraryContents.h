@@ -10,8 +10,7 @@
 struct LibraryContents {
     QList<NoteSummary> notes;
     QHash<QString, qsizetype> positions; ///< in `notes`, by path
-    /// Files that can't be read and never could.
-    QSet<QString> unreadable;
+    QHash<QString, int> unreadable; ///< as in `NoteIndexer::Result`
 
     QList<NoteSummary> templates; ///< by title
     QList<TagNode> tags;

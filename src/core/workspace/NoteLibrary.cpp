@@ -101,7 +101,7 @@ void NoteLibrary::finishScan(const NoteIndexer::Result &result, int begunAt)
     // What lies in a folder that has moved meanwhile may have been found nowhere: the next look knows.
     if (!m_isLoading && begunAt < m_folderMovedAt && std::exchange(m_isScanPending, false))
         return refresh();
-    const QSet<QString> refused = result.isComplete ? QSet<QString>() : result.unreadable;
+    const QSet<QString> refused = result.isComplete ? QSet<QString>() : QSet(result.unreadable.keyBegin(), result.unreadable.keyEnd());
     m_coming.notes += refused; // what has just moved there may be known here only
     m_coming.take(result.notes);
     change([result, begunAt](NoteShelf &shelf) {
@@ -388,11 +388,11 @@ void NoteLibrary::showNotes()
 void NoteLibrary::reloadNotelessFolders()
 {
     const QStringList attachments = AttachmentFolders::withTrashed(m_root);
-    const auto find = [root = m_root, mirrors = SystemFolders::mirrors(m_root).both(), excluding = QSet<QString>(attachments.begin(), attachments.end())] {
+    const auto find = [root = m_root, known = m_notelessFolders, mirrors = SystemFolders::mirrors(m_root).both(), excluding = QSet<QString>(attachments.begin(), attachments.end())] {
         QList<FileNode> folders;
         for (const QString &mirror : mirrors) {
             if (PathCheck::isInside(mirror, root))
-                folders += FileNode::withoutNotes(mirror, excluding);
+                folders += FileNode::withoutNotes(mirror, excluding, known);
         }
         return folders;
     };

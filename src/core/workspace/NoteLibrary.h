@@ -37,8 +37,8 @@ public:
     /// Folders in the archive and the trash that hold no note: nothing else leads to what lies in them.
     const QList<FileNode> &notelessFolders() const { return m_notelessFolders; }
     const QList<TagNode> &tags() const { return m_contents.tags; }
-    /// Note files that can't be read.
-    const QSet<QString> &unreadable() const { return m_contents.unreadable; }
+    /// Note files that can't be read, and folders that can't be listed now, with errno's reason.
+    const QHash<QString, int> &unreadable() const { return m_contents.unreadable; }
 
     /// Notes that are not archived, trashed or templates.
     int activeCount() const { return m_contents.activeCount; }

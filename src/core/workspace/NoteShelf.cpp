@@ -1,13 +1,13 @@
 #include "core/workspace/NoteShelf.h"
 
+#include "base/FailingDrive.h"
 #include "base/FileDates.h"
+#include "base/FileNames.h"
 #include "base/Spelling.h"
 #include "core/notes/MovedPaths.h"
 #include "core/notes/NoteIDs.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
-
-#include <QFileInfo>
 
 #include <algorithm>
 
@@ -132,7 +132,7 @@ void NoteShelf::scanned(int begunAt, const QSet<QString> &files)
     m_moves.removeIf([&](const Move &move) { return move.at < begunAt && (files.isEmpty() || files.contains(move.item.from)); });
 }
 
-void NoteShelf::setUnreadable(const QSet<QString> &files)
+void NoteShelf::setUnreadable(const QHash<QString, int> &files)
 {
     hasNews |= files != contents.unreadable;
     contents.unreadable = files;
@@ -143,9 +143,10 @@ void NoteShelf::settle()
     if (m_isDerived)
         return;
     contents.derive();
-    contents.unreadable.removeIf([this](const QString &file) {
+    contents.unreadable.removeIf([this](const std::pair<const QString &, int &> &known) {
+        const QString &file = known.first;
         // A name that isn't UTF-8 leads nowhere, but the file is there. The workspace itself may be away for a while.
-        const bool isThere = file == m_root || file.contains(QChar::ReplacementCharacter) || QFileInfo::exists(file);
+        const bool isThere = file == m_root || file.contains(QChar::ReplacementCharacter) || FileNames::isTaken(file) || !isNothingThere(errno);
         return contents.positions.contains(file) || !isThere;
     });
     m_isDerived = true;

@@ -38,7 +38,7 @@ public:
     void move(const QList<FileMover::Moved> &items, int now);
     /// All files were read, or these.
     void scanned(int begunAt, const QSet<QString> &files = {});
-    void setUnreadable(const QSet<QString> &files);
+    void setUnreadable(const QHash<QString, int> &files);
 
     void settle();
 

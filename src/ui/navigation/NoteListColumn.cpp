@@ -1,5 +1,6 @@
 #include "ui/navigation/NoteListColumn.h"
 
+#include "base/FileError.h"
 #include "base/InterfaceText.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
@@ -75,6 +76,16 @@ QString homeFolder(const std::optional<SidebarItem> &place, const QString &root)
     if (place && place->kind == SidebarItem::Kind::Archive)
         return SystemFolders::path(root, SystemFolders::archive);
     return root;
+}
+
+/// Why nobody knows what lies in a folder; empty when somebody does.
+QString whyUnknown(const QString &folder, const NoteLibrary &library)
+{
+    for (const auto &[place, error] : library.unreadable().asKeyValueRange()) {
+        if (error != 0 && NotePaths::isWithin(folder, place))
+            return FileError{error, place}.text();
+    }
+    return {};
 }
 
 } // namespace
@@ -199,6 +210,7 @@ void NoteListColumn::connectList()
     connect(&list, &NoteList::displayedChanged, this, &NoteListColumn::showNotes);
     connect(&list, &NoteList::selectionChanged, this, &NoteListColumn::showSelection);
     connect(&m_workspace.library(), &NoteLibrary::loadingChanged, this, &NoteListColumn::showMessage);
+    connect(&m_workspace.library(), &NoteLibrary::notesChanged, this, &NoteListColumn::showMessage); // its folder may have become unreadable
     connect(m_notes->verticalScrollBar(), &QScrollBar::valueChanged, this, [this] { update(0, m_notes->y() - 1, width(), 1); });
     connect(m_notes, &NoteListView::notesSelected, this, &NoteListColumn::select);
     connect(m_notes, &NoteListView::editorRequested, this, &NoteListColumn::focusEditor);
@@ -300,6 +312,8 @@ void NoteListColumn::showMessage()
         m_message->say(interfaceText(u"メモを読み込み中…"), true);
     else if (!list.searchText().isEmpty() || !list.searchTokens().isEmpty())
         m_message->say(interfaceText(u"見つかりません"));
+    else if (const QString reason = whyUnknown(homeFolder(list.place(), m_workspace.root()), m_workspace.library()); !reason.isEmpty())
+        m_message->say(reason);
     else if (list.place() && list.place()->kind == SidebarItem::Kind::Tasks)
         m_message->say(interfaceText(u"未完了の項目はありません"));
     else

@@ -1,5 +1,6 @@
 #include "ui/navigation/UnreadableNotes.h"
 
+#include "base/FileError.h"
 #include "base/InterfaceText.h"
 #include "core/notes/NotePaths.h"
 #include "core/workspace/NoteLibrary.h"
@@ -24,13 +25,13 @@ UnreadableNotes::UnreadableNotes(const NoteLibrary &library)
 
 void UnreadableNotes::refresh()
 {
-    QStringList files(m_library.unreadable().begin(), m_library.unreadable().end());
+    QStringList files = m_library.unreadable().keys();
     setVisible(!files.isEmpty());
     if (files.isEmpty())
         return;
-    if (files.contains(m_library.root())) {
+    if (const int error = m_library.unreadable().value(m_library.root())) {
         setText(interfaceText(u"ワークスペースのフォルダを開けません"));
-        setToolTip(interfaceText(u"ディスクが外れているか、応答がありません。つながると読み直します。"));
+        setToolTip(FileError{error, m_library.root()}.text() + interfaceText(u"開けるようになると読み直します。"));
         return;
     }
     setText(interfaceText(u"読めないファイル %1件").arg(files.size()));

@@ -240,7 +240,7 @@ private slots:
         QCOMPARE(order, (QStringList{u"folders"_s, u"done"_s}));
         QCOMPARE(folders, QStringList{u"仕事"_s});
         QCOMPARE(result.notes.size(), 11);
-        QCOMPARE(result.unreadable, (QSet<QString>{path(u"読めない.md"_s), nameless}));
+        QCOMPARE(result.unreadable, (QHash<QString, int>{{path(u"読めない.md"_s), 0}, {nameless, 0}}));
         QVERIFY(result.changed);
         QTRY_COMPARE(early.size(), 11);
         QVERIFY(early.contains(u".trash/消した.md"_s));

@@ -1,7 +1,9 @@
+#include "base/FileError.h"
 #include "base/Settings.h"
 #include "core/session/DocumentSession.h"
 #include "core/workspace/Workspace.h"
 #include "diagnostics/MemoryEditor.h"
+#include "ui/navigation/ListMessage.h"
 #include "ui/navigation/NoteListColumn.h"
 #include "ui/navigation/NoteListView.h"
 #include "ui/navigation/NoteMenu.h"
@@ -231,6 +233,18 @@ private slots:
     }
 
     /// The open note isn't among the hits.
+    void aFolderThatCantBeListedIsNotCalledEmpty()
+    {
+        const QString folder = m_folder->filePath(u"loop"_s);
+        QVERIFY(QDir(m_folder->path()).mkdir(u"loop"_s));
+        QVERIFY(m_workspace->openFolder(folder));
+        const auto *const message = m_column->findChild<ListMessage *>();
+        QTRY_COMPARE(message->text(), u"メモがありません"_s);
+        QVERIFY(QDir().rmdir(folder) && QFile::link(folder, folder));
+        m_workspace->library().refresh();
+        QTRY_COMPARE(message->text(), (FileError{ELOOP, folder}.text()));
+    }
+
     void opensTheOnlyHit_data()
     {
         QTest::addColumn<QString>("key");
