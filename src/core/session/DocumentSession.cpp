@@ -2,6 +2,7 @@
 
 #include "base/FileNames.h"
 #include "base/FileWriter.h"
+#include "base/InterfaceText.h"
 #include "base/TextDifference.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/NoteFile.h"
@@ -503,7 +504,8 @@ struct DocumentSession::Look {
     std::optional<FileVersion> version;
     FilePlace place = {};
     std::optional<FileError> obstacle = {};
-    std::optional<NoteFile> note = {}; ///< none when it is surely the known one
+    std::optional<NoteFile> note = {}; ///< none when it is surely the known one, or can't be read
+    int error = 0; ///< errno's reason then
 
     static Look at(const QString &file, const std::optional<FileVersion> &known)
     {
@@ -513,6 +515,7 @@ struct DocumentSession::Look {
             look.obstacle = obstacleOf(file);
             look.note = NoteFile::read(file);
         }
+        look.error = errno;
         return look;
     }
 };
@@ -587,8 +590,13 @@ void DocumentSession::takeIn(const KnownFile &file)
 void DocumentSession::resolveConflictUsingDisk()
 {
     work([file = m_file] { return Look::at(file, {}); }, [this](const Look &look) {
-        if (!look.note || !m_conflict)
+        if (!m_conflict)
             return;
+        if (!look.note) {
+            if (m_requests.tell)
+                m_requests.tell(interfaceText(u"読み直せませんでした：") + FileError{look.error != 0 ? look.error : FileError::NotText, m_file}.text());
+            return;
+        }
         m_editor->flushPendingEdits(); // else it would turn up in the other text
         m_place = look.place;
         replaceUndoably(*m_editor, shown(look.note->text));

@@ -190,6 +190,14 @@ private slots:
         note.save();
         QCOMPARE(note.rescued(), u"# Plan\nNEWer!"_s);
 
+        QString told;
+        note.session->requests().tell = [&told](const QString &message) { told = message; };
+        QVERIFY(QFile::rename(note.path, note.path + u'~') && QDir().mkdir(note.path));
+        note.session->resolveConflictUsingDisk();
+        note.session->finishWork();
+        QCOMPARE(told, u"読み直せませんでした：ファイルではなくフォルダです。"_s);
+        QVERIFY(QDir().rmdir(note.path) && QFile::rename(note.path + u'~', note.path));
+
         // What the user gives up he can still have back.
         note.session->resolveConflictUsingDisk();
         note.session->finishWork();
