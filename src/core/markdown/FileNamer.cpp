@@ -103,11 +103,12 @@ std::optional<QString> FileNamer::desiredBaseName(QStringView text, const QStrin
         return {};
 
     const QString name = sanitize(heading->title);
-    if (name.isEmpty() || composed(name) == current)
-        return {};
     // "Plan 2" stands for the title "Plan" when another note has that name.
-    const QString numbered = composed(name) + u' ';
-    if (current.startsWith(numbered) && isNumber(QStringView(current).sliced(numbered.size())))
+    const auto isCurrent = [&current, &composed](const QString &name) {
+        const QString numbered = composed(name) + u' ';
+        return composed(name) == current || (current.startsWith(numbered) && isNumber(QStringView(current).sliced(numbered.size())));
+    };
+    if (name.isEmpty() || isCurrent(name) || isCurrent(portable(name)))
         return {};
     return name;
 }

@@ -5,12 +5,12 @@
 #include "base/FileTrash.h"
 #include "base/FolderMaking.h"
 #include "base/PatientMove.h"
-#include "base/RefusedName.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/NoteFile.h"
 #include "core/notes/NoteMover.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
+#include "core/workspace/ItemRenaming.h"
 #include "core/workspace/ReturningFiles.h"
 
 #include <QDebug>
@@ -27,8 +27,6 @@ using FileNames::folderOf;
 
 namespace {
 
-constexpr auto patience = 5s;
-
 QString endingOf(const FileWish &wish)
 {
     const QString suffix = wish.isFolder ? QString() : QFileInfo(wish.items.first()).suffix();
@@ -38,9 +36,9 @@ QString endingOf(const FileWish &wish)
 FileOutcome move(const FileWish &wish, const FileMover::Announce &announce)
 {
     FileOutcome outcome;
-    const QDeadlineTimer deadline(patience);
+    const QDeadlineTimer patience(5s);
     for (const QString &item : wish.items)
-        outcome.addItem(item, movePatiently(item, wish.target + u'/' + fileName(item), NameTaken::Number, announce, deadline));
+        outcome.addItem(item, movePatiently(item, wish.target + u'/' + fileName(item), NameTaken::Number, announce, patience));
     return outcome;
 }
 
@@ -49,15 +47,8 @@ FileOutcome rename(const FileWish &wish, const FileMover::Announce &announce)
     const QString &item = wish.items.first();
     if (wish.isNew)
         makeFolders(item); // if this fails, the renaming says why
-    const auto renameTo = [&, deadline = QDeadlineTimer(patience)](const QString &name) {
-        return movePatiently(item, folderOf(item) + u'/' + name + endingOf(wish), NameTaken::Fail, announce, deadline);
-    };
-    auto place = renameTo(wish.target);
-    const QString portable = FileNamer::portable(wish.target);
-    if (!place && mayRefuseName(place.error().code) && portable != wish.target)
-        place = renameTo(portable);
     FileOutcome outcome;
-    outcome.addItem(item, place);
+    outcome.addItem(item, renameItem(item, wish.target + endingOf(wish), NameTaken::Fail, announce));
     return outcome;
 }
 
@@ -67,11 +58,10 @@ FileOutcome followTitle(const FileWish &wish, const FileMover::Announce &announc
     const QString &note = wish.items.first();
     const auto file = NoteFile::read(note);
     const auto name = file ? FileNamer::desiredBaseName(file->text, NotePaths::baseName(note)) : std::nullopt;
-    // A file system that refuses some signs may have given it their replacements already.
-    if (!name || !FileNamer::desiredBaseName(u"# "_s + FileNamer::portable(*name), NotePaths::baseName(note)))
+    if (!name)
         return {};
     FileOutcome outcome;
-    const auto place = movePatiently(note, folderOf(note) + u'/' + *name + endingOf(wish), NameTaken::Number, announce, QDeadlineTimer(patience));
+    const auto place = renameItem(note, *name + endingOf(wish), NameTaken::Number, announce);
     if (place || isDriveFailing(place.error().code))
         outcome.addItem(note, place);
     else

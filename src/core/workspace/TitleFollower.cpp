@@ -1,11 +1,10 @@
 #include "core/workspace/TitleFollower.h"
 
 #include "base/FailingDrive.h"
-#include "base/PatientMove.h"
-#include "base/RefusedName.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/NotePaths.h"
 #include "core/session/DocumentSession.h"
+#include "core/workspace/ItemRenaming.h"
 #include "core/workspace/MoveRecord.h"
 #include "core/workspace/NoteLibrary.h"
 
@@ -54,33 +53,25 @@ void TitleFollower::follow(DocumentSession &session, bool isDone)
 void TitleFollower::renameTo(DocumentSession &session, const QString &name, const LinkRewriter::Turn &turn)
 {
     const QString file = session.file();
-    const QFileInfo info(file);
-    const QString ending = u'.' + (info.suffix().isEmpty() ? u"md"_s : info.suffix());
-    const QString target = info.path() + u'/' + name + ending;
-    // A file system that refuses some signs may have given it their replacements already.
-    const QString portable = FileNamer::portable(name);
-    const bool isPortable = portable != name && !FileNamer::desiredBaseName(u"# "_s + portable, info.completeBaseName());
-    const QString otherTarget = portable == name || isPortable ? QString() : info.path() + u'/' + portable + ending;
+    const QString suffix = QFileInfo(file).suffix();
+    const QString fileName = name + u'.' + (suffix.isEmpty() ? u"md"_s : suffix);
 
     struct Renamed {
         FileResult<QString> place = FileError();
         std::shared_ptr<MoveRecord> record = {};
     };
-    const auto rename = [file, target, otherTarget, root = m_library.root()] {
+    const auto rename = [file, fileName, root = m_library.root()] {
         Renamed renamed{.record = MoveRecord::begin(root)};
         const auto announce = [&renamed](const FileMover::Moved &move) { renamed.record->add(move); };
-        const QDeadlineTimer patience(5s);
-        renamed.place = movePatiently(file, target, NameTaken::Number, announce, patience);
-        if (!renamed.place && mayRefuseName(renamed.place.error().code) && !otherTarget.isEmpty())
-            renamed.place = movePatiently(file, otherTarget, NameTaken::Number, announce, patience);
+        renamed.place = renameItem(file, fileName, NameTaken::Number, announce);
         return renamed;
     };
-    session.work(rename, [this, &session, file, isPortable, turn](const Renamed &renamed) {
+    session.work(rename, [this, &session, file, turn](const Renamed &renamed) {
         if (renamed.place) {
             session.didMove(*renamed.place);
             emit noteMoved(file, *renamed.place);
             m_links.follow({{file, *renamed.place}}, renamed.record);
-        } else if (!isPortable) {
+        } else {
             qWarning().noquote() << u"ファイル名を変更できません: "_s + renamed.place.error().text();
             if (isDriveFailing(renamed.place.error().code))
                 putOff(session);

@@ -72,6 +72,7 @@ private slots:
             return FileNamer::desiredBaseName(u"# "_s + title, current).value_or(u"-"_s);
         };
         row("wanted name: numbered", wanted(u"Plan"_s, u"Plan 2"_s), u"-"_s);
+        row("wanted name: as the drive takes it", wanted(u"Was? Ja"_s, u"Was- Ja 2"_s) + wanted(u"Was? Nein"_s, u"Was- Ja"_s), u"-Was? Nein"_s);
         row("wanted name: copy", wanted(u"Plan"_s, u"Plan copy"_s), u"Plan"_s);
         row("wanted name: as written", wanted(u"**a**"_s, u"**a**"_s), u"-"_s);
 
