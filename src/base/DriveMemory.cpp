@@ -31,6 +31,13 @@ DriveMemory DriveMemory::silent() const
     return memory;
 }
 
+DriveMemory DriveMemory::trusting()
+{
+    DriveMemory memory;
+    memory.m_isSilent = memory.m_isTrusting = true;
+    return memory;
+}
+
 std::optional<DriveMemory::Folder> DriveMemory::look(const QString &folder)
 {
     const auto entries = listFolder(folder);
@@ -56,6 +63,8 @@ bool DriveMemory::isWorthListing(const QString &folder) const
 
 bool DriveMemory::isTaken(const QString &path) const
 {
+    if (m_isTrusting)
+        return true;
     const QString folder = path.lastIndexOf(u'/') < 0 ? QString() : FileNames::folderOf(path), name = FileNames::fileName(path);
     if (!folder.isEmpty() && !name.isEmpty() && isWorthListing(folder)) {
         const Folder listed = list(folder);

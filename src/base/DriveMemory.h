@@ -15,6 +15,8 @@ class DriveMemory {
 public:
     /// The same, but the drive isn't asked any more: for the main thread, which keeps it for itself.
     DriveMemory silent() const;
+    /// One that knows nothing and asks nothing: whatever is looked for is there.
+    static DriveMemory trusting();
     /// Whether a silent one was asked for something that it doesn't know. Its answer was "no".
     bool hasMissed() const { return m_hasMissed; }
 
@@ -55,6 +57,6 @@ private:
     bool isWorthListing(const QString &folder) const;
 
     std::shared_ptr<Shared> m_shared = std::make_shared<Shared>();
-    bool m_isSilent = false;
+    bool m_isSilent = false, m_isTrusting = false;
     mutable bool m_hasMissed = false;
 };

@@ -1,5 +1,6 @@
 #include "core/workspace/MovedLinks.h"
 
+#include "base/Answer.h"
 #include "base/FileNames.h"
 #include "base/FolderListing.h"
 #include "base/PathCheck.h"
@@ -23,6 +24,7 @@
 #include <tuple>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 using FileNames::folderOf;
 using Form = Mention::Form;
 
@@ -101,7 +103,7 @@ struct MovedLinks::Found {
 };
 
 MovedLinks::MovedLinks(const QString &root, const Journey &journey, const QList<NoteSummary> &notes, const NewTitle &title,
-                       std::shared_ptr<FormerTexts> formerTexts)
+                       std::shared_ptr<FormerTexts> formerTexts, const DriveMemory &drive)
     : m_root(root)
     , m_journey(journey)
     , m_notes(notes)
@@ -109,6 +111,7 @@ MovedLinks::MovedLinks(const QString &root, const Journey &journey, const QList<
     , m_formerTexts(std::move(formerTexts))
     , m_concernOthers(m_formerTexts && m_formerTexts->hasEdits())
     , m_names(std::make_shared<Names>())
+    , m_drive(drive)
     , m_found(std::make_shared<Found>())
 {
     for (const QString &mirror : SystemFolders::mirrors(root).both()) {
@@ -457,6 +460,25 @@ QStringList MovedLinks::files(const QString &text, const QString &note) const
 std::optional<QString> MovedLinks::brought(const QString &text, const QString &fromNote, const QString &toNote, Follow follow) const
 {
     return LinkEdits::apply(edits(text, fromNote, toNote, follow), text);
+}
+
+QStringList MovedLinks::broughtAtOnce(const QString &root, const QList<NoteSummary> &notes, const QStringList &texts, const QString &fromNote,
+                                      const QString &toNote)
+{
+    const auto bring = [texts](const MovedLinks &links, const QString &from, const QString &to) {
+        QStringList brought;
+        for (const QString &text : texts)
+            brought.append(links.brought(text, from, to).value_or(text));
+        return brought;
+    };
+    static SerialQueue queue(u"Vantu.brought"_s);
+    const auto brought = std::make_shared<QStringList>();
+    const Answer exact([](auto work) { queue.async(std::move(work)); }, [=] { return bring(MovedLinks(root, {}, notes), fromNote, toNote); },
+                       qApp, [brought](const QStringList &texts) { *brought = texts; });
+    if (exact.isThere(100ms))
+        return *brought;
+    const MovedLinks links(root, {}, notes, {}, {}, DriveMemory::trusting());
+    return bring(links, links.home(fromNote), links.home(toNote));
 }
 
 QList<TextReplacement> MovedLinks::edits(const QString &text, const QString &fromNote, const QString &toNote, Follow follow) const

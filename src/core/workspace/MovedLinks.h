@@ -24,7 +24,7 @@ public:
     /// `root`: the workspace, whose `notes` are listed where they lie now. `title`: for a note that was renamed. `formerTexts`: for
     /// what can be undone, or is being undone now.
     MovedLinks(const QString &root, const Journey &journey, const QList<NoteSummary> &notes, const NewTitle &title = {},
-               std::shared_ptr<FormerTexts> formerTexts = {});
+               std::shared_ptr<FormerTexts> formerTexts = {}, const DriveMemory &drive = {});
 
     const QString &root() const { return m_root; }
     /// Whether links in notes that stayed may have to follow.
@@ -49,6 +49,9 @@ public:
     void getReady() const { names(); }
     /// The same for a text that comes from another note.
     std::optional<QString> brought(const QString &text, const QString &fromNote, const QString &toNote, Follow follow = Follow::AllLinks) const;
+    /// The same for the main thread, which waits for no slow drive: what the texts name by a path is taken to be there then.
+    static QStringList broughtAtOnce(const QString &root, const QList<NoteSummary> &notes, const QStringList &texts, const QString &fromNote,
+                                     const QString &toNote);
 
     /// Whether links there should follow, but stay: a link of the file system brings the note in from outside the workspace, where it
     /// may serve others. Only its title follows.

@@ -211,23 +211,22 @@ void OpenNotes::fill(EditorSources &sources, const DocumentSession &session)
     const NoteLibrary &library = m_around.library;
     sources.noteNames = [&library] { return NoteNames::forLinks(library.notes()); };
     sources.tagNames = [&library] { return NoteNames::tags(library.contents()); };
-    sources.headings = [this, &session](const QString &link) {
+    sources.headings = [this, &session](const QString &link, QObject *context, const auto &then) {
         const NoteSummary *const note = NoteNames::target(link, m_around.library.notes(), session.file());
-        return note ? NoteNames::headings(text((*note)->path)) : QList<EditorSources::Heading>();
+        if (!note)
+            return then({});
+        if (const auto open = find((*note)->path); open != m_sessions.end())
+            return then(NoteNames::headings((*open)->text()));
+        const auto read = [file = (*note)->path] {
+            const auto note = NoteFile::read(file);
+            return note ? NoteNames::headings(note->text) : QList<EditorSources::Heading>();
+        };
+        Answer([this](auto work) { m_around.files.async(std::move(work)); }, read, context, then).isThere();
     };
     sources.attachments = [this, &session] { return EditorSources::Attachments{attachments(session.file()), session.file()}; };
-    sources.brought = [&library, &session](const QString &text, const QString &fromNote) {
-        return MovedLinks(library.root(), {}, library.notes()).brought(text, fromNote, session.file()).value_or(text);
+    sources.brought = [&library, &session](const QStringList &texts, const QString &fromNote) {
+        return MovedLinks::broughtAtOnce(library.root(), library.notes(), texts, fromNote, session.file());
     };
-}
-
-/// What a note says now, whether it is open or not.
-QString OpenNotes::text(const QString &path)
-{
-    if (const auto open = find(path); open != m_sessions.end())
-        return (*open)->text();
-    const auto note = NoteFile::read(path);
-    return note ? note->text : QString();
 }
 
 AttachmentStore OpenNotes::attachments(const QString &note) const

@@ -134,7 +134,6 @@ private:
     void created(DocumentSession &session, const QString &wanted);
     void notCreated(DocumentSession &session, const FileError &error);
     void fill(EditorSources &sources, const DocumentSession &session);
-    QString text(const QString &path);
     /// Where files for this note go.
     AttachmentStore attachments(const QString &note) const;
     void setActive(DocumentSession *session);

@@ -87,8 +87,8 @@ void Sections::caretCompletions()
         EditorProbe probe(before.text, before.selection.value());
         probe.sources.tagNames = [] { return QStringList{u"仕事"_s, u"仕事/企画"_s, u"私用"_s, u"tag-a"_s, u"tag"_s}; };
         probe.sources.noteNames = [] { return QStringList{u"メモ名"_s, u"メモ帳の使い方"_s, u"別のメモ"_s}; };
-        probe.sources.headings = [](const QString &) {
-            return QList<EditorSources::Heading>{{u"はじめに"_s, 2}, {u"くわしく"_s, 3}, {u"まとめ"_s, 2}};
+        probe.sources.headings = [](const QString &, QObject *, const auto &then) {
+            then({{u"はじめに"_s, 2}, {u"くわしく"_s, 3}, {u"まとめ"_s, 2}});
         };
         QString last;
         for (const QString &step : row.steps.split(u' ')) {

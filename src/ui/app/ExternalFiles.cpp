@@ -24,8 +24,8 @@ void fill(EditorSources &sources, const DocumentSession &session)
     sources.attachments = [&session] {
         return EditorSources::Attachments{AttachmentStore(QFileInfo(session.file()).path() + u"/_Attachments"_s), session.file()};
     };
-    sources.brought = [&session](const QString &text, const QString &fromNote) {
-        return MovedLinks({}, {}, {}).brought(text, fromNote, session.file()).value_or(text);
+    sources.brought = [&session](const QStringList &texts, const QString &fromNote) {
+        return MovedLinks::broughtAtOnce({}, {}, texts, fromNote, session.file());
     };
 }
 

@@ -97,8 +97,13 @@ const CaretCompletion::Names &CaretCompletion::namesFor(const Completion &comple
     const EditorSources &sources = *m_host.surroundings().sources;
     m_names = {completion.kind, completion.anchor, completion.note, {}, {}};
     if (completion.kind == Kind::Heading) {
-        m_names->headings = sources.headings(completion.note);
-        m_names->all = CompletionNames(titles(m_names->headings));
+        sources.headings(completion.note, &m_life, [this, note = completion.note](const QList<EditorSources::Heading> &headings) {
+            if (!m_names || m_names->kind != Kind::Heading || m_names->note != note)
+                return;
+            m_names->headings = headings;
+            m_names->all = CompletionNames(titles(headings));
+            updateLater();
+        });
     } else {
         m_names->all = CompletionNames(completion.kind == Kind::Tag ? sources.tagNames() : sources.noteNames());
     }

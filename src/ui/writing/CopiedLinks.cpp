@@ -34,10 +34,16 @@ std::unique_ptr<QMimeData> CopiedLinks::brought(const QMimeData &data, const Not
     auto result = std::make_unique<QMimeData>();
     for (const QString &format : data.formats())
         result->setData(format, data.data(format));
-    result->setText(note.sources->brought(data.text(), origin));
+    QStringList texts{data.text()}, types;
     for (const QString &type : {markdownType, footnotesType}) {
-        if (data.hasFormat(type))
-            result->setData(type, note.sources->brought(QString::fromUtf8(data.data(type)), origin).toUtf8());
+        if (data.hasFormat(type)) {
+            types.append(type);
+            texts.append(QString::fromUtf8(data.data(type)));
+        }
     }
+    texts = note.sources->brought(texts, origin);
+    result->setText(texts.takeFirst());
+    for (const QString &type : std::as_const(types))
+        result->setData(type, texts.takeFirst().toUtf8());
     return result;
 }

@@ -548,10 +548,13 @@ private slots:
         write(u"C# [1].md"_s, u"# C#\n"_s); // no link can hold that name
         QTRY_COMPARE(m_workspace->library().notes().size(), 10);
         const auto headings = [this](const QString &note, const QString &link) {
-            QStringList titles;
-            for (const auto &heading : open(note)->sources().headings(link))
-                titles.append(heading.title);
-            return titles.join(u' ');
+            std::optional<QString> titles;
+            open(note)->sources().headings(link, this, [&titles](const QList<EditorSources::Heading> &headings) {
+                titles = QString();
+                for (const auto &heading : headings)
+                    *titles += heading.title + u' ';
+            });
+            return QTest::qWaitFor([&titles] { return titles.has_value(); }) ? titles->trimmed() : u"(none)"_s;
         };
         QCOMPARE(headings(u"資料/d.md"_s, u"B"_s), u"節 項"_s);       // beside it
         QCOMPARE(headings(u"a.md"_s, u"B"_s), QString());            // the shortest path
@@ -561,6 +564,33 @@ private slots:
         names.sort();
         QCOMPARE(names, (QStringList{u"a"_s, u"b"_s, u"c"_s, u"d"_s, u"e"_s, u"無題のメモ"_s}));
         QCOMPARE(sources.tagNames(), (QStringList{u"雑"_s, u"ProjectX"_s, u"仕事"_s, u"仕事/会議"_s, u"仕事/予算"_s}));
+    }
+
+    void whatOtherNotesSayWaitsForNoSlowDrive()
+    {
+        write(u"資料/c.md"_s, u"# c\n## 節\n"_s);
+        write(u"資料/x.png"_s, u"x"_s);
+        write(u"_Archive/資料/e.md"_s, u"x"_s);
+        QTRY_COMPARE(m_workspace->library().notes().size(), 7);
+        const EditorSources &sources = open(u"a.md"_s)->sources();
+        notes().finishWork();
+        const QString link = u"![](x.png) [c](c.md#節) [[c]] ![[x.webp]] [e](#a)"_s, here = u"![](資料/x.png) [c](資料/c.md#節) [[資料/c]] ![[x.webp]] [e](#a)"_s;
+        QCOMPARE(sources.brought({link, {}}, path(u"資料/d.md"_s)), (QStringList{here, {}}));
+
+        std::atomic<int> asked = 0;
+        SystemCalls::before = [&asked] { qApp->thread() == QThread::currentThread() ? void(++asked) : QThread::msleep(200); };
+        qsizetype found = -1;
+        sources.headings(u"資料/c"_s, this, [&found](const QList<EditorSources::Heading> &headings) { found = headings.size(); });
+        const qsizetype foundAtOnce = found;
+        QStringList texts;
+        for (const QString &note : {u"資料/d.md"_s, u"_Archive/資料/e.md"_s})
+            texts += sources.brought({link}, path(note));
+        const int askedByWindow = asked;
+        QTRY_COMPARE(found, 1);
+        SystemCalls::before = nullptr;
+        QCOMPARE(texts, (QStringList{here, here}));
+        QCOMPARE(foundAtOnce, -1);
+        QCOMPARE(askedByWindow, 0);
     }
 
     void linksOfTheOpenNoteAreFollowed()
