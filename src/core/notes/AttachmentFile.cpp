@@ -9,11 +9,15 @@
 #include "core/notes/NotePaths.h"
 #include "core/notes/Packages.h"
 
+#include <QFileInfo>
 #include <QSet>
+#include <QThreadPool>
+#include <QtConcurrent>
 
 #include <algorithm>
 #include <cerrno>
 #include <functional>
+#include <vector>
 
 namespace {
 
@@ -27,18 +31,23 @@ public:
         const auto unlisted = NoteFolderWalk::forEachItem(folder, enters, [&](const QString &path, const FolderEntry &entry) {
             if (entry.kind != FolderEntry::File || m_found.contains(path) || !isWanted(path, entry.name))
                 return;
-            if (const auto dates = FileDates::of(path)) {
-                m_found.insert(path);
-                m_files.append({path, entry.name, dates->modified, dates->created});
-            } else {
-                refuse({errno, path});
-            }
+            m_found.insert(path);
+            m_looks.push_back({{path, entry.name, {}, {}}});
         });
         std::ranges::for_each(unlisted, [this](const FileError &error) { refuse(error); });
     }
 
     AttachmentFile::Scan end(const QList<AttachmentFile> &known)
     {
+        QtConcurrent::blockingMap(&NoteFolderWalk::manyLooks(), m_looks, &Look::take);
+        for (const Look &look : m_looks) {
+            if (look.error == 0) {
+                m_files.append(look.file);
+            } else {
+                m_found.remove(look.file.path);
+                refuse({look.error, look.file.path});
+            }
+        }
         for (const AttachmentFile &file : known) {
             if (!m_refused.isEmpty() && !m_found.contains(file.path) && isRefused(file.path)) {
                 m_files.append(file);
@@ -49,6 +58,23 @@ public:
     }
 
 private:
+    struct Look {
+        AttachmentFile file;
+        int error = 0;
+
+        void take()
+        {
+            const auto dates = FileDates::of(file.path);
+            if (!dates) {
+                error = errno;
+                return;
+            }
+            file.modified = dates->modified;
+            file.created = dates->created;
+            file.bytes = QFileInfo(file.path).size();
+        }
+    };
+
     void refuse(const FileError &error)
     {
         if (error.code == ENOENT || error.code == ENOTDIR)
@@ -64,6 +90,7 @@ private:
         return path.size() > 1;
     }
 
+    std::vector<Look> m_looks;
     QList<AttachmentFile> m_files;
     QSet<QString> m_found, m_refused;
     bool m_isComplete = true;

@@ -13,6 +13,7 @@ struct AttachmentFile {
     QString name;
     FileTime modified;
     FileTime created;
+    qint64 bytes = 0;
 
     /// All files of the attachment folders, then pictures, films and PDFs from everywhere else in the workspace; each once.
     /// Hidden ones are left out, and the insides of packages. `known`: what the last scan found.

@@ -4,7 +4,6 @@
 #include "core/notes/NotePaths.h"
 #include "core/workspace/Workspace.h"
 
-#include <QFileInfo>
 #include <QHash>
 
 #include <algorithm>
@@ -83,10 +82,8 @@ void FileOperations::discardAttachments(const QStringList &files, std::function<
 void FileOperations::emptyAttachmentTrash()
 {
     QStringList going;
-    for (const AttachmentFile &file : m_workspace.attachments().trashed()) {
-        if (QFileInfo::exists(file.path))
-            going.append(file.path);
-    }
+    for (const AttachmentFile &file : m_workspace.attachments().trashed())
+        going.append(file.path);
     if (going.isEmpty())
         return;
     const QString detail = interfaceText(u"ゴミ箱の ") + QString::number(going.size()) + interfaceText(u" 件のファイルを Mac のゴミ箱に移動します。");

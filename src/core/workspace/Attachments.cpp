@@ -14,6 +14,7 @@ Attachments::Attachments(const NoteLibrary &library, QObject *parent)
     , m_library(library)
 {
     connect(&m_nextLook, &QTimer::timeout, this, &Attachments::refresh);
+    connect(&library, &NoteLibrary::notesChanged, this, &Attachments::show);
 }
 
 QList<NoteSummary> Attachments::notesUsing(const QString &name) const
@@ -93,8 +94,15 @@ void Attachments::moved(const QList<FileMover::Moved> &items)
 
 void Attachments::take(const Found &found)
 {
-    if (found == m_found)
-        return;
     m_found = found;
-    emit changed();
+    show();
+}
+
+void Attachments::show()
+{
+    Found shown = m_found;
+    for (QList<AttachmentFile> *list : {&shown.files, &shown.trashed})
+        list->removeIf([this](const AttachmentFile &file) { return m_library.isLeaving(file.path); });
+    if (std::exchange(m_shown, shown) != shown)
+        emit changed();
 }

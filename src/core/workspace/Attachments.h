@@ -17,9 +17,9 @@ public:
     /// `library` lives longer.
     explicit Attachments(const NoteLibrary &library, QObject *parent = nullptr);
 
-    const QList<AttachmentFile> &files() const { return m_found.files; }
+    const QList<AttachmentFile> &files() const { return m_shown.files; }
     /// Those in the folder's own trash.
-    const QList<AttachmentFile> &trashed() const { return m_found.trashed; }
+    const QList<AttachmentFile> &trashed() const { return m_shown.trashed; }
 
     /// From opening a folder until its files are known.
     bool isLoading() const { return m_isLoading; }
@@ -48,10 +48,12 @@ private:
         friend bool operator==(const Found &, const Found &) = default;
     };
     void take(const Found &found);
+    void show();
 
     const NoteLibrary &m_library;
     QString m_root;
     Found m_found;
+    Found m_shown; ///< without what a slow drive is still to take away
     bool m_isLoading = false;
     int m_revision = 0; ///< what was read before the program moved a file is out of date
     SerialQueue::Work m_scan;

@@ -109,6 +109,13 @@ bool ComingChanges::concern(const QString &folder) const
     return std::ranges::any_of(folders, isAround) || std::ranges::any_of(names.keys(), isAround) || std::ranges::any_of(moves, isMoving);
 }
 
+bool ComingChanges::takeAway(const QString &file, const QString &root) const
+{
+    return std::ranges::any_of(moves | std::views::join, [&](const Moved &item) {
+        return NotePaths::isWithin(file, item.from) && (leaves(item, root) || SystemFolders::isPutAway(item.from, root));
+    });
+}
+
 LibraryContents ComingChanges::over(LibraryContents read, const QString &root)
 {
     QHash<QString, NoteSummary> placed;

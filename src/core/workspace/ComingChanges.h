@@ -31,6 +31,8 @@ struct ComingChanges {
 
     /// Whether the folder or one around it is still to be made, or to get its name or place.
     bool concern(const QString &folder) const;
+    /// Whether a file is about to leave the workspace, or to go into the trash or the archive or come back from there.
+    bool takeAway(const QString &file, const QString &root) const;
 
     /// What people see of the notes. Titles that their texts have by now are forgotten.
     LibraryContents over(LibraryContents read, const QString &root);

@@ -81,6 +81,8 @@ public:
     /// Notes and folders are on their way to these places; `to` is empty for what leaves the workspace. Lists show it as long as
     /// somebody holds the answer: by then `moved` has told what became of it, or nothing has.
     [[nodiscard]] std::shared_ptr<void> going(const QList<FileMover::Moved> &items);
+    /// Whether one of them takes this file out of the list that it stands in.
+    bool isLeaving(const QString &file) const { return m_coming.takeAway(file, m_root); }
     /// Notes and folders lie elsewhere now. Notes keep their ids. `to` is empty for what is no longer in the workspace.
     void moved(const QList<FileMover::Moved> &items);
     /// The note is getting this title: lists show it until its text says something new.

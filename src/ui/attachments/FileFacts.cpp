@@ -111,8 +111,7 @@ void FileFacts::showFile()
     const auto file = m_gallery.selectedFile();
     if (!file)
         return;
-    const QFileInfo info(file->path);
-    const QString extension = info.suffix().toLower();
+    const QString extension = QFileInfo(file->path).suffix().toLower();
     m_type.tell(extension.toUpper());
     m_rules.first()->setHidden(extension.isEmpty()); // nothing stands above it
     m_size.tell(imageExtensions().contains(extension) ? sizeText(file->path) : QString());
@@ -122,7 +121,7 @@ void FileFacts::showFile()
     m_duration.tell(duration ? durationText(*duration) : QString());
     tellDate(m_created, file->created);
     tellDate(m_modified, file->modified);
-    m_bytes.tell(info.exists() ? bytesText(info.size()) : QString());
+    m_bytes.tell(bytesText(file->bytes));
     m_name->tell(file->name);
 }
 

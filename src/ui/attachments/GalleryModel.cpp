@@ -5,7 +5,6 @@
 #include "core/notes/OCRStore.h"
 #include "core/workspace/Workspace.h"
 
-#include <QFileInfo>
 #include <QSet>
 
 #include <algorithm>
@@ -127,7 +126,7 @@ qint64 GalleryModel::selectedBytes() const
 {
     qint64 bytes = 0;
     for (const AttachmentFile &file : selectedFiles())
-        bytes += QFileInfo(file.path).size();
+        bytes += file.bytes;
     return bytes;
 }
 

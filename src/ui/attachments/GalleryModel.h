@@ -47,7 +47,7 @@ public:
     std::optional<AttachmentFile> selectedFile() const;
     /// The one to select when these are gone: the next, else the one before; empty without any.
     QString fileAfterSelection() const;
-    /// What they take on the disk together. Looks at each file.
+    /// What they take on the disk together.
     qint64 selectedBytes() const;
     /// The notes that use the only selected file. `Workspace::attachments` says whether all uses are known.
     const QList<NoteSummary> &notesUsingSelectedFile() const { return m_users; }

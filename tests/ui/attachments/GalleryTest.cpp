@@ -164,16 +164,30 @@ private slots:
         QCOMPARE(m_user.asked, QStringList(u"このファイルを削除してもよろしいですか？|1 件のメモで使われています。"_s));
         QTRY_COMPARE(listed(), u"0156789"_s);
         m_model->setFilter(AttachmentFilter::Trash);
-        QCOMPARE(listed(), u"234"_s);
+        QTRY_COMPARE(listed(), u"234"_s);
         QVERIFY(!view().commandState(Command::copy)->enabled);
         click(0);
         QCOMPARE(menu(0, u"戻す"_s), u"クイックルック ファイルマネージャーで表示 - 戻す 完全に削除…"_s);
         QTRY_COMPARE(listed(), u"34"_s);
-        QVERIFY(QFileInfo::exists(path(u"2"_s)));
+        QTRY_VERIFY(QFileInfo::exists(path(u"2"_s)));
         m_user.asked.clear();
         m_gallery->findChild<QPushButton *>()->click();
         QCOMPARE(m_user.asked, QStringList(u"添付ファイルのゴミ箱を空にしますか？|ゴミ箱の 2 件のファイルをコンピュータのゴミ箱に移動します。"_s));
         QTRY_VERIFY(listed().isEmpty());
+    }
+
+    /// A drive may take its time.
+    void whatIsThrownAwayLeavesTheListsAtOnce()
+    {
+        LinkRewriter::Turn other; // something else is being moved
+        m_workspace->openNotes().links().whenReady([&other](const LinkRewriter::Turn &turn) { other = turn; });
+        click(3);
+        key(Qt::Key_Backspace, Qt::ControlModifier);
+        QTRY_COMPARE(listed(), u"012456789"_s);
+        QVERIFY(QFileInfo::exists(path(u"3"_s)));
+        other.reset();
+        QTRY_COMPARE(m_model->count(AttachmentFilter::Trash), 1);
+        QCOMPARE(listed(), u"012456789"_s);
     }
 
     void newFilesPushNothingAway()
@@ -196,7 +210,7 @@ private slots:
         m_model->select({m_folder->filePath(u"_Attachments/記録.md"_s)});
         key(Qt::Key_Backspace, Qt::ControlModifier);
         QTRY_COMPARE(listed(), u"0123456789"_s);
-        QCOMPARE(m_model->count(AttachmentFilter::Trash), 1);
+        QTRY_COMPARE(m_model->count(AttachmentFilter::Trash), 1);
         m_workspace->refresh();
         QTRY_VERIFY(!m_workspace->library().isLoading());
         QTest::qWait(200);
