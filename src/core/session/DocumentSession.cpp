@@ -9,6 +9,7 @@
 #include "core/notes/NoteFolderWalk.h"
 #include "core/notes/NotePaths.h"
 #include "core/session/PreservedCopy.h"
+#include "core/session/Standstill.h"
 #include "core/session/TitleInText.h"
 
 #include <QDir>
@@ -28,8 +29,8 @@ using FileNames::folderOf;
 
 /// In characters.
 constexpr qsizetype longText = 1'000'000;
-/// After it, a text that isn't saved yet is kept elsewhere.
-constexpr auto silence = 3s;
+
+QList<DocumentSession *> living;
 
 void start(QTimer &timer, std::chrono::milliseconds delay)
 {
@@ -42,6 +43,23 @@ std::optional<FileError> obstacleOf(const QString &file)
 {
     const int refusal = FileWriter::refusal(file);
     return refusal != 0 ? std::optional(FileError{refusal, file}) : std::nullopt;
+}
+
+struct Found {
+    KnownFile file;
+    FilePlace place;
+};
+
+FileResult<Found> read(const QString &file)
+{
+    const Standstill standstill;
+    // A slow drive asks for time again once the file was read.
+    const auto version = FileVersion::of(file);
+    const FilePlace place = FilePlace::of(file);
+    const auto note = NoteFile::read(file);
+    if (!note)
+        return FileError{errno != 0 ? errno : FileError::NotText, file};
+    return Found{{note->text, note->modified, version, note->encoding}, place};
 }
 
 /// One step, which the user can take back.
@@ -62,13 +80,10 @@ FileResult<std::unique_ptr<DocumentSession>> DocumentSession::open(const QString
                                                                    const NoteEditorFactory &factory)
 {
     const QString path = QDir::cleanPath(file);
-    // A slow drive asks for time again once the file was read.
-    const auto version = FileVersion::of(path);
-    const FilePlace place = FilePlace::of(path);
-    const auto note = NoteFile::read(path);
-    if (!note)
-        return FileError{errno != 0 ? errno : FileError::NotText, path};
-    const KnownFile known{note->text, note->modified, version, note->encoding};
+    const auto found = read(path);
+    if (!found)
+        return found.error();
+    const auto &[known, place] = *found;
     auto session = std::unique_ptr<DocumentSession>(new DocumentSession(path, showsFileNameTitle, known, place, factory));
     // People want to read first.
     const auto start = [](auto work) { NoteFolderWalk::manyLooks().start(std::move(work)); };
@@ -97,6 +112,7 @@ DocumentSession::DocumentSession(const QString &file, bool showsFileNameTitle, c
     , m_savedText(shownText(known.text, file, showsFileNameTitle))
     , m_place(place)
 {
+    living.append(this);
     makeEditor(m_savedText);
     adoptFollowing();
 
@@ -125,9 +141,12 @@ DocumentSession::DocumentSession(const QString &file, bool showsFileNameTitle, c
 
 DocumentSession::~DocumentSession()
 {
+    living.removeOne(this);
     // What it still reports while it goes concerns nobody.
     const auto editor = std::move(m_editor);
 }
+
+const QList<DocumentSession *> &DocumentSession::all() { return living; }
 
 void DocumentSession::makeEditor(const QString &text)
 {

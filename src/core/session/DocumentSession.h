@@ -54,6 +54,8 @@ public:
     static std::unique_ptr<DocumentSession> create(const QString &file, const QString &text, const NoteEditorFactory &factory);
     /// Doesn't save: see `saveOrPreserve`.
     ~DocumentSession() override;
+    /// All that live, of notes and other files.
+    static const QList<DocumentSession *> &all();
 
     const QString &file() const { return m_file; }
     bool showsFileNameTitle() const { return m_showsFileNameTitle; }
@@ -108,8 +110,11 @@ public:
 
     /// Keeps what isn't saved safe at once, without asking the note's disk. False when that failed.
     bool keepSafe();
-    /// The same for when the main thread is held up until then: whoever isn't calls it off.
+    /// After it, a text that isn't saved yet is kept elsewhere.
+    static constexpr std::chrono::seconds silence{3};
+    /// The same after that time, also when the main thread is held up until then: whoever isn't calls it off.
     SerialQueue::Work keepSafeLater();
+    const UnsavedText &unsaved() const { return m_unsaved; }
 
     /// Tries to save, and else keeps the text where `preserveUnsaved` does, in the background. `then` may close the session.
     void putAway(const std::function<void()> &then);

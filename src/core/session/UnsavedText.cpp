@@ -7,16 +7,6 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
-
-SerialQueue &queue()
-{
-    static SerialQueue queue(u"Vantu.rescue"_s);
-    return queue;
-}
-
-} // namespace
-
 /// Belongs to the queue.
 struct UnsavedText::Kept {
     RescueCopy copy;
@@ -57,4 +47,10 @@ void UnsavedText::remove()
 int UnsavedText::finish() const
 {
     return m_kept ? queue().sync([kept = m_kept] { return kept->error; }) : 0;
+}
+
+SerialQueue &UnsavedText::queue()
+{
+    static SerialQueue queue(u"Vantu.rescue"_s);
+    return queue;
 }

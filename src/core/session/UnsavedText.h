@@ -17,6 +17,8 @@ public:
     void remove();
     /// Waits for both. Answers errno's reason why the text could not be kept, else 0.
     int finish() const;
+    /// In which all this is done.
+    static SerialQueue &queue();
 
 private:
     struct Kept;

@@ -154,13 +154,7 @@ void OpenNotes::show(std::unique_ptr<DocumentSession> session, bool recordHistor
 
 std::unique_ptr<DocumentSession> OpenNotes::makeSession(const QString &path)
 {
-    // A drive that falls silent holds up everything, and people may end the program then.
-    std::vector<SerialQueue::Work> copies;
-    for (const auto &open : m_sessions)
-        copies.push_back(open->keepSafeLater());
     auto session = DocumentSession::open(path, true, editorFactory);
-    for (SerialQueue::Work &copy : copies)
-        copy.cancel();
     if (!session) {
         if (session.error().code == ENOENT)
             m_around.library.refresh(); // another computer may have moved it, which some drives don't tell

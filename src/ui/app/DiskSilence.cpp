@@ -14,15 +14,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-[[noreturn]] void giveUp()
-{
-    // A thread that waits for the disk outlasts the program, and with it all that is open: the window would stay, and the next
-    // start would take this one for running.
-    for (int descriptor = 3; descriptor < 1024; ++descriptor)
-        ::shutdown(descriptor, SHUT_RDWR);
-    std::_Exit(EXIT_FAILURE);
-}
-
 /// Asks the disk itself, not what the system remembers of it.
 void ask(const QByteArray &file)
 {
@@ -55,3 +46,12 @@ DiskSilence::DiskSilence(const QStringList &files) : m_isOver(std::make_shared<s
 }
 
 DiskSilence::~DiskSilence() { *m_isOver = true; }
+
+void DiskSilence::giveUp()
+{
+    // A thread that waits for the disk outlasts the program, and with it all that is open: the window would stay, and the next
+    // start would take this one for running.
+    for (int descriptor = 3; descriptor < 1024; ++descriptor)
+        ::shutdown(descriptor, SHUT_RDWR);
+    std::_Exit(EXIT_FAILURE);
+}

@@ -13,6 +13,9 @@ public:
     ~DiskSilence();
     Q_DISABLE_COPY_MOVE(DiskSilence)
 
+    /// Ends the program now, whatever still waits for a disk. For signal handlers, too.
+    [[noreturn]] static void giveUp();
+
 private:
     const std::shared_ptr<std::atomic<bool>> m_isOver;
 };

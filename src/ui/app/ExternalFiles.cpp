@@ -5,6 +5,7 @@
 #include "core/markdown/WikiLinks.h"
 #include "core/notes/AttachmentStore.h"
 #include "core/notes/NotePaths.h"
+#include "core/session/Standstill.h"
 #include "core/workspace/MovedLinks.h"
 #include "ui/app/ExternalFileWindow.h"
 #include "ui/app/WindowQuestions.h"
@@ -42,6 +43,7 @@ std::optional<QString> noteBeside(const QString &file, const QString &target)
 
 QString truePath(const QString &file)
 {
+    const Standstill standstill;
     const QString canonical = QFileInfo(file).canonicalFilePath();
     return canonical.isEmpty() ? file : canonical;
 }

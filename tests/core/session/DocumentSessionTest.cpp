@@ -3,6 +3,7 @@
 #include "base/FileDates.h"
 #include "base/Settings.h"
 #include "core/session/DocumentSession.h"
+#include "core/session/Standstill.h"
 #include "tests/core/session/MemoryEditor.h"
 
 #include <QDir>
@@ -503,10 +504,15 @@ private slots:
     {
         OpenNote note(u"# Plan\n"_s);
         note.editor->typeAtEnd(u"mine"_s);
-        note.session->keepSafeLater();
-        for (int tries = 0; note.rescued() == u"(none)"_s && tries < 1200; ++tries)
-            QThread::msleep(50);
-        QCOMPARE(note.rescued(), u"# Plan\nmine"_s);
+        {
+            const Standstill opening;
+            for (int tries = 0; !Standstill::isSafe() && tries < 1200; ++tries)
+                QThread::msleep(50);
+            QCOMPARE(note.rescued(), u"# Plan\nmine"_s);
+        }
+        note.editor->typeAtEnd(u"!"_s);
+        QVERIFY(note.session->keepSafe()); // and nobody ends the program any more
+        QVERIFY(!Standstill::isSafe());
         note.save();
         QCOMPARE(note.rescued(), u"(none)"_s);
     }

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "base/SerialQueue.h"
+
+#include <QSemaphore>
+
+#include <csignal>
+#include <memory>
+#include <vector>
+
+/// While it lives, the main thread waits for a drive: no session saves its text or keeps it elsewhere. Should that last, another
+/// thread does the latter for all of them, since people end a program that stands still.
+class Standstill {
+public:
+    Standstill();
+    ~Standstill();
+    Q_DISABLE_COPY_MOVE(Standstill)
+
+    /// The main thread still waits, and every text is kept: who ends the program now loses nothing. For signal handlers, too.
+    static bool isSafe();
+
+private:
+    sigset_t m_blocked; ///< before
+    std::vector<SerialQueue::Work> m_work;
+    const std::shared_ptr<QSemaphore> m_isOver = std::make_shared<QSemaphore>();
+};
