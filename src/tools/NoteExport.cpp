@@ -1,7 +1,6 @@
 #include "tools/NoteExport.h"
 
 #include "base/FileWriter.h"
-#include "core/interchange/HtmlAddresses.h"
 #include "core/interchange/HtmlRenderer.h"
 #include "tools/NoteOperand.h"
 #include "ui/print/PagePictures.h"
@@ -42,7 +41,7 @@ int NoteExport::pdf(const QStringList &operands)
     if (!page)
         return 1;
     QEventLoop loop;
-    PdfLayout::start(HtmlAddresses::absolute(*page, note.absolutePath()), {}, &loop, [&](const std::optional<QByteArray> &pdf) {
+    PdfLayout::start(*page, note.absolutePath(), {}, &loop, [&](const std::optional<QByteArray> &pdf) {
         loop.exit(pdf ? write(operands[1], *pdf) : 1);
     });
     return loop.exec();

@@ -345,8 +345,8 @@ void Application::quit()
 /// Not `QApplication::quit`, which would close every window first, and each would ask.
 void Application::end(int status)
 {
-    NoteExporter::finish();
     new DiskSilence(disks()); // as long as there is anything left of the program
+    NoteExporter::finish();
     QApplication::exit(status);
 }
 

@@ -3,7 +3,6 @@
 #include "base/FileWriter.h"
 #include "base/InterfaceText.h"
 #include "base/SerialQueue.h"
-#include "core/interchange/HtmlAddresses.h"
 #include "core/interchange/HtmlRenderer.h"
 #include "core/session/DocumentSession.h"
 #include "ui/app/ProgressSheet.h"
@@ -54,12 +53,6 @@ QString chooseFile(const Page &page, const QString &extension, const QString &mi
     return panel.exec() && !panel.selectedFiles().isEmpty() ? panel.selectedFiles().first() : QString();
 }
 
-void write(const QString &file, const QByteArray &data, QWidget *window)
-{
-    if (const auto written = FileWriter::write(file, data); !written)
-        WindowQuestions(window).tell(failure, written.error());
-}
-
 void tellFailure(QWidget *window, const QString &what = failure)
 {
     WindowQuestions(window).ask({.message = interfaceText(what), .buttons = {interfaceText(u"OK")}});
@@ -72,7 +65,10 @@ struct Work {
     {
         sheet->setAttribute(Qt::WA_ShowWithoutActivating);
         sheet->tell(interfaceText(title));
-        QObject::connect(sheet, &ProgressSheet::stopped, object, &QObject::deleteLater);
+        QObject::connect(sheet, &ProgressSheet::stopped, object, [object = object, isStopped = isStopped] {
+            *isStopped = true;
+            object->deleteLater();
+        });
         QObject::connect(object, &QObject::destroyed, sheet, &QObject::deleteLater);
     }
 
@@ -86,18 +82,32 @@ struct Work {
     QObject *object; ///< lasts as long as the work, and ends with it when somebody stops that
     QPointer<ProgressSheet> sheet;
     QPointer<QWidget> window;
+    std::shared_ptr<std::atomic_bool> isStopped = std::make_shared<std::atomic_bool>(false);
 };
 
-/// Goes on once the note lies on paper, unless somebody stops it. It lasts as long as the object that it answers.
-QObject *layOut(const Page &page, const PdfLayout::Paper &paper, const QString &title, std::function<void(const QByteArray &pdf, QWidget *window)> then)
+/// Writes what `make` gives, and ends the work. Pictures and drives take their time; the program ends only when all is written.
+void write(const Work &work, const QString &file, const std::function<QByteArray()> &make)
+{
+    static SerialQueue queue(u"NoteExporter"_s);
+    queue.async([file, make, isStopped = work.isStopped]() -> FileResult<FileTime> {
+        const QByteArray data = make();
+        return *isStopped ? FileTime() : FileWriter::write(file, data);
+    }, work.object, [work](const FileResult<FileTime> &written) {
+        work.end();
+        if (!written)
+            WindowQuestions(work.window).tell(failure, written.error());
+    });
+}
+
+/// Goes on once the note lies on paper, unless somebody stops it: `then` ends the work. Answers the work's object.
+QObject *layOut(const Page &page, const PdfLayout::Paper &paper, const QString &title, std::function<void(const Work &work, const QByteArray &pdf)> then)
 {
     const Work work(page, title);
-    PdfLayout::start(HtmlAddresses::absolute(page.html, page.folder), paper, work.object, [work, then = std::move(then)](const std::optional<QByteArray> &pdf) {
-        work.end();
+    PdfLayout::start(page.html, page.folder, paper, work.object, [work, then = std::move(then)](const std::optional<QByteArray> &pdf) {
         if (pdf)
-            then(*pdf, work.window);
-        else
-            tellFailure(work.window);
+            return then(work, *pdf);
+        work.end();
+        tellFailure(work.window);
     });
     return work.object;
 }
@@ -110,27 +120,15 @@ void NoteExporter::exportHtml(DocumentSession &note)
     const QString file = chooseFile(page, u"html"_s, u"text/html"_s);
     if (file.isEmpty())
         return;
-    static SerialQueue queue(u"HTML"_s); // pictures take their time
     const Work work(page, u"HTML を書き出しています…"_s);
-    const auto isStopped = std::make_shared<std::atomic_bool>(false);
-    QObject::connect(work.sheet, &ProgressSheet::stopped, work.object, [isStopped] { *isStopped = true; });
-    queue.async([page, file, isStopped]() -> FileResult<FileTime> {
-        const QByteArray html = PagePictures::embedded(page.html, page.folder, isStopped.get()).toUtf8();
-        if (*isStopped)
-            return FileTime();
-        return FileWriter::write(file, html);
-    }, work.object, [work](const auto &written) {
-        work.end();
-        if (!written)
-            WindowQuestions(work.window).tell(failure, written.error());
-    });
+    write(work, file, [page, isStopped = work.isStopped] { return PagePictures::embedded(page.html, page.folder, isStopped.get()).toUtf8(); });
 }
 
 void NoteExporter::exportPdf(DocumentSession &note)
 {
     const Page page(note);
     if (const QString file = chooseFile(page, u"pdf"_s, u"application/pdf"_s); !file.isEmpty())
-        layOut(page, {}, u"PDF を書き出しています…"_s, [file](const QByteArray &pdf, QWidget *window) { write(file, pdf, window); });
+        layOut(page, {}, u"PDF を書き出しています…"_s, [file](const Work &work, const QByteArray &pdf) { write(work, file, [pdf] { return pdf; }); });
 }
 
 void NoteExporter::print(DocumentSession &note)
@@ -142,10 +140,11 @@ void NoteExporter::print(DocumentSession &note)
     const auto choice = PaperPrinting::ask(page.title, page.window);
     if (!choice)
         return;
-    running = layOut(page, choice->paper, u"プリントしています…"_s, [choice = *choice](const QByteArray &pdf, QWidget *window) {
+    running = layOut(page, choice->paper, u"プリントしています…"_s, [choice = *choice](const Work &work, const QByteArray &pdf) {
         if (!choice.file.isEmpty())
-            return write(choice.file, pdf, window);
-        PaperPrinting::send(pdf, choice, [window = QPointer(window)](bool isSent) {
+            return write(work, choice.file, [pdf] { return pdf; });
+        work.end();
+        PaperPrinting::send(pdf, choice, [window = work.window](bool isSent) {
             if (!isSent)
                 tellFailure(window, u"プリントできませんでした"_s);
         });

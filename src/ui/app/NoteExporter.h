@@ -8,7 +8,7 @@ namespace NoteExporter {
 void exportHtml(DocumentSession &note);
 void exportPdf(DocumentSession &note);
 void print(DocumentSession &note);
-/// Waits until the files are there that were asked for.
+/// Waits until all that was asked for is laid out. Files are written before the program has gone.
 void finish();
 
 } // namespace NoteExporter

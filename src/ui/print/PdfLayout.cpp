@@ -21,7 +21,7 @@ constexpr std::chrono::milliseconds longest = 10min;
 
 } // namespace
 
-void PdfLayout::start(const QString &page, const Paper &paper, QObject *context, const std::function<void(const std::optional<QByteArray> &pdf)> &done)
+void PdfLayout::start(const QString &page, const QString &place, const Paper &paper, QObject *context, const std::function<void(const std::optional<QByteArray> &pdf)> &done)
 {
     // Page and PDF, for the time that the layout takes.
     const auto folder = std::make_shared<QTemporaryDir>();
@@ -48,7 +48,7 @@ void PdfLayout::start(const QString &page, const Paper &paper, QObject *context,
     });
     QTimer::singleShot(longest, engine, &QProcess::kill);
     engine->setProgram(ProgramFiles::shared().usable(QCoreApplication::applicationDirPath() + "/vantu-paper"_L1));
-    QStringList arguments{source, result, paper.pages.toString()};
+    QStringList arguments{source, place, result, paper.pages.toString()};
     const QMarginsF margins = paper.margins;
     for (const qreal length : {paper.size.width(), paper.size.height(), margins.left(), margins.top(), margins.right(), margins.bottom()})
         arguments += QString::number(length);

@@ -18,8 +18,8 @@ struct Paper {
     QPageRanges pages;     ///< empty for all
 };
 
-/// Gives `done` the PDF, or nothing when the page can't be laid out. Never when `context` has gone by then, which ends the work.
-void start(const QString &page, const Paper &paper, QObject *context, const std::function<void(const std::optional<QByteArray> &pdf)> &done);
+/// Gives `done` the PDF of a page that belongs into `folder`, or nothing when it can't be laid out. Never when `context` has gone by then, which ends the work.
+void start(const QString &page, const QString &folder, const Paper &paper, QObject *context, const std::function<void(const std::optional<QByteArray> &pdf)> &done);
 /// Waits for all that was begun with this context or one below it. For when the program ends.
 void finish(const QObject &context);
 

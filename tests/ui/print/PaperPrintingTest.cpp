@@ -43,7 +43,7 @@ private slots:
     {
         qputenv("ASAN_OPTIONS", "detect_leaks=0:new_delete_type_mismatch=0"); // the web engine's own doing when it ends
         std::optional<QByteArray> pdf;
-        PdfLayout::start(u"<html lang=ja><body style='font-family: sans-serif'><b>講義</b>"_s, {}, this, [&pdf](const auto &result) { pdf = result.value_or("none"); });
+        PdfLayout::start(u"<html lang=ja><body style='font-family: sans-serif'><b>講義</b>"_s, {}, {}, this, [&pdf](const auto &result) { pdf = result.value_or("none"); });
         QTRY_VERIFY_WITH_TIMEOUT(pdf, 180'000);
         QVERIFY(pdf->contains("-Bold"));
     }

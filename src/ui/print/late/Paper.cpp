@@ -1,3 +1,4 @@
+#include "core/interchange/HtmlAddresses.h"
 #include "ui/print/PagePictures.h"
 #include "ui/theme/Fonts.h"
 
@@ -14,10 +15,10 @@
 
 #include <unistd.h>
 
-// vantu-paper PAGE.html FILE.pdf PAGES WIDTH HEIGHT LEFT TOP RIGHT BOTTOM
+// vantu-paper PAGE.html FOLDER FILE.pdf PAGES WIDTH HEIGHT LEFT TOP RIGHT BOTTOM
 //
-// Lays a web page out on paper of that size, with those margins, in points; no pages are all pages. A program of its own: the
-// web engine crashes when it is loaded late, and slows every start when it is loaded early.
+// Lays a web page that belongs into the folder out on paper of that size, with those margins, in points; no pages are all pages. A
+// program of its own: the web engine crashes when it is loaded late, and slows every start when it is loaded early.
 
 namespace {
 
@@ -25,7 +26,7 @@ namespace {
 constexpr int patience = 10'000;
 
 /// The page gets pictures that the engine can show, each in a file beside it.
-void bringPictures(const QString &page)
+void bringPictures(const QString &page, const QString &folder)
 {
     QFile file(page);
     if (!file.open(QIODevice::ReadWrite))
@@ -36,7 +37,8 @@ void bringPictures(const QString &page)
         QFile picture(QFileInfo(page).path() + QLatin1Char('/') + name);
         return picture.open(QIODevice::WriteOnly) && picture.write(data) == data.size() ? name : QString();
     };
-    const QByteArray html = PagePictures::replaced(QString::fromUtf8(file.readAll()), {}, PagePictures::paper, store).toUtf8();
+    const QString placed = HtmlAddresses::absolute(QString::fromUtf8(file.readAll()), folder);
+    const QByteArray html = PagePictures::replaced(placed, {}, PagePictures::paper, store).toUtf8();
     file.resize(0);
     file.seek(0);
     file.write(html);
@@ -62,7 +64,7 @@ int main(int argc, char **argv)
     qputenv("QTWEBENGINE_CHROMIUM_FLAGS", "--disable-gpu --disable-background-networking");
     QGuiApplication application(argc, argv);
     const QStringList arguments = application.arguments();
-    if (arguments.size() != 10)
+    if (arguments.size() != 11)
         return 2;
 
     QWebEngineProfile profile; // keeps nothing
@@ -75,7 +77,7 @@ int main(int argc, char **argv)
     bool isPrinting = false;
     const auto print = [&] {
         if (!std::exchange(isPrinting, true))
-            page.printToPdf(arguments[2], layout(arguments.sliced(4)), QPageRanges::fromString(arguments[3]));
+            page.printToPdf(arguments[3], layout(arguments.sliced(5)), QPageRanges::fromString(arguments[4]));
     };
     QTimer silence;
     silence.setSingleShot(true);
@@ -85,7 +87,7 @@ int main(int argc, char **argv)
     QObject::connect(&page, &QWebEnginePage::renderProcessTerminated, [] { QCoreApplication::exit(1); });
     QObject::connect(&page, &QWebEnginePage::pdfPrintingFinished,
                      [](const QString &, bool isWritten) { QCoreApplication::exit(isWritten ? 0 : 1); });
-    bringPictures(arguments[1]);
+    bringPictures(arguments[1], arguments[2]);
     silence.start(patience);
     page.load(QUrl::fromLocalFile(arguments[1]));
     return application.exec();
