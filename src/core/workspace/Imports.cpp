@@ -181,7 +181,11 @@ void Imports::start(const QString &title, const QString &folder, std::function<O
 {
     const auto job = std::make_shared<Job>(title, folder, std::move(work));
     m_jobs.append(job);
-    m_queue.async([job] { job->outcome = job->work(job->progress); }, this, [this, job] { end(job); });
+    const auto run = [job] {
+        job->outcome = job->work(job->progress);
+        job->isPlaceFolder = QFileInfo(job->outcome->result.place).isDir();
+    };
+    m_queue.async(run, this, [this, job] { end(job); });
     m_look.start();
     emit progressChanged();
 }
@@ -197,18 +201,19 @@ void Imports::end(const std::shared_ptr<Job> &job)
     m_workspace.files().offerUndoOfImport(outcome.result.created);
     if (!outcome.result.created.isEmpty()) {
         m_workspace.refresh();
-        show(outcome.result.place, job->folder);
+        show(*job);
     }
     tell(outcome);
 }
 
-void Imports::show(const QString &place, const QString &folder)
+void Imports::show(const Job &job)
 {
+    const QString &place = job.outcome->result.place;
     if (place == m_workspace.root()) {
         m_workspace.list().setPlace(SidebarItem{SidebarItem::Kind::AllNotes, {}});
-    } else if (QFileInfo(place).isDir()) {
+    } else if (job.isPlaceFolder) {
         m_workspace.list().setPlace(SidebarItem::folder(place));
-        m_arrival = folder;
+        m_arrival = job.folder;
     } else if (NotePaths::isNote(place)) {
         m_workspace.openNotes().open(place);
     }

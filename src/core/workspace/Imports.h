@@ -60,11 +60,12 @@ private:
         std::function<Outcome(ImportProgress &)> work;
         ImportProgress progress = {};
         std::optional<Outcome> outcome = {}; ///< the queue's until it is done
+        bool isPlaceFolder = false;          ///< as well
     };
 
     void start(const QString &title, const QString &folder, std::function<Outcome(ImportProgress &)> work);
     void end(const std::shared_ptr<Job> &job);
-    void show(const QString &place, const QString &folder);
+    void show(const Job &job);
     void tell(const Outcome &outcome);
     static Outcome importAll(const QStringList &items, const QString &folder, const QString &attachments, ImportProgress &progress);
 

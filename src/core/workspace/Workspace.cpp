@@ -34,6 +34,8 @@ namespace {
 
 /// An opened note is laid out and shown first.
 constexpr std::chrono::milliseconds revealDelay{150};
+/// With a drive that people wait for, before the program goes on without what it knows.
+constexpr std::chrono::milliseconds patience{200};
 
 /// The names of the note's pictures and PDFs in which some of the words can be read.
 QSet<QString> picturesWith(const QStringList &terms, const NoteEditorHandle &note)
@@ -72,6 +74,8 @@ QStringList foreignFolders(const QString &root)
     names.removeIf([&root](const QString &name) { return PathCheck::isInside(root + u'/' + name, root); });
     return names;
 }
+
+constexpr auto startLook = [](auto work) { NoteFolderWalk::manyLooks().start(std::move(work)); };
 
 /// Where another program moved a folder that is gone, or one around it. `to` is empty when no list can show it any more.
 FileMover::Moved findGone(const QString &folder, const std::optional<FileReference> &reference, const QString &root)
@@ -145,11 +149,10 @@ void Workspace::restore()
         return;
     m_isRestoring = true;
     const auto look = [root, disk = AppSettings::workspaceDisk.value(), note = AppSettings::lastNote.value()] { return LastTime::look(root, disk, note); };
-    const auto start = [](auto work) { NoteFolderWalk::manyLooks().start(std::move(work)); };
     const auto settings = std::make_shared<std::optional<QJsonValue>>();
-    const Answer read(start, [root] { return SharedSettings::read(root); }, this, [settings](const auto &file) { *settings = file; });
-    const Answer found(start, look, this, [this, root, read, settings](const LastTime &lastTime) {
-        read.isThere(200ms); // else those of last time hold for now: they hardly ever change, and people wait for their notes
+    const Answer read(startLook, [root] { return SharedSettings::read(root); }, this, [settings](const auto &file) { *settings = file; });
+    const Answer found(startLook, look, this, [this, root, read, settings](const LastTime &lastTime) {
+        read.isThere(patience); // else those of last time hold for now: they hardly ever change, and people wait for their notes
         takeUp(root, lastTime, *settings);
     });
     if (!found.isThere(1s)) {
@@ -172,8 +175,6 @@ void Workspace::takeUp(const QString &root, const LastTime &lastTime, const std:
         m_missingRoot = root;
     else
         enter(root, settings);
-    if (lastTime.isThere && !settings)
-        m_sharedSettings.reload();
     if (lastTime.note)
         m_openNotes.open(*lastTime.note);
     endRestoring();
@@ -192,12 +193,14 @@ bool Workspace::openFolder(const QString &folder, bool force)
     if (!mayLeaveFolder(force))
         return false;
     const QString root = QDir::cleanPath(QFileInfo(folder).absoluteFilePath());
-    enter(root, SharedSettings::read(root));
+    const auto settings = std::make_shared<std::optional<QJsonValue>>();
+    Answer(startLook, [root] { return SharedSettings::read(root); }, this, [settings](const auto &file) { *settings = file; }).isThere(patience);
+    enter(root, *settings);
     endRestoring();
     return true;
 }
 
-/// The folder's own settings hold before anything of it is read.
+/// The folder's own settings hold before anything of it is read, unless its drive is slow.
 void Workspace::enter(const QString &root, const std::optional<QJsonValue> &settings)
 {
     m_undoManager.removeAll(this);
@@ -206,6 +209,8 @@ void Workspace::enter(const QString &root, const std::optional<QJsonValue> &sett
     m_root.clear();
     m_goneFolder.clear();
     m_sharedSettings.load(root, settings);
+    if (!settings)
+        m_sharedSettings.reload();
     m_root = root;
     m_missingRoot.clear();
     AppSettings::workspaceFolder.set(m_root);
@@ -271,9 +276,11 @@ void Workspace::chooseFolder(bool seedWelcomeIfEmpty)
 void Workspace::openChosenFolder(const QString &folder, bool seedWelcomeIfEmpty)
 {
     const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
-    const auto welcome = seedWelcomeIfEmpty ? WelcomeNotes::seed(folder, documents) : std::nullopt;
-    if (openFolder(folder) && welcome)
-        m_openNotes.open(*welcome);
+    const auto seed = [=] { return seedWelcomeIfEmpty ? WelcomeNotes::seed(folder, documents) : std::nullopt; };
+    Answer(startLook, seed, this, [this, folder](const std::optional<QString> &welcome) {
+        if (openFolder(folder) && welcome)
+            m_openNotes.open(*welcome);
+    }).isThere(patience);
 }
 
 void Workspace::openDefaultFolder()

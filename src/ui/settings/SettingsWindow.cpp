@@ -1,8 +1,10 @@
 #include "ui/settings/SettingsWindow.h"
 
+#include "base/Answer.h"
 #include "base/FileNames.h"
 #include "base/InterfaceText.h"
 #include "core/notes/AttachmentFolders.h"
+#include "core/notes/NoteFolderWalk.h"
 #include "core/notes/OCRStore.h"
 #include "core/workspace/Workspace.h"
 #include "ui/commands/WindowKeys.h"
@@ -21,6 +23,7 @@
 #include <QPushButton>
 #include <QTabBar>
 #include <QTabWidget>
+#include <QThreadPool>
 
 using namespace Qt::StringLiterals;
 
@@ -230,8 +233,12 @@ void SettingsWindow::chooseAttachmentsFolder()
     const QString chosen = askForFolder();
     if (chosen.isEmpty())
         return;
-    if (const std::optional<QString> folder = AttachmentFolders::setting(chosen, m_workspace.root()))
-        AppSettings::attachmentsFolder.set(*folder);
-    else
-        m_workspace.questions().ask({.message = interfaceText(u"メモのフォルダの中にあるフォルダを選んでください"), .buttons = {u"OK"_s}}, [](int) {});
+    const auto start = [](auto work) { NoteFolderWalk::manyLooks().start(std::move(work)); };
+    const auto look = [chosen, root = m_workspace.root()] { return AttachmentFolders::setting(chosen, root); };
+    Answer(start, look, this, [this](const std::optional<QString> &folder) {
+        if (folder)
+            AppSettings::attachmentsFolder.set(*folder);
+        else
+            m_workspace.questions().ask({.message = interfaceText(u"メモのフォルダの中にあるフォルダを選んでください"), .buttons = {u"OK"_s}}, [](int) {});
+    }).isThere();
 }

@@ -153,7 +153,7 @@ void WorkspaceImportsTest::seedsFirstNotes()
     Place place;
     QDir().mkpath(place.path(u"new"_s));
     place.workspace.openChosenFolder(place.path(u"new"_s), true);
-    QVERIFY(place.workspace.openNotes().active());
+    QTRY_VERIFY(place.workspace.openNotes().active());
     QCOMPARE(QDir(place.path(u"new"_s)).entryList({u"*.md"_s}).size(), 3);
 }
 
