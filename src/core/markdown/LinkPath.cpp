@@ -1,6 +1,7 @@
 #include "core/markdown/LinkPath.h"
 
 #include "base/FileNames.h"
+#include "base/Presence.h"
 #include "core/markdown/CharacterClasses.h"
 
 #include <QDir>
@@ -98,7 +99,7 @@ std::optional<QString> LinkPath::resolve(const QString &target, const QString &f
 std::optional<QString> LinkPath::resolveLink(const QString &target, const QString &folder)
 {
     const auto file = resolve(target, folder);
-    if (!file || QFileInfo::exists(*file))
+    if (!file || presenceOf(*file) != Presence::Missing)
         return file;
     const auto note = resolve(path(target).toString() + u".md"_s, folder);
     return note && QFileInfo::exists(*note) ? note : file;

@@ -1,6 +1,7 @@
 #include "core/notes/EmbeddedFile.h"
 
 #include "base/FileNames.h"
+#include "base/Presence.h"
 #include "base/Trim.h"
 #include "core/notes/AttachmentFolders.h"
 
@@ -35,7 +36,7 @@ std::optional<QString> EmbeddedFile::find(const QString &name, const QString &no
     const QStringList places = EmbeddedFile::places(wanted, QDir::cleanPath(noteFolder));
     for (const QString &place : places) {
         const QString file = QDir::cleanPath(place + u'/' + wanted);
-        if (QFileInfo::exists(file))
+        if (presenceOf(file) != Presence::Missing)
             return file;
     }
     // Names from other computers may be composed otherwise, or differ in case.

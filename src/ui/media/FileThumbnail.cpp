@@ -4,6 +4,7 @@
 #include "ui/media/FileSymbol.h"
 #include "ui/media/MediaFacts.h"
 #include "ui/media/Pictures.h"
+#include "ui/media/SeenFiles.h"
 #include "ui/theme/ControlPainting.h"
 #include "ui/theme/SymbolIcon.h"
 
@@ -50,7 +51,7 @@ FileThumbnail::Kind kindOf(const QString &file)
 FileThumbnail FileThumbnail::of(const QString &file, int side)
 {
     const QImage image = Pictures::shared().picture(file, pictureSize(side));
-    if (image.isNull() && MediaFacts::shared().isUnreadable(file))
+    if (image.isNull() && (MediaFacts::shared().isUnreadable(file) || SeenFiles::shared().isRefused(file)))
         return icon(file);
     return {image, kindOf(file)};
 }

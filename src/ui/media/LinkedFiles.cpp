@@ -26,9 +26,15 @@ LinkedFiles::LinkedFiles(QObject *parent) : QObject(parent)
 {
     m_threads.setMaxThreadCount(4);
     connect(&SeenFiles::shared(), &SeenFiles::changed, this, [this](const QString &path) {
-        for (auto known = m_known.cbegin(); known != m_known.cend(); ++known)
-            if (known->path == path && known->exists == SeenFiles::shared().isMissing(path))
+        const bool isMissing = SeenFiles::shared().isMissing(path);
+        for (auto known = m_known.cbegin(); known != m_known.cend(); ++known) {
+            if (known->path != path)
+                continue;
+            if (known->exists == isMissing)
                 start(known.key());
+            else
+                tellLater(known.key().target); // its drive may fail now, or no longer
+        }
     });
 }
 
@@ -80,9 +86,10 @@ std::shared_ptr<LinkedFiles::Search> LinkedFiles::start(const Question &question
     running->answer = Answer([this](auto work) { m_threads.start(std::move(work)); }, [question] {
         const QString path = search(question);
         return std::pair(path, SeenFiles::look(path));
-    }, this, [this, question](const std::pair<QString, SeenFiles::File> &found) {
+    }, this, [this, question](const auto &found) {
         const auto &[path, seen] = found;
-        take(question, {path, seen.exists});
+        // While the drive refuses to say, what was known holds; and what nobody knows is looked for again when it answers.
+        take(question, seen ? File{path, seen->exists} : m_known.value(question, {path, true}));
         SeenFiles::shared().tell(path, seen);
     });
     return running;
@@ -96,7 +103,12 @@ void LinkedFiles::take(const Question &question, const File &file)
     m_known.insert(question, file);
     if (search->isLate && mayChange(question, file))
         start(question);
-    // Later: who asks just now may be laying out the very line that has to be laid out again.
     if (isNews)
-        QMetaObject::invokeMethod(this, [this, target = question.target] { emit found(target); }, Qt::QueuedConnection);
+        tellLater(question.target);
+}
+
+/// Who asks just now may be laying out the very line that has to be laid out again.
+void LinkedFiles::tellLater(const QString &target)
+{
+    QMetaObject::invokeMethod(this, [this, target] { emit found(target); }, Qt::QueuedConnection);
 }

@@ -20,7 +20,7 @@ public:
     enum class Kind { Link, Embed };
     struct File {
         QString path; ///< Also where a missing one should be; empty when nobody can tell.
-        bool exists = false;
+        bool exists = false; ///< or may, while the drive refuses to say
         friend bool operator==(const File &, const File &) = default;
     };
     /// Nothing while it is looked for. `folder`: of the note.
@@ -48,6 +48,7 @@ private:
     static QString search(const Question &question);
     std::shared_ptr<Search> start(const Question &question);
     void take(const Question &question, const File &file);
+    void tellLater(const QString &target);
 
     QHash<Question, File> m_known;
     QHash<Question, std::shared_ptr<Search>> m_running;

@@ -87,7 +87,7 @@ const ShownFile::Facts *MediaFacts::facts(const QString &file)
     if (!version)
         return nullptr;
     auto known = m_known.constFind(file);
-    if (known == m_known.constEnd() || known->version != *version) {
+    if ((known == m_known.constEnd() || known->version != *version) && !SeenFiles::shared().isRefused(file)) {
         start(file, *version).isThere();
         known = m_known.constFind(file);
     }
@@ -106,6 +106,8 @@ Answer MediaFacts::start(const QString &file, const ShownFile::Version &version)
             m_known.insert(file, {version, *facts});
             if (!facts->size.isEmpty())
                 isNews |= m_memo.remember(file, version, facts->size);
+        } else {
+            SeenFiles::shared().doubt(file);
         }
         // Later: whoever asks may only be painting, in a place that was made for the file as it was.
         if (isNews)

@@ -66,7 +66,7 @@ Pictures::~Pictures()
 QImage Pictures::picture(const QString &file, const QSize &pixels)
 {
     const auto seen = SeenFiles::shared().file(file);
-    if (!seen)
+    if (!seen || SeenFiles::shared().isRefused(file))
         return kept(file, pixels);
     const auto &version = seen->version;
     if (!version || pixels.isEmpty())
@@ -112,7 +112,7 @@ void Pictures::startPrepared()
     while (!m_prepared.isEmpty() && m_running.size() < m_threads.maxThreadCount()) {
         const Wanted wanted = m_prepared.takeLast();
         const auto seen = SeenFiles::shared().file(wanted.file);
-        if (!seen) {
+        if (!seen || SeenFiles::shared().isRefused(wanted.file)) {
             m_unseen.append(wanted);
             continue;
         }
@@ -147,6 +147,8 @@ void Pictures::take(const Wanted &wanted, const ShownFile::Version &version, con
     const auto work = m_running.take(file);
     if (image)
         keep(wanted, version, *image);
+    else
+        SeenFiles::shared().doubt(file);
     // Later: whoever asks just now may be painting.
     QMetaObject::invokeMethod(this, [this, work, file] {
         if (work->isAwaited)

@@ -1,7 +1,8 @@
 #include "ui/media/SeenFiles.h"
 
+#include "base/Presence.h"
+
 #include <QCoreApplication>
-#include <QFileInfo>
 #include <QPointer>
 
 #include <chrono>
@@ -23,6 +24,10 @@ SeenFiles::SeenFiles(QObject *parent) : QObject(parent)
     m_pause.setSingleShot(true);
     m_pause.setInterval(100ms);
     m_pause.callOnTimeout([this] { lookAtDue(); });
+    m_nextLook.callOnTimeout([this] {
+        for (const QString &path : std::as_const(m_refused))
+            lookLater(path);
+    });
 }
 
 SeenFiles::~SeenFiles()
@@ -34,21 +39,23 @@ SeenFiles::~SeenFiles()
 std::optional<SeenFiles::File> SeenFiles::file(const QString &path)
 {
     if (const auto known = m_known.constFind(path); known != m_known.constEnd()) {
-        m_due.insert(path);
-        if (!m_isLooking && !m_pause.isActive())
-            m_pause.start();
+        if (!isRefused(path))
+            lookLater(path);
         return *known;
     }
+    if (isRefused(path))
+        return {};
     if (!m_first.contains(path)) {
-        m_first.insert(path, Answer([this](auto work) { m_threads.start(std::move(work), 1); }, [path] { return look(path); }, this, [this, path](const File &file) {
+        m_first.insert(path, Answer([this](auto work) { m_threads.start(std::move(work), 1); }, [path] { return look(path); }, this, [this, path](const auto &file) {
             const bool isLate = m_first.take(path).wasMissed();
-            m_known.insert(path, file);
+            take(path, file);
             if (isLate)
                 emit changed(path);
         }));
     }
     const Answer first = m_first.value(path);
-    return first.isThere() ? std::optional(m_known.value(path)) : std::nullopt;
+    const auto known = first.isThere() ? m_known.constFind(path) : m_known.constEnd();
+    return known != m_known.constEnd() ? std::optional(*known) : std::nullopt;
 }
 
 bool SeenFiles::isMissing(const QString &path)
@@ -59,40 +66,77 @@ bool SeenFiles::isMissing(const QString &path)
 
 void SeenFiles::lookAgain()
 {
-    m_due = {m_known.keyBegin(), m_known.keyEnd()};
+    m_due = QSet(m_known.keyBegin(), m_known.keyEnd()) + m_refused;
     if (!m_isLooking)
         lookAtDue();
 }
 
-void SeenFiles::tell(const QString &path, const File &file)
+std::optional<SeenFiles::File> SeenFiles::look(const QString &path)
 {
-    const auto known = m_known.constFind(path);
-    const bool isNews = known != m_known.constEnd() && *known != file;
-    m_known.insert(path, file);
-    if (isNews) // later: whoever tells may be painting
+    if (const auto version = ShownFile::version(path))
+        return File{true, version};
+    const Presence presence = presenceOf(path);
+    return presence == Presence::Unknown ? std::nullopt : std::optional(File{presence == Presence::There, {}});
+}
+
+void SeenFiles::tell(const QString &path, const std::optional<File> &file)
+{
+    const bool isKnown = m_known.contains(path) || isRefused(path);
+    if (take(path, file) && isKnown) // later: whoever tells may be painting
         QMetaObject::invokeMethod(this, [this, path] { emit changed(path); }, Qt::QueuedConnection);
 }
 
-SeenFiles::File SeenFiles::look(const QString &path) { return {QFileInfo::exists(path), ShownFile::version(path)}; }
+void SeenFiles::doubt(const QString &path)
+{
+    m_doubted.insert(path);
+    lookLater(path);
+}
+
+void SeenFiles::lookLater(const QString &path)
+{
+    m_due.insert(path);
+    if (!m_isLooking && !m_pause.isActive())
+        m_pause.start();
+}
 
 void SeenFiles::lookAtDue()
 {
     if (m_due.isEmpty())
         return;
     m_isLooking = true;
-    const auto work = [files = std::exchange(m_due, {})] {
-        QList<std::pair<QString, File>> seen;
-        for (const QString &path : files)
-            seen.append({path, look(path)});
+    const auto work = [files = std::exchange(m_due, {}), doubted = std::exchange(m_doubted, {}) + m_refused] {
+        QList<std::pair<QString, std::optional<File>>> seen;
+        for (const QString &path : files) {
+            const auto file = look(path);
+            const bool isRefused = file && file->version && doubted.contains(path) && ShownFile::isRefused(path);
+            seen.append({path, isRefused ? std::nullopt : file});
+        }
         return seen;
     };
-    Answer([this](auto work) { m_threads.start(std::move(work)); }, work, this, [this](const QList<std::pair<QString, File>> &seen) {
+    Answer([this](auto work) { m_threads.start(std::move(work)); }, work, this, [this](const auto &seen) {
         m_isLooking = false;
         for (const auto &[path, file] : seen) {
-            if (std::exchange(m_known[path], file) != file)
+            if (take(path, file))
                 emit changed(path);
         }
+        if (m_refused.isEmpty())
+            m_nextLook.settled();
         if (!m_due.isEmpty())
             m_pause.start();
     });
+}
+
+bool SeenFiles::take(const QString &path, const std::optional<File> &file)
+{
+    const bool wasRefused = isRefused(path);
+    if (!file) {
+        m_refused.insert(path);
+        m_nextLook.refused();
+        return !wasRefused;
+    }
+    m_refused.remove(path);
+    const auto known = m_known.constFind(path);
+    const bool isNews = wasRefused || known == m_known.constEnd() || *known != *file;
+    m_known.insert(path, *file);
+    return isNews;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/Answer.h"
+#include "base/NextLook.h"
 #include "ui/media/ShownFile.h"
 
 #include <QHash>
@@ -29,26 +30,36 @@ public:
     };
     /// Nothing while nobody has seen it yet; most are seen at once.
     std::optional<File> file(const QString &path);
+    /// Its drive fails or is away. As long as that lasts, it is asked again now and then, and what was seen before holds.
+    bool isRefused(const QString &path) const { return m_refused.contains(path); }
     std::optional<ShownFile::Version> version(const QString &path) { return file(path).value_or(File()).version; }
     bool isMissing(const QString &path);
     /// Files may have changed, or come.
     void lookAgain();
 
-    /// Takes its time; any thread may call it.
-    static File look(const QString &path);
+    /// Takes its time; any thread may call it. Nothing while the drive refuses to say.
+    static std::optional<File> look(const QString &path);
     /// Somebody else has just looked.
-    void tell(const QString &path, const File &file);
+    void tell(const QString &path, const std::optional<File> &file);
+    /// Somebody couldn't read it: its drive may fail, though it still knows the file, or the file is gone.
+    void doubt(const QString &path);
 
 signals:
     void changed(const QString &path);
 
 private:
+    void lookLater(const QString &path);
     void lookAtDue();
+    /// Answers whether that is news.
+    bool take(const QString &path, const std::optional<File> &file);
 
     QHash<QString, File> m_known;
     QHash<QString, Answer> m_first; ///< looks at files that nobody has seen yet
     QSet<QString> m_due;
+    QSet<QString> m_refused;
+    QSet<QString> m_doubted;
     bool m_isLooking = false;
     QTimer m_pause;
+    NextLook m_nextLook; ///< at what was refused
     QThreadPool m_threads; // last: its threads end before the rest goes
 };

@@ -1,5 +1,7 @@
 #include "ui/media/ShownFile.h"
 
+#include "base/FailingDrive.h"
+#include "base/FileContents.h"
 #include "core/markdown/FileExtensions.h"
 #include "ui/media/FilmFile.h"
 #include "ui/media/PictureFile.h"
@@ -49,6 +51,15 @@ std::optional<ShownFile::Version> ShownFile::version(const QString &file)
     if (stat(QFile::encodeName(file).constData(), &status) != 0 || !S_ISREG(status.st_mode))
         return {};
     return Version{{status.st_mtim.tv_sec * 1'000'000'000 + status.st_mtim.tv_nsec}, status.st_size};
+}
+
+bool ShownFile::isRefused(const QString &file)
+{
+    const FileDescriptor open = FileContents::open(file);
+    // The system remembers what was read before the drive failed: its end it has yet to ask for.
+    char last;
+    const bool isRead = open && ::pread(*open, &last, 1, std::max<off_t>(::lseek(*open, 0, SEEK_END) - 1, 0)) >= 0;
+    return !isRead && isDriveFailing(errno);
 }
 
 ShownFile::Facts ShownFile::facts(const QString &file)

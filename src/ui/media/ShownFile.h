@@ -20,14 +20,17 @@ struct Version {
 /// Cheap enough for each painting. Nothing for what is no file.
 std::optional<Version> version(const QString &file);
 
-/// What `read` finds in a file that was seen like this. Nothing for one that is away just now: it may come back as it was, and
-/// is no broken one.
+/// Whether a file can't be read because its drive fails, which may still know what the file is like.
+bool isRefused(const QString &file);
+
+/// What `read` finds in a file that was seen like this. Nothing for one that is away or refused just now: it may come back as it
+/// was, and is no broken one.
 template <typename Read> auto ifThere(const QString &file, const Version &seen, Read read) -> std::optional<decltype(read(file))>
 {
     if (!version(file))
         return {};
     const auto found = read(file);
-    return found != decltype(read(file))() || version(file) == seen ? std::optional(found) : std::nullopt;
+    return found != decltype(read(file))() || (version(file) == seen && !isRefused(file)) ? std::optional(found) : std::nullopt;
 }
 
 struct Facts {

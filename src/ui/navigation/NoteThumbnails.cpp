@@ -6,6 +6,7 @@
 #include "core/notes/NoteSummary.h"
 #include "ui/media/MediaFacts.h"
 #include "ui/media/Pictures.h"
+#include "ui/media/SeenFiles.h"
 
 #include <QFileInfo>
 
@@ -18,11 +19,6 @@ namespace {
 constexpr int mostFiles = 1000;
 /// Files come and go; nobody tells of it here.
 constexpr qint64 lookAgainAfter = 5000;
-
-std::optional<QString> existing(const std::optional<QString> &file)
-{
-    return file && QFileInfo(*file).isFile() ? file : std::nullopt;
-}
 
 } // namespace
 
@@ -64,10 +60,15 @@ const NoteThumbnails::Found &NoteThumbnails::find(const Place &place)
     const auto search = [place] {
         const auto &[folder, attachment] = place;
         const bool isEmbed = attachment.kind == AttachmentRef::Kind::Embed;
-        return existing(isEmbed ? EmbeddedFile::find(attachment.target, folder) : LinkPath::resolve(attachment.target, folder));
+        const auto file = isEmbed ? EmbeddedFile::find(attachment.target, folder) : LinkPath::resolve(attachment.target, folder);
+        return std::pair(file, SeenFiles::look(file.value_or(QString())));
     };
-    m_queue.async(search, this, [this, place](const std::optional<QString> &file) {
+    m_queue.async(search, this, [this, place](const auto &answer) {
+        const auto &[path, seen] = answer;
         Found &found = m_files[place];
+        if (!seen && found.isKnown)
+            return; // the drive refuses to say: what it said last holds
+        const auto file = !seen || seen->version ? path : std::nullopt;
         const bool isNews = !found.isKnown || found.file != file;
         found.file = file;
         found.isKnown = true;

@@ -1,8 +1,10 @@
 #include "ui/writing/MissingFile.h"
 
 #include "base/InterfaceText.h"
+#include "core/markdown/FileExtensions.h"
 #include "ui/media/FileSymbol.h"
 #include "ui/media/LinkedFiles.h"
+#include "ui/media/Pictures.h"
 #include "ui/media/SeenFiles.h"
 
 #include <QFileInfo>
@@ -13,7 +15,7 @@ using namespace Qt::StringLiterals;
 std::optional<MissingFile> MissingFile::behind(const QString &target, const QString &folder)
 {
     const auto file = LinkedFiles::shared().find(target, LinkedFiles::Kind::Link, folder);
-    if (!file || file->path.isEmpty() || file->exists)
+    if (!file || file->path.isEmpty())
         return {};
     return at(file->path, {});
 }
@@ -21,8 +23,10 @@ std::optional<MissingFile> MissingFile::behind(const QString &target, const QStr
 std::optional<MissingFile> MissingFile::at(const QString &path, const QString &name)
 {
     const QFileInfo file(path);
-    if (!path.isEmpty() && !SeenFiles::shared().isMissing(path))
-        return {};
+    if (!path.isEmpty() && !SeenFiles::shared().isMissing(path)) {
+        const bool isHidden = SeenFiles::shared().isRefused(path) && isCollectedMedia(path) && Pictures::shared().kept(path, {}).isNull();
+        return isHidden ? std::optional(MissingFile{fileSymbol(file.fileName()), interfaceText(u"いまは読み込めません：") + file.fileName()}) : std::nullopt;
+    }
     const QString shown = path.isEmpty() ? name : file.fileName();
     // A synchronised folder may hold a stand-in for a file that is still on its way.
     if (const auto standIn = path.isEmpty() ? std::nullopt : SeenFiles::shared().file(file.path() + u"/."_s + shown + u".icloud"_s); standIn && standIn->exists)

@@ -12,7 +12,7 @@ struct MissingFile {
 
     /// Of a link or a picture in a note that lies in `folder`. Nothing when the file is there, or isn't looked for yet.
     static std::optional<MissingFile> behind(const QString &target, const QString &folder);
-    /// Nothing when the file exists. `path` is empty where nobody knows where it should be; then `name` tells what is missing.
+    /// Nothing when the file exists, unless it can't be read now. `path` is empty where nobody knows where it should be; then `name` tells what is missing.
     static std::optional<MissingFile> at(const QString &path, const QString &name);
     /// The file is there, but has no picture that can be shown.
     static MissingFile unreadable(const QString &path);

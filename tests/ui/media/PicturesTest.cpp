@@ -1,3 +1,4 @@
+#include "tests/base/SystemCalls.h"
 #include "ui/media/FileThumbnail.h"
 #include "ui/media/MediaFacts.h"
 #include "ui/media/Pictures.h"
@@ -97,6 +98,21 @@ private slots:
         QVERIFY(QFile::rename(trashed, file));
         QTRY_COMPARE(pictures.picture(file, {200, 100}).size(), QSize(200, 100));
         QVERIFY(!MediaFacts::shared().isUnreadable(file));
+    }
+
+    void whatAFailingDriveHidesReturnsByItself()
+    {
+        const QString shown = picture(u"shown.png"_s, 100, 50), other = picture(u"other.png"_s, 100, 50);
+        const auto size = [](const QString &file) { return Pictures::shared().picture(file, {100, 50}).size(); };
+        QTRY_COMPARE(size(shown), QSize(100, 50));
+        SystemCalls::failing = SystemCalls::Everything;
+        SeenFiles::shared().lookAgain();
+        QTRY_VERIFY(SeenFiles::shared().isRefused(shown));
+        QCOMPARE(size(shown), QSize(100, 50));
+        QTRY_COMPARE(FileThumbnail::of(other, 48).kind, FileThumbnail::Kind::Icon);
+        QVERIFY(!SeenFiles::shared().isMissing(shown) && !SeenFiles::shared().isMissing(other));
+        SystemCalls::failing = SystemCalls::Nothing;
+        QTRY_COMPARE_WITH_TIMEOUT(size(other), QSize(100, 50), 20'000);
     }
 
     void sizesOutliveTheProgram()

@@ -74,10 +74,11 @@ QList<EmbedLine::Picture> pictures(QStringView line, const QString &folder)
         if (token.manualWidth)
             picture.width = *token.manualWidth;
         picture.missing = MissingFile::at(picture.file, QFileInfo(LinkPath::decoded(token.target).value_or(token.target)).fileName());
-        if (!picture.missing) {
+        const bool isRefused = SeenFiles::shared().isRefused(picture.file); // it keeps its place
+        if (!picture.missing || isRefused) {
             picture.size = MediaFacts::shared().size(picture.file).value_or(QSizeF());
             const bool isUnreadable = MediaFacts::shared().isUnreadable(picture.file);
-            if (isUnreadable && !isCollectedMedia(picture.file))
+            if ((isUnreadable || isRefused) && !isCollectedMedia(picture.file))
                 return {}; // a recording, for instance
             if (isUnreadable)
                 picture.missing = MissingFile::unreadable(picture.file);

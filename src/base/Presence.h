@@ -1,0 +1,9 @@
+#pragma once
+
+#include <QString>
+
+/// Whether there is such a file or folder, as far as its drive says. One that fails or is away says nothing, and what is closed to
+/// the user counts as there.
+enum class Presence { There, Missing, Unknown };
+
+Presence presenceOf(const QString &path);
