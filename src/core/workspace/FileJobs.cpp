@@ -12,6 +12,7 @@
 #include "core/workspace/MoveRecord.h"
 #include "core/workspace/Workspace.h"
 
+#include <QDeadlineTimer>
 #include <QFileInfo>
 #include <QPointer>
 #include <QTimer>
@@ -87,6 +88,7 @@ struct FileJobs::Running {
     LinkRewriter::Turn turn = {};
     std::shared_ptr<void> loan = {}; ///< of open notes' files
     std::shared_ptr<void> shown = {}; ///< where the items go
+    QDeadlineTimer patience = {}; ///< for a drive that fails while something is saved
     QPointer<DocumentSession> noteBefore = {}; ///< in the editor when it was asked for
 
     /// The items leave their place, as they did when what is taken back was done.
@@ -202,7 +204,10 @@ void FileJobs::show(Running &job)
 
 void FileJobs::begin(const std::shared_ptr<Running> &job)
 {
+    if (job->state == Running::State::Ended)
+        return; // it is left to the next start
     job->state = Running::State::Saving;
+    job->patience = QDeadlineTimer(10s);
     if (job->flipsStep) {
         Step &step = *job->step;
         step.isUndone = !step.isUndone;
@@ -215,33 +220,45 @@ void FileJobs::begin(const std::shared_ptr<Running> &job)
 
 void FileJobs::save(const std::shared_ptr<Running> &job)
 {
+    OpenNotes &notes = m_workspace.openNotes();
     if (job->leaves()) {
-        m_workspace.openNotes().putAway(job->wish.items, [this, job] { filesAreSaved(job); });
+        notes.save(job->wish.items, [this, &notes, job] {
+            if (job->state == Running::State::Saving && !waitsForDrive(job))
+                notes.putAway(job->wish.items, [this, job] { filesAreSaved(job); });
+        });
         return;
     }
     // All of them: where links will follow, it must be known whose file another program has changed.
-    m_workspace.openNotes().saveAndLend(job->wish.items, [this, job](const std::shared_ptr<void> &loan) {
-        if (job->state == Running::State::Saving && waitsForNewNote(job))
+    notes.saveAndLend(job->wish.items, [this, job](const std::shared_ptr<void> &loan) {
+        if (job->state != Running::State::Saving || waitsForDrive(job))
             return;
-        if (job->state == Running::State::Saving)
-            job->loan = loan;
+        job->loan = loan;
         filesAreSaved(job);
     });
 }
 
-bool FileJobs::waitsForNewNote(const std::shared_ptr<Running> &job)
+DocumentSession *FileJobs::unsavedNote(const Running &job) const
 {
     const QList<DocumentSession *> open = m_workspace.openNotes().all();
-    const auto isWaitedFor = [&job](const DocumentSession *note) {
-        const bool mayBeMade = !note->saveFailed() || (note->obstacle() && isDriveFailing(note->obstacle()->code));
-        return note->isNew() && mayBeMade && job->wish.items.contains(note->file());
+    const auto isUnsaved = [&job](const DocumentSession *note) {
+        const bool isDriveAtFault = note->saveFailed() && note->obstacle() && isDriveFailing(note->obstacle()->code);
+        const bool isAwaited = note->isNew() ? isDriveAtFault || !note->saveFailed() : isDriveAtFault && job.leaves() && !job.patience.hasExpired();
+        return isAwaited && job.wish.items.contains(note->file());
     };
-    const auto note = std::ranges::find_if(open, isWaitedFor);
-    if (note == open.end())
+    const auto note = std::ranges::find_if(open, isUnsaved);
+    return note == open.end() ? nullptr : *note;
+}
+
+bool FileJobs::waitsForDrive(const std::shared_ptr<Running> &job)
+{
+    const QPointer<DocumentSession> note = unsavedNote(*job);
+    if (!note)
         return false;
-    QTimer::singleShot(500ms, this, [this, job, note = QPointer(*note), wanted = (*note)->file()] {
+    QTimer::singleShot(1s, this, [this, job, note, wanted = note->file()] {
         if (job->state != Running::State::Saving)
             return; // somebody waited for it
+        if (note)
+            note->saveNow();
         for (QString &item : job->wish.items) {
             if (note && item == wanted)
                 item = note->file(); // it may have got another name
@@ -413,10 +430,23 @@ void FileJobs::finish()
         if (job->state != Running::State::Moving) { // else its files are lent
             m_workspace.openNotes().links().finish();
             m_workspace.openNotes().finishWork();
+            if (unsavedNote(*job))
+                return leaveRest();
             filesAreSaved(job);
         }
         m_queue.wait();
         end(job);
+    }
+}
+
+void FileJobs::leaveRest()
+{
+    m_left = waiting();
+    for (const auto &job : std::exchange(m_jobs, {})) {
+        job->state = Running::State::Ended;
+        job->loan.reset();
+        job->shown.reset();
+        job->turn.reset();
     }
 }
 

@@ -11,6 +11,7 @@
 #include <functional>
 #include <memory>
 
+class DocumentSession;
 class Workspace;
 class WorkspaceQuestions;
 
@@ -41,7 +42,7 @@ public:
     /// Writes down what still waits, for a drive that is silent for too long, with new folders, and notes whose files haven't got the
     /// names of their titles.
     void keepSafe();
-    /// Waits until all are done.
+    /// Waits until all are done, but for what a failing drive leaves to the next start.
     void finish();
 
 signals:
@@ -60,11 +61,14 @@ private:
     void show(Running &job);
     void begin(const std::shared_ptr<Running> &job);
     void save(const std::shared_ptr<Running> &job);
-    /// A failing drive may have yet to make a note that is to be moved or renamed: then it is saved once more, a moment later.
-    bool waitsForNewNote(const std::shared_ptr<Running> &job);
+    /// The first of its notes that a failing drive has yet to make. One that leaves is to take its last words along, too.
+    DocumentSession *unsavedNote(const Running &job) const;
+    /// Then it goes on a moment later.
+    bool waitsForDrive(const std::shared_ptr<Running> &job);
     void filesAreSaved(const std::shared_ptr<Running> &job);
     void end(const std::shared_ptr<Running> &job);
     void tellEverybody(const Running &job);
+    void leaveRest();
     void offerUndo(const std::shared_ptr<Step> &step);
     /// Undoes the step, or does it again.
     void flip(const std::shared_ptr<Step> &step);

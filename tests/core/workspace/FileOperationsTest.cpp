@@ -6,6 +6,7 @@
 #include "core/session/DocumentSession.h"
 #include "core/workspace/MoveRecord.h"
 #include "core/workspace/NoteRewrite.h"
+#include "core/workspace/RescuedTexts.h"
 #include "core/workspace/Workspace.h"
 #include "tests/base/ScratchFile.h"
 #include "tests/base/SystemCalls.h"
@@ -679,6 +680,30 @@ private slots:
         QTest::qWait(300);
         SystemCalls::failing = SystemCalls::Nothing;
         QTRY_COMPARE_WITH_TIMEOUT(read(u"b.md"_s), u"# b\n本文\n"_s, 15'000);
+        QCOMPARE(m_user.asked, QStringList());
+    }
+
+    /// The program ends before the drive is well again.
+    void aNoteThatTheNextStartMakesGetsTheNameThatWasTypedForIt()
+    {
+        open({{u"a.md"_s, "# a\n"}});
+        SystemCalls::failing = SystemCalls::Renames;
+        notes().create(path(u"無題のメモ.md"_s), u"# neu\n本文\n"_s).setNew();
+        QTRY_VERIFY(notes().active()->saveFailed());
+        m_workspace->naming().finishNote(path(u"無題のメモ.md"_s), u"b"_s, u"neu"_s);
+        operations().trashNotes(paths({u"a.md"_s})); // is asked for after it
+        QTest::qWait(300);
+        QCOMPARE(m_workspace->saveOrPreserveAll(), QStringList());
+        SystemCalls::failing = SystemCalls::Nothing;
+        QCOMPARE(files(), u"a.md"_s);
+        m_workspace = std::make_unique<Workspace>(m_user);
+        notes().editorFactory = MemoryEditor::factory(m_editor);
+        QVERIFY(m_workspace->openFolder(m_folder->filePath(u"notes"_s)));
+        RescuedTexts texts(m_user);
+        texts.bringBack(*m_workspace);
+        QTRY_COMPARE(read(u"b.md"_s), u"# b\n本文\n"_s);
+        finish();
+        QCOMPARE(files(), u".trash/a.md b.md"_s);
         QCOMPARE(m_user.asked, QStringList());
     }
 

@@ -894,17 +894,33 @@ private slots:
         cared.remove();
     }
 
-    void aNoteThatCantBeThrownAwayKeepsItsWords()
+    void aNoteThatIsThrownAwayWhileTheDriveFailsTakesItsLastWordsAlong()
     {
         QDir(AppFolders::state()).removeRecursively();
-        RescuedTexts texts(m_nobody);
-        connect(&m_workspace->files(), &FileOperations::stayed, &texts, [&] { texts.bringBack(*m_workspace); });
         open(u"a.md"_s);
         SystemCalls::failing = SystemCalls::Renames;
         m_editor->typeAtEnd(u"続き"_s);
         m_workspace->files().trash(path(u"a.md"_s));
         QTRY_VERIFY(!notes().active());
         QTest::qWait(300);
+        SystemCalls::failing = SystemCalls::Nothing;
+        QTRY_COMPARE_WITH_TIMEOUT(read(u".trash/a.md"_s), u"# a\n本文\n続き"_s, 15'000);
+        m_workspace->files().finish();
+        QCOMPARE(QDir(path({})).entryList({u"a*"_s}), QStringList());
+        QCOMPARE(RescueCopy::left().size(), 0);
+    }
+
+    void aNoteThatCantBeThrownAwayKeepsItsWords()
+    {
+        QDir(AppFolders::state()).removeRecursively();
+        RescuedTexts texts(m_nobody);
+        connect(&m_workspace->files(), &FileOperations::stayed, &texts, [&] { texts.bringBack(*m_workspace); });
+        QSignalSpy stayed(&m_workspace->files(), &FileOperations::stayed);
+        open(u"a.md"_s);
+        SystemCalls::failing = SystemCalls::Renames;
+        m_editor->typeAtEnd(u"続き"_s);
+        m_workspace->files().trash(path(u"a.md"_s));
+        QVERIFY(stayed.wait(20'000));
         SystemCalls::failing = SystemCalls::Nothing;
         QTRY_COMPARE_WITH_TIMEOUT(read(u"a.md"_s), u"# a\n本文\n続き"_s, 15'000);
         QCOMPARE(RescueCopy::left().size(), 0);
