@@ -2,7 +2,6 @@
 
 #include "base/FileWriter.h"
 #include "base/FolderMaking.h"
-#include "base/RefusedName.h"
 #include "base/Trim.h"
 #include "core/interchange/HtmlToMarkdown.h"
 #include "core/markdown/FileExtensions.h"
@@ -10,6 +9,7 @@
 #include "core/markdown/LinkPath.h"
 #include "core/markdown/WebAddress.h"
 #include "core/markdown/WebLinks.h"
+#include "core/notes/PortableName.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -22,12 +22,9 @@ namespace {
 
 FileResult<FileWriter::Created> create(const QString &folder, const QString &name, const QByteArray &data, const ImportedNote &note)
 {
-    const auto attempt = [&](const QString &name) {
-        return FileWriter::create(folder + u'/' + name, data, NameTaken::Number, {note.created, note.modified}, FileWriter::Durable::Later);
-    };
-    const auto created = attempt(name);
-    const QString portable = FileNamer::portable(name);
-    return !created && mayRefuseName(created.error().code) && portable != name ? attempt(portable) : created;
+    return withPortableName(folder + u'/' + name, [&](const QString &file) {
+        return FileWriter::create(file, data, NameTaken::Number, {note.created, note.modified}, FileWriter::Durable::Later);
+    });
 }
 
 } // namespace

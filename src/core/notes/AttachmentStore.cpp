@@ -7,6 +7,7 @@
 #include "core/markdown/LinkPath.h"
 #include "core/notes/AttachmentFolders.h"
 #include "core/notes/NotePaths.h"
+#include "core/notes/PortableName.h"
 #include "core/notes/SystemFolders.h"
 
 #include <QDateTime>
@@ -70,7 +71,9 @@ FileResult<QString> AttachmentStore::copy(const QString &file, const QString &fo
 {
     if (const auto error = make(folder))
         return *error;
-    const auto copy = FolderCopy::copy(file, place(QFileInfo(file).fileName(), folder), NameTaken::Number);
+    const auto copy = withPortableName(place(QFileInfo(file).fileName(), folder), [&file](const QString &place) {
+        return FolderCopy::copy(file, place, NameTaken::Number);
+    });
     if (!copy)
         qWarning().noquote() << u"添付ファイルのコピーに失敗: "_s + copy.error().text();
     return copy;

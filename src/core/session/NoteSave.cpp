@@ -5,9 +5,8 @@
 #include "base/FileDates.h"
 #include "base/FileWriter.h"
 #include "base/FolderMaking.h"
-#include "base/RefusedName.h"
-#include "core/markdown/FileNamer.h"
 #include "core/notes/NoteEncoding.h"
+#include "core/notes/PortableName.h"
 #include "core/notes/SystemFolders.h"
 #include "core/session/TitleInText.h"
 
@@ -111,13 +110,9 @@ Result create(const NoteSave &save)
             return made;
     }
     const QByteArray contents = save.encoding.encode(save.text);
-    const QFileInfo info(save.file);
-    if (FileNames::fileName(info.path()) == SystemFolders::templates)
-        makeFolder(info.path()); // the program's own may be missing
-    auto created = FileWriter::create(save.file, contents, NameTaken::Number);
-    const QString portable = info.path() + u'/' + FileNamer::portable(info.fileName());
-    if (!created && mayRefuseName(created.error().code) && portable != save.file)
-        created = FileWriter::create(portable, contents, NameTaken::Number);
+    if (const QString folder = FileNames::folderOf(save.file); FileNames::fileName(folder) == SystemFolders::templates)
+        makeFolder(folder); // the program's own may be missing
+    const auto created = withPortableName(save.file, [&contents](const QString &file) { return FileWriter::create(file, contents, NameTaken::Number); });
     if (!created) {
         const QStringList mayHold = isDriveFailing(created.error().code) ? QStringList{save.text} : QStringList();
         return {.outcome = Outcome::Failed, .error = created.error(), .mayHold = mayHold};

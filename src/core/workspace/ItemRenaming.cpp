@@ -1,8 +1,7 @@
 #include "core/workspace/ItemRenaming.h"
 
 #include "base/PatientMove.h"
-#include "base/RefusedName.h"
-#include "core/markdown/FileNamer.h"
+#include "core/notes/PortableName.h"
 
 #include <chrono>
 
@@ -10,10 +9,7 @@ using namespace std::chrono_literals;
 
 FileResult<QString> renameItem(const QString &item, const QString &name, NameTaken taken, const FileMover::Announce &announce)
 {
-    const auto renameTo = [&, patience = QDeadlineTimer(5s)](const QString &name) {
-        return movePatiently(item, FileNames::folderOf(item) + u'/' + name, taken, announce, patience);
-    };
-    const auto place = renameTo(name);
-    const QString portable = FileNamer::portable(name);
-    return !place && mayRefuseName(place.error().code) && portable != name ? renameTo(portable) : place;
+    return withPortableName(FileNames::folderOf(item) + u'/' + name, [&, patience = QDeadlineTimer(5s)](const QString &place) {
+        return movePatiently(item, place, taken, announce, patience);
+    });
 }

@@ -11,6 +11,7 @@
 #include "core/markdown/FileNamer.h"
 #include "core/notes/NoteEncoding.h"
 #include "core/notes/NotePaths.h"
+#include "core/notes/PortableName.h"
 #include "core/session/DocumentSession.h"
 #include "core/session/PreservedCopy.h"
 #include "core/workspace/MoveRecord.h"
@@ -34,7 +35,8 @@ FileResult<QString> makeNote(const RescueCopy::Left &left, const QString &text)
     const QString name = FileNamer::desiredBaseName(text, untitled).value_or(untitled);
     if (const int error = makeFolders(FileNames::folderOf(left.file)))
         return FileError{error, left.file};
-    const auto created = FileWriter::create(FileNames::folderOf(left.file) + u'/' + name + u".md"_s, left.text, NameTaken::Number);
+    const auto created = withPortableName(FileNames::folderOf(left.file) + u'/' + name + u".md"_s,
+                                          [&left](const QString &file) { return FileWriter::create(file, left.text, NameTaken::Number); });
     return created ? FileResult<QString>(created->file) : created.error();
 }
 
