@@ -213,7 +213,9 @@ void ExternalFileWindow::closeEvent(QCloseEvent *event)
         text->clearFocus(); // what is still being composed has been written, too
     m_isClosing = true;
     event->setAccepted(m_session->keepSafe());
-    putAway();
+    m_session->saveNow();
+    // Where all that was typed is taken back, the file is looked at now, which whoever deletes the session would wait for.
+    QMetaObject::invokeMethod(this, &ExternalFileWindow::putAway, Qt::QueuedConnection);
 }
 
 void ExternalFileWindow::putAway()
