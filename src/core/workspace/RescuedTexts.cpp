@@ -124,16 +124,21 @@ struct BroughtBack {
     QList<FileMover::Moved> moved = {}; ///< notes that lie elsewhere than they should when the program ended
     QStringList lines = {}; ///< for each text in another file: whose it is, and where it lies now
     bool isPutOff = false; ///< a drive fails that may take a text later
+    bool isFolderPutOff = false; ///< and it is that of the open folder
 };
 
 BroughtBack bringBackAll(Found &found, const QString &root)
 {
     BroughtBack result;
+    const auto isInFolder = [&root](const QString &file) { return !root.isEmpty() && NotePaths::isWithin(file, root); };
+    // Other drives may be silent for long.
+    std::ranges::stable_partition(found.texts, isInFolder, &RescueCopy::Left::file);
     for (RescueCopy::Left &left : found.texts) {
         const auto &[file, text, replaced, copy] = left;
         const auto inFile = putBack(left, root);
         if (!inFile && isDriveFailing(inFile.error().code)) {
             result.isPutOff = true;
+            result.isFolderPutOff |= isInFolder(file);
             continue;
         }
         std::optional<QString> place = inFile ? std::optional(*inFile) : std::nullopt;
@@ -148,7 +153,7 @@ BroughtBack bringBackAll(Found &found, const QString &root)
                 continue; // the next start tries again
             result.lines.append(u"「"_s + NotePaths::baseName(file) + u"」: "_s + FileNames::display(*place));
         }
-        if (!root.isEmpty() && NotePaths::isWithin(*place, root))
+        if (isInFolder(*place))
             result.written.insert(*place);
         left.copy.remove();
     }
@@ -161,7 +166,7 @@ void RescuedTexts::bringBack(Workspace &workspace)
 {
     const auto tell = [this, &workspace, heldBack = workspace.files().holdBack()](const BroughtBack &texts) {
         const bool isWaiting = m_nextTry.isActive(); // for texts that an earlier call had in hand
-        m_heldBack = texts.isPutOff || isWaiting ? heldBack : nullptr;
+        m_heldBack = texts.isFolderPutOff || (isWaiting && m_heldBack) ? heldBack : nullptr;
         if (texts.isPutOff && !isWaiting) {
             connect(&m_nextTry, &QTimer::timeout, this, [this, &workspace] { bringBack(workspace); }, Qt::SingleShotConnection);
             m_nextTry.refused();

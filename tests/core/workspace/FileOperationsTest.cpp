@@ -1,6 +1,7 @@
 #include "base/AppIdentity.h"
 #include "base/FileContents.h"
 #include "base/FileDates.h"
+#include "base/RescueCopy.h"
 #include "base/Settings.h"
 #include "core/notes/NotePaths.h"
 #include "core/session/DocumentSession.h"
@@ -696,6 +697,8 @@ private slots:
         QCOMPARE(m_workspace->saveOrPreserveAll(), QStringList());
         SystemCalls::failing = SystemCalls::Nothing;
         QCOMPARE(files(), u"a.md"_s);
+        const QString onDeadDrive = u"/proc/self/mem"_s; // whoever reads it gets an error, as from a failing drive
+        QCOMPARE(RescueCopy().keep(onDeadDrive, "x"), 0);
         m_workspace = std::make_unique<Workspace>(m_user);
         notes().editorFactory = MemoryEditor::factory(m_editor);
         QVERIFY(m_workspace->openFolder(m_folder->filePath(u"notes"_s)));
