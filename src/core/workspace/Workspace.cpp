@@ -190,9 +190,16 @@ std::optional<QString> Workspace::listed(const QString &file) const { return lis
 
 bool Workspace::openFolder(const QString &folder, bool force)
 {
-    if (!mayLeaveFolder(force))
-        return false;
     const QString root = QDir::cleanPath(QFileInfo(folder).absoluteFilePath());
+    std::shared_ptr<void> silence = beforeLeaving && !m_root.isEmpty() ? beforeLeaving(root) : nullptr;
+    const QStringList lost = saveOrPreserveAll();
+    if (!lost.isEmpty() && !force) {
+        silence.reset();
+        m_openNotes.open(lost.first(), false);
+        const QString consequence = u"このままフォルダを切り替えると、まだ保存していない内容が失われます。本文をコピーしてから切り替えてください。"_s;
+        if (!m_questions.mayLose(lost, consequence, {u"切り替えずに残す"_s, u"保存せずに切り替える"_s}))
+            return false;
+    }
     const auto settings = std::make_shared<std::optional<QJsonValue>>();
     Answer(startLook, [root] { return SharedSettings::read(root); }, this, [settings](const auto &file) { *settings = file; }).isThere(patience);
     enter(root, *settings);
@@ -237,26 +244,6 @@ void Workspace::lookAround()
                              .detail = u"「"_s + names.join(u"」と「"_s) + interfaceText(u"」がワークスペースの外へのリンクになっています。ほかのファイルを守るため、読み書きしません。"),
                              .buttons = {interfaceText(u"OK")}}, [](int) {});
     });
-}
-
-/// Nobody loses text without having agreed to it.
-bool Workspace::mayLeaveFolder(bool force)
-{
-    const QStringList lost = saveOrPreserveAll();
-    if (lost.isEmpty() || force)
-        return true;
-    m_openNotes.open(lost.first(), false);
-    QStringList names;
-    for (const QString &note : lost)
-        names.append(u"「"_s + NotePaths::baseName(note) + u"」"_s);
-    const int answer = m_questions.ask({.message = interfaceText(u"保存できていないメモがあります"),
-                                        .detail = names.join(u"、"_s)
-                                            + interfaceText(u" を保存できませんでした。このままフォルダを切り替えると、まだ保存していない内容が失われます。"
-                                                            "本文をコピーしてから切り替えてください。"),
-                                        .buttons = {interfaceText(u"切り替えずに残す"), interfaceText(u"保存せずに切り替える")},
-                                        .destructive = 1,
-                                        .onDismissal = 0});
-    return answer == 1;
 }
 
 void Workspace::showFolder(const QString &folder)

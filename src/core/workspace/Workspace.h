@@ -54,6 +54,8 @@ public:
     /// Opens the folder and note of last time. While a slow or silent drive is waited for, the program goes on without them.
     void restore();
     bool isRestoring() const { return m_isRestoring; }
+    /// Asked before the folder is left for another one. As long as somebody holds the answer, its silent disk may end the program.
+    std::function<std::shared_ptr<void>(const QString &next)> beforeLeaving;
     /// False when it stays with the old folder because of notes that can't be saved. `force` doesn't ask about them.
     bool openFolder(const QString &folder, bool force = false);
     /// Lists the notes of a folder in this one; any other is opened.
@@ -112,7 +114,6 @@ signals:
     void listRequested();
 
 private:
-    bool mayLeaveFolder(bool force);
     struct LastTime;
     void takeUp(const QString &root, const LastTime &lastTime, const std::optional<QJsonValue> &settings);
     void endRestoring();

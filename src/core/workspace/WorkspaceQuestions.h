@@ -29,6 +29,9 @@ public:
     virtual void ask(const Question &question, std::function<void(int button)> then) = 0;
     /// Says that something could not be done, and why.
     void tell(const QString &message, const FileError &error);
+    /// Nobody loses text without having agreed to it. `files`: whose text is nowhere but in the program; `consequence`: what would
+    /// lose it. The second button does that all the same.
+    bool mayLose(const QStringList &files, const QString &consequence, const QStringList &buttons);
     /// A new name for something, from a sheet with the present one. `then` is only called when the user agrees.
     virtual void askName(const QString &title, const QString &name, std::function<void(const QString &name)> then) = 0;
     /// A folder to keep notes in; nothing when the panel is cancelled.

@@ -35,6 +35,7 @@
 #include <QApplication>
 #include <QDir>
 #include <QLibraryInfo>
+#include <QProcess>
 #include <QSessionManager>
 #include <QThreadPool>
 #include <QTimer>
@@ -129,6 +130,12 @@ Application::Application(SingleInstance &instance)
     m_questions.setWindow(&m_window);
     Commands::setApplicationTarget(&m_commands);
 
+    m_workspace.beforeLeaving = [this](const QString &next) -> std::shared_ptr<void> {
+        if (!keepSafe())
+            return {};
+        const auto startAgain = [places = QStringList(next) + m_files.files()] { QProcess::startDetached(QCoreApplication::applicationFilePath(), places); };
+        return std::make_shared<DiskSilence>(QStringList(m_workspace.root()), startAgain);
+    };
     connect(&m_window, &MainWindow::closed, this, [this] {
         m_workspace.openNotes().titleFromFirstLines();
         m_workspace.openNotes().saveAll();
@@ -322,23 +329,7 @@ void Application::quit()
         return end();
     for (QWidget *window : hidden)
         window->show();
-    QString reason;
-    for (const DocumentSession *note : m_workspace.openNotes().all()) {
-        if (lost.contains(note->file()))
-            reason = note->whyUnsafe().text();
-    }
-    QStringList names;
-    for (const QString &note : lost)
-        names.append(u"「"_s + NotePaths::baseName(note) + u"」"_s);
-    const int answer = m_questions.ask({
-        .message = interfaceText(u"保存できていないメモがあります"),
-        .detail = names.join(u"、"_s)
-            + interfaceText(u" を保存できませんでした。%1このまま終了すると、まだ保存していない内容が失われます。").arg(reason),
-        .buttons = {interfaceText(u"終了しない"), interfaceText(u"保存せずに終了")},
-        .destructive = 1,
-        .onDismissal = 0,
-    });
-    if (answer == 1)
+    if (m_questions.mayLose(lost, u"このまま終了すると、まだ保存していない内容が失われます。"_s, {u"終了しない"_s, u"保存せずに終了"_s}))
         end();
 }
 

@@ -23,7 +23,7 @@ void ask(const QByteArray &file)
 
 } // namespace
 
-DiskSilence::DiskSilence(const QStringList &files) : m_isOver(std::make_shared<std::atomic<bool>>(false))
+DiskSilence::DiskSilence(const QStringList &files, const std::function<void()> &lastDeed) : m_isOver(std::make_shared<std::atomic<bool>>(false))
 {
     for (const QString &file : files) {
         const auto answers = std::make_shared<std::atomic<int>>(0);
@@ -34,12 +34,15 @@ DiskSilence::DiskSilence(const QStringList &files) : m_isOver(std::make_shared<s
             }
         }).detach();
         // Counted, not measured: a program that somebody has paused missed no answer.
-        std::thread([isOver = m_isOver, answers] {
+        std::thread([isOver = m_isOver, answers, lastDeed] {
             for (int known = 0, silent = 0; !*isOver; std::this_thread::sleep_for(500ms)) {
                 silent = *answers == known ? silent + 1 : 0;
                 known = *answers;
-                if (silent > 20)
-                    giveUp();
+                if (silent <= 20)
+                    continue;
+                if (lastDeed)
+                    lastDeed();
+                giveUp();
             }
         }).detach();
     }

@@ -1,3 +1,4 @@
+#include "base/AppFolders.h"
 #include "base/AppSettings.h"
 #include "base/InterfaceText.h"
 #include "base/SingleInstance.h"
@@ -18,6 +19,7 @@
 #include <QToolButton>
 #include <QTest>
 
+#include <atomic>
 #include <csignal>
 #include <unistd.h>
 
@@ -184,6 +186,29 @@ private slots:
             const QTemporaryDir other;
             emit m_instance->startedAgain({u"vantu"_s, other.path()}, m_folder->path());
             QTRY_COMPARE(m_program->workspace().root(), other.path());
+            m_program->quit();
+        });
+    }
+
+    /// Nobody knows when a silent disk answers, and people end a program that stands still.
+    void wordsAreSafeBeforeTheFolderIsLeft()
+    {
+        const QTemporaryDir other;
+        run([&] {
+            DocumentSession &note = open(u"a.md"_s);
+            const auto kept = [] { return QDir(AppFolders::state()).count(); };
+            std::atomic<bool> isSafe = false;
+            note.work([&isSafe, kept, before = kept()] {
+                for (int tries = 0; !isSafe && tries < 1200; ++tries) {
+                    QThread::msleep(50);
+                    isSafe = kept() > before;
+                }
+                return true;
+            }, [](bool) {});
+            type(note, u"more"_s);
+            QVERIFY(m_program->workspace().openFolder(other.path()));
+            QVERIFY(isSafe);
+            QCOMPARE(read(u"a.md"_s), u"# a\nfirst\nmore"_s);
             m_program->quit();
         });
     }
