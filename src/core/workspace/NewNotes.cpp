@@ -6,7 +6,6 @@
 #include "core/markdown/WikiLinks.h"
 #include "core/markdown/WrittenTag.h"
 #include "core/notes/NoteFile.h"
-#include "core/notes/NoteFolderWalk.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
 #include "core/session/DocumentSession.h"
@@ -16,7 +15,6 @@
 
 #include <QDateTime>
 #include <QFileInfo>
-#include <QThreadPool>
 #include <QTimer>
 
 #include <cerrno>
@@ -135,7 +133,7 @@ void Workspace::newNote(const NoteSummary &fromTemplate)
     if (place == Kind::Templates || place == Kind::Files || place == Kind::Archive || place == Kind::Trash)
         m_list.setPlace(SidebarItem{Kind::Unfiled});
 
-    const auto start = [](auto work) { NoteFolderWalk::manyLooks().start(std::move(work)); };
+    const auto start = [this](auto work) { m_files.async(std::move(work)); };
     const auto fill = [note, folder, root = m_root, notes = m_library.notes()]() -> std::optional<FileResult<QString>> {
         const auto text = read(note);
         return text ? textFor(folder, TemplateText::fill(*text, QDateTime::currentDateTime()), note, root, notes) : text;

@@ -75,8 +75,6 @@ QStringList foreignFolders(const QString &root)
     return names;
 }
 
-constexpr auto startLook = [](auto work) { NoteFolderWalk::manyLooks().start(std::move(work)); };
-
 /// Where another program moved a folder that is gone, or one around it. `to` is empty when no list can show it any more.
 FileMover::Moved findGone(const QString &folder, const std::optional<FileReference> &reference, const QString &root)
 {
@@ -149,9 +147,10 @@ void Workspace::restore()
         return;
     m_isRestoring = true;
     const auto look = [root, disk = AppSettings::workspaceDisk.value(), note = AppSettings::lastNote.value()] { return LastTime::look(root, disk, note); };
+    const auto start = [](auto work) { NoteFolderWalk::manyLooks().start(std::move(work)); };
     const auto settings = std::make_shared<std::optional<QJsonValue>>();
-    const Answer read(startLook, [root] { return SharedSettings::read(root); }, this, [settings](const auto &file) { *settings = file; });
-    const Answer found(startLook, look, this, [this, root, read, settings](const LastTime &lastTime) {
+    const Answer read(start, [root] { return SharedSettings::read(root); }, this, [settings](const auto &file) { *settings = file; });
+    const Answer found(start, look, this, [this, root, read, settings](const LastTime &lastTime) {
         read.isThere(patience); // else those of last time hold for now: they hardly ever change, and people wait for their notes
         takeUp(root, lastTime, *settings);
     });
@@ -201,7 +200,8 @@ bool Workspace::openFolder(const QString &folder, bool force)
             return false;
     }
     const auto settings = std::make_shared<std::optional<QJsonValue>>();
-    Answer(startLook, [root] { return SharedSettings::read(root); }, this, [settings](const auto &file) { *settings = file; }).isThere(patience);
+    const auto start = [this](auto work) { m_files.async(std::move(work)); };
+    Answer(start, [root] { return SharedSettings::read(root); }, this, [settings](const auto &file) { *settings = file; }).isThere(patience);
     enter(root, *settings);
     endRestoring();
     return true;
@@ -262,9 +262,13 @@ void Workspace::chooseFolder(bool seedWelcomeIfEmpty)
 
 void Workspace::openChosenFolder(const QString &folder, bool seedWelcomeIfEmpty)
 {
-    const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
-    const auto seed = [=] { return seedWelcomeIfEmpty ? WelcomeNotes::seed(folder, documents) : std::nullopt; };
-    Answer(startLook, seed, this, [this, folder](const std::optional<QString> &welcome) {
+    if (!seedWelcomeIfEmpty) {
+        openFolder(folder);
+        return;
+    }
+    const auto start = [this](auto work) { m_files.async(std::move(work)); };
+    const auto seed = [folder, documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation)] { return WelcomeNotes::seed(folder, documents); };
+    Answer(start, seed, this, [this, folder](const std::optional<QString> &welcome) {
         if (openFolder(folder) && welcome)
             m_openNotes.open(*welcome);
     }).isThere(patience);
