@@ -5,6 +5,7 @@
 #include "base/InterfaceText.h"
 #include "base/MountedDisks.h"
 #include "base/PathCheck.h"
+#include "base/Presence.h"
 #include "base/AppSettings.h"
 #include "core/notes/AttachmentFolders.h"
 #include "core/notes/CloudConflicts.h"
@@ -26,6 +27,8 @@
 #include <QStandardPaths>
 #include <QThreadPool>
 #include <QTimer>
+
+#include <thread>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -128,6 +131,8 @@ struct Workspace::LastTime {
 
     static LastTime look(const QString &root, const QString &disk, const QString &note)
     {
+        while (presenceOf(root) == Presence::Unknown)
+            std::this_thread::sleep_for(1s); // a failing drive is as good as a silent one
         if (!QFileInfo::exists(root) || isWithoutItsDisk(root, disk))
             return {};
         // It may have been about to get another name or place.

@@ -968,8 +968,10 @@ private slots:
         QVERIFY(notes().saveOrPreserveAll().isEmpty());
         Workspace next(m_nobody);
         next.openNotes().editorFactory = notes().editorFactory;
+        SystemCalls::failing = SystemCalls::Everything;
         next.restore();
-        QCOMPARE(next.openNotes().activeTitle(), u"名"_s);
+        SystemCalls::failing = SystemCalls::Nothing;
+        QTRY_COMPARE(next.openNotes().activeTitle(), u"名"_s); // a folder whose drive fails for a moment isn't missing
 
         // Its file could never be made, but its folder got another name.
         const QString file = path(u"旧/未作成.md"_s);
