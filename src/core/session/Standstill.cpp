@@ -4,10 +4,12 @@
 
 #include <algorithm>
 #include <atomic>
+#include <mutex>
 
 namespace {
 
-std::atomic<bool> safe = false;
+std::mutex lock;
+std::atomic<bool> safe = false; ///< written behind the lock, and read by signal handlers
 
 } // namespace
 
@@ -27,9 +29,9 @@ Standstill::Standstill()
             texts.push_back(session->unsaved());
     }
     m_work.push_back(UnsavedText::queue().after(DocumentSession::silence, [texts, isOver = m_isOver] {
-        safe = std::ranges::all_of(texts, [](const UnsavedText &text) { return text.finish() == 0; });
-        isOver->acquire();
-        safe = false;
+        const bool isKept = std::ranges::all_of(texts, [](const UnsavedText &text) { return text.finish() == 0; });
+        const std::lock_guard guard(lock);
+        safe = isKept && !*isOver;
     }));
 }
 
@@ -37,7 +39,11 @@ Standstill::~Standstill()
 {
     for (SerialQueue::Work &work : m_work)
         work.cancel();
-    m_isOver->release();
+    {
+        const std::lock_guard guard(lock);
+        *m_isOver = true;
+        safe = false;
+    }
     pthread_sigmask(SIG_SETMASK, &m_blocked, nullptr);
 }
 

@@ -2,8 +2,6 @@
 
 #include "base/SerialQueue.h"
 
-#include <QSemaphore>
-
 #include <csignal>
 #include <memory>
 #include <vector>
@@ -22,5 +20,5 @@ public:
 private:
     sigset_t m_blocked; ///< before
     std::vector<SerialQueue::Work> m_work;
-    const std::shared_ptr<QSemaphore> m_isOver = std::make_shared<QSemaphore>();
+    const std::shared_ptr<bool> m_isOver = std::make_shared<bool>(false); ///< behind the lock
 };
