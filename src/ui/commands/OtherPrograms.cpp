@@ -1,5 +1,6 @@
 #include "ui/commands/OtherPrograms.h"
 
+#include "base/Answer.h"
 #include "ui/commands/FileManager.h"
 
 #include <QDesktopServices>
@@ -31,10 +32,13 @@ bool OtherPrograms::isRunByOpening(const QString &file)
 
 void OtherPrograms::open(const QString &file)
 {
-    if (isRunByOpening(file))
-        FileManager::show({file});
-    else
-        QDesktopServices::openUrl(QUrl::fromLocalFile(file));
+    static SerialQueue queue(u"Vantu.opened"_s); // a drive may take its time to say what it is
+    Answer([](auto work) { queue.async(std::move(work)); }, [file] { return !isRunByOpening(file); }, qApp, [file](bool isSafe) {
+        if (isSafe)
+            QDesktopServices::openUrl(QUrl::fromLocalFile(file));
+        else
+            FileManager::show({file});
+    }).isThere();
 }
 
 bool OtherPrograms::isHarmless(const QUrl &address)

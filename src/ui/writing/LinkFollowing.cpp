@@ -1,14 +1,19 @@
 #include "ui/writing/LinkFollowing.h"
 
+#include "base/Answer.h"
 #include "core/markdown/FileExtensions.h"
 #include "core/markdown/LinkPath.h"
 #include "core/markdown/MarkdownText.h"
 #include "core/notes/EmbeddedFile.h"
 #include "core/session/NoteOutline.h"
+#include "ui/media/LinkedFiles.h"
 #include "ui/text/TextSurface.h"
 
 #include <QFileInfo>
 #include <QUrl>
+
+using namespace Qt::StringLiterals;
+using File = LinkedFiles::File;
 
 namespace {
 
@@ -42,17 +47,50 @@ QString headingIn(const QString &target)
     return mark < 0 ? QString() : LinkPath::decoded(QStringView(target).sliced(mark + 1)).value_or(QString());
 }
 
+/// A slow drive takes its time to say what `find` asks. Whoever has gone on to another note by then stays there.
+void whenFound(EditorHost &host, const std::function<std::optional<QString>()> &find, const std::function<void(const File &)> &then)
+{
+    static SerialQueue queue(u"Vantu.followed"_s);
+    const auto look = [find] {
+        const QString path = find().value_or(QString());
+        return File{path, !path.isEmpty() && QFileInfo::exists(path)};
+    };
+    TextSurface &surface = host.surface();
+    Answer([](auto work) { queue.async(std::move(work)); }, look, &surface, [&surface, then](const File &file) {
+        if (surface.isVisible())
+            then(file);
+    }).isThere();
+}
+
 void openWikiLink(EditorHost &host, const QString &target)
 {
     const NoteSurroundings &note = host.surroundings();
     if (target.startsWith(u'#'))
         return goToHeading(host, target.sliced(1));
     const QString extension = QFileInfo(target).suffix().toLower();
-    if (!extension.isEmpty() && extension != u"txt" && !markdownExtensions().contains(extension)) {
-        if (const auto file = EmbeddedFile::find(target, note.folder))
-            return request(note.requests->previewFile, *file);
-    }
-    request(note.requests->openWikiLink, target);
+    if (extension.isEmpty() || extension == u"txt" || markdownExtensions().contains(extension))
+        return request(note.requests->openWikiLink, target);
+    const auto find = [target, folder = note.folder] { return EmbeddedFile::find(target, folder); };
+    whenFound(host, find, [target, &requests = *note.requests](const File &file) {
+        if (file.exists)
+            request(requests.previewFile, file.path);
+        else
+            request(requests.openWikiLink, target);
+    });
+}
+
+void openFile(EditorHost &host, const QString &target)
+{
+    const NoteSurroundings &note = host.surroundings();
+    const auto find = [target, folder = note.folder] { return LinkPath::resolveLink(target, folder); };
+    whenFound(host, find, [target, &requests = *note.requests](const File &file) {
+        if (isNote(file.path))
+            request(requests.openNote, file.path, headingIn(target));
+        else if (file.exists)
+            request(requests.previewFile, file.path);
+        else if (!file.path.isEmpty())
+            request(requests.openAddress, QUrl::fromLocalFile(file.path));
+    });
 }
 
 } // namespace
@@ -64,14 +102,8 @@ void LinkFollowing::openTarget(EditorHost &host, const QString &target)
         request(note.requests->openAddress, QUrl(target));
     else if (target.startsWith(u'#'))
         goToHeading(host, headingIn(target));
-    else if (const auto file = LinkPath::resolveLink(target, note.folder); !file)
-        return;
-    else if (isNote(*file))
-        request(note.requests->openNote, *file, headingIn(target));
-    else if (QFileInfo::exists(*file))
-        request(note.requests->previewFile, *file);
     else
-        request(note.requests->openAddress, QUrl::fromLocalFile(*file));
+        openFile(host, target);
 }
 
 std::optional<InlineSpan> LinkFollowing::linkBeside(const EditorHost &host, QPointF point)
