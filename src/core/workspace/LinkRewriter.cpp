@@ -78,7 +78,8 @@ void LinkRewriter::next()
     if (isMoving() || !m_prepared.isEmpty() || !m_runs.isEmpty() || isSaving())
         return;
     if (m_waiting.isEmpty()) {
-        m_folder.reset();
+        if (m_folder) // giving it back may take a slow drive a while
+            m_queue.async([folder = std::make_shared<FolderLock>(*std::exchange(m_folder, {}))]() mutable { folder.reset(); });
         return;
     }
     if (!m_folder)
