@@ -34,7 +34,7 @@ void share(const QString &path, mode_t rights)
 int makeFolder(const QString &folder)
 {
     if (MountedDisks::isAway(folder))
-        return ENOENT;
+        return ENOMEDIUM;
     if (::mkdir(QFile::encodeName(folder).constData(), 0777) != 0)
         return errno == EEXIST && QFileInfo(folder).isDir() ? 0 : errno;
     share(folder, 07777);
@@ -44,7 +44,7 @@ int makeFolder(const QString &folder)
 int makeFolders(const QString &folder)
 {
     const int error = makeFolder(folder);
-    if (error != ENOENT || MountedDisks::isAway(folder))
+    if (error != ENOENT)
         return error;
     const int above = makeFolders(QFileInfo(folder).path());
     return above == 0 ? makeFolder(folder) : above;
@@ -53,7 +53,7 @@ int makeFolders(const QString &folder)
 FileResult<QString> makeNewFolder(const QString &wanted)
 {
     if (MountedDisks::isAway(wanted))
-        return FileError{ENOENT, wanted};
+        return FileError{ENOMEDIUM, wanted};
     for (;;) {
         const QString free = FileNames::freeFile(wanted);
         if (::mkdir(QFile::encodeName(free).constData(), 0777) == 0)

@@ -1,5 +1,6 @@
 #include "base/MountedDisks.h"
 
+#include "base/FailingDrive.h"
 #include "base/FileDescriptor.h"
 #include "base/PathCheck.h"
 
@@ -132,6 +133,8 @@ void MountedDisks::update(const QString &folder)
         table().known.insert(isWithin(place, mount.folder) ? folder : folder + mount.folder.sliced(place.size()), mount.folder);
     }
 }
+
+int MountedDisks::reason(int error, const QString &path) { return isNothingThere(error) && isAway(path) ? ENOMEDIUM : error; }
 
 bool MountedDisks::isAway(const QString &path)
 {

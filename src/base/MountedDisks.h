@@ -24,6 +24,8 @@ void enter(const QString &folder);
 void update(const QString &folder);
 /// Whether the path belongs to a disk that was there when somebody worked in its folder, and isn't now.
 bool isAway(const QString &path);
+/// Why something failed: errno's answer for a path, or ENOMEDIUM when there is nothing because its disk is away.
+int reason(int error, const QString &path);
 
 /// Becomes readable as an exception whenever a disk comes or goes.
 inline constexpr char changesFile[] = "/proc/self/mountinfo";

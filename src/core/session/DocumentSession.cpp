@@ -3,6 +3,7 @@
 #include "base/FileNames.h"
 #include "base/FileWriter.h"
 #include "base/InterfaceText.h"
+#include "base/MountedDisks.h"
 #include "base/TextDifference.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/NoteFile.h"
@@ -58,7 +59,7 @@ FileResult<Found> read(const QString &file)
     const FilePlace place = FilePlace::of(file);
     const auto note = NoteFile::read(file);
     if (!note)
-        return FileError{errno != 0 ? errno : FileError::NotText, file};
+        return FileError{errno != 0 ? MountedDisks::reason(errno, file) : FileError::NotText, file};
     return Found{{note->text, note->modified, version, note->encoding}, place};
 }
 

@@ -5,6 +5,7 @@
 #include "base/FileDates.h"
 #include "base/FileWriter.h"
 #include "base/FolderMaking.h"
+#include "base/MountedDisks.h"
 #include "core/notes/NoteEncoding.h"
 #include "core/notes/PortableName.h"
 #include "core/notes/SystemFolders.h"
@@ -26,11 +27,11 @@ struct Check {
     QByteArray contents = {}; ///< of the file that may be replaced
 };
 
-/// A drive that answers with an error says nothing about the file: the next attempt may reach it.
+/// A drive that answers with an error, or is away, says nothing about the file: the next attempt may reach it.
 Result unreadable(const QString &file, int error)
 {
-    const bool isGone = error == ENOENT || error == ENOTDIR;
-    return {.outcome = isGone ? Outcome::Missing : Outcome::Failed, .error = {error, file}};
+    const int reason = MountedDisks::reason(error, file);
+    return {.outcome = isNothingThere(reason) ? Outcome::Missing : Outcome::Failed, .error = {reason, file}};
 }
 
 /// Only the text tells whether there is news: dates can be coarse or brought back, and sync programs touch files.
