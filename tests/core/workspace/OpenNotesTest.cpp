@@ -414,7 +414,7 @@ private slots:
         notes().createEmpty(path(u"gone/y.md"_s), u"# "_s);
         QTRY_VERIFY(!notes().active());
         QVERIFY(m_workspace->list().selectedNote().isEmpty());
-        QVERIFY(filmed && filmed->saveFailed());
+        QTRY_VERIFY(filmed && filmed->saveFailed());
         QTRY_VERIFY(m_workspace->library().note(path(u"gone/x.md"_s)) && !m_workspace->library().note(path(u"gone/y.md"_s)));
         for (int i = 0; i < 12; ++i) {
             write(u"n%1.md"_s.arg(i), u"# n%1\n"_s.arg(i));
