@@ -1,5 +1,6 @@
 #include "ui/attachments/Gallery.h"
 
+#include "base/FileError.h"
 #include "base/InterfaceText.h"
 #include "core/workspace/Workspace.h"
 #include "ui/attachments/AttachmentPreview.h"
@@ -82,6 +83,8 @@ void Gallery::explainEmptiness()
         m_message->say(interfaceText(u"メモを読み込んでいます"));
     else if (isAboutUse && !library.unreadable().isEmpty())
         m_message->say(interfaceText(u"読み込めていないメモがあります"));
+    else if (const int error = library.unreadable().value(library.root()))
+        m_message->say(FileError{error, library.root()}.text());
     else
         m_message->say(m_workspace.list().searchText().isEmpty() ? interfaceText(u"ファイルがありません") : interfaceText(u"見つかりません"));
 }
