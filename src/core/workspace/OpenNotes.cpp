@@ -4,6 +4,7 @@
 #include "base/AppSettings.h"
 #include "base/FileNames.h"
 #include "base/InterfaceText.h"
+#include "base/Presence.h"
 #include "base/TemporaryItem.h"
 #include "base/Trim.h"
 #include "core/markdown/FileNamer.h"
@@ -413,7 +414,7 @@ bool OpenNotes::isThere(const QString &note)
     };
     const auto look = std::make_shared<Look>();
     const auto start = [this](auto work) { m_around.files.async(std::move(work)); };
-    look->isLate = !Answer(start, [note] { return QFileInfo::exists(note); }, this, [this, look, note](bool exists) {
+    look->isLate = !Answer(start, [note] { return presenceOf(note) != Presence::Missing; }, this, [this, look, note](bool exists) {
         look->isThere = exists;
         if (!exists && look->isLate) {
             m_history.remove(note);
@@ -685,13 +686,13 @@ void OpenNotes::followMovedFile(DocumentSession &session)
     // With unsaved words in the old one, both may be wanted: that is the next save's affair.
     const QString text = session.isDirty() ? QString() : session.known().text;
     const auto search = [reference = session.reference(), file = session.file(), text, root = m_around.library.root()] {
-        if (QFileInfo::exists(file))
+        if (presenceOf(file) != Presence::Missing)
             return std::optional<QString>();
         // Some drives know no file by more than its name.
         auto found = reference ? reference->find(root) : std::nullopt;
         if (!found)
             found = retitledNote(file, text);
-        return QFileInfo::exists(file) ? std::nullopt : found; // it may have been about to be written anew
+        return presenceOf(file) != Presence::Missing ? std::nullopt : found; // it may have been about to be written anew
     };
     m_around.files.async(search, &session, [this, &session, before = session.file()](const std::optional<QString> &file) {
         if (file && session.file() == before && follow(session, *file) && session.isDirty())
