@@ -32,7 +32,7 @@ TitleFollower::TitleFollower(const NoteLibrary &library, LinkRewriter &links)
 void TitleFollower::follow(DocumentSession &session, bool isDone)
 {
     const QString file = session.file();
-    if (!session.editedSinceOpen())
+    if (!session.editedSinceOpen() || session.isNew()) // once a failing drive has made its file, that gets its name
         return;
     const QString text = session.text();
     const auto name = FileNamer::desiredBaseName(text, NotePaths::baseName(file));
