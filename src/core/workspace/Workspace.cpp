@@ -256,7 +256,18 @@ void Workspace::showFolder(const QString &folder)
     if (const auto inside = listed(folder))
         m_list.setPlace(SidebarItem::folder(*inside));
     else if (m_root.isEmpty() || PathCheck::resolved(folder) != PathCheck::resolved(m_root))
-        openFolder(folder);
+        whenSaved([this, folder] { openFolder(folder); });
+}
+
+/// A slow drive saves the open notes while the window goes on. One that takes too long is up to `openFolder`.
+void Workspace::whenSaved(const std::function<void()> &then)
+{
+    const auto once = [waiting = std::make_shared<std::function<void()>>(then)] {
+        if (*waiting)
+            std::exchange(*waiting, {})();
+    };
+    m_openNotes.putAway({m_root}, once);
+    QTimer::singleShot(3s, this, once);
 }
 
 void Workspace::chooseFolder(bool seedWelcomeIfEmpty)
@@ -267,15 +278,15 @@ void Workspace::chooseFolder(bool seedWelcomeIfEmpty)
 
 void Workspace::openChosenFolder(const QString &folder, bool seedWelcomeIfEmpty)
 {
-    if (!seedWelcomeIfEmpty) {
-        openFolder(folder);
-        return;
-    }
+    if (!seedWelcomeIfEmpty)
+        return whenSaved([this, folder] { openFolder(folder); });
     const auto start = [this](auto work) { m_files.async(std::move(work)); };
     const auto seed = [folder, documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation)] { return WelcomeNotes::seed(folder, documents); };
     Answer(start, seed, this, [this, folder](const std::optional<QString> &welcome) {
-        if (openFolder(folder) && welcome)
-            m_openNotes.open(*welcome);
+        whenSaved([this, folder, welcome] {
+            if (openFolder(folder) && welcome)
+                m_openNotes.open(*welcome);
+        });
     }).isThere(patience);
 }
 

@@ -122,6 +122,7 @@ private:
     void openAt(const QString &file, const QString &heading);
     void watch();
     void lookAround();
+    void whenSaved(const std::function<void()> &then);
     void resumeLinks();
     enum class Library { IsTold, KnowsIt };
     void follow(const QList<FileMover::Moved> &items, const QStringList &stayed = {}, Library library = Library::IsTold);
