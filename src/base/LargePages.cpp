@@ -49,8 +49,9 @@ void LargePages::prepare()
 
 void LargePages::useInThread()
 {
-    static thread_local bool isUsed = false;
+    // Not a zero: in a program whose threads have nothing else of their own, mold 1.10 puts that in a wrong place, or never ends.
+    static thread_local bool isNew = true;
     // Smaller pieces may be left over from another thread.
-    if (isPrepared && !std::exchange(isUsed, true))
+    if (isPrepared && std::exchange(isNew, false))
         advise(tryPiece(4096) / threadMemory * threadMemory, threadMemory);
 }

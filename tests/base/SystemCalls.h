@@ -34,12 +34,12 @@ inline int synchronised = 0;
 
 inline void announce()
 {
-    static thread_local bool isInside = false;
-    if (!before || isInside)
+    static thread_local bool isOutside = true; // no zero, for mold's sake: see `LargePages`
+    if (!before || !isOutside)
         return;
-    isInside = true;
+    isOutside = false;
     before();
-    isInside = false;
+    isOutside = true;
 }
 
 inline bool fails(Failing call = Everything)
