@@ -435,6 +435,9 @@ void FileJobs::finish()
             filesAreSaved(job);
         }
         m_queue.wait();
+        const std::optional<FileError> &error = job->outcome.error;
+        if (error && isDriveFailing(error->code) && job->outcome.moved.isEmpty())
+            return leaveRest();
         end(job);
     }
 }
