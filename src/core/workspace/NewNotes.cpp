@@ -26,6 +26,7 @@ namespace {
 
 /// Also the name on computers with another language, so that all of them see that the note has no title yet.
 const QString untitled = u"無題のメモ"_s;
+const QString emptyTitle = u"# "_s;
 
 /// The tag as it is written in the notes.
 QString writtenTag(const QString &key, const QList<NoteSummary> &notes)
@@ -46,7 +47,7 @@ QString firstText(const std::optional<SidebarItem> &place, const QList<NoteSumma
     }
     if (place && place->kind == SidebarItem::Kind::Tasks)
         return u"# \n\n- [ ] "_s;
-    return u"# "_s;
+    return emptyTitle;
 }
 
 FileResult<QString> read(const QString &note)
@@ -59,6 +60,20 @@ FileResult<QString> read(const QString &note)
 QString textFor(const QString &folder, const QString &text, const QString &note, const QString &root, const QList<NoteSummary> &notes)
 {
     return MovedLinks(root, {}, notes).brought(text, note, folder + u'/' + QFileInfo(note).fileName()).value_or(text);
+}
+
+/// Of a template that comes late: what was written into the new note meanwhile stays below it.
+void putAbove(DocumentSession &note, const QString &text)
+{
+    NoteEditorHandle &editor = note.editor();
+    if (editor.isComposingText()) {
+        QTimer::singleShot(1s, &note, [&note, text] { putAbove(note, text); });
+        return;
+    }
+    const QString old = editor.displayedText();
+    const QString written = old.startsWith(emptyTitle) ? old.sliced(emptyTitle.size()) : old;
+    const QString between = written.isEmpty() || text.endsWith(u'\n') ? QString() : u"\n"_s;
+    editor.replaceCharacters({0, old.size()}, text + between + written);
 }
 
 } // namespace
@@ -138,24 +153,33 @@ void Workspace::newNote(const NoteSummary &fromTemplate)
         const auto text = read(note);
         return text ? textFor(folder, TemplateText::fill(*text, QDateTime::currentDateTime()), note, root, notes) : text;
     };
-    // People write on at once, and not into the note before: a slow drive is waited for as when a note is opened, a silent one isn't.
-    Answer(start, fill, m_events.get(), [this, folder](const std::optional<FileResult<QString>> &text) {
-        if (text && *text)
-            createFilled(folder, **text);
-        else if (text)
+    // People write on at once, and not into the note before: while a slow drive is asked, the new one is there already.
+    const auto begun = std::make_shared<std::optional<QPointer<DocumentSession>>>();
+    const Answer filled(start, fill, m_events.get(), [this, folder, begun](const std::optional<FileResult<QString>> &text) {
+        if (!text)
+            return;
+        if (!*text)
             m_questions.tell(u"メモを作成できませんでした"_s, text->error());
-    }).isThere(3s);
+        else if (!begun->has_value())
+            createFilled(folder, **text);
+        else if (DocumentSession *const note = begun->value())
+            putAbove(*note, **text);
+    });
+    if (!filled.isThere(200ms))
+        begun->emplace(&createFilled(folder, emptyTitle));
 }
 
-void Workspace::createFilled(const QString &folder, const QString &text)
+DocumentSession &Workspace::createFilled(const QString &folder, const QString &text)
 {
     const auto heading = FileNamer::shownTitle(text);
     const QString title = heading ? FileNamer::sanitize(heading->title) : QString();
-    m_openNotes.create(placeForNew(folder, title.isEmpty() ? untitled : title), text).setNew();
+    DocumentSession &note = m_openNotes.create(placeForNew(folder, title.isEmpty() ? untitled : title), text);
+    note.setNew();
     QTimer::singleShot(0, this, [this] { // the menu still has the keyboard
         if (m_openNotes.active())
             m_openNotes.active()->editor().focusEditor();
     });
+    return note;
 }
 
 void Workspace::newTemplate()

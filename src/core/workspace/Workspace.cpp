@@ -267,7 +267,7 @@ void Workspace::whenSaved(const std::function<void()> &then)
             std::exchange(*waiting, {})();
     };
     m_openNotes.putAway({m_root}, once);
-    QTimer::singleShot(3s, this, once);
+    QTimer::singleShot(6s, this, once);
 }
 
 void Workspace::chooseFolder(bool seedWelcomeIfEmpty)

@@ -132,7 +132,7 @@ private:
     void checkPlace();
     void reloadShared();
     void markSearchHits();
-    void createFilled(const QString &folder, const QString &text);
+    DocumentSession &createFilled(const QString &folder, const QString &text);
     QString placeForNew(const QString &folder, const QString &name);
 
     WorkspaceQuestions &m_questions;

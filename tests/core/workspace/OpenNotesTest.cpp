@@ -537,6 +537,23 @@ private slots:
         QCOMPARE(active(), u"無題のメモ 2.md"_s);
         open(u"b.md"_s); // nobody has named it
         QTRY_VERIFY(QFile::exists(path(u"買い物に行く.md"_s)));
+
+        // While a drive is silent, nobody waits for it, and nobody writes into the note before.
+        QSemaphore answers;
+        SystemCalls::before = [&answers] {
+            if (QThread::currentThread() != qApp->thread()) {
+                answers.acquire();
+                answers.release();
+            }
+        };
+        m_workspace->newNote(m_workspace->library().templates().first());
+        QVERIFY(active() != u"b.md"_s);
+        m_editor->typeAtEnd(u"schon"_s);
+        answers.release();
+        QTRY_VERIFY(notes().active()->text().startsWith(u"# "_s + title));
+        QVERIFY(notes().active()->text().endsWith(u"\nschon"_s));
+        notes().finishWork();
+        SystemCalls::before = nullptr;
     }
 
     void editorsLearnNamesOfNotesAndTags()
