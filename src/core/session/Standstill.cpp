@@ -2,6 +2,8 @@
 
 #include "core/session/DocumentSession.h"
 
+#include <QThread>
+
 #include <algorithm>
 #include <atomic>
 #include <mutex>
@@ -15,6 +17,7 @@ std::atomic<bool> safe = false; ///< written behind the lock, and read by signal
 
 Standstill::Standstill()
 {
+    Q_ASSERT(QThread::currentThread() == QCoreApplication::instance()->thread()); // sessions are asked
     // Asked to end the program, the system tells the main thread as long as that listens, and waits with it for the drive.
     sigset_t ending;
     sigemptyset(&ending);

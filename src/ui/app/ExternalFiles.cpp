@@ -34,7 +34,6 @@ void fill(EditorSources &sources, const DocumentSession &session)
 /// The note beside a file that a link there means.
 std::optional<QString> noteBeside(const QString &file, const QString &target)
 {
-    const Standstill standstill;
     const QDir folder = QFileInfo(file).dir();
     for (const QString &name : folder.entryList(QDir::Files, QDir::Name)) {
         if (NotePaths::isNote(name) && WikiLinks::key(NotePaths::baseName(name)) == WikiLinks::key(target))

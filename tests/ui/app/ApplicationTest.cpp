@@ -513,7 +513,12 @@ private slots:
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_N, Qt::ControlModifier);
         QVERIFY(m_program->window().isVisible());
         QCOMPARE(QFileInfo(m_program->workspace().openNotes().active()->file()).path(), m_folder->path());
-        externalWindows().first()->close();
+        // A link leads to the file beside it.
+        QVERIFY(QFile::copy(path(u"b.md"_s), elsewhere.filePath(u"b.md"_s)));
+        externalWindows().first()->session().requests().openWikiLink(u"b"_s);
+        QTRY_COMPARE(externalWindows().size(), 2);
+        for (ExternalFileWindow *window : externalWindows())
+            window->close();
         QTRY_VERIFY(externalWindows().isEmpty());
         QVERIFY(made.open(QIODevice::ReadOnly));
         QCOMPARE(made.readAll(), "no title\nmore");
