@@ -7,10 +7,12 @@
 
 #include <QFile>
 #include <QFileInfo>
+#include <QSemaphore>
 
 #include <atomic>
 #include <chrono>
 #include <fcntl.h>
+#include <mutex>
 #include <poll.h>
 #include <sys/eventfd.h>
 #include <sys/inotify.h>
@@ -99,15 +101,25 @@ public:
         , m_hiddenFolders(hiddenFolders)
         , m_begin(fileClock())
         , m_stopSignal(::eventfd(0, EFD_CLOEXEC))
-        , m_thread([this] { run(); })
+        , m_thread([this] {
+            run();
+            m_end.release();
+        })
     {
     }
 
-    ~Watch()
+    ~Watch() { m_thread.join(); }
+
+    /// From now on, nobody hears anything. Answers whether the thread has ended: a slow or silent drive may still hold it.
+    bool stop()
     {
+        {
+            const std::lock_guard guard(m_ownerLock);
+            m_owner = nullptr;
+        }
         m_isStopping = true;
         ::eventfd_write(*m_stopSignal, 1);
-        m_thread.join();
+        return m_end.tryAcquire(1, 100ms);
     }
 
 private:
@@ -119,13 +131,15 @@ private:
     void handleFolder(const QString &path, uint32_t mask);
     void deliver();
 
-    FolderEvents *const m_owner;
+    std::mutex m_ownerLock;
+    FolderEvents *m_owner;
     const QString m_root;
     const QStringList m_hiddenFolders;
     const FileTime m_begin;
     const FileDescriptor m_stopSignal;
     const FileDescriptor m_diskSignal{::open(MountedDisks::changesFile, O_RDONLY | O_CLOEXEC)};
     std::atomic<bool> m_isStopping = false;
+    QSemaphore m_end;
     const std::function<bool()> m_goOn = [this] { return !m_isStopping; };
 
     // Of the thread alone:
@@ -142,7 +156,7 @@ void FolderEvents::Watch::run()
     MountedDisks::enter(m_root);
     // What changed before its watch stood may have been read before it changed.
     bool hasChanged = false;
-    watchAll([&](const QString &path, const FolderEntry &) { hasChanged = hasChanged || hasChangedSince(path, m_begin); });
+    watchAll([&](const QString &path, const FolderEntry &) { hasChanged = hasChanged || m_isStopping || hasChangedSince(path, m_begin); });
     if (hasChanged || hasChangedSince(m_root, m_begin))
         m_batch.add(m_root, MustRescan);
 
@@ -263,6 +277,9 @@ void FolderEvents::Watch::handleFolder(const QString &path, uint32_t mask)
 
 void FolderEvents::Watch::deliver()
 {
+    const std::lock_guard guard(m_ownerLock);
+    if (!m_owner)
+        return;
     QMetaObject::invokeMethod(m_owner, [owner = m_owner, events = m_batch.take()] { emit owner->changed(events); }, Qt::QueuedConnection);
 }
 
@@ -272,4 +289,8 @@ FolderEvents::FolderEvents(const QString &folder, const QStringList &hiddenFolde
 {
 }
 
-FolderEvents::~FolderEvents() = default;
+FolderEvents::~FolderEvents()
+{
+    if (!m_watch->stop())
+        std::thread([watch = std::move(m_watch)] {}).detach(); // waits for it
+}
