@@ -1,15 +1,13 @@
 #include "core/notes/AttachmentFolders.h"
 
-#include "base/Answer.h"
 #include "base/AppSettings.h"
+#include "base/AskDrive.h"
 #include "base/PathCheck.h"
-#include "core/notes/NoteFolderWalk.h"
 #include "core/notes/SystemFolders.h"
 
 #include <QDir>
 #include <QHash>
 #include <QThread>
-#include <QThreadPool>
 
 #include <algorithm>
 
@@ -28,8 +26,7 @@ public:
     {
         const std::pair question(folder, root);
         if (!m_looks.contains(question)) {
-            const auto start = [](auto work) { NoteFolderWalk::manyLooks().start(std::move(work), 1); };
-            m_looks.insert(question, Answer(start, [folder, root] { return PathCheck::isInside(folder, root); }, qApp, [this, question](bool isInside) {
+            m_looks.insert(question, askDrive([folder, root] { return PathCheck::isInside(folder, root); }, qApp, [this, question](bool isInside) {
                 const bool wasMissed = m_looks.take(question).wasMissed();
                 if (std::exchange(m_known[question], isInside) != isInside && wasMissed)
                     emit Settings::shared().changed(AppSettings::attachmentsFolder.key); // others went by the old answer

@@ -1,5 +1,6 @@
 #include "core/session/DocumentSession.h"
 
+#include "base/AskDrive.h"
 #include "base/FileNames.h"
 #include "base/FileWriter.h"
 #include "base/InterfaceText.h"
@@ -7,7 +8,6 @@
 #include "base/TextDifference.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/NoteFile.h"
-#include "core/notes/NoteFolderWalk.h"
 #include "core/notes/NotePaths.h"
 #include "core/session/PreservedCopy.h"
 #include "core/session/Standstill.h"
@@ -16,7 +16,6 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QPointer>
-#include <QThreadPool>
 
 #include <cerrno>
 #include <chrono>
@@ -87,8 +86,7 @@ FileResult<std::unique_ptr<DocumentSession>> DocumentSession::open(const QString
     const auto &[known, place] = *found;
     auto session = std::unique_ptr<DocumentSession>(new DocumentSession(path, showsFileNameTitle, known, place, factory));
     // People want to read first.
-    const auto start = [](auto work) { NoteFolderWalk::manyLooks().start(std::move(work)); };
-    Answer(start, [path] { return obstacleOf(path); }, session.get(), [opened = session.get(), path](const std::optional<FileError> &obstacle) {
+    askDrive([path] { return obstacleOf(path); }, session.get(), [opened = session.get(), path](const std::optional<FileError> &obstacle) {
         if (obstacle && !opened->m_saveFailed && opened->m_file == path)
             opened->setObstacle(obstacle, false);
     }).isThere();

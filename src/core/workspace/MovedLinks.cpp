@@ -1,6 +1,6 @@
 #include "core/workspace/MovedLinks.h"
 
-#include "base/Answer.h"
+#include "base/AskDrive.h"
 #include "base/FileNames.h"
 #include "base/FolderListing.h"
 #include "base/PathCheck.h"
@@ -471,11 +471,9 @@ QStringList MovedLinks::broughtAtOnce(const QString &root, const QList<NoteSumma
             brought.append(links.brought(text, from, to).value_or(text));
         return brought;
     };
-    static SerialQueue queue(u"Vantu.brought"_s);
     const auto brought = std::make_shared<QStringList>();
-    const Answer exact([](auto work) { queue.async(std::move(work)); }, [=] { return bring(MovedLinks(root, {}, notes), fromNote, toNote); },
-                       qApp, [brought](const QStringList &texts) { *brought = texts; });
-    if (exact.isThere(100ms))
+    const auto bringExactly = [=] { return bring(MovedLinks(root, {}, notes), fromNote, toNote); };
+    if (askDrive(bringExactly, qApp, [brought](const QStringList &texts) { *brought = texts; }).isThere(100ms))
         return *brought;
     const MovedLinks links(root, {}, notes, {}, {}, DriveMemory::trusting());
     return bring(links, links.home(fromNote), links.home(toNote));

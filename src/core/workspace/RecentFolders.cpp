@@ -1,11 +1,10 @@
 #include "core/workspace/RecentFolders.h"
 
-#include "base/Answer.h"
 #include "base/AppSettings.h"
+#include "base/AskDrive.h"
 #include "base/ToolModes.h"
 
 #include <QFileInfo>
-#include <QThreadPool>
 
 using namespace Qt::StringLiterals;
 
@@ -17,10 +16,8 @@ constexpr qsizetype offeredFolders = 10;
 /// One on a silent drive is offered as if it were.
 bool isThere(const QString &folder)
 {
-    static auto &threads = *new QThreadPool; // never destroyed: nobody waits for such a drive when the program ends
     const auto answer = std::make_shared<bool>(true);
-    Answer([](auto work) { threads.start(std::move(work)); }, [folder] { return QFileInfo::exists(folder); }, qApp,
-           [answer](bool isThere) { *answer = isThere; }).isThere();
+    askDrive([folder] { return QFileInfo::exists(folder); }, qApp, [answer](bool isThere) { *answer = isThere; }).isThere();
     return *answer;
 }
 

@@ -1,6 +1,6 @@
 #include "core/workspace/Workspace.h"
 
-#include "base/Answer.h"
+#include "base/AskDrive.h"
 #include "base/FolderListing.h"
 #include "base/InterfaceText.h"
 #include "base/MountedDisks.h"
@@ -12,7 +12,6 @@
 #include "core/interchange/WelcomeNotes.h"
 #include "core/notes/FoundMoves.h"
 #include "core/notes/MovedPaths.h"
-#include "core/notes/NoteFolderWalk.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/OCRStore.h"
 #include "core/notes/SystemFolders.h"
@@ -25,7 +24,6 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QStandardPaths>
-#include <QThreadPool>
 #include <QTimer>
 
 #include <thread>
@@ -55,17 +53,18 @@ bool isWithoutItsDisk(const QString &root, const QString &disk)
     return entries && entries->isEmpty() && MountedDisks::around(root) != disk;
 }
 
-/// The path by which the lists know a file of the folder.
-std::optional<QString> listedIn(const QString &folder, const QString &file)
+/// Where all links of the path lead. Asks its drive.
+QString truePath(const QString &path) { return PathCheck::resolved(path).value_or(path); }
+
+/// The path by which the lists know a file of the folder, or the folder itself. A note may be a link that leads out of the folder.
+std::optional<QString> listedIn(const QString &folder, const QString &trueFolder, const QString &file)
 {
-    const auto root = folder.isEmpty() ? std::nullopt : PathCheck::resolved(folder);
-    const QFileInfo info(file);
-    const auto around = PathCheck::resolved(info.path());
-    if (!root || !around)
+    if (folder.isEmpty())
         return {};
-    for (const auto &place : {std::optional(*around + u'/' + info.fileName()), PathCheck::resolved(file)}) {
-        if (place && place->startsWith(*root + u'/'))
-            return folder + place->sliced(root->size());
+    const QFileInfo info(file);
+    for (const QString &place : {truePath(info.path()) + u'/' + info.fileName(), truePath(file)}) {
+        if (NotePaths::isWithin(place, trueFolder))
+            return folder + place.sliced(trueFolder.size());
     }
     return {};
 }
@@ -138,7 +137,7 @@ struct Workspace::LastTime {
         // It may have been about to get another name or place.
         const bool isElsewhere = !note.isEmpty() && !QFileInfo::exists(note);
         const QString place = isElsewhere ? MoveRecord::placesNow({note}, root).first() : note;
-        const auto listed = place.isEmpty() ? std::nullopt : listedIn(root, place);
+        const auto listed = place.isEmpty() ? std::nullopt : listedIn(root, truePath(root), place);
         const bool isNoteThere = listed && QFileInfo::exists(*listed);
         AttachmentFolders::chosen(root); // the main thread asks for it first of all: by then, the system knows the answer
         return {true, isNoteThere ? listed : std::nullopt};
@@ -152,10 +151,9 @@ void Workspace::restore()
         return;
     m_isRestoring = true;
     const auto look = [root, disk = AppSettings::workspaceDisk.value(), note = AppSettings::lastNote.value()] { return LastTime::look(root, disk, note); };
-    const auto start = [](auto work) { NoteFolderWalk::manyLooks().start(std::move(work)); };
     const auto settings = std::make_shared<std::optional<QJsonValue>>();
-    const Answer read(start, [root] { return SharedSettings::read(root); }, this, [settings](const auto &file) { *settings = file; });
-    const Answer found(start, look, this, [this, root, read, settings](const LastTime &lastTime) {
+    const Answer read = askDrive([root] { return SharedSettings::read(root); }, this, [settings](const auto &file) { *settings = file; });
+    const Answer found = askDrive(look, this, [this, root, read, settings](const LastTime &lastTime) {
         read.isThere(patience); // else those of last time hold for now: they hardly ever change, and people wait for their notes
         takeUp(root, lastTime, *settings);
     });
@@ -190,8 +188,6 @@ void Workspace::endRestoring()
         emit restored();
 }
 
-std::optional<QString> Workspace::listed(const QString &file) const { return listedIn(m_root, file); }
-
 bool Workspace::openFolder(const QString &folder, bool force)
 {
     const QString root = QDir::cleanPath(QFileInfo(folder).absoluteFilePath());
@@ -205,8 +201,7 @@ bool Workspace::openFolder(const QString &folder, bool force)
             return false;
     }
     const auto settings = std::make_shared<std::optional<QJsonValue>>();
-    const auto start = [this](auto work) { m_files.async(std::move(work)); };
-    Answer(start, [root] { return SharedSettings::read(root); }, this, [settings](const auto &file) { *settings = file; }).isThere(patience);
+    askDrive([root] { return SharedSettings::read(root); }, this, [settings](const auto &file) { *settings = file; }).isThere(patience);
     enter(root, *settings);
     endRestoring();
     return true;
@@ -223,11 +218,12 @@ void Workspace::enter(const QString &root, const std::optional<QJsonValue> &sett
     m_sharedSettings.load(root, settings);
     if (!settings)
         m_sharedSettings.reload();
-    m_root = root;
+    m_root = m_trueRoot = root;
     m_missingRoot.clear();
     AppSettings::workspaceFolder.set(m_root);
     RecentFolders::remember(m_root);
     watch(); // before anything is read, so that no change is missed
+    askDrive([root] { return truePath(root); }, m_events.get(), [this](const QString &path) { m_trueRoot = path; }).isThere();
     m_files.async([root = m_root] { CloudConflicts::settle(root); });
     m_pins.open(m_root);
     m_library.open(m_root);
@@ -251,12 +247,22 @@ void Workspace::lookAround()
     });
 }
 
-void Workspace::showFolder(const QString &folder)
+void Workspace::show(const QString &path, const QString &heading, const std::function<void(bool isHere)> &then)
 {
-    if (const auto inside = listed(folder))
-        m_list.setPlace(SidebarItem::folder(*inside));
-    else if (m_root.isEmpty() || PathCheck::resolved(folder) != PathCheck::resolved(m_root))
-        whenSaved([this, folder] { openFolder(folder); });
+    struct Place {
+        bool isFolder = false;
+        std::optional<QString> listed = {};
+    };
+    const auto look = [path, root = m_root, trueRoot = m_trueRoot] { return Place{QFileInfo(path).isDir(), listedIn(root, trueRoot, path)}; };
+    askDrive(look, this, [this, path, heading, then](const Place &place) {
+        if (place.isFolder && !place.listed)
+            whenSaved([this, path] { openFolder(path); });
+        else if (place.isFolder && place.listed != m_root)
+            m_list.setPlace(SidebarItem::folder(*place.listed));
+        else if (!place.isFolder && place.listed)
+            openAt(*place.listed, heading);
+        then(place.isFolder || place.listed);
+    }).isThere();
 }
 
 /// A slow drive saves the open notes while the window goes on. One that takes too long is up to `openFolder`.
@@ -280,9 +286,8 @@ void Workspace::openChosenFolder(const QString &folder, bool seedWelcomeIfEmpty)
 {
     if (!seedWelcomeIfEmpty)
         return whenSaved([this, folder] { openFolder(folder); });
-    const auto start = [this](auto work) { m_files.async(std::move(work)); };
     const auto seed = [folder, documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation)] { return WelcomeNotes::seed(folder, documents); };
-    Answer(start, seed, this, [this, folder](const std::optional<QString> &welcome) {
+    askDrive(seed, this, [this, folder](const std::optional<QString> &welcome) {
         whenSaved([this, folder, welcome] {
             if (openFolder(folder) && welcome)
                 m_openNotes.open(*welcome);

@@ -44,9 +44,6 @@ public:
     WorkspaceQuestions &questions() const { return m_questions; }
     /// The open folder; empty when there is none.
     const QString &root() const { return m_root; }
-    /// The path by which the lists know a file of the open folder; nothing for one that lies elsewhere. A note may be a link
-    /// that leads out of the folder.
-    std::optional<QString> listed(const QString &file) const;
     /// The folder of last time, when it is gone.
     const QString &missingRoot() const { return m_missingRoot; }
     /// Its disk doesn't answer. Once it does, the folder is opened, unless another one is by then.
@@ -58,8 +55,9 @@ public:
     std::function<std::shared_ptr<void>(const QString &next)> beforeLeaving;
     /// False when it stays with the old folder because of notes that can't be saved. `force` doesn't ask about them.
     bool openFolder(const QString &folder, bool force = false);
-    /// Lists the notes of a folder in this one; any other is opened.
-    void showFolder(const QString &folder);
+    /// Opens a note of this folder, at a heading if one is named, lists a folder in it, or opens any other folder: whatever path leads
+    /// there, once its drive has said what it is. Other files are left to `then`.
+    void show(const QString &path, const QString &heading, const std::function<void(bool isHere)> &then);
     void chooseFolder(bool seedWelcomeIfEmpty);
     void openChosenFolder(const QString &folder, bool seedWelcomeIfEmpty);
     /// Opens the folder that the program offers without being asked, in the user's documents, and makes it if need be.
@@ -137,6 +135,7 @@ private:
 
     WorkspaceQuestions &m_questions;
     QString m_root;
+    QString m_trueRoot; ///< where its links lead: a silent drive can't be asked again
     QString m_missingRoot;
     QString m_goneFolder; ///< that was listed
     std::optional<FileReference> m_listedFolder;

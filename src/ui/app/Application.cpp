@@ -1,6 +1,5 @@
 #include "ui/app/Application.h"
 
-#include "base/Answer.h"
 #include "base/DateText.h"
 #include "base/InterfaceText.h"
 #include "base/ProgramFiles.h"
@@ -37,7 +36,6 @@
 #include <QLibraryInfo>
 #include <QProcess>
 #include <QSessionManager>
-#include <QThreadPool>
 #include <QTimer>
 #include <QTranslator>
 
@@ -145,8 +143,8 @@ Application::Application(SingleInstance &instance)
         const QStringList files = filesIn(arguments, folder);
         if (files.isEmpty())
             m_window.bringForward();
-        else
-            openFiles(files);
+        for (const QString &file : files)
+            openFile(file);
     });
     connect(qApp, &QGuiApplication::applicationStateChanged, this, [this, wasLeft = false](Qt::ApplicationState state) mutable {
         const bool isActive = state == Qt::ApplicationActive;
@@ -211,13 +209,7 @@ void Application::fillFileRequests()
     const EditorRequests &notes = m_workspace.openNotes().requests;
     EditorRequests &asked = m_files.requests;
     asked = notes;
-    asked.openNote = [this, &notes](const QString &file, const QString &heading) {
-        const auto note = m_workspace.listed(file);
-        if (!note)
-            return m_files.show(file, heading);
-        notes.openNote(*note, heading);
-        m_window.bringForward();
-    };
+    asked.openNote = [this](const QString &file, const QString &heading) { openFile(file, heading); };
     asked.openWikiLink = [this](const QString &link) {
         if (m_workspace.openLinkedNote(link))
             return m_window.bringForward();
@@ -234,8 +226,8 @@ int Application::run(const QStringList &arguments)
 {
     const auto tellOfRescued = [this] { m_rescued.bringBack(m_workspace); };
     const auto begin = [this, files = filesIn(arguments, QDir::currentPath()), tellOfRescued] {
-        if (!files.isEmpty())
-            openFiles(files);
+        for (const QString &file : files)
+            openFile(file);
         tellOfRescued();
     };
     if (m_workspace.isRestoring()) // until then nobody knows which files belong to the folder
@@ -251,29 +243,14 @@ int Application::run(const QStringList &arguments)
     return QApplication::exec();
 }
 
-void Application::openFiles(const QStringList &files)
+void Application::openFile(const QString &file, const QString &heading)
 {
-    const auto open = [this, files](auto) {
-        int outside = 0;
-        for (const QString &file : files) {
-            if (QFileInfo(file).isDir()) {
-                m_workspace.showFolder(file);
-            } else if (const auto note = m_workspace.listed(file)) {
-                m_workspace.openNotes().open(*note);
-            } else {
-                ++outside;
-                QTimer::singleShot(0, &m_files, [this, file] { m_files.show(file); });
-            }
-        }
-        if (outside < files.size())
+    m_workspace.show(file, heading, [this, file, heading](bool isHere) {
+        if (isHere)
             m_window.bringForward();
-    };
-    // Once a drive has answered here, it isn't waited for again.
-    static auto &threads = *new QThreadPool; // never destroyed: nobody waits for a silent drive when the program ends
-    const auto ask = [places = files + QStringList(m_workspace.root())] {
-        return std::ranges::count_if(places, [](const QString &place) { return QFileInfo::exists(place); });
-    };
-    Answer([](auto work) { threads.start(std::move(work)); }, ask, this, open).isThere(100ms);
+        else
+            QTimer::singleShot(0, &m_files, [this, file, heading] { m_files.show(file, heading); });
+    });
 }
 
 bool Application::keepSafe()

@@ -28,8 +28,8 @@ private:
     /// The notes are read in the background while the window is built.
     Workspace &restoredWorkspace();
     void fillFileRequests();
-    /// Once their drives answer. What isn't among the notes gets a window of its own; for all else the main one comes forward.
-    void openFiles(const QStringList &files);
+    /// Once its drive answers. What isn't among the notes gets a window of its own; for all else the main one comes forward.
+    void openFile(const QString &file, const QString &heading = {});
     /// First of all what needs no answer from the notes' disk: every unsaved text goes to a safe place. Answers whether all are there.
     bool keepSafe();
     /// Answers the notes whose text is nowhere but here.

@@ -1,6 +1,6 @@
 #include "ui/app/ExternalFiles.h"
 
-#include "base/Answer.h"
+#include "base/AskDrive.h"
 #include "base/InterfaceText.h"
 #include "core/markdown/FileExtensions.h"
 #include "core/markdown/WikiLinks.h"
@@ -92,9 +92,8 @@ ExternalFileWindow *ExternalFiles::open(const QString &path)
     fill((*session)->sources(), **session);
     asked = requests;
     asked.openWikiLink = [this, path, context = session->get()](const QString &link) {
-        static SerialQueue queue(u"Vantu.beside"_s); // a slow drive takes its time to list a folder
         const auto find = [path, target = WikiLinks::parts(link).target] { return noteBeside(path, target); };
-        Answer([](auto work) { queue.async(std::move(work)); }, find, context, [this, link](const std::optional<QString> &note) {
+        askDrive(find, context, [this, link](const std::optional<QString> &note) {
             if (note)
                 requests.openNote(*note, WikiLinks::parts(link).heading);
             else

@@ -1,6 +1,6 @@
 #include "ui/commands/OtherPrograms.h"
 
-#include "base/Answer.h"
+#include "base/AskDrive.h"
 #include "ui/commands/FileManager.h"
 
 #include <QDesktopServices>
@@ -32,8 +32,7 @@ bool OtherPrograms::isRunByOpening(const QString &file)
 
 void OtherPrograms::open(const QString &file)
 {
-    static SerialQueue queue(u"Vantu.opened"_s); // a drive may take its time to say what it is
-    Answer([](auto work) { queue.async(std::move(work)); }, [file] { return !isRunByOpening(file); }, qApp, [file](bool isSafe) {
+    askDrive([file] { return !isRunByOpening(file); }, qApp, [file](bool isSafe) {
         if (isSafe)
             QDesktopServices::openUrl(QUrl::fromLocalFile(file));
         else

@@ -1,9 +1,8 @@
 #include "ui/navigation/SidebarMenu.h"
 
-#include "base/Answer.h"
+#include "base/AskDrive.h"
 #include "base/InterfaceText.h"
 #include "core/notes/AttachmentStore.h"
-#include "core/notes/NoteFolderWalk.h"
 #include "core/notes/SystemFolders.h"
 #include "core/workspace/Workspace.h"
 #include "ui/navigation/FileItems.h"
@@ -14,7 +13,6 @@
 
 #include <QFileInfo>
 #include <QMenu>
-#include <QThreadPool>
 
 #include <memory>
 
@@ -64,8 +62,7 @@ void fillPutAwayMenu(QMenu &menu, Workspace &workspace, const QString &folder)
 void addFolderItems(QMenu &menu, const QString &folder)
 {
     const auto isThere = std::make_shared<bool>(true);
-    const auto start = [](auto work) { NoteFolderWalk::manyLooks().start(std::move(work)); };
-    Answer(start, [folder] { return QFileInfo::exists(folder); }, &menu, [isThere](bool exists) { *isThere = exists; }).isThere();
+    askDrive([folder] { return QFileInfo::exists(folder); }, &menu, [isThere](bool exists) { *isThere = exists; }).isThere();
     if (*isThere)
         FileItems::add(menu, folder);
 }

@@ -1,10 +1,9 @@
 #include "ui/settings/SettingsWindow.h"
 
-#include "base/Answer.h"
+#include "base/AskDrive.h"
 #include "base/FileNames.h"
 #include "base/InterfaceText.h"
 #include "core/notes/AttachmentFolders.h"
-#include "core/notes/NoteFolderWalk.h"
 #include "core/notes/OCRStore.h"
 #include "core/workspace/Workspace.h"
 #include "ui/commands/WindowKeys.h"
@@ -23,7 +22,6 @@
 #include <QPushButton>
 #include <QTabBar>
 #include <QTabWidget>
-#include <QThreadPool>
 
 using namespace Qt::StringLiterals;
 
@@ -233,9 +231,8 @@ void SettingsWindow::chooseAttachmentsFolder()
     const QString chosen = askForFolder();
     if (chosen.isEmpty())
         return;
-    const auto start = [](auto work) { NoteFolderWalk::manyLooks().start(std::move(work)); };
     const auto look = [chosen, root = m_workspace.root()] { return AttachmentFolders::setting(chosen, root); };
-    Answer(start, look, this, [this](const std::optional<QString> &folder) {
+    askDrive(look, this, [this](const std::optional<QString> &folder) {
         if (folder)
             AppSettings::attachmentsFolder.set(*folder);
         else

@@ -1,6 +1,6 @@
 #include "ui/writing/LinkFollowing.h"
 
-#include "base/Answer.h"
+#include "base/AskDrive.h"
 #include "core/markdown/FileExtensions.h"
 #include "core/markdown/LinkPath.h"
 #include "core/markdown/MarkdownText.h"
@@ -50,13 +50,12 @@ QString headingIn(const QString &target)
 /// A slow drive takes its time to say what `find` asks. Whoever has gone on to another note by then stays there.
 void whenFound(EditorHost &host, const std::function<std::optional<QString>()> &find, const std::function<void(const File &)> &then)
 {
-    static SerialQueue queue(u"Vantu.followed"_s);
     const auto look = [find] {
         const QString path = find().value_or(QString());
         return File{path, !path.isEmpty() && QFileInfo::exists(path)};
     };
     TextSurface &surface = host.surface();
-    Answer([](auto work) { queue.async(std::move(work)); }, look, &surface, [&surface, then](const File &file) {
+    askDrive(look, &surface, [&surface, then](const File &file) {
         if (surface.isVisible())
             then(file);
     }).isThere();

@@ -58,9 +58,9 @@ private slots:
         const QString before = QDir::currentPath();
         QVERIFY(QDir::setCurrent(m_folder->path()));
         Workspace workspace(m_nobody);
-        workspace.showFolder(m_folder->path());
+        workspace.show(m_folder->path(), {}, [](bool) {});
         QDir::setCurrent(before);
-        QCOMPARE(workspace.root(), m_folder->path());
+        QTRY_COMPARE(workspace.root(), m_folder->path());
     }
 
     void countsFoldersAndTags()
