@@ -153,9 +153,19 @@ void Workspace::restore()
     const auto look = [root, disk = AppSettings::workspaceDisk.value(), note = AppSettings::lastNote.value()] { return LastTime::look(root, disk, note); };
     const auto settings = std::make_shared<std::optional<QJsonValue>>();
     const Answer read = askDrive([root] { return SharedSettings::read(root); }, this, [settings](const auto &file) { *settings = file; });
-    const Answer found = askDrive(look, this, [this, root, read, settings](const LastTime &lastTime) {
+    const auto lookAgain = [this, root, look] {
+        askDrive(look, this, [this, root](const LastTime &lastTime) {
+            if (lastTime.isThere)
+                takeUp(root, lastTime, {});
+        });
+    };
+    const Answer found = askDrive(look, this, [this, root, read, settings, lookAgain](const LastTime &lastTime) {
         read.isThere(patience); // else those of last time hold for now: they hardly ever change, and people wait for their notes
         takeUp(root, lastTime, *settings);
+        if (m_root.isEmpty()) { // its stick may be plugged in yet
+            m_events = std::make_unique<FolderEvents>(root, QStringList());
+            connect(m_events.get(), &FolderEvents::changed, this, lookAgain);
+        }
     });
     if (!found.isThere(1s)) {
         QTimer::singleShot(5s, this, [this, root] {

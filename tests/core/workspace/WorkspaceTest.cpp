@@ -316,6 +316,8 @@ private slots:
         later.restore();
         QCOMPARE(later.root(), QString());
         QCOMPARE(later.missingRoot(), second);
+        QVERIFY(QDir().mkpath(second)); // its stick is plugged in
+        QTRY_COMPARE(later.root(), second);
     }
 };
 
