@@ -7,11 +7,13 @@
 #include <QCryptographicHash>
 #include <QDir>
 #include <QFile>
+#include <QFileInfo>
 #include <QUuid>
 
 #include <cerrno>
 #include <cstdio>
 #include <fcntl.h>
+#include <filesystem>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -102,6 +104,16 @@ std::vector<RescueCopy::Left> RescueCopy::left()
         }
     }
     return found;
+}
+
+void RescueCopy::letGo()
+{
+    const std::string folder = QFileInfo(AppFolders::state()).canonicalFilePath().toStdString() + '/';
+    std::error_code error;
+    for (const auto &descriptor : std::filesystem::directory_iterator("/proc/self/fd", error)) {
+        if (std::filesystem::read_symlink(descriptor, error).string().starts_with(folder))
+            ::flock(std::stoi(descriptor.path().filename()), LOCK_UN);
+    }
 }
 
 bool RescueCopy::Left::mayReplace(const QString &text) const { return replaced.contains(separator + mark(text)); }

@@ -26,6 +26,8 @@ public:
     struct Left;
     /// Copies whose program has ended, or let go of them.
     static std::vector<Left> left();
+    /// Of all in this program, before it ends: a thread that waits for a drive outlasts it, and would hold them as long.
+    static void letGo();
 
 private:
     QString m_name;

@@ -176,7 +176,7 @@ void RescuedTexts::bringBack(Workspace &workspace)
         workspace.library().reread(texts.written); // on a slow drive, nobody may watch the files yet
         workspace.files().moved(texts.moved); // more may have been asked for them
         const auto last = std::ranges::find(texts.moved, AppSettings::lastNote.value(), &FileMover::Moved::from);
-        if (last != texts.moved.end() && !workspace.openNotes().active())
+        if (last != texts.moved.end() && NotePaths::isWithin(last->to, workspace.root()) && !workspace.openNotes().active())
             workspace.openNotes().open(last->to); // it had no file when the program began
         if (texts.lines.isEmpty())
             return;

@@ -1,5 +1,7 @@
 #include "ui/app/DiskSilence.h"
 
+#include "base/RescueCopy.h"
+
 #include <QFile>
 
 #include <atomic>
@@ -40,6 +42,7 @@ DiskSilence::DiskSilence(const QStringList &files, const std::function<void()> &
                 known = *answers;
                 if (silent <= 20)
                     continue;
+                RescueCopy::letGo();
                 if (lastDeed)
                     lastDeed();
                 giveUp();

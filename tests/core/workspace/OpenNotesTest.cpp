@@ -908,6 +908,8 @@ private slots:
         QVERIFY(!told.details.first().contains(u"「b」"_s)); // it was saved after all
         QVERIFY(!told.details.first().contains(u"「c」"_s) && !told.details.first().contains(u"「new」"_s));
         QCOMPARE(RescueCopy::left().size(), 0);
+        RescueCopy::letGo();
+        QCOMPARE(RescueCopy::left().size(), 1);
         cared.remove();
     }
 
