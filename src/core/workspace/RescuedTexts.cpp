@@ -10,6 +10,7 @@
 #include "base/RescueCopy.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/NoteEncoding.h"
+#include "core/notes/NoteFile.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/PortableName.h"
 #include "core/session/DocumentSession.h"
@@ -104,6 +105,20 @@ struct Found {
     QHash<QString, QString> former = {}; ///< the files that they were kept for, by the places where these lie now
 };
 
+/// Disks may be mounted elsewhere the next time. The note is known by its place in the open folder and by what it says.
+QString placeIn(const QString &root, const RescueCopy::Left &left)
+{
+    if (root.isEmpty() || NotePaths::isWithin(left.file, root))
+        return left.file;
+    for (qsizetype rest = left.file.indexOf(u'/', 1); rest > 0; rest = left.file.indexOf(u'/', rest + 1)) {
+        const QString place = root + left.file.sliced(rest);
+        const auto note = NoteFile::read(place);
+        if (note && !note->text.isEmpty() && left.mayReplace(note->text) && !FileNames::isTaken(left.file) && isNothingThere(errno))
+            return place;
+    }
+    return left.file;
+}
+
 Found findTexts(const QString &root)
 {
     Found found{RescueCopy::left()};
@@ -113,8 +128,10 @@ Found findTexts(const QString &root)
     // What was being moved when the program ended may have gone on.
     const QStringList places = files.isEmpty() ? files : MoveRecord::placesNow(files, root);
     for (qsizetype i = 0; i < files.size(); ++i) {
-        found.texts[size_t(i)].file = places[i];
-        found.former.insert(places[i], files[i]);
+        RescueCopy::Left &left = found.texts[size_t(i)];
+        left.file = places[i];
+        left.file = placeIn(root, left);
+        found.former.insert(left.file, files[i]);
     }
     return found;
 }

@@ -978,6 +978,13 @@ private slots:
         QVERIFY(next.openFolder(path(u"away"_s)));
         texts.bringBack(next);
         QTRY_COMPARE(read(u"away/a.md"_s), u"# a\n続き"_s);
+
+        // It is mounted elsewhere now.
+        QCOMPARE(RescueCopy().keep(path(u"stick/旅/b.md"_s), "# b\n続き", {u"# b\n"_s}), 0);
+        write(u"stick 2/旅/b.md"_s, u"# b\n"_s);
+        QVERIFY(next.openFolder(path(u"stick 2"_s)));
+        texts.bringBack(next);
+        QTRY_COMPARE(read(u"stick 2/旅/b.md"_s), u"# b\n続き"_s);
     }
 
     void opensTheLastNoteAgain()
