@@ -7,13 +7,14 @@
 #include <QCryptographicHash>
 #include <QDir>
 #include <QFile>
-#include <QFileInfo>
 #include <QUuid>
 
 #include <cerrno>
+#include <climits>
 #include <cstdio>
+#include <cstdlib>
+#include <cstring>
 #include <fcntl.h>
-#include <filesystem>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -21,6 +22,9 @@
 using namespace Qt::StringLiterals;
 
 namespace {
+
+/// Once there was a copy. For signal handlers.
+char trueFolder[PATH_MAX];
 
 QByteArray pathOf(const QString &name) { return QFile::encodeName(AppFolders::state() + u'/' + name); }
 
@@ -52,7 +56,7 @@ int RescueCopy::keep(const QString &file, const QByteArray &text, const QStringL
     for (const QString &other : replaced)
         line += separator + mark(other);
     const FileDescriptor folder = makeFolder();
-    if (!folder)
+    if (!folder || (!*trueFolder && !::realpath(QFile::encodeName(AppFolders::state()).constData(), trueFolder)))
         return errno;
     const QByteArray made = pathOf(unfinished + m_name);
     ::unlink(made.constData());
@@ -108,11 +112,14 @@ std::vector<RescueCopy::Left> RescueCopy::left()
 
 void RescueCopy::letGo()
 {
-    const std::string folder = QFileInfo(AppFolders::state()).canonicalFilePath().toStdString() + '/';
-    std::error_code error;
-    for (const auto &descriptor : std::filesystem::directory_iterator("/proc/self/fd", error)) {
-        if (std::filesystem::read_symlink(descriptor, error).string().starts_with(folder))
-            ::flock(std::stoi(descriptor.path().filename()), LOCK_UN);
+    // Where a descriptor leads, the system says without asking any drive.
+    char place[PATH_MAX];
+    const size_t length = std::strlen(trueFolder);
+    for (int descriptor = 3; length > 0 && descriptor < 1024; ++descriptor) {
+        char link[32];
+        std::snprintf(link, sizeof link, "/proc/self/fd/%d", descriptor);
+        if (::readlink(link, place, sizeof place) > ssize_t(length) && std::strncmp(place, trueFolder, length) == 0)
+            ::flock(descriptor, LOCK_UN);
     }
 }
 

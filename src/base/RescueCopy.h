@@ -26,7 +26,8 @@ public:
     struct Left;
     /// Copies whose program has ended, or let go of them.
     static std::vector<Left> left();
-    /// Of all in this program, before it ends: a thread that waits for a drive outlasts it, and would hold them as long.
+    /// Of all in this program, before it ends: a thread that waits for a drive outlasts it, and would hold them as long. For signal
+    /// handlers, too.
     static void letGo();
 
 private:

@@ -40,12 +40,8 @@ DiskSilence::DiskSilence(const QStringList &files, const std::function<void()> &
             for (int known = 0, silent = 0; !*isOver; std::this_thread::sleep_for(500ms)) {
                 silent = *answers == known ? silent + 1 : 0;
                 known = *answers;
-                if (silent <= 20)
-                    continue;
-                RescueCopy::letGo();
-                if (lastDeed)
-                    lastDeed();
-                giveUp();
+                if (silent > 20)
+                    giveUp(lastDeed);
             }
         }).detach();
     }
@@ -53,8 +49,11 @@ DiskSilence::DiskSilence(const QStringList &files, const std::function<void()> &
 
 DiskSilence::~DiskSilence() { *m_isOver = true; }
 
-void DiskSilence::giveUp()
+void DiskSilence::giveUp(const std::function<void()> &lastDeed)
 {
+    RescueCopy::letGo();
+    if (lastDeed)
+        lastDeed();
     // A thread that waits for the disk outlasts the program, and with it all that is open: the window would stay, and the next
     // start would take this one for running.
     for (int descriptor = 3; descriptor < 1024; ++descriptor)

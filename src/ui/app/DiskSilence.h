@@ -16,7 +16,7 @@ public:
     Q_DISABLE_COPY_MOVE(DiskSilence)
 
     /// Ends the program now, whatever still waits for a disk. For signal handlers, too.
-    [[noreturn]] static void giveUp();
+    [[noreturn]] static void giveUp(const std::function<void()> &lastDeed = {});
 
 private:
     const std::shared_ptr<std::atomic<bool>> m_isOver;
