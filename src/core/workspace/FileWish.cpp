@@ -4,6 +4,7 @@
 #include "base/FileNames.h"
 #include "base/FileTrash.h"
 #include "base/FolderMaking.h"
+#include "base/MountedDisks.h"
 #include "base/PatientMove.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/NoteFile.h"
@@ -117,8 +118,8 @@ FileOutcome takeBack(const FileWish &wish, const QString &root, const FileMover:
 void FileOutcome::add(const QList<Moved> &more, const std::optional<FileError> &failure)
 {
     moved += more;
-    if (!error)
-        error = failure;
+    if (!error && failure)
+        error = FileError{MountedDisks::reason(failure->code, failure->file), failure->file};
 }
 
 void FileOutcome::addItem(const QString &item, const FileResult<QString> &place)

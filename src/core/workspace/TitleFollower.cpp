@@ -1,6 +1,7 @@
 #include "core/workspace/TitleFollower.h"
 
 #include "base/FailingDrive.h"
+#include "base/MountedDisks.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/NotePaths.h"
 #include "core/session/DocumentSession.h"
@@ -11,6 +12,7 @@
 #include <QFileInfo>
 
 #include <algorithm>
+#include <cerrno>
 #include <chrono>
 
 using namespace Qt::StringLiterals;
@@ -64,6 +66,8 @@ void TitleFollower::renameTo(DocumentSession &session, const QString &name, cons
         Renamed renamed{.record = MoveRecord::begin(root)};
         const auto announce = [&renamed](const FileMover::Moved &move) { renamed.record->add(move); };
         renamed.place = renameItem(file, fileName, NameTaken::Number, announce);
+        if (!renamed.place)
+            renamed.place = FileError{MountedDisks::reason(renamed.place.error().code, file), file};
         return renamed;
     };
     session.work(rename, [this, &session, file, turn](const Renamed &renamed) {
@@ -73,7 +77,7 @@ void TitleFollower::renameTo(DocumentSession &session, const QString &name, cons
             m_links.follow({{file, *renamed.place}}, renamed.record);
         } else {
             qWarning().noquote() << u"ファイル名を変更できません: "_s + renamed.place.error().text();
-            if (isDriveFailing(renamed.place.error().code))
+            if (const int reason = renamed.place.error().code; isDriveFailing(reason) || reason == ENOMEDIUM)
                 putOff(session);
         }
     });
