@@ -451,6 +451,7 @@ void FileJobs::leaveRest()
         job->shown.reset();
         job->turn.reset();
     }
+    QTimer::singleShot(3s, this, &FileJobs::resume); // people may stay after all, with what can't be saved
 }
 
 /// At once, not when the files have moved: what the user does next counts as later.

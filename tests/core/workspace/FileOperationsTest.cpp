@@ -684,15 +684,23 @@ private slots:
         QCOMPARE(m_user.asked, QStringList());
     }
 
-    void whatAFailingDriveRefusedAtTheEndIsDoneAtTheNextStart()
+    void whatAFailingDriveRefusedAtTheEndIsDoneLater_data()
     {
+        QTest::addColumn<bool>("ends");
+        QTest::newRow("at the next start") << true;
+        QTest::newRow("soon, when somebody decides to stay") << false;
+    }
+    void whatAFailingDriveRefusedAtTheEndIsDoneLater()
+    {
+        QFETCH(bool, ends);
         open({{u"a.md"_s, "# a\n"}, {u"b.md"_s, "[[a]]"}, {u"c.md"_s, "# c\n"}});
         SystemCalls::failing = SystemCalls::Renames;
         m_workspace->naming().finishNote(path(u"a.md"_s), u"neu"_s, u"a"_s);
         operations().trashNotes(paths({u"c.md"_s}));
         QCOMPARE(m_workspace->saveOrPreserveAll(), QStringList());
         SystemCalls::failing = SystemCalls::Nothing;
-        open({});
+        if (ends)
+            open({});
         QTRY_COMPARE(files(), u".trash/c.md b.md neu.md"_s);
         finish();
         QCOMPARE(read(u"neu.md"_s) + read(u"b.md"_s), u"# neu\n[[neu]]"_s);
