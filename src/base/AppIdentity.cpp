@@ -2,6 +2,7 @@
 
 #include "base/AppFolders.h"
 #include "base/AppSettings.h"
+#include "base/Presence.h"
 
 #include <QFileInfo>
 #include <QSysInfo>
@@ -31,8 +32,8 @@ QString fileIn(const QString &root, const QString &folder, const QString &name)
 /// A synced file that another computer keeps elsewhere leaves a placeholder; it counts as the file.
 bool isPresent(const QString &root, const QString &folder, const QString &name)
 {
-    return QFileInfo::exists(fileIn(root, folder, name))
-        || QFileInfo::exists(fileIn(root, folder, u'.' + name + u".icloud"_s));
+    return presenceOf(fileIn(root, folder, name)) != Presence::Missing
+        || presenceOf(fileIn(root, folder, u'.' + name + u".icloud"_s)) != Presence::Missing;
 }
 
 } // namespace

@@ -4,8 +4,8 @@
 #include "base/FileContents.h"
 #include "base/FileWriter.h"
 #include "base/FolderMaking.h"
-#include "base/MountedDisks.h"
 #include "base/PathCheck.h"
+#include "base/Presence.h"
 #include "core/notes/CloudPlaceholder.h"
 
 #include <QFile>
@@ -41,9 +41,9 @@ QByteArray DataFile::bytes(const QJsonValue &value)
 std::optional<QJsonValue> DataFile::read(const QString &name, const QString &root)
 {
     const QString path = AppIdentity::readableDataFile(name, root);
-    if (CloudPlaceholder::standsFor(path) || !isOwn(path, root) || MountedDisks::isAway(root))
+    if (CloudPlaceholder::standsFor(path) || !isOwn(path, root))
         return {};
-    if (!QFileInfo::exists(path))
+    if (presenceOf(path) == Presence::Missing)
         return QFileInfo::exists(root) ? std::optional(QJsonValue(QJsonValue::Undefined)) : std::nullopt;
     const auto content = FileContents::read(path);
     if (!content)

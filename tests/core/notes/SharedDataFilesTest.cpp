@@ -6,6 +6,7 @@
 #include "core/notes/SharedSettings.h"
 #include "core/notes/ViewOptionsStore.h"
 #include "tests/base/ScratchFile.h"
+#include "tests/base/SystemCalls.h"
 
 #include <QDir>
 #include <QFile>
@@ -58,6 +59,16 @@ private slots:
         PinStore::save({u"a.md"_s}, root());
         QVERIFY(!QFile::exists(dataFile(u"view-options.json"_s)));
         QVERIFY(!QFile::exists(dataFile(u"pins.json"_s)));
+    }
+
+    /// Else whoever writes next would begin it anew.
+    void fileThatAFailingDriveHidesIsNotMissing()
+    {
+        QCOMPARE(PinStore::load(root()), QSet<QString>());
+        SystemCalls::failing = SystemCalls::Everything;
+        const auto pins = PinStore::load(root());
+        SystemCalls::failing = SystemCalls::Nothing;
+        QCOMPARE(pins, std::nullopt);
     }
 
     void settingsAreSharedByTheComputersOfAWorkspace()
