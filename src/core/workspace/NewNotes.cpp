@@ -50,10 +50,17 @@ QString firstText(const std::optional<SidebarItem> &place, const QList<NoteSumma
     return emptyTitle;
 }
 
-FileResult<QString> read(const QString &note)
+/// Reads a note, in any thread. An open one says what was typed, though a slow drive may have yet to take it.
+std::function<FileResult<QString>()> reading(const QString &note, const OpenNotes &notes)
 {
-    const auto file = NoteFile::read(note);
-    return file ? FileResult<QString>(file->text) : FileError{errno != 0 ? errno : FileError::NotText, note};
+    for (const DocumentSession *session : notes.all()) {
+        if (session->file() == note)
+            return [text = session->isDirty() ? session->text() : session->known().text] { return text; };
+    }
+    return [note]() -> FileResult<QString> {
+        const auto file = NoteFile::read(note);
+        return file ? FileResult<QString>(file->text) : FileError{errno != 0 ? errno : FileError::NotText, note};
+    };
 }
 
 /// The text of a note for another folder, where its links still reach the same files. Waits for the drive.
@@ -149,8 +156,8 @@ void Workspace::newNote(const NoteSummary &fromTemplate)
         m_list.setPlace(SidebarItem{Kind::Unfiled});
 
     const auto start = [this](auto work) { m_files.async(std::move(work)); };
-    const auto fill = [note, folder, root = m_root, notes = m_library.notes()]() -> std::optional<FileResult<QString>> {
-        const auto text = read(note);
+    const auto fill = [read = reading(note, m_openNotes), note, folder, root = m_root, notes = m_library.notes()]() -> std::optional<FileResult<QString>> {
+        const auto text = read();
         return text ? textFor(folder, TemplateText::fill(*text, QDateTime::currentDateTime()), note, root, notes) : text;
     };
     // People write on at once, and not into the note before: while a slow drive is asked, the new one is there already.
@@ -201,8 +208,8 @@ void Workspace::saveAsTemplate(const QString &note)
     if (m_root.isEmpty())
         return;
     forgetFileCommands();
-    const auto copy = [note, root = m_root, notes = m_library.notes()]() -> FileResult<FileWriter::Created> {
-        const auto text = read(note);
+    const auto copy = [read = reading(note, m_openNotes), note, root = m_root, notes = m_library.notes()]() -> FileResult<FileWriter::Created> {
+        const auto text = read();
         if (!text)
             return text.error();
         const QString folder = SystemFolders::path(root, SystemFolders::templates);

@@ -554,6 +554,11 @@ private slots:
         QVERIFY(notes().active()->text().endsWith(u"\nschon"_s));
         notes().finishWork();
         SystemCalls::before = nullptr;
+
+        open(u"資料/d.md"_s);
+        m_editor->typeAtEnd(u"最後の言葉"_s); // not saved yet
+        m_workspace->saveAsTemplate(path(u"資料/d.md"_s));
+        QTRY_VERIFY(read(u"_Templates/d.md"_s).endsWith(u"最後の言葉"_s));
     }
 
     void editorsLearnNamesOfNotesAndTags()
