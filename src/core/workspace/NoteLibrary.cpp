@@ -346,8 +346,9 @@ void NoteLibrary::finishedEditing(const QString &file)
 SerialQueue::Work NoteLibrary::change(std::function<void(NoteShelf &)> change)
 {
     const int request = ++m_shelf->requests;
-    return m_readers->queue.async([change = std::move(change), coming = m_coming.notes, shelf = m_shelf, request, library = QPointer<QObject>(this), this] {
+    return m_readers->queue.async([change = std::move(change), coming = m_coming.notes, making = m_coming.making, shelf = m_shelf, request, library = QPointer<QObject>(this), this] {
         shelf->coming = coming;
+        shelf->making = making;
         change(*shelf);
         if (shelf->requests != request || !shelf->hasNews)
             return; // the next one publishes both

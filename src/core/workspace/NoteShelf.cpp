@@ -164,9 +164,10 @@ void NoteShelf::takeAlong(const QList<FileMover::Moved> &items)
     const MovedPaths paths(items);
     if (std::ranges::none_of(contents.notes, [&paths](const NoteSummary &note) { return paths.contains(note->path); }))
         return;
-    // What moved took its id along. Another note may have the old name by now: only then the drive is asked.
-    const auto stays = [](const NoteSummary &note, const QString &place) {
-        return place == note->path || (note->id != NoteIDs::id(place) && Spelling::isLeft(note->path, place));
+    // What moved took its id along. Another note may have the old name by now: only then the drive is asked, unless it has yet to
+    // make that one.
+    const auto stays = [this](const NoteSummary &note, const QString &place) {
+        return place == note->path || making.contains(note->path) || (note->id != NoteIDs::id(place) && Spelling::isLeft(note->path, place));
     };
     QSet<QString> known;
     for (const NoteSummary &note : std::as_const(contents.notes))

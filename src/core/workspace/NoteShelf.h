@@ -19,6 +19,7 @@ public:
     bool hasNews = false;          ///< the main thread doesn't have these contents yet
     std::atomic<int> requests = 0; ///< changes asked for; whoever works on the last of them publishes
     QSet<QString> coming;          ///< notes that stay listed though nobody can read them yet
+    QSet<QString> making;          ///< those of them that the drive has yet to make
     int moveRequest = 0; ///< the last one that tells of a move; the main thread's
 
     /// Notes that the first scan has found. Some are listed already.

@@ -119,6 +119,15 @@ QString placeIn(const QString &root, const RescueCopy::Left &left)
     return left.file;
 }
 
+/// A new note may have the name that a former one had until it got its title.
+bool isOfAnother(const RescueCopy::Left &left, const QString &place)
+{
+    if (place == left.file || !left.mayReplace(QString()))
+        return false;
+    const auto note = NoteFile::read(place);
+    return note && !left.mayReplace(note->text);
+}
+
 Found findTexts(const QString &root)
 {
     Found found{RescueCopy::left()};
@@ -129,7 +138,8 @@ Found findTexts(const QString &root)
     const QStringList places = files.isEmpty() ? files : MoveRecord::placesNow(files, root);
     for (qsizetype i = 0; i < files.size(); ++i) {
         RescueCopy::Left &left = found.texts[size_t(i)];
-        left.file = places[i];
+        if (!isOfAnother(left, places[i]))
+            left.file = places[i];
         left.file = placeIn(root, left);
         found.former.insert(left.file, files[i]);
     }

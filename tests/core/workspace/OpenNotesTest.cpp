@@ -7,6 +7,7 @@
 #include "core/session/DocumentSession.h"
 #include "core/workspace/MoveRecord.h"
 #include "core/workspace/RescuedTexts.h"
+#include "core/workspace/NoteShelf.h"
 #include "core/workspace/Workspace.h"
 #include "tests/base/ScratchFile.h"
 #include "tests/base/SystemCalls.h"
@@ -1018,6 +1019,28 @@ private slots:
         texts.bringBack(third);
         QTRY_COMPARE(third.openNotes().activeTitle(), u"新"_s);
         QCOMPARE(third.openNotes().active()->file(), path(u"資料/新.md"_s));
+    }
+
+    /// Its file is to have the name that the one before had until it got its title, and a silent drive has yet to tell of either.
+    void aNewNoteIsNotTakenForTheOneBefore()
+    {
+        const QString file = path(u"未定.md"_s), titled = path(u"一.md"_s);
+        const auto note = [&](const QString &text) { return NoteSummary::make(file, text, {}, {}, m_workspace->root()); };
+        NoteShelf shelf(m_workspace->root());
+        shelf.expect(note(u"# 一"_s));
+        shelf.move({{file, titled}}, 1);
+        shelf.making = {file};
+        shelf.expect(note(u"# 二"_s));
+        shelf.settle();
+        QCOMPARE(shelf.contents.positions.size(), 2);
+
+        QDir(AppFolders::state()).removeRecursively();
+        write(u"一.md"_s, u"# 一"_s);
+        MoveRecord::begin(m_workspace->root())->add({file, titled});
+        QCOMPARE(RescueCopy().keep(file, "# 二\nWort", {QString()}), 0);
+        RescuedTexts texts(m_nobody);
+        texts.bringBack(*m_workspace);
+        QTRY_COMPARE(read(u"二.md"_s), u"# 二\nWort"_s);
     }
 
     void aNewNoteWithoutWordsIsNotBroughtBack()
