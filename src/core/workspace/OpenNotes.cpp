@@ -1,7 +1,7 @@
 #include "core/workspace/OpenNotes.h"
 
-#include "base/Answer.h"
 #include "base/AppSettings.h"
+#include "base/AskDrive.h"
 #include "base/FileNames.h"
 #include "base/InterfaceText.h"
 #include "base/Presence.h"
@@ -216,7 +216,7 @@ void OpenNotes::fill(EditorSources &sources, const DocumentSession &session)
             const auto note = NoteFile::read(file);
             return note ? NoteNames::headings(note->text) : QList<EditorSources::Heading>();
         };
-        Answer([this](auto work) { m_around.files.async(std::move(work)); }, read, context, then).isThere();
+        askDrive(read, context, then).isThere();
     };
     sources.attachments = [this, &session] { return EditorSources::Attachments{attachments(session.file()), session.file()}; };
     sources.brought = [&library, &session](const QStringList &texts, const QString &fromNote) {
@@ -413,8 +413,7 @@ bool OpenNotes::isThere(const QString &note)
         bool isThere = true, isLate = false;
     };
     const auto look = std::make_shared<Look>();
-    const auto start = [this](auto work) { m_around.files.async(std::move(work)); };
-    look->isLate = !Answer(start, [note] { return presenceOf(note) != Presence::Missing; }, this, [this, look, note](bool exists) {
+    look->isLate = !askDrive([note] { return presenceOf(note) != Presence::Missing; }, this, [this, look, note](bool exists) {
         look->isThere = exists;
         if (!exists && look->isLate) {
             m_history.remove(note);
