@@ -1,8 +1,11 @@
 #include "core/notes/WordReader.h"
 
+#include "base/EndedProgram.h"
 #include "base/ProgramFiles.h"
 
 #include <QProcessEnvironment>
+
+#include <utility>
 
 using namespace Qt::StringLiterals;
 
@@ -15,21 +18,9 @@ constexpr std::chrono::minutes patience{10};
 
 WordReader::WordReader(const QString &program, QObject *parent) : QObject(parent), m_path(program)
 {
-    m_program.setStandardErrorFile(QProcess::nullDevice());
-    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-    environment.insert(u"OMP_THREAD_LIMIT"_s, u"1"_s);
-    m_program.setProcessEnvironment(environment);
     m_patience.setSingleShot(true);
     m_patience.setInterval(patience);
-    connect(&m_patience, &QTimer::timeout, &m_program, &QProcess::kill);
-    connect(&m_program, &QProcess::finished, this, [this](int code, QProcess::ExitStatus status) {
-        const bool isExit = status == QProcess::NormalExit;
-        end(isExit && code == engineMissing, isExit && code == read);
-    });
-    connect(&m_program, &QProcess::errorOccurred, this, [this](QProcess::ProcessError error) {
-        if (error == QProcess::FailedToStart)
-            end(true, false);
-    });
+    connect(&m_patience, &QTimer::timeout, this, [this] { m_program->kill(); });
 }
 
 WordReader::~WordReader() { stop(); }
@@ -40,26 +31,36 @@ void WordReader::start(const QString &file)
     m_isReading = true;
     m_time.start();
     m_patience.start();
-    m_program.setProgram(ProgramFiles::shared().usable(m_path));
-    m_program.setArguments({file});
-    m_program.start(QIODevice::ReadOnly);
+    m_program = new QProcess;
+    m_program->setStandardErrorFile(QProcess::nullDevice());
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    environment.insert(u"OMP_THREAD_LIMIT"_s, u"1"_s);
+    m_program->setProcessEnvironment(environment);
+    connect(m_program, &QProcess::finished, this, [this](int code, QProcess::ExitStatus status) {
+        const bool isExit = status == QProcess::NormalExit;
+        end(isExit && code == engineMissing, isExit && code == read);
+    });
+    connect(m_program, &QProcess::errorOccurred, this, [this](QProcess::ProcessError error) {
+        if (error == QProcess::FailedToStart)
+            end(true, false);
+    });
+    m_program->setProgram(ProgramFiles::shared().usable(m_path));
+    m_program->setArguments({file});
+    m_program->start(QIODevice::ReadOnly);
 }
 
 void WordReader::stop()
 {
     m_patience.stop();
     m_isReading = false;
-    if (m_program.state() == QProcess::NotRunning)
-        return;
-    const QSignalBlocker silence(m_program);
-    m_program.kill();
-    m_program.waitForFinished();
+    if (m_program)
+        endWithoutWaiting(std::exchange(m_program, nullptr));
 }
 
 void WordReader::end(bool isEngineMissing, bool isRead)
 {
     m_patience.stop();
-    const Result result{isRead ? m_program.readAllStandardOutput() : QByteArray(), isEngineMissing, std::chrono::milliseconds(m_time.elapsed())};
+    const Result result{isRead ? m_program->readAllStandardOutput() : QByteArray(), isEngineMissing, std::chrono::milliseconds(m_time.elapsed())};
     m_isReading = false;
     emit finished(result);
 }

@@ -39,5 +39,5 @@ private:
     bool m_isReading = false;
     QElapsedTimer m_time;
     QTimer m_patience;
-    QProcess m_program;
+    QProcess *m_program = nullptr; ///< that reads now, or was the last to
 };

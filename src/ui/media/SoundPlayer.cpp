@@ -1,5 +1,6 @@
 #include "ui/media/SoundPlayer.h"
 
+#include "base/EndedProgram.h"
 #include "base/ProgramFiles.h"
 
 #include <QCoreApplication>
@@ -26,9 +27,7 @@ SoundPlayer::SoundPlayer(const QString &file, QObject *parent) : QObject(parent)
 
 SoundPlayer::~SoundPlayer()
 {
-    m_player.disconnect(this);
-    m_player.kill();
-    m_player.waitForFinished();
+    endWithoutWaiting(&m_player);
 }
 
 void SoundPlayer::toggle()
@@ -47,5 +46,5 @@ void SoundPlayer::toggle()
 void SoundPlayer::stop()
 {
     m_player.kill();
-    m_player.waitForFinished();
+    m_player.waitForFinished(100); // it may wait for a silent drive
 }

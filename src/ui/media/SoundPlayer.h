@@ -28,7 +28,7 @@ signals:
 
 private:
     const QString m_file;
-    QProcess m_player; ///< runs from the first play to the end
+    QProcess &m_player = *new QProcess; ///< runs from the first play to the end
     bool m_isPlaying = false;
     std::optional<double> m_position;
 };
