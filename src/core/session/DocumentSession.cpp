@@ -20,6 +20,8 @@
 #include <cerrno>
 #include <chrono>
 
+#include <sys/stat.h>
+
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
 
@@ -50,12 +52,19 @@ struct Found {
     FilePlace place;
 };
 
+/// Nearly always its folder's, too, for which a slow drive would want more time.
+std::optional<quint64> diskOf(const QString &file)
+{
+    struct stat status;
+    return ::lstat(QFile::encodeName(file).constData(), &status) == 0 ? std::optional<quint64>(status.st_dev) : std::nullopt;
+}
+
 FileResult<Found> read(const QString &file)
 {
     const Standstill standstill;
     // A slow drive asks for time again once the file was read.
     const auto version = FileVersion::of(file);
-    const FilePlace place{.reference = FileReference::to(file), .rights = FileWriter::rights(file)}; // its folder isn't waited for
+    const FilePlace place{FileReference::to(file), diskOf(file), FileWriter::rights(file)};
     const auto note = NoteFile::read(file);
     if (!note)
         return FileError{errno != 0 ? MountedDisks::reason(errno, file) : FileError::NotText, file};
@@ -86,14 +95,8 @@ FileResult<std::unique_ptr<DocumentSession>> DocumentSession::open(const QString
     const auto &[known, place] = *found;
     auto session = std::unique_ptr<DocumentSession>(new DocumentSession(path, showsFileNameTitle, known, place, factory));
     // People want to read first.
-    const auto look = [path] { return std::pair(obstacleOf(path), FileVersion::diskOf(folderOf(path))); };
-    askDrive(look, session.get(), [opened = session.get(), path](const auto &found) {
-        const auto &[obstacle, disk] = found;
-        if (opened->m_file != path)
-            return;
-        if (!opened->m_place.disk)
-            opened->m_place.disk = disk;
-        if (obstacle && !opened->m_saveFailed)
+    askDrive([path] { return obstacleOf(path); }, session.get(), [opened = session.get(), path](const std::optional<FileError> &obstacle) {
+        if (obstacle && !opened->m_saveFailed && opened->m_file == path)
             opened->setObstacle(obstacle, false);
     }).isThere();
     return session;

@@ -73,9 +73,19 @@ void LinkRewriter::whenReady(std::function<void(const Turn &)> move)
     next();
 }
 
+void LinkRewriter::whenSettled(const std::function<void()> &then)
+{
+    if (isAtWork() || !m_waiting.isEmpty())
+        whenReady([then](const Turn &) { then(); });
+    else
+        then();
+}
+
+bool LinkRewriter::isAtWork() const { return isMoving() || !m_prepared.isEmpty() || !m_runs.isEmpty() || isSaving(); }
+
 void LinkRewriter::next()
 {
-    if (isMoving() || !m_prepared.isEmpty() || !m_runs.isEmpty() || isSaving())
+    if (isAtWork())
         return;
     if (m_waiting.isEmpty()) {
         if (m_folder) // giving it back may take a slow drive a while

@@ -38,6 +38,8 @@ public:
     void whenReady(std::function<void(const Turn &turn)> move);
     /// Whether somebody holds it.
     bool isMoving() const { return !m_turn.expired(); }
+    /// Calls `then` once nothing is being moved and all links have followed: mostly at once.
+    void whenSettled(const std::function<void()> &then);
     /// The items have moved already, and open notes know it. `record` tells of them until all is done; it may be missing.
     void follow(const QList<FileMover::Moved> &moves, std::shared_ptr<MoveRecord> record);
     /// Finishes what was left undone in this workspace: the disk was full, or the program ended.
@@ -59,6 +61,7 @@ private:
     using Change = NoteEditorHandle::Change;
     struct Past;
 
+    bool isAtWork() const;
     void next();
     /// The queue does the work; `then` gets the answer, after all that were asked for before.
     template <typename Work, typename Then> void ask(Work work, Then then);

@@ -26,6 +26,7 @@
 #include <QStandardPaths>
 #include <QTimer>
 
+#include <algorithm>
 #include <thread>
 
 using namespace Qt::StringLiterals;
@@ -275,15 +276,24 @@ void Workspace::show(const QString &path, const QString &heading, const std::fun
     }).isThere();
 }
 
-/// A slow drive saves the open notes while the window goes on. One that takes too long is up to `openFolder`.
+/// A slow drive saves the open notes, names them and lets their links follow while the window goes on. One that takes too long is up
+/// to `openFolder`.
 void Workspace::whenSaved(const std::function<void()> &then)
 {
     const auto once = [waiting = std::make_shared<std::function<void()>>(then)] {
         if (*waiting)
             std::exchange(*waiting, {})();
     };
-    m_openNotes.putAway({m_root}, once);
-    QTimer::singleShot(6s, this, once);
+    m_openNotes.titleFromFirstLines();
+    m_openNotes.saveAll();
+    m_openNotes.save({m_root}, [this, once, root = m_root] {
+        m_openNotes.links().whenSettled([this, once, root] { m_openNotes.putAway({root}, once); });
+    });
+    QTimer::singleShot(6s, this, [this, once] {
+        if (std::ranges::any_of(m_openNotes.all(), &DocumentSession::isHeldUp))
+            once(); // the drive may be silent
+    });
+    QTimer::singleShot(15s, this, once);
 }
 
 void Workspace::chooseFolder(bool seedWelcomeIfEmpty)
