@@ -26,7 +26,6 @@
 #include <QStandardPaths>
 #include <QTimer>
 
-#include <algorithm>
 #include <thread>
 
 using namespace Qt::StringLiterals;
@@ -286,12 +285,14 @@ void Workspace::whenSaved(const std::function<void()> &then)
     };
     m_openNotes.titleFromFirstLines();
     m_openNotes.saveAll();
-    m_openNotes.save({m_root}, [this, once, root = m_root] {
+    const auto isSaved = std::make_shared<bool>(false);
+    m_openNotes.save({m_root}, [this, once, isSaved, root = m_root] {
+        *isSaved = true;
         m_openNotes.links().whenSettled([this, once, root] { m_openNotes.putAway({root}, once); });
     });
-    QTimer::singleShot(6s, this, [this, once] {
-        if (std::ranges::any_of(m_openNotes.all(), &DocumentSession::isHeldUp))
-            once(); // the drive may be silent
+    QTimer::singleShot(6s, this, [once, isSaved] {
+        if (!*isSaved) // the drive may be silent
+            once();
     });
     QTimer::singleShot(15s, this, once);
 }

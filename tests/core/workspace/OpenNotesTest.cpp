@@ -847,6 +847,23 @@ private slots:
         QVERIFY(!notes().active() && notes().all().isEmpty());
     }
 
+    /// Whatever is left to do then holds the window up.
+    void aFolderIsLeftWhenFilesHaveTheirNames()
+    {
+        write(u"z.md"_s, u"[[a]]\n"_s);
+        QTRY_VERIFY(m_workspace->library().note(path(u"z.md"_s)));
+        open(u"a.md"_s);
+        m_editor->setText(u"# 題\n"_s);
+        QString left;
+        m_workspace->beforeLeaving = [this, &left](const QString &) {
+            left = read(u"題.md"_s) + read(u"z.md"_s);
+            return nullptr;
+        };
+        m_workspace->show(m_folder->path(), {}, [](bool) {});
+        QTRY_COMPARE(left, u"# 題\n[[題]]\n"_s);
+        QCOMPARE(m_workspace->root(), m_folder->path());
+    }
+
     void textThatIsNowhereElseStaysOpen()
     {
         DocumentSession *const d = open(u"資料/d.md"_s);
