@@ -37,8 +37,10 @@ void UnreadableNotes::refresh()
     setText(interfaceText(u"読めないファイル %1件").arg(files.size()));
     files.sort();
     QStringList lines{interfaceText(u"開けないか、文字として読めないか、名前が UTF-8 ではありません。")};
-    for (const QString &file : files.first(std::min(files.size(), listed)))
-        lines.append(NotePaths::relative(file, m_library.root()));
+    for (const QString &file : files.first(std::min(files.size(), listed))) {
+        const int error = m_library.unreadable().value(file);
+        lines.append(NotePaths::relative(file, m_library.root()) + (error != 0 ? u'：' + FileError{error, file}.text() : QString()));
+    }
     if (files.size() > listed)
         lines.append(QStringLiteral("…"));
     setToolTip(lines.join(u'\n').toHtmlEscaped().replace(u'\n', QStringLiteral("<br>")));

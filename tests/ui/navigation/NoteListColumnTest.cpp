@@ -232,7 +232,6 @@ private slots:
         QVERIFY(view().isInSight(path(u"a"_s)));
     }
 
-    /// The open note isn't among the hits.
     void aFolderThatCantBeListedIsNotCalledEmpty()
     {
         const QString folder = m_folder->filePath(u"loop"_s);
@@ -245,6 +244,7 @@ private slots:
         QTRY_COMPARE(message->text(), (FileError{ELOOP, folder}.text()));
     }
 
+    /// The open note isn't among the hits.
     void opensTheOnlyHit_data()
     {
         QTest::addColumn<QString>("key");
