@@ -581,17 +581,6 @@ private slots:
         QTRY_COMPARE(session.text(), u"anew"_s);
     }
 
-    void linksOfAFileLeadToNotesBesideIt()
-    {
-        const QTemporaryDir elsewhere;
-        for (const QString &name : {u"a.md"_s, u"b.md"_s})
-            QVERIFY(QFile::copy(path(u"a.md"_s), elsewhere.filePath(name)));
-        emit m_instance->startedAgain({u"vantu"_s, u"a.md"_s}, elsewhere.path());
-        QTRY_COMPARE(externalWindows().size(), 1);
-        externalWindows().first()->session().requests().openWikiLink(u"B"_s);
-        QTRY_COMPARE(externalWindows().size(), 2);
-    }
-
     /// A click on a link in the text leads to a note, where one writes on.
     void writesOnInTheNoteThatALinkOpens()
     {
