@@ -1,4 +1,4 @@
-#include "base/Answer.h"
+#include "base/AskDrive.h"
 #include "base/FileWriter.h"
 #include "base/FolderMaking.h"
 #include "core/markdown/FileNamer.h"
@@ -155,14 +155,13 @@ void Workspace::newNote(const NoteSummary &fromTemplate)
     if (place == Kind::Templates || place == Kind::Files || place == Kind::Archive || place == Kind::Trash)
         m_list.setPlace(SidebarItem{Kind::Unfiled});
 
-    const auto start = [this](auto work) { m_files.async(std::move(work)); };
     const auto fill = [read = reading(note, m_openNotes), note, folder, root = m_root, notes = m_library.notes()]() -> std::optional<FileResult<QString>> {
         const auto text = read();
         return text ? textFor(folder, TemplateText::fill(*text, QDateTime::currentDateTime()), note, root, notes) : text;
     };
     // People write on at once, and not into the note before: while a slow drive is asked, the new one is there already.
     const auto begun = std::make_shared<std::optional<QPointer<DocumentSession>>>();
-    const Answer filled(start, fill, m_events.get(), [this, folder, begun](const std::optional<FileResult<QString>> &text) {
+    const Answer filled = askDrive(fill, m_events.get(), [this, folder, begun](const std::optional<FileResult<QString>> &text) {
         if (!text)
             return;
         if (!*text)
