@@ -1,6 +1,8 @@
 #include "core/workspace/FileJobs.h"
 
+#include "base/AskDrive.h"
 #include "base/FailingDrive.h"
+#include "base/FolderListing.h"
 #include "base/FileNames.h"
 #include "base/InterfaceText.h"
 #include "base/Spelling.h"
@@ -175,31 +177,44 @@ void FileJobs::enqueue(const std::shared_ptr<Running> &job)
     job->noteBefore = m_workspace.openNotes().active();
     m_jobs.append(job);
     m_record.set(waiting());
-    show(*job);
+    show(job);
     m_workspace.openNotes().links().whenReady([this, job](const LinkRewriter::Turn &turn) {
         job->turn = turn;
         begin(job);
     });
 }
 
-void FileJobs::show(Running &job)
+void FileJobs::show(const std::shared_ptr<Running> &job)
 {
-    if (job.flipsStep)
-        job.wish.moved = job.step->moved;
-    const QList<Moved> places = job.wish.places(m_workspace.root());
+    if (job->flipsStep)
+        job->wish.moved = job->step->moved;
+    const QList<Moved> places = job->wish.places(m_workspace.root());
     if (places.isEmpty())
         return;
-    job.shown = m_workspace.library().going(places);
+    job->shown = m_workspace.library().going(places);
     const QPointer<DocumentSession> note = m_workspace.openNotes().active();
     const auto takesNote = [&note](const Moved &place) { return NotePaths::isWithin(note->file(), place.from); };
-    if (note && job.leaves() && std::ranges::any_of(places, takesNote)) {
-        QTimer::singleShot(patience, this, [this, note, shown = std::weak_ptr(job.shown)] {
-            if (note && !shown.expired())
-                m_workspace.openNotes().hide(*note);
+    if (note && job->leaves() && std::ranges::any_of(places, takesNote)) {
+        QTimer::singleShot(patience, this, [this, note, running = std::weak_ptr(job)] {
+            if (const auto job = running.lock(); note && job && job->shown)
+                leaveEditor(job, *note);
         });
     }
-    if (const QString &item = places.last().from; !job.leaves() && FileNode::contains(m_workspace.library().folders(), item))
+    if (const QString &item = places.last().from; !job->leaves() && FileNode::contains(m_workspace.library().folders(), item))
         emit folderMoved(item);
+}
+
+/// People go on with the next note, unless the drive is silent: opening that would hold them up.
+void FileJobs::leaveEditor(const std::shared_ptr<Running> &job, const DocumentSession &note)
+{
+    m_workspace.openNotes().hide(note);
+    if (!job->whenClosed)
+        return;
+    askDrive([root = m_workspace.root()] { return bool(listFolder(root)); }, this, [this, running = std::weak_ptr(job)](bool answers) {
+        const auto job = running.lock();
+        if (answers && job && job->shown && job->whenClosed && !m_workspace.openNotes().active())
+            std::exchange(job->whenClosed, {})();
+    });
 }
 
 void FileJobs::begin(const std::shared_ptr<Running> &job)
@@ -321,7 +336,7 @@ void FileJobs::end(const std::shared_ptr<Running> &job)
     job->shown.reset();
     const auto takesBack = std::ranges::find_if(m_jobs, [&job](const auto &next) { return next->flipsStep && next->step == job->step; });
     if (takesBack != m_jobs.end())
-        show(**takesBack);
+        show(*takesBack);
     if (job->wish.kind != FileWish::Kind::Discard) {
         for (const QString &note : std::as_const(job->untitled))
             enqueue(std::make_shared<Running>(Running{.wish = {.kind = FileWish::Kind::FollowTitle, .items = {movedWith(moved, note)}}, .failure = job->failure}));
@@ -470,6 +485,6 @@ void FileJobs::flip(const std::shared_ptr<Step> &step)
     // As if what still waits had never been asked for, or had.
     const auto waiting = std::ranges::find(m_jobs, step, [](const auto &job) { return job->step; });
     if (waiting != m_jobs.end() && !std::exchange((*waiting)->shown, nullptr))
-        show(**waiting);
+        show(*waiting);
     enqueue(std::make_shared<Running>(Running{.wish = {.kind = FileWish::Kind::TakeBack}, .failure = failure, .step = step, .flipsStep = true}));
 }

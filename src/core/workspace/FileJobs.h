@@ -58,7 +58,8 @@ private:
     QList<FileWish> waiting() const;
     void enqueue(const std::shared_ptr<Running> &job);
     /// Lists show at once what the drive has yet to do.
-    void show(Running &job);
+    void show(const std::shared_ptr<Running> &job);
+    void leaveEditor(const std::shared_ptr<Running> &job, const DocumentSession &note);
     void begin(const std::shared_ptr<Running> &job);
     void save(const std::shared_ptr<Running> &job);
     /// The first of its notes that a failing drive has yet to make. One that leaves is to take its last words along, too.

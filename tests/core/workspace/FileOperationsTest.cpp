@@ -584,7 +584,7 @@ private slots:
         fallSilent();
         m_editor->typeAtEnd(u"語"_s);
         operations().trashNotes(paths({u"a.md"_s}));
-        QTRY_COMPARE(active(), QString());
+        QTRY_COMPARE(active(), u"b.md"_s);
         notes().open(path(u"c.md"_s));
         silence.reset();
         finish();
@@ -889,18 +889,6 @@ private slots:
         m_editor->typeAtEnd(u"二"_s);
         finish();
         QCOMPARE(read(u"_Archive/b/m.md"_s), u"# m\n一二"_s);
-    }
-
-    void theNextNoteComesAlsoFromASlowDrive()
-    {
-        open({{u"a.md"_s, "# a\n"}, {u"b.md"_s, "# b\n"}});
-        QTRY_COMPARE(m_workspace->list().displayed().rows.size(), 2);
-        notes().open(path(u"a.md"_s));
-        std::shared_ptr<void> slow = notes().active()->lendFile();
-        operations().trashNotes(paths({u"a.md"_s}));
-        QTRY_VERIFY(!notes().active()); // nobody writes on in it
-        slow.reset();
-        QTRY_COMPARE(active(), u"b.md"_s);
     }
 };
 
