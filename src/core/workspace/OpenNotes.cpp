@@ -524,10 +524,10 @@ QStringList OpenNotes::saveOrPreserveAll()
         session->saveNow(); // all at the same time
     QStringList lost;
     for (DocumentSession *session : all()) {
-        if (session->saveOrPreserve())
-            m_titles.follow(*session, true);
-        else
+        if (!session->saveOrPreserve())
             lost.append(session->file());
+        else if (!m_titles.isPutOff(*session)) // else its drive still fails, and the next start sees to the name
+            m_titles.follow(*session, true);
     }
     m_links.finish();
     return lost;

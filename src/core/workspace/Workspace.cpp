@@ -201,14 +201,18 @@ void Workspace::endRestoring()
 bool Workspace::openFolder(const QString &folder, bool force)
 {
     const QString root = QDir::cleanPath(QFileInfo(folder).absoluteFilePath());
+    const QString disk = AppSettings::workspaceDisk.value();
     std::shared_ptr<void> silence = beforeLeaving && !m_root.isEmpty() ? beforeLeaving(root) : nullptr;
     const QStringList lost = saveOrPreserveAll();
     if (!lost.isEmpty() && !force) {
         silence.reset();
         m_openNotes.open(lost.first(), false);
         const QString consequence = u"このままフォルダを切り替えると、まだ保存していない内容が失われます。本文をコピーしてから切り替えてください。"_s;
-        if (!m_questions.mayLose(lost, consequence, {u"切り替えずに残す"_s, u"保存せずに切り替える"_s}))
+        if (!m_questions.mayLose(lost, consequence, {u"切り替えずに残す"_s, u"保存せずに切り替える"_s})) {
+            AppSettings::workspaceFolder.set(m_root);
+            AppSettings::workspaceDisk.set(disk);
             return false;
+        }
     }
     const auto settings = std::make_shared<std::optional<QJsonValue>>();
     askDrive([root] { return SharedSettings::read(root); }, this, [settings](const auto &file) { *settings = file; }).isThere(patience);

@@ -1,5 +1,6 @@
 #include "ui/app/Application.h"
 
+#include "base/AppSettings.h"
 #include "base/DateText.h"
 #include "base/InterfaceText.h"
 #include "base/ProgramFiles.h"
@@ -131,6 +132,9 @@ Application::Application(SingleInstance &instance)
     m_workspace.beforeLeaving = [this](const QString &next) -> std::shared_ptr<void> {
         if (!keepSafe())
             return {};
+        AppSettings::workspaceFolder.set(next); // a new start waits for no silent one
+        AppSettings::workspaceDisk.set({});
+        Settings::shared().flush();
         const auto startAgain = [places = QStringList(next) + m_files.files()] { QProcess::startDetached(QCoreApplication::applicationFilePath(), places); };
         return std::make_shared<DiskSilence>(QStringList(m_workspace.root()), startAgain);
     };
