@@ -12,8 +12,6 @@
 #include <QThreadPool>
 #include <QTimer>
 
-#include <algorithm>
-
 NoteLibrary::NoteLibrary(QObject *parent)
     : QObject(parent)
     , m_shelf(std::make_shared<NoteShelf>(QString()))
@@ -52,7 +50,6 @@ void NoteLibrary::open(const QString &root)
     m_refused.clear();
     m_coming = {};
     m_justMoved.clear();
-    m_movedHere = MovedPaths();
     ++m_foldersRevision;
     m_readFolders.clear();
     showFolders();
@@ -122,10 +119,8 @@ void NoteLibrary::finishScan(const NoteIndexer::Result &result, int begunAt)
 }
 
 /// As soon as the notes are known where they are now: before, nobody would find them there, and later, lists would miss them.
-void NoteLibrary::tellOfMoves(QList<FileMover::Moved> items, int begunAt)
+void NoteLibrary::tellOfMoves(const QList<FileMover::Moved> &items, int begunAt)
 {
-    // On a failing drive the index may learn late of what this program has moved: another note can have the old name by then.
-    items.removeIf([this](const FileMover::Moved &item) { return m_movedHere.now(item.from) == item.to; });
     const auto tell = [this, items, begunAt, shelf = m_shelf] {
         if (shelf == m_shelf && begunAt > m_movedAt) // else it may have been this program
             emit movedElsewhere(items);
@@ -254,7 +249,6 @@ void NoteLibrary::moved(const QList<FileMover::Moved> &items)
 {
     showMoved(); // what has moved before
     NoteIDs::carry(items);
-    std::ranges::for_each(items, [this](const FileMover::Moved &item) { m_movedHere.add(item); });
     const auto &[from, to] = items.first();
     const bool isKnown = note(from); // and no folder
     m_coming.move(items);

@@ -4,7 +4,6 @@
 #include "base/NextLook.h"
 #include "base/SerialQueue.h"
 #include "core/notes/FileNode.h"
-#include "core/notes/MovedPaths.h"
 #include "core/notes/NoteIndexer.h"
 #include "core/workspace/ComingChanges.h"
 #include "core/workspace/LibraryContents.h"
@@ -133,7 +132,7 @@ private:
     /// Those in the archive and the trash.
     QStringList putAwayFolders() const;
     void finishScan(const NoteIndexer::Result &result, int begunAt);
-    void tellOfMoves(QList<FileMover::Moved> items, int begunAt);
+    void tellOfMoves(const QList<FileMover::Moved> &items, int begunAt);
     /// What the drive refused: notes, or the whole folder.
     void lookAgain(const QSet<QString> &refused);
 
@@ -151,7 +150,6 @@ private:
     int m_foldersRevision = 0; ///< a tree that was read before the program changed a folder is out of date
     int m_clock = 0;           ///< counts what happens to notes, to tell which scans know of it
     QList<FileMover::Moved> m_justMoved; ///< links are still looked up among the notes as they were before
-    MovedPaths m_movedHere; ///< since the folder was opened, by this program
     int m_movedAt = 0;         ///< by this clock: the program itself, anything
     int m_folderMovedAt = 0;   ///< by this clock
 
