@@ -138,7 +138,7 @@ Found findTexts(const QString &root)
     const QStringList places = files.isEmpty() ? files : MoveRecord::placesNow(files, root);
     for (qsizetype i = 0; i < files.size(); ++i) {
         RescueCopy::Left &left = found.texts[size_t(i)];
-        if (!isOfAnother(left, places[i]))
+        if (!files.contains(places[i]) && !isOfAnother(left, places[i]))
             left.file = places[i];
         left.file = placeIn(root, left);
         found.former.insert(left.file, files[i]);

@@ -1053,11 +1053,19 @@ private slots:
 
         QDir(AppFolders::state()).removeRecursively();
         write(u"一.md"_s, u"# 一"_s);
-        MoveRecord::begin(m_workspace->root())->add({file, titled});
+        const auto record = MoveRecord::begin(m_workspace->root()); // its links have yet to follow
+        record->add({file, titled});
         QCOMPARE(RescueCopy().keep(file, "# 二\nWort", {QString()}), 0);
         RescuedTexts texts(m_nobody);
         texts.bringBack(*m_workspace);
         QTRY_COMPARE(read(u"二.md"_s), u"# 二\nWort"_s);
+
+        write(u"一.md"_s, {}); // no word of either had reached the drive
+        QCOMPARE(RescueCopy().keep(titled, "# 一\nWort", {QString()}), 0);
+        QCOMPARE(RescueCopy().keep(file, "# 三\nWort", {QString()}), 0);
+        texts.bringBack(*m_workspace);
+        QTRY_COMPARE(read(u"三.md"_s), u"# 三\nWort"_s);
+        QTRY_COMPARE(read(u"一.md"_s), u"# 一\nWort"_s);
     }
 
     void aNewNoteWithoutWordsIsNotBroughtBack()
