@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/RightOfWay.h"
+
 #include <QHash>
 #include <QStringList>
 
@@ -36,6 +38,7 @@ public:
             return {};
         }
         lock.unlock(); // a slow drive takes its time
+        giveWay();
         const std::optional<Answer> answer = look();
         lock.lock();
         return answer ? answers.emplace(question, *answer).first->second : Answer();

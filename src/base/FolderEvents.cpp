@@ -3,6 +3,7 @@
 #include "base/FileTime.h"
 #include "base/FolderWatches.h"
 #include "base/MountedDisks.h"
+#include "base/RightOfWay.h"
 #include "base/TemporaryItem.h"
 
 #include <QFile>
@@ -70,6 +71,7 @@ FileTime fileClock()
 
 bool hasChangedSince(const QString &path, FileTime time)
 {
+    giveWay();
     struct stat status;
     return ::lstat(QFile::encodeName(path).constData(), &status) == 0
         && FileTime{status.st_ctim.tv_sec * 1'000'000'000 + status.st_ctim.tv_nsec} >= time;

@@ -2,6 +2,7 @@
 
 #include "base/MountedDisks.h"
 #include "base/PathCheck.h"
+#include "base/RightOfWay.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -44,6 +45,7 @@ void FolderWatches::add(const QString &folder, const Visit &visit, const std::fu
     QStringList ahead{folder};
     while (!ahead.isEmpty() && goOn()) {
         const QString next = ahead.takeLast();
+        giveWay();
         if (!watchOne(next))
             continue;
         // Only now the listing: what comes into the folder after it is reported.

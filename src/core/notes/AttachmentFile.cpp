@@ -39,7 +39,7 @@ public:
 
     AttachmentFile::Scan end(const QList<AttachmentFile> &known)
     {
-        QtConcurrent::blockingMap(&NoteFolderWalk::manyLooks(), m_looks, &Look::take);
+        NoteFolderWalk::lookAtEach(m_looks, [](const Look &look) -> const QString & { return look.file.path; }, [](Look &look) { look.take(); });
         for (const Look &look : m_looks) {
             if (look.error == 0) {
                 m_files.append(look.file);

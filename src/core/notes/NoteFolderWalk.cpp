@@ -1,6 +1,7 @@
 #include "core/notes/NoteFolderWalk.h"
 
 #include "base/MountedDisks.h"
+#include "base/RightOfWay.h"
 #include "core/notes/NotePaths.h"
 
 #include <QFile>
@@ -21,6 +22,7 @@ struct Folder {
 void list(std::vector<Folder> &folders)
 {
     const auto listOne = [](Folder &folder) {
+        giveWay();
         if (MountedDisks::isAway(folder.path))
             folder.entries = FileError{ENOMEDIUM, folder.path};
         else

@@ -66,7 +66,8 @@ Listing findNotes(const NoteIndexer::Scan &scan, const std::atomic<bool> &isEndi
             continue;
         listing.unlisted += NoteFolderWalk::forEachNote(folder, scan.excluding, [&listing](const QString &file) { listing.notes.push_back({file, {}}); }, &isEnding);
     }
-    QtConcurrent::blockingMap(&NoteFolderWalk::manyLooks(), listing.notes, [&isEnding](NoteOnDisk &note) {
+    const auto path = [](const NoteOnDisk &note) -> const QString & { return note.path; };
+    NoteFolderWalk::lookAtEach(listing.notes, path, [&isEnding](NoteOnDisk &note) {
         if (!isEnding)
             note.stamp = FileDates::stamp(note.path);
     });
@@ -307,6 +308,7 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &li
         if (isEnding)
             return;
         LargePages::useInThread();
+        giveWay();
         const auto note = readNote(*file, scan.root, blocks);
         const bool isRefused = !note && mayPass(errno) && !isGone(file->path, scan.root);
         if (note && progress && !(areKnownShown && std::as_const(notes).contains(file->path)))

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/RightOfWay.h"
 #include "base/SerialQueue.h"
 
 #include <csignal>
@@ -18,6 +19,7 @@ public:
     static bool isSafe();
 
 private:
+    const RightOfWay m_rightOfWay;
     sigset_t m_blocked; ///< before
     std::vector<SerialQueue::Work> m_work;
     const std::shared_ptr<bool> m_isOver = std::make_shared<bool>(false); ///< behind the lock

@@ -4,6 +4,7 @@
 #include "base/FileContents.h"
 #include "base/FileDates.h"
 #include "base/PathCheck.h"
+#include "base/RightOfWay.h"
 #include "base/Threads.h"
 #include "core/notes/AttachmentFolders.h"
 #include "core/notes/NoteFolderWalk.h"
@@ -91,6 +92,7 @@ OpenTexts LinkRun::lookedUp(OpenTexts texts) const
 
 LinkRun::Rewritten LinkRun::rewrite(const QString &file, MoveRecord *begun, MovedLinks::Follow follow) const
 {
+    giveWay();
     if (QFileInfo(file).isSymLink() && PathCheck::isInside(file, links.root()))
         return {}; // it is met where it lies
     bool isLeft = false;
@@ -190,6 +192,7 @@ QStringList LinkRun::news(const QString &root, const LibraryContents &library, c
     const auto isNews = [&](const QString &file) {
         if (seenTo.contains(file) || known.contains(file))
             return false;
+        giveWay();
         const auto position = library.positions.constFind(file); // its summary holds unless the file has changed since
         return position == library.positions.cend() || FileDates::modified(file) != library.notes[*position]->modified;
     };

@@ -1,7 +1,9 @@
 #include "core/notes/NoteIndexer.h"
 
 #include "base/FileDates.h"
+#include "base/RightOfWay.h"
 #include "core/notes/NoteFile.h"
+#include "core/notes/NoteFolderWalk.h"
 #include "core/notes/NoteIDs.h"
 #include "core/notes/NoteIndexStore.h"
 #include "core/notes/SearchBytes.h"
@@ -258,6 +260,37 @@ private slots:
         QCOMPARE(title(indexer.scanAndWait(root()), file.fileName()), u"果てしない"_s);
         QVERIFY(!NoteFile::read(file.fileName()));
         QCOMPARE(errno, EFBIG);
+    }
+
+    /// On a slow drive, he would stand behind all that is asked about the same folder.
+    void looksLetThroughWhoeverOpensANote()
+    {
+        struct File {
+            QString path;
+            int looks = 0;
+        };
+        std::vector<File> files(50, {u"/a/x"_s});
+        files.resize(55, {u"/b/x"_s});
+        std::atomic<int> looks = 0, atOnce = 0;
+        std::atomic<bool> areMany = false;
+        std::optional<RightOfWay> opening(std::in_place);
+        const QFuture<void> all = QtConcurrent::run([&] {
+            NoteFolderWalk::lookAtEach(files, [](const File &file) -> const QString & { return file.path; }, [&](File &file) {
+                ++looks;
+                const bool isInFirst = file.path == "/a/x"_L1;
+                if (isInFirst && ++atOnce > 4)
+                    areMany = true;
+                QTest::qSleep(1);
+                atOnce -= isInFirst;
+                ++file.looks;
+            });
+        });
+        QTest::qSleep(50);
+        QCOMPARE(looks, 0);
+        opening.reset();
+        QFuture(all).waitForFinished();
+        QVERIFY(!areMany);
+        QVERIFY(std::ranges::all_of(files, [](const File &file) { return file.looks == 1; }));
     }
 
     void idFollowsTheNote()
