@@ -36,10 +36,9 @@ void NoteIDs::carry(const QList<FileMover::Moved> &items)
     QHash<QString, qint64> carried;
     ids.removeIf([&](const std::pair<const QString &, qint64 &> &note) {
         const QString now = paths.now(note.first);
-        const bool isCarried = now != note.first && !now.isEmpty();
-        if (isCarried)
+        if (now != note.first && !now.isEmpty())
             carried.insert(now, note.second);
-        return isCarried;
+        return now != note.first;
     });
     ids.insert(carried);
 }

@@ -11,7 +11,7 @@ namespace NoteIDs {
 qint64 id(const QString &path);
 /// Where the note lies now that has this id.
 QString path(qint64 id);
-/// Notes or folders have moved: the new paths take the ids along, the old ones lose them.
+/// Notes or folders have moved: the new paths take the ids along, the old ones lose them. `to` is empty for what is gone.
 void carry(const QList<FileMover::Moved> &items);
 
 } // namespace NoteIDs

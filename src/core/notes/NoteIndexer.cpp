@@ -10,6 +10,7 @@
 #include "base/Spelling.h"
 #include "core/notes/FoundMoves.h"
 #include "core/notes/MemoryBlocks.h"
+#include "core/notes/MovedNotes.h"
 #include "core/notes/NoteFile.h"
 #include "core/notes/NoteFolderWalk.h"
 #include "core/notes/NoteIDs.h"
@@ -157,6 +158,8 @@ struct NoteIndexer::Index {
     std::shared_ptr<NoteIndexStore> store;
     QSet<QString> changed; ///< since the last save
     QSet<QString> removed;
+    int moves = 0;         ///< that the program has told of
+    bool hasMoved = false; ///< since somebody was given the notes
     int saveGeneration = 0;
     QString judgedRoot; ///< of which is known whether it is temporary, so that no slow drive is asked again
     bool isRootTemporary = false;
@@ -206,6 +209,7 @@ struct NoteIndexer::Index {
     };
     Reread reread(const QSet<QString> &paths, const QString &root, NoteIndexer::Reread reread);
     void put(const NoteSummary &note);
+    void move(const MovedPaths &paths, const QString &root);
 
     void scheduleSave(const QString &root);
     std::optional<NoteIndexStore::Change> takeChange(const QString &root);
@@ -277,7 +281,7 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &li
                                              const std::shared_ptr<ScanProgress> &progress, bool areKnownShown)
 {
     enter(scan.root);
-    Result result;
+    Result result{.changed = std::exchange(hasMoved, false), .moves = moves};
     const auto isKnown = [this](const NoteOnDisk &file) {
         const auto known = notes.constFind(file.path);
         return known != notes.cend() && file.stamp == (*known)->stamp;
@@ -340,7 +344,7 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &li
             result.isComplete = false;
         }
     }
-    result.changed = found.size() != notes.size() || !unread.empty();
+    result.changed |= found.size() != notes.size() || !unread.empty();
     if (!result.changed) {
         result.notes = notes.values();
         return result;
@@ -364,9 +368,31 @@ void NoteIndexer::Index::put(const NoteSummary &note)
     removed.remove(note->path);
 }
 
+void NoteIndexer::Index::move(const MovedPaths &paths, const QString &root)
+{
+    ++moves;
+    QList<NoteSummary> moved;
+    notes.removeIf([&](const std::pair<const QString &, NoteSummary &> &note) {
+        if (!paths.contains(note.first))
+            return false;
+        moved.append(note.second);
+        changed.remove(note.first);
+        removed.insert(note.first);
+        return true;
+    });
+    for (const NoteSummary &note : std::as_const(moved)) {
+        if (const QString place = paths.now(note->path); !place.isEmpty())
+            put(MovedNotes::at(place, notes.value(place, note), root)); // it may have been read there already
+    }
+    if (moved.isEmpty())
+        return;
+    hasMoved = true;
+    scheduleSave(root);
+}
+
 NoteIndexer::Index::Reread NoteIndexer::Index::reread(const QSet<QString> &paths, const QString &root, NoteIndexer::Reread reread)
 {
-    Reread result;
+    Reread result{.isAnyChanged = std::exchange(hasMoved, false)};
     QHash<QString, int> spellings; ///< of each name
     QHash<QString, std::optional<FileDates::Stamp>> stamps;
     QList<NoteSummary> gone;
@@ -546,6 +572,11 @@ void NoteIndexer::adopt(const NoteSummary &note, const QString &root)
     });
 }
 
+void NoteIndexer::move(const MovedPaths &paths, const QString &root)
+{
+    m_index->queue.async([index = m_index.get(), paths, root] { index->move(paths, root); });
+}
+
 void NoteIndexer::update(const QSet<QString> &paths, const QString &root, Reread reread, QPointer<QObject> context,
                          std::function<void(const Update &)> onDone)
 {
@@ -554,7 +585,7 @@ void NoteIndexer::update(const QSet<QString> &paths, const QString &root, Reread
         if (index->isEnding)
             return;
         const auto [isAnyChanged, refused, moved] = index->reread(paths, root, reread);
-        Update update{.refused = refused, .moved = moved};
+        Update update{.moves = index->moves, .refused = refused, .moved = moved};
         if (isAnyChanged) {
             index->scheduleSave(root);
             update.notes = index->notes.values();

@@ -11,6 +11,7 @@
 #include <memory>
 #include <optional>
 
+class MovedPaths;
 class QObject;
 
 /// Keeps the summaries of all notes of a workspace: in memory, and on disk for the next start.
@@ -34,6 +35,7 @@ public:
         /// known to be there stay.
         QHash<QString, int> unreadable;
         bool isComplete = true; ///< the drive refused nothing that it may give later
+        int moves = 0; ///< of the calls of `move`, those that the notes know of
         QList<FileMover::Moved> moved; ///< by other programs
     };
     struct Callbacks {
@@ -63,9 +65,12 @@ public:
     void scan(const Scan &scan, QObject *context, const Callbacks &callbacks);
     /// The program has just written the note, and knows what it says.
     void adopt(const NoteSummary &note, const QString &root);
+    /// The program has moved these. The notes are known by their new names, whatever a failing drive says.
+    void move(const MovedPaths &paths, const QString &root);
     /// What came of reading some notes again.
     struct Update {
         std::optional<QList<NoteSummary>> notes; ///< all of them, when something changed
+        int moves = 0;         ///< as in `Result`
         QSet<QString> refused; ///< by the drive, which may give them later
         QList<FileMover::Moved> moved; ///< by other programs
     };

@@ -2,6 +2,7 @@
 
 #include "base/FileNames.h"
 #include "core/notes/MovedPaths.h"
+#include "core/notes/NoteIDs.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
 
@@ -93,7 +94,8 @@ QSet<QString> ComingChanges::take(const QList<NoteSummary> &read)
     if (notes.isEmpty())
         return come; // nearly always
     for (const NoteSummary &note : read) {
-        if (notes.remove(note->path))
+        // What was read before another note gave the name up is that one.
+        if (notes.contains(note->path) && note->id == NoteIDs::id(note->path) && notes.remove(note->path))
             come.insert(note->path);
     }
     making -= come;

@@ -3,7 +3,7 @@
 #include "base/FileNames.h"
 #include "base/Threads.h"
 #include "core/notes/AttachmentFolders.h"
-#include "core/notes/MovedPaths.h"
+#include "core/notes/MovedNotes.h"
 #include "core/notes/NoteIDs.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
@@ -105,10 +105,8 @@ void NoteLibrary::finishScan(const NoteIndexer::Result &result, int begunAt)
     m_coming.notes += refused; // what has just moved there may be known here only
     m_coming.take(result.notes);
     change([result, begunAt](NoteShelf &shelf) {
-        if (result.isComplete)
-            shelf.scanned(begunAt);
         if (result.changed || !shelf.isComplete || result.notes.isEmpty())
-            shelf.replace(result.notes, begunAt);
+            shelf.replace(result.notes, begunAt, result.moves);
         shelf.isComplete = true;
         shelf.setUnreadable(result.unreadable);
     });
@@ -154,12 +152,9 @@ void NoteLibrary::reread(const QSet<QString> &files, NoteIndexer::Reread reread)
             change([come](NoteShelf &shelf) { shelf.remove(come); });
             return;
         }
-        m_coming.notes += update.refused; // one that has just got another name may be known by the old one only, which is gone
+        m_coming.notes += update.refused; // a look through the folder may have missed what was moving just then
         m_coming.take(*update.notes);
-        change([settled, notes = *update.notes, begunAt](NoteShelf &shelf) {
-            shelf.scanned(begunAt, settled);
-            shelf.replace(notes, begunAt);
-        });
+        change([notes = *update.notes, begunAt, moves = update.moves](NoteShelf &shelf) { shelf.replace(notes, begunAt, moves); });
     };
     // The answer has all notes: what was saved before must be among them, and goes this way, too.
     m_readers->queue.async([context = QPointer<QObject>(this), &indexer = m_readers->indexer, files, root = m_root, reread, take] {
@@ -253,7 +248,10 @@ void NoteLibrary::moved(const QList<FileMover::Moved> &items)
     const bool isKnown = note(from); // and no folder
     m_coming.move(items);
     m_movedAt = ++m_clock;
-    change([items, now = m_clock](NoteShelf &shelf) { shelf.move(items, now); });
+    change([paths = MovedPaths(items), &indexer = m_readers->indexer, root = m_root](NoteShelf &shelf) {
+        shelf.move(paths);
+        indexer.move(paths, root);
+    });
     m_shelf->moveRequest = m_shelf->requests;
     // Not yet: links are looked up among the notes as they were named before.
     m_justMoved = items;
@@ -293,9 +291,7 @@ void NoteLibrary::showMoved()
         const QString to = paths.now(from);
         if (to.isEmpty() || m_read.positions.contains(to))
             continue;
-        auto facts = std::make_shared<NoteFacts>(m_read.notes.at(m_read.positions.value(from)).facts());
-        facts->place(to, m_root);
-        placed.insert(from, NoteSummary(facts));
+        placed.insert(from, MovedNotes::at(to, m_read.notes.at(m_read.positions.value(from)), m_root));
     }
     if (placed.isEmpty())
         return;
@@ -346,9 +342,8 @@ void NoteLibrary::finishedEditing(const QString &file)
 SerialQueue::Work NoteLibrary::change(std::function<void(NoteShelf &)> change)
 {
     const int request = ++m_shelf->requests;
-    return m_readers->queue.async([change = std::move(change), coming = m_coming.notes, making = m_coming.making, shelf = m_shelf, request, library = QPointer<QObject>(this), this] {
+    return m_readers->queue.async([change = std::move(change), coming = m_coming.notes, shelf = m_shelf, request, library = QPointer<QObject>(this), this] {
         shelf->coming = coming;
-        shelf->making = making;
         change(*shelf);
         if (shelf->requests != request || !shelf->hasNews)
             return; // the next one publishes both

@@ -3,9 +3,7 @@
 #include "base/FailingDrive.h"
 #include "base/FileDates.h"
 #include "base/FileNames.h"
-#include "base/Spelling.h"
-#include "core/notes/MovedPaths.h"
-#include "core/notes/NoteIDs.h"
+#include "core/notes/MovedNotes.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
 
@@ -16,7 +14,7 @@ void NoteShelf::add(const QList<NoteSummary> &notes, const QSet<QString> &listed
     if (isComplete)
         return;
     remove(listed);
-    set(contents.notes + notes);
+    set(contents.notes + asMoved(notes));
 }
 
 void NoteShelf::expect(const NoteSummary &note)
@@ -32,35 +30,33 @@ void NoteShelf::remove(const QSet<QString> &files)
     hasNews = true;
 }
 
-void NoteShelf::replace(const QList<NoteSummary> &notes, int begunAt)
+QList<NoteSummary> NoteShelf::asMoved(QList<NoteSummary> notes) const
+{
+    for (const MovedPaths &paths : m_moves)
+        MovedNotes::follow(notes, paths, m_root, MovedNotes::OldNames::MayBeOthers);
+    return notes;
+}
+
+void NoteShelf::replace(const QList<NoteSummary> &notes, int begunAt, int moves)
 {
     m_edits.removeIf([begunAt](const std::pair<const QString &, Edit &> &edit) {
         return edit.second.finishedAt && *edit.second.finishedAt < begunAt;
     });
-    QList<NoteSummary> all = notes;
-    if (!coming.isEmpty())
-        std::ranges::copy_if(contents.notes, std::back_inserter(all), [this](const NoteSummary &note) { return coming.contains(note->path); });
-    set(all + justMoved(notes, begunAt));
-}
-
-QList<NoteSummary> NoteShelf::justMoved(const QList<NoteSummary> &read, int begunAt) const
-{
-    QList<FileMover::Moved> back;
-    for (const Move &move : m_moves) {
-        if (move.at > begunAt && !move.item.to.isEmpty())
-            back.append({move.item.to, move.item.from});
+    m_moves.removeIf([moves](const std::pair<const int &, MovedPaths &> &move) { return move.first <= moves; });
+    QList<NoteSummary> all = asMoved(notes);
+    if (!coming.isEmpty() || !m_moves.isEmpty()) {
+        QSet<QString> known;
+        for (const NoteSummary &note : std::as_const(all))
+            known.insert(note->path);
+        // What moved while these were read may have been found neither where it lay nor where it lies now.
+        const auto hasJustCome = [this](const QString &note) {
+            return std::ranges::any_of(m_moves, [&note](const MovedPaths &paths) { return paths.leadTo(note); });
+        };
+        std::ranges::copy_if(contents.notes, std::back_inserter(all), [&](const NoteSummary &note) {
+            return !known.contains(note->path) && (coming.contains(note->path) || hasJustCome(note->path));
+        });
     }
-    if (back.isEmpty())
-        return {}; // nearly always
-    const MovedPaths before(back);
-    QSet<QString> known = coming;
-    for (const NoteSummary &note : read)
-        known.insert(note->path);
-    QList<NoteSummary> missed;
-    std::ranges::copy_if(contents.notes, std::back_inserter(missed), [&](const NoteSummary &note) {
-        return before.contains(note->path) && !known.contains(note->path) && !known.contains(before.now(note->path));
-    });
-    return missed;
+    set(all);
 }
 
 void NoteShelf::edit(const QString &file, const QString &text, FileTime now)
@@ -112,24 +108,18 @@ void NoteShelf::finishEdit(const QString &file, int now)
         edit->finishedAt = now;
 }
 
-void NoteShelf::move(const QList<FileMover::Moved> &items, int now)
+void NoteShelf::move(const MovedPaths &paths)
 {
-    for (const FileMover::Moved &item : items)
-        m_moves.append({item, now});
+    m_moves.insert(++m_moveCount, paths);
     QHash<QString, Edit> edits;
     for (const auto &[file, edit] : m_edits.asKeyValueRange()) {
-        QString place = file;
-        for (const auto &[from, to] : items)
-            place = NotePaths::moved(place, from, to);
-        edits.insert(place, place == file ? edit : Edit{moved(edit.note, place), edit.text, edit.finishedAt});
+        const QString place = paths.now(file);
+        edits.insert(place, place == file ? edit : Edit{MovedNotes::at(place, edit.note, m_root), edit.text, edit.finishedAt});
     }
     m_edits = edits;
-    set(contents.notes);
-}
-
-void NoteShelf::scanned(int begunAt, const QSet<QString> &files)
-{
-    m_moves.removeIf([&](const Move &move) { return move.at < begunAt && (files.isEmpty() || files.contains(move.item.from)); });
+    QList<NoteSummary> notes = contents.notes;
+    MovedNotes::follow(notes, paths, m_root);
+    set(notes);
 }
 
 void NoteShelf::setUnreadable(const QHash<QString, int> &files)
@@ -152,46 +142,9 @@ void NoteShelf::settle()
     m_isDerived = true;
 }
 
-NoteSummary NoteShelf::moved(const NoteSummary &note, const QString &to) const
-{
-    auto facts = std::make_shared<NoteFacts>(note.facts());
-    facts->place(to, m_root);
-    return NoteSummary(facts);
-}
-
-void NoteShelf::takeAlong(const QList<FileMover::Moved> &items)
-{
-    const MovedPaths paths(items);
-    if (std::ranges::none_of(contents.notes, [&paths](const NoteSummary &note) { return paths.contains(note->path); }))
-        return;
-    // What moved took its id along. Another note may have the old name by now: only then the drive is asked, unless it has yet to
-    // make that one.
-    const auto stays = [this](const NoteSummary &note, const QString &place) {
-        return place == note->path || making.contains(note->path) || (note->id != NoteIDs::id(place) && Spelling::isLeft(note->path, place));
-    };
-    QSet<QString> known;
-    for (const NoteSummary &note : std::as_const(contents.notes))
-        known.insert(note->path);
-    QList<NoteSummary> notes;
-    for (const NoteSummary &note : std::as_const(contents.notes)) {
-        const QString place = paths.now(note->path);
-        if (stays(note, place))
-            notes.append(note);
-        else if (!place.isEmpty() && !known.contains(place))
-            notes.append(moved(note, place));
-    }
-    contents.notes = notes;
-}
-
 void NoteShelf::set(const QList<NoteSummary> &notes)
 {
     contents.notes = notes;
-    for (auto move = m_moves.cbegin(); move != m_moves.cend();) {
-        QList<FileMover::Moved> items;
-        for (const int at = move->at; move != m_moves.cend() && move->at == at; ++move)
-            items.append(move->item);
-        takeAlong(items);
-    }
     if (!m_edits.isEmpty()) {
         for (NoteSummary &note : contents.notes) {
             if (const auto edit = m_edits.constFind(note->path); edit != m_edits.cend())

@@ -1,9 +1,10 @@
 #pragma once
 
-#include "base/FileMover.h"
+#include "core/notes/MovedPaths.h"
 #include "core/workspace/LibraryContents.h"
 
 #include <QHash>
+#include <QMap>
 #include <QSet>
 
 #include <atomic>
@@ -19,7 +20,6 @@ public:
     bool hasNews = false;          ///< the main thread doesn't have these contents yet
     std::atomic<int> requests = 0; ///< changes asked for; whoever works on the last of them publishes
     QSet<QString> coming;          ///< notes that stay listed though nobody can read them yet
-    QSet<QString> making;          ///< those of them that the drive has yet to make
     int moveRequest = 0; ///< the last one that tells of a move; the main thread's
 
     /// Notes that the first scan has found. Some are listed already.
@@ -27,18 +27,16 @@ public:
     /// The program is making this one.
     void expect(const NoteSummary &note);
     void remove(const QSet<QString> &files);
-    /// `begunAt`: when the notes were asked for. What was typed since holds, and what isn't saved.
-    void replace(const QList<NoteSummary> &notes, int begunAt);
+    /// `begunAt`: when the notes were asked for. What was typed since holds, and what isn't saved. `moves`: of the calls of `move`,
+    /// those that the notes know of.
+    void replace(const QList<NoteSummary> &notes, int begunAt, int moves);
     void edit(const QString &file, const QString &text, FileTime now);
     /// What there is to know of a note that was written. A long text is read once, not for the list and the index each.
     NoteSummary written(const QString &file, const QString &text, FileTime modified) const;
     /// The program may have changed the text itself. What somebody is typing holds.
     void take(const NoteSummary &note, const QString &text);
     void finishEdit(const QString &file, int now);
-    /// The next scan that begins after `now` knows of it by itself.
-    void move(const QList<FileMover::Moved> &items, int now);
-    /// All files were read, or these.
-    void scanned(int begunAt, const QSet<QString> &files = {});
+    void move(const MovedPaths &paths);
     void setUnreadable(const QHash<QString, int> &files);
 
     void settle();
@@ -49,20 +47,13 @@ private:
         QString text; ///< the editor has the same
         std::optional<int> finishedAt; ///< what was read before doesn't know of it yet
     };
-    struct Move {
-        FileMover::Moved item;
-        int at;
-    };
-
-    NoteSummary moved(const NoteSummary &note, const QString &to) const;
-    /// Notes that were found neither where they lay nor where they lie now: they moved while these were read.
-    QList<NoteSummary> justMoved(const QList<NoteSummary> &read, int begunAt) const;
-    /// Notes that are still listed where things have moved from, which were moved at once.
-    void takeAlong(const QList<FileMover::Moved> &items);
+    /// What the index has told, by the places where it lies now.
+    QList<NoteSummary> asMoved(QList<NoteSummary> notes) const;
     void set(const QList<NoteSummary> &notes);
 
     const QString m_root;
     QHash<QString, Edit> m_edits; ///< notes whose text the index doesn't have yet
-    QList<Move> m_moves;          ///< that the index may not know of yet
+    int m_moveCount = 0;
+    QMap<int, MovedPaths> m_moves; ///< by number; those that the index may not know of yet
     bool m_isDerived = true;
 };

@@ -7,7 +7,6 @@
 #include "core/session/DocumentSession.h"
 #include "core/workspace/MoveRecord.h"
 #include "core/workspace/RescuedTexts.h"
-#include "core/workspace/NoteShelf.h"
 #include "core/workspace/Workspace.h"
 #include "tests/base/ScratchFile.h"
 #include "tests/base/SystemCalls.h"
@@ -1038,18 +1037,27 @@ private slots:
         QCOMPARE(third.openNotes().active()->file(), path(u"資料/新.md"_s));
     }
 
-    /// Its file is to have the name that the one before had until it got its title, and a silent drive has yet to tell of either.
+    /// Its file is to have the name that the one before had until it got its title, and a failing drive has yet to tell of either.
     void aNewNoteIsNotTakenForTheOneBefore()
     {
         const QString file = path(u"未定.md"_s), titled = path(u"一.md"_s);
-        const auto note = [&](const QString &text) { return NoteSummary::make(file, text, {}, {}, m_workspace->root()); };
-        NoteShelf shelf(m_workspace->root());
-        shelf.expect(note(u"# 一"_s));
-        shelf.move({{file, titled}}, 1);
-        shelf.making = {file};
-        shelf.expect(note(u"# 二"_s));
-        shelf.settle();
-        QCOMPARE(shelf.contents.positions.size(), 2);
+        write(u"未定.md"_s, u"# 一"_s);
+        NoteLibrary library; // which no other program's doing reaches by itself
+        library.open(m_workspace->root());
+        QTRY_VERIFY(!library.isLoading());
+        QVERIFY(QFile::rename(file, titled));
+        SystemCalls::failing = SystemCalls::Everything;
+        library.moved({{file, titled}});
+        library.noteIsComing(file, u"# 二"_s);
+        QTest::qWait(200);
+        SystemCalls::failing = SystemCalls::Nothing;
+        write(u"a.md"_s, u"# 三"_s);
+        library.reread({path(u"a.md"_s)}); // with it come all
+        const auto title = [&library](const QString &note) { return library.note(note) ? (*library.note(note))->title : QString(); };
+        QTRY_COMPARE(title(path(u"a.md"_s)), u"三"_s);
+        QCOMPARE(title(file), u"二"_s);
+        QCOMPARE(title(titled), u"一"_s);
+        QCOMPARE(library.contents().positions.size(), library.notes().size());
 
         QDir(AppFolders::state()).removeRecursively();
         write(u"一.md"_s, u"# 一"_s);
