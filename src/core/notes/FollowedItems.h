@@ -16,8 +16,10 @@ public:
     QStringList now() const
     {
         QStringList items;
-        for (const auto &[path, id] : m_items)
-            items.append(NoteIDs::id(path) == id ? path : NoteIDs::path(id)); // `path` looks at all notes
+        for (const auto &[path, id] : m_items) {
+            const QString place = NoteIDs::id(path) == id ? path : NoteIDs::path(id); // `path` looks at all notes
+            items.append(place.isEmpty() ? path : place); // of what is gone, people are told
+        }
         return items;
     }
 

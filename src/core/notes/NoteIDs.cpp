@@ -9,6 +9,7 @@ namespace {
 
 QMutex lock;
 QHash<QString, qint64> ids;
+QHash<qint64, qint64> formerIDs; ///< of notes that got two, and which they kept
 qint64 lastID = 0;
 
 } // namespace
@@ -25,6 +26,8 @@ qint64 NoteIDs::id(const QString &path)
 QString NoteIDs::path(qint64 id)
 {
     const QMutexLocker locked(&lock);
+    while (formerIDs.contains(id))
+        id = formerIDs.value(id);
     return ids.key(id);
 }
 
@@ -40,5 +43,11 @@ void NoteIDs::carry(const QList<FileMover::Moved> &items)
             carried.insert(now, note.second);
         return now != note.first;
     });
-    ids.insert(carried);
+    for (const auto &[path, id] : carried.asKeyValueRange()) {
+        qint64 &kept = ids[path];
+        const qint64 other = std::exchange(kept, kept == 0 ? id : std::min(kept, id));
+        // Somebody has asked for the note by both names before this was known.
+        if (other != 0 && other != id)
+            formerIDs.insert(std::max(other, id), kept);
+    }
 }

@@ -5,6 +5,7 @@
 #include "base/InterfaceText.h"
 #include "base/Neighbour.h"
 #include "core/markdown/FileNamer.h"
+#include "core/notes/FollowedItems.h"
 #include "core/notes/NoteFolderWalk.h"
 #include "core/notes/NoteMover.h"
 #include "core/notes/NotePaths.h"
@@ -235,7 +236,7 @@ void FileOperations::trashFolder(const QString &folder)
         trash(folder);
     else
         confirm(interfaceText(u"フォルダ「%1」を削除してもよろしいですか？").arg(folder.sliced(folder.lastIndexOf(u'/') + 1)), interfaceText(u"すべてのメモとサブフォルダが削除されます。"), u"削除"_s, false,
-                [this, folder] { trash(folder); });
+                [this, chosen = FollowedItems({folder})] { trash(chosen.now().first()); });
 }
 
 void FileOperations::emptyTrash()

@@ -147,13 +147,13 @@ void ItemNaming::takeNew(const QString &listed, const FileResult<QString> &folde
 
 void ItemNaming::ask(const QString &file)
 {
-    m_questions.askName(interfaceText(u"名前を変更"), NotePaths::baseName(file), [self = QPointer(this), file](const QString &name) {
+    m_questions.askName(interfaceText(u"名前を変更"), NotePaths::baseName(file), [self = QPointer(this), file, chosen = FollowedItems({file})](const QString &name) {
         QString fileName = FileNamer::sanitize(name);
         // The file keeps its ending, which some type, too.
         const QString ending = file.sliced(file.lastIndexOf(u'/') + 1 + NotePaths::baseName(file).size());
         if (fileName.size() > ending.size() && fileName.endsWith(ending, Qt::CaseInsensitive))
             fileName.chop(ending.size());
         if (self && !fileName.isEmpty())
-            self->m_workspace.files().rename(file, fileName);
+            self->m_workspace.files().rename(chosen.now().first(), fileName);
     });
 }

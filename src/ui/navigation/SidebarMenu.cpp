@@ -3,6 +3,7 @@
 #include "base/AskDrive.h"
 #include "base/InterfaceText.h"
 #include "core/notes/AttachmentStore.h"
+#include "core/notes/FollowedItems.h"
 #include "core/notes/SystemFolders.h"
 #include "core/workspace/Workspace.h"
 #include "ui/navigation/FileItems.h"
@@ -23,39 +24,45 @@ namespace {
 /// The note is made in that place, and the list shows it there.
 void addNewNote(QMenu &menu, Workspace &workspace, const SidebarItem &place)
 {
-    menu.addAction(interfaceText(u"新規メモ"), &workspace, [&workspace, place] {
-        workspace.list().setPlace(place);
+    menu.addAction(interfaceText(u"新規メモ"), &workspace, [&workspace, place, value = FollowedItems({place.value})] {
+        workspace.list().setPlace(SidebarItem{place.kind, value.now().first()});
         workspace.newNote();
     });
 }
 
 void addNewFolder(QMenu &menu, Workspace &workspace, const QString &parent)
 {
-    menu.addAction(interfaceText(u"新規フォルダ"), &workspace, [&workspace, parent] { workspace.naming().newFolder(parent); });
+    menu.addAction(interfaceText(u"新規フォルダ"), &workspace, [&workspace, chosen = FollowedItems({parent})] { workspace.naming().newFolder(chosen.now().first()); });
+}
+
+void addDeleting(QMenu &menu, Workspace &workspace, const QString &folder)
+{
+    menu.addAction(interfaceText(u"フォルダを削除"), &workspace, [&workspace, chosen = FollowedItems({folder})] { workspace.files().trashFolder(chosen.now().first()); });
 }
 
 void fillFolderMenu(QMenu &menu, Workspace &workspace, const QString &folder)
 {
+    const FollowedItems chosen({folder});
     addNewNote(menu, workspace, SidebarItem::folder(folder));
     if (!workspace.library().templates().isEmpty())
         TemplateMenu::addTemplates(*menu.addMenu(interfaceText(u"テンプレートから新規メモ")), workspace, folder);
     addNewFolder(menu, workspace, folder);
     menu.addSeparator();
-    menu.addAction(interfaceText(u"フォルダの名前を変更…"), &workspace, [&workspace, folder] { workspace.naming().editFolder(folder); });
+    menu.addAction(interfaceText(u"フォルダの名前を変更…"), &workspace, [&workspace, chosen] { workspace.naming().editFolder(chosen.now().first()); });
     addMoveMenu(menu, workspace, {folder});
     FileItems::add(menu, folder);
     menu.addSeparator();
-    menu.addAction(interfaceText(u"フォルダをアーカイブ"), &workspace, [&workspace, folder] { workspace.files().archive({folder}); });
-    menu.addAction(interfaceText(u"フォルダを削除"), &workspace, [&workspace, folder] { workspace.files().trashFolder(folder); });
+    menu.addAction(interfaceText(u"フォルダをアーカイブ"), &workspace, [&workspace, chosen] { workspace.files().archive(chosen.now()); });
+    addDeleting(menu, workspace, folder);
 }
 
 /// For a folder in the archive or the trash.
 void fillPutAwayMenu(QMenu &menu, Workspace &workspace, const QString &folder)
 {
-    menu.addAction(workspace.files().restoreTitle({folder}), &workspace, [&workspace, folder] { workspace.files().restore({folder}); });
+    menu.addAction(workspace.files().restoreTitle({folder}), &workspace, [&workspace, chosen = FollowedItems({folder})] { workspace.files().restore(chosen.now()); });
     FileItems::add(menu, folder);
     menu.addSeparator();
-    menu.addAction(interfaceText(u"フォルダを削除"), &workspace, [&workspace, folder] { workspace.files().trashFolder(folder); });
+    addDeleting(menu, workspace, folder);
 }
 
 /// For a folder that is made when something comes into it first. No menu waits for a silent drive to say whether it is there.

@@ -1,6 +1,7 @@
 #include "ui/navigation/TemplateMenu.h"
 
 #include "base/InterfaceText.h"
+#include "core/notes/FollowedItems.h"
 #include "core/workspace/Workspace.h"
 
 #include <QMenu>
@@ -20,9 +21,9 @@ QString menuTitle(QString title)
 void TemplateMenu::addTemplates(QMenu &menu, Workspace &workspace, const QString &folder)
 {
     for (const NoteSummary &note : workspace.library().templates()) {
-        menu.addAction(menuTitle(note->title), &workspace, [&workspace, note, folder] {
+        menu.addAction(menuTitle(note->title), &workspace, [&workspace, note, folder, chosen = FollowedItems({folder})] {
             if (!folder.isEmpty())
-                workspace.list().setPlace(SidebarItem::folder(folder));
+                workspace.list().setPlace(SidebarItem::folder(chosen.now().first()));
             workspace.newNote(note);
         });
     }

@@ -298,7 +298,13 @@ private slots:
         const qint64 id = NoteIDs::id(u"/a/無題のメモ.md"_s);
         NoteIDs::carry({{u"/a/無題のメモ.md"_s, u"/a/題.md"_s}});
         QCOMPARE(NoteIDs::id(u"/a/題.md"_s), id);
-        QVERIFY(NoteIDs::id(u"/a/無題のメモ.md"_s) != id);
+        // Who asks for it by the old name before the program has heard of the move means the same note.
+        const qint64 other = NoteIDs::id(u"/a/無題のメモ.md"_s);
+        QVERIFY(other != id);
+        NoteIDs::carry({{u"/a/無題のメモ.md"_s, u"/a/題.md"_s}});
+        QCOMPARE(NoteIDs::id(u"/a/題.md"_s), id);
+        QCOMPARE(NoteIDs::path(id), u"/a/題.md"_s);
+        QCOMPARE(NoteIDs::path(other), u"/a/題.md"_s);
     }
 };
 
