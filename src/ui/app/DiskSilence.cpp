@@ -1,11 +1,13 @@
 #include "ui/app/DiskSilence.h"
 
+#include "base/FailingDrive.h"
 #include "base/RescueCopy.h"
 
 #include <QFile>
 
 #include <atomic>
 #include <chrono>
+#include <cerrno>
 #include <cstdlib>
 #include <fcntl.h>
 #include <sys/socket.h>
@@ -16,11 +18,11 @@ using namespace std::chrono_literals;
 
 namespace {
 
-/// Asks the disk itself, not what the system remembers of it.
-void ask(const QByteArray &file)
+/// Asks the disk itself, not what the system remembers of it. One that fails is as good as silent.
+bool answers(const QByteArray &file)
 {
     struct statx status;
-    ::statx(AT_FDCWD, file.constData(), AT_STATX_FORCE_SYNC, STATX_BASIC_STATS, &status);
+    return ::statx(AT_FDCWD, file.constData(), AT_STATX_FORCE_SYNC, STATX_BASIC_STATS, &status) == 0 || !isDriveFailing(errno);
 }
 
 } // namespace
@@ -28,18 +30,18 @@ void ask(const QByteArray &file)
 DiskSilence::DiskSilence(const QStringList &files, const std::function<void()> &lastDeed) : m_isOver(std::make_shared<std::atomic<bool>>(false))
 {
     for (const QString &file : files) {
-        const auto answers = std::make_shared<std::atomic<int>>(0);
-        std::thread([isOver = m_isOver, answers, path = QFile::encodeName(file)] {
+        const auto answered = std::make_shared<std::atomic<int>>(0);
+        std::thread([isOver = m_isOver, answered, path = QFile::encodeName(file)] {
             for (; !*isOver; std::this_thread::sleep_for(500ms)) {
-                ask(path);
-                ++*answers;
+                if (answers(path))
+                    ++*answered;
             }
         }).detach();
         // Counted, not measured: a program that somebody has paused missed no answer.
-        std::thread([isOver = m_isOver, answers, lastDeed] {
+        std::thread([isOver = m_isOver, answered, lastDeed] {
             for (int known = 0, silent = 0; !*isOver; std::this_thread::sleep_for(500ms)) {
-                silent = *answers == known ? silent + 1 : 0;
-                known = *answers;
+                silent = *answered == known ? silent + 1 : 0;
+                known = *answered;
                 if (silent > 20)
                     giveUp(lastDeed);
             }

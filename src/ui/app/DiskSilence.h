@@ -6,9 +6,9 @@
 #include <functional>
 #include <memory>
 
-/// While it lives, ten seconds without an answer from the disk of any of these files end the program, after a last deed of another
-/// thread. For when the program can do nothing else until then and all texts are safe: nobody knows when such a disk answers, and
-/// whoever logs out has the program killed.
+/// While it lives, ten seconds without an answer from the disk of any of these files, or with nothing but errors, end the program,
+/// after a last deed of another thread. For when the program can do nothing else until then and all texts are safe: nobody knows when
+/// such a disk answers, and whoever logs out has the program killed.
 class DiskSilence {
 public:
     explicit DiskSilence(const QStringList &files, const std::function<void()> &lastDeed = {});
