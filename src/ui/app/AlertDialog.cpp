@@ -19,6 +19,7 @@
 #include <QShortcut>
 #include <QTimer>
 
+#include <algorithm>
 #include <chrono>
 
 using namespace Qt::StringLiterals;
@@ -88,11 +89,23 @@ QWidget *lasting(QWidget *window)
     return window;
 }
 
+QString wordsOf(const Question &question) { return question.message + u'\n' + question.detail; }
+
 } // namespace
 
+bool AlertDialog::isSaid(const Question &question)
+{
+    return std::ranges::any_of(QApplication::topLevelWidgets(), [words = wordsOf(question)](const QWidget *window) {
+        const auto *dialog = qobject_cast<const AlertDialog *>(window);
+        return dialog && dialog->m_isMessage && dialog->m_words == words;
+    });
+}
+
 AlertDialog::AlertDialog(const Question &question, QWidget *parent)
-    : QDialog(lasting(parent), Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowCloseButtonHint)
+    : QDialog(lasting(parent), Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowCloseButtonHint
+                                   | (question.buttons.size() == 1 ? Qt::Tool : Qt::Dialog)) // shortcuts of the window below work in a tool
     , m_isMessage(question.buttons.size() == 1)
+    , m_words(wordsOf(question))
     , m_onDismissal(question.onDismissal >= 0 ? question.onDismissal : int(question.buttons.size()) - 1)
     , m_answer(m_onDismissal)
     , m_texts(new QVBoxLayout)
@@ -156,25 +169,18 @@ void AlertDialog::openInTurn()
         connect(before, &QDialog::finished, this, &AlertDialog::openInTurn, Qt::QueuedConnection);
     else if (parentWidget() && parentWidget()->isVisible() && !QApplication::activeWindow() && !std::exchange(m_hasWaited, true))
         openWithKeyboard();
-    else if (textBelow() && HeldKeys::isWriting())
-        QTimer::singleShot(100ms, this, &AlertDialog::openInTurn); // no word is torn apart for it, and none that is being composed
+    else if (QApplication::activePopupWidget() || (m_isMessage && HeldKeys::isWriting()))
+        QTimer::singleShot(100ms, this, &AlertDialog::openInTurn); // no menu is closed for it, and no word torn apart
     else if (m_isMessage)
         showMessage();
     else
         open();
 }
 
-/// Where people write who get a message.
-QWidget *AlertDialog::textBelow() const
-{
-    QWidget *const focus = QApplication::focusWidget();
-    return m_isMessage && focus && focus->testAttribute(Qt::WA_InputMethodEnabled) ? focus : nullptr;
-}
-
-/// Whoever writes keeps the keyboard. Escape closes the message from there, too.
+/// Nobody has asked for it just now: the keyboard stays where it is. Escape closes the message from there, too.
 void AlertDialog::showMessage()
 {
-    setAttribute(Qt::WA_ShowWithoutActivating, textBelow());
+    setAttribute(Qt::WA_ShowWithoutActivating, parentWidget() || QApplication::activeWindow());
     if (parentWidget()) {
         auto *escape = new QShortcut(Qt::Key_Escape, parentWidget());
         connect(escape, &QShortcut::activated, this, &AlertDialog::reject);
@@ -225,7 +231,9 @@ void AlertDialog::showEvent(QShowEvent *event)
     (m_isMessage ? shownMessage : shownQuestion) = this;
     if (!event->spontaneous()) {
         m_before = QApplication::activeWindow();
-        m_writing = textBelow();
+        if (m_isMessage)
+            m_below = QApplication::focusWidget();
+        m_sinceKey.start();
     }
     if (m_field)
         m_field->setFocus(Qt::TabFocusReason); // selects all
@@ -238,22 +246,20 @@ void AlertDialog::showEvent(QShowEvent *event)
 bool AlertDialog::eventFilter(QObject *watched, QEvent *event)
 {
     const bool isHeld = event->type() == QEvent::KeyPress && HeldKeys::isRepeat();
-    if (!isHeld && event->type() == QEvent::KeyPress && m_writing && isMeantForText(*static_cast<QKeyEvent *>(event))) {
-        m_sinceTyped.start();
-        QCoreApplication::sendEvent(m_writing, event);
+    if (!isHeld && event->type() == QEvent::KeyPress && m_below && isMeantForBelow(*static_cast<QKeyEvent *>(event))) {
+        m_sinceKey.start();
+        QCoreApplication::sendEvent(m_below, event);
         return true;
     }
     return isHeld || QDialog::eventFilter(watched, event);
 }
 
-/// Some desktops give the keyboard to every new window, and people go on to write without looking. What they type goes into their text;
-/// after a pause, Return and Space are for the message.
-bool AlertDialog::isMeantForText(const QKeyEvent &key)
+/// Some desktops give the keyboard to every new window, and people go on without looking. Keys go where they would have gone; after a
+/// pause, those that write nothing are for the message.
+bool AlertDialog::isMeantForBelow(const QKeyEvent &key) const
 {
-    if (key.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier) || key.text().isEmpty() || key.key() == Qt::Key_Escape || key.key() == Qt::Key_Tab)
-        return false;
-    const bool goesOn = m_sinceTyped.isValid() && !m_sinceTyped.hasExpired(1000);
-    return goesOn || (key.text().front().isPrint() && key.key() != Qt::Key_Space);
+    const bool writes = !key.text().isEmpty() && key.text().front().isPrint() && key.key() != Qt::Key_Space;
+    return key.key() != Qt::Key_Escape && (writes || !m_sinceKey.hasExpired(1000));
 }
 
 void AlertDialog::choose(int answer)

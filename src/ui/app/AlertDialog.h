@@ -13,7 +13,7 @@ class QVBoxLayout;
 /// A question over a window, which waits for the answer while the rest of the program goes on.
 ///
 /// There is one question at a time: the others wait for their turn. With one button it is a message: it waits for a pause in what is
-/// written, and keeps nobody from going on.
+/// written, and keeps nobody from going on, nor takes the keyboard.
 ///
 /// Whoever wrote in another window goes on there.
 ///
@@ -22,6 +22,8 @@ class AlertDialog : public QDialog {
     Q_OBJECT
 public:
     AlertDialog(const Question &question, QWidget *parent);
+    /// Whether a message says the same that is up, or waits for its turn.
+    static bool isSaid(const Question &question);
     /// A line to type in below the question, with something to begin with.
     QLineEdit *addField(const QString &title, const QString &text);
 
@@ -42,12 +44,12 @@ protected:
 
 private:
     void openWithKeyboard();
-    QWidget *textBelow() const;
     void showMessage();
-    bool isMeantForText(const QKeyEvent &key);
+    bool isMeantForBelow(const QKeyEvent &key) const;
     void choose(int answer);
 
     const bool m_isMessage;
+    const QString m_words;
     const int m_onDismissal;
     int m_answer;
     QAbstractButton *m_default = nullptr;
@@ -55,6 +57,6 @@ private:
     QLineEdit *m_field = nullptr;
     bool m_hasWaited = false;
     QPointer<QWidget> m_before; ///< the program's window that had the keyboard
-    QPointer<QWidget> m_writing; ///< `textBelow` when it came up
-    QElapsedTimer m_sinceTyped;
+    QPointer<QWidget> m_below; ///< had the keyboard when a message came up
+    QElapsedTimer m_sinceKey; ///< that was meant for it, or since the message came up
 };

@@ -3,7 +3,7 @@
 #include "base/FileWriter.h"
 #include "base/InterfaceText.h"
 #include "core/session/DocumentSession.h"
-#include "ui/app/AlertDialog.h"
+#include "ui/app/WindowQuestions.h"
 #include "ui/commands/Commands.h"
 #include "ui/commands/MailProgram.h"
 #include "ui/theme/SymbolIcon.h"
@@ -32,9 +32,7 @@ FileResult<QString> copyOf(const DocumentSession &note)
 
 void tellOfFailure(const QString &why = {})
 {
-    auto *alert = new AlertDialog({.message = interfaceText(u"送れませんでした"), .detail = why, .buttons = {interfaceText(u"OK")}}, QApplication::activeWindow());
-    alert->setAttribute(Qt::WA_DeleteOnClose);
-    alert->openInTurn();
+    WindowQuestions(QApplication::activeWindow()).ask({.message = interfaceText(u"送れませんでした"), .detail = why, .buttons = {interfaceText(u"OK")}});
 }
 
 void send(DocumentSession &note)

@@ -19,6 +19,8 @@ int WindowQuestions::ask(const Question &question)
 
 void WindowQuestions::ask(const Question &question, std::function<void(int)> then)
 {
+    if (AlertDialog::isSaid(question))
+        return;
     auto *dialog = new AlertDialog(question, parent());
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     QObject::connect(dialog, &QDialog::finished, dialog, [dialog, then = std::move(then)] { then(dialog->answer()); });

@@ -378,6 +378,33 @@ private slots:
         });
     }
 
+    /// Nobody has asked for them.
+    void messagesGetInNobodysWay()
+    {
+        run([&] {
+            const auto tell = [this] { WindowQuestions(&m_program->window()).tell(u"x"_s, {ENOENT, path(u"a.md"_s)}); };
+            QMenu menu;
+            menu.addAction(u"y"_s);
+            menu.popup({});
+            tell();
+            tell();
+            QTest::qWait(300);
+            QVERIFY(!alert());
+            QVERIFY(menu.isVisible());
+            menu.close();
+            QTRY_VERIFY(alert());
+            // Where it gets the keyboard all the same, Return isn't meant for it yet, and the window's shortcuts work.
+            QTest::keyClick(alert()->focusWidget(), Qt::Key_Return);
+            QVERIFY(alert());
+            QTest::keyClick(alert()->focusWidget(), Qt::Key_N, Qt::ControlModifier);
+            QVERIFY(m_program->workspace().openNotes().active()->isNew());
+            alert()->close();
+            QTest::qWait(300);
+            QVERIFY(!alert()); // once is enough
+            m_program->quit();
+        });
+    }
+
     void aNoteThatCantBeSavedIsNamedInEveryOther()
     {
         QVERIFY(QFile::link(u"/proc/version"_s, path(u"c.md"_s))); // where nobody can write
