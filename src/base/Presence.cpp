@@ -5,6 +5,7 @@
 
 #include <QFile>
 
+#include <fcntl.h>
 #include <sys/stat.h>
 
 Presence presenceOf(const QString &path)
@@ -13,4 +14,10 @@ Presence presenceOf(const QString &path)
     if (::stat(QFile::encodeName(path).constData(), &status) == 0 || errno == EACCES)
         return Presence::There;
     return isDriveFailing(errno) || MountedDisks::isAway(path) ? Presence::Unknown : Presence::Missing;
+}
+
+bool isDriveAnswering(const QString &path)
+{
+    struct statx status;
+    return ::statx(AT_FDCWD, QFile::encodeName(path).constData(), AT_STATX_FORCE_SYNC, STATX_BASIC_STATS, &status) == 0 || !isDriveFailing(errno);
 }

@@ -7,3 +7,7 @@
 enum class Presence { There, Missing, Unknown };
 
 Presence presenceOf(const QString &path);
+
+/// Whether the drive itself answers, and not the system from memory. One that fails is as good as silent. A folder's listing would wait
+/// for whoever asks about its files.
+bool isDriveAnswering(const QString &path);

@@ -2,9 +2,9 @@
 
 #include "base/AskDrive.h"
 #include "base/FailingDrive.h"
-#include "base/FolderListing.h"
 #include "base/FileNames.h"
 #include "base/InterfaceText.h"
+#include "base/Presence.h"
 #include "base/Spelling.h"
 #include "core/notes/AttachmentFolders.h"
 #include "core/notes/NoteFolderWalk.h"
@@ -210,7 +210,7 @@ void FileJobs::leaveEditor(const std::shared_ptr<Running> &job, const DocumentSe
     m_workspace.openNotes().hide(note);
     if (!job->whenClosed)
         return;
-    askDrive([root = m_workspace.root()] { return bool(listFolder(root)); }, this, [this, running = std::weak_ptr(job)](bool answers) {
+    askDrive([root = m_workspace.root()] { return isDriveAnswering(root); }, this, [this, running = std::weak_ptr(job)](bool answers) {
         const auto job = running.lock();
         if (answers && job && job->shown && job->whenClosed && !m_workspace.openNotes().active())
             std::exchange(job->whenClosed, {})();

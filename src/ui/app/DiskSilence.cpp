@@ -1,39 +1,23 @@
 #include "ui/app/DiskSilence.h"
 
-#include "base/FailingDrive.h"
+#include "base/Presence.h"
 #include "base/RescueCopy.h"
-
-#include <QFile>
 
 #include <atomic>
 #include <chrono>
-#include <cerrno>
 #include <cstdlib>
-#include <fcntl.h>
 #include <sys/socket.h>
-#include <sys/stat.h>
 #include <thread>
 
 using namespace std::chrono_literals;
-
-namespace {
-
-/// Asks the disk itself, not what the system remembers of it. One that fails is as good as silent.
-bool answers(const QByteArray &file)
-{
-    struct statx status;
-    return ::statx(AT_FDCWD, file.constData(), AT_STATX_FORCE_SYNC, STATX_BASIC_STATS, &status) == 0 || !isDriveFailing(errno);
-}
-
-} // namespace
 
 DiskSilence::DiskSilence(const QStringList &files, const std::function<void()> &lastDeed) : m_isOver(std::make_shared<std::atomic<bool>>(false))
 {
     for (const QString &file : files) {
         const auto answered = std::make_shared<std::atomic<int>>(0);
-        std::thread([isOver = m_isOver, answered, path = QFile::encodeName(file)] {
+        std::thread([isOver = m_isOver, answered, file] {
             for (; !*isOver; std::this_thread::sleep_for(500ms)) {
-                if (answers(path))
+                if (isDriveAnswering(file))
                     ++*answered;
             }
         }).detach();
