@@ -1,8 +1,5 @@
 #include "core/workspace/NoteShelf.h"
 
-#include "base/FailingDrive.h"
-#include "base/FileDates.h"
-#include "base/FileNames.h"
 #include "core/notes/MovedNotes.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
@@ -61,25 +58,30 @@ void NoteShelf::replace(const QList<NoteSummary> &notes, int begunAt, int moves)
 
 void NoteShelf::edit(const QString &file, const QString &text, FileTime now)
 {
-    settle();
-    const auto position = contents.positions.constFind(file);
-    const bool isKnown = position != contents.positions.cend(); // a new note may not be read yet
-    const auto created = isKnown ? contents.notes.at(*position)->created : FileDates::created(file);
-    const NoteSummary note = NoteSummary::make(file, text, now, created, m_root);
+    const NoteSummary note = made(file, text, now);
     m_edits.insert(file, {note, text, {}});
-    if (!isKnown)
-        return;
+    const auto position = contents.positions.constFind(file);
+    if (position == contents.positions.cend())
+        return; // a new note may not be read yet
     const NoteSummary old = std::exchange(contents.notes[*position], note);
     m_isDerived = !SystemFolders::contains(SystemFolders::templates, note->relativePath()) && note->tags == old->tags
         && note->linkKeys == old->linkKeys && note->attachment == old->attachment && note->openTaskCount == old->openTaskCount;
     hasNews = true;
 }
 
-NoteSummary NoteShelf::written(const QString &file, const QString &text, FileTime modified) const
+NoteSummary NoteShelf::made(const QString &file, const QString &text, FileTime modified)
+{
+    settle();
+    const auto position = contents.positions.constFind(file);
+    const auto created = position == contents.positions.cend() ? std::nullopt : std::optional(contents.notes.at(*position)->created);
+    return NoteSummary::make(file, text, modified, created, m_root);
+}
+
+NoteSummary NoteShelf::written(const QString &file, const QString &text, FileTime modified)
 {
     const auto edit = m_edits.constFind(file);
     if (edit == m_edits.cend() || edit->text != text)
-        return NoteSummary::make(file, text, modified, FileDates::created(file), m_root);
+        return made(file, text, modified);
     auto facts = std::make_shared<NoteFacts>(edit->note.facts());
     facts->modified = modified;
     return NoteSummary(facts);
@@ -133,12 +135,7 @@ void NoteShelf::settle()
     if (m_isDerived)
         return;
     contents.derive();
-    contents.unreadable.removeIf([this](const std::pair<const QString &, int &> &known) {
-        const QString &file = known.first;
-        // A name that isn't UTF-8 leads nowhere, but the file is there. The workspace itself may be away for a while.
-        const bool isThere = file == m_root || file.contains(QChar::ReplacementCharacter) || FileNames::isTaken(file) || !isNothingThere(errno);
-        return contents.positions.contains(file) || !isThere;
-    });
+    contents.unreadable.removeIf([this](const std::pair<const QString &, int &> &file) { return contents.positions.contains(file.first); });
     m_isDerived = true;
 }
 

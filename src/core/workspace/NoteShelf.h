@@ -10,7 +10,7 @@
 #include <atomic>
 #include <optional>
 
-/// What the library's queue works on. The main thread only gets copies of its contents.
+/// What the library's queue works on, without a look at the drive. The main thread only gets copies of its contents.
 class NoteShelf {
 public:
     explicit NoteShelf(const QString &root) : m_root(root) {}
@@ -32,7 +32,7 @@ public:
     void replace(const QList<NoteSummary> &notes, int begunAt, int moves);
     void edit(const QString &file, const QString &text, FileTime now);
     /// What there is to know of a note that was written. A long text is read once, not for the list and the index each.
-    NoteSummary written(const QString &file, const QString &text, FileTime modified) const;
+    NoteSummary written(const QString &file, const QString &text, FileTime modified);
     /// The program may have changed the text itself. What somebody is typing holds.
     void take(const NoteSummary &note, const QString &text);
     void finishEdit(const QString &file, int now);
@@ -47,6 +47,8 @@ private:
         QString text; ///< the editor has the same
         std::optional<int> finishedAt; ///< what was read before doesn't know of it yet
     };
+    /// A known note keeps the date of its creation. Its drive isn't asked: the list would wait for that.
+    NoteSummary made(const QString &file, const QString &text, FileTime modified);
     /// What the index has told, by the places where it lies now.
     QList<NoteSummary> asMoved(QList<NoteSummary> notes) const;
     void set(const QList<NoteSummary> &notes);
