@@ -60,10 +60,12 @@ FileResult<QString> putBack(const RescueCopy::Left &left, const QString &root)
     return written ? FileResult<QString>(left.file) : written.error();
 }
 
-/// The folder's disk isn't there yet. Once it is, the text can go where it belongs.
+/// Once its folder is open, the text can go where it belongs: the disk isn't there yet, or a note of another folder has yet to be made.
 bool isAwaited(const RescueCopy::Left &left, const Workspace &workspace)
 {
-    return !workspace.missingRoot().isEmpty() && NotePaths::isWithin(left.file, workspace.missingRoot());
+    const auto isIn = [&left](const QString &folder) { return !folder.isEmpty() && NotePaths::isWithin(left.file, folder); };
+    const bool isNewElsewhere = left.mayReplace({}) && !isIn(workspace.root());
+    return isIn(workspace.missingRoot()) || (isNewElsewhere && std::ranges::any_of(AppSettings::recentFolders.value(), isIn));
 }
 
 /// The open note goes on where it ended. False when it isn't open, or somebody has written since.

@@ -16,9 +16,9 @@ class RescuedTexts : public QObject {
 public:
     explicit RescuedTexts(WorkspaceQuestions &questions) : m_questions(questions) {}
 
-    /// Puts what is left into its files, but for those of a folder that is still missed: another call, when one is open, finds them.
-    /// Where these have changed since, it goes into others that people find, and they are told once where. What a failing drive doesn't
-    /// take now is tried again. `workspace` lives longer.
+    /// Puts what is left into its files, but for those of a folder that is still missed, and new notes of folders that were open
+    /// lately: another call, when that one is open, finds them. Where files have changed since, it goes into others that people find,
+    /// and they are told once where. What a failing drive doesn't take now is tried again. `workspace` lives longer.
     void bringBack(Workspace &workspace);
 
 private:

@@ -1007,6 +1007,14 @@ private slots:
         QVERIFY(next.openFolder(path(u"stick 2"_s)));
         texts.bringBack(next);
         QTRY_COMPARE(read(u"stick 2/旅/b.md"_s), u"# b\n続き"_s);
+
+        // A new note of the other folder, which was left before the disk had made it.
+        QCOMPARE(RescueCopy().keep(path(u"away/無題.md"_s), "# c\n続き", {QString()}), 0);
+        texts.bringBack(next);
+        QTest::qWait(200);
+        QVERIFY(next.openFolder(path(u"away"_s)));
+        texts.bringBack(next);
+        QTRY_COMPARE(read(u"away/c.md"_s), u"# c\n続き"_s);
     }
 
     void opensTheLastNoteAgain()
