@@ -2,9 +2,13 @@
 
 #include "base/AppSettings.h"
 #include "base/AskDrive.h"
+#include "base/FailingDrive.h"
+#include "base/FileNames.h"
 #include "base/ToolModes.h"
 
-#include <QFileInfo>
+#include <QCoreApplication>
+
+#include <cerrno>
 
 using namespace Qt::StringLiterals;
 
@@ -13,11 +17,11 @@ namespace {
 constexpr qsizetype keptFolders = 20;
 constexpr qsizetype offeredFolders = 10;
 
-/// One on a silent drive is offered as if it were.
+/// One on a silent or failing drive is offered as if it were.
 bool isThere(const QString &folder)
 {
     const auto answer = std::make_shared<bool>(true);
-    askDrive([folder] { return QFileInfo::exists(folder); }, qApp, [answer](bool isThere) { *answer = isThere; }).isThere();
+    askDrive([folder] { return FileNames::isTaken(folder) || isDriveFailing(errno); }, qApp, [answer](bool isThere) { *answer = isThere; }).isThere();
     return *answer;
 }
 
