@@ -2,8 +2,8 @@
 
 #include "base/InterfaceText.h"
 #include "core/markdown/FileExtensions.h"
+#include "ui/theme/FilePanel.h"
 
-#include <QFileDialog>
 #include <QFileSystemModel>
 #include <QListView>
 
@@ -49,6 +49,6 @@ private:
 
 QStringList ImportPanel::choose(QWidget *window)
 {
-    Panel panel(window);
-    return panel.exec() == QDialog::Accepted ? panel.chosen() : QStringList();
+    const std::unique_ptr<Panel, FilePanelEnd> panel(new Panel(window));
+    return panel->exec() == QDialog::Accepted ? panel->chosen() : QStringList();
 }

@@ -10,9 +10,9 @@
 #include "ui/print/PagePictures.h"
 #include "ui/print/PaperPrinting.h"
 #include "ui/print/PdfLayout.h"
+#include "ui/theme/FilePanel.h"
 
 #include <QApplication>
-#include <QFileDialog>
 #include <QFileInfo>
 #include <QPointer>
 
@@ -44,13 +44,13 @@ struct Page {
 /// Beside the note unless the user wants otherwise; empty when the panel is cancelled.
 QString chooseFile(const Page &page, const QString &extension, const QString &mimeType)
 {
-    QFileDialog panel(page.window);
-    panel.setAcceptMode(QFileDialog::AcceptSave);
-    panel.setMimeTypeFilters({mimeType});
-    panel.setDefaultSuffix(extension);
-    panel.setDirectory(page.folder);
-    panel.selectFile(page.title + u'.' + extension);
-    return panel.exec() && !panel.selectedFiles().isEmpty() ? panel.selectedFiles().first() : QString();
+    const FilePanel panel(new QFileDialog(page.window));
+    panel->setAcceptMode(QFileDialog::AcceptSave);
+    panel->setMimeTypeFilters({mimeType});
+    panel->setDefaultSuffix(extension);
+    panel->setDirectory(page.folder);
+    panel->selectFile(page.title + u'.' + extension);
+    return panel->exec() && !panel->selectedFiles().isEmpty() ? panel->selectedFiles().first() : QString();
 }
 
 void tellFailure(QWidget *window, const QString &what = failure)

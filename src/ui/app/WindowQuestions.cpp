@@ -3,9 +3,9 @@
 #include "base/InterfaceText.h"
 #include "ui/app/AlertDialog.h"
 #include "ui/text/ComposedLetters.h"
+#include "ui/theme/FilePanel.h"
 
 #include <QDir>
-#include <QFileDialog>
 #include <QLineEdit>
 #include <QStandardPaths>
 
@@ -41,13 +41,13 @@ void WindowQuestions::askName(const QString &title, const QString &name, std::fu
 
 std::optional<QString> WindowQuestions::chooseFolder(const QString &message, const QString &acceptButton)
 {
-    QFileDialog panel(parent(), message);
-    panel.setFileMode(QFileDialog::Directory);
-    panel.setOption(QFileDialog::ShowDirsOnly);
+    const FilePanel panel(new QFileDialog(parent(), message));
+    panel->setFileMode(QFileDialog::Directory);
+    panel->setOption(QFileDialog::ShowDirsOnly);
     const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
-    panel.setDirectory(QFileInfo::exists(documents) ? documents : QDir::homePath());
-    panel.setLabelText(QFileDialog::Accept, acceptButton);
-    if (!panel.exec() || panel.selectedFiles().isEmpty())
+    panel->setDirectory(QFileInfo::exists(documents) ? documents : QDir::homePath());
+    panel->setLabelText(QFileDialog::Accept, acceptButton);
+    if (!panel->exec() || panel->selectedFiles().isEmpty())
         return {};
-    return panel.selectedFiles().first();
+    return panel->selectedFiles().first();
 }

@@ -10,12 +10,12 @@
 #include "ui/settings/AppearanceCard.h"
 #include "ui/settings/SettingsForm.h"
 #include "ui/theme/EditorTheme.h"
+#include "ui/theme/FilePanel.h"
 #include "ui/theme/SymbolIcon.h"
 #include "ui/theme/ThemedLabel.h"
 
 #include <QButtonGroup>
 #include <QDir>
-#include <QFileDialog>
 #include <QHBoxLayout>
 #include <QKeyEvent>
 #include <QLabel>
@@ -218,11 +218,11 @@ QWidget *SettingsWindow::filesPage()
 
 QString SettingsWindow::askForFolder()
 {
-    QFileDialog panel(this, interfaceText(u"画像やファイルを保存するフォルダを選んでください（メモのフォルダの中）"), m_workspace.root());
-    panel.setFileMode(QFileDialog::Directory);
-    panel.setOption(QFileDialog::ShowDirsOnly);
-    panel.setLabelText(QFileDialog::Accept, interfaceText(u"選択"));
-    return panel.exec() ? panel.selectedFiles().value(0) : QString();
+    const FilePanel panel(new QFileDialog(this, interfaceText(u"画像やファイルを保存するフォルダを選んでください（メモのフォルダの中）"), m_workspace.root()));
+    panel->setFileMode(QFileDialog::Directory);
+    panel->setOption(QFileDialog::ShowDirsOnly);
+    panel->setLabelText(QFileDialog::Accept, interfaceText(u"選択"));
+    return panel->exec() ? panel->selectedFiles().value(0) : QString();
 }
 
 void SettingsWindow::chooseAttachmentsFolder()

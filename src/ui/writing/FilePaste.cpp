@@ -6,9 +6,9 @@
 #include "base/SerialQueue.h"
 #include "ui/writing/BlockInsertion.h"
 #include "ui/text/TextSurface.h"
+#include "ui/theme/FilePanel.h"
 
 #include <QBuffer>
-#include <QFileDialog>
 #include <QFileInfo>
 #include <QImage>
 #include <QMimeData>
@@ -201,7 +201,7 @@ void FilePaste::chooseFiles()
 {
     TextSurface &surface = m_host.surface();
     auto *panel = new QFileDialog(surface.window(), interfaceText(u"メモに入れる画像・ファイルを選んでください"));
-    panel->setAttribute(Qt::WA_DeleteOnClose);
+    QObject::connect(panel, &QDialog::finished, panel, [panel] { FilePanelEnd()(panel); }, Qt::QueuedConnection);
     panel->setFileMode(QFileDialog::ExistingFiles);
     panel->setLabelText(QFileDialog::Accept, interfaceText(u"添付"));
     // The note may be gone by the time somebody has chosen.
