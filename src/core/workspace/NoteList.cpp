@@ -265,9 +265,12 @@ void NoteList::moved(const QList<FileMover::Moved> &items)
     for (const QString &note : std::as_const(m_selectedNotes))
         several.append(paths.now(note));
     const QString single = paths.now(m_selectedNote);
+    // Rows that are listed by their old names are selected, and get the new ones in a moment.
+    const bool isListed = !m_selectedNotes.isEmpty() || m_displayed.rows.contains(m_selectedNote);
     if (std::exchange(m_selectedNote, single) != single || several != m_selectedNotes) {
         m_selectedNotes = several;
-        emit selectionChanged();
+        if (!isListed)
+            emit selectionChanged();
     }
 }
 
