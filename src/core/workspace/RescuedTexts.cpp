@@ -149,7 +149,7 @@ Found findTexts(const QString &root)
 }
 
 struct BroughtBack {
-    QSet<QString> written = {}; ///< in the open folder
+    QHash<QString, QString> written = {}; ///< in the open folder, by file
     QList<FileMover::Moved> moved = {}; ///< notes that lie elsewhere than they should when the program ended
     QStringList lines = {}; ///< for each text in another file: whose it is, and where it lies now
     bool isPutOff = false; ///< a drive fails that may take a text later
@@ -183,7 +183,7 @@ BroughtBack bringBackAll(Found &found, const QString &root)
             result.lines.append(u"「"_s + NotePaths::baseName(file) + u"」: "_s + FileNames::display(*place));
         }
         if (isInFolder(*place))
-            result.written.insert(*place);
+            result.written.insert(*place, text);
         left.copy.remove();
     }
     return result;
@@ -202,7 +202,12 @@ void RescuedTexts::bringBack(Workspace &workspace)
         } else if (!isWaiting) {
             m_nextTry.settled();
         }
-        workspace.library().reread(texts.written); // on a slow drive, nobody may watch the files yet
+        // A slow drive is still being looked through, and nobody may watch the files yet.
+        for (const auto &[file, text] : texts.written.asKeyValueRange()) {
+            if (!workspace.library().note(file))
+                workspace.library().noteIsComing(file, text);
+        }
+        workspace.library().reread({texts.written.keyBegin(), texts.written.keyEnd()});
         workspace.files().moved(texts.moved); // more may have been asked for them
         const auto last = std::ranges::find(texts.moved, AppSettings::lastNote.value(), &FileMover::Moved::from);
         if (last != texts.moved.end() && NotePaths::isWithin(last->to, workspace.root()) && !workspace.openNotes().active())
