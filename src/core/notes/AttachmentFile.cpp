@@ -39,7 +39,8 @@ public:
 
     AttachmentFile::Scan end(const QList<AttachmentFile> &known)
     {
-        NoteFolderWalk::lookAtEach(m_looks, [](const Look &look) -> const QString & { return look.file.path; }, [](Look &look) { look.take(); });
+        const auto path = [this](qsizetype look) -> const QString & { return m_looks[size_t(look)].file.path; };
+        NoteFolderWalk::lookAtEach(qsizetype(m_looks.size()), path, [this](qsizetype look) { m_looks[size_t(look)].take(); });
         for (const Look &look : m_looks) {
             if (look.error == 0) {
                 m_files.append(look.file);

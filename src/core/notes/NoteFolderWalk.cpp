@@ -4,15 +4,23 @@
 #include "base/RightOfWay.h"
 #include "core/notes/NotePaths.h"
 
+#include <QElapsedTimer>
 #include <QFile>
+#include <QSemaphore>
 #include <QStringBuilder>
 #include <QThreadPool>
 #include <QtConcurrent>
 
+#include <algorithm>
 #include <cerrno>
+#include <deque>
+#include <limits>
+#include <memory>
 #include <sys/stat.h>
 
 namespace {
+
+constexpr int mostThreads = 32; ///< They wait, and don't reckon.
 
 struct Folder {
     QString path;
@@ -34,6 +42,41 @@ void list(std::vector<Folder> &folders)
         QtConcurrent::blockingMap(&NoteFolderWalk::manyLooks(), folders, listOne);
 }
 
+/// Looks at the files of each folder in as many threads as get their answers as quickly as one.
+struct Looks {
+    struct Folder {
+        qsizetype end = 0;
+        std::atomic<qsizetype> next = 0;
+        std::atomic<int> threads = 0;
+        std::atomic<qint64> shortestTime = std::numeric_limits<qint64>::max(), latelyTime = 0;
+    };
+    std::function<void(qsizetype file)> look;
+    std::deque<Folder> folders;
+    QSemaphore done;
+
+    static void start(const std::shared_ptr<Looks> &looks, Folder &folder)
+    {
+        ++folder.threads;
+        NoteFolderWalk::manyLooks().start([looks, &folder] {
+            for (qsizetype file; (file = folder.next++) < folder.end;) {
+                giveWay();
+                QElapsedTimer timer;
+                timer.start();
+                looks->look(file);
+                looks->done.release();
+                const qint64 time = timer.nsecsElapsed();
+                folder.shortestTime = std::min<qint64>(folder.shortestTime, time);
+                folder.latelyTime = (folder.latelyTime + time) / 2;
+                const bool isQuick = folder.latelyTime < std::max<qint64>(3 * folder.shortestTime, 10'000'000);
+                if (!isQuick && folder.threads > 1 && --folder.threads > 0)
+                    return; // the others go on
+                if (isQuick && folder.next < folder.end && folder.threads < mostThreads)
+                    start(looks, folder);
+            }
+        });
+    }
+};
+
 /// A drive that fails doesn't say so: then it may.
 bool leadsToFile(const QString &link)
 {
@@ -48,12 +91,26 @@ bool leadsToFile(const QString &link)
 QThreadPool &NoteFolderWalk::manyLooks()
 {
     static auto &pool = [] () -> QThreadPool & {
-        constexpr int looksAtOnce = 32; // they wait, and don't reckon
-        auto &pool = *new QThreadPool;  // never destroyed: nobody waits for a silent drive when the program ends
-        pool.setMaxThreadCount(looksAtOnce);
+        auto &pool = *new QThreadPool; // never destroyed: nobody waits for a silent drive when the program ends
+        pool.setMaxThreadCount(mostThreads);
         return pool;
     }();
     return pool;
+}
+
+void NoteFolderWalk::lookAtEach(qsizetype count, const std::function<const QString &(qsizetype file)> &path, const std::function<void(qsizetype file)> &look)
+{
+    const auto looks = std::make_shared<Looks>();
+    looks->look = look;
+    const auto folderOf = [&path](qsizetype file) { return QStringView(path(file)).first(path(file).lastIndexOf(u'/') + 1); };
+    for (qsizetype file = 0; file < count; ++file) {
+        if (file == 0 || folderOf(file) != folderOf(file - 1))
+            looks->folders.emplace_back().next = file;
+        looks->folders.back().end = file + 1;
+    }
+    for (Looks::Folder &folder : looks->folders)
+        Looks::start(looks, folder);
+    looks->done.acquire(int(count));
 }
 
 NoteFolderWalk::Unlisted NoteFolderWalk::forEachItem(const QString &folder, const Enters &enters, const Visit &visit)

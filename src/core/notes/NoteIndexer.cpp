@@ -6,6 +6,7 @@
 #include "base/LargePages.h"
 #include "base/MountedDisks.h"
 #include "base/PathCheck.h"
+#include "base/RightOfWay.h"
 #include "base/SerialQueue.h"
 #include "base/Spelling.h"
 #include "core/notes/FoundMoves.h"
@@ -67,10 +68,10 @@ Listing findNotes(const NoteIndexer::Scan &scan, const std::atomic<bool> &isEndi
             continue;
         listing.unlisted += NoteFolderWalk::forEachNote(folder, scan.excluding, [&listing](const QString &file) { listing.notes.push_back({file, {}}); }, &isEnding);
     }
-    const auto path = [](const NoteOnDisk &note) -> const QString & { return note.path; };
-    NoteFolderWalk::lookAtEach(listing.notes, path, [&isEnding](NoteOnDisk &note) {
+    const auto path = [&listing](qsizetype note) -> const QString & { return listing.notes[size_t(note)].path; };
+    NoteFolderWalk::lookAtEach(qsizetype(listing.notes.size()), path, [&](qsizetype note) {
         if (!isEnding)
-            note.stamp = FileDates::stamp(note.path);
+            listing.notes[size_t(note)].stamp = FileDates::stamp(path(note));
     });
     return listing;
 }

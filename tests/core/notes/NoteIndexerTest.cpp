@@ -10,6 +10,7 @@
 #include "tests/base/ScratchFile.h"
 
 #include <QTemporaryDir>
+#include <QtConcurrent>
 #include <QtTest>
 
 #include <cerrno>
@@ -262,35 +263,34 @@ private slots:
         QCOMPARE(errno, EFBIG);
     }
 
-    /// On a slow drive, he would stand behind all that is asked about the same folder.
+    /// A drive that answers one question after the other about a folder would make him wait for all of them.
     void looksLetThroughWhoeverOpensANote()
     {
-        struct File {
-            QString path;
-            int looks = 0;
-        };
-        std::vector<File> files(50, {u"/a/x"_s});
-        files.resize(55, {u"/b/x"_s});
-        std::atomic<int> looks = 0, atOnce = 0;
-        std::atomic<bool> areMany = false;
+        const QStringList files = QStringList(40, u"/a/x"_s) + QStringList(5, u"/b/x"_s) + QStringList(200, u"/c/x"_s);
+        struct Folder {
+            std::atomic<int> asked = 0, most = 0;
+        } inTurn, atOnce;
+        std::vector<std::atomic<int>> looks(size_t(files.size()));
+        std::atomic<int> turns = 0;
+        QElapsedTimer clock;
         std::optional<RightOfWay> opening(std::in_place);
-        const QFuture<void> all = QtConcurrent::run([&] {
-            NoteFolderWalk::lookAtEach(files, [](const File &file) -> const QString & { return file.path; }, [&](File &file) {
-                ++looks;
-                const bool isInFirst = file.path == "/a/x"_L1;
-                if (isInFirst && ++atOnce > 4)
-                    areMany = true;
-                QTest::qSleep(1);
-                atOnce -= isInFirst;
-                ++file.looks;
+        QFuture<void> all = QtConcurrent::run([&] {
+            NoteFolderWalk::lookAtEach(files.size(), [&files](qsizetype file) -> const QString & { return files[file]; }, [&](qsizetype file) {
+                Folder &folder = files[file] == "/a/x"_L1 ? inTurn : atOnce;
+                folder.most = std::max<int>(folder.most, ++folder.asked);
+                constexpr int time = 12;
+                QTest::qSleep(std::max(time, &folder == &inTurn ? ++turns * time - int(clock.elapsed()) : 0));
+                --folder.asked;
+                ++looks[size_t(file)];
             });
         });
         QTest::qSleep(50);
-        QCOMPARE(looks, 0);
+        QVERIFY(std::ranges::all_of(looks, [](int count) { return count == 0; }));
+        clock.start();
         opening.reset();
-        QFuture(all).waitForFinished();
-        QVERIFY(!areMany);
-        QVERIFY(std::ranges::all_of(files, [](const File &file) { return file.looks == 1; }));
+        all.waitForFinished();
+        QVERIFY(std::ranges::all_of(looks, [](int count) { return count == 1; }));
+        QVERIFY2(inTurn.most < 8 && atOnce.most > 15, qPrintable(u"%1 %2"_s.arg(inTurn.most).arg(atOnce.most)));
     }
 
     void idFollowsTheNote()
