@@ -23,6 +23,7 @@ inline const Setting<bool> fileWindowShowsInspector{u"externalFile.showInspector
 inline const Setting<InspectorMode> fileWindowInspectorMode{u"externalFile.inspectorMode"_s, InspectorMode::Outline};
 
 inline const Setting<QString> previewFrame{u"window.attachmentPreview.frame"_s, {}};
+inline const Setting<QString> filePanelFolder{u"window.filePanel.folder"_s, {}}; ///< where people were last with a panel for files
 inline const Setting<SettingsPage> settingsPage{u"settings.tab"_s, SettingsPage::General};
 
 // The text of notes.

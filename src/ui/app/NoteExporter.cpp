@@ -44,11 +44,10 @@ struct Page {
 /// Beside the note unless the user wants otherwise; empty when the panel is cancelled.
 QString chooseFile(const Page &page, const QString &extension, const QString &mimeType)
 {
-    const FilePanel panel(new QFileDialog(page.window));
+    const FilePanel panel(new QFileDialog(page.window, {}, page.folder));
     panel->setAcceptMode(QFileDialog::AcceptSave);
     panel->setMimeTypeFilters({mimeType});
     panel->setDefaultSuffix(extension);
-    panel->setDirectory(page.folder);
     panel->selectFile(page.title + u'.' + extension);
     return panel->exec() && !panel->selectedFiles().isEmpty() ? panel->selectedFiles().first() : QString();
 }

@@ -41,11 +41,10 @@ void WindowQuestions::askName(const QString &title, const QString &name, std::fu
 
 std::optional<QString> WindowQuestions::chooseFolder(const QString &message, const QString &acceptButton)
 {
-    const FilePanel panel(new QFileDialog(parent(), message));
+    const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    const FilePanel panel(new QFileDialog(parent(), message, QFileInfo::exists(documents) ? documents : QDir::homePath()));
     panel->setFileMode(QFileDialog::Directory);
     panel->setOption(QFileDialog::ShowDirsOnly);
-    const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
-    panel->setDirectory(QFileInfo::exists(documents) ? documents : QDir::homePath());
     panel->setLabelText(QFileDialog::Accept, acceptButton);
     if (!panel->exec() || panel->selectedFiles().isEmpty())
         return {};

@@ -1,10 +1,18 @@
 #include "ui/theme/FilePanel.h"
 
+#include "base/AppSettings.h"
+#include "base/AskDrive.h"
+
 #include <QCoreApplication>
+#include <QDir>
 #include <QFileSystemModel>
+
+using namespace std::chrono_literals;
 
 void FilePanelEnd::operator()(QFileDialog *panel) const
 {
+    AppSettings::filePanelFolder.set(panel->directory().path());
+    panel->setDirectory(QDir::homePath()); // the next one begins by waiting for the folder of this one
     auto *model = panel->findChild<QFileSystemModel *>();
     if (!model) {
         delete panel; // the desktop's own one
@@ -18,4 +26,13 @@ void FilePanelEnd::operator()(QFileDialog *panel) const
             panel->deleteLater();
     });
     model->fetchMore(model->index(last));
+}
+
+QString lastPanelFolder()
+{
+    const QString last = AppSettings::filePanelFolder.value();
+    QString folder = QDir::homePath();
+    QObject here; // nobody takes a later answer
+    askDrive([last] { return QFileInfo(last).isDir(); }, &here, [&](bool isThere) { folder = isThere ? last : folder; }).isThere(100ms);
+    return folder;
 }

@@ -11,3 +11,6 @@ struct FilePanelEnd {
 };
 
 using FilePanel = std::unique_ptr<QFileDialog, FilePanelEnd>;
+
+/// Where people were last with such a panel, or home when that drive doesn't answer.
+QString lastPanelFolder();

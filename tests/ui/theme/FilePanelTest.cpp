@@ -8,13 +8,14 @@ class FilePanelTest : public QObject {
     Q_OBJECT
 
 private slots:
-    void goesWhenItHasLooked()
+    void goesWhenItHasLookedAndIsRemembered()
     {
         const QTemporaryDir folder;
         FilePanel panel(new QFileDialog(nullptr, {}, folder.path()));
         const QPointer<QFileDialog> left = panel.get();
         panel.reset();
         QVERIFY(left);
+        QCOMPARE(lastPanelFolder(), folder.path());
         QTRY_VERIFY(!left);
     }
 };
