@@ -1,6 +1,5 @@
 #include "ui/app/ExternalFileWindow.h"
 
-#include "base/InterfaceText.h"
 #include "base/AppSettings.h"
 #include "ui/app/ColumnLayout.h"
 #include "ui/app/ColumnSplitter.h"
@@ -236,17 +235,7 @@ void ExternalFileWindow::putAway()
 void ExternalFileWindow::askBeforeLosing()
 {
     bringForward();
-    const QString reason = m_session->obstacle() ? m_session->obstacle()->text() : QString();
-    const Question question{
-        .message = interfaceText(u"保存できませんでした"),
-        .detail = u"「"_s + QFileInfo(m_session->file()).fileName() + u"」"_s
-            + interfaceText(u" を保存できませんでした。%1このまま閉じると、まだ保存していない内容が失われます。本文をコピーしてから閉じてください。").arg(reason),
-        .buttons = {interfaceText(u"キャンセル"), interfaceText(u"保存せずに閉じる")},
-        .destructive = 1,
-        .onDismissal = 0,
-    };
-    WindowQuestions(this).ask(question, [this](int answer) {
-        if (answer == 1)
-            deleteLater();
-    });
+    const QString consequence = u"このまま閉じると、まだ保存していない内容が失われます。本文をコピーしてから閉じてください。"_s;
+    if (WindowQuestions(this).mayLose({m_session->file()}, consequence, {u"キャンセル"_s, u"保存せずに閉じる"_s}))
+        deleteLater();
 }
