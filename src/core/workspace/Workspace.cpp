@@ -323,11 +323,12 @@ void Workspace::openChosenFolder(const QString &folder, bool seedWelcomeIfEmpty)
 void Workspace::openDefaultFolder()
 {
     const QString folder = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation) + u"/Vantu"_s;
-    if (QDir().mkpath(folder)) {
-        openChosenFolder(folder, true);
-        return;
-    }
-    m_questions.ask({.message = interfaceText(u"ワークスペースを作成できませんでした"), .detail = folder, .buttons = {interfaceText(u"OK")}});
+    askDrive([folder] { return QDir().mkpath(folder); }, this, [this, folder](bool isMade) {
+        if (isMade)
+            openChosenFolder(folder, true);
+        else
+            m_questions.ask({.message = interfaceText(u"ワークスペースを作成できませんでした"), .detail = folder, .buttons = {interfaceText(u"OK")}}, [](int) {});
+    }).isThere(patience);
 }
 
 QStringList Workspace::recentFolders() const { return RecentFolders::offered(m_root); }
