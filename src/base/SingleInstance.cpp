@@ -10,6 +10,8 @@
 #include <QLockFile>
 #include <QStandardPaths>
 
+#include <poll.h>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -63,6 +65,12 @@ bool SingleInstance::claim(const QStringList &arguments, std::chrono::millisecon
         qWarning("A second start won't find this one: %s", qPrintable(m_server->errorString()));
     m_socket = FileReference::to(m_path);
     return true;
+}
+
+bool SingleInstance::isAwaited() const
+{
+    pollfd socket{int(m_server->socketDescriptor()), POLLIN, 0};
+    return ::poll(&socket, 1, 0) > 0;
 }
 
 bool SingleInstance::handOver(const QStringList &arguments, std::chrono::milliseconds patience) const

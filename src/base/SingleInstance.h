@@ -21,6 +21,8 @@ public:
     ///
     /// One that is ending is waited for, since it may still write; one that answers nobody, only as long as `patience` lasts.
     bool claim(const QStringList &arguments, std::chrono::milliseconds patience = std::chrono::seconds(10));
+    /// Whether another start waits for this process, which has no time for it. For any thread.
+    bool isAwaited() const;
 
 signals:
     /// The program was started again, in `folder`, from which relative paths count.

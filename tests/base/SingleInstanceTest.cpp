@@ -67,8 +67,10 @@ private slots:
         {
             SingleInstance first;
             QVERIFY(first.claim({}));
+            QVERIFY(!first.isAwaited());
             second = start({"impatient"});
             QVERIFY(second->waitForReadyRead(-1)); // no event loop meanwhile, so the first one doesn't hear of it
+            QVERIFY(first.isAwaited());
             QSignalSpy starts(&first, &SingleInstance::startedAgain);
             QTest::qWait(100);
             QCOMPARE(starts.size(), 0); // it mustn't show later what another window shows

@@ -115,7 +115,8 @@ void installTranslation()
 } // namespace
 
 Application::Application(SingleInstance &instance)
-    : m_window(restoredWorkspace())
+    : m_instance(instance)
+    , m_window(restoredWorkspace())
     , m_files(m_workspace.openNotes().editorFactory, [](const NoteEditorSetup &setup) { return std::make_unique<EditorController>(setup, plainManner); })
     , m_commands(m_window, m_workspace, [this] { quit(); })
 {
@@ -270,8 +271,10 @@ bool Application::keepSafe()
 
 QStringList Application::saveEverything(bool isSafe)
 {
-    // A disk that has fallen silent may be given up then.
-    const std::optional<DiskSilence> silence = isSafe ? std::optional<DiskSilence>(disks()) : std::nullopt;
+    // A disk that has fallen silent may be given up then, the sooner if somebody has started the program again.
+    std::optional<DiskSilence> silence;
+    if (isSafe)
+        silence.emplace(disks(), std::function<void()>(), [this] { return m_instance.isAwaited(); });
     const QStringList lost = m_workspace.saveOrPreserveAll() + m_files.saveOrPreserveAll();
     Settings::shared().flush();
     return lost;

@@ -44,6 +44,7 @@ private:
     /// Once nobody is typing.
     void askToStartAgain();
 
+    const SingleInstance &m_instance;
     WindowQuestions m_questions;
     RescuedTexts m_rescued{m_questions};
     Workspace m_workspace{m_questions};
