@@ -89,6 +89,12 @@ QWidget *lasting(QWidget *window)
     return window;
 }
 
+/// Desktops don't give the keyboard to a new tool window, and the shortcuts of the one below work in it.
+Qt::WindowType typeFor(const Question &question)
+{
+    return question.buttons.size() == 1 && !HeldKeys::haveJustAsked() ? Qt::Tool : Qt::Dialog;
+}
+
 QString wordsOf(const Question &question) { return question.message + u'\n' + question.detail; }
 
 } // namespace
@@ -102,9 +108,9 @@ bool AlertDialog::isSaid(const Question &question)
 }
 
 AlertDialog::AlertDialog(const Question &question, QWidget *parent)
-    : QDialog(lasting(parent), Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowCloseButtonHint
-                                   | (question.buttons.size() == 1 ? Qt::Tool : Qt::Dialog)) // shortcuts of the window below work in a tool
+    : QDialog(lasting(parent), Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowCloseButtonHint | typeFor(question))
     , m_isMessage(question.buttons.size() == 1)
+    , m_isAnswer(windowType() == Qt::Dialog)
     , m_words(wordsOf(question))
     , m_onDismissal(question.onDismissal >= 0 ? question.onDismissal : int(question.buttons.size()) - 1)
     , m_answer(m_onDismissal)
@@ -177,10 +183,10 @@ void AlertDialog::openInTurn()
         open();
 }
 
-/// Nobody has asked for it just now: the keyboard stays where it is. Escape closes the message from there, too.
+/// When it comes late, the keyboard stays where it is. Escape closes the message from there, too.
 void AlertDialog::showMessage()
 {
-    setAttribute(Qt::WA_ShowWithoutActivating, parentWidget() || QApplication::activeWindow());
+    setAttribute(Qt::WA_ShowWithoutActivating, !m_isAnswer && (parentWidget() || QApplication::activeWindow()));
     if (parentWidget()) {
         auto *escape = new QShortcut(Qt::Key_Escape, parentWidget());
         connect(escape, &QShortcut::activated, this, &AlertDialog::reject);
@@ -233,7 +239,8 @@ void AlertDialog::showEvent(QShowEvent *event)
         m_before = QApplication::activeWindow();
         if (m_isMessage)
             m_below = QApplication::focusWidget();
-        m_sinceKey.start();
+        if (!m_isAnswer)
+            m_sinceKey.start();
     }
     if (m_field)
         m_field->setFocus(Qt::TabFocusReason); // selects all
@@ -259,7 +266,7 @@ bool AlertDialog::eventFilter(QObject *watched, QEvent *event)
 bool AlertDialog::isMeantForBelow(const QKeyEvent &key) const
 {
     const bool writes = !key.text().isEmpty() && key.text().front().isPrint() && key.key() != Qt::Key_Space;
-    return key.key() != Qt::Key_Escape && (writes || !m_sinceKey.hasExpired(1000));
+    return key.key() != Qt::Key_Escape && (writes || (m_sinceKey.isValid() && !m_sinceKey.hasExpired(1000)));
 }
 
 void AlertDialog::choose(int answer)

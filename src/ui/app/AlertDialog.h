@@ -13,7 +13,7 @@ class QVBoxLayout;
 /// A question over a window, which waits for the answer while the rest of the program goes on.
 ///
 /// There is one question at a time: the others wait for their turn. With one button it is a message: it waits for a pause in what is
-/// written, and keeps nobody from going on, nor takes the keyboard.
+/// written, keeps nobody from going on, and takes the keyboard only as the answer to what somebody has just asked for.
 ///
 /// Whoever wrote in another window goes on there.
 ///
@@ -49,6 +49,7 @@ private:
     void choose(int answer);
 
     const bool m_isMessage;
+    const bool m_isAnswer; ///< to what people have just asked for
     const QString m_words;
     const int m_onDismissal;
     int m_answer;

@@ -1,6 +1,6 @@
 #include "ui/commands/HeldKeys.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QElapsedTimer>
 #include <QKeyEvent>
 
@@ -9,6 +9,7 @@ namespace {
 bool repeats = false;
 bool isLast = false; ///< what was pressed last was a key
 QElapsedTimer sinceWritten;
+QElapsedTimer sinceAsked;
 
 class Watch : public QObject {
 public:
@@ -24,6 +25,8 @@ public:
             isLast = false;
             sinceWritten.invalidate();
         }
+        if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonRelease)
+            sinceAsked.start();
         if (event->type() == QEvent::InputMethod)
             sinceWritten.start();
         if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease && event->type() != QEvent::ShortcutOverride)
@@ -41,6 +44,8 @@ public:
         const Qt::KeyboardModifiers with = key->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
         if (!repeats)
             m_with = with;
+        if (with || QApplication::activePopupWidget())
+            sinceAsked.start();
         if (!with && !key->text().isEmpty())
             sinceWritten.start();
         return with != m_with;
@@ -65,3 +70,4 @@ Q_COREAPP_STARTUP_FUNCTION(watch)
 bool HeldKeys::isRepeat() { return repeats; }
 bool HeldKeys::wereLast() { return isLast; }
 bool HeldKeys::isWriting() { return sinceWritten.isValid() && !sinceWritten.hasExpired(1000); }
+bool HeldKeys::haveJustAsked() { return sinceAsked.isValid() && !sinceAsked.hasExpired(200); }

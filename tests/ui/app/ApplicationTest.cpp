@@ -401,6 +401,12 @@ private slots:
             alert()->close();
             QTest::qWait(300);
             QVERIFY(!alert()); // once is enough
+
+            QTest::mouseClick(QApplication::focusWidget(), Qt::LeftButton);
+            tell(); // this one answers
+            QTRY_VERIFY(alert());
+            QTest::keyClick(alert()->focusWidget(), Qt::Key_Return);
+            QTRY_VERIFY(!alert());
             m_program->quit();
         });
     }
