@@ -361,6 +361,8 @@ void NoteLibrary::take(LibraryContents read, bool isComplete)
 {
     std::swap(m_read, read);
     showNotes();
+    if (m_isLoading && m_readFolders.isEmpty())
+        showFoldersOfNotes();
     if (m_isLoading && isComplete) {
         m_isLoading = false;
         emit loadingChanged();
@@ -411,6 +413,17 @@ void NoteLibrary::showFolders()
     const QList<FileNode> folders = m_coming.over(m_readFolders, m_root, m_coming.moves.isEmpty() ? QStringList() : putAwayFolders());
     if (std::exchange(m_folders, folders) != folders)
         emit foldersChanged();
+}
+
+/// A slow drive takes its time to list all.
+void NoteLibrary::showFoldersOfNotes()
+{
+    QStringList folders = m_read.folderCounts.keys();
+    folders.removeIf([](const QString &folder) { return folder.isEmpty() || SystemFolders::hide(folder + u'/'); });
+    folders.sort(); // each one behind the one that it lies in
+    for (const QString &folder : std::as_const(folders))
+        FileNode::add(m_readFolders, m_root, m_root + u'/' + folder);
+    showFolders();
 }
 
 QStringList NoteLibrary::putAwayFolders() const

@@ -125,6 +125,7 @@ private:
     void showMoved();
     void showNotes();
     void showFolders();
+    void showFoldersOfNotes();
     /// Freeing ten thousand notes takes longer than the main thread has.
     template <typename Value> void letGo(Value value) { m_readers->queue.async([value = std::move(value)] {}); }
     void takeFolders(const QList<FileNode> &folders, int revision);
