@@ -269,9 +269,17 @@ void Workspace::show(const QString &path, const QString &heading, const std::fun
     };
     const auto look = [path, root = m_root, trueRoot = m_trueRoot] { return Place{QFileInfo(path).isDir(), listedIn(root, trueRoot, path)}; };
     askDrive(look, this, [this, path, heading, then](const Place &place) {
-        if (place.isFolder && !place.listed)
-            whenSaved([this, path] { openFolder(path); });
-        else if (place.isFolder && place.listed != m_root)
+        if (!place.listed && !m_nextRoot.isEmpty() && NotePaths::isWithin(path, m_nextRoot)) { // named with its folder
+            connect(this, &Workspace::rootChanged, this, [this, path, heading, then] { show(path, heading, then); }, Qt::SingleShotConnection);
+            return;
+        }
+        if (place.isFolder && !place.listed) {
+            m_nextRoot = path;
+            whenSaved([this, path] {
+                m_nextRoot.clear();
+                openFolder(path);
+            });
+        } else if (place.isFolder && place.listed != m_root)
             m_list.setPlace(SidebarItem::folder(*place.listed));
         else if (!place.isFolder && place.listed)
             openAt(*place.listed, heading);

@@ -137,6 +137,7 @@ private:
     QString m_root;
     QString m_trueRoot; ///< where its links lead: a silent drive can't be asked again
     QString m_missingRoot;
+    QString m_nextRoot; ///< about to be opened
     QString m_goneFolder; ///< that was listed
     std::optional<FileReference> m_listedFolder;
     bool m_isRestoring = false;

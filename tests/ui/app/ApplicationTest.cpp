@@ -184,8 +184,12 @@ private slots:
             emit m_instance->startedAgain({u"vantu"_s, u"旅/京都"_s}, m_folder->path());
             QTRY_COMPARE(m_program->workspace().list().place(), SidebarItem::folder(path(u"旅/京都"_s)));
             const QTemporaryDir other;
-            emit m_instance->startedAgain({u"vantu"_s, other.path()}, m_folder->path());
+            const QString inside = other.filePath(u"c.md"_s);
+            QVERIFY(QFile::copy(path(u"b.md"_s), inside));
+            emit m_instance->startedAgain({u"vantu"_s, other.path(), inside}, m_folder->path());
             QTRY_COMPARE(m_program->workspace().root(), other.path());
+            QTRY_VERIFY(m_program->workspace().openNotes().active());
+            QCOMPARE(m_program->workspace().openNotes().active()->file(), inside);
             m_program->quit();
         });
     }
