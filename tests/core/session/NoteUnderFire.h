@@ -266,6 +266,14 @@ private:
         const Words typed = words(editorText());
         m_session.reset(); // a save that is under way may still take its text back
         m_wanted -= typed - m_promised - wordsOnDisk();
+        startAnew();
+    }
+    /// The next start is another process, which brings no copy of this one up to date.
+    void startAnew()
+    {
+        const QDir state(AppFolders::state());
+        for (const QString &copy : state.entryList({u"*-%1-*"_s.arg(::getpid())}, QDir::Files))
+            QFile::rename(state.filePath(copy), state.filePath(u"left %1"_s.arg(++m_lastName)));
     }
 
     /// Another process begins the save that the session would begin, and doesn't live to end it.
