@@ -121,7 +121,7 @@ public:
         }
         m_isStopping = true;
         ::eventfd_write(*m_stopSignal, 1);
-        return m_end.tryAcquire(1, 100ms);
+        return m_end.tryAcquire(1, 20ms);
     }
 
 private:
