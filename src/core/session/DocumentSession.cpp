@@ -5,6 +5,7 @@
 #include "base/FileWriter.h"
 #include "base/InterfaceText.h"
 #include "base/MountedDisks.h"
+#include "base/Presence.h"
 #include "base/TextDifference.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/NoteFile.h"
@@ -19,6 +20,7 @@
 
 #include <cerrno>
 #include <chrono>
+#include <future>
 
 #include <sys/stat.h>
 
@@ -65,7 +67,11 @@ FileResult<Found> read(const QString &file)
     // A slow drive asks for time again once the file was read.
     const auto version = FileVersion::of(file);
     const FilePlace place{FileReference::to(file), diskOf(file), FileWriter::rights(file)};
-    const auto note = NoteFile::read(file);
+    // What the system remembers of a file on a network drive may be seconds old. The drive is asked while it opens the file.
+    auto asked = std::async(std::launch::async, [&file] { return isDriveAnswering(file) ? FileVersion::of(file) : std::nullopt; });
+    auto note = NoteFile::read(file, NoteFile::End::AsTold);
+    if (!note || !version || !version->isStill(asked.get()))
+        note = NoteFile::read(file);
     if (!note)
         return FileError{errno != 0 ? MountedDisks::reason(errno, file) : FileError::NotText, file};
     return Found{{note->text, note->modified, version, note->encoding}, place};
