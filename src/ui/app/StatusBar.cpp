@@ -2,6 +2,7 @@
 
 #include "base/DateText.h"
 #include "base/InterfaceText.h"
+#include "core/markdown/FileNamer.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
 #include "ui/app/AlertDialog.h"
@@ -55,6 +56,9 @@ Question conflictQuestion(DocumentSession::Conflict conflict, const QString &nam
     question.onDismissal = int(choices.size()) - 1;
     return question;
 }
+
+/// As lists call it: a new note's file may have yet to get that name.
+QString titleOf(const DocumentSession &note) { return FileNamer::displayTitle(note.text(), NotePaths::baseName(note.file())); }
 
 /// It may have got there on another computer, while somebody here writes on.
 bool isInTrash(const DocumentSession &note)
@@ -199,11 +203,11 @@ void StatusBar::refresh()
     else if (isInTrash(*m_session))
         m_warning->show(interfaceText(u"ゴミ箱にあるメモです"), interfaceText(u"ゴミ箱を空にすると、ここに書いた内容も消えます"), false);
     else if (m_otherUnsaved && m_otherUnsaved->conflict())
-        m_warning->show(interfaceText(u"「%1」の保存を止めています").arg(NotePaths::baseName(m_otherUnsaved->file())), conflictHelp, true);
+        m_warning->show(interfaceText(u"「%1」の保存を止めています").arg(titleOf(*m_otherUnsaved)), conflictHelp, true);
     else if (m_otherUnsaved && m_otherUnsaved->saveFailed())
-        m_warning->show(interfaceText(u"「%1」を保存できませんでした：").arg(NotePaths::baseName(m_otherUnsaved->file())) + m_otherUnsaved->obstacle()->text(), failureHelp, true);
+        m_warning->show(interfaceText(u"「%1」を保存できませんでした：").arg(titleOf(*m_otherUnsaved)) + m_otherUnsaved->obstacle()->text(), failureHelp, true);
     else if (m_otherUnsaved && m_otherUnsaved->isHeldUp())
-        m_warning->show(interfaceText(u"「%1」はまだ保存されていません").arg(NotePaths::baseName(m_otherUnsaved->file())), silenceHelp, true);
+        m_warning->show(interfaceText(u"「%1」はまだ保存されていません").arg(titleOf(*m_otherUnsaved)), silenceHelp, true);
     else
         m_warning->hide();
 
