@@ -7,6 +7,7 @@
 #include "core/markdown/WrittenTag.h"
 #include "core/notes/NoteFile.h"
 #include "core/notes/NotePaths.h"
+#include "core/notes/PortableName.h"
 #include "core/notes/SystemFolders.h"
 #include "core/session/DocumentSession.h"
 #include "core/workspace/MovedLinks.h"
@@ -213,7 +214,12 @@ void Workspace::saveAsTemplate(const QString &note)
             return text.error();
         const QString folder = SystemFolders::path(root, SystemFolders::templates);
         makeFolder(folder); // if this fails, the write says why
-        return FileWriter::create(folder + u'/' + NotePaths::baseName(note) + u".md"_s, textFor(folder, *text, note, root, notes).toUtf8(), NameTaken::Number);
+        QString name = NotePaths::baseName(note);
+        if (FileNamer::isUntitled(name)) // a new note's file may have yet to get its own
+            name = FileNamer::desiredBaseName(*text, name).value_or(name);
+        return withPortableName(folder + u'/' + name + u".md"_s, [contents = textFor(folder, *text, note, root, notes).toUtf8()](const QString &file) {
+            return FileWriter::create(file, contents, NameTaken::Number);
+        });
     };
     m_files.async(copy, m_events.get(), [this](const FileResult<FileWriter::Created> &created) {
         if (created)
