@@ -150,7 +150,10 @@ void Workspace::restore()
     if (root.isEmpty())
         return;
     m_isRestoring = true;
-    const auto look = [root, disk = AppSettings::workspaceDisk.value(), note = AppSettings::lastNote.value()] { return LastTime::look(root, disk, note); };
+    QString note = AppSettings::lastNote.value();
+    if (!NotePaths::isWithin(note, root))
+        note.clear(); // the drive of a folder that was left may be silent
+    const auto look = [root, disk = AppSettings::workspaceDisk.value(), note] { return LastTime::look(root, disk, note); };
     const auto settings = std::make_shared<std::optional<QJsonValue>>();
     const Answer read = askDrive([root] { return SharedSettings::read(root); }, this, [settings](const auto &file) { *settings = file; });
     const auto lookAgain = [this, root, look] {
@@ -268,18 +271,14 @@ void Workspace::show(const QString &path, const QString &heading, const std::fun
         std::optional<QString> listed = {};
     };
     const auto look = [path, root = m_root, trueRoot = m_trueRoot] { return Place{QFileInfo(path).isDir(), listedIn(root, trueRoot, path)}; };
-    askDrive(look, this, [this, path, heading, then](const Place &place) {
-        if (!place.listed && !m_nextRoot.isEmpty() && NotePaths::isWithin(path, m_nextRoot)) { // named with its folder
-            connect(this, &Workspace::rootChanged, this, [this, path, heading, then] { show(path, heading, then); }, Qt::SingleShotConnection);
+    askDrive(look, this, [this, path, heading, then, request = ++m_requests](const Place &place) {
+        if (!place.listed && !m_next.folder.isEmpty() && NotePaths::isBelow(path, m_next.folder)) { // named with its folder
+            m_next.then.append([this, path, heading, then] { show(path, heading, then); });
             return;
         }
-        if (place.isFolder && !place.listed) {
-            m_nextRoot = path;
-            whenSaved([this, path] {
-                m_nextRoot.clear();
-                openFolder(path);
-            });
-        } else if (place.isFolder && place.listed != m_root)
+        if (place.isFolder && !place.listed)
+            openWhenSaved(path, request);
+        else if (place.isFolder && place.listed != m_root)
             m_list.setPlace(SidebarItem::folder(*place.listed));
         else if (!place.isFolder && place.listed)
             openAt(*place.listed, heading);
@@ -288,12 +287,18 @@ void Workspace::show(const QString &path, const QString &heading, const std::fun
 }
 
 /// A slow drive saves the open notes, names them and lets their links follow while the window goes on. One that takes too long is up
-/// to `openFolder`.
-void Workspace::whenSaved(const std::function<void()> &then)
+/// to `openFolder`. Of several folders, the one that was asked for last is opened, however late its drive answers.
+void Workspace::openWhenSaved(const QString &folder, int request, const std::function<void()> &then)
 {
-    const auto once = [waiting = std::make_shared<std::function<void()>>(then)] {
-        if (*waiting)
-            std::exchange(*waiting, {})();
+    if (request < m_next.request)
+        return;
+    m_next = {folder, request, {then}};
+    const auto once = [this, request, isDone = std::make_shared<bool>(false)] {
+        if (std::exchange(*isDone, true) || request != m_next.request)
+            return;
+        const Next next = std::exchange(m_next, Next{.request = request});
+        if (openFolder(next.folder))
+            std::ranges::for_each(next.then, [](const auto &then) { then(); });
     };
     m_openNotes.titleFromFirstLines();
     m_openNotes.saveAll();
@@ -318,11 +323,11 @@ void Workspace::chooseFolder(bool seedWelcomeIfEmpty)
 void Workspace::openChosenFolder(const QString &folder, bool seedWelcomeIfEmpty)
 {
     if (!seedWelcomeIfEmpty)
-        return whenSaved([this, folder] { openFolder(folder); });
+        return openWhenSaved(folder, ++m_requests);
     const auto seed = [folder, documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation)] { return WelcomeNotes::seed(folder, documents); };
-    askDrive(seed, this, [this, folder](const std::optional<QString> &welcome) {
-        whenSaved([this, folder, welcome] {
-            if (openFolder(folder) && welcome)
+    askDrive(seed, this, [this, folder, request = ++m_requests](const std::optional<QString> &welcome) {
+        openWhenSaved(folder, request, [this, welcome] {
+            if (welcome)
                 m_openNotes.open(*welcome);
         });
     }).isThere(patience);

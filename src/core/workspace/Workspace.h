@@ -120,7 +120,7 @@ private:
     void openAt(const QString &file, const QString &heading);
     void watch();
     void lookAround();
-    void whenSaved(const std::function<void()> &then);
+    void openWhenSaved(const QString &folder, int request, const std::function<void()> &then = [] {});
     void resumeLinks();
     enum class Library { IsTold, KnowsIt };
     void follow(const QList<FileMover::Moved> &items, const QStringList &stayed = {}, Library library = Library::IsTold);
@@ -137,11 +137,17 @@ private:
     QString m_root;
     QString m_trueRoot; ///< where its links lead: a silent drive can't be asked again
     QString m_missingRoot;
-    QString m_nextRoot; ///< about to be opened
     QString m_goneFolder; ///< that was listed
     std::optional<FileReference> m_listedFolder;
     bool m_isRestoring = false;
     bool m_isRootSilent = false;
+    int m_requests = 0; ///< for what is to be shown, numbered
+    /// The other folder that was asked for last, until it is opened.
+    struct Next {
+        QString folder = {};
+        int request = 0;
+        QList<std::function<void()>> then = {};
+    } m_next;
     UndoManager m_undoManager;
     SharedSettings m_sharedSettings{Settings::shared()};
 

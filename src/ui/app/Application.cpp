@@ -137,7 +137,8 @@ Application::Application(SingleInstance &instance)
         AppSettings::workspaceDisk.set({});
         Settings::shared().flush();
         const auto startAgain = [places = QStringList(next) + m_files.files()] { QProcess::startDetached(QCoreApplication::applicationFilePath(), places); };
-        return std::make_shared<DiskSilence>(QStringList(m_workspace.root()), startAgain);
+        const auto isHurried = [] { return true; }; // people wait for the other folder
+        return std::make_shared<DiskSilence>(QStringList(m_workspace.root()), startAgain, isHurried);
     };
     connect(&m_window, &MainWindow::closed, this, [this] {
         m_workspace.openNotes().titleFromFirstLines();
