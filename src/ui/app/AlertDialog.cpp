@@ -175,7 +175,7 @@ void AlertDialog::openInTurn()
         connect(before, &QDialog::finished, this, &AlertDialog::openInTurn, Qt::QueuedConnection);
     else if (parentWidget() && parentWidget()->isVisible() && !QApplication::activeWindow() && !std::exchange(m_hasWaited, true))
         openWithKeyboard();
-    else if (QApplication::activePopupWidget() || (m_isMessage && HeldKeys::isWriting()))
+    else if (m_isMessage && (QApplication::activePopupWidget() || HeldKeys::isWriting()))
         QTimer::singleShot(100ms, this, &AlertDialog::openInTurn); // no menu is closed for it, and no word torn apart
     else if (m_isMessage)
         showMessage();
