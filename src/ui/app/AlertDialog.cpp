@@ -89,12 +89,6 @@ QWidget *lasting(QWidget *window)
     return window;
 }
 
-/// Desktops don't give the keyboard to a new tool window, and the shortcuts of the one below work in it.
-Qt::WindowType typeFor(const Question &question)
-{
-    return question.buttons.size() == 1 && !HeldKeys::haveJustAsked() ? Qt::Tool : Qt::Dialog;
-}
-
 QString wordsOf(const Question &question) { return question.message + u'\n' + question.detail; }
 
 } // namespace
@@ -108,9 +102,10 @@ bool AlertDialog::isSaid(const Question &question)
 }
 
 AlertDialog::AlertDialog(const Question &question, QWidget *parent)
-    : QDialog(lasting(parent), Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowCloseButtonHint | typeFor(question))
+    : QDialog(lasting(parent), Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowCloseButtonHint
+                                   | (question.buttons.size() == 1 ? Qt::Tool : Qt::Dialog)) // shortcuts of the window below work in a tool
     , m_isMessage(question.buttons.size() == 1)
-    , m_isAnswer(windowType() == Qt::Dialog)
+    , m_isAnswer(HeldKeys::haveJustAsked())
     , m_words(wordsOf(question))
     , m_onDismissal(question.onDismissal >= 0 ? question.onDismissal : int(question.buttons.size()) - 1)
     , m_answer(m_onDismissal)
@@ -193,6 +188,8 @@ void AlertDialog::showMessage()
         connect(this, &QDialog::finished, escape, &QObject::deleteLater);
     }
     show();
+    if (m_isAnswer)
+        activateWindow(); // some desktops wouldn't give a tool window the keyboard
 }
 
 /// The keyboard is on its way from a window that was closed, and would go past a question that is there too early. Or people are in
