@@ -1,6 +1,7 @@
 #include "ui/media/SeenFiles.h"
 
 #include "base/Presence.h"
+#include "base/RightOfWay.h"
 
 #include <QCoreApplication>
 #include <QPointer>
@@ -107,6 +108,7 @@ void SeenFiles::lookAtDue()
     const auto work = [files = std::exchange(m_due, {}), doubted = std::exchange(m_doubted, {}) + m_refused] {
         QList<std::pair<QString, std::optional<File>>> seen;
         for (const QString &path : files) {
+            giveWay();
             const auto file = look(path);
             const bool isRefused = file && file->version && doubted.contains(path) && ShownFile::isRefused(path);
             seen.append({path, isRefused ? std::nullopt : file});
