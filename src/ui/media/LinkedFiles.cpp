@@ -1,6 +1,6 @@
 #include "ui/media/LinkedFiles.h"
 
-#include "base/Answer.h"
+#include "base/AskDrive.h"
 #include "core/markdown/LinkPath.h"
 #include "core/notes/EmbeddedFile.h"
 #include "ui/media/SeenFiles.h"
@@ -24,7 +24,6 @@ LinkedFiles &LinkedFiles::shared()
 
 LinkedFiles::LinkedFiles(QObject *parent) : QObject(parent)
 {
-    m_threads.setMaxThreadCount(4);
     connect(&SeenFiles::shared(), &SeenFiles::changed, this, [this](const QString &path) {
         const bool isMissing = SeenFiles::shared().isMissing(path);
         for (auto known = m_known.cbegin(); known != m_known.cend(); ++known) {
@@ -36,12 +35,6 @@ LinkedFiles::LinkedFiles(QObject *parent) : QObject(parent)
                 tellLater(known.key().target); // its drive may fail now, or no longer
         }
     });
-}
-
-LinkedFiles::~LinkedFiles()
-{
-    m_threads.clear();
-    m_threads.waitForDone();
 }
 
 std::optional<LinkedFiles::File> LinkedFiles::find(const QString &target, Kind kind, const QString &folder)
@@ -83,7 +76,7 @@ std::shared_ptr<LinkedFiles::Search> LinkedFiles::start(const Question &question
         return running;
     }
     running = std::make_shared<Search>();
-    running->answer = Answer([this](auto work) { m_threads.start(std::move(work)); }, [question] {
+    running->answer = askDrive([question] {
         const QString path = search(question);
         return std::pair(path, SeenFiles::look(path));
     }, this, [this, question](const auto &found) {

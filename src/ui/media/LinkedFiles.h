@@ -2,7 +2,6 @@
 
 #include <QHash>
 #include <QObject>
-#include <QThreadPool>
 
 #include <memory>
 #include <optional>
@@ -15,7 +14,6 @@ class LinkedFiles : public QObject {
 public:
     static LinkedFiles &shared();
     explicit LinkedFiles(QObject *parent = nullptr);
-    ~LinkedFiles() override;
 
     enum class Kind { Link, Embed };
     struct File {
@@ -52,5 +50,4 @@ private:
 
     QHash<Question, File> m_known;
     QHash<Question, std::shared_ptr<Search>> m_running;
-    QThreadPool m_threads; // last: its threads end before the rest goes
 };

@@ -1,5 +1,6 @@
 #include "ui/media/SeenFiles.h"
 
+#include "base/AskDrive.h"
 #include "base/Presence.h"
 #include "base/RightOfWay.h"
 
@@ -20,7 +21,6 @@ SeenFiles &SeenFiles::shared()
 
 SeenFiles::SeenFiles(QObject *parent) : QObject(parent)
 {
-    m_threads.setMaxThreadCount(8); // they mostly wait for the drive
     // One look serves all that is painted meanwhile.
     m_pause.setSingleShot(true);
     m_pause.setInterval(100ms);
@@ -29,12 +29,6 @@ SeenFiles::SeenFiles(QObject *parent) : QObject(parent)
         for (const QString &path : std::as_const(m_refused))
             lookLater(path);
     });
-}
-
-SeenFiles::~SeenFiles()
-{
-    m_threads.clear();
-    m_threads.waitForDone();
 }
 
 std::optional<SeenFiles::File> SeenFiles::file(const QString &path)
@@ -47,7 +41,7 @@ std::optional<SeenFiles::File> SeenFiles::file(const QString &path)
     if (isRefused(path))
         return {};
     if (!m_first.contains(path)) {
-        m_first.insert(path, Answer([this](auto work) { m_threads.start(std::move(work), 1); }, [path] { return look(path); }, this, [this, path](const auto &file) {
+        m_first.insert(path, askDrive([path] { return look(path); }, this, [this, path](const auto &file) {
             const bool isLate = m_first.take(path).wasMissed();
             take(path, file);
             if (isLate)
@@ -115,7 +109,7 @@ void SeenFiles::lookAtDue()
         }
         return seen;
     };
-    Answer([this](auto work) { m_threads.start(std::move(work)); }, work, this, [this](const auto &seen) {
+    askDrive(work, this, [this](const auto &seen) {
         m_isLooking = false;
         for (const auto &[path, file] : seen) {
             if (take(path, file))

@@ -7,7 +7,6 @@
 #include <QHash>
 #include <QObject>
 #include <QSet>
-#include <QThreadPool>
 #include <QTimer>
 
 #include <optional>
@@ -21,7 +20,6 @@ class SeenFiles : public QObject {
 public:
     static SeenFiles &shared();
     explicit SeenFiles(QObject *parent = nullptr);
-    ~SeenFiles() override;
 
     struct File {
         bool exists = false; ///< folders and the like do, too
@@ -61,5 +59,4 @@ private:
     bool m_isLooking = false;
     QTimer m_pause;
     NextLook m_nextLook; ///< at what was refused
-    QThreadPool m_threads; // last: its threads end before the rest goes
 };

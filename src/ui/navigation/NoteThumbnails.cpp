@@ -1,6 +1,7 @@
 #include "ui/navigation/NoteThumbnails.h"
 
 #include "base/AppSettings.h"
+#include "base/AskDrive.h"
 #include "core/markdown/LinkPath.h"
 #include "core/notes/EmbeddedFile.h"
 #include "core/notes/NoteSummary.h"
@@ -25,7 +26,7 @@ constexpr qint64 lookAgainAfter = 5000;
 bool NoteThumbnails::areShown() { return AppSettings::showsAttachments.value(); }
 void NoteThumbnails::setShown(bool shown) { AppSettings::showsAttachments.set(shown); }
 
-NoteThumbnails::NoteThumbnails(QObject *parent) : QObject(parent), m_queue(u"note pictures"_s)
+NoteThumbnails::NoteThumbnails(QObject *parent) : QObject(parent)
 {
     const auto changeFor = [this](const QString &file) {
         if (file.isEmpty() || std::ranges::find(m_files, file, &Found::file) != m_files.end())
@@ -56,16 +57,17 @@ const NoteThumbnails::Found &NoteThumbnails::find(const Place &place)
     Found &found = m_files[place];
     if (!found.again.hasExpired())
         return found;
-    found.again = QDeadlineTimer(lookAgainAfter);
+    found.again = QDeadlineTimer(QDeadlineTimer::Forever); // until it is answered
     const auto search = [place] {
         const auto &[folder, attachment] = place;
         const bool isEmbed = attachment.kind == AttachmentRef::Kind::Embed;
         const auto file = isEmbed ? EmbeddedFile::find(attachment.target, folder) : LinkPath::resolve(attachment.target, folder);
         return std::pair(file, SeenFiles::look(file.value_or(QString())));
     };
-    m_queue.async(search, this, [this, place](const auto &answer) {
+    askDrive(search, this, [this, place](const auto &answer) {
         const auto &[path, seen] = answer;
         Found &found = m_files[place];
+        found.again = QDeadlineTimer(lookAgainAfter);
         if (!seen && found.isKnown)
             return; // the drive refuses to say: what it said last holds
         const auto file = !seen || seen->version ? path : std::nullopt;

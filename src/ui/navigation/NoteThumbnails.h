@@ -1,6 +1,5 @@
 #pragma once
 
-#include "base/SerialQueue.h"
 #include "core/notes/AttachmentRef.h"
 #include "ui/media/FileThumbnail.h"
 
@@ -40,5 +39,4 @@ private:
     const Found &find(const Place &place);
 
     QHash<Place, Found> m_files;
-    SerialQueue m_queue;
 };
