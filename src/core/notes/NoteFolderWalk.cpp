@@ -21,6 +21,7 @@
 namespace {
 
 constexpr int mostThreads = 32; ///< They wait, and don't reckon.
+constexpr qint64 hardlyFelt = 10'000'000; ///< Nanoseconds that somebody may wait for others.
 
 struct Folder {
     QString path;
@@ -67,7 +68,7 @@ struct Looks {
                 const qint64 time = timer.nsecsElapsed();
                 folder.shortestTime = std::min<qint64>(folder.shortestTime, time);
                 folder.latelyTime = (folder.latelyTime + time) / 2;
-                const bool isQuick = folder.latelyTime < std::max<qint64>(3 * folder.shortestTime, 10'000'000);
+                const bool isQuick = folder.latelyTime < std::max<qint64>(3 * folder.shortestTime, hardlyFelt);
                 if (!isQuick && folder.threads > 1 && --folder.threads > 0)
                     return; // the others go on
                 if (isQuick && folder.next < folder.end && folder.threads < mostThreads)
