@@ -226,6 +226,6 @@ bool operator==(const NoteSummary &left, const NoteSummary &right)
     const NoteFacts &one = *left.m_facts;
     const NoteFacts &other = *right.m_facts;
     return one.id == other.id && one.modified == other.modified && one.created == other.created && one.path == other.path
-        && one.title == other.title && one.attachment == other.attachment && one.openTaskCount == other.openTaskCount
+        && one.folder == other.folder && one.title == other.title && one.attachment == other.attachment && one.openTaskCount == other.openTaskCount
         && one.taskSnippet == other.taskSnippet;
 }

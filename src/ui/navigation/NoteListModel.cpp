@@ -3,6 +3,8 @@
 #include "base/DateText.h"
 #include "base/InterfaceText.h"
 
+#include <QDir>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -80,8 +82,8 @@ QString NoteListModel::folderLabel(const NoteListItem &item) const
 {
     if (item.kind != NoteListItem::Kind::Note)
         return {};
-    const QString &path = item.note->path;
-    const QString folder = path.left(path.lastIndexOf(u'/'));
+    const NoteFacts &note = item.note.facts();
+    const QString folder = QDir::cleanPath(note.path.first(note.below) + note.folder); // a slow drive may have yet to move it there
     return folder == m_homeFolder ? QString() : folder.mid(folder.lastIndexOf(u'/') + 1);
 }
 

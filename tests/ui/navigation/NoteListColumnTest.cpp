@@ -107,6 +107,12 @@ private slots:
         m_workspace.reset();
     }
 
+    void saysWhereANoteGoesBeforeItsDriveHasMovedIt()
+    {
+        const auto going = m_workspace->library().going({{path(u"a"_s), m_folder->filePath(u"資料/a.md"_s)}});
+        QTRY_VERIFY(view().model()->index(1, 0).data(Qt::AccessibleTextRole).toString().endsWith(u"、資料"_s));
+    }
+
     /// As the place's row in the sidebar does.
     void takesFilesFromOutside()
     {
