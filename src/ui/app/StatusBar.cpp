@@ -92,7 +92,7 @@ public:
     }
 
     QSize sizeHint() const override { return {sign + 4 + fontMetrics().horizontalAdvance(text()) + 2, barHeight}; }
-    QSize minimumSizeHint() const override { return sizeHint(); }
+    QSize minimumSizeHint() const override { return {sign, barHeight}; }
 
 protected:
     void keyPressEvent(QKeyEvent *event) override
@@ -112,7 +112,8 @@ protected:
         font.setUnderline(hasFocus() || (testAttribute(Qt::WA_Hover) && underMouse()));
         painter.setFont(font);
         painter.setPen(red);
-        painter.drawText(rect().adjusted(sign + 4, 0, 0, 0), Qt::AlignVCenter | Qt::AlignLeft, text());
+        const QRect words = rect().adjusted(sign + 4, 0, 0, 0);
+        painter.drawText(words, Qt::AlignVCenter | Qt::AlignLeft, painter.fontMetrics().elidedText(text(), Qt::ElideRight, words.width()));
     }
 
 private:
@@ -210,6 +211,7 @@ void StatusBar::refresh()
         m_warning->show(interfaceText(u"「%1」はまだ保存されていません").arg(titleOf(*m_otherUnsaved)), silenceHelp, true);
     else
         m_warning->hide();
+    static_cast<QBoxLayout *>(layout())->setStretch(0, m_warning->isHidden() ? 1 : 4); // no date stands in its way
 
     const std::optional<FileTime> modified = m_session->known().modified;
     m_date->setText(m_warning->isHidden() && modified ? interfaceText(u"更新 ") + DateText::withTime(modified->dateTime()) : QString());
