@@ -92,6 +92,7 @@ bool mayPass(int error) { return error != 0 && error != EACCES && error != EPERM
 std::optional<NoteSummary> readNote(const NoteOnDisk &file, const QString &root, MemoryBlocks *blocks = nullptr)
 {
     const QString &path = file.path;
+    const qint64 id = NoteIDs::id(path);
     const auto stamp = file.stamp ? file.stamp : FileDates::stamp(path);
     const auto dates = stamp ? FileDates::of(path) : std::nullopt;
     if (!dates)
@@ -99,7 +100,12 @@ std::optional<NoteSummary> readNote(const NoteOnDisk &file, const QString &root,
     // One that is too large can't be opened, but the list shows that it is there.
     const auto named = [&](const FileDates::Stamp &stamp) { return NoteSummary::make(path, {}, dates->modified, dates->created, root, stamp); };
     try {
-        if (const auto read = NoteFile::read(path, NoteFile::End::AsTold))
+        const auto read = NoteFile::read(path, NoteFile::End::AsTold);
+        if (read && NoteIDs::id(path) != id) {
+            errno = ESTALE; // the program has given the note another name meanwhile, and the text is no other note's
+            return {};
+        }
+        if (read)
             return NoteSummary::make(path, read->text, read->modified, dates->created, root, *stamp, blocks);
         return errno == EFBIG ? std::optional(named(*stamp)) : std::nullopt;
     } catch (const std::bad_alloc &) {

@@ -8,6 +8,7 @@
 #include "core/notes/NoteIndexStore.h"
 #include "core/notes/SearchBytes.h"
 #include "tests/base/ScratchFile.h"
+#include "tests/base/SystemCalls.h"
 
 #include <QTemporaryDir>
 #include <QtConcurrent>
@@ -291,6 +292,16 @@ private slots:
         all.waitForFinished();
         QVERIFY(std::ranges::all_of(looks, [](int count) { return count == 1; }));
         QVERIFY2(inTurn.most < 8 && atOnce.most > 15, qPrintable(u"%1 %2"_s.arg(inTurn.most).arg(atOnce.most)));
+    }
+
+    void aNoteThatGetsItsNameWhileItIsReadIsNotListedTwice()
+    {
+        const QString file = path(u"空.md"_s);
+        SystemCalls::before = [&] { NoteIDs::carry({{file, path(u"題.md"_s)}}); };
+        const QList<NoteSummary> notes = NoteIndexer(store()).scanAndWait(root());
+        SystemCalls::before = nullptr;
+        QCOMPARE(notes.size(), 9);
+        QVERIFY(std::ranges::none_of(notes, [&](const NoteSummary &note) { return note->path == file; }));
     }
 
     void idFollowsTheNote()
