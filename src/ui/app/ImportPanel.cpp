@@ -14,7 +14,7 @@ namespace {
 /// The desktop's own panels choose files or folders, but not both: this one takes whatever is selected in its list.
 class Panel : public QFileDialog {
 public:
-    explicit Panel(QWidget *window) : QFileDialog(window, interfaceText(u"読み込む"), lastPanelFolder())
+    explicit Panel(QWidget *window) : QFileDialog(window, interfaceText(u"読み込む"), panelFolder())
     {
         setOption(DontUseNativeDialog);
         setFileMode(ExistingFiles);

@@ -44,7 +44,7 @@ struct Page {
 /// Beside the note unless the user wants otherwise; empty when the panel is cancelled.
 QString chooseFile(const Page &page, const QString &extension, const QString &mimeType)
 {
-    const FilePanel panel(new QFileDialog(page.window, {}, page.folder));
+    const FilePanel panel(new QFileDialog(page.window, {}, panelFolder(page.folder)));
     panel->setAcceptMode(QFileDialog::AcceptSave);
     panel->setMimeTypeFilters({mimeType});
     panel->setDefaultSuffix(extension);

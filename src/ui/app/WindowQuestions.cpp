@@ -5,7 +5,6 @@
 #include "ui/text/ComposedLetters.h"
 #include "ui/theme/FilePanel.h"
 
-#include <QDir>
 #include <QLineEdit>
 #include <QStandardPaths>
 
@@ -42,7 +41,7 @@ void WindowQuestions::askName(const QString &title, const QString &name, std::fu
 std::optional<QString> WindowQuestions::chooseFolder(const QString &message, const QString &acceptButton)
 {
     const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
-    const FilePanel panel(new QFileDialog(parent(), message, QFileInfo::exists(documents) ? documents : QDir::homePath()));
+    const FilePanel panel(new QFileDialog(parent(), message, panelFolder(documents)));
     panel->setFileMode(QFileDialog::Directory);
     panel->setOption(QFileDialog::ShowDirsOnly);
     panel->setLabelText(QFileDialog::Accept, acceptButton);

@@ -218,7 +218,7 @@ QWidget *SettingsWindow::filesPage()
 
 QString SettingsWindow::askForFolder()
 {
-    const FilePanel panel(new QFileDialog(this, interfaceText(u"画像やファイルを保存するフォルダを選んでください（メモのフォルダの中）"), m_workspace.root()));
+    const FilePanel panel(new QFileDialog(this, interfaceText(u"画像やファイルを保存するフォルダを選んでください（メモのフォルダの中）"), panelFolder(m_workspace.root())));
     panel->setFileMode(QFileDialog::Directory);
     panel->setOption(QFileDialog::ShowDirsOnly);
     panel->setLabelText(QFileDialog::Accept, interfaceText(u"選択"));

@@ -2,6 +2,7 @@
 
 #include "base/AppSettings.h"
 #include "base/AskDrive.h"
+#include "base/Presence.h"
 
 #include <QCoreApplication>
 #include <QDir>
@@ -28,11 +29,12 @@ void FilePanelEnd::operator()(QFileDialog *panel) const
     model->fetchMore(model->index(last));
 }
 
-QString lastPanelFolder()
+QString panelFolder(const QString &wanted)
 {
-    const QString last = AppSettings::filePanelFolder.value();
-    QString folder = QDir::homePath();
+    const QString folder = wanted.isEmpty() ? AppSettings::filePanelFolder.value() : wanted;
+    bool isThere = false;
     QObject here; // nobody takes a later answer
-    askDrive([last] { return QFileInfo(last).isDir(); }, &here, [&](bool isThere) { folder = isThere ? last : folder; }).isThere(100ms);
-    return folder;
+    const auto look = [folder] { return isDriveAnswering(folder) && QFileInfo(folder).isDir(); };
+    askDrive(look, &here, [&isThere](bool answer) { isThere = answer; }).isThere(1s);
+    return isThere ? folder : QDir::homePath();
 }

@@ -12,5 +12,5 @@ struct FilePanelEnd {
 
 using FilePanel = std::unique_ptr<QFileDialog, FilePanelEnd>;
 
-/// Where people were last with such a panel, or home when that drive doesn't answer.
-QString lastPanelFolder();
+/// Where such a panel begins: there, or where people were last with one; at home when that drive doesn't answer.
+QString panelFolder(const QString &wanted = {});

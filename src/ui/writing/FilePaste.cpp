@@ -200,7 +200,7 @@ bool FilePaste::performCommand(Command command)
 void FilePaste::chooseFiles()
 {
     TextSurface &surface = m_host.surface();
-    auto *panel = new QFileDialog(surface.window(), interfaceText(u"メモに入れる画像・ファイルを選んでください"), lastPanelFolder());
+    auto *panel = new QFileDialog(surface.window(), interfaceText(u"メモに入れる画像・ファイルを選んでください"), panelFolder());
     QObject::connect(panel, &QDialog::finished, panel, [panel] { FilePanelEnd()(panel); }, Qt::QueuedConnection);
     panel->setFileMode(QFileDialog::ExistingFiles);
     panel->setLabelText(QFileDialog::Accept, interfaceText(u"添付"));

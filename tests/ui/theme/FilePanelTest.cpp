@@ -15,7 +15,7 @@ private slots:
         const QPointer<QFileDialog> left = panel.get();
         panel.reset();
         QVERIFY(left);
-        QCOMPARE(lastPanelFolder(), folder.path());
+        QCOMPARE(panelFolder(), folder.path());
         QTRY_VERIFY(!left);
     }
 };
