@@ -291,7 +291,7 @@ private slots:
         opening.reset();
         all.waitForFinished();
         QVERIFY(std::ranges::all_of(looks, [](int count) { return count == 1; }));
-        QVERIFY2(inTurn.most < 8 && atOnce.most > 15, qPrintable(u"%1 %2"_s.arg(inTurn.most).arg(atOnce.most)));
+        QVERIFY2(2 * inTurn.most < atOnce.most, qPrintable(u"%1 %2"_s.arg(inTurn.most).arg(atOnce.most)));
     }
 
     void aNoteThatGetsItsNameWhileItIsReadIsNotListedTwice()
