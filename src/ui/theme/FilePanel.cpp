@@ -7,13 +7,31 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QFileSystemModel>
+#include <QSettings>
 
+using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
+
+namespace {
+
+QUrl home() { return QUrl::fromLocalFile(QDir::homePath()); }
+
+/// Whether it is there, and its drive answers.
+bool canShow(const QString &folder)
+{
+    bool isThere = false;
+    QObject here; // nobody takes a later answer
+    const auto look = [folder] { return isDriveAnswering(folder) && QFileInfo(folder).isDir(); };
+    askDrive(look, &here, [&isThere](bool answer) { isThere = answer; }).isThere(1s);
+    return isThere;
+}
+
+} // namespace
 
 void FilePanelEnd::operator()(QFileDialog *panel) const
 {
     AppSettings::filePanelFolder.set(panel->directory().path());
-    panel->setDirectory(QDir::homePath()); // the next one begins by waiting for the folder of this one
+    panel->setDirectoryUrl(home()); // the next one begins by waiting for the folder of this one
     auto *model = panel->findChild<QFileSystemModel *>();
     if (!model) {
         delete panel; // the desktop's own one
@@ -31,10 +49,11 @@ void FilePanelEnd::operator()(QFileDialog *panel) const
 
 QString panelFolder(const QString &wanted)
 {
+    // Qt first shows the folder where one of any program was last, whatever it is told.
+    QSettings qt(QSettings::UserScope, u"QtProject"_s);
+    const QString last = u"FileDialog/lastVisited"_s;
+    if (qt.contains(last) && !canShow(QUrl(qt.value(last).toString()).toLocalFile()))
+        qt.setValue(last, home().toString());
     const QString folder = wanted.isEmpty() ? AppSettings::filePanelFolder.value() : wanted;
-    bool isThere = false;
-    QObject here; // nobody takes a later answer
-    const auto look = [folder] { return isDriveAnswering(folder) && QFileInfo(folder).isDir(); };
-    askDrive(look, &here, [&isThere](bool answer) { isThere = answer; }).isThere(1s);
-    return isThere ? folder : QDir::homePath();
+    return canShow(folder) ? folder : QDir::homePath();
 }
