@@ -6,7 +6,6 @@
 
 #include <QElapsedTimer>
 #include <QFile>
-#include <QSemaphore>
 #include <QStringBuilder>
 #include <QThreadPool>
 #include <QtConcurrent>
@@ -15,7 +14,6 @@
 #include <cerrno>
 #include <deque>
 #include <limits>
-#include <memory>
 #include <sys/stat.h>
 
 namespace {
@@ -43,36 +41,32 @@ void list(std::vector<Folder> &folders)
         QtConcurrent::blockingMap(&NoteFolderWalk::manyLooks(), folders, listOne);
 }
 
-/// Looks at the files of each folder in as many threads as get their answers as quickly as one.
-struct Looks {
-    struct Folder {
-        qsizetype end = 0;
-        std::atomic<qsizetype> next = 0;
-        std::atomic<int> threads = 0;
-        std::atomic<qint64> shortestTime = std::numeric_limits<qint64>::max(), latelyTime = 0;
-    };
-    std::function<void(qsizetype file)> look;
-    std::deque<Folder> folders;
-    QSemaphore done;
+/// The files of a folder, looked at in as many threads as get their answers as quickly as one.
+struct FolderLooks {
+    qsizetype end = 0;
+    std::atomic<qsizetype> next = 0;
+    std::atomic<int> threads = 0;
+    std::atomic<qint64> shortestTime = std::numeric_limits<qint64>::max(), latelyTime = 0;
 
-    static void start(const std::shared_ptr<Looks> &looks, Folder &folder)
+    void start(QThreadPool &pool, const std::function<void(qsizetype file)> &look)
     {
-        ++folder.threads;
-        NoteFolderWalk::manyLooks().start([looks, &folder] {
-            for (qsizetype file; (file = folder.next++) < folder.end;) {
+        ++threads;
+        pool.start([this, &pool, &look] {
+            for (qsizetype file; (file = next++) < end;) {
                 giveWay();
                 QElapsedTimer timer;
                 timer.start();
-                looks->look(file);
-                looks->done.release();
+                look(file);
                 const qint64 time = timer.nsecsElapsed();
-                folder.shortestTime = std::min<qint64>(folder.shortestTime, time);
-                folder.latelyTime = (folder.latelyTime + time) / 2;
-                const bool isQuick = folder.latelyTime < std::max<qint64>(3 * folder.shortestTime, hardlyFelt);
-                if (!isQuick && folder.threads > 1 && --folder.threads > 0)
+                shortestTime = std::min<qint64>(shortestTime, time);
+                latelyTime = (latelyTime + time) / 2;
+                const bool isQuick = latelyTime < std::max<qint64>(3 * shortestTime, hardlyFelt);
+                if (isQuick && next < end && threads < mostThreads)
+                    start(pool, look);
+                else if (!isQuick && --threads > 0)
                     return; // the others go on
-                if (isQuick && folder.next < folder.end && folder.threads < mostThreads)
-                    start(looks, folder);
+                else if (!isQuick)
+                    ++threads;
             }
         });
     }
@@ -101,17 +95,18 @@ QThreadPool &NoteFolderWalk::manyLooks()
 
 void NoteFolderWalk::lookAtEach(qsizetype count, const std::function<const QString &(qsizetype file)> &path, const std::function<void(qsizetype file)> &look)
 {
-    const auto looks = std::make_shared<Looks>();
-    looks->look = look;
+    std::deque<FolderLooks> folders;
     const auto folderOf = [&path](qsizetype file) { return QStringView(path(file)).first(path(file).lastIndexOf(u'/') + 1); };
     for (qsizetype file = 0; file < count; ++file) {
         if (file == 0 || folderOf(file) != folderOf(file - 1))
-            looks->folders.emplace_back().next = file;
-        looks->folders.back().end = file + 1;
+            folders.emplace_back().next = file;
+        folders.back().end = file + 1;
     }
-    for (Looks::Folder &folder : looks->folders)
-        Looks::start(looks, folder);
-    looks->done.acquire(int(count));
+    QThreadPool pool; // those of `manyLooks` may all wait for another drive, which is silent
+    pool.setMaxThreadCount(mostThreads);
+    for (FolderLooks &folder : folders)
+        folder.start(pool, look);
+    pool.waitForDone();
 }
 
 NoteFolderWalk::Unlisted NoteFolderWalk::forEachItem(const QString &folder, const Enters &enters, const Visit &visit)

@@ -294,6 +294,26 @@ private slots:
         QVERIFY2(2 * inTurn.most < atOnce.most, qPrintable(u"%1 %2"_s.arg(inTurn.most).arg(atOnce.most)));
     }
 
+    void looksAtASilentDriveHoldUpNoOthers()
+    {
+        QSemaphore answers;
+        const auto lookAt = [](const QStringList &files, const std::function<void(qsizetype)> &look) {
+            return QtConcurrent::run([files, look] {
+                NoteFolderWalk::lookAtEach(files.size(), [&files](qsizetype file) -> const QString & { return files[file]; }, look);
+            });
+        };
+        QStringList silent;
+        for (int folder = 0; folder < 100; ++folder)
+            silent.append(u"/silent/%1/x"_s.arg(folder));
+        QFuture<void> left = lookAt(silent, [&answers](qsizetype) { answers.acquire(); });
+        QTest::qSleep(20);
+        const QFuture<void> entered = lookAt({u"/local/x"_s}, [](qsizetype) {});
+        const bool isSeen = QTest::qWaitFor([&entered] { return entered.isFinished(); }, 2000);
+        answers.release(int(silent.size()));
+        left.waitForFinished();
+        QVERIFY(isSeen);
+    }
+
     void aNoteThatGetsItsNameWhileItIsReadIsNotListedTwice()
     {
         const QString file = path(u"空.md"_s);
