@@ -99,9 +99,9 @@ FileResult<FileTime> writeInPlace(const QString &target, const QByteArray &data,
     // What there is no room for must not begin.
     if (::fallocate(*file, FALLOC_FL_KEEP_SIZE, 0, std::max<qint64>(1, data.size())) != 0 && errno != EOPNOTSUPP && errno != ENOSYS)
         return FileError{errno, target};
-    // The next attempt brings the same copy up to date. In a container, a killed program may have had the same number.
+    // The next attempt brings the same copy up to date, and no other run of the program ever does.
     static const QString run = QUuid::createUuid().toString(QUuid::WithoutBraces);
-    RescueCopy whole(u"%1-%2-%3"_s.arg(run).arg(::getpid()).arg(qHash(target)));
+    RescueCopy whole(u"%1-%2"_s.arg(run).arg(qHash(target)));
     if (const int error = whole.keep(target, data))
         return FileError{error, target};
     if (replaced && FileContents::read(*file) != replaced) {
