@@ -539,10 +539,10 @@ NoteIndexer::~NoteIndexer() = default;
 
 void NoteIndexer::leave() { m_index->isEnding = true; }
 
-void NoteIndexer::scan(const Scan &scan, QObject *context, const Callbacks &callbacks)
+void NoteIndexer::scan(const Scan &scan, QPointer<QObject> context, const Callbacks &callbacks)
 {
     Index *index = m_index.get();
-    index->queue.async([index, scan, context = QPointer<QObject>(context), callbacks] {
+    index->queue.async([index, scan, context = std::move(context), callbacks] {
         if (index->isEnding)
             return;
         QFuture<void> folders;

@@ -62,7 +62,7 @@ public:
     /// The folder was left: what is being read of it ends soon, and nothing more is.
     void leave();
 
-    void scan(const Scan &scan, QObject *context, const Callbacks &callbacks);
+    void scan(const Scan &scan, QPointer<QObject> context, const Callbacks &callbacks);
     /// The program has just written the note, and knows what it says.
     void adopt(const NoteSummary &note, const QString &root);
     /// The program has moved these. The notes are known by their new names, whatever a failing drive says.

@@ -91,7 +91,8 @@ void NoteLibrary::refresh()
         if (shelf == m_shelf)
             finishScan(result, begunAt);
     };
-    m_readers->indexer.scan(scan, this, callbacks);
+    // Behind what has just moved: the index would read all that again.
+    m_readers->queue.async([context = QPointer<QObject>(this), &indexer = m_readers->indexer, scan, callbacks] { indexer.scan(scan, context, callbacks); });
 }
 
 void NoteLibrary::finishScan(const NoteIndexer::Result &result, int begunAt)
