@@ -99,9 +99,6 @@ void NoteLibrary::finishScan(const NoteIndexer::Result &result, int begunAt)
 {
     m_isScanning = false;
     tellOfMoves(result.moved, begunAt);
-    // What lies in a folder that has moved meanwhile may have been found nowhere: the next look knows.
-    if (!m_isLoading && begunAt < m_folderMovedAt && std::exchange(m_isScanPending, false))
-        return refresh();
     const QSet<QString> refused = result.isComplete ? QSet<QString>() : QSet(result.unreadable.keyBegin(), result.unreadable.keyEnd());
     m_coming.notes += refused; // what has just moved there may be known here only
     m_coming.take(result.notes);
@@ -270,7 +267,6 @@ void NoteLibrary::moved(const QList<FileMover::Moved> &items)
         ComingChanges::bringBack(m_readFolders, m_root, item, putAway);
     }
     showFolders();
-    m_folderMovedAt = m_clock;
     reloadFolders();
     refresh();
 }

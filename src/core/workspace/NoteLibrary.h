@@ -152,7 +152,6 @@ private:
     int m_clock = 0;           ///< counts what happens to notes, to tell which scans know of it
     QList<FileMover::Moved> m_justMoved; ///< links are still looked up among the notes as they were before
     int m_movedAt = 0;         ///< by this clock: the program itself, anything
-    int m_folderMovedAt = 0;   ///< by this clock
 
     std::shared_ptr<NoteShelf> m_shelf; ///< another one for each folder that is opened
     QSet<QString> m_refused; ///< by the drive, until the next look

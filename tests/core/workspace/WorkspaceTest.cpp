@@ -187,6 +187,19 @@ private slots:
         QCOMPARE((*unwatched.note(note))->title, u"z"_s);
     }
 
+    void whatALookFindsWhileAFolderMovesIsListed()
+    {
+        QVERIFY(QDir().mkpath(path(u"空"_s)));
+        NoteLibrary unwatched;
+        unwatched.open(m_folder->filePath(u"notes"_s));
+        QTRY_VERIFY(!unwatched.isLoading());
+        write(u"d.md"_s, u"# d\n"_s);
+        unwatched.refresh();
+        QVERIFY(QDir().rename(path(u"空"_s), path(u"箱"_s)));
+        unwatched.moved({{path(u"空"_s), path(u"箱"_s)}});
+        QTRY_VERIFY(unwatched.note(path(u"d.md"_s)));
+    }
+
     void noteThatIsSavedAfterItsFileWasDeletedIsListedAgain()
     {
         QVERIFY(QFile::remove(path(u"b.md"_s)));
