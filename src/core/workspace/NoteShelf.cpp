@@ -115,8 +115,8 @@ void NoteShelf::move(const MovedPaths &paths)
     m_moves.insert(++m_moveCount, paths);
     QHash<QString, Edit> edits;
     for (const auto &[file, edit] : m_edits.asKeyValueRange()) {
-        const QString place = paths.now(file);
-        edits.insert(place, place == file ? edit : Edit{MovedNotes::at(place, edit.note, m_root), edit.text, edit.finishedAt});
+        if (const QString place = paths.now(file); !place.isEmpty())
+            edits.insert(place, place == file ? edit : Edit{MovedNotes::at(place, edit.note, m_root), edit.text, edit.finishedAt});
     }
     m_edits = edits;
     QList<NoteSummary> notes = contents.notes;
