@@ -62,8 +62,7 @@ bool SeenFiles::isMissing(const QString &path)
 void SeenFiles::lookAgain()
 {
     m_due = QSet(m_known.keyBegin(), m_known.keyEnd()) + m_refused;
-    if (!m_isLooking)
-        lookAtDue();
+    lookAtDue();
 }
 
 std::optional<SeenFiles::File> SeenFiles::look(const QString &path)
@@ -90,16 +89,32 @@ void SeenFiles::doubt(const QString &path)
 void SeenFiles::lookLater(const QString &path)
 {
     m_due.insert(path);
-    if (!m_isLooking && !m_pause.isActive())
+    if (!m_pause.isActive())
         m_pause.start();
 }
 
 void SeenFiles::lookAtDue()
 {
-    if (m_due.isEmpty())
-        return;
-    m_isLooking = true;
-    const auto work = [files = std::exchange(m_due, {}), doubted = std::exchange(m_doubted, {}) + m_refused] {
+    QHash<QString, QStringList> due;
+    for (const QString &path : std::as_const(m_due))
+        due[path.first(path.lastIndexOf(u'/') + 1)].append(path);
+    m_due.clear();
+    for (const auto &[folder, files] : due.asKeyValueRange()) {
+        if (m_foldersInHand.contains(folder))
+            m_due.unite({files.begin(), files.end()});
+        else
+            lookInto(folder, files);
+    }
+}
+
+void SeenFiles::lookInto(const QString &folder, const QStringList &files)
+{
+    QSet<QString> doubted = m_refused;
+    for (const QString &path : files) {
+        if (m_doubted.remove(path))
+            doubted.insert(path);
+    }
+    const auto work = [files, doubted] {
         QList<std::pair<QString, std::optional<File>>> seen;
         for (const QString &path : files) {
             giveWay();
@@ -109,8 +124,9 @@ void SeenFiles::lookAtDue()
         }
         return seen;
     };
-    askDrive(work, this, [this](const auto &seen) {
-        m_isLooking = false;
+    m_foldersInHand.insert(folder);
+    askDrive(work, this, [this, folder](const auto &seen) {
+        m_foldersInHand.remove(folder);
         for (const auto &[path, file] : seen) {
             if (take(path, file))
                 emit changed(path);

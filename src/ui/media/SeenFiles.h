@@ -48,6 +48,8 @@ signals:
 private:
     void lookLater(const QString &path);
     void lookAtDue();
+    /// Each folder by itself: its drive may be silent.
+    void lookInto(const QString &folder, const QStringList &files);
     /// Answers whether that is news.
     bool take(const QString &path, const std::optional<File> &file);
 
@@ -56,7 +58,7 @@ private:
     QSet<QString> m_due;
     QSet<QString> m_refused;
     QSet<QString> m_doubted;
-    bool m_isLooking = false;
+    QSet<QString> m_foldersInHand; ///< that somebody is looking into
     QTimer m_pause;
     NextLook m_nextLook; ///< at what was refused
 };

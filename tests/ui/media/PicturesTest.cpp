@@ -4,10 +4,12 @@
 #include "ui/media/Pictures.h"
 #include "ui/media/SeenFiles.h"
 
+#include <QDir>
 #include <QFile>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <QSemaphore>
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
@@ -113,6 +115,30 @@ private slots:
         QVERIFY(!SeenFiles::shared().isMissing(shown) && !SeenFiles::shared().isMissing(other));
         SystemCalls::failing = SystemCalls::Nothing;
         QTRY_COMPARE_WITH_TIMEOUT(size(other), QSize(100, 50), 20'000);
+    }
+
+    void aSilentDriveHoldsUpNoLookAtOthers()
+    {
+        QVERIFY(QDir(m_folder.path()).mkdir(u"silent"_s));
+        const QString silent = picture(u"silent/1.png"_s, 10, 10), other = picture(u"gone.png"_s, 10, 10);
+        SeenFiles files;
+        QTRY_VERIFY(files.file(silent));
+        QTRY_VERIFY(files.file(other));
+        QTest::qWait(300); // until all is looked at that was asked for
+        QSemaphore answer;
+        std::atomic<bool> isAsked = false;
+        SystemCalls::before = [&] {
+            if (!isAsked.exchange(true))
+                answer.acquire();
+        };
+        files.file(silent);
+        QTRY_VERIFY(isAsked);
+        QFile::remove(other);
+        const bool isSeen = QTest::qWaitFor([&] { return files.isMissing(other); }, 3000);
+        answer.release();
+        QTest::qWait(300);
+        SystemCalls::before = nullptr;
+        QVERIFY(isSeen);
     }
 
     void sizesOutliveTheProgram()
