@@ -271,7 +271,7 @@ void NoteLibrary::moved(const QList<FileMover::Moved> &items)
     refresh();
 }
 
-/// The shelf asks the drive, which may be silent. Meanwhile nobody shall rename or throw away a note by its old name.
+/// The shelf may have a long text to read first. Meanwhile nobody shall rename or throw away a note by its old name.
 void NoteLibrary::showMoved()
 {
     const QList<FileMover::Moved> items = std::exchange(m_justMoved, {});
