@@ -271,7 +271,9 @@ void Workspace::show(const QString &path, const QString &heading, const std::fun
         std::optional<QString> listed = {};
     };
     const auto look = [path, root = m_root, trueRoot = m_trueRoot] { return Place{QFileInfo(path).isDir(), listedIn(root, trueRoot, path)}; };
-    askDrive(look, this, [this, path, heading, then, request = ++m_requests](const Place &place) {
+    askDrive(look, this, [this, path, heading, then, request = ++m_requests, root = m_root](const Place &place) {
+        if (!place.isFolder && root != m_root)
+            return show(path, heading, then); // it may belong to the folder that was opened meanwhile
         if (!place.listed && !m_next.folder.isEmpty() && NotePaths::isBelow(path, m_next.folder)) { // named with its folder
             m_next.then.append([this, path, heading, then] { show(path, heading, then); });
             return;

@@ -149,8 +149,7 @@ Application::Application(SingleInstance &instance)
         const QStringList files = filesIn(arguments, folder);
         if (files.isEmpty())
             m_window.bringForward();
-        for (const QString &file : files)
-            openFile(file);
+        openFiles(files);
     });
     connect(qApp, &QGuiApplication::applicationStateChanged, this, [this, wasLeft = false](Qt::ApplicationState state) mutable {
         const bool isActive = state == Qt::ApplicationActive;
@@ -232,8 +231,7 @@ int Application::run(const QStringList &arguments)
 {
     const auto tellOfRescued = [this] { m_rescued.bringBack(m_workspace); };
     const auto begin = [this, files = filesIn(arguments, QDir::currentPath()), tellOfRescued] {
-        for (const QString &file : files)
-            openFile(file);
+        openFiles(files);
         tellOfRescued();
     };
     if (m_workspace.isRestoring()) // until then nobody knows which files belong to the folder
@@ -249,13 +247,24 @@ int Application::run(const QStringList &arguments)
     return QApplication::exec();
 }
 
-void Application::openFile(const QString &file, const QString &heading)
+/// One after the other: the first may be the folder that the next ones are in.
+void Application::openFiles(QStringList files)
 {
-    m_workspace.show(file, heading, [this, file, heading](bool isHere) {
+    if (files.isEmpty())
+        return;
+    const QString file = files.takeFirst();
+    openFile(file, {}, [this, files] { openFiles(files); });
+}
+
+void Application::openFile(const QString &file, const QString &heading, const std::function<void()> &then)
+{
+    m_workspace.show(file, heading, [this, file, heading, then](bool isHere) {
         if (isHere)
             m_window.bringForward();
         else
             QTimer::singleShot(0, &m_files, [this, file, heading] { m_files.show(file, heading); });
+        if (then)
+            then();
     });
 }
 

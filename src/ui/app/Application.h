@@ -29,7 +29,8 @@ private:
     Workspace &restoredWorkspace();
     void fillFileRequests();
     /// Once its drive answers. What isn't among the notes gets a window of its own; for all else the main one comes forward.
-    void openFile(const QString &file, const QString &heading = {});
+    void openFiles(QStringList files);
+    void openFile(const QString &file, const QString &heading, const std::function<void()> &then = {});
     /// First of all what needs no answer from the notes' disk: every unsaved text goes to a safe place. Answers whether all are there.
     bool keepSafe();
     /// Answers the notes whose text is nowhere but here.
