@@ -89,21 +89,30 @@ QWidget *lasting(QWidget *window)
     return window;
 }
 
+/// Shortcuts of the window below work in a tool. One without a window may be hidden by the desktop, and is in no list of windows.
+Qt::WindowType typeFor(const Question &question, const QWidget *parent)
+{
+    return parent && question.buttons.size() == 1 ? Qt::Tool : Qt::Dialog;
+}
+
 QString wordsOf(const Question &question) { return question.message + u'\n' + question.detail; }
 
 } // namespace
 
 bool AlertDialog::isSaid(const Question &question)
 {
-    return std::ranges::any_of(QApplication::topLevelWidgets(), [words = wordsOf(question)](const QWidget *window) {
+    const QWidgetList windows = QApplication::topLevelWidgets();
+    const auto said = std::ranges::find_if(windows, [words = wordsOf(question)](const QWidget *window) {
         const auto *dialog = qobject_cast<const AlertDialog *>(window);
         return dialog && dialog->m_isMessage && dialog->m_words == words;
     });
+    if (said != windows.end() && HeldKeys::haveJustAsked())
+        (*said)->activateWindow();
+    return said != windows.end();
 }
 
 AlertDialog::AlertDialog(const Question &question, QWidget *parent)
-    : QDialog(lasting(parent), Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowCloseButtonHint
-                                   | (question.buttons.size() == 1 ? Qt::Tool : Qt::Dialog)) // shortcuts of the window below work in a tool
+    : QDialog(lasting(parent), Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowCloseButtonHint | typeFor(question, parent))
     , m_isMessage(question.buttons.size() == 1)
     , m_isAnswer(HeldKeys::haveJustAsked())
     , m_words(wordsOf(question))

@@ -22,7 +22,7 @@ class AlertDialog : public QDialog {
     Q_OBJECT
 public:
     AlertDialog(const Question &question, QWidget *parent);
-    /// Whether a message says the same that is up, or waits for its turn.
+    /// Whether a message says the same that is up, or waits for its turn. Whoever has just asked for it gets that one.
     static bool isSaid(const Question &question);
     /// A line to type in below the question, with something to begin with.
     QLineEdit *addField(const QString &title, const QString &text);

@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QElapsedTimer>
 #include <QKeyEvent>
+#include <QWidget>
 
 namespace {
 
@@ -11,12 +12,20 @@ bool isLast = false; ///< what was pressed last was a key
 QElapsedTimer sinceWritten;
 QElapsedTimer sinceAsked;
 
+/// Return writes only where there can be more than one line: elsewhere it gives something a name, opens it, or presses a button.
+bool writes(const QKeyEvent &key)
+{
+    const QWidget *const focus = QApplication::focusWidget();
+    const bool isReturn = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+    return !isReturn || (focus && focus->inputMethodQuery(Qt::ImHints).toInt() & Qt::ImhMultiLine);
+}
+
 class Watch : public QObject {
 public:
     using QObject::QObject;
 
     /// The X server sends a release and a press for each repeat, both of the same moment.
-    bool eventFilter(QObject *, QEvent *event) override
+    bool eventFilter(QObject *watched, QEvent *event) override
     {
         // The release may go to another window: a click that follows is none of the key's doing.
         if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::WindowDeactivate)
@@ -46,8 +55,16 @@ public:
             m_with = with;
         if (with || QApplication::activePopupWidget())
             sinceAsked.start();
-        if (!with && !key->text().isEmpty())
-            sinceWritten.start();
+        // What a field has no use for goes on to those around it, when another one may have the keyboard already.
+        const bool isFirst = !watched->isWidgetType() || watched == QApplication::focusWidget();
+        if (!with && !key->text().isEmpty() && isFirst) {
+            if (writes(*key)) {
+                sinceWritten.start();
+            } else {
+                sinceWritten.invalidate();
+                sinceAsked.start();
+            }
+        }
         return with != m_with;
     }
 

@@ -9,7 +9,7 @@ bool isRepeat();
 bool wereLast();
 /// Whether people are in the middle of writing: a key that writes came less than a second ago.
 bool isWriting();
-/// Whether people have asked for something just now, with the mouse, a menu or a shortcut: what comes at once is the answer.
+/// Whether people have asked for something just now, with the mouse, a menu, a shortcut or Return: what comes at once is the answer.
 bool haveJustAsked();
 
 } // namespace HeldKeys

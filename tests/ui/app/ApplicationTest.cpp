@@ -406,9 +406,13 @@ private slots:
             QTest::qWait(300);
             QVERIFY(!alert()); // once is enough
 
-            QTest::mouseClick(QApplication::focusWidget(), Qt::LeftButton);
+            QLineEdit name(&m_program->window());
+            name.show();
+            name.setFocus();
+            QTest::keyClicks(&name, u"c"_s);
+            QTest::keyClick(&name, Qt::Key_Return);
             tell(); // this one answers
-            QTRY_VERIFY(alert());
+            QVERIFY(alert());
             QTest::keyClick(alert()->focusWidget(), Qt::Key_Return);
             QTRY_VERIFY(!alert());
             m_program->quit();
