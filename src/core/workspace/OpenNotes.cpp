@@ -637,6 +637,24 @@ void OpenNotes::putAway(const QStringList &places, const std::function<void()> &
     });
 }
 
+void OpenNotes::settle(const std::function<void()> &then)
+{
+    putAway({m_around.library.root()}, [this, then] {
+        for (DocumentSession *session : all()) {
+            if (!hasUnsavedProblem(*session) && !m_titles.isPutOff(*session))
+                m_titles.follow(*session, true);
+        }
+        const auto end = [this, then] {
+            const auto isWrittenOn = [](const DocumentSession *session) { return !hasUnsavedProblem(*session) && (session->isDirty() || session->isAtWork()); };
+            if (std::ranges::any_of(all(), isWrittenOn))
+                settle(then);
+            else
+                then();
+        };
+        m_links.whenSettled([this, end] { QTimer::singleShot(0, this, end); }); // by then, nobody has the links' turn
+    });
+}
+
 void OpenNotes::finishWork()
 {
     for (DocumentSession *session : all())

@@ -93,6 +93,8 @@ public:
     void saveAndLend(const QStringList &places, const std::function<void(const std::shared_ptr<void> &loan)> &then);
     /// Saves until nobody writes on in these places, and what can't be saved is kept elsewhere: closing the notes then waits for no drive.
     void putAway(const QStringList &places, const std::function<void()> &then);
+    /// The same for all open notes; then their files have the names of their titles, and links have followed.
+    void settle(const std::function<void()> &then);
     /// Waits for what is being saved now.
     void finishWork();
     /// Closes the open notes within a place; what can't be saved is kept in a copy beside the note. Where a text is nowhere but

@@ -204,18 +204,14 @@ void Workspace::endRestoring()
 bool Workspace::openFolder(const QString &folder, bool force)
 {
     const QString root = QDir::cleanPath(QFileInfo(folder).absoluteFilePath());
-    const QString disk = AppSettings::workspaceDisk.value();
     std::shared_ptr<void> silence = beforeLeaving && !m_root.isEmpty() ? beforeLeaving(root) : nullptr;
     const QStringList lost = saveOrPreserveAll();
     if (!lost.isEmpty() && !force) {
         silence.reset();
         m_openNotes.open(lost.first(), false);
         const QString consequence = u"このままフォルダを切り替えると、まだ保存していない内容が失われます。本文をコピーしてから切り替えてください。"_s;
-        if (!m_questions.mayLose(lost, consequence, {u"切り替えずに残す"_s, u"保存せずに切り替える"_s})) {
-            AppSettings::workspaceFolder.set(m_root);
-            AppSettings::workspaceDisk.set(disk);
+        if (!m_questions.mayLose(lost, consequence, {u"切り替えずに残す"_s, u"保存せずに切り替える"_s}))
             return false;
-        }
     }
     const auto settings = std::make_shared<std::optional<QJsonValue>>();
     askDrive([root] { return SharedSettings::read(root); }, this, [settings](const auto &file) { *settings = file; }).isThere(patience);
@@ -278,6 +274,8 @@ void Workspace::show(const QString &path, const QString &heading, const std::fun
             m_next.then.append([this, path, heading, then] { show(path, heading, then); });
             return;
         }
+        if (place.isFolder && place.listed && request > m_next.request)
+            m_next = Next{.request = request}; // whoever wanted to leave stays after all
         if (place.isFolder && !place.listed)
             openWhenSaved(path, request);
         else if (place.isFolder && place.listed != m_root)
@@ -288,32 +286,29 @@ void Workspace::show(const QString &path, const QString &heading, const std::fun
     }).isThere();
 }
 
-/// A slow drive saves the open notes, names them and lets their links follow while the window goes on. One that takes too long is up
-/// to `openFolder`. Of several folders, the one that was asked for last is opened, however late its drive answers.
+/// A slow drive saves the open notes, names them and lets their links follow while the window goes on; from a silent one, the program
+/// starts anew in the other folder. Of several folders, the one that was asked for last is opened, however late its drive answers.
 void Workspace::openWhenSaved(const QString &folder, int request, const std::function<void()> &then)
 {
     if (request < m_next.request)
         return;
     m_next = {folder, request, {then}};
-    const auto once = [this, request, isDone = std::make_shared<bool>(false)] {
-        if (std::exchange(*isDone, true) || request != m_next.request)
+    const auto isNext = [this, request] { return request == m_next.request && !m_next.folder.isEmpty(); };
+    const auto open = [this, isNext] {
+        if (!isNext())
             return;
-        const Next next = std::exchange(m_next, Next{.request = request});
+        const Next next = std::exchange(m_next, Next{.request = m_next.request});
         if (openFolder(next.folder))
             std::ranges::for_each(next.then, [](const auto &then) { then(); });
     };
     m_openNotes.titleFromFirstLines();
     m_openNotes.saveAll();
-    const auto isSaved = std::make_shared<bool>(false);
-    m_openNotes.save({m_root}, [this, once, isSaved, root = m_root] {
-        *isSaved = true;
-        m_openNotes.links().whenSettled([this, once, root] { m_openNotes.putAway({root}, once); });
+    m_openNotes.settle(open);
+    QTimer::singleShot(6s, this, [this, isNext] {
+        if (isNext() && beforeLeaving && !m_root.isEmpty())
+            m_next.silence = beforeLeaving(m_next.folder);
     });
-    QTimer::singleShot(6s, this, [once, isSaved] {
-        if (!*isSaved) // the drive may be silent
-            once();
-    });
-    QTimer::singleShot(15s, this, once);
+    QTimer::singleShot(30s, this, open);
 }
 
 void Workspace::chooseFolder(bool seedWelcomeIfEmpty)

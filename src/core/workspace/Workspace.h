@@ -147,6 +147,7 @@ private:
         QString folder = {};
         int request = 0;
         QList<std::function<void()>> then = {};
+        std::shared_ptr<void> silence = {}; ///< lasts as long as the program may start anew there
     } m_next;
     UndoManager m_undoManager;
     SharedSettings m_sharedSettings{Settings::shared()};

@@ -4,9 +4,9 @@
 #include "base/DateText.h"
 #include "base/InterfaceText.h"
 #include "base/ProgramFiles.h"
+#include "base/RescueCopy.h"
 #include "base/Settings.h"
 #include "base/SingleInstance.h"
-#include "core/session/DocumentSession.h"
 #include "core/markdown/WikiLinks.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/OCRStore.h"
@@ -36,6 +36,7 @@
 #include <QDir>
 #include <QLibraryInfo>
 #include <QProcess>
+#include <QSemaphore>
 #include <QSessionManager>
 #include <QTimer>
 #include <QTranslator>
@@ -133,12 +134,23 @@ Application::Application(SingleInstance &instance)
     m_workspace.beforeLeaving = [this](const QString &next) -> std::shared_ptr<void> {
         if (!keepSafe())
             return {};
+        const QString root = m_workspace.root();
+        const auto stay = [this, root, disk = AppSettings::workspaceDisk.value()](DiskSilence *silence) {
+            delete silence;
+            if (m_workspace.root() != root)
+                return;
+            AppSettings::workspaceFolder.set(root);
+            AppSettings::workspaceDisk.set(disk);
+        };
         AppSettings::workspaceFolder.set(next); // a new start waits for no silent one
         AppSettings::workspaceDisk.set({});
         Settings::shared().flush();
-        const auto startAgain = [places = QStringList(next) + m_files.files()] { QProcess::startDetached(QCoreApplication::applicationFilePath(), places); };
+        const auto startAgain = [this, places = QStringList(next) + m_files.files()] {
+            keepLastWords();
+            QProcess::startDetached(QCoreApplication::applicationFilePath(), places);
+        };
         const auto isHurried = [] { return true; }; // people wait for the other folder
-        return std::make_shared<DiskSilence>(QStringList(m_workspace.root()), startAgain, isHurried);
+        return {new DiskSilence(QStringList(root), startAgain, isHurried), stay};
     };
     connect(&m_window, &MainWindow::closed, this, [this] {
         m_workspace.openNotes().titleFromFirstLines();
@@ -277,6 +289,18 @@ bool Application::keepSafe()
     Settings::shared().flush();
     m_workspace.files().keepSafe();
     return m_workspace.openNotes().keepSafe() & m_files.keepSafe();
+}
+
+/// For another thread that is about to end the program: people may be writing on.
+void Application::keepLastWords()
+{
+    const auto isKept = std::make_shared<QSemaphore>();
+    QMetaObject::invokeMethod(this, [this, isKept] {
+        keepSafe();
+        isKept->release();
+    }, Qt::QueuedConnection);
+    if (isKept->tryAcquire(1, 500)) // else the window stands still, and nobody writes
+        RescueCopy::letGo();
 }
 
 QStringList Application::saveEverything(bool isSafe)

@@ -33,6 +33,7 @@ private:
     void openFile(const QString &file, const QString &heading, const std::function<void()> &then = {});
     /// First of all what needs no answer from the notes' disk: every unsaved text goes to a safe place. Answers whether all are there.
     bool keepSafe();
+    void keepLastWords();
     /// Answers the notes whose text is nowhere but here.
     QStringList saveEverything(bool isSafe);
     /// The same when nobody can answer: what can't be saved goes where there is room. Answers the exit status.
