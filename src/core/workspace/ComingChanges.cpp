@@ -88,18 +88,17 @@ void ComingChanges::move(const QList<FileMover::Moved> &items)
     }
 }
 
-QSet<QString> ComingChanges::take(const QList<NoteSummary> &read)
+void ComingChanges::take(const QList<NoteSummary> &read)
 {
-    QSet<QString> come;
     if (notes.isEmpty())
-        return come; // nearly always
+        return; // nearly always
     for (const NoteSummary &note : read) {
         // What was read before another note gave the name up is that one.
-        if (notes.contains(note->path) && note->id == NoteIDs::id(note->path) && notes.remove(note->path))
-            come.insert(note->path);
+        if (notes.contains(note->path) && note->id == NoteIDs::id(note->path)) {
+            notes.remove(note->path);
+            making.remove(note->path);
+        }
     }
-    making -= come;
-    return come;
 }
 
 bool ComingChanges::concern(const QString &folder) const

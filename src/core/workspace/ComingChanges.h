@@ -26,8 +26,8 @@ struct ComingChanges {
     void keepTitle(const QString &note, const QString &title);
     /// Things have moved: what is still to come goes with them.
     void move(const QList<FileMover::Moved> &items);
-    /// These were read. Answers those that were still to come.
-    QSet<QString> take(const QList<NoteSummary> &read);
+    /// These were read: they have come.
+    void take(const QList<NoteSummary> &read);
 
     /// Whether the folder or one around it is still to be made, or to get its name or place.
     bool concern(const QString &folder) const;

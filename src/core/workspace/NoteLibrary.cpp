@@ -83,8 +83,10 @@ void NoteLibrary::refresh()
     callbacks.onFolders = [this, revision = m_foldersRevision](const QList<FileNode> &folders) { takeFolders(folders, revision); };
     if (m_isLoading) {
         callbacks.onAvailableNotes = [this, shelf = m_shelf](const QList<NoteSummary> &notes) {
-            if (shelf == m_shelf)
-                change([notes, come = m_coming.take(notes)](NoteShelf &shelf) { shelf.add(notes, come); });
+            if (shelf != m_shelf)
+                return;
+            m_coming.take(notes);
+            change([notes](NoteShelf &shelf) { shelf.add(notes); });
         };
     }
     callbacks.onDone = [this, shelf = m_shelf, begunAt = ++m_clock](const NoteIndexer::Result &result) {
@@ -166,7 +168,7 @@ void NoteLibrary::noteIsComing(const QString &file, const QString &text)
         return;
     m_coming.notes.insert(file);
     m_coming.making.insert(file);
-    change([file, text, now = FileTime::now(), root = m_root](NoteShelf &shelf) { shelf.expect(NoteSummary::make(file, text, now, now, root)); });
+    change([file, text, now = FileTime::now(), root = m_root](NoteShelf &shelf) { shelf.put({NoteSummary::make(file, text, now, now, root)}); });
 }
 
 void NoteLibrary::noteIsNotComing(const QString &file, NoteIndexer::Reread reread)

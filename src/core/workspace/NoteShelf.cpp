@@ -6,17 +6,19 @@
 
 #include <algorithm>
 
-void NoteShelf::add(const QList<NoteSummary> &notes, const QSet<QString> &listed)
+void NoteShelf::add(const QList<NoteSummary> &notes)
 {
-    if (isComplete)
-        return;
-    remove(listed);
-    set(contents.notes + asMoved(notes));
+    if (!isComplete)
+        put(asMoved(notes));
 }
 
-void NoteShelf::expect(const NoteSummary &note)
+void NoteShelf::put(const QList<NoteSummary> &notes)
 {
-    set(contents.notes + QList{note});
+    QSet<QString> files;
+    for (const NoteSummary &note : notes)
+        files.insert(note->path);
+    remove(files);
+    set(contents.notes + notes);
 }
 
 void NoteShelf::remove(const QSet<QString> &files)

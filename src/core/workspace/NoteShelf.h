@@ -22,10 +22,10 @@ public:
     QSet<QString> coming;          ///< notes that stay listed though nobody can read them yet
     int moveRequest = 0; ///< the last one that tells of a move; the main thread's
 
-    /// Notes that the first scan has found. Some are listed already.
-    void add(const QList<NoteSummary> &notes, const QSet<QString> &listed);
-    /// The program is making this one.
-    void expect(const NoteSummary &note);
+    /// Notes that the first scan has found.
+    void add(const QList<NoteSummary> &notes);
+    /// In place of what is listed by their paths.
+    void put(const QList<NoteSummary> &notes);
     void remove(const QSet<QString> &files);
     /// `begunAt`: when the notes were asked for. What was typed since holds, and what isn't saved. `moves`: of the calls of `move`,
     /// those that the notes know of.

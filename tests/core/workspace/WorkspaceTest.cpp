@@ -2,6 +2,7 @@
 #include "base/Settings.h"
 #include "core/notes/PinStore.h"
 #include "core/notes/ViewOptionsStore.h"
+#include "core/workspace/NoteShelf.h"
 #include "core/workspace/Workspace.h"
 #include "tests/base/ScratchFile.h"
 
@@ -198,6 +199,16 @@ private slots:
         QVERIFY(QDir().rename(path(u"空"_s), path(u"箱"_s)));
         unwatched.moved({{path(u"空"_s), path(u"箱"_s)}});
         QTRY_VERIFY(unwatched.note(path(u"d.md"_s)));
+    }
+
+    void aNoteThatIsRenamedWhileTheFolderIsFirstLookedThroughIsListedOnce()
+    {
+        const auto note = [](const QString &file) { return QList{NoteSummary::make(file, u"# x\n"_s, {}, {}, u"/r"_s)}; };
+        NoteShelf shelf(u"/r"_s);
+        shelf.add(note(u"/r/a.md"_s)); // as the index knew it
+        shelf.move(MovedPaths({{u"/r/a.md"_s, u"/r/b.md"_s}}));
+        shelf.add(note(u"/r/b.md"_s)); // as the drive lists it now
+        QCOMPARE(shelf.contents.notes.size(), 1);
     }
 
     void noteThatIsSavedAfterItsFileWasDeletedIsListedAgain()
