@@ -57,8 +57,10 @@ DriveMemory::Folder DriveMemory::list(const QString &folder) const
 /// Somebody's folder of pictures may be large: for a single file it isn't listed.
 bool DriveMemory::isWorthListing(const QString &folder) const
 {
+    if (const std::shared_lock lock(m_shared->mutex); m_shared->folders.contains(folder))
+        return true;
     const std::lock_guard lock(m_shared->mutex);
-    return m_shared->folders.contains(folder) || (!m_isSilent && !m_shared->met.insert(folder).second);
+    return !m_isSilent && !m_shared->met.insert(folder).second;
 }
 
 bool DriveMemory::isTaken(const QString &path) const

@@ -10,6 +10,7 @@
 #include <mutex>
 #include <optional>
 #include <set>
+#include <shared_mutex>
 
 /// What a drive has said, for work that asks it thousands of questions and is soon done: a slow one would answer ten in a second.
 /// It is never asked again, and folders are listed once. Copies share what they know, and any thread may ask.
@@ -30,17 +31,18 @@ public:
     /// For other questions: what `look` finds out is kept in `answers`, and nothing if it can't say now.
     template <typename Answer, typename Look> Answer get(Answers<Answer> &answers, const QString &question, Look look) const
     {
-        std::unique_lock lock(m_shared->mutex);
-        if (const auto known = answers.find(question); known != answers.end())
-            return known->second;
+        {
+            const std::shared_lock lock(m_shared->mutex);
+            if (const auto known = answers.find(question); known != answers.end())
+                return known->second;
+        }
         if (m_isSilent) {
             m_hasMissed = true;
             return {};
         }
-        lock.unlock(); // a slow drive takes its time
         giveWay();
-        const std::optional<Answer> answer = look();
-        lock.lock();
+        const std::optional<Answer> answer = look(); // a slow drive takes its time
+        const std::lock_guard lock(m_shared->mutex);
         return answer ? answers.emplace(question, *answer).first->second : Answer();
     }
 
@@ -50,7 +52,7 @@ private:
         QHash<QString, QStringList> names = {}; ///< by what they are without regard to case and composition
     };
     struct Shared {
-        std::mutex mutex;
+        std::shared_mutex mutex; ///< Many threads ask at once, mostly for what is known.
         Answers<Folder> folders;
         Answers<bool> taken;
         std::set<QString> met; ///< folders in which something was looked for
