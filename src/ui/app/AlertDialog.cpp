@@ -180,11 +180,18 @@ void AlertDialog::openInTurn()
     else if (parentWidget() && parentWidget()->isVisible() && !QApplication::activeWindow() && !std::exchange(m_hasWaited, true))
         openWithKeyboard();
     else if (m_isMessage && (QApplication::activePopupWidget() || HeldKeys::isWriting()))
-        QTimer::singleShot(100ms, this, &AlertDialog::openInTurn); // no menu is closed for it, and no word torn apart
+        openLater(); // no menu is closed for it, and no word torn apart
     else if (m_isMessage)
         showMessage();
     else
         open();
+}
+
+/// By then, it is no answer to anything any more.
+void AlertDialog::openLater()
+{
+    m_isAnswer = false;
+    QTimer::singleShot(100ms, this, &AlertDialog::openInTurn);
 }
 
 /// When it comes late, the keyboard stays where it is. Escape closes the message from there, too.

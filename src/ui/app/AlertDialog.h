@@ -44,12 +44,13 @@ protected:
 
 private:
     void openWithKeyboard();
+    void openLater();
     void showMessage();
     bool isMeantForBelow(const QKeyEvent &key) const;
     void choose(int answer);
 
     const bool m_isMessage;
-    const bool m_isAnswer; ///< to what people have just asked for
+    bool m_isAnswer; ///< to what people have just asked for
     const QString m_words;
     const int m_onDismissal;
     int m_answer;

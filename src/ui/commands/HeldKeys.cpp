@@ -34,7 +34,9 @@ public:
             isLast = false;
             sinceWritten.invalidate();
         }
-        if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonRelease)
+        const bool isClick = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonRelease;
+        const auto *widget = qobject_cast<const QWidget *>(watched);
+        if (isClick && widget && !widget->testAttribute(Qt::WA_InputMethodEnabled)) // into a text, it asks for nothing but the caret
             sinceAsked.start();
         if (event->type() == QEvent::InputMethod)
             sinceWritten.start();
