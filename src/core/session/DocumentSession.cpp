@@ -63,7 +63,6 @@ std::optional<quint64> diskOf(const QString &file)
 
 FileResult<Found> read(const QString &file)
 {
-    const Standstill standstill;
     // A slow drive asks for time again once the file was read.
     const auto version = FileVersion::of(file);
     const FilePlace place{FileReference::to(file), diskOf(file), FileWriter::rights(file)};
@@ -75,6 +74,16 @@ FileResult<Found> read(const QString &file)
     if (!note)
         return FileError{errno != 0 ? MountedDisks::reason(errno, file) : FileError::NotText, file};
     return Found{{note->text, note->modified, version, note->encoding}, place};
+}
+
+/// Whoever opens a file waits for its drive, but not for one that is gone.
+FileResult<Found> readInTime(const QString &file)
+{
+    const Standstill standstill;
+    std::optional<FileResult<Found>> found;
+    QObject here; // nobody takes a later answer
+    askDrive([file] { return std::optional(read(file)); }, &here, [&found](auto &&answer) { found = std::move(answer); }).isThere(DocumentSession::patience);
+    return found ? *std::move(found) : FileError{ETIMEDOUT, file};
 }
 
 /// One step, which the user can take back.
@@ -95,7 +104,7 @@ FileResult<std::unique_ptr<DocumentSession>> DocumentSession::open(const QString
                                                                    const NoteEditorFactory &factory)
 {
     const QString path = QDir::cleanPath(file);
-    const auto found = read(path);
+    const auto found = readInTime(path);
     if (!found)
         return found.error();
     const auto &[known, place] = *found;

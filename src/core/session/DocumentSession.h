@@ -47,6 +47,8 @@ public:
         OldEncoding,      ///< nothing says in which encoding the file is written: as UTF-8 some letters may be others for good
     };
 
+    /// For a drive that is silent while something is opened.
+    static inline std::chrono::milliseconds patience = std::chrono::seconds(30);
     /// `showsFileNameTitle`: a note of the workspace, whose title line stands for its file's name.
     static FileResult<std::unique_ptr<DocumentSession>> open(const QString &file, bool showsFileNameTitle,
                                                              const NoteEditorFactory &factory);

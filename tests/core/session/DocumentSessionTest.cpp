@@ -4,6 +4,7 @@
 #include "base/Settings.h"
 #include "core/session/DocumentSession.h"
 #include "core/session/Standstill.h"
+#include "tests/base/SystemCalls.h"
 #include "tests/core/session/MemoryEditor.h"
 
 #include <QDir>
@@ -102,6 +103,22 @@ private slots:
         QCOMPARE(OpenNote(u"Hello"_s, u"Plan.md"_s, false).session->text(), u"Hello"_s);
         MemoryEditor *editor = nullptr;
         QVERIFY(!DocumentSession::open(u"/nowhere/a.md"_s, true, MemoryEditor::factory(editor)));
+    }
+
+    void aDriveThatIsGoneHoldsNobodyUpForEver()
+    {
+        const OpenNote note(u"Hello"_s);
+        const auto isSilent = std::make_shared<std::atomic<bool>>(true);
+        SystemCalls::before = [isSilent] { isSilent->wait(true); };
+        const auto patience = std::exchange(DocumentSession::patience, std::chrono::milliseconds(50));
+        MemoryEditor *editor = nullptr;
+        const auto opened = DocumentSession::open(note.session->file(), true, MemoryEditor::factory(editor));
+        DocumentSession::patience = patience;
+        *isSilent = false;
+        isSilent->notify_all();
+        QVERIFY(!opened);
+        QCOMPARE(opened.error().code, ETIMEDOUT);
+        QVERIFY(DocumentSession::open(note.session->file(), true, MemoryEditor::factory(editor)));
     }
 
     void savesByItselfWhileTypingGoesOn()
