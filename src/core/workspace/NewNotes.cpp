@@ -135,8 +135,9 @@ void Workspace::openWikiLink(const QString &link)
 
 void Workspace::newNote()
 {
-    if (m_root.isEmpty()) {
-        chooseFolder(false);
+    if (m_root.isEmpty() && !enterUnseen()) {
+        if (m_missingRoot.isEmpty()) // else the window says so, and opens the folder once it is there
+            chooseFolder(false);
         return;
     }
     const QString text = firstText(m_list.place(), m_library.notes());

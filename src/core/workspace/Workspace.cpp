@@ -201,6 +201,18 @@ void Workspace::endRestoring()
         emit restored();
 }
 
+/// Whoever wants to write something down doesn't wait until the drive says whether the folder of last time is there: its notes are
+/// known, and the new one is kept safe until it can be saved. False when no drive is waited for.
+bool Workspace::enterUnseen()
+{
+    if (!m_isRestoring && !m_isRootSilent)
+        return false;
+    m_isRootSilent = false;
+    enter(AppSettings::workspaceFolder.value(), {});
+    endRestoring();
+    return true;
+}
+
 bool Workspace::openFolder(const QString &folder, bool force)
 {
     const QString root = QDir::cleanPath(QFileInfo(folder).absoluteFilePath());

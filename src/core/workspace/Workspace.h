@@ -115,6 +115,7 @@ private:
     struct LastTime;
     void takeUp(const QString &root, const LastTime &lastTime, const std::optional<QJsonValue> &settings);
     void endRestoring();
+    bool enterUnseen();
     void enter(const QString &root, const std::optional<QJsonValue> &settings);
     /// Without a heading, at its beginning.
     void openAt(const QString &file, const QString &heading);

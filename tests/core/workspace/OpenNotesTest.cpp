@@ -1049,6 +1049,22 @@ private slots:
         QCOMPARE(third.openNotes().active()->file(), path(u"資料/新.md"_s));
     }
 
+    void aNewNoteWaitsForNoDriveAtTheStart()
+    {
+        Workspace next(m_nobody);
+        next.openNotes().editorFactory = notes().editorFactory;
+        SystemCalls::failing = SystemCalls::Everything;
+        next.restore();
+        QVERIFY(next.isRestoring());
+        next.newNote();
+        QCOMPARE(next.root(), m_workspace->root());
+        m_editor->typeAtEnd(u"買い物\n牛乳"_s);
+        SystemCalls::failing = SystemCalls::Nothing;
+        QTRY_COMPARE(read(u"買い物.md"_s), u"# 買い物\n牛乳"_s);
+        QTRY_VERIFY(next.library().note(path(u"a.md"_s)));
+        QCOMPARE(next.openNotes().activeTitle(), u"買い物"_s); // not the note of last time
+    }
+
     /// Its file is to have the name that the one before had until it got its title, and a failing drive has yet to tell of either.
     void aNewNoteIsNotTakenForTheOneBefore()
     {
