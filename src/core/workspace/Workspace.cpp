@@ -130,7 +130,7 @@ struct Workspace::LastTime {
 
     static LastTime look(const QString &root, const QString &disk, const QString &note)
     {
-        while (presenceOf(root) == Presence::Unknown)
+        while (!isDriveAnswering(root) || presenceOf(root) == Presence::Unknown) // the system may remember it for a while
             std::this_thread::sleep_for(1s); // a failing drive is as good as a silent one
         if (!QFileInfo::exists(root) || isWithoutItsDisk(root, disk))
             return {};
