@@ -1053,6 +1053,7 @@ private slots:
     {
         Workspace next(m_nobody);
         next.openNotes().editorFactory = notes().editorFactory;
+        Settings::shared().flush(); // only the notes' drive fails
         SystemCalls::failing = SystemCalls::Everything;
         next.restore();
         QVERIFY(next.isRestoring());
