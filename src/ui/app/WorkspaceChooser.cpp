@@ -48,7 +48,7 @@ WorkspaceChooser::WorkspaceChooser(Workspace &workspace, QWidget &covered)
         layout->addWidget(paragraph((workspace.isRootSilent() ? interfaceText(u"前回のフォルダのディスクが応答していません。応答があれば開きます: ")
                                                               : interfaceText(u"前回のフォルダが見つかりません: ")) + workspace.missingRoot()));
 
-    m_default->setDefault(true);
+    m_default->setDefault(workspace.missingRoot().isEmpty()); // else people may be typing already, in the belief that their notes are there
     QPushButton *other = choice(interfaceText(u"フォルダを選ぶ…"), u"folder"_s);
     connect(m_default, &QPushButton::clicked, &workspace, &Workspace::openDefaultFolder);
     connect(other, &QPushButton::clicked, &workspace, [&workspace] { workspace.chooseFolder(true); });
@@ -82,13 +82,13 @@ bool WorkspaceChooser::eventFilter(QObject *watched, QEvent *event)
 
 void WorkspaceChooser::showEvent(QShowEvent *event)
 {
-    m_default->setFocus(Qt::OtherFocusReason);
+    (m_default->isDefault() ? static_cast<QWidget *>(m_default) : this)->setFocus(Qt::OtherFocusReason);
     QWidget::showEvent(event);
 }
 
 void WorkspaceChooser::keyPressEvent(QKeyEvent *event)
 {
-    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+    if (m_default->isDefault() && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
         m_default->click();
 }
 
