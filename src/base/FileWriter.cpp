@@ -124,13 +124,13 @@ FileResult<FileTime> writeInPlace(const QString &target, const QByteArray &data,
 
 } // namespace
 
-int FileWriter::refusal(const QString &file)
+std::optional<FileError> FileWriter::refusal(const QString &file)
 {
     const QByteArray path = QFile::encodeName(file);
     int error = permission(path);
     if (error == 0 && ::access(path.constData(), W_OK) != 0) // the whole drive may be write-protected
         error = errno;
-    return error == ENOENT ? 0 : error;
+    return error == 0 || error == ENOENT ? std::nullopt : std::optional(FileError{error, file});
 }
 
 std::optional<mode_t> FileWriter::rights(const QString &file)

@@ -33,8 +33,8 @@ enum class Durable { Now, Later };
 FileResult<FileTime> write(const QString &file, const QByteArray &data, const Dates &dates = {},
                            const std::optional<QByteArray> &replaced = {}, Durable durable = Durable::Now);
 
-/// Why an existing file can't be written, as far as its rights tell: a code of errno, or 0.
-int refusal(const QString &file);
+/// Why an existing file can't be written, as far as its rights tell; nothing when it can.
+std::optional<FileError> refusal(const QString &file);
 
 struct Created {
     QString file;

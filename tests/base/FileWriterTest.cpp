@@ -88,9 +88,10 @@ private slots:
             const QString file = folder.filePath(u"note.md"_s);
             if (!ChildProcess::mountSmallDisk(folder.path(), "size=300k"))
                 return "no disk";
-            const bool isFree = FileWriter::write(file, "text") && FileWriter::refusal(file) == 0;
+            const bool isFree = FileWriter::write(file, "text") && !FileWriter::refusal(file);
             ::mount(nullptr, folder.path().toUtf8().constData(), nullptr, MS_REMOUNT | MS_RDONLY, nullptr);
-            return isFree && FileWriter::refusal(file) == EROFS ? "known" : "unknown";
+            const auto refusal = FileWriter::refusal(file);
+            return isFree && refusal && refusal->code == EROFS ? "known" : "unknown";
         });
         if (answer == "no disk")
             QSKIP("No disk may be mounted here");

@@ -73,6 +73,7 @@ public:
     bool isDirty() const { return m_isDirty; }
     /// The last save failed; it is tried again every few seconds.
     bool saveFailed() const { return m_saveFailed; }
+    bool hasUnsavedProblem() const { return m_saveFailed || m_conflict; }
     /// Why the file can't be written: what the last save met, or before the first one what the file's rights say.
     const std::optional<FileError> &obstacle() const { return m_obstacle; }
     /// The disk has been silent for a while. The text is kept elsewhere as long.

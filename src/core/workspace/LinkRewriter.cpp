@@ -21,7 +21,7 @@ namespace {
 constexpr auto patience = 60s;
 
 /// In a conflict the file belongs to somebody else, and after a failed save nobody knows: it is rewritten as if it weren't open.
-bool ownsItsFile(const DocumentSession &session) { return !session.conflict() && !session.saveFailed(); }
+bool ownsItsFile(const DocumentSession &session) { return !session.hasUnsavedProblem(); }
 
 /// Above a note without a title, the editor shows one that its file gets with the first change by the user. Where nobody has
 /// changed anything, the file follows as if it weren't open.

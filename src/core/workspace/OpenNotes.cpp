@@ -33,13 +33,6 @@ namespace {
 
 constexpr std::size_t keptOpen = 10;
 
-bool hasUnsavedProblem(const DocumentSession &session) { return session.conflict() || session.saveFailed(); }
-
-bool isWithin(const DocumentSession &session, const QStringList &places)
-{
-    return std::ranges::any_of(places, [&session](const QString &place) { return NotePaths::isWithin(session.file(), place); });
-}
-
 /// A drive may fail for a moment, too.
 bool isForGood(const FileError &error)
 {
@@ -53,12 +46,6 @@ bool isUntouched(const DocumentSession &session, const QString &firstText)
     const QString text = session.editor().displayedText();
     const QStringView written = Trim::blanksAndNewlines(text);
     return !session.editor().awaitsFiles() && (written.isEmpty() || written == u'#' || written == Trim::blanksAndNewlines(firstText));
-}
-
-/// Does the work once nobody holds the result, also when that is since a session went. Not at once: notes may just be closed.
-std::shared_ptr<void> later(OpenNotes *notes, const std::function<void()> &work)
-{
-    return {nullptr, [notes = QPointer(notes), work](void *) { SerialQueue::onMainThread(notes.data(), work); }};
 }
 
 } // namespace
@@ -105,7 +92,7 @@ QList<DocumentSession *> OpenNotes::all() const
 QList<DocumentSession *> OpenNotes::within(const QStringList &places) const
 {
     QList<DocumentSession *> sessions = all();
-    sessions.removeIf([&places](const DocumentSession *session) { return !isWithin(*session, places); });
+    sessions.removeIf([&places](const DocumentSession *session) { return std::ranges::none_of(places, [session](const QString &place) { return NotePaths::isWithin(session->file(), place); }); });
     return sessions;
 }
 
@@ -193,7 +180,7 @@ void OpenNotes::connectSession(DocumentSession &session)
             emit unsavedProblemsChanged();
     });
     connect(&session, &DocumentSession::fileChanged, this, [this, &session] {
-        if (hasUnsavedProblem(session))
+        if (session.hasUnsavedProblem())
             emit unsavedProblemsChanged();
     });
     connect(&session, &DocumentSession::titleCommitted, this, [this, &session] { saveAndName(session); });
@@ -269,7 +256,7 @@ void OpenNotes::closeOldest()
     // its name: whoever opened it again would see the old one.
     const auto oldest = [this]() -> DocumentSession * {
         const auto canGo = [this](const auto &session) {
-            return session.get() != m_active && !session->isNew() && !hasUnsavedProblem(*session) && !m_titles.isPutOff(*session)
+            return session.get() != m_active && !session->isNew() && !session->hasUnsavedProblem() && !m_titles.isPutOff(*session)
                 && !session->editor().awaitsFiles();
         };
         const auto found = std::ranges::find_if(m_sessions, canGo);
@@ -293,11 +280,11 @@ void OpenNotes::closeOldest()
 void OpenNotes::close(DocumentSession &session)
 {
     m_around.library.finishedEditing(session.file());
-    if (session.isDirty() || hasUnsavedProblem(session))
+    if (session.isDirty() || session.hasUnsavedProblem())
         m_around.library.reread({session.file()}, NoteIndexer::Reread::Always); // the lists show what was typed
     if (m_around.library.isNoteComing(session.file()))
         m_around.library.noteIsNotComing(session.file());
-    const bool hadProblem = hasUnsavedProblem(session);
+    const bool hadProblem = session.hasUnsavedProblem();
     std::erase_if(m_sessions, [&session](const auto &open) { return open.get() == &session; });
     if (hadProblem)
         emit unsavedProblemsChanged();
@@ -454,105 +441,6 @@ void OpenNotes::openFromQuickOpen(const QString &path)
     QTimer::singleShot(0, this, focus); // the panel gives it back to other things when it closes
 }
 
-// Saving.
-
-void OpenNotes::saveAndName(DocumentSession &session)
-{
-    session.saveNow();
-    session.afterWork([this, &session] { m_titles.follow(session, true); });
-}
-
-void OpenNotes::saveAll()
-{
-    for (DocumentSession *session : all())
-        saveAndName(*session);
-}
-
-void OpenNotes::titleFromFirstLines()
-{
-    for (const auto &session : m_sessions) {
-        if (session->editedSinceOpen())
-            session->titleFromFirstLineIfUntitled();
-    }
-}
-
-QStringList OpenNotes::awaitingNames(const QStringList &places) const
-{
-    QStringList files;
-    for (const DocumentSession *session : within(places)) {
-        if (session->editedSinceOpen() && session->followsTitle() && FileNamer::desiredBaseName(session->text(), NotePaths::baseName(session->file())))
-            files.append(session->file());
-    }
-    return files;
-}
-
-QList<DocumentSession *> OpenNotes::withUnsavedProblem() const
-{
-    QList<DocumentSession *> sessions = all();
-    sessions.removeIf([](const DocumentSession *session) { return !hasUnsavedProblem(*session); });
-    return sessions;
-}
-
-bool OpenNotes::keepSafe()
-{
-    bool isSafe = true;
-    for (const auto &session : m_sessions)
-        isSafe &= session->keepSafe();
-    return isSafe;
-}
-
-void OpenNotes::rescueAll()
-{
-    keepSafe();
-    for (const auto &session : m_sessions) {
-        const QSignalBlocker nobodyHears(*session);
-        session->setSearch({});
-        session->saveNow();
-        session->finishWork();
-    }
-}
-
-QStringList OpenNotes::saveOrPreserveAll()
-{
-    if (const QPointer<DocumentSession> untouched = m_untouched) {
-        discardIfUntouched(*untouched);
-        if (untouched)
-            untouched->finishWork();
-    }
-    m_links.finish(); // it may change what is to be saved
-    for (const auto &session : m_sessions)
-        session->saveNow(); // all at the same time
-    QStringList lost;
-    for (DocumentSession *session : all()) {
-        if (!session->saveOrPreserve())
-            lost.append(session->file());
-        else if (!m_titles.isPutOff(*session)) // else its drive still fails, and the next start sees to the name
-            m_titles.follow(*session, true);
-    }
-    m_links.finish();
-    return lost;
-}
-
-void OpenNotes::closeAll()
-{
-    setActive(nullptr);
-    m_around.list.selectNote({});
-    m_sessions.clear();
-    m_isClosingOldest = false;
-    emit unsavedProblemsChanged();
-    m_history.clear();
-}
-
-void OpenNotes::saved(DocumentSession &session)
-{
-    m_titles.follow(session, false);
-    updateTitle(); // also when not the user has written it anew
-    if (!session.isDirty())
-        m_around.library.finishedEditing(session.file());
-    if (const auto modified = session.known().modified)
-        m_around.library.saved(session.file(), session.known().text, *modified);
-}
-
 // Changes of places.
 
 void OpenNotes::moved(const QString &from, const QString &to, const QStringList &stayed)
@@ -583,97 +471,6 @@ void OpenNotes::hide(const DocumentSession &session)
         return;
     setActive(nullptr);
     m_around.list.selectNote({});
-}
-
-/// What is typed meanwhile is saved later: on a slow drive, somebody who writes on would hold up everything else.
-void OpenNotes::save(const QList<DocumentSession *> &sessions, const std::function<void(DocumentSession &)> &saved, const std::function<void()> &then)
-{
-    QList<DocumentSession *> saving;
-    for (DocumentSession *session : sessions) {
-        if (hasUnsavedProblem(*session)) { // that may last
-            session->afterWork([saved, session] { saved(*session); });
-            continue;
-        }
-        session->saveNow();
-        if (session->isAtWork())
-            saving.append(session);
-        else
-            saved(*session);
-    }
-    if (saving.isEmpty())
-        return then();
-    const auto ended = later(this, then);
-    for (DocumentSession *session : std::as_const(saving))
-        session->afterWork([saved, session, ended] { saved(*session); });
-}
-
-void OpenNotes::save(const QStringList &places, const std::function<void()> &then)
-{
-    save(within(places), [](DocumentSession &) {}, then);
-}
-
-void OpenNotes::saveAndLend(const QStringList &places, const std::function<void(const std::shared_ptr<void> &loan)> &then)
-{
-    const auto loans = std::make_shared<QList<std::shared_ptr<void>>>();
-    const auto lend = [places, loans](DocumentSession &session) {
-        if (isWithin(session, places))
-            loans->append(session.lendFile());
-    };
-    save(all(), lend, [then, loans] { then(loans); });
-}
-
-void OpenNotes::putAway(const QStringList &places, const std::function<void()> &then)
-{
-    save(places, [this, places, then] {
-        for (DocumentSession *session : within(places)) {
-            if (!hasUnsavedProblem(*session) && (session->isDirty() || session->isAtWork()))
-                return putAway(places, then); // somebody writes on
-            if (!hasUnsavedProblem(*session) || session->isPutAway() || session->editor().awaitsFiles())
-                continue;
-            session->putAway([ended = later(this, [this, places, then] { putAway(places, then); })] {});
-            return;
-        }
-        then();
-    });
-}
-
-void OpenNotes::settle(const std::function<void()> &then)
-{
-    putAway({m_around.library.root()}, [this, then] {
-        for (DocumentSession *session : all()) {
-            if (!hasUnsavedProblem(*session) && !m_titles.isPutOff(*session))
-                m_titles.follow(*session, true);
-        }
-        const auto end = [this, then] {
-            const auto isWrittenOn = [](const DocumentSession *session) { return !hasUnsavedProblem(*session) && (session->isDirty() || session->isAtWork()); };
-            if (std::ranges::any_of(all(), isWrittenOn))
-                settle(then);
-            else
-                then();
-        };
-        m_links.whenSettled([this, end] { QTimer::singleShot(0, this, end); }); // by then, nobody has the links' turn
-    });
-}
-
-void OpenNotes::finishWork()
-{
-    for (DocumentSession *session : all())
-        session->finishWork();
-}
-
-std::optional<FileError> OpenNotes::close(const QString &place)
-{
-    std::optional<FileError> unsafe;
-    for (DocumentSession *session : within({place})) {
-        if (!(session->isPutAway() ? session->preserveUnsaved() : session->saveOrPreserve())) {
-            unsafe = session->whyUnsafe();
-            continue;
-        }
-        if (session == m_active)
-            setActive(nullptr);
-        close(*session);
-    }
-    return unsafe;
 }
 
 // Changes by other programs.

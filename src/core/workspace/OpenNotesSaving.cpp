@@ -1,0 +1,209 @@
+#include "core/workspace/OpenNotes.h"
+
+#include "core/markdown/FileNamer.h"
+#include "core/notes/NotePaths.h"
+#include "core/session/DocumentSession.h"
+#include "core/workspace/NoteLibrary.h"
+#include "core/workspace/NoteList.h"
+
+#include <QTimer>
+
+#include <algorithm>
+
+namespace {
+
+/// Does the work once nobody holds the result, also when that is since a session went. Not at once: notes may just be closed.
+std::shared_ptr<void> later(OpenNotes *notes, const std::function<void()> &work)
+{
+    return {nullptr, [notes = QPointer(notes), work](void *) { SerialQueue::onMainThread(notes.data(), work); }};
+}
+
+} // namespace
+
+void OpenNotes::saveAndName(DocumentSession &session)
+{
+    session.saveNow();
+    session.afterWork([this, &session] { m_titles.follow(session, true); });
+}
+
+void OpenNotes::saveAll()
+{
+    for (DocumentSession *session : all())
+        saveAndName(*session);
+}
+
+void OpenNotes::titleFromFirstLines()
+{
+    for (const auto &session : m_sessions) {
+        if (session->editedSinceOpen())
+            session->titleFromFirstLineIfUntitled();
+    }
+}
+
+QStringList OpenNotes::awaitingNames(const QStringList &places) const
+{
+    QStringList files;
+    for (const DocumentSession *session : within(places)) {
+        if (session->editedSinceOpen() && session->followsTitle() && FileNamer::desiredBaseName(session->text(), NotePaths::baseName(session->file())))
+            files.append(session->file());
+    }
+    return files;
+}
+
+QList<DocumentSession *> OpenNotes::withUnsavedProblem() const
+{
+    QList<DocumentSession *> sessions = all();
+    sessions.removeIf([](const DocumentSession *session) { return !session->hasUnsavedProblem(); });
+    return sessions;
+}
+
+bool OpenNotes::keepSafe()
+{
+    bool isSafe = true;
+    for (const auto &session : m_sessions)
+        isSafe &= session->keepSafe();
+    return isSafe;
+}
+
+void OpenNotes::rescueAll()
+{
+    keepSafe();
+    for (const auto &session : m_sessions) {
+        const QSignalBlocker nobodyHears(*session);
+        session->setSearch({});
+        session->saveNow();
+        session->finishWork();
+    }
+}
+
+QStringList OpenNotes::saveOrPreserveAll()
+{
+    if (const QPointer<DocumentSession> untouched = m_untouched) {
+        discardIfUntouched(*untouched);
+        if (untouched)
+            untouched->finishWork();
+    }
+    m_links.finish(); // it may change what is to be saved
+    for (const auto &session : m_sessions)
+        session->saveNow(); // all at the same time
+    QStringList lost;
+    for (DocumentSession *session : all()) {
+        if (!session->saveOrPreserve())
+            lost.append(session->file());
+        else if (!m_titles.isPutOff(*session)) // else its drive still fails, and the next start sees to the name
+            m_titles.follow(*session, true);
+    }
+    m_links.finish();
+    return lost;
+}
+
+void OpenNotes::closeAll()
+{
+    setActive(nullptr);
+    m_around.list.selectNote({});
+    m_sessions.clear();
+    m_isClosingOldest = false;
+    emit unsavedProblemsChanged();
+    m_history.clear();
+}
+
+void OpenNotes::saved(DocumentSession &session)
+{
+    m_titles.follow(session, false);
+    updateTitle(); // also when not the user has written it anew
+    if (!session.isDirty())
+        m_around.library.finishedEditing(session.file());
+    if (const auto modified = session.known().modified)
+        m_around.library.saved(session.file(), session.known().text, *modified);
+}
+
+/// What is typed meanwhile is saved later: on a slow drive, somebody who writes on would hold up everything else.
+void OpenNotes::save(const QList<DocumentSession *> &sessions, const std::function<void(DocumentSession &)> &saved, const std::function<void()> &then)
+{
+    QList<DocumentSession *> saving;
+    for (DocumentSession *session : sessions) {
+        if (session->hasUnsavedProblem()) { // that may last
+            session->afterWork([saved, session] { saved(*session); });
+            continue;
+        }
+        session->saveNow();
+        if (session->isAtWork())
+            saving.append(session);
+        else
+            saved(*session);
+    }
+    if (saving.isEmpty())
+        return then();
+    const auto ended = later(this, then);
+    for (DocumentSession *session : std::as_const(saving))
+        session->afterWork([saved, session, ended] { saved(*session); });
+}
+
+void OpenNotes::save(const QStringList &places, const std::function<void()> &then)
+{
+    save(within(places), [](DocumentSession &) {}, then);
+}
+
+void OpenNotes::saveAndLend(const QStringList &places, const std::function<void(const std::shared_ptr<void> &loan)> &then)
+{
+    const auto loans = std::make_shared<QList<std::shared_ptr<void>>>();
+    const auto lend = [this, places, loans](DocumentSession &session) {
+        if (within(places).contains(&session))
+            loans->append(session.lendFile());
+    };
+    save(all(), lend, [then, loans] { then(loans); });
+}
+
+void OpenNotes::putAway(const QStringList &places, const std::function<void()> &then)
+{
+    save(places, [this, places, then] {
+        for (DocumentSession *session : within(places)) {
+            if (!session->hasUnsavedProblem() && (session->isDirty() || session->isAtWork()))
+                return putAway(places, then); // somebody writes on
+            if (!session->hasUnsavedProblem() || session->isPutAway() || session->editor().awaitsFiles())
+                continue;
+            session->putAway([ended = later(this, [this, places, then] { putAway(places, then); })] {});
+            return;
+        }
+        then();
+    });
+}
+
+void OpenNotes::settle(const std::function<void()> &then)
+{
+    putAway({m_around.library.root()}, [this, then] {
+        for (DocumentSession *session : all()) {
+            if (!session->hasUnsavedProblem() && !m_titles.isPutOff(*session))
+                m_titles.follow(*session, true);
+        }
+        const auto end = [this, then] {
+            const auto isWrittenOn = [](const DocumentSession *session) { return !session->hasUnsavedProblem() && (session->isDirty() || session->isAtWork()); };
+            if (std::ranges::any_of(all(), isWrittenOn))
+                settle(then);
+            else
+                then();
+        };
+        m_links.whenSettled([this, end] { QTimer::singleShot(0, this, end); }); // by then, nobody has the links' turn
+    });
+}
+
+void OpenNotes::finishWork()
+{
+    for (DocumentSession *session : all())
+        session->finishWork();
+}
+
+std::optional<FileError> OpenNotes::close(const QString &place)
+{
+    std::optional<FileError> unsafe;
+    for (DocumentSession *session : within({place})) {
+        if (!(session->isPutAway() ? session->preserveUnsaved() : session->saveOrPreserve())) {
+            unsafe = session->whyUnsafe();
+            continue;
+        }
+        if (session == m_active)
+            setActive(nullptr);
+        close(*session);
+    }
+    return unsafe;
+}
