@@ -316,6 +316,10 @@ void Workspace::openWhenSaved(const QString &folder, int request, const std::fun
     m_openNotes.titleFromFirstLines();
     m_openNotes.saveAll();
     m_openNotes.settle(open);
+    QTimer::singleShot(500ms, this, [this, isNext] {
+        if (isNext() && showLeaving)
+            m_next.sign = showLeaving();
+    });
     QTimer::singleShot(6s, this, [this, isNext] {
         if (isNext() && beforeLeaving && !m_root.isEmpty())
             m_next.silence = beforeLeaving(m_next.folder);

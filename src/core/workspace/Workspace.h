@@ -53,6 +53,8 @@ public:
     bool isRestoring() const { return m_isRestoring; }
     /// Asked before the folder is left for another one. As long as somebody holds the answer, its silent disk may end the program.
     std::function<std::shared_ptr<void>(const QString &next)> beforeLeaving;
+    /// Shows, as long as somebody holds the answer, that another folder is about to open. People can go on in this one.
+    std::function<std::shared_ptr<void>()> showLeaving;
     /// False when it stays with the old folder because of notes that can't be saved. `force` doesn't ask about them.
     bool openFolder(const QString &folder, bool force = false);
     /// Opens a note of this folder, at a heading if one is named, lists a folder in it, or opens any other folder: whatever path leads
@@ -149,6 +151,7 @@ private:
         int request = 0;
         QList<std::function<void()>> then = {};
         std::shared_ptr<void> silence = {}; ///< lasts as long as the program may start anew there
+        std::shared_ptr<void> sign = {};
     } m_next;
     UndoManager m_undoManager;
     SharedSettings m_sharedSettings{Settings::shared()};

@@ -131,6 +131,10 @@ Application::Application(SingleInstance &instance)
     m_questions.setWindow(&m_window);
     Commands::setApplicationTarget(&m_commands);
 
+    m_workspace.showLeaving = [] {
+        QApplication::setOverrideCursor(Qt::BusyCursor);
+        return std::shared_ptr<void>(nullptr, [](void *) { QApplication::restoreOverrideCursor(); });
+    };
     m_workspace.beforeLeaving = [this](const QString &next) -> std::shared_ptr<void> {
         if (!keepSafe())
             return {};
