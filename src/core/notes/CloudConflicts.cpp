@@ -84,7 +84,7 @@ void settle(const QString &name, const QStringList &others, const QString &root)
 {
     const QString file = AppIdentity::readableDataFile(name, root);
     const auto current = DataFile::read(name, root);
-    if (!current)
+    if (!current || current->isNull())
         return; // it isn't here yet, or broken: that is dealt with first
     QList<Version> versions;
     for (const QString &path : others) {

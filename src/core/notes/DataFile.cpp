@@ -50,7 +50,7 @@ std::optional<QJsonValue> DataFile::read(const QString &name, const QString &roo
         return {};
     const QJsonDocument document = QJsonDocument::fromJson(*content);
     if (document.isNull())
-        return {};
+        return QJsonValue();
     return document.isArray() ? QJsonValue(document.array()) : QJsonValue(document.object());
 }
 

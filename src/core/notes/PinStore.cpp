@@ -9,17 +9,13 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-const QString name = u"pins.json"_s;
-
-} // namespace
-
-std::optional<QSet<QString>> PinStore::load(const QString &root)
+/// Nothing for a broken file.
+std::optional<QSet<QString>> pinsIn(const QJsonValue &file)
 {
-    const auto value = DataFile::read(name, root);
-    if (!value || !(value->isUndefined() || value->isArray()))
+    if (!file.isUndefined() && !file.isArray())
         return {};
     QSet<QString> pins;
-    for (const QJsonValue pin : value->toArray()) {
+    for (const QJsonValue pin : file.toArray()) {
         if (!pin.isString())
             return {};
         pins.insert(pin.toString());
@@ -27,24 +23,53 @@ std::optional<QSet<QString>> PinStore::load(const QString &root)
     return pins;
 }
 
+} // namespace
+
+std::optional<QSet<QString>> PinStore::load(const QString &root)
+{
+    const auto file = DataFile::read(name, root);
+    return file ? pinsIn(*file) : std::nullopt;
+}
+
 void PinStore::save(const QSet<QString> &pins, const QString &root)
 {
-    if (!load(root) && !DataFile::keepBroken(name, root)) {
+    update(root, {}, [&pins](QSet<QString> &all) { all = pins; });
+}
+
+std::optional<QSet<QString>> PinStore::update(const QString &root, const QSet<QString> &fallback, const std::function<void(QSet<QString> &)> &change)
+{
+    const auto file = DataFile::read(name, root);
+    if (!file)
+        return {};
+    const auto known = pinsIn(*file);
+    const QSet<QString> before = known.value_or(fallback);
+    QSet<QString> pins = before;
+    change(pins);
+    if (pins == before)
+        return pins;
+    if (!known && !DataFile::keepBroken(name, root)) {
         qWarning().noquote() << u"ピン留めを保存できません: "_s + root;
-        return;
+        return {};
     }
     QStringList sorted = pins.values();
     sorted.sort();
-    if (const auto written = DataFile::write(name, root, QJsonArray::fromStringList(sorted)); !written)
+    if (const auto written = DataFile::write(name, root, QJsonArray::fromStringList(sorted)); !written) {
         qWarning().noquote() << u"ピン留めを保存できません: "_s + written.error().text();
+        return {};
+    }
+    return pins;
 }
 
-QSet<QString> PinStore::update(const QString &root, const QSet<QString> &fallback, const std::function<void(QSet<QString> &)> &change)
+QJsonObject PinStore::entries(const QSet<QString> &pins)
 {
-    const QSet<QString> before = load(root).value_or(fallback);
-    QSet<QString> pins = before;
-    change(pins);
-    if (pins != before)
-        save(pins, root);
-    return pins;
+    QJsonObject entries;
+    for (const QString &pin : pins)
+        entries.insert(pin, true);
+    return entries;
+}
+
+QSet<QString> PinStore::fromEntries(const QJsonObject &entries)
+{
+    const QStringList pins = entries.keys();
+    return {pins.begin(), pins.end()};
 }

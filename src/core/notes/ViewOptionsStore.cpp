@@ -1,7 +1,5 @@
 #include "core/notes/ViewOptionsStore.h"
 
-#include "base/AppIdentity.h"
-#include "core/notes/CloudPlaceholder.h"
 #include "core/notes/DataFile.h"
 
 #include <QDebug>
@@ -10,44 +8,59 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-const QString name = u"view-options.json"_s;
+/// Nothing for a broken file.
+std::optional<ViewOptionsStore::Table> tableIn(const QJsonValue &file)
+{
+    return file.isUndefined() || file.isObject() ? ViewOptionsStore::fromEntries(file.toObject()) : std::nullopt;
+}
 
 } // namespace
 
 std::optional<ViewOptionsStore::Table> ViewOptionsStore::load(const QString &root)
 {
-    const auto value = DataFile::read(name, root);
-    if (!value || !(value->isUndefined() || value->isObject()))
+    const auto file = DataFile::read(name, root);
+    return file ? tableIn(*file) : std::nullopt;
+}
+
+void ViewOptionsStore::save(const Table &table, const QString &root)
+{
+    update(root, {}, [&table](Table &all) { all = table; });
+}
+
+std::optional<ViewOptionsStore::Table> ViewOptionsStore::update(const QString &root, const Table &fallback, const std::function<void(Table &)> &change)
+{
+    const auto file = DataFile::read(name, root);
+    if (!file)
         return {};
+    const Table before = tableIn(*file).value_or(fallback);
+    Table table = before;
+    change(table);
+    if (table == before)
+        return table;
+    if (const auto written = DataFile::write(name, root, entries(table)); !written) {
+        qWarning().noquote() << u"表示設定を保存できません: "_s + written.error().text();
+        return {};
+    }
+    return table;
+}
+
+QJsonObject ViewOptionsStore::entries(const Table &table)
+{
+    QJsonObject entries;
+    for (const auto &[place, options] : table.asKeyValueRange())
+        entries.insert(place, options.toJson());
+    return entries;
+}
+
+std::optional<ViewOptionsStore::Table> ViewOptionsStore::fromEntries(const QJsonObject &entries)
+{
     Table table;
-    const QJsonObject object = value->toObject();
-    for (auto entry = object.begin(); entry != object.end(); ++entry) {
+    for (auto entry = entries.begin(); entry != entries.end(); ++entry) {
         const auto options = ViewOptions::fromJson(*entry);
         if (!options)
             return {};
         table.insert(entry.key(), *options);
     }
-    return table;
-}
-
-void ViewOptionsStore::save(const Table &table, const QString &root)
-{
-    if (CloudPlaceholder::standsFor(AppIdentity::readableDataFile(name, root)))
-        return;
-    QJsonObject object;
-    for (auto entry = table.begin(); entry != table.end(); ++entry)
-        object.insert(entry.key(), entry->toJson());
-    if (const auto written = DataFile::write(name, root, object); !written)
-        qWarning().noquote() << u"表示設定を保存できません: "_s + written.error().text();
-}
-
-ViewOptionsStore::Table ViewOptionsStore::update(const QString &root, const Table &fallback, const std::function<void(Table &)> &change)
-{
-    const Table before = load(root).value_or(fallback);
-    Table table = before;
-    change(table);
-    if (table != before)
-        save(table, root);
     return table;
 }
 

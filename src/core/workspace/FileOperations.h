@@ -73,7 +73,7 @@ public:
     void resume() { m_jobs.resume(); }
     /// The latter waits as long as somebody holds this.
     std::shared_ptr<void> holdBack() { return m_jobs.holdBack(); }
-    /// Writes down what the drive has yet to do: it may be silent until the program has ended.
+    /// Writes down what the drive has yet to do.
     void keepSafe() { m_jobs.keepSafe(); }
     /// Waits until all is done that was asked for. For when the program ends or the folder is left.
     void finish();

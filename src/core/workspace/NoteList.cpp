@@ -37,7 +37,7 @@ NoteList::NoteList(const NoteLibrary &library, const Pins &pins, SerialQueue &fi
     : QObject(parent)
     , m_library(library)
     , m_pins(pins)
-    , m_orders(this, files, {ViewOptionsStore::load, ViewOptionsStore::update}, [this] {
+    , m_orders(this, files, {ViewOptionsStore::name, ViewOptionsStore::update, ViewOptionsStore::entries, ViewOptionsStore::fromEntries}, [this] {
         emit optionsChanged();
         update();
     })

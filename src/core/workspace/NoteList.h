@@ -81,6 +81,8 @@ public:
     void open(const QString &root);
     /// Reads again in which order places are shown.
     void reloadOrders() { m_orders.reload(); }
+    /// Those that a drive hasn't taken yet are kept for the next start.
+    void keepOrdersSafe() { m_orders.keepSafe(); }
 
 signals:
     /// `animated`: a few notes came or went while the place stayed the same.

@@ -8,7 +8,7 @@
 
 Pins::Pins(SerialQueue &files, QObject *parent)
     : QObject(parent)
-    , m_pins(this, files, {PinStore::load, PinStore::update}, [this] { emit changed(); })
+    , m_pins(this, files, {PinStore::name, PinStore::update, PinStore::entries, PinStore::fromEntries}, [this] { emit changed(); })
 {
 }
 

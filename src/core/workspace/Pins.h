@@ -23,6 +23,8 @@ public:
 
     void open(const QString &root);
     void reload() { m_pins.reload(); }
+    /// What a drive hasn't taken yet is kept for the next start.
+    void keepSafe() { m_pins.keepSafe(); }
 
 signals:
     void changed();

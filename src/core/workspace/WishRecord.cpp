@@ -1,14 +1,10 @@
 #include "core/workspace/WishRecord.h"
 
-#include "base/AppFolders.h"
+#include "core/notes/StateFile.h"
 
-#include <QCryptographicHash>
-#include <QDir>
 #include <QFile>
 #include <QJsonArray>
-#include <QJsonDocument>
 #include <QJsonObject>
-#include <QSaveFile>
 
 #include <algorithm>
 #include <chrono>
@@ -17,13 +13,6 @@ using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
 
 namespace {
-
-QString folder() { return AppFolders::state() + u"/waiting"_s; }
-
-QString fileFor(const QString &root)
-{
-    return folder() + u'/' + QString::fromLatin1(QCryptographicHash::hash(root.toUtf8(), QCryptographicHash::Sha256).toHex().first(32));
-}
 
 constexpr QLatin1StringView kindNames[] = {"move"_L1, "relocate"_L1, "rename"_L1, "discard"_L1, "takeBack"_L1, "followTitle"_L1};
 
@@ -61,16 +50,12 @@ std::optional<FileWish> read(const QJsonObject &written)
     return wish;
 }
 
-void writeFile(const QString &root, const QList<FileWish> &waiting)
+QJsonDocument written(const QList<FileWish> &waiting)
 {
     QJsonArray wishes;
-    std::ranges::transform(waiting, std::back_inserter(wishes), written);
-    QDir().mkpath(folder());
-    QSaveFile file(fileFor(root));
-    const bool isWritten = file.open(QIODevice::WriteOnly) && file.setPermissions(QFile::ReadOwner | QFile::WriteOwner)
-        && file.write(QJsonDocument(wishes).toJson(QJsonDocument::Compact)) > 0 && file.commit();
-    if (!isWritten)
-        qWarning().noquote() << "Can't write down what is to be done with notes:" << file.errorString();
+    for (const FileWish &wish : waiting)
+        wishes.append(written(wish));
+    return QJsonDocument(wishes);
 }
 
 } // namespace
@@ -86,11 +71,9 @@ QList<FileWish> WishRecord::open(const QString &root)
     m_soon.stop();
     m_root = root;
     m_waiting.clear();
-    QFile file(fileFor(root));
-    m_isWritten = file.open(QIODevice::ReadOnly);
-    if (!m_isWritten)
-        return {};
-    for (const QJsonValue &written : QJsonDocument::fromJson(file.readAll()).array()) {
+    const QString file = StateFile::path(root);
+    m_isWritten = QFile::exists(file);
+    for (const QJsonValue &written : StateFile::read(file).array()) {
         if (const auto wish = read(written.toObject()))
             m_waiting.append(*wish);
     }
@@ -107,7 +90,7 @@ void WishRecord::set(const QList<FileWish> &waiting)
     }
     m_soon.stop();
     if (std::exchange(m_isWritten, false))
-        m_queue.async([file = fileFor(m_root)] { QFile::remove(file); });
+        m_queue.async([file = StateFile::path(m_root)] { QFile::remove(file); });
 }
 
 void WishRecord::flush()
@@ -121,5 +104,5 @@ void WishRecord::write()
 {
     m_soon.stop();
     m_isWritten = true;
-    m_queue.async([root = m_root, waiting = m_waiting] { writeFile(root, waiting); });
+    m_queue.async([file = StateFile::path(m_root), waiting = m_waiting] { StateFile::write(file, written(waiting)); });
 }

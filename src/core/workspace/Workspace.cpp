@@ -392,6 +392,13 @@ void Workspace::handle(const QList<FolderEvents::Event> &events)
                   });
 }
 
+void Workspace::keepSafe()
+{
+    m_fileOperations.keepSafe();
+    m_pins.keepSafe();
+    m_list.keepOrdersSafe();
+}
+
 QStringList Workspace::saveOrPreserveAll()
 {
     m_imports.finish();
@@ -400,6 +407,8 @@ QStringList Workspace::saveOrPreserveAll()
     m_fileOperations.keepSafe(); // hardly ever is anything left
     m_sharedSettings.finish();
     m_files.wait(); // pins and the like
+    m_pins.keepSafe();
+    m_list.keepOrdersSafe();
     return lost;
 }
 

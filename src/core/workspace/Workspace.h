@@ -64,6 +64,8 @@ public:
     void openChosenFolder(const QString &folder, bool seedWelcomeIfEmpty);
     /// Opens the folder that the program offers without being asked, in the user's documents, and makes it if need be.
     void openDefaultFolder();
+    /// Writes down what the drive has yet to do or to take: it may be silent until the program has ended.
+    void keepSafe();
     /// For when the folder is left or the program ends: finishes what is being done to files, and saves all notes. Answers those
     /// whose text is nowhere but here.
     QStringList saveOrPreserveAll();

@@ -53,9 +53,9 @@ void pins(const QString &root)
     SelfTest::report(u"壊れた記録は、上書きの前に横へ残す"_s, kept == u"{ こわれた" && PinStore::load(root) == Pins{u"c.md"_s}, kept);
 
     PinStore::save({u"c.md"_s, u"d.md"_s}, root);
-    const Pins updated = PinStore::update(root, {u"c.md"_s}, [](Pins &pins) { pins.insert(u"e.md"_s); });
+    const auto updated = PinStore::update(root, {u"c.md"_s}, [](Pins &pins) { pins.insert(u"e.md"_s); });
     SelfTest::report(u"ピンの更新はほかの端末の追加を消さない"_s, updated == Pins{u"c.md"_s, u"d.md"_s, u"e.md"_s} && PinStore::load(root) == updated,
-                     SelfTest::described(updated));
+                     SelfTest::described(updated.value_or(Pins())));
 }
 
 void pinsOfTheOlderFolder(const QString &root)
@@ -73,7 +73,7 @@ void orders(const QString &root)
 {
     const QString file = AppIdentity::dataFile(u"view-options.json"_s, root);
     ViewOptionsStore::save({{u"folder:a"_s, {SortKey::Title, false}}}, root);
-    const ViewOptionsStore::Table table = ViewOptionsStore::update(root, {}, [](ViewOptionsStore::Table &orders) {
+    const auto table = ViewOptionsStore::update(root, {}, [](ViewOptionsStore::Table &orders) {
         ViewOptionsStore::changePlace(orders, u"all"_s, [](ViewOptions &options) { options.ascending = true; });
     });
     same(u"並び順の更新はほかの場所の設定を消さない"_s,

@@ -291,7 +291,7 @@ bool Application::keepSafe()
     m_workspace.openNotes().titleFromFirstLines();
     m_window.storeLayout();
     Settings::shared().flush();
-    m_workspace.files().keepSafe();
+    m_workspace.keepSafe();
     return m_workspace.openNotes().keepSafe() & m_files.keepSafe();
 }
 

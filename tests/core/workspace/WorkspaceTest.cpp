@@ -5,6 +5,7 @@
 #include "core/workspace/NoteShelf.h"
 #include "core/workspace/Workspace.h"
 #include "tests/base/ScratchFile.h"
+#include "tests/base/SystemCalls.h"
 
 #include <QDir>
 #include <QTemporaryDir>
@@ -307,6 +308,52 @@ private slots:
         list().setSortKey(SortKey::Modified); // as without a choice: nothing to store
         QCOMPARE(list().order(), ViewOptions());
         QTRY_COMPARE(ViewOptionsStore::load(root), ViewOptionsStore::Table());
+    }
+
+    void whatAFailingDriveRefusedGoesIntoTheSharedFilesSoon()
+    {
+        const QString root = m_workspace->root();
+        SystemCalls::failing = SystemCalls::Everything;
+        m_workspace->setPinned({path(u"c.md"_s)}, true);
+        list().setSortAscending(false);
+        m_workspace->refresh();
+        QTest::qWait(100);
+        SystemCalls::failing = SystemCalls::Nothing;
+        QTRY_COMPARE(shown(), u"c* b a"_s);
+        QTRY_COMPARE_WITH_TIMEOUT(PinStore::load(root), QSet<QString>{u"c.md"_s}, 15'000);
+        QTRY_COMPARE_WITH_TIMEOUT(ViewOptionsStore::load(root)->value(u"all"_s), (ViewOptions{SortKey::Title, false}), 15'000);
+    }
+
+    void whatTheSharedFilesCouldntTakeTheyGetAfterTheNextStart()
+    {
+        const QString root = m_workspace->root();
+        m_workspace->setPinned({path(u"b.md"_s)}, true);
+        m_workspace->saveOrPreserveAll();
+        const QStringList files{u"pins.json"_s, u"view-options.json"_s};
+        for (const QString &file : files) // they can neither be read nor written
+            QVERIFY(QFile::rename(path(u".vantu/"_s + file), path(u".vantu/."_s + file + u".icloud"_s)));
+        m_workspace->setPinned({path(u"c.md"_s)}, true);
+        m_workspace->setPinned({path(u"b.md"_s)}, false);
+        list().setSortAscending(false);
+        m_workspace->saveOrPreserveAll();
+        m_workspace.reset();
+
+        for (const QString &file : files)
+            QVERIFY(QFile::remove(path(u".vantu/."_s + file + u".icloud"_s)));
+        PinStore::save({u"b.md"_s, u"資料/a.md"_s}, root); // by another computer
+        ViewOptionsStore::save({{u"unfiled"_s, {SortKey::Title, true}}}, root);
+        m_workspace = std::make_unique<Workspace>(m_nobody);
+        QVERIFY(m_workspace->openFolder(root));
+        QTRY_COMPARE(shown(), u"c* a* b"_s);
+        QTRY_COMPARE(PinStore::load(root), (QSet<QString>{u"c.md"_s, u"資料/a.md"_s}));
+        QTRY_COMPARE(ViewOptionsStore::load(root), (ViewOptionsStore::Table{{u"all"_s, {SortKey::Title, false}}, {u"unfiled"_s, {SortKey::Title, true}}}));
+
+        m_workspace->saveOrPreserveAll();
+        PinStore::save({}, root);
+        m_workspace = std::make_unique<Workspace>(m_nobody);
+        QVERIFY(m_workspace->openFolder(root)); // nothing comes twice
+        QTRY_COMPARE(shown(), u"c b a"_s);
+        QCOMPARE(PinStore::load(root), QSet<QString>());
     }
 
     void settingsOfTheFolderHold()
