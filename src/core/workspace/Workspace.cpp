@@ -207,7 +207,6 @@ bool Workspace::enterUnseen()
 {
     if (!m_isRestoring && !m_isRootSilent)
         return false;
-    m_isRootSilent = false;
     enter(AppSettings::workspaceFolder.value(), {});
     endRestoring();
     return true;
@@ -245,6 +244,7 @@ void Workspace::enter(const QString &root, const std::optional<QJsonValue> &sett
         m_sharedSettings.reload();
     m_root = m_trueRoot = root;
     m_missingRoot.clear();
+    m_isRootSilent = false;
     AppSettings::workspaceFolder.set(m_root);
     RecentFolders::remember(m_root);
     watch(); // before anything is read, so that no change is missed
@@ -274,6 +274,11 @@ void Workspace::lookAround()
 
 void Workspace::show(const QString &path, const QString &heading, const std::function<void(bool isHere)> &then)
 {
+    if ((m_isRestoring || m_isRootSilent) && NotePaths::isWithin(path, AppSettings::workspaceFolder.value())) {
+        const auto showHere = [this, path, heading, then] { show(path, heading, then); };
+        connect(this, &Workspace::rootChanged, this, showHere, Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection)); // after the note of last time
+        return;
+    }
     struct Place {
         bool isFolder = false;
         std::optional<QString> listed = {};

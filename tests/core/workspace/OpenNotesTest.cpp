@@ -1066,6 +1066,20 @@ private slots:
         QCOMPARE(next.openNotes().activeTitle(), u"買い物"_s); // not the note of last time
     }
 
+    void aNoteNamedBeforeItsFolderIsOpenOpensThere()
+    {
+        Workspace next(m_nobody);
+        next.openNotes().editorFactory = notes().editorFactory;
+        Settings::shared().flush();
+        SystemCalls::failing = SystemCalls::Everything;
+        next.restore();
+        std::optional<bool> isHere;
+        next.show(path(u"b.md"_s), {}, [&isHere](bool is) { isHere = is; });
+        SystemCalls::failing = SystemCalls::Nothing;
+        QTRY_COMPARE(isHere, true);
+        QCOMPARE(next.openNotes().activeTitle(), u"b"_s);
+    }
+
     /// Its file is to have the name that the one before had until it got its title, and a failing drive has yet to tell of either.
     void aNewNoteIsNotTakenForTheOneBefore()
     {
