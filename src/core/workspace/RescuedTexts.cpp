@@ -68,12 +68,18 @@ bool isAwaited(const RescueCopy::Left &left, const Workspace &workspace)
     return isIn(workspace.missingRoot()) || (isNewElsewhere && std::ranges::any_of(AppSettings::recentFolders.value(), isIn));
 }
 
+/// A new note that was begun since, and has yet to get its file, may have the name that the text's own one had until then.
+bool isNameOfNewNote(const OpenNotes &notes, const QString &file)
+{
+    return std::ranges::any_of(notes.all(), [&file](const DocumentSession *session) { return session->isNew() && session->file() == file; });
+}
+
 /// The open note goes on where it ended. False when it isn't open, or somebody has written since.
 bool resume(const OpenNotes &notes, RescueCopy::Left &left)
 {
     const QList<DocumentSession *> open = notes.all();
     const auto found = std::ranges::find(open, left.file, &DocumentSession::file);
-    if (found == open.end())
+    if (found == open.end() || (*found)->isNew())
         return false;
     DocumentSession &session = **found;
     const auto text = NoteEncoding::decode(left.text);
@@ -106,6 +112,16 @@ struct Found {
     std::vector<RescueCopy::Left> texts = {};
     QHash<QString, QString> former = {}; ///< the files that they were kept for, by the places where these lie now
 };
+
+/// From now on by the name that its title asks for.
+void rename(RescueCopy::Left &left, QHash<QString, QString> &former)
+{
+    const QString old = left.file, untitled = NotePaths::baseName(old);
+    const QString title = FileNamer::desiredBaseName(NoteEncoding::decode(left.text).value_or(QString()), untitled).value_or(untitled);
+    left.file = FileNames::folderOf(old) + u'/' + title + u".md"_s;
+    former.insert(left.file, former.value(old));
+    left.copy.keep(left.file, left.text, {QString()}); // a failing drive may take it only later
+}
 
 /// Disks may be mounted elsewhere the next time. The note is known by its place in the open folder and by what it says.
 QString placeIn(const QString &root, const RescueCopy::Left &left)
@@ -221,7 +237,11 @@ void RescuedTexts::bringBack(Workspace &workspace)
     };
     const auto find = [root = workspace.root()] { return findTexts(root); };
     m_queue.async(find, this, [this, &workspace, tell](Found found) {
-        std::erase_if(found.texts, [&workspace](RescueCopy::Left &one) { return isAwaited(one, workspace) || resume(workspace.openNotes(), one); });
+        std::erase_if(found.texts, [&workspace, &former = found.former](RescueCopy::Left &one) {
+            if (one.mayReplace({}) && isNameOfNewNote(workspace.openNotes(), one.file))
+                rename(one, former);
+            return isAwaited(one, workspace) || resume(workspace.openNotes(), one);
+        });
         const auto others = std::make_shared<Found>(std::move(found));
         m_queue.async([others, root = workspace.root()] { return bringBackAll(*others, root); }, this, tell);
     });

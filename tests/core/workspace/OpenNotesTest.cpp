@@ -988,6 +988,22 @@ private slots:
         QCOMPARE(RescueCopy::left().size(), 0); // the next start would bring it into a second file
     }
 
+    void wordsOfLastTimeStayApartFromANewNoteOfTheSameName()
+    {
+        QDir(AppFolders::state()).removeRecursively();
+        QCOMPARE(RescueCopy().keep(path(u"neu.md"_s), "# 前\n前の文", {QString(), u"# "_s}), 0);
+        SystemCalls::failing = SystemCalls::Renames;
+        const DocumentSession &note = notes().create(path(u"neu.md"_s), u"# "_s);
+        RescuedTexts texts(m_nobody);
+        texts.bringBack(*m_workspace);
+        QTest::qWait(200);
+        QVERIFY(note.isNew());
+        SystemCalls::failing = SystemCalls::Nothing;
+        m_editor->typeAtEnd(u"次"_s);
+        QTRY_COMPARE(read(u"前.md"_s), u"# 前\n前の文"_s);
+        QTRY_COMPARE(read(u"neu.md"_s), u"# 次"_s);
+    }
+
     void wordsOfLastTimeWaitForTheDisk()
     {
         QDir(AppFolders::state()).removeRecursively();
