@@ -95,6 +95,8 @@ public:
     void putAway(const QStringList &places, const std::function<void()> &then);
     /// The same for all open notes; then their files have the names of their titles, and links have followed.
     void settle(const std::function<void()> &then);
+    /// Whether any of them has text that is yet to be saved, and can be.
+    bool isBeingWritten() const;
     /// Waits for what is being saved now.
     void finishWork();
     /// Closes the open notes within a place; what can't be saved is kept in a copy beside the note. Where a text is nowhere but

@@ -176,15 +176,14 @@ void OpenNotes::settle(const std::function<void()> &then)
             if (!session->hasUnsavedProblem() && !m_titles.isPutOff(*session))
                 m_titles.follow(*session, true);
         }
-        const auto end = [this, then] {
-            const auto isWrittenOn = [](const DocumentSession *session) { return !session->hasUnsavedProblem() && (session->isDirty() || session->isAtWork()); };
-            if (std::ranges::any_of(all(), isWrittenOn))
-                settle(then);
-            else
-                then();
-        };
+        const auto end = [this, then] { isBeingWritten() ? settle(then) : then(); };
         m_links.whenSettled([this, end] { QTimer::singleShot(0, this, end); }); // by then, nobody has the links' turn
     });
+}
+
+bool OpenNotes::isBeingWritten() const
+{
+    return std::ranges::any_of(m_sessions, [](const auto &session) { return !session->hasUnsavedProblem() && (session->isDirty() || session->isAtWork()); });
 }
 
 void OpenNotes::finishWork()

@@ -311,16 +311,9 @@ void Workspace::openWhenSaved(const QString &folder, int request, const std::fun
         return;
     m_next = {folder, request, {then}};
     const auto isNext = [this, request] { return request == m_next.request && !m_next.folder.isEmpty(); };
-    const auto open = [this, isNext] {
-        if (!isNext())
-            return;
-        const Next next = std::exchange(m_next, Next{.request = m_next.request});
-        if (openFolder(next.folder))
-            std::ranges::for_each(next.then, [](const auto &then) { then(); });
-    };
     m_openNotes.titleFromFirstLines();
     m_openNotes.saveAll();
-    m_openNotes.settle(open);
+    m_openNotes.settle([this, request] { openNext(request); });
     QTimer::singleShot(500ms, this, [this, isNext] {
         if (isNext() && showLeaving)
             m_next.sign = showLeaving();
@@ -329,7 +322,26 @@ void Workspace::openWhenSaved(const QString &folder, int request, const std::fun
         if (isNext() && beforeLeaving && !m_root.isEmpty())
             m_next.silence = beforeLeaving(m_next.folder);
     });
-    QTimer::singleShot(30s, this, open);
+    // Links may take longer than anybody waits. But whoever writes on would lose what he types while the window stands still.
+    auto *patience = new QTimer(this);
+    connect(patience, &QTimer::timeout, this, [this, patience, isNext, request] {
+        if (!isNext() || !m_openNotes.isBeingWritten()) {
+            openNext(request);
+            patience->deleteLater();
+        }
+        patience->setInterval(2s);
+    });
+    patience->start(1min);
+}
+
+void Workspace::openNext(int request)
+{
+    if (request != m_next.request || m_next.folder.isEmpty())
+        return;
+    Next next = std::exchange(m_next, Next{.request = request});
+    next.sign.reset(); // there may be a question
+    if (openFolder(next.folder))
+        std::ranges::for_each(next.then, [](const auto &then) { then(); });
 }
 
 void Workspace::chooseFolder(bool seedWelcomeIfEmpty)
