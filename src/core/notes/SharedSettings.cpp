@@ -2,6 +2,7 @@
 
 #include "base/AppSettings.h"
 #include "core/notes/DataFile.h"
+#include "core/notes/WaitingEntries.h"
 
 #include <QDebug>
 
@@ -28,7 +29,7 @@ QJsonObject values(const Settings &settings, QJsonValue (Settings::*read)(const 
     return values;
 }
 
-/// False when the changes have to wait for the next one.
+/// False when the changes have to wait.
 bool write(const QString &root, const QStringList &changed, const QJsonObject &stored)
 {
     // What can't be read may hold the settings of other computers.
@@ -48,6 +49,7 @@ SharedSettings::SharedSettings(Settings &settings, QObject *parent) : QObject(pa
     m_delay.setSingleShot(true);
     m_delay.setInterval(500ms);
     connect(&m_delay, &QTimer::timeout, this, &SharedSettings::saveChanges);
+    connect(&m_nextLook, &QTimer::timeout, this, &SharedSettings::saveChanges);
     connect(&settings, &Settings::changed, this, [this](const QString &key) {
         if (keys().contains(key))
             m_delay.start();
@@ -58,9 +60,22 @@ SharedSettings::~SharedSettings() { finish(); }
 
 void SharedSettings::finish()
 {
-    if (m_delay.isActive())
+    if (m_delay.isActive() || m_nextLook.isActive())
         saveChanges();
     m_queue.wait();
+}
+
+void SharedSettings::keepSafe()
+{
+    if (m_delay.isActive())
+        saveChanges();
+    QJsonObject waiting;
+    const QJsonObject own = stored();
+    for (const QString &key : *m_written == m_saves ? QStringList() : unsaved())
+        waiting.insert(key, own.contains(key) ? own.value(key) : QJsonValue());
+    if (m_isKept || !waiting.isEmpty())
+        WaitingEntries::keep(waiting, fileName, m_root);
+    m_isKept = !waiting.isEmpty();
 }
 
 const QStringList &SharedSettings::keys()
@@ -80,6 +95,14 @@ QJsonObject SharedSettings::current() const { return values(m_settings, &Setting
 
 QJsonObject SharedSettings::stored() const { return values(m_settings, &Settings::storedValue); }
 
+QStringList SharedSettings::unsaved() const
+{
+    const QJsonObject values = current();
+    QStringList unsaved;
+    std::ranges::copy_if(keys(), std::back_inserter(unsaved), [&](const QString &key) { return values.value(key) != m_known.value(key); });
+    return unsaved;
+}
+
 std::optional<QJsonValue> SharedSettings::read(const QString &root) { return DataFile::read(fileName, root); }
 
 QSet<QString> SharedSettings::load(const QString &root)
@@ -92,6 +115,8 @@ QSet<QString> SharedSettings::load(const QString &root, const std::optional<QJso
 {
     // A change of the last moment belongs to the workspace in which it was made.
     finish();
+    if (!m_root.isEmpty())
+        keepSafe();
     const QString before = m_root.isEmpty() ? m_settings.text(AppSettings::workspaceFolder.key).value_or(QString()) : m_root;
     m_root = root;
     QSet<QString> changed;
@@ -101,29 +126,47 @@ QSet<QString> SharedSettings::load(const QString &root, const std::optional<QJso
         m_settings.remove(folder);
         changed.insert(folder);
     }
-    ++m_changes;
-    return changed + take(file);
+    ++m_loads;
+    m_known = current();
+    changed += take(file);
+    const QJsonObject left = WaitingEntries::left(fileName, root);
+    for (auto entry = left.begin(); entry != left.end(); ++entry) {
+        if (entry->isNull())
+            m_settings.remove(entry.key());
+        else
+            m_settings.set(entry.key(), *entry);
+        changed.insert(entry.key());
+        m_known.insert(entry.key(), QJsonValue()); // whatever it is now, the file has yet to get it
+        m_delay.start();
+    }
+    m_isKept = !left.isEmpty();
+    return changed;
 }
 
 void SharedSettings::reload()
 {
     if (m_root.isEmpty())
         return;
-    m_queue.async([root = m_root] { return read(root); }, this, [this, changes = m_changes](const std::optional<QJsonValue> &file) {
-        // After a change of our own, the file is written and looked at again.
-        if (changes == m_changes && !m_delay.isActive())
+    m_queue.async([root = m_root] { return read(root); }, this, [this, load = m_loads](const std::optional<QJsonValue> &file) {
+        if (load != m_loads)
+            return;
+        if (file)
             take(file);
+        else
+            m_nextLook.refused();
     });
 }
 
+/// What the user has changed since holds: the file gets it soon.
 QSet<QString> SharedSettings::take(const std::optional<QJsonValue> &file)
 {
+    const QStringList own = unsaved();
     QSet<QString> changed;
     if (file && file->isObject()) {
         const QJsonObject members = file->toObject();
         for (const QString &key : keys()) {
             const QJsonValue value = members.value(key);
-            if (!isSettingsValue(value) || value == m_settings.value(key))
+            if (!isSettingsValue(value) || value == m_settings.value(key) || own.contains(key))
                 continue;
             m_settings.set(key, value);
             changed.insert(key);
@@ -131,8 +174,14 @@ QSet<QString> SharedSettings::take(const std::optional<QJsonValue> &file)
     } else {
         begin();
     }
-    m_known = current();
-    m_delay.stop();
+    QJsonObject known = current();
+    for (const QString &key : own)
+        known.insert(key, m_known.value(key));
+    m_known = known;
+    if (own.isEmpty()) {
+        m_delay.stop();
+        m_nextLook.settled();
+    }
     return changed;
 }
 
@@ -141,8 +190,7 @@ void SharedSettings::begin()
 {
     m_queue.async([root = m_root, own = stored()] {
         const auto file = read(root);
-        const bool isMissing = file && file->isUndefined();
-        if ((file && file->isObject()) || (!isMissing && !DataFile::keepBroken(fileName, root)) || own.isEmpty())
+        if (!file || file->isObject() || (!file->isUndefined() && !DataFile::keepBroken(fileName, root)) || own.isEmpty())
             return;
         if (!DataFile::write(fileName, root, own))
             qWarning("The settings of the workspace can't be written");
@@ -152,16 +200,26 @@ void SharedSettings::begin()
 void SharedSettings::saveChanges()
 {
     m_delay.stop();
-    const QJsonObject values = current();
-    QStringList changed;
-    std::ranges::copy_if(keys(), std::back_inserter(changed), [&](const QString &key) { return values.value(key) != m_known.value(key); });
+    const QStringList changed = unsaved();
     if (m_root.isEmpty() || changed.isEmpty())
         return reload(); // for what was read meanwhile
-    m_queue.async([root = m_root, changed, own = stored()] { return write(root, changed, own); }, this,
-                  [this, values, changes = ++m_changes](bool isWritten) {
-                      if (isWritten && changes == m_changes)
-                          m_known = values;
-                  });
+    const auto work = [root = m_root, changed, own = stored(), written = m_written, save = ++m_saves] {
+        const bool isWritten = write(root, changed, own);
+        if (isWritten)
+            *written = save;
+        return isWritten;
+    };
+    m_queue.async(work, this, [this, changed, values = current(), load = m_loads](bool isWritten) {
+        if (load != m_loads)
+            return;
+        if (!isWritten)
+            return m_nextLook.refused();
+        for (const QString &key : changed)
+            m_known.insert(key, values.value(key));
+        m_nextLook.settled();
+        if (m_isKept)
+            keepSafe();
+    });
 }
 
 QJsonObject SharedSettings::merged(QJsonObject file, const QStringList &changed, const QJsonObject &stored)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/NextLook.h"
 #include "base/SerialQueue.h"
 
 #include <QJsonObject>
@@ -8,6 +9,9 @@
 #include <QSet>
 #include <QStringList>
 #include <QTimer>
+
+#include <atomic>
+#include <memory>
 
 class Settings;
 
@@ -30,8 +34,10 @@ public:
     static std::optional<QJsonValue> read(const QString &root);
     /// The same for the workspace that is loaded, in the background: another computer may have changed the file.
     void reload();
-    /// Waits until the file has the last changes.
+    /// Waits until the file has the last changes, or can't take them now.
     void finish();
+    /// What it hasn't got yet is kept for the next start.
+    void keepSafe();
     /// Writes what changed, in the background, without waiting for more.
     void saveChanges();
 
@@ -43,11 +49,17 @@ private:
     QSet<QString> take(const std::optional<QJsonValue> &file);
     QJsonObject current() const;
     QJsonObject stored() const;
+    /// The settings that the file has yet to get.
+    QStringList unsaved() const;
 
     Settings &m_settings;
     QString m_root;
     QJsonObject m_known; ///< what the settings were when the file was last read or written
     QTimer m_delay;
-    int m_changes = 0; ///< by the user, or of the workspace: what was read before doesn't know of them
+    NextLook m_nextLook;
+    int m_loads = 0; ///< answers about another workspace come too late
+    int m_saves = 0;
+    const std::shared_ptr<std::atomic<int>> m_written = std::make_shared<std::atomic<int>>(0); ///< the last of them that the file took
+    bool m_isKept = false;
     SerialQueue m_queue{QStringLiteral("SharedSettings")};
 };

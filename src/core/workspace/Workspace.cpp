@@ -412,8 +412,16 @@ void Workspace::handle(const QList<FolderEvents::Event> &events)
 void Workspace::keepSafe()
 {
     m_fileOperations.keepSafe();
+    keepSharedSafe();
+}
+
+void Workspace::keepSharedSafe()
+{
+    if (m_root.isEmpty())
+        return;
     m_pins.keepSafe();
     m_list.keepOrdersSafe();
+    m_sharedSettings.keepSafe();
 }
 
 QStringList Workspace::saveOrPreserveAll()
@@ -424,8 +432,7 @@ QStringList Workspace::saveOrPreserveAll()
     m_fileOperations.keepSafe(); // hardly ever is anything left
     m_sharedSettings.finish();
     m_files.wait(); // pins and the like
-    m_pins.keepSafe();
-    m_list.keepOrdersSafe();
+    keepSharedSafe();
     return lost;
 }
 

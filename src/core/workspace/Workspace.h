@@ -128,6 +128,7 @@ private:
     void openNext(int request);
     void openWhenSaved(const QString &folder, int request, const std::function<void()> &then = [] {});
     void resumeLinks();
+    void keepSharedSafe();
     enum class Library { IsTold, KnowsIt };
     void follow(const QList<FileMover::Moved> &items, const QStringList &stayed = {}, Library library = Library::IsTold);
     void followOthers(const QList<FileMover::Moved> &items, Library library = Library::IsTold);

@@ -313,15 +313,20 @@ private slots:
     void whatAFailingDriveRefusedGoesIntoTheSharedFilesSoon()
     {
         const QString root = m_workspace->root();
+        list().setGroupsByDate(false);
+        Settings::shared().flush(); // this computer's own disk is well
         SystemCalls::failing = SystemCalls::Everything;
         m_workspace->setPinned({path(u"c.md"_s)}, true);
         list().setSortAscending(false);
-        m_workspace->refresh();
+        QTest::qWait(700); // settings aren't written at once
+        m_workspace->becameActive();
         QTest::qWait(100);
         SystemCalls::failing = SystemCalls::Nothing;
         QTRY_COMPARE(shown(), u"c* b a"_s);
         QTRY_COMPARE_WITH_TIMEOUT(PinStore::load(root), QSet<QString>{u"c.md"_s}, 15'000);
         QTRY_COMPARE_WITH_TIMEOUT(ViewOptionsStore::load(root)->value(u"all"_s), (ViewOptions{SortKey::Title, false}), 15'000);
+        QTRY_VERIFY_WITH_TIMEOUT(SharedSettings::read(root)->toObject().value("list.groupByDate"_L1) == false, 15'000);
+        QVERIFY(!list().groupsByDate());
     }
 
     void whatTheSharedFilesCouldntTakeTheyGetAfterTheNextStart()
@@ -329,12 +334,15 @@ private slots:
         const QString root = m_workspace->root();
         m_workspace->setPinned({path(u"b.md"_s)}, true);
         m_workspace->saveOrPreserveAll();
-        const QStringList files{u"pins.json"_s, u"view-options.json"_s};
-        for (const QString &file : files) // they can neither be read nor written
-            QVERIFY(QFile::rename(path(u".vantu/"_s + file), path(u".vantu/."_s + file + u".icloud"_s)));
+        const QStringList files{u"pins.json"_s, u"view-options.json"_s, u"settings.json"_s};
+        for (const QString &file : files) { // they can neither be read nor written
+            QFile::remove(path(u".vantu/"_s + file));
+            write(u".vantu/."_s + file + u".icloud"_s, {});
+        }
         m_workspace->setPinned({path(u"c.md"_s)}, true);
         m_workspace->setPinned({path(u"b.md"_s)}, false);
         list().setSortAscending(false);
+        list().setGroupsByDate(false);
         m_workspace->saveOrPreserveAll();
         m_workspace.reset();
 
@@ -342,11 +350,14 @@ private slots:
             QVERIFY(QFile::remove(path(u".vantu/."_s + file + u".icloud"_s)));
         PinStore::save({u"b.md"_s, u"資料/a.md"_s}, root); // by another computer
         ViewOptionsStore::save({{u"unfiled"_s, {SortKey::Title, true}}}, root);
+        write(u".vantu/settings.json"_s, u"{\"list.groupByDate\": true, \"other\": 1}"_s);
         m_workspace = std::make_unique<Workspace>(m_nobody);
         QVERIFY(m_workspace->openFolder(root));
         QTRY_COMPARE(shown(), u"c* a* b"_s);
         QTRY_COMPARE(PinStore::load(root), (QSet<QString>{u"c.md"_s, u"資料/a.md"_s}));
         QTRY_COMPARE(ViewOptionsStore::load(root), (ViewOptionsStore::Table{{u"all"_s, {SortKey::Title, false}}, {u"unfiled"_s, {SortKey::Title, true}}}));
+        QTRY_COMPARE(SharedSettings::read(root)->toObject(), (QJsonObject{{u"list.groupByDate"_s, false}, {u"other"_s, 1}}));
+        QVERIFY(!list().groupsByDate());
 
         m_workspace->saveOrPreserveAll();
         PinStore::save({}, root);
