@@ -84,14 +84,18 @@ private slots:
         QVERIFY(rows().contains(u"メモ、春の話"_s));
         choose(u"情報"_s);
         QCOMPARE(rows(), QString());
-        QStringList facts;
-        for (const QLabel *label : m_panel->findChildren<QLabel *>()) {
-            if (label->isVisible())
-                facts.append(label->text());
-        }
-        for (const FactText *text : m_panel->findChildren<FactText *>())
-            facts.append(text->toPlainText());
-        QVERIFY2(facts.contains(u"計画.md"_s) && facts.contains(u"約 1 分"_s), qPrintable(facts.join(u'|')));
+        const auto facts = [this] {
+            QStringList facts;
+            for (const QLabel *label : m_panel->findChildren<QLabel *>()) {
+                if (label->isVisible())
+                    facts.append(label->text());
+            }
+            for (const FactText *text : m_panel->findChildren<FactText *>())
+                facts.append(text->toPlainText());
+            return facts;
+        };
+        QTRY_VERIFY2(facts().contains(u"約 1 分"_s), qPrintable(facts().join(u'|'))); // they are counted in the background
+        QVERIFY(facts().contains(u"計画.md"_s));
     }
 
     void longNamesShowToTheirEnd()
