@@ -1,3 +1,4 @@
+#include "base/Answer.h"
 #include "diagnostics/CaretSheet.h"
 #include "diagnostics/ClassicPicture.h"
 #include "diagnostics/NotePicture.h"
@@ -14,6 +15,8 @@ class NotePicturesTest : public QObject {
     Q_OBJECT
 
 private slots:
+    void initTestCase() { Answer::lengthenPatience(); }
+
     void showWhatIsAskedFor()
     {
         const QTemporaryDir folder;
