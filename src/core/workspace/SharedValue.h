@@ -46,10 +46,9 @@ public:
         m_waiting.clear();
         m_nextLook.settled();
         set({});
-        const QJsonObject left = WaitingEntries::left(m_file.name, root);
-        m_isKept = !left.isEmpty();
-        if (m_isKept)
-            change([left, file = m_file](Value &value) {
+        m_kept = WaitingEntries::left(m_file.name, root);
+        if (!m_kept.isEmpty())
+            change([left = m_kept, file = m_file](Value &value) {
                 if (const auto changed = file.fromEntries(WaitingEntries::applied(left, file.entries(value))))
                     value = *changed;
             });
@@ -96,13 +95,14 @@ public:
     void keepSafe()
     {
         const QList<Waiting> waiting = notTaken(m_waiting, *m_taken);
-        if (waiting.isEmpty() && !m_isKept)
+        if (waiting.isEmpty() && m_kept.isEmpty())
             return;
-        const Value &before = waiting.isEmpty() ? m_value : waiting.first().before;
-        const QJsonObject entries = WaitingEntries::between(m_file.entries(before), m_file.entries(m_value));
-        WaitingEntries::keep(entries, m_file.name, m_root);
-        m_isKept = !entries.isEmpty();
-        if (m_isKept)
+        QJsonObject before = m_file.entries(waiting.isEmpty() ? m_value : waiting.first().before);
+        for (const QString &entry : waiting.isEmpty() ? QStringList() : m_kept.keys())
+            before.insert(entry, QJsonValue::Null); // what was to go at the last start isn't in any value
+        m_kept = WaitingEntries::between(before, m_file.entries(m_value));
+        WaitingEntries::keep(m_kept, m_file.name, m_root);
+        if (!m_kept.isEmpty())
             reload();
     }
 
@@ -136,6 +136,6 @@ private:
     QList<Waiting> m_waiting; ///< changes that the file may not have yet
     /// The number of the last change that it has.
     const std::shared_ptr<std::atomic<int>> m_taken = std::make_shared<std::atomic<int>>(0);
-    bool m_isKept = false;
+    QJsonObject m_kept; ///< for the next start
     NextLook m_nextLook;
 };

@@ -344,6 +344,9 @@ private slots:
         list().setSortAscending(false);
         list().setGroupsByDate(false);
         m_workspace->saveOrPreserveAll();
+        m_workspace = std::make_unique<Workspace>(m_nobody);
+        QVERIFY(m_workspace->openFolder(root)); // nor at the next start
+        m_workspace->saveOrPreserveAll();
         m_workspace.reset();
 
         for (const QString &file : files)
