@@ -95,7 +95,7 @@ public:
     void putAway(const QStringList &places, const std::function<void()> &then);
     /// The same for all open notes; then their files have the names of their titles, and links have followed.
     void settle(const std::function<void()> &then);
-    /// Whether any of them has text that is yet to be saved, and can be.
+    /// Whether any of them has text that is yet to be saved, or composed, and can be saved.
     bool isBeingWritten() const;
     /// Waits for what is being saved now.
     void finishWork();

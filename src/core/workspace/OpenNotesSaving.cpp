@@ -9,6 +9,9 @@
 #include <QTimer>
 
 #include <algorithm>
+#include <chrono>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -176,14 +179,21 @@ void OpenNotes::settle(const std::function<void()> &then)
             if (!session->hasUnsavedProblem() && !m_titles.isPutOff(*session))
                 m_titles.follow(*session, true);
         }
-        const auto end = [this, then] { isBeingWritten() ? settle(then) : then(); };
+        const auto end = [this, then] {
+            if (isBeingWritten())
+                QTimer::singleShot(50ms, this, [this, then] { settle(then); }); // who composes gives the drive nothing to wait for
+            else
+                then();
+        };
         m_links.whenSettled([this, end] { QTimer::singleShot(0, this, end); }); // by then, nobody has the links' turn
     });
 }
 
 bool OpenNotes::isBeingWritten() const
 {
-    return std::ranges::any_of(m_sessions, [](const auto &session) { return !session->hasUnsavedProblem() && (session->isDirty() || session->isAtWork()); });
+    return std::ranges::any_of(m_sessions, [](const auto &session) {
+        return !session->hasUnsavedProblem() && (session->isDirty() || session->isAtWork() || session->editor().isComposingText());
+    });
 }
 
 void OpenNotes::finishWork()

@@ -867,6 +867,19 @@ private slots:
         QCOMPARE(m_workspace->root(), m_folder->path());
     }
 
+    void aFolderIsLeftWhenNothingIsComposedAnyMore()
+    {
+        open(u"a.md"_s);
+        m_editor->composition = u"かな"_s;
+        m_workspace->show(m_folder->path(), {}, [](bool) {});
+        QTest::qWait(200);
+        QCOMPARE(active(), u"a.md"_s);
+        m_editor->composition.clear();
+        m_editor->typeAtEnd(u"仮名"_s);
+        QTRY_COMPARE(m_workspace->root(), m_folder->path());
+        QCOMPARE(read(u"a.md"_s), u"# a\n本文\n仮名"_s);
+    }
+
     void textThatIsNowhereElseStaysOpen()
     {
         DocumentSession *const d = open(u"資料/d.md"_s);
