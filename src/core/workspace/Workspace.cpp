@@ -325,11 +325,11 @@ void Workspace::openWhenSaved(const QString &folder, int request, const std::fun
     // Links may take longer than anybody waits. But whoever writes on would lose what he types while the window stands still.
     auto *patience = new QTimer(this);
     connect(patience, &QTimer::timeout, this, [this, patience, isNext, request] {
-        if (!isNext() || !m_openNotes.isBeingWritten()) {
-            openNext(request);
-            patience->deleteLater();
-        }
-        patience->setInterval(2s);
+        if (isNext() && m_openNotes.isBeingWritten())
+            return patience->start(2s);
+        patience->stop(); // there may be a question, which outlasts it
+        patience->deleteLater();
+        openNext(request);
     });
     patience->start(1min);
 }
@@ -340,6 +340,7 @@ void Workspace::openNext(int request)
         return;
     Next next = std::exchange(m_next, Next{.request = request});
     next.sign.reset(); // there may be a question
+    next.silence.reset(); // which nobody could answer if the program ended
     if (openFolder(next.folder))
         std::ranges::for_each(next.then, [](const auto &then) { then(); });
 }
