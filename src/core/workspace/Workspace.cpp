@@ -77,6 +77,12 @@ QStringList foreignFolders(const QString &root)
     return names;
 }
 
+/// Does the work after the delay, or as soon as nothing is in its way then.
+void later(QObject *context, std::chrono::milliseconds delay, const std::function<bool()> &isInTheWay, const std::function<void()> &work)
+{
+    QTimer::singleShot(delay, context, [context, isInTheWay, work] { isInTheWay() ? later(context, 1s, isInTheWay, work) : work(); });
+}
+
 /// Where another program moved a folder that is gone, or one around it. `to` is empty when no list can show it any more.
 FileMover::Moved findGone(const QString &folder, const std::optional<FileReference> &reference, const QString &root)
 {
@@ -318,20 +324,14 @@ void Workspace::openWhenSaved(const QString &folder, int request, const std::fun
         if (isNext() && showLeaving)
             m_next.sign = showLeaving();
     });
-    QTimer::singleShot(6s, this, [this, isNext] {
+    // To be ready for the end of the program ends a word that is being composed.
+    const auto isComposed = [this, isNext] { return isNext() && m_openNotes.active() && m_openNotes.active()->editor().isComposingText(); };
+    later(this, 6s, isComposed, [this, isNext] {
         if (isNext() && beforeLeaving && !m_root.isEmpty())
             m_next.silence = beforeLeaving(m_next.folder);
     });
     // Links may take longer than anybody waits. But whoever writes on would lose what he types while the window stands still.
-    auto *patience = new QTimer(this);
-    connect(patience, &QTimer::timeout, this, [this, patience, isNext, request] {
-        if (isNext() && m_openNotes.isBeingWritten())
-            return patience->start(2s);
-        patience->stop(); // there may be a question, which outlasts it
-        patience->deleteLater();
-        openNext(request);
-    });
-    patience->start(1min);
+    later(this, 1min, [this, isNext] { return isNext() && m_openNotes.isBeingWritten(); }, [this, request] { openNext(request); });
 }
 
 void Workspace::openNext(int request)
