@@ -87,11 +87,13 @@ QStringList OpenNotes::saveOrPreserveAll()
             untouched->finishWork();
     }
     m_links.finish(); // it may change what is to be saved
-    for (const auto &session : m_sessions)
-        session->saveNow(); // all at the same time
+    for (const auto &session : m_sessions) {
+        if (!session->isPutAway())
+            session->saveNow(); // all at the same time
+    }
     QStringList lost;
     for (DocumentSession *session : all()) {
-        if (!session->saveOrPreserve())
+        if (!(session->isPutAway() ? session->preserveUnsaved() : session->saveOrPreserve()))
             lost.append(session->file());
         else if (!m_titles.isPutOff(*session)) // else its drive still fails, and the next start sees to the name
             m_titles.follow(*session, true);
