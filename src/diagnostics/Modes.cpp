@@ -77,7 +77,7 @@ Run sweep(void (*run)(const Sweeps::Note &))
     };
 }
 
-/// Over one note, or a few tries in each note of a folder.
+/// Over one note, or a few tries in each note of a folder; then over made ones.
 std::optional<int> editNotes(const QStringList &operands)
 {
     const QStringList notes = operands.isEmpty() ? QStringList() : NoteOperand::notes(operands[0]);
@@ -94,6 +94,8 @@ std::optional<int> editNotes(const QStringList &operands)
                 failures += SelfTest::run({[&] { Sweeps::edit({*text, QFileInfo(path).fileName() + u"・"_s + name, mode, QFileInfo(path).absolutePath(), {}}, tries, operands.value(2).toUInt()); }});
         }
     }
+    // Where markup shows, it can be written over.
+    failures += SelfTest::run({[&] { Sweeps::blocks(SyntaxReveal::Mode::Hidden, std::clamp(tries / 20, 1, 100), operands.value(2).toUInt()); }});
     return failures == 0 ? 0 : 1;
 }
 

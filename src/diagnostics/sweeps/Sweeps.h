@@ -24,6 +24,9 @@ void compose(const Note &note);
 /// Gives editing commands at random places: what shows must change as the command says, with no half of a mark left over, and
 /// one undo must bring the text back. The places belong to the number of tries and the seed.
 void edit(const Note &note, int tries, uint seed = 0);
+/// Makes notes in which prose and blocks stand side by side, and gives every command at every block's edge, and with selections
+/// between such places: whatever an edit isn't about must stay what it is.
+void blocks(SyntaxReveal::Mode symbols, int notes, uint seed);
 /// Opens every note below a folder, enters its tables, types, and takes that back: no letter may change. How many faults.
 int open(const QString &folder);
 /// Renames, moves, archives, trashes and restores every tenth note, file and folder of a copy, in the random order that belongs
