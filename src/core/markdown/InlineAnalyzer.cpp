@@ -1,5 +1,6 @@
 #include "core/markdown/InlineAnalyzer.h"
 
+#include "base/Lines.h"
 #include "core/markdown/DocumentStructure.h"
 #include "core/markdown/InlineSyntax.h"
 #include "core/markdown/MarkdownRegex.h"
@@ -385,6 +386,26 @@ QList<InlineSpan> InlineAnalyzer::spans(QStringView text, TextRange range, bool 
     if (range.isEmpty() || range.end() > text.size() || dialect == Dialect::Plain)
         return {};
     return LineScan(text, range, dialect).run(underscoreEmphasis);
+}
+
+QList<InlineSpan> InlineAnalyzer::inParagraph(QStringView text, TextRange paragraph, bool underscoreEmphasis)
+{
+    QList<InlineSpan> found, across = acrossLines(text, paragraph);
+    for (qsizetype start = paragraph.location; start < paragraph.end();) {
+        const TextRange line = TextRange::between(start, std::min(Lines::paragraphBounds(text, {start, 0}).contentEnd, paragraph.end()));
+        const QList<InlineSpan> inLine = spans(text, line, underscoreEmphasis || start > paragraph.location);
+        // A mark that belongs to something in its own line opens and closes nothing beyond it.
+        across.removeIf([&](const InlineSpan &span) {
+            return (line.contains(span.open) && isTaken(inLine, span.open)) || (line.contains(span.close) && isTaken(inLine, span.close));
+        });
+        found += inLine;
+        start = Lines::paragraphBounds(text, {start, 0}).end;
+    }
+    found += across;
+    std::ranges::stable_sort(found, [](const InlineSpan &one, const InlineSpan &other) {
+        return one.range.location != other.range.location ? one.range.location < other.range.location : one.range.length > other.range.length;
+    });
+    return found;
 }
 
 QList<InlineSpan> InlineAnalyzer::acrossLines(QStringView text, TextRange paragraph)

@@ -11,6 +11,10 @@ namespace InlineAnalyzer {
 /// The spans of one line's content, in the order of their precedence. Underscores make no emphasis in titles.
 QList<InlineSpan> spans(QStringView text, TextRange range, bool underscoreEmphasis, Dialect dialect = Dialect::Full);
 
+/// All spans of a paragraph, also those that run over its line ends: these are whole. By place, outer ones before what they hold.
+/// The underscores are those of its first line, which may be a title.
+QList<InlineSpan> inParagraph(QStringView text, TextRange paragraph, bool underscoreEmphasis);
+
 /// Bold, struck out and highlighted text that runs over line ends of a paragraph, whole.
 QList<InlineSpan> acrossLines(QStringView text, TextRange paragraph);
 /// The part of such spans that lies in a line, given what else was found there.

@@ -136,6 +136,13 @@ private slots:
         QTEST(lines, "expected");
     }
 
+    void aParagraphIsReadAsOne()
+    {
+        const auto read = [](const QString &text) { return described(text, InlineAnalyzer::inParagraph(text, {0, text.size()}, false)); };
+        QCOMPARE(read(u"_a_ **b\n*c* d** _e_"_s), u"bold[**|b\n*c* d|**] italic[*|c|*] italic[_|e|_]"_s);
+        QCOMPARE(read(u"**a\n**b:** c"_s), u"bold[**|b:|**]"_s); // the first mark is none
+    }
+
     void aLineOfManySpansCostsLinearTime()
     {
         const QString text = u"<b>`a`[a](b)"_s.repeated(20'000);

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "core/markdown/InlineSpan.h"
+
+#include <array>
+
+/// A look that people give to letters: how it is written, what a page makes of it, and what asks for it.
+struct InlineStyle {
+    InlineSpan::Kind kind;
+    QStringView sign;      ///< as commands write it on both sides
+    QStringView otherSign; ///< also read; empty without one
+    QStringView element;   ///< in HTML
+    QStringView command;   ///< its name in the table of commands
+};
+
+/// All that is particular to one style, but for its look, its button and the pattern that finds it.
+namespace InlineStyles {
+
+using Kind = InlineSpan::Kind;
+
+/// The outer ones first, as marks are written that begin at the same letter.
+inline constexpr std::array<InlineStyle, 5> all{{
+    {Kind::Highlight, u"==", u"", u"mark", u"mdHighlight"},
+    {Kind::Strike, u"~~", u"", u"del", u"mdStrikethrough"},
+    {Kind::Bold, u"**", u"__", u"strong", u"mdBold"},
+    {Kind::Italic, u"*", u"_", u"em", u"mdItalic"},
+    {Kind::Code, u"`", u"", u"code", u"mdInlineCode"},
+}};
+
+/// Nothing for links and the like.
+constexpr const InlineStyle *of(Kind kind)
+{
+    for (const InlineStyle &style : all) {
+        if (style.kind == kind)
+            return &style;
+    }
+    return nullptr;
+}
+
+/// By the sign that commands write.
+constexpr const InlineStyle *written(QStringView sign)
+{
+    for (const InlineStyle &style : all) {
+        if (style.sign == sign)
+            return &style;
+    }
+    return nullptr;
+}
+
+} // namespace InlineStyles
