@@ -13,7 +13,7 @@ TextRange Composing::begin(const QString &text)
     m_surface.store().beginUndoGroup();
     const QList<TextReplacement> numbers = FollowingNumbers::without(m_context, m_surface.selectedRange());
     const bool isParted = m_typing.beginText(text);
-    TextRange place = KeptMarks::typedOver(m_context, m_edits.placeForText());
+    TextRange place = m_edits.placeForText();
     const BlockEdges::Room room = place.isEmpty() ? BlockEdges::roomFor(m_context, place.location) : BlockEdges::Room();
     if (room.isNeeded())
         m_madeRoom = m_surface.changeText(room.place, room.before + room.behind, TextRange{room.place.location + room.before.size(), 0});
@@ -38,11 +38,13 @@ void Composing::giveUp()
 {
     const TextRange marked = *m_surface.markedRange();
     // What was selected is deleted now, as by a key.
-    const auto emptied = m_isOverSelection ? KeptMarks::forSelection(m_context, marked) : std::nullopt;
+    const auto left = m_isOverSelection ? KeptMarks::replacing(m_context, marked, {}) : std::nullopt;
+    const TextRange whole = left ? left->range.united(marked) : marked;
+    const QString rest = left ? TextReplacement{left->range.shifted(-whole.location), left->text}.appliedTo(m_surface.store().view(whole)) : QString();
     m_surface.store().beginUndoGroup();
     m_surface.TextSurface::setMarkedText({}, {});
-    if (emptied)
-        m_surface.changeText({emptied->location, emptied->length - marked.length}, {});
+    if (left)
+        m_surface.changeText({whole.location, whole.length - marked.length}, rest, TextRange{left->caret, 0});
     m_surface.store().endUndoGroup();
     if (std::exchange(m_madeRoom, false)) {
         m_surface.undo();

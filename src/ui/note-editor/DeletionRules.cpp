@@ -308,7 +308,7 @@ Rule character(const Place &at, qsizetype caret)
     }
     const QString &text = at.context.store.text();
     const TextRange deleted = at.forward ? Characters::range(text, from) : Characters::erasedBefore(text, from);
-    return skipped ? Delete{KeptMarks::forCharacter(at.context, deleted)} : Rule(Standard{});
+    return skipped ? Delete{deleted} : Rule(Standard{});
 }
 
 bool isBesideCodeFence(const Place &at)

@@ -55,7 +55,8 @@ void Deletions::eraseOnly(TextRange range)
 {
     m_surface.store().beginUndoGroup();
     const QList<TextReplacement> numbers = FollowingNumbers::without(m_context, range);
-    m_surface.TextSurface::insertText({}, range);
+    if (!m_edits.replace(range, {}))
+        m_surface.TextSurface::insertText({}, range);
     FollowingNumbers::write(m_surface, numbers);
     m_surface.store().endUndoGroup();
 }

@@ -19,13 +19,6 @@ struct Replace {
     friend bool operator==(const Replace &, const Replace &) = default;
 };
 
-/// What deleting a character has to take along, the character included.
-TextRange forCharacter(const EditorContext &context, TextRange character);
-/// What deleting a selection has to take along; nothing when it is the selection itself.
-std::optional<TextRange> forSelection(const EditorContext &context, TextRange selection);
-/// What letters replace that are typed over a selection: all text of a style stays in it, also where its hidden marks were selected,
-/// too.
-TextRange typedOver(const EditorContext &context, TextRange selection);
 /// How to put text in place of a range so that no half of hidden markup is left over; nothing where that is simply done.
 /// `hasMarks`: the text brings markup of its own, or lines are put there next: it joins no style that the range cuts through, and two
 /// different ones don't become one.

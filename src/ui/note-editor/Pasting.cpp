@@ -7,9 +7,9 @@
 #include "core/markdown/FootnoteEditing.h"
 #include "ui/note-editor/EditorManner.h"
 #include "ui/note-editor/FollowingNumbers.h"
+#include "ui/note-editor/KeptMarks.h"
 #include "ui/note-editor/LineBlocks.h"
 #include "ui/note-editor/PasteRules.h"
-#include "ui/note-editor/ReadableMarks.h"
 #include "ui/writing/MarkdownSurface.h"
 
 bool Pasting::insert(const QString &pasted, const QString &notes)
@@ -71,7 +71,8 @@ bool Pasting::insertWords(const QString &words)
     const TextRange place = m_edits.placeForText();
     if (m_edits.replace(place, words))
         return true;
-    const auto joined = place.isEmpty() ? ReadableMarks::joinedCode(m_context, place.location, words) : std::nullopt;
+    const bool meetsCode = place.isEmpty() && (words.startsWith(u'`') || words.endsWith(u'`')); // no marks could tell the two apart
+    const auto joined = meetsCode ? KeptMarks::replacing(m_context, place, words, true) : std::nullopt;
     const KeptMarks::Replace fitting = joined ? *joined : PasteRules::fitting(m_context, place, words);
     if (!fitting.text.contains(u'\n'))
         return m_surface.changeText(fitting.range, fitting.text, TextRange{fitting.caret, 0});

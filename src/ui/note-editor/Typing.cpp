@@ -129,8 +129,8 @@ void Typing::insertFinished(const QString &text, std::optional<TextRange> replac
         m_surface.setSelectedRange({room.place.location + room.before.size() + text.size(), 0});
     } else if (text.contains(u'\n') && !place.isEmpty()) {
         m_edits.insertLines(text, std::exchange(numbers, {}));
-    } else if (const TextRange letters = KeptMarks::typedOver(m_context, place); !m_edits.replace(letters, text)) {
-        m_surface.TextSurface::insertText(text, letters);
+    } else if (!m_edits.replace(place, text)) {
+        m_surface.TextSurface::insertText(text, place);
     }
     FollowingNumbers::write(m_surface, numbers);
     m_surface.store().endUndoGroup();

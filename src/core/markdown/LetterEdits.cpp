@@ -1,0 +1,118 @@
+#include "core/markdown/LetterEdits.h"
+
+#include "core/markdown/StylesOverLines.h"
+
+#include <QStringBuilder>
+
+#include <algorithm>
+
+using Kind = InlineSpan::Kind;
+using Marks = Letters::Marks;
+
+namespace {
+
+/// What is left of a text on both sides of a range.
+struct Sides {
+    Letters before;
+    Letters behind;
+    Marks around;  ///< the start of the range
+    Marks replaced; ///< around the first letter in it
+    Marks aroundEnd;
+};
+
+Sides sides(const LetterEdits::Note &note, TextRange range)
+{
+    const Letters first = LetterEdits::lettersAt(note, range.location);
+    const bool isOne = range.end() <= first.part.end();
+    const Letters last = isOne ? first : LetterEdits::lettersAt(note, range.end());
+    const size_t start = first.indexAt(range.location), end = last.indexAt(range.end());
+    Sides sides{first, last, first.marksAt(range.location), {}, last.marksAt(range.end())};
+    sides.replaced = start < first.letters.size() && range.contains(first.letters[start].place) ? first.letters[start].marks : sides.around;
+    sides.before.letters.resize(start);
+    sides.behind.letters.erase(sides.behind.letters.begin(), sides.behind.letters.begin() + std::ptrdiff_t(end));
+    return sides;
+}
+
+bool hasMark(const Marks &marks, const Letters::Mark &mark)
+{
+    return std::ranges::any_of(marks, [&mark](const Letters::Mark &other) { return LetterRules::areOne(mark, other); });
+}
+
+LetterMarks::Written marked(const Letters &letters, const LetterMarks::Caret &caret = {})
+{
+    const auto readable = LetterMarks::written(letters, caret);
+    return readable ? *readable : LetterMarks::asMeant(letters, caret);
+}
+
+/// Signs that somebody types may be meant as marks.
+bool hasSigns(QStringView text)
+{
+    return std::ranges::any_of(text, [](QChar unit) { return QStringView(u"\\`*_~=[]()<>!#").contains(unit); });
+}
+
+/// Words with marks of their own, within others.
+std::vector<Letters::Letter> within(const Marks &around, const QString &markdown, Letters::Rules rules)
+{
+    std::vector<Letters::Letter> letters = Letters::read(markdown, {0, markdown.size()}, rules).letters;
+    for (Letters::Letter &letter : letters) {
+        Marks marks = around;
+        for (Letters::Mark mark : std::as_const(letter.marks)) {
+            const auto isAlike = [&mark](const Letters::Mark &other) { return other.kind == mark.kind; };
+            if (LetterRules::isStyle(mark.kind) && std::ranges::any_of(around, isAlike))
+                continue;
+            mark.span = -2 - mark.span; // none of this text's
+            marks.append(mark);
+        }
+        letter = {letter.unit, marks};
+    }
+    return letters;
+}
+
+} // namespace
+
+Letters LetterEdits::lettersAt(const Note &note, qsizetype place)
+{
+    const qsizetype index = note.structure.lineIndex(place);
+    const StructureLine line = note.structure.lines[index];
+    const bool isTitle = note.title && note.title->line.location == line.start;
+    const Letters::Rules rules{!isTitle, line.codeBlock ? Dialect::Plain : Dialect::Full};
+    const auto paragraph = line.codeBlock ? std::nullopt : StylesOverLines::paragraphAround(note.structure, index);
+    if (paragraph && paragraph->length <= StylesOverLines::longestParagraph)
+        return Letters::read(note.text, *paragraph, rules);
+    const qsizetype marker = isTitle ? std::max(line.kind.marker, note.title->marker.length) : line.kind.marker;
+    return Letters::read(note.text, TextRange::between(std::min({line.start + marker, line.contentEnd(), place}), line.contentEnd()), rules);
+}
+
+EditResult LetterEdits::replaced(const Note &note, TextRange range, const QString &with, Put put)
+{
+    Sides sides = ::sides(note, range);
+    const TextRange whole = sides.before.part.united(sides.behind.part);
+    if (put == Put::Lines) {
+        const QString before = marked(sides.before).text % with;
+        return {TextReplacement{whole, before % marked(sides.behind).text}, {whole.location + before.size(), 0}};
+    }
+    Letters line = std::move(sides.before);
+    LetterMarks::Caret caret{line.letters.size(), put == Put::Markdown ? sides.around : sides.replaced};
+    if (put == Put::Markdown) {
+        caret.marks.removeIf([&sides](const Letters::Mark &mark) { return !hasMark(sides.aroundEnd, mark); });
+        const std::vector<Letters::Letter> words = within(caret.marks, with, line.rules);
+        const auto isCode = [](const std::vector<Letters::Letter> &letters) { return !letters.empty() && std::ranges::find(letters.back().marks, Kind::Code, &Letters::Mark::kind) != letters.back().marks.end(); };
+        if (isCode(words) && isCode(line.letters)) // both become one
+            caret.marks = words.back().marks;
+        line.letters.insert(line.letters.end(), words.begin(), words.end());
+    } else if (!with.isEmpty()) {
+        // A link of which nothing else is left goes, as a backslash goes with its sign.
+        caret.marks.removeIf([&sides](const Letters::Mark &mark) {
+            return !LetterRules::isStyle(mark.kind) && mark.kind != Kind::Code && (mark.kind == Kind::Escape || !hasMark(sides.around, mark));
+        });
+        for (const QChar unit : with)
+            line.letters.push_back({unit.unicode(), caret.marks});
+    }
+    caret.letter = line.letters.size();
+    line.letters.insert(line.letters.end(), sides.behind.letters.begin(), sides.behind.letters.end());
+    line.behind = sides.behind.behind;
+    line.part = whole;
+    const bool isAsTyped = put == Put::Letters && hasSigns(with);
+    const LetterMarks::Written result = isAsTyped ? LetterMarks::asMeant(line, caret) : marked(line, caret);
+    return {TextReplacement{whole, result.text}, {whole.location + result.caret, 0}};
+}

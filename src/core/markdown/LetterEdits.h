@@ -1,0 +1,29 @@
+#pragma once
+
+#include "core/markdown/DocumentStructure.h"
+#include "core/markdown/EditResult.h"
+#include "core/markdown/LetterMarks.h"
+#include "core/markdown/TitleLine.h"
+
+/// Edits of a note whose inline marks nobody sees: what goes takes its marks along, and what stays keeps them.
+namespace LetterEdits {
+
+/// A note, and what its lines are.
+struct Note {
+    QStringView text;
+    const DocumentStructure &structure;
+    const std::optional<TitleLine::Location> &title;
+};
+
+/// The letters around a place: of all lines that a style there can run over, without the line's marker unless the place lies in that.
+Letters lettersAt(const Note &note, qsizetype place);
+
+enum class Put {
+    Letters,  ///< typed in place of others, they look like the first of these
+    Markdown, ///< with marks of its own; of those around, it lies in what goes on behind it
+    Lines,    ///< what stands before and behind them is parted
+};
+/// A range with something else in its place. The caret stands behind that.
+EditResult replaced(const Note &note, TextRange range, const QString &with, Put put = Put::Letters);
+
+} // namespace LetterEdits
