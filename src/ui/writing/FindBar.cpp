@@ -37,6 +37,12 @@ QString &lastWanted()
     return text;
 }
 
+/// The same for two texts that nobody could tell apart: letters may be composed or not, and places where a word may be divided don't show.
+QString asRead(const QString &text)
+{
+    return text.normalized(QString::NormalizationForm_C).remove(QChar(QChar::SoftHyphen)).remove(u'\u200B');
+}
+
 QToolButton *symbolButton(const QString &symbol, const QString &name, const QString &help)
 {
     auto *button = new QToolButton;
@@ -297,18 +303,23 @@ void FindBar::showPlaces()
 
 // Replacing
 
-/// Markup that divides a place would go with it, perhaps an address.
+/// Finding is generous, but "Ann" isn't "ann", and ゆき isn't ユキ. Markup that divides a place would go with it, perhaps an address.
 bool FindBar::canReplace(TextRange place) const
 {
-    const QStringView written = QStringView(m_surface.text()).sliced(place.location, place.length);
-    return SearchText::fold(written).contains(SearchText::fold(m_wanted));
+    return asRead(m_surface.text().mid(place.location, place.length)) == asRead(m_wanted);
 }
+
+void FindBar::tellReplaced(qsizetype count) { m_search->setNote(interfaceText(u"置換しました: ") + QString::number(count)); }
 
 void FindBar::replace()
 {
     const std::optional<TextRange> place = current();
-    if (!place || !canReplace(*place))
-        return step(Direction::Forward);
+    if (!place || !canReplace(*place)) {
+        step(Direction::Forward);
+        if (place && std::ranges::none_of(places(), [this](TextRange other) { return canReplace(other); }))
+            tellReplaced(0);
+        return;
+    }
     const std::optional<QString> text = m_surface.replacementFor(*place, m_replacement->text());
     if (!text)
         return goFrom(place->end(), Direction::Forward);
@@ -321,11 +332,13 @@ void FindBar::replaceAll()
 {
     m_editor.flushPendingEdits();
     QList<TextRange> places = this->places();
-    places.removeIf([this](TextRange place) { return !canReplace(place); });
     if (places.isEmpty())
         return;
+    places.removeIf([this](TextRange place) { return !canReplace(place); });
+    if (places.isEmpty())
+        return tellReplaced(0);
     const qsizetype count = m_surface.changeTexts(places, m_replacement->text());
     showPlaces();
-    m_search->setNote(interfaceText(u"置換しました: ") + QString::number(count));
+    tellReplaced(count);
     m_editor.focusEditor(); // where undo takes it back
 }

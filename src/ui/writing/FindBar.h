@@ -49,6 +49,7 @@ private:
     /// The place that was gone to last, as long as the user hasn't gone elsewhere.
     std::optional<TextRange> current();
     bool canReplace(TextRange place) const;
+    void tellReplaced(qsizetype count);
     void replace();
     void replaceAll();
     void showPlaces();

@@ -126,14 +126,14 @@ private slots:
 
     void replacesAllInOneStep()
     {
-        const QString text = u"# 題\nabc ABC あ‸い ａｂｃ\n"_s;
+        const QString text = u"# 題\nabc ABC あ‸い **abc**\n"_s;
         Searched note(QString(text).remove(u'‸'));
         note.search(u"abc"_s);
         note.field(1).setText(u"d"_s);
         note.editor.textSurface()->setSelectedRange({text.indexOf(u'‸'), 0});
         QTest::mouseClick(note.bar().findChildren<QPushButton *>()[1], Qt::LeftButton);
-        QCOMPARE(note.editor.displayedText(), u"# 題\nd d あい d\n"_s);
-        QCOMPARE(note.editor.caretSelection(), (TextRange{9, 0}));
+        QCOMPARE(note.editor.displayedText(), u"# 題\nd ABC あい **d**\n"_s);
+        QCOMPARE(note.editor.caretSelection(), (TextRange{11, 0}));
         QVERIFY(note.editor.textSurface()->hasInput());
         note.editor.textSurface()->undo();
         QCOMPARE(note.editor.displayedText(), QString(text).remove(u'‸'));
@@ -172,14 +172,26 @@ private slots:
         }
     }
 
-    void replacesACharacterOnceThatHoldsTwoPlaces()
+    void replacesOnlyWhatReadsAsTyped()
     {
-        // The second line is as long when it is folded, with other offsets.
-        Searched note(u"# 題\nStraße\nß es e\u0301\n"_s);
-        note.search(u"s"_s);
-        note.field(1).setText({});
-        QTest::mouseClick(note.bar().findChildren<QPushButton *>()[1], Qt::LeftButton);
-        QCOMPARE(note.editor.displayedText(), u"# 題\ntrae\n e e\u0301\n"_s);
+        const struct {
+            QString text, wanted, replaced;
+            int count;
+        } rows[] = {
+            {u"ゆきはユキとﾕｷ"_s, u"ゆき"_s, u"雪はユキとﾕｷ"_s, 1},
+            {u"Ann, ann, Ａｎｎ, An\u00ADn"_s, u"Ann"_s, u"雪, ann, Ａｎｎ, 雪"_s, 2},
+            {u"caf\u00E9 cafe\u0301 cafe"_s, u"cafe\u0301"_s, u"雪 雪 cafe"_s, 2},
+            {u"Straße\nß es"_s, u"s"_s, u"Straße\nß e雪"_s, 1}, // the second line is as long when it is folded, with other offsets
+            {u"ABC"_s, u"abc"_s, u"ABC"_s, 0},
+        };
+        for (const auto &row : rows) {
+            Searched note(u"# 題\n"_s + row.text);
+            note.search(row.wanted);
+            note.field(1).setText(u"雪"_s);
+            QTest::mouseClick(note.bar().findChildren<QPushButton *>()[1], Qt::LeftButton);
+            QCOMPARE(note.editor.displayedText(), u"# 題\n"_s + row.replaced);
+            QCOMPARE(note.field(0).accessibleDescription(), u"置換しました: %1"_s.arg(row.count));
+        }
     }
 
     void theLastSearchGoesOnFromTheCaretOfAnotherNote()
