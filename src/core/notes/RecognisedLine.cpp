@@ -71,17 +71,26 @@ void appendOnce(QList<HitBox> &hits, const HitBox &hit)
         hits.append(hit);
 }
 
+/// Whether a letter stands in the row of what is marked, or in the column of the letter before it: text may run down, too.
+/// Else it is the rest of a divided word.
+bool goesOn(const QRectF &marked, const QRectF &before, const QRectF &letter)
+{
+    return (letter.top() < marked.bottom() && marked.top() < letter.bottom()) || (letter.left() < before.right() && before.left() < letter.right());
+}
+
 QList<HitBox> hitsOn(const Page &page, const QStringList &terms)
 {
     QList<HitBox> hits;
     for (const TextRange range : SearchText::ranges(terms, page.text, 0, mostHits, true)) {
-        QRectF place; // on one line
+        QRectF place, before; // on one line
         for (qsizetype at = range.location; at <= range.end(); ++at) {
             const QRectF letter = at == range.end() || page.boxes[at].isEmpty() ? QRectF() : page.boxes[at].rect({1, 1});
-            const bool isBelow = !place.isNull() && !letter.isNull() && letter.top() >= place.bottom(); // the rest of a divided word
-            if (at == range.end() || page.text[at] == u'\n' || isBelow)
+            const bool isApart = !place.isNull() && !letter.isNull() && !goesOn(place, before, letter);
+            if (at == range.end() || page.text[at] == u'\n' || isApart)
                 appendOnce(hits, {page.number, std::exchange(place, QRectF())});
             place |= letter;
+            if (!letter.isNull())
+                before = letter;
         }
     }
     // By height first, then each line by itself: what is nearly as high as its neighbour isn't as high as everything near that one.
