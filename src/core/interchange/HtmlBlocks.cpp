@@ -250,7 +250,7 @@ private:
             if (pictures > 0 && more > 0 && pictures + more > most)
                 addParagraph(std::exchange(text, {}).join(u'\n'), std::exchange(pictures, 0), all);
             pictures += more;
-            text += Trim::blanks(line).toString();
+            text += HtmlText::line(line).toString();
         }
         addParagraph(text.join(u'\n'), pictures, all);
     }

@@ -52,7 +52,7 @@ QString HtmlFootnotes::content(const QList<QStringView> &lines)
     QString text = lines.first().toString();
     qsizetype line = 1;
     for (; line < lines.size() && !isBlank(lines[line]); ++line)
-        text += u'\n' % Trim::blanks(lines[line]);
+        text += u'\n' % HtmlText::line(lines[line]);
     const QString first = HtmlInline::html(text, this).replace(u'\n', u"<br>\n"_s);
     if (line == lines.size())
         return first;

@@ -66,7 +66,7 @@ QList<Item> items(const QList<QStringView> &lines, const HtmlCode &code, qsizety
             continue;
         }
         if (!match)
-            items.last().parts.append({Trim::blanks(text), {}});
+            items.last().parts.append({HtmlText::line(text), {}});
         ++line;
     }
     return items;

@@ -1,6 +1,7 @@
 #include "core/interchange/HtmlText.h"
 
 #include "base/ReadingDirection.h"
+#include "base/Trim.h"
 
 #include <QStringBuilder>
 
@@ -130,6 +131,13 @@ QString HtmlText::directionAround(QStringView text)
 {
     // A browser passes over what has a direction of its own, so it would find none.
     return readingDirection(text) == Qt::RightToLeft ? u" dir=\"rtl\""_s : direction(text);
+}
+
+QStringView HtmlText::line(QStringView text)
+{
+    const QStringView words = Trim::blanks(text);
+    const qsizetype indent = text.first(words.isEmpty() ? 0 : words.data() - text.data()).indexOf(u'\u3000');
+    return indent < 0 ? words : text.sliced(indent, words.data() + words.size() - text.data() - indent);
 }
 
 QString HtmlText::withoutForbidden(QString text)

@@ -16,6 +16,9 @@ QString direction(QStringView text);
 /// The same for what holds other blocks, of which this is the text: marks and indents are on the side where it begins.
 QString directionAround(QStringView text);
 
+/// A line without the blanks around it, but for the "　" that Japanese paragraphs begin with.
+QStringView line(QStringView text);
+
 /// The text without the characters that no page may hold.
 QString withoutForbidden(QString text);
 

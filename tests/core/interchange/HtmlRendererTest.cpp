@@ -86,6 +86,7 @@ void HtmlRendererTest::renders_data()
         {"nothing", u""_s, u""_s},
         {"a heading ends a paragraph", u"a\r\nb\n# C# #\n　\n#tag"_s,
          u"<p>a<br>\nb</p>\n<h1 id=\"c\">C#</h1>\n<p><span class=\"tag\">#tag</span></p>"_s},
+        {"the indents of Japanese prose", u"　a　\n 　　b\n　\n　> c\n\n- d\n  　e"_s, u"<p>　a<br>\n　　b</p>\n<p>　&gt; c</p>\n<ul><li>d<br>　e</li></ul>"_s},
         {"a title that is underlined", u"---\na: b\n---\nT\n===\nc"_s, u"<h1 id=\"t\">T</h1>\n<p>c</p>"_s},
         {"lists in lists", u"- a\n  b\n    1. c\n- [x] d\n3. e\n\n- f"_s,
          u"<ul><li>a<br>b<ol><li>c</li></ol></li><li class=\"task\"><input type=\"checkbox\" disabled checked> d</li></ul>\n"
