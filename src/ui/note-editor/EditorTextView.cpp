@@ -222,6 +222,19 @@ std::unique_ptr<QMimeData> EditorTextView::writeSelection() const
     return data;
 }
 
+QString EditorTextView::selectedWords() const
+{
+    const TextRange selection = selectedRange();
+    QList<TextRange> marks = context().reveal.syntax(context().lines.lineAt(selection.location), {}).hiddenMarkers;
+    std::ranges::sort(marks, std::ranges::greater(), &TextRange::location);
+    QString words = MarkdownSurface::selectedWords();
+    for (const TextRange mark : std::as_const(marks)) {
+        if (const TextRange selected = mark.intersection(selection); !selected.isEmpty())
+            words.remove(selected.location - selection.location, selected.length);
+    }
+    return words;
+}
+
 std::optional<QString> EditorTextView::replacementFor(TextRange range, const QString &text) const
 {
     if (!SelectionRules::isSeen(context(), range))

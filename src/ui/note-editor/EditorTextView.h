@@ -50,6 +50,7 @@ public:
     void transpose() override;
 
 protected:
+    QString selectedWords() const override;
     QString textToPaste(const QMimeData &data, bool asPlainText) const override;
     bool insertPasted(const QString &text) override;
 

@@ -24,7 +24,7 @@ void TextMouse::press(QMouseEvent &event)
         return;
     if (event.button() == Qt::MiddleButton && QApplication::clipboard()->supportsSelection()) {
         const QMimeData *data = copiedData(QClipboard::Selection);
-        m_surface.unmarkText();
+        m_surface.finishComposing();
         m_surface.takeInput();
         if (data && m_surface.canRead(*data)) {
             m_surface.setSelectedRange({m_surface.caretAt(event.position()).offset, 0});
@@ -60,7 +60,7 @@ void TextMouse::countClick(const QMouseEvent &event)
 
 void TextMouse::down(const QMouseEvent &event, int clicks)
 {
-    m_surface.unmarkText();
+    m_surface.finishComposing();
     m_surface.m_stillSelecting = true;
     m_surface.takeInput();
     m_pointer = event.globalPosition();

@@ -2,6 +2,7 @@
 
 #include "base/Characters.h"
 #include "ui/text/AccessibleTextSurface.h"
+#include "ui/text/EchoedLetters.h"
 #include "ui/text/TextScrollArea.h"
 
 #include <QScrollBar>
@@ -14,6 +15,7 @@ TextSurface::TextSurface(TextStore &store, TextFlow &flow, QWidget *parent)
     : QWidget(parent), m_store(store), m_flow(flow)
 {
     AccessibleTextSurface::install();
+    EchoedLetters::keepOut();
     setAttribute(Qt::WA_InputMethodEnabled);
     // A click gives the focus only where it ends in the text: `TextMouse::down` takes it.
     setFocusPolicy(Qt::TabFocus);

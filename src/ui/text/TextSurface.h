@@ -7,6 +7,7 @@
 #include "ui/text/TextMouse.h"
 #include "ui/text/TextTool.h"
 
+#include <QElapsedTimer>
 #include <QMarginsF>
 #include <QTextCharFormat>
 #include <QWidget>
@@ -81,6 +82,8 @@ public:
     virtual void setMarkedText(const QString &text, TextRange selectedRange, std::optional<TextRange> replacementRange = {});
     /// Keeps what is being composed, and tells the input method.
     void unmarkText();
+    /// The same where people end it, by going elsewhere: the text is as good as committed.
+    virtual void finishComposing() { unmarkText(); }
     bool hasMarkedText() const { return m_store.hasMarkedText(); }
     std::optional<TextRange> markedRange() const { return m_store.markedRange(); }
     QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
@@ -201,6 +204,9 @@ protected:
     /// What a press or a drag of the mouse selects, given what lies between its ends.
     virtual TextRange selectionRange(TextRange proposed, SelectionGranularity granularity) const;
 
+    /// The selected text as people read it. Input methods take it to convert it anew.
+    virtual QString selectedWords() const { return m_store.view(m_selection).toString(); }
+
     /// Attributes for typed text; nothing lets it take those of its surroundings.
     virtual std::optional<TextAttributes> typingAttributes(TextRange) const { return {}; }
 
@@ -242,6 +248,10 @@ private:
     std::optional<Command> commandFor(const QKeyEvent &event);
     void stopInputMethod();
     void goBehindComposed(TextRange composed);
+    void typeCommitted(const QString &text);
+    QString convertibleWords() const;
+    bool isSelectionTaken(const QInputMethodEvent &event) const;
+    void bringBackVanished();
     TextRange clamped(TextRange range) const;
     TextRange wholeCharacters(TextRange range) const;
 
@@ -309,6 +319,8 @@ private:
     bool m_composingHidesCaret = false;
     bool m_isComposing = false; ///< As the input method believes.
     bool m_ignoresInputMethod = false;
+    QString m_vanished; ///< Composed text that the input method took back just now.
+    QElapsedTimer m_sinceVanished;
 
     bool m_hasInput = false;
     std::vector<std::unique_ptr<TextTool>> m_tools;

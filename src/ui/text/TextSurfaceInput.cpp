@@ -69,10 +69,12 @@ bool TextSurface::event(QEvent *event)
         break;
     }
     case QEvent::FocusAboutToChange: // later the input method speaks to somebody else already
-        unmarkText();
+        finishComposing();
         break;
     case QEvent::WindowActivate:
     case QEvent::WindowDeactivate: {
+        if (event->type() == QEvent::WindowDeactivate)
+            bringBackVanished();
         const bool handled = QWidget::event(event);
         // Another widget may have got the focus while the window had no keys to give.
         if (event->type() == QEvent::WindowActivate && m_hasInput && window()->focusWidget() != this)
@@ -93,6 +95,7 @@ bool TextSurface::event(QEvent *event)
 /// What the mouse is over may mean something else with another key held.
 void TextSurface::keyReleaseEvent(QKeyEvent *event)
 {
+    m_vanished.clear();
     if (event->key() == Qt::Key_Control && underMouse())
         hover(mapFromGlobal(QPointF(QCursor::pos())));
     QWidget::keyReleaseEvent(event);
@@ -187,11 +190,42 @@ void TextSurface::stopInputMethod()
     m_ignoresInputMethod = false;
 }
 
+/// Blanks behind a word are typed by themselves: they stay out of what the word is written in.
+void TextSurface::typeCommitted(const QString &text)
+{
+    const qsizetype length = std::find_if(text.crbegin(), text.crend(), [](QChar unit) { return unit != u' '; }) - text.crbegin();
+    if (length == 0 || length == text.size())
+        return type(text);
+    m_store.beginUndoGroup();
+    type(text.chopped(length));
+    type(text.last(length));
+    m_store.endUndoGroup();
+}
+
+/// A click into another program's window makes some input methods take back what they were composing, shortly before the click is
+/// known here. Whoever deletes it with a key has let go of that by then.
+void TextSurface::bringBackVanished()
+{
+    constexpr int delay = 300; // ms
+    const QString text = std::exchange(m_vanished, {});
+    if (m_hasInput && !text.isEmpty() && !m_sinceVanished.hasExpired(delay))
+        insertText(text);
+}
+
+/// Whether the input method deletes just what is selected, which it counts from the caret.
+bool TextSurface::isSelectionTaken(const QInputMethodEvent &event) const
+{
+    const qsizetype length = convertibleWords().size();
+    return length > 0 && event.replacementLength() == length && event.replacementStart() == (m_headFirst ? 0 : -length);
+}
+
 void TextSurface::inputMethodEvent(QInputMethodEvent *event)
 {
     event->accept();
     if (m_ignoresInputMethod)
         return;
+    if (!event->preeditString().isEmpty() || !event->commitString().isEmpty())
+        m_vanished.clear();
     if (const auto command = commandBehind(event->commitString())) {
         Commands::send(*command, this);
         return;
@@ -199,16 +233,22 @@ void TextSurface::inputMethodEvent(QInputMethodEvent *event)
     m_isComposing = !event->preeditString().isEmpty();
     const QString committed = withLineFeeds(event->commitString());
     ignoresRepeats &= !m_isComposing && committed.isEmpty();
-    if (event->replacementLength() > 0) {
+    if (committed.isEmpty() && isSelectionTaken(*event)) {
+        // What comes next takes its place by itself, and keeps what it was written in.
+    } else if (event->replacementLength() > 0) {
         setMarkedText({}, {});
         insertText(committed, clamped({m_selection.location + event->replacementStart(), event->replacementLength()}));
     } else if (!committed.isEmpty()) {
-        type(committed);
+        typeCommitted(committed);
     }
 
     const QString composed = withLineFeeds(event->preeditString());
     if (composed.isEmpty()) {
         m_composingHidesCaret = false;
+        if (const auto marked = markedRange()) {
+            m_vanished = m_store.view(*marked).toString();
+            m_sinceVanished.start();
+        }
         setMarkedText({}, {});
         return;
     }
@@ -227,16 +267,22 @@ void TextSurface::inputMethodEvent(QInputMethodEvent *event)
     setMarkedText(composed, selected);
 }
 
+/// What input methods are told to be selected. Text that is written for several lines would replace them all, but they know only one.
+QString TextSurface::convertibleWords() const
+{
+    const bool isOneLine = Lines::paragraphBounds(text(), {m_selection.location, 0}).contentEnd >= m_selection.end();
+    return m_selection.isEmpty() || hasMarkedText() || !isOneLine ? QString() : selectedWords();
+}
+
 QVariant TextSurface::inputMethodQuery(Qt::InputMethodQuery query) const
 {
     // Input methods know nothing of what they are composing here: their text is the committed one.
-    const TextRange marked = markedRange().value_or(TextRange{caret().offset, 0});
-    const Lines::Bounds line = Lines::paragraphBounds(text(), marked);
-    const auto before = [&] { return m_store.view(TextRange::between(line.start, marked.location)).toString(); };
-    const auto after = [&] { return m_store.view(TextRange::between(marked.end(), std::max(marked.end(), line.contentEnd))).toString(); };
-    const auto place = [&](qsizetype offset) {
-        return int(std::clamp<qsizetype>(hasMarkedText() ? marked.location : offset, line.start, line.end) - line.start);
-    };
+    const QString words = convertibleWords();
+    const TextRange own = markedRange().value_or(words.isEmpty() ? TextRange{caret().offset, 0} : m_selection);
+    const Lines::Bounds line = Lines::paragraphBounds(text(), own);
+    const auto before = [&] { return m_store.view(TextRange::between(line.start, own.location)).toString(); };
+    const auto after = [&] { return m_store.view(TextRange::between(own.end(), std::max(own.end(), line.contentEnd))).toString(); };
+    const qsizetype start = own.location - line.start, end = start + words.size();
     switch (query) {
     case Qt::ImEnabled:
         return true;
@@ -249,19 +295,19 @@ QVariant TextSurface::inputMethodQuery(Qt::InputMethodQuery query) const
     case Qt::ImAnchorRectangle:
         return caretShape({anchor()}).translated(textOrigin());
     case Qt::ImSurroundingText:
-        return before() + after();
+        return before() + words + after();
     case Qt::ImTextBeforeCursor:
-        return before();
+        return m_headFirst ? before() : before() + words;
     case Qt::ImTextAfterCursor:
-        return after();
+        return m_headFirst ? words + after() : after();
     case Qt::ImCursorPosition:
-        return place(caret().offset);
+        return int(m_headFirst ? start : end);
     case Qt::ImAnchorPosition:
-        return place(anchor());
+        return int(m_headFirst ? end : start);
     case Qt::ImAbsolutePosition:
-        return int(marked.location);
+        return int(markedRange().value_or(TextRange{caret().offset, 0}).location);
     case Qt::ImCurrentSelection:
-        return hasMarkedText() ? QString() : m_store.view(m_selection).toString();
+        return words;
     default:
         return QWidget::inputMethodQuery(query);
     }
@@ -279,7 +325,7 @@ void TextSurface::focusInEvent(QFocusEvent *)
 void TextSurface::focusOutEvent(QFocusEvent *event)
 {
     // Whatever comes to the front, nothing is composed any further here.
-    unmarkText();
+    finishComposing();
     const auto *next = qobject_cast<TextSurface *>(QApplication::focusWidget());
     comesFromText = next && next != this;
     const Qt::FocusReason reason = event->reason();

@@ -159,11 +159,13 @@ void TextSurface::updateCaret()
     if (!m_caretArea.isNull())
         update(m_caretArea);
     m_caretArea = {};
-    if (!isVisible() || !shouldDrawInsertionPoint())
+    if (!isVisible())
+        return;
+    updateMicroFocus(); // also while text is selected: what is written next counts from there
+    if (!shouldDrawInsertionPoint())
         return;
     m_caretArea = caretShape(caret()).translated(textOrigin()).toAlignedRect();
     update(m_caretArea);
-    updateMicroFocus();
 }
 
 // What has to be painted again

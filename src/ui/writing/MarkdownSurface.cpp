@@ -168,7 +168,7 @@ bool MarkdownSurface::performCommand(Command command)
     // These go on at another place, where what is being composed doesn't belong.
     if (hasMarkedText() && (CommandTable::name(command).startsWith(u"mdCallout") || command == Command::mdInsertFootnote))
         return true;
-    unmarkText();
+    finishComposing();
     if (!marker.isEmpty()) {
         toggleStyle(marker);
     } else if (command == Command::mdInsertFootnote) {
@@ -265,6 +265,19 @@ void MarkdownSurface::styleTyped(const QString &typed, const QStringList &marker
         if (result && result->edit && changeText(result->edit->range, result->edit->text, TextRange{result->selection.end(), 0}))
             range = result->selection;
     }
+}
+
+void MarkdownSurface::finishComposing()
+{
+    const std::optional<TextRange> marked = markedRange();
+    if (!marked)
+        return;
+    const QString composed = store().view(*marked).toString();
+    const QStringList styles = m_waiting.taken(composed, marked->location);
+    store().beginUndoGroup();
+    TextSurface::finishComposing();
+    styleTyped(composed, styles);
+    store().endUndoGroup();
 }
 
 void MarkdownSurface::insertFinished(const QString &text, std::optional<TextRange> replacementRange)

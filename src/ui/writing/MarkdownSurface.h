@@ -43,6 +43,7 @@ public:
 
     void scrollRangeToVisible(TextRange range) override;
     void insertText(const QString &text, std::optional<TextRange> replacementRange = {}) override;
+    void finishComposing() override;
     void insertNewline() override;
     void insertTab() override;
     void insertBacktab() override;

@@ -99,6 +99,43 @@ private slots:
         QCOMPARE(bench.view->cursor().shape(), Qt::IBeamCursor);
     }
 
+    void composedWordsTakeTheirStyle()
+    {
+        Bench bench(u"# 題\n"_s);
+        const auto compose = [&bench](const QString &composed, const QString &committed = {}) {
+            QInputMethodEvent event(composed, {});
+            event.setCommitString(committed);
+            QApplication::sendEvent(bench.view, &event);
+        };
+        const auto begin = [&bench](const QString &text) {
+            bench.editor.replaceWholeText(u"# 題\n"_s + text);
+            bench.view->setSelectedRange({bench.view->text().size(), 0});
+        };
+        // Vietnamese words come with their blank.
+        begin({});
+        bench.view->performCommand(Command::mdBold);
+        for (const QString &word : {u"Việt"_s, u"Nam"_s, u"đẹp"_s}) {
+            compose(word);
+            compose({}, word + u' ');
+        }
+        bench.view->performCommand(Command::mdBold);
+        compose(u"lắm"_s);
+        compose({}, u"lắm "_s);
+        QCOMPARE(bench.view->text(), u"# 題\n**Việt Nam đẹp** lắm "_s);
+        bench.view->undo();
+        QCOMPARE(bench.view->text(), u"# 題\n**Việt Nam đẹp** "_s);
+
+        begin(u"가"_s);
+        bench.view->performCommand(Command::mdBold);
+        compose(u"녕"_s);
+        QTest::mouseClick(bench.view, Qt::LeftButton, {}, {60, 10});
+        QCOMPARE(bench.view->text(), u"# 題\n가**녕**"_s);
+
+        begin(u"今日は**天気**がいい"_s);
+        bench.view->setSelectedRange({4, 12});
+        QCOMPARE(bench.view->inputMethodQuery(Qt::ImCurrentSelection).toString(), u"今日は天気がいい"_s);
+    }
+
     /// Whatever is pressed: the caret stands where it may and can be seen, and undo leads back to the very first text.
     void anyKeys_data()
     {

@@ -6,6 +6,7 @@
 #include <QApplication>
 #include <QClipboard>
 #include <QDropEvent>
+#include <QLineEdit>
 #include <QMenu>
 #include <QMimeData>
 #include <QRandomGenerator>
@@ -280,6 +281,60 @@ private slots:
         bench.compose(u"かん"_s, {}, atStart);
         bench.surface->dropInput();
         QCOMPARE(bench.shown(), u"零一漢字感じかん‸三"_s);
+    }
+
+    /// Each is what an input method tells when people click while they compose, or convert anew what they have selected.
+    void inputMethodsLoseAndRepeatNothing()
+    {
+        Bench bench(u"한‸\n글"_s);
+        const auto leaveWindow = [&bench] {
+            QEvent event(QEvent::WindowDeactivate);
+            QApplication::sendEvent(bench.surface, &event);
+        };
+        bench.compose(u"녕"_s);
+        bench.compose({});
+        bench.compose({}); // some say it several times
+        leaveWindow();
+        QCOMPARE(bench.shown(), u"한녕‸\n글"_s);
+        leaveWindow();
+        bench.compose(u"녕"_s);
+        bench.compose({});
+        QTest::keyRelease(bench.surface, Qt::Key_Escape);
+        leaveWindow();
+        QCOMPARE(bench.shown(), u"한녕‸\n글"_s);
+
+        bench.set(u"한‸\n글"_s);
+        QLineEdit field;
+        for (QWidget *const clicked : {static_cast<QWidget *>(bench.surface), static_cast<QWidget *>(&field)}) {
+            bench.compose(u"녕"_s);
+            bench.compose({}, u"녕"_s);
+            bench.surface->setSelectedRange({bench.store.length(), 0});
+            QInputMethodEvent echo;
+            echo.setCommitString(u"녕"_s);
+            QApplication::sendEvent(clicked, &echo);
+        }
+        QCOMPARE(field.text(), QString());
+        QCOMPARE(bench.shown(), u"한녕\n글녕‸"_s);
+        bench.compose(u"녕"_s);
+        bench.compose({}, u"녕"_s);
+        QCOMPARE(bench.shown(), u"한녕\n글녕녕‸"_s);
+
+        for (const bool isBackward : {false, true}) {
+            bench.set(u"今日は天気がいい\n次"_s);
+            bench.surface->select(isBackward ? 5 : 3, {isBackward ? 3 : 5});
+            QCOMPARE(bench.surface->inputMethodQuery(Qt::ImCurrentSelection).toString(), u"天気"_s);
+            QCOMPARE(bench.surface->inputMethodQuery(Qt::ImCursorPosition).toInt(), isBackward ? 3 : 5);
+            QCOMPARE(bench.surface->inputMethodQuery(Qt::ImAnchorPosition).toInt(), isBackward ? 5 : 3);
+            QInputMethodEvent taken;
+            taken.setCommitString({}, isBackward ? 0 : -2, 2);
+            QApplication::sendEvent(bench.surface, &taken);
+            bench.compose(u"転機"_s);
+            bench.compose({}, u"転機"_s);
+            QCOMPARE(bench.shown(), u"今日は転機‸がいい\n次"_s);
+        }
+        // It would convert one line, and replace both.
+        bench.set(u"今日‸は\n次‸の"_s);
+        QCOMPARE(bench.surface->inputMethodQuery(Qt::ImCursorPosition), bench.surface->inputMethodQuery(Qt::ImAnchorPosition));
     }
 
     void committingMovesNoLine()
