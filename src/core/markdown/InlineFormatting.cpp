@@ -3,93 +3,58 @@
 #include "base/Lines.h"
 #include "base/Trim.h"
 #include "core/markdown/CharacterClasses.h"
-#include "core/markdown/DocumentStructure.h"
 #include "core/markdown/EditedText.h"
-#include "core/markdown/InlineLine.h"
+#include "core/markdown/InlineAnalyzer.h"
+#include "core/markdown/InlineStyles.h"
+#include "core/markdown/LetterEdits.h"
 #include "core/markdown/MarkdownParser.h"
 #include "core/markdown/MarkdownRegex.h"
-#include "core/markdown/StylesOverLines.h"
-#include "core/markdown/TagPlaces.h"
-#include "core/markdown/TitleLine.h"
-
-#include <QHash>
 
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
+using Kind = InlineSpan::Kind;
 
 namespace {
 
-std::optional<quint8> layerOf(const QString &marker)
-{
-    if (marker == u"**")
-        return InlineLine::Bold;
-    if (marker == u"*")
-        return InlineLine::Italic;
-    if (marker == u"~~")
-        return InlineLine::Strike;
-    if (marker == u"==")
-        return InlineLine::Highlight;
-    if (marker == u"`")
-        return InlineLine::Code;
-    return {};
-}
+/// What a selection takes of some letters.
+struct Chosen {
+    Letters line;
+    std::vector<char> isChosen;
 
-/// A backslash that could make the sign behind it text.
-bool isBackslash(QStringView text, qsizetype offset) { return text[offset] == u'\\' && !CharacterClasses::isEscaped(text, offset); }
-
-/// Whether one does.
-bool isEscape(QStringView text, qsizetype offset)
-{
-    const char16_t next = CharacterClasses::unitAt(text, offset + 1);
-    return isBackslash(text, offset) && next > u' ' && next < 0x7F && !QChar(next).isLetterOrNumber();
-}
-
-/// What a selection takes of one line.
-struct SelectedLine {
-    TextRange body; ///< the line without its block marker and terminator
-    QString text;   ///< of that
-    InlineLine content;
-    size_t first = 0; ///< the selected units
-    size_t end = 0;
+    size_t first() const { return size_t(std::ranges::find(isChosen, true) - isChosen.begin()); }
+    size_t end() const { return size_t(std::find(isChosen.rbegin(), isChosen.rend(), true).base() - isChosen.begin()); }
+    template<typename Is> bool areAll(Is is) const
+    {
+        for (size_t i = 0; i < isChosen.size(); ++i) {
+            if (isChosen[i] && !LetterRules::isBlank(line.letters[i].unit) && !is(line.letters[i]))
+                return false;
+        }
+        return true;
+    }
 };
 
-/// What goes whole: code, links and the like. In order; they may overlap each other, such as a tag and an address in
-/// "#https://example.com". Of links, `labels` says whether their text goes with them.
-std::vector<TextRange> wholes(QStringView body, bool includingCode, bool labels = true)
-{
-    std::vector<TextRange> wholes;
-    const auto add = [&wholes](const Pattern::Match &match) {
-        wholes.push_back(match.range());
-        return true;
-    };
-    if (includingCode)
-        MarkdownRegex::codeSpan().forEach(body, add);
-    const auto addLink = [&wholes, labels](const Pattern::Match &match, int target) {
-        wholes.push_back(labels ? match.range() : match.group(target).value_or(match.range()));
-        return true;
-    };
-    MarkdownRegex::imageToken().forEach(body, [&](const Pattern::Match &match) { return addLink(match, 4); }); // wiki links among them
-    MarkdownRegex::labelledLink().forEach(body, [&](const Pattern::Match &match) { return addLink(match, 3); });
-    MarkdownRegex::autolink().forEach(body, add);
-    const TextRange tagged = TagPlaces::in(body, {0, body.size()});
-    MarkdownRegex::tag().forEach(body, [&](const Pattern::Match &match) { return !tagged.contains(match.range()) || add(match); });
-    DocumentStructure::footnoteReference().forEach(body, add);
-    std::ranges::sort(wholes, {}, &TextRange::location);
-    return wholes;
-}
+bool has(const Letters::Letter &letter, Kind kind) { return std::ranges::find(letter.marks, kind, &Letters::Mark::kind) != letter.marks.end(); }
 
-/// A selection that ends within one of them takes it whole.
-TextRange widened(TextRange selection, QStringView body, bool includingCode)
+/// A selection that ends within a link or the like takes it whole, and so does one within code. A part of a link's text can be code.
+TextRange widened(TextRange selection, const Letters &line, Kind kind)
 {
-    TextRange whole;
-    TextRange result = selection;
-    for (const TextRange next : wholes(body, includingCode)) {
-        whole = next.intersects(whole) ? whole.united(next) : next;
-        if (whole.intersects(selection))
-            result = result.united(whole);
+    const QList<InlineSpan> spans = InlineAnalyzer::inParagraph(line.text, line.part, line.rules.underscores);
+    const auto isAround = [selection](const InlineSpan &span) { return span.kind == Kind::Code && span.range.contains(selection); };
+    if (kind == Kind::Code && std::ranges::any_of(spans, isAround)) // what is code already can be a part of an address, and be taken off again
+        return selection;
+    const auto isWhole = [kind](const InlineSpan &span) {
+        return !LetterRules::isStyle(span.kind) && span.kind != Kind::Escape && span.kind != Kind::Html && (kind != Kind::Code || (span.kind != Kind::Code && span.kind != Kind::Link));
+    };
+    for (bool grew = true; std::exchange(grew, false);) {
+        for (const InlineSpan &span : spans) {
+            if (isWhole(span) && span.range.intersects(selection) && !selection.contains(span.range)) {
+                selection = selection.united(span.range);
+                grew = true;
+            }
+        }
     }
-    return result;
+    return selection;
 }
 
 /// Lines that a selection of several lines passes over.
@@ -101,204 +66,176 @@ bool isSkippedAmongOthers(QStringView content)
         || MarkdownRegex::wikiImageOnly().occursIn(content) || MarkdownRegex::linkCardOnly().occursIn(content);
 }
 
-/// A sign goes with the backslash that makes it text. One at the line's end stays there: in other programs it breaks the line.
-void fitToBackslashes(SelectedLine &line)
+/// The letters that a selection takes, paragraph by paragraph. `read`: those of the line at a place.
+template<typename IsCode, typename Read>
+std::vector<Chosen> chosen(TextRange given, QStringView text, bool hasTitle, Kind kind, IsCode isCode, Read read)
 {
-    const auto &units = line.content.units;
-    const auto cutsEscape = [&](size_t edge) { return edge > 0 && edge < units.size() && isEscape(line.text, units[edge - 1].offset); };
-    line.first -= cutsEscape(line.first);
-    line.end += cutsEscape(line.end);
-    line.end -= line.end == units.size() && isBackslash(line.text, units.back().offset);
-}
-
-std::optional<SelectedLine> selectedPart(TextRange selection, TextRange body, QStringView text, bool codeMode, bool allowUnderscore)
-{
-    if (!body.intersects(selection))
-        return {};
-    const QStringView bodyText = text.sliced(body.location, body.length);
-    const TextRange chosen = body.intersection(selection).shifted(-body.location);
-    SelectedLine line{body, bodyText.toString(), codeMode ? InlineLine::code(bodyText) : InlineLine::emphasis(bodyText, allowUnderscore)};
-    // What is code already can be a part of an address, and be taken off again.
-    const bool isCode = codeMode && std::ranges::any_of(line.content.spans, [chosen](TextRange span) { return span.contains(chosen); });
-    const TextRange relative = isCode ? chosen : widened(chosen, bodyText, !codeMode);
-
-    const auto &units = line.content.units;
-    const auto index = [&units](qsizetype offset) {
-        return size_t(std::ranges::lower_bound(units, offset, {}, &InlineLine::Unit::offset) - units.begin());
-    };
-    line.first = index(relative.location);
-    line.end = index(relative.end());
-    if (!codeMode && line.first < line.end)
-        fitToBackslashes(line);
-    const bool hasCharacters = std::any_of(units.begin() + line.first, units.begin() + std::max(line.first, line.end),
-                                           [](const InlineLine::Unit &unit) { return !InlineLine::isWhite(unit.character); });
-    return hasCharacters ? std::optional(line) : std::nullopt;
-}
-
-template <typename IsCode>
-std::vector<SelectedLine> selectedLines(TextRange given, QStringView text, IsCode isCode, bool codeMode, bool hasTitle)
-{
-    std::vector<SelectedLine> lines;
-    const TextRange selection = EditedText::withoutTrailingLineFeeds(
-        EditedText::withoutFrontMatter(EditedText::within(given, text), text), text);
+    std::vector<Chosen> parts;
+    const TextRange selection = EditedText::withoutTrailingLineFeeds(EditedText::withoutFrontMatter(EditedText::within(given, text), text), text);
     if (selection.isEmpty())
-        return lines;
+        return parts;
     const bool isMultiLine = text.sliced(selection.location, selection.length).contains(u'\n');
     const auto title = EditedText::titleLine(text, hasTitle);
     for (qsizetype start = Lines::paragraphRange(text, {selection.location, 0}).location; start < selection.end();) {
         const Lines::Bounds bounds = Lines::paragraphBounds(text, {start, 0});
         const QStringView content = text.sliced(start, bounds.contentEnd - start);
-        const bool isTitle = title && title->contains(start);
-        if (!isCode(start) && !(isMultiLine && (isTitle || isSkippedAmongOthers(content)))) {
-            const TextRange body = TextRange::between(start + EditedText::leadLength(content), bounds.contentEnd);
-            if (auto line = selectedPart(selection, body, text, codeMode, !isTitle))
-                lines.push_back(std::move(*line));
-        }
+        const bool isTitle = title && title->contains(start), isPassed = isCode(start) || (isMultiLine && (isTitle || isSkippedAmongOthers(content)));
+        const TextRange body = TextRange::between(start + EditedText::leadLength(content), bounds.contentEnd);
         start = bounds.end;
+        if (isPassed || !body.intersects(selection))
+            continue;
+        const bool goesOn = !parts.empty() && parts.back().line.part.contains(body);
+        Chosen part = goesOn ? std::move(parts.back()) : Chosen{read(body, isTitle), {}};
+        if (goesOn)
+            parts.pop_back();
+        part.isChosen.resize(part.line.letters.size());
+        const TextRange whole = widened(body.intersection(selection), part.line, kind);
+        const auto &letters = part.line.letters;
+        size_t first = part.line.indexAt(whole.location), end = part.line.indexAt(whole.end());
+        // A backslash at a line's end stays there: in other programs it breaks the line.
+        const bool isAtLineEnd = end == letters.size() || letters[end].unit == u'\n';
+        end -= kind != Kind::Code && isAtLineEnd && end > first && letters[end - 1].unit == u'\\' && letters[end - 1].marks.isEmpty();
+        const bool hasText = std::any_of(letters.begin() + std::ptrdiff_t(first), letters.begin() + std::ptrdiff_t(end), [](const Letters::Letter &letter) { return !LetterRules::isBlank(letter.unit); });
+        if (hasText)
+            std::fill(part.isChosen.begin() + std::ptrdiff_t(first), part.isChosen.begin() + std::ptrdiff_t(end), true);
+        if (hasText || goesOn)
+            parts.push_back(std::move(part));
     }
-    return lines;
+    return parts;
 }
 
-template <typename Visit>
-bool allSelectedCharacters(const std::vector<SelectedLine> &lines, Visit holds)
+bool haveAll(const std::vector<Chosen> &parts, Kind kind)
 {
-    return std::ranges::all_of(lines, [&](const SelectedLine &line) {
-        const auto &units = line.content.units;
-        return std::all_of(units.begin() + line.first, units.begin() + line.end, [&](const InlineLine::Unit &unit) {
-            return InlineLine::isWhite(unit.character) || holds(unit);
-        });
-    });
+    return std::ranges::all_of(parts, [kind](const Chosen &part) { return part.areAll([kind](const Letters::Letter &letter) { return has(letter, kind); }); });
 }
 
-/// Whether a line turned into one that hides its text, such as "~~~x~~", which opens a code block.
-bool becameAnotherBlock(QStringView before, QStringView after)
+/// In bold and italic, whose blanks look like any, those up to a neighbour that has it already belong to them, so that both become one
+/// piece; what is written with underscores keeps its marks.
+void joinNeighbours(Chosen &part, Kind kind)
 {
-    const auto type = [](QStringView line) {
-        FencedCode code;
-        return MarkdownParser::classify(line, code, false).type;
+    const auto &letters = part.line.letters;
+    const auto isAlike = [&](size_t index) {
+        const auto mark = std::ranges::find(letters[index].marks, kind, &Letters::Mark::kind);
+        return mark != letters[index].marks.end() && !mark->open.startsWith(u'_');
     };
-    const LineKind::Type now = type(after);
-    return (now == LineKind::CodeFence || now == LineKind::HorizontalRule) && now != type(before);
-}
-
-/// A line's body as it will read, and what was selected there.
-struct Styled {
-    QString text;
-    TextRange selection;
-};
-
-/// The units that get a style. In bold and italic, whose blanks look like any, those up to a neighbour that has it already belong
-/// to them, so that both become one piece; what is written with underscores keeps its marks.
-std::pair<size_t, size_t> joined(const SelectedLine &line, quint8 layer)
-{
-    if (!(layer & (InlineLine::Bold | InlineLine::Italic)))
-        return {line.first, line.end};
-    const auto &units = line.content.units;
-    const auto isBlank = [&units](size_t index) { return InlineLine::isWhite(units[index].character); };
-    const auto isAlike = [&](size_t index, qsizetype mark) { return units[index].layers & layer && line.text[mark] != u'_'; };
-    size_t first = line.first, end = line.end;
-    while (first > 0 && isBlank(first - 1))
+    size_t first = part.first(), end = part.end();
+    while (first > 0 && letters[first - 1].unit != u'\n' && LetterRules::isBlank(letters[first - 1].unit))
         --first;
-    while (end < units.size() && isBlank(end))
+    while (end < letters.size() && letters[end].unit != u'\n' && LetterRules::isBlank(letters[end].unit))
         ++end;
-    const bool joinsBefore = first > 0 && isAlike(first - 1, units[first].offset - 1);
-    const bool joinsBehind = end < units.size() && isAlike(end, units[end].offset - 1);
-    return {joinsBefore ? first : line.first, joinsBehind ? end : line.end};
+    if (first > 0 && isAlike(first - 1))
+        std::fill(part.isChosen.begin() + std::ptrdiff_t(first), part.isChosen.begin() + std::ptrdiff_t(part.first()), true);
+    if (end < letters.size() && isAlike(end))
+        std::fill(part.isChosen.begin() + std::ptrdiff_t(part.end()), part.isChosen.begin() + std::ptrdiff_t(end), true);
 }
 
-std::optional<Styled> styled(const SelectedLine &line, quint8 layer, bool isOn, QStringView lead)
+/// In code, marks are letters: only an address is worth that. Around it stay the styles that all of it has.
+void makeCode(Chosen &part)
 {
-    InlineLine content = line.content;
-    const auto [first, end] = isOn ? joined(line, layer) : std::pair(line.first, line.end);
-    for (size_t index = first; index < end; ++index)
-        content.units[index].layers = isOn ? content.units[index].layers | layer : content.units[index].layers & ~layer;
-    const auto place = [&line](const InlineLine::Written &written) {
-        return Styled{written.text, TextRange::between(written.startOf[line.first], written.endOf[line.end - 1])};
+    auto &letters = part.line.letters;
+    const auto isText = [](const Letters::Mark &mark) {
+        return mark.kind == Kind::Footnote || std::ranges::any_of(QString(mark.open + mark.close), [](QChar unit) { return unit.isLetterOrNumber(); });
     };
-    const TextRange selected = TextRange::between(content.units[first].offset, content.units[end - 1].offset + 1);
-    for (const auto &written : {content.written(line.text, selected), content.written()}) {
-        if (written && !becameAnotherBlock(QString(lead % line.text), QString(lead % written->text)))
-            return place(*written);
-    }
-    return {};
-}
-
-/// Signs that are text, but would be taken for marks.
-std::vector<qsizetype> signsInText(const SelectedLine &line, QStringView signs)
-{
-    const std::vector<TextRange> kept = wholes(line.text, true, false);
-    std::vector<qsizetype> places;
-    for (const InlineLine::Unit &unit : line.content.units) {
-        const bool isEscaped = CharacterClasses::isEscaped(line.text, unit.offset);
-        const bool isKept = std::ranges::any_of(kept, [&unit](TextRange whole) { return whole.contains(unit.offset); });
-        if (signs.contains(QChar(unit.character)) && !isEscaped && !isKept)
-            places.push_back(unit.offset);
-    }
-    return places;
-}
-
-SelectedLine escaped(SelectedLine line, const std::vector<qsizetype> &places)
-{
-    for (auto place = places.rbegin(); place != places.rend(); ++place) {
-        const auto unit = std::ranges::lower_bound(line.content.units, *place, {}, &InlineLine::Unit::offset);
-        const size_t index = size_t(unit - line.content.units.begin());
-        line.content.units.insert(unit, {*place, u'\\', unit->layers});
-        for (size_t i = index + 1; i < line.content.units.size(); ++i)
-            ++line.content.units[i].offset;
-        line.first += line.first > index;
-        line.end += line.end > index;
-        line.text.insert(*place, u'\\');
-        for (TextRange &span : line.content.spans)
-            span = TextRange::between(span.location + (span.location > *place), span.end() + (span.end() > *place));
-    }
-    return line;
-}
-
-/// Backslashes in the text that would disarm the marks behind them.
-std::vector<qsizetype> backslashesBeforeMarks(const SelectedLine &line)
-{
-    std::vector<qsizetype> places;
-    for (const size_t edge : {line.first, line.end}) {
-        if (edge > 0 && isBackslash(line.text, line.content.units[edge - 1].offset))
-            places.push_back(line.content.units[edge - 1].offset);
-    }
-    return places;
-}
-
-/// The same with a backslash before the sign that stands in the way, or before all of them.
-std::optional<Styled> styledBesideSigns(SelectedLine line, quint8 layer, bool isOn, QStringView lead)
-{
-    if (const auto backslashes = line.content.codeMode ? std::vector<qsizetype>() : backslashesBeforeMarks(line); !backslashes.empty()) {
-        line = escaped(std::move(line), backslashes);
-        if (const auto result = styled(line, layer, isOn, lead))
-            return result;
-    }
-    if (line.content.codeMode)
-        return {};
-    // Those of the style itself, or of one that its marks come to stand between.
-    for (const QStringView signs : {QStringView(layer & InlineLine::Strike ? u"~" : layer & InlineLine::Highlight ? u"=" : u"*_"), QStringView(u"*_~=")}) {
-        const std::vector<qsizetype> places = signsInText(line, signs);
-        for (size_t index = 0; index < std::min<size_t>(places.size(), 16); ++index) {
-            if (const auto result = styled(escaped(line, {places[index]}), layer, isOn, lead))
-                return result;
+    const auto put = [&part, &letters](size_t index, const QString &text) {
+        for (const QChar unit : text) {
+            letters.insert(letters.begin() + std::ptrdiff_t(index), {unit.unicode()});
+            part.isChosen.insert(part.isChosen.begin() + std::ptrdiff_t(index++), true);
         }
-        const auto result = places.size() < 2 ? std::nullopt : styled(escaped(line, places), layer, isOn, lead);
-        if (result)
-            return result;
+        return index;
+    };
+    for (size_t i = 0; i < letters.size(); ++i) {
+        if (!part.isChosen[i])
+            continue;
+        for (const Letters::Mark &mark : Letters::Marks(letters[i].marks)) {
+            const auto isSame = [&mark](const Letters::Letter &letter) { return std::ranges::any_of(letter.marks, [&mark](const Letters::Mark &other) { return LetterRules::areOne(mark, other); }); };
+            if (LetterRules::isStyle(mark.kind) || mark.kind == Kind::Escape || mark.kind == Kind::Code)
+                continue;
+            size_t first = i, end = i;
+            while (first > 0 && isSame(letters[first - 1]))
+                --first;
+            while (end < letters.size() && isSame(letters[end]))
+                ++end;
+            if (!std::all_of(part.isChosen.begin() + std::ptrdiff_t(first), part.isChosen.begin() + std::ptrdiff_t(end), [](char is) { return is; }))
+                continue;
+            for (size_t at = first; at < end; ++at)
+                letters[at].marks.removeIf([&mark](const Letters::Mark &other) { return LetterRules::areOne(mark, other); });
+            if (isText(mark)) {
+                put(end, mark.close);
+                put(first, mark.open);
+            }
+        }
     }
-    return {};
+    for (const InlineStyle &style : InlineStyles::all) {
+        const bool isAround = part.areAll([&style](const Letters::Letter &letter) { return has(letter, style.kind); });
+        for (size_t i = 0; i < letters.size(); ++i) {
+            if (part.isChosen[i] && (!isAround || style.kind == Kind::Code))
+                letters[i].marks.removeIf([&style](const Letters::Mark &mark) { return mark.kind == style.kind || mark.kind == Kind::Escape; });
+        }
+    }
+}
+
+std::optional<LetterMarks::Written> styled(Chosen &part, const InlineStyle &style, bool isOn)
+{
+    const QString sign = style.sign.toString();
+    const bool isCode = style.kind == Kind::Code;
+    if (isOn && isCode)
+        makeCode(part);
+    Chosen grown = part;
+    if (isOn && (style.kind == Kind::Bold || style.kind == Kind::Italic))
+        joinNeighbours(grown, style.kind);
+    auto &letters = grown.line.letters;
+    for (size_t i = 0; i < letters.size(); ++i) {
+        if (!grown.isChosen[i] || letters[i].unit == u'\n')
+            continue;
+        letters[i].marks.removeIf([&style](const Letters::Mark &mark) { return mark.kind == style.kind; });
+        letters[i].isKept = false;
+        if (isOn)
+            letters[i].marks.append({style.kind, sign, sign});
+    }
+    return isCode ? LetterMarks::written(grown.line) : LetterMarks::renewed(grown.line, grown.first(), grown.end());
+}
+
+/// The chosen letters with a style, or without it. Where marks can't say it, they stay as they are.
+EditResult restyled(const std::vector<Chosen> &parts, const InlineStyle &style, bool isOn, QStringView text)
+{
+    const TextRange replaced = parts.front().line.part.united(parts.back().line.part);
+    QString output;
+    qsizetype copied = replaced.location;
+    TextRange after;
+    for (const Chosen &chosen : parts) {
+        const TextRange body = chosen.line.part;
+        output += text.sliced(copied, body.location - copied);
+        Chosen part = chosen;
+        auto written = styled(part, style, isOn);
+        if (!written) {
+            part = chosen;
+            written = LetterMarks::asMeant(part.line);
+        }
+        const qsizetype start = replaced.location + output.size();
+        if (&chosen == &parts.front())
+            after.location = start + written->startOf[part.first()] - has(part.line.letters[part.first()], Kind::Escape); // a sign goes with its backslash
+        if (&chosen == &parts.back())
+            after.length = std::max<qsizetype>(0, start + written->endOf(part.end() - 1) - after.location);
+        output += written->text;
+        copied = body.end();
+    }
+    if (output == text.sliced(replaced.location, replaced.length))
+        return {{}, after};
+    return {TextReplacement{replaced, output}, after};
 }
 
 std::vector<const ScannedPattern *> patternsOf(const QString &marker)
 {
-    switch (layerOf(marker).value_or(0)) {
-    case InlineLine::Bold: return {&MarkdownRegex::bold()};
-    case InlineLine::Italic: return {&MarkdownRegex::italicStar(), &MarkdownRegex::italicUnderscore()};
-    case InlineLine::Strike: return {&MarkdownRegex::strike()};
-    case InlineLine::Highlight: return {&MarkdownRegex::highlight()};
-    case InlineLine::Code: return {&MarkdownRegex::codeSpan()};
+    const InlineStyle *style = InlineStyles::written(marker);
+    if (!style)
+        return {};
+    switch (style->kind) {
+    case Kind::Bold: return {&MarkdownRegex::bold()};
+    case Kind::Italic: return {&MarkdownRegex::italicStar(), &MarkdownRegex::italicUnderscore()};
+    case Kind::Strike: return {&MarkdownRegex::strike()};
+    case Kind::Highlight: return {&MarkdownRegex::highlight()};
+    default: return {&MarkdownRegex::codeSpan()};
     }
-    return {};
 }
 
 struct Span {
@@ -333,54 +270,6 @@ std::optional<Span> spanAround(qsizetype position, const QString &marker, QStrin
             return result;
     }
     return {};
-}
-
-/// The selected text with a style, or without it. Where markers can't say what is wanted, a line stays as it is.
-EditResult restyled(const std::vector<SelectedLine> &lines, quint8 layer, bool isOn, QStringView text)
-{
-    const TextRange replaced = lines.front().body.united(lines.back().body);
-    QString output;
-    qsizetype copied = replaced.location;
-    TextRange after;
-    for (const SelectedLine &line : lines) {
-        output += text.sliced(copied, line.body.location - copied);
-        const qsizetype lineStart = Lines::paragraphRange(text, {line.body.location, 0}).location;
-        const QStringView lead = text.sliced(lineStart, line.body.location - lineStart);
-        auto result = styled(line, layer, isOn, lead);
-        if (!result)
-            result = styledBesideSigns(line, layer, isOn, lead);
-        if (!result)
-            result = Styled{line.text, TextRange::between(line.content.units[line.first].offset, line.content.units[line.end - 1].offset + 1)};
-        const qsizetype start = replaced.location + output.size();
-        if (&line == &lines.front())
-            after.location = start + result->selection.location;
-        if (&line == &lines.back())
-            after.length = std::max<qsizetype>(0, start + result->selection.end() - after.location);
-        output += result->text;
-        copied = line.body.end();
-    }
-    if (output == text.sliced(replaced.location, replaced.length))
-        return {{}, after};
-    return {TextReplacement{replaced, output}, after};
-}
-
-/// By the marks of each line.
-std::optional<EditResult> toggleInLines(quint8 layer, TextRange selection, QStringView text, const InlineFormatting::CodePositions &code, bool hasTitle)
-{
-    const std::vector<SelectedLine> lines = selectedLines(
-        selection, text, [&code](qsizetype start) { return code.contains(start); }, layer == InlineLine::Code, hasTitle);
-    if (lines.empty())
-        return {};
-    const bool removes = allSelectedCharacters(lines, [layer](const InlineLine::Unit &unit) { return unit.layers & layer; });
-
-    const EditResult result = restyled(lines, layer, !removes, text);
-    // Some lines refuse a style that Markdown can't write there. They have no say in whether the others lose it.
-    const bool isOn = std::any_of(lines.begin(), lines.end(), [layer](const SelectedLine &line) {
-        const auto &units = line.content.units;
-        return std::any_of(units.begin() + std::ptrdiff_t(line.first), units.begin() + std::ptrdiff_t(line.end),
-                           [layer](const InlineLine::Unit &unit) { return unit.layers & layer; });
-    });
-    return !removes && isOn && !result.edit ? restyled(lines, layer, false, text) : result;
 }
 
 } // namespace
@@ -419,19 +308,33 @@ InlineFormatting::CodePositions InlineFormatting::codePositions(QStringView text
     return result;
 }
 
-std::optional<EditResult> InlineFormatting::toggle(const QString &marker, TextRange selection, QStringView text,
-                                                   const CodePositions &code, bool hasTitle)
+std::optional<EditResult> InlineFormatting::toggle(const QString &marker, TextRange selection, QStringView text, bool hasTitle, bool seesMarks)
 {
-    const auto layer = layerOf(marker);
-    if (!layer)
+    const InlineStyle *style = InlineStyles::written(marker);
+    if (!style)
         return {};
-    if (const auto parted = StylesOverLines::parted(selection, text)) {
-        const auto result = toggleInLines(*layer, parted->selection, parted->text, codePositions(parted->text), hasTitle);
-        if (!result || !result->edit)
-            return result ? EditResult{{}, selection} : result;
-        return EditResult{TextReplacement{{0, text.size()}, result->edit->appliedTo(parted->text)}.withoutCommonEnds(text), result->selection};
-    }
-    return toggleInLines(*layer, selection, text, code, hasTitle);
+    const qsizetype start = TitleLine::frontMatterEnd(text);
+    const DocumentStructure structure(text, start);
+    const auto title = hasTitle ? TitleLine::locate(text, start) : std::nullopt;
+    const auto isCode = [&structure](qsizetype place) { return structure.lines[structure.lineIndex(place)].codeBlock.has_value(); };
+    const auto chosen = [&](bool readsAll) {
+        return ::chosen(selection, text, hasTitle, style->kind, isCode, [&](TextRange body, bool isTitle) {
+            return readsAll ? LetterEdits::lettersAt({text, structure, title}, body.end()) : Letters::read(text, body, {!isTitle, Letters::Rules::Code});
+        });
+    };
+    // Who sees the marks of a text that becomes code means these, too.
+    std::vector<Chosen> parts = chosen(style->kind != Kind::Code || !seesMarks);
+    if (parts.empty())
+        return {};
+    const bool removes = haveAll(parts, style->kind);
+    if (removes && style->kind == Kind::Code)
+        parts = chosen(true);
+    const EditResult result = restyled(parts, *style, !removes, text);
+    // Some lines refuse a style that Markdown can't write there. They have no say in whether the others lose it.
+    const bool isOn = std::ranges::any_of(parts, [style](const Chosen &part) {
+        return !part.areAll([style](const Letters::Letter &letter) { return !has(letter, style->kind); });
+    });
+    return !removes && isOn && !result.edit ? restyled(parts, *style, false, text) : result;
 }
 
 std::optional<EditResult> InlineFormatting::toggleAtCaret(const QString &marker, qsizetype caret, QStringView text)
@@ -460,15 +363,12 @@ std::optional<EditResult> InlineFormatting::toggleAtCaret(const QString &marker,
 
 QString InlineFormatting::withoutStyles(const QList<InlineSpan> &around, const QString &line)
 {
-    static const QHash<InlineSpan::Kind, quint8> layers = {{InlineSpan::Kind::Bold, InlineLine::Bold}, {InlineSpan::Kind::Italic, InlineLine::Italic},
-                                                           {InlineSpan::Kind::Strike, InlineLine::Strike}, {InlineSpan::Kind::Highlight, InlineLine::Highlight}};
-    quint8 on = 0;
-    for (const InlineSpan &span : around)
-        on |= layers.value(span.kind);
-    InlineLine content = InlineLine::emphasis(line, true);
-    for (InlineLine::Unit &unit : content.units)
-        unit.layers &= ~on;
-    const auto written = on ? content.written() : std::nullopt;
+    Letters content = Letters::read(line, {0, line.size()}, {});
+    for (Letters::Letter &letter : content.letters) {
+        const auto isAround = [&around](const Letters::Mark &mark) { return LetterRules::isStyle(mark.kind) && std::ranges::find(around, mark.kind, &InlineSpan::kind) != around.end(); };
+        letter.isKept = letter.marks.removeIf(isAround) == 0;
+    }
+    const auto written = LetterMarks::written(content);
     return written ? written->text : line;
 }
 
@@ -480,11 +380,8 @@ std::optional<InlineFormatting::State> InlineFormatting::state(TextRange selecti
         return line != codeLines.end() && line->range.location == start
             && (line->kind.type == LineKind::CodeFence || line->kind.type == LineKind::Code);
     };
-    const std::vector<SelectedLine> lines = selectedLines(selection, text, isCode, false, hasTitle);
-    if (lines.empty())
+    const std::vector<Chosen> parts = chosen(selection, text, hasTitle, Kind::Bold, isCode, [text](TextRange body, bool isTitle) { return Letters::read(text, body, {!isTitle}); });
+    if (parts.empty())
         return {};
-    const auto has = [&lines](quint8 layer) {
-        return allSelectedCharacters(lines, [layer](const InlineLine::Unit &unit) { return unit.layers & layer; });
-    };
-    return State{has(InlineLine::Bold), has(InlineLine::Italic), has(InlineLine::Strike), has(InlineLine::Highlight)};
+    return State{haveAll(parts, Kind::Bold), haveAll(parts, Kind::Italic), haveAll(parts, Kind::Strike), haveAll(parts, Kind::Highlight)};
 }

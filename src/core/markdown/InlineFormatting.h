@@ -23,8 +23,9 @@ private:
 CodePositions codePositions(QStringView text);
 
 /// Adds the style unless every selected character has it. No result where nothing can be styled (code blocks, blank lines;
-/// over several lines also tables, the title, images); a result without an edit where markers can't say it.
-std::optional<EditResult> toggle(const QString &marker, TextRange selection, QStringView text, const CodePositions &code, bool hasTitle);
+/// over several lines also tables, the title, images); a result without an edit where markers can't say it. `seesMarks`: those in a
+/// text that becomes code are meant as letters, too.
+std::optional<EditResult> toggle(const QString &marker, TextRange selection, QStringView text, bool hasTitle, bool seesMarks = true);
 
 /// Without a selection: steps over a marker beside the caret. No result further inside such a style and outside of it.
 std::optional<EditResult> toggleAtCaret(const QString &marker, qsizetype caret, QStringView text);

@@ -137,7 +137,7 @@ EditResult withoutBareMarkers(const QString &marker, TextRange selection, QStrin
 
 } // namespace
 
-std::optional<EditResult> InlineWrapping::toggleStyle(const QString &marker, TextRange given, QStringView text, bool hasTitle)
+std::optional<EditResult> InlineWrapping::toggleStyle(const QString &marker, TextRange given, QStringView text, bool hasTitle, bool seesMarks)
 {
     const TextRange selection = EditedText::withoutFrontMatter(EditedText::within(given, text), text);
     const InlineFormatting::CodePositions code = InlineFormatting::codePositions(text);
@@ -158,7 +158,7 @@ std::optional<EditResult> InlineWrapping::toggleStyle(const QString &marker, Tex
         if (const auto result = withoutPairOverLines(marker, selection, text))
             return result;
     }
-    if (const auto result = InlineFormatting::toggle(marker, selection, text, code, hasTitle))
+    if (const auto result = InlineFormatting::toggle(marker, selection, text, hasTitle, seesMarks))
         return result;
     return touchesCode ? EditResult{{}, selection} : withoutBareMarkers(marker, selection, text);
 }

@@ -1,5 +1,6 @@
 #include "core/markdown/LetterEdits.h"
 
+#include "core/markdown/EditedText.h"
 #include "core/markdown/StylesOverLines.h"
 
 #include <QStringBuilder>
@@ -75,12 +76,12 @@ Letters LetterEdits::lettersAt(const Note &note, qsizetype place)
     const qsizetype index = note.structure.lineIndex(place);
     const StructureLine line = note.structure.lines[index];
     const bool isTitle = note.title && note.title->line.location == line.start;
-    const Letters::Rules rules{!isTitle, line.codeBlock ? Dialect::Plain : Dialect::Full};
+    const Letters::Rules rules{!isTitle, line.codeBlock ? Letters::Rules::None : Letters::Rules::All};
     const auto paragraph = line.codeBlock ? std::nullopt : StylesOverLines::paragraphAround(note.structure, index);
     if (paragraph && paragraph->length <= StylesOverLines::longestParagraph)
         return Letters::read(note.text, *paragraph, rules);
-    const qsizetype marker = isTitle ? std::max(line.kind.marker, note.title->marker.length) : line.kind.marker;
-    return Letters::read(note.text, TextRange::between(std::min({line.start + marker, line.contentEnd(), place}), line.contentEnd()), rules);
+    const qsizetype lead = line.codeBlock ? 0 : std::max(line.kind.marker, EditedText::leadLength(note.text.sliced(line.start, line.contentLength)));
+    return Letters::read(note.text, TextRange::between(std::min({line.start + lead, line.contentEnd(), place}), line.contentEnd()), rules);
 }
 
 EditResult LetterEdits::replaced(const Note &note, TextRange range, const QString &with, Put put)

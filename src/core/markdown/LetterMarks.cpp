@@ -1,7 +1,12 @@
 #include "core/markdown/LetterMarks.h"
 
+#include "base/Lines.h"
 #include "core/markdown/CharacterClasses.h"
+#include "core/markdown/InlineStyles.h"
 #include "core/markdown/InlineSyntax.h"
+#include "core/markdown/MarkdownParser.h"
+
+#include <QStringBuilder>
 
 #include <algorithm>
 
@@ -254,8 +259,9 @@ bool disarmSigns(Letters &line, const Written &written)
         disarm(letter);
         hasDisarmed = true;
     };
-    for (const InlineSpan &span : Letters::spans(written.text, {0, written.text.size()}, line.rules)) {
-        if (span.kind == Kind::Autolink && line.rules.dialect == Dialect::Full) {
+    const QList<InlineSpan> spans = Letters::spans(written.text, {0, written.text.size()}, line.rules);
+    for (const InlineSpan &span : spans) {
+        if (span.kind == Kind::Autolink && line.rules.marks == Letters::Rules::All) {
             // An address takes marks behind it for its own, unless it has brackets.
             const auto start = letterAt.begin() + span.range.location, end = start + span.range.length, behind = std::find(start, end, mark);
             for (auto letter = start; behind != end && letter != behind; ++letter) {
@@ -269,7 +275,7 @@ bool disarmSigns(Letters &line, const Written &written)
             continue;
         if (span.kind != Kind::Code) {
             // What was there before stays as it is, if it can.
-            const bool isLast = first == mark || (last != mark && line.letters[size_t(first)].isKept && !line.letters[size_t(last)].isKept);
+            const bool isLast = first == mark || (last != mark && line.letters[size_t(first)].place >= 0 && line.letters[size_t(last)].place < 0);
             take(isLast ? last : first);
             continue;
         }
@@ -281,15 +287,39 @@ bool disarmSigns(Letters &line, const Written &written)
             hasDisarmed = true;
         }
     }
-    const bool isFound = hasDisarmed;
-    // Or they stand beside a mark, and are taken for a part of it.
-    for (size_t i = 0; i < line.letters.size() && !isFound; ++i) {
-        const qsizetype place = written.startOf[i];
+    // Or they stand beside a mark, and are taken for a part of it; or what they might begin hides a mark further on.
+    const auto isBesideMark = [&](qsizetype place) {
         const auto isSame = [&](qsizetype at) { return at >= 0 && at < written.text.size() && letterAt[size_t(at)] == mark && written.text[at] == written.text[place]; };
-        if (u"*_~=`"_s.contains(written.text[place]) && (isSame(place - 1) || isSame(place + 1)))
-            take(int(i));
+        return isSame(place - 1) || isSame(place + 1);
+    };
+    const auto isInAddress = [&spans](qsizetype place) {
+        return std::ranges::any_of(spans, [place](const InlineSpan &span) { return !isStyle(span.kind) && span.open.isEmpty() && span.range.contains(place); });
+    };
+    for (const bool isAnywhere : {false, true}) {
+        if (hasDisarmed)
+            break;
+        for (size_t i = 0; i < line.letters.size(); ++i) {
+            const qsizetype place = written.startOf[i];
+            if ((isAnywhere ? u"*_~="_s : u"*_~=`"_s).contains(written.text[place]) && (isAnywhere ? !isInAddress(place) : isBesideMark(place)))
+                take(int(i));
+        }
     }
     return hasDisarmed;
+}
+
+/// A line that would open a code block or be a rule from now on, as "~~~x~~".
+bool becomesBlock(const Letters &line, const Written &written)
+{
+    const QString &text = written.text;
+    if (!text.startsWith(u"~~~") && !text.startsWith(u"```") && !text.startsWith(u"***") && !text.startsWith(u"___"))
+        return false;
+    const qsizetype start = Lines::paragraphRange(line.text, {line.part.location, 0}).location;
+    const auto type = [lead = line.text.sliced(start, line.part.location - start)](QStringView body) {
+        FencedCode code;
+        return MarkdownParser::classify(QString(lead % body.left(body.indexOf(u'\n'))), code, false).type;
+    };
+    const LineKind::Type now = type(text);
+    return (now == LineKind::CodeFence || now == LineKind::HorizontalRule) && now != type(line.text.sliced(line.part.location, line.part.length));
 }
 
 /// Signs that are text get backslashes until it reads as what was meant.
@@ -301,17 +331,18 @@ std::optional<Written> readable(Letters line, const Caret &caret, bool crosses =
         fitWords(line);
         fitCode(line);
         const Written written = put(line, caret, crosses);
-        if (Letters::read(written.text, {0, written.text.size()}, line.rules).sayTheSame(line))
+        const bool isBlock = becomesBlock(line, written);
+        if (!isBlock && Letters::read(written.text, {0, written.text.size()}, line.rules).sayTheSame(line))
             return written;
-        if (!disarmSigns(line, written))
+        if (isBlock && !line.letters.empty() && !isIn(line.letters.front(), Kind::Escape) && u"*_~`"_s.contains(QChar(line.letters.front().unit)))
+            disarm(line.letters.front());
+        else if (!disarmSigns(line, written))
             break;
     }
     return {};
 }
 
 // Styles in one order, so that no marks run into each other
-
-constexpr std::pair<Kind, QStringView> styles[] = {{Kind::Highlight, u"=="}, {Kind::Strike, u"~~"}, {Kind::Bold, u"**"}, {Kind::Italic, u"*"}};
 
 bool has(const Letters &line, size_t index, Kind kind) { return index < line.letters.size() && isIn(line.letters[index], kind); }
 
@@ -367,13 +398,13 @@ Letters inOrder(Letters line, size_t first, size_t end)
         if (letter.unit == u'\n') // each line has marks of its own
             letter.marks.clear();
     }
-    for (const auto &[kind, mark] : styles)
-        trimStyle(part, kind);
+    for (const InlineStyle &style : InlineStyles::all)
+        trimStyle(part, style.kind);
     std::vector<Letters::Marks> marks(part.letters.size());
-    for (const auto &[kind, sign] : styles) {
+    for (const auto &[kind, sign, otherSign, element, command] : InlineStyles::all) {
         for (size_t start = 0; start < marks.size(); ++start) {
             size_t stop = start;
-            while (stop < marks.size() && has(part, stop, kind))
+            while (isStyle(kind) && stop < marks.size() && has(part, stop, kind))
                 ++stop;
             const QString written = kind == Kind::Bold && stop > start ? boldMark(part, start, stop) : sign.toString();
             for (; start < stop; ++start)

@@ -1,6 +1,5 @@
 #include "core/markdown/Letters.h"
 
-#include "base/Lines.h"
 #include "core/markdown/CharacterClasses.h"
 #include "core/markdown/InlineAnalyzer.h"
 
@@ -72,31 +71,10 @@ bool LetterRules::areOne(const Letters::Mark &one, const Letters::Mark &other)
 
 QList<InlineSpan> Letters::spans(QStringView text, TextRange part, Rules rules)
 {
-    struct Line {
-        TextRange range;
-        QList<InlineSpan> spans;
-    };
-    QList<Line> lines;
-    for (qsizetype start = part.location; start < part.end();) {
-        const Lines::Bounds bounds = Lines::paragraphBounds(text, {start, 0});
-        const TextRange line = TextRange::between(start, std::min(bounds.contentEnd, part.end()));
-        lines.append({line, InlineAnalyzer::spans(text, line, rules.underscores, rules.dialect)});
-        start = bounds.end;
-    }
-    QList<InlineSpan> found;
-    if (lines.size() > 1 && rules.dialect != Dialect::Plain) {
-        for (const InlineSpan &span : InlineAnalyzer::acrossLines(text, part)) {
-            const bool isShown = std::ranges::all_of(lines, [&span](const Line &line) {
-                const bool hasMark = line.range.intersects(span.open) || line.range.intersects(span.close);
-                return !hasMark || !InlineAnalyzer::cutToLine({span}, line.range, line.spans).isEmpty();
-            });
-            if (isShown)
-                found += span;
-        }
-    }
-    for (const Line &line : std::as_const(lines))
-        found += line.spans;
-    return found;
+    QList<InlineSpan> spans = rules.marks == Rules::None ? QList<InlineSpan>() : InlineAnalyzer::inParagraph(text, part, rules.underscores);
+    if (rules.marks == Rules::Code)
+        spans.removeIf([](const InlineSpan &span) { return span.kind != Kind::Code && span.kind != Kind::Escape; });
+    return spans;
 }
 
 Letters Letters::read(QStringView text, TextRange part, Rules rules)

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "core/markdown/Dialect.h"
 #include "core/markdown/InlineSpan.h"
 
 #include <vector>
@@ -29,14 +28,15 @@ struct Letters {
 
     /// How the text is read.
     struct Rules {
+        enum Marks { All, Code, None };
         bool underscores = true; ///< they are marks, too
-        Dialect dialect = Dialect::Full;
+        Marks marks = All;       ///< `Code`: all others are letters, but for backslashes
     };
 
     /// The letters of a part of a text: of lines that one style can run over, without the markers that they begin with. The text must
     /// outlive them.
     static Letters read(QStringView text, TextRange part, Rules rules);
-    /// The spans that they are read from; styles that run over line ends whole.
+    /// The spans that they are read from.
     static QList<InlineSpan> spans(QStringView text, TextRange part, Rules rules);
 
     /// The first letter that stands at a place of the text or behind it.

@@ -198,6 +198,7 @@ void EditorTextView::deleteText(TextRange range) { m_deletions.erase(range); }
 void EditorTextView::takeAway(TextRange range) { m_edits.takeAway(range); }
 void EditorTextView::insertText(const QString &text, std::optional<TextRange> replacementRange) { m_typing.insert(text, replacementRange); }
 void EditorTextView::insertFinished(const QString &text, std::optional<TextRange> replacementRange) { m_typing.insertFinished(text, replacementRange); }
+bool EditorTextView::seesMarks() const { return context().reveal.mode() == SyntaxReveal::Mode::Always; }
 void EditorTextView::insertNewline() { m_typing.insertNewline(); }
 bool EditorTextView::insertPasted(const QString &text) { return m_pasting.insert(m_deletions.completed(text), pastedNotes()); }
 
@@ -257,14 +258,6 @@ bool EditorTextView::performCommand(Command command)
     using enum Command;
     if (command == paste && m_deletions.bringBack())
         return true;
-    if (command == mdInlineCode) {
-        store().beginUndoGroup();
-        if (const auto letters = hasMarkedText() ? std::nullopt : KeptMarks::lettersForCode(context(), shownPart(selectedRange())))
-            changeText(letters->edit->range, letters->edit->text, letters->selection);
-        const bool isDone = MarkdownSurface::performCommand(command);
-        store().endUndoGroup();
-        return isDone;
-    }
     // Behind a code block, these mean a text that is going to stand below it.
     static const QSet<Command> forTexts{mdHeading1, mdHeading2, mdHeading3, mdHeading4, mdBulletList, mdNumberedList, mdTaskList, mdQuote, mdInsertFootnote};
     const qsizetype caret = selectedRange().location;

@@ -55,6 +55,7 @@ protected:
     bool insertPasted(const QString &text) override;
 
     void insertFinished(const QString &text, std::optional<TextRange> replacementRange) override;
+    bool seesMarks() const override;
     void insertNewline() override;
     void deleteText(TextRange range) override;
     qsizetype wordEdge(qsizetype from, bool forward) const override;

@@ -26,6 +26,9 @@ std::optional<Replace> replacing(const EditorContext &context, TextRange range, 
     if ((range.isEmpty() && !hasMarks) || range.end() > context.store.length() || context.reveal.mode() == SyntaxReveal::Mode::Always || context.lines.lineAt(range.location).codeBlock
         || takesSeenMark(context, range.location, range) || takesSeenMark(context, range.end(), range))
         return {};
+    const StructureLine first = context.lines.lineAt(range.location), last = context.lines.lineAt(range.end());
+    if (text.isEmpty() && range == TextRange::between(first.start, last.start)) // whole lines
+        return {};
     const LetterEdits::Put put = text.contains(u'\n') ? LetterEdits::Put::Lines : hasMarks && !text.isEmpty() ? LetterEdits::Put::Markdown : LetterEdits::Put::Letters;
     const EditResult result = LetterEdits::replaced({context.store.text(), context.lines.structure(), context.lines.titleLine()}, range, text, put);
     const TextReplacement edit = result.edit->withoutCommonEnds(context.store.text());
@@ -58,37 +61,6 @@ std::optional<qsizetype> beforeStyles(const EditorContext &context, qsizetype ca
     for (auto span = std::ranges::find_if(around, beginsThere); span != around.end(); span = std::ranges::find_if(around, beginsThere))
         place = span->open.location;
     return place == caret ? std::nullopt : std::optional(place);
-}
-
-std::optional<EditResult> lettersForCode(const EditorContext &context, TextRange selection)
-{
-    const StructureLine line = context.lines.lineAt(selection.location);
-    const LineSyntax syntax = context.reveal.syntax(line, {});
-    const auto isCode = [selection](const InlineSpan &span) { return span.kind == Kind::Code && span.range.intersects(selection); };
-    if (context.reveal.mode() == SyntaxReveal::Mode::Always || !line.contentRange().contains(selection) || std::ranges::any_of(syntax.spans, isCode))
-        return {};
-    // An address is no mark: it would be lost.
-    const auto hasAddress = [&context](const InlineSpan &span) {
-        return std::ranges::any_of(QList{span.open, span.close}, [&context](TextRange marker) {
-            return std::ranges::any_of(context.store.view(marker), [](QChar unit) { return unit.isLetterOrNumber(); });
-        });
-    };
-    QList<TextRange> marks = syntax.hiddenMarkers;
-    for (const InlineSpan &span : syntax.spans) {
-        if (!selection.contains(content(context, span)) || !hasAddress(span))
-            continue;
-        selection = selection.united(span.range);
-        marks.removeIf([&span](TextRange marker) { return marker == span.open || marker == span.close; });
-    }
-    QString letters;
-    for (qsizetype at = selection.location; at < selection.end(); ++at) {
-        if (std::ranges::none_of(marks, [at](TextRange marker) { return marker.contains(at); }))
-            letters += context.store.text()[at];
-    }
-    if (letters.size() == selection.length)
-        return {};
-    const Replace kept = replacing(context, selection, letters, true).value_or(Replace{selection, letters, selection.location + letters.size()});
-    return EditResult{TextReplacement{kept.range, kept.text}, {kept.caret - letters.size(), letters.size()}};
 }
 
 bool isBesideStyle(const EditorContext &context, qsizetype place)

@@ -27,8 +27,6 @@ std::optional<Replace> replacing(const EditorContext &context, TextRange range, 
 std::optional<qsizetype> behindStyles(const EditorContext &context, qsizetype caret);
 /// The same at their beginning.
 std::optional<qsizetype> beforeStyles(const EditorContext &context, qsizetype caret);
-/// Marks are letters in code: a selection that is going to be code, without them; nothing where it holds none.
-std::optional<EditResult> lettersForCode(const EditorContext &context, TextRange selection);
 /// Whether bold or italic text lies beside a place, with nothing but blanks between.
 bool isBesideStyle(const EditorContext &context, qsizetype place);
 

@@ -221,7 +221,7 @@ void MarkdownSurface::insertFootnote()
 void MarkdownSurface::toggleStyle(const QString &marker)
 {
     const TextRange selection = shownPart(selectedRange());
-    if (const auto result = InlineWrapping::toggleStyle(marker, selection, text(), hasTitleLine())) {
+    if (const auto result = InlineWrapping::toggleStyle(marker, selection, text(), hasTitleLine(), seesMarks())) {
         m_waiting.clear();
         apply(*result, false);
     } else {
@@ -261,7 +261,7 @@ void MarkdownSurface::styleTyped(const QString &typed, const QStringList &marker
     if (range.location < 0 || store().view(range) != typed)
         return;
     for (const QString &marker : markers) {
-        const auto result = InlineFormatting::toggle(marker, withGap(range, marker, text()), text(), {}, hasTitleLine());
+        const auto result = InlineFormatting::toggle(marker, withGap(range, marker, text()), text(), hasTitleLine());
         if (result && result->edit && changeText(result->edit->range, result->edit->text, TextRange{result->selection.end(), 0}))
             range = result->selection;
     }

@@ -64,6 +64,8 @@ protected:
     void applyStyle();
     /// Puts typed text in as it is to stand, with all that belongs to it.
     virtual void insertFinished(const QString &text, std::optional<TextRange> replacementRange);
+    /// Whether marks always show: then they are text that can become code.
+    virtual bool seesMarks() const { return true; }
 
 private:
     FormatState writtenFormats() const;

@@ -5,8 +5,9 @@
 #include "core/markdown/FormatState.h"
 #include "core/markdown/HorizontalRule.h"
 #include "core/markdown/InlineFormatting.h"
-#include "core/markdown/InlineLine.h"
+#include "core/markdown/InlineStyles.h"
 #include "core/markdown/InlineWrapping.h"
+#include "core/markdown/Letters.h"
 #include "core/markdown/LineTransforms.h"
 #include "core/markdown/LinkEditing.h"
 #include "core/markdown/ReturnKey.h"
@@ -211,43 +212,46 @@ QString fuzz(quint64 seed)
 /// Styles one line again and again, beside a model that only knows which letters have which style.
 QString styleAtRandom(quint64 seed)
 {
-    static const std::pair<QString, quint8> markers[] = {
-        {u"**"_s, InlineLine::Bold}, {u"*"_s, InlineLine::Italic}, {u"~~"_s, InlineLine::Strike}, {u"=="_s, InlineLine::Highlight}};
     Random random(seed);
     QString letters;
     for (qsizetype count = 2 + below(random, 9); count > 0; --count)
         letters += pick(random, QStringList{u"あ"_s, u"漢"_s, u"a"_s, u"b"_s, u"😀"_s, u"。"_s, u"（"_s, u"."_s, u" "_s, u"\u3000"_s});
     const QString lead = pick(random, QStringList{u""_s, u"- "_s, u"> "_s, u"1. "_s});
     QString text = lead + letters;
-    QList<quint8> model(letters.size());
+    QList<int> model(letters.size());
     QStringList texts = {text};
+    const auto read = [&] { return Letters::read(text, TextRange::between(lead.size(), text.size()), {}).letters; };
     for (int times = 0; times < 6; ++times) {
-        const InlineLine line = InlineLine::emphasis(QStringView(text).sliced(lead.size()), true);
+        const auto line = read();
         const qsizetype first = below(random, letters.size());
         const qsizetype last = first + below(random, letters.size() - first);
-        const auto isWhite = [&letters](qsizetype index) { return InlineLine::isWhite(letters[index].unicode()); };
+        const auto isWhite = [&letters](qsizetype index) { return LetterRules::isBlank(letters[index].unicode()); };
         if (splitsCharacter(letters, first) || splitsCharacter(letters, last + 1) || isWhite(first) || isWhite(last))
             continue;
-        const auto &[marker, layer] = pick(random, markers);
-        const TextRange selection = TextRange::between(lead.size() + line.units[size_t(first)].offset,
-                                                       lead.size() + line.units[size_t(last)].offset + 1);
-        const auto result = InlineFormatting::toggle(marker, selection, text, {}, false);
+        const InlineStyle &style = InlineStyles::all[size_t(below(random, 4))];
+        const int bit = 1 << int(style.kind);
+        const TextRange selection = TextRange::between(line[size_t(first)].place, line[size_t(last)].place + 1);
+        const auto result = InlineFormatting::toggle(style.sign.toString(), selection, text, false);
         bool removes = true;
         for (qsizetype index = first; index <= last; ++index)
-            removes = removes && (isWhite(index) || (model[index] & layer));
+            removes = removes && (isWhite(index) || (model[index] & bit));
         for (qsizetype index = first; index <= last; ++index)
-            model[index] = removes ? model[index] & ~layer : model[index] | layer;
+            model[index] = removes ? model[index] & ~bit : model[index] | bit;
         if (result && result->edit)
             text = result->edit->appliedTo(text);
         texts += text;
 
-        const InlineLine now = InlineLine::emphasis(QStringView(text).sliced(lead.size()), true);
-        bool isRight = result && qsizetype(now.units.size()) == letters.size();
-        for (qsizetype index = 0; isRight && index < letters.size(); ++index)
-            isRight = now.units[size_t(index)].character == letters[index] && (isWhite(index) || now.units[size_t(index)].layers == model[index]);
+        const auto now = read();
+        bool isRight = result && qsizetype(now.size()) == letters.size();
+        for (qsizetype index = 0; isRight && index < letters.size(); ++index) {
+            int look = 0;
+            for (const Letters::Mark &mark : now[size_t(index)].marks)
+                look |= 1 << int(mark.kind);
+            isRight = now[size_t(index)].unit == letters[index] && (isWhite(index) || look == model[index]);
+        }
         if (!isRight) {
             QString report;
-            QDebug(&report) << "seed" << seed << "marker" << marker << "selection" << selection.location << selection.length << texts;
+            QDebug(&report) << "seed" << seed << "marker" << style.sign << "selection" << selection.location << selection.length << texts;
             return report;
         }
     }

@@ -82,10 +82,10 @@ private slots:
     {
         const QString plain = u"siehe https://a.b/x"_s;
         for (const QString &marker : {u"**"_s, u"*"_s, u"~~"_s, u"=="_s}) {
-            const auto styled = InlineFormatting::toggle(marker, {0, plain.size()}, plain, {}, false);
+            const auto styled = InlineFormatting::toggle(marker, {0, plain.size()}, plain, false);
             QVERIFY(styled && styled->edit);
             QCOMPARE(styled->edit->text, marker + plain + marker);
-            const auto again = InlineFormatting::toggle(marker, {0, styled->edit->text.size()}, styled->edit->text, {}, false);
+            const auto again = InlineFormatting::toggle(marker, {0, styled->edit->text.size()}, styled->edit->text, false);
             QCOMPARE(again->edit->text, plain);
         }
     }
