@@ -65,6 +65,16 @@ QByteArray testFile(const char *name)
     return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
 }
 
+QByteArray hugePhotograph()
+{
+    QByteArray photograph = testFile("photograph.heic");
+    for (qsizetype place = 0; (place = photograph.indexOf("ispe", place)) >= 0; place += 16) {
+        const QByteArray side = QByteArray::fromHex("00003e80");
+        photograph.replace(place + 8, 8, side + side);
+    }
+    return photograph;
+}
+
 } // namespace
 
 class ShownFileTest : public QObject {
@@ -112,6 +122,7 @@ private slots:
         row("locked PDF", "a.pdf", pdf(true), {}, {0, 0});
         row("broken PDF", "a.pdf", pdf().first(300), {}, {0, 0});
         row("play list that claims to be a film", "a.mp4", "#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXTINF:1,\nturned.mp4\n", {}, {0, 0});
+        row("small file that claims to be a huge photograph", "a.heic", hugePhotograph(), {16000, 16000}, {0, 0});
         row("half a picture", "a.png", png.first(png.size() - 60), {200, 100}, {0, 0});
     }
     void shows()

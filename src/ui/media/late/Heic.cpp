@@ -34,6 +34,10 @@ public:
         if (!open())
             return false;
         const bool hasAlpha = heif_image_handle_has_alpha_channel(m_picture.get());
+        const QImage::Format format = hasAlpha ? QImage::Format_RGBA8888 : QImage::Format_RGB888;
+        // A small file can claim any size. Pictures of all other kinds are refused like this, too.
+        if (QImage room; !allocateImage(option(Size).toSize(), format, &room))
+            return false;
         heif_image *decoded = nullptr;
         heif_decode_image(m_picture.get(), &decoded, heif_colorspace_RGB, hasAlpha ? heif_chroma_interleaved_RGBA : heif_chroma_interleaved_RGB, nullptr);
         const std::unique_ptr<heif_image, Free<heif_image_release>> owner(decoded);
@@ -42,7 +46,7 @@ public:
         if (!pixels)
             return false;
         const QImage view(pixels, heif_image_get_width(decoded, heif_channel_interleaved), heif_image_get_height(decoded, heif_channel_interleaved),
-                          stride, hasAlpha ? QImage::Format_RGBA8888 : QImage::Format_RGB888);
+                          stride, format);
         *image = m_scaledSize.isEmpty() ? view.copy() : view.scaled(m_scaledSize, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
         // Telephones record more colours than the usual ones.
         QByteArray profile(qsizetype(heif_image_handle_get_raw_color_profile_size(m_picture.get())), Qt::Uninitialized);
