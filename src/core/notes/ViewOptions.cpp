@@ -35,9 +35,9 @@ QString SortKeys::label(SortKey key)
     Q_UNREACHABLE();
 }
 
-QJsonObject ViewOptions::toJson() const
+QJsonValue ViewOptions::toJson() const
 {
-    return {{u"key"_s, SortKeys::name(key)}, {u"ascending"_s, ascending}};
+    return !unknown.isUndefined() ? unknown : QJsonObject{{u"key"_s, SortKeys::name(key)}, {u"ascending"_s, ascending}};
 }
 
 std::optional<ViewOptions> ViewOptions::fromJson(const QJsonValue &value)

@@ -24,8 +24,9 @@ QString label(SortKey key);
 struct ViewOptions {
     SortKey key = SortKey::Modified;
     bool ascending = false;
+    QJsonValue unknown = QJsonValue::Undefined; ///< an order that only a later version knows: this one holds meanwhile
 
-    QJsonObject toJson() const;
+    QJsonValue toJson() const;
     /// Nothing when it isn't an order. Reads what older versions wrote, too.
     static std::optional<ViewOptions> fromJson(const QJsonValue &value);
 

@@ -11,7 +11,7 @@ namespace {
 /// Nothing for a broken file.
 std::optional<ViewOptionsStore::Table> tableIn(const QJsonValue &file)
 {
-    return file.isUndefined() || file.isObject() ? ViewOptionsStore::fromEntries(file.toObject()) : std::nullopt;
+    return file.isUndefined() || file.isObject() ? std::optional(ViewOptionsStore::fromEntries(file.toObject())) : std::nullopt;
 }
 
 } // namespace
@@ -52,22 +52,21 @@ QJsonObject ViewOptionsStore::entries(const Table &table)
     return entries;
 }
 
-std::optional<ViewOptionsStore::Table> ViewOptionsStore::fromEntries(const QJsonObject &entries)
+ViewOptionsStore::Table ViewOptionsStore::fromEntries(const QJsonObject &entries)
 {
     Table table;
-    for (auto entry = entries.begin(); entry != entries.end(); ++entry) {
-        const auto options = ViewOptions::fromJson(*entry);
-        if (!options)
-            return {};
-        table.insert(entry.key(), *options);
-    }
+    for (auto entry = entries.begin(); entry != entries.end(); ++entry)
+        table.insert(entry.key(), ViewOptions::fromJson(*entry).value_or(ViewOptions{.unknown = *entry}));
     return table;
 }
 
 void ViewOptionsStore::changePlace(Table &table, const QString &key, const std::function<void(ViewOptions &)> &change)
 {
-    ViewOptions options = table.value(key);
+    const ViewOptions before = table.value(key);
+    ViewOptions options = before;
     change(options);
+    if (options != before)
+        options.unknown = QJsonValue::Undefined;
     if (options == ViewOptions())
         table.remove(key);
     else

@@ -23,8 +23,8 @@ std::optional<Table> update(const QString &root, const Table &fallback, const st
 /// Changes the order of one place. The usual order takes no entry.
 void changePlace(Table &table, const QString &key, const std::function<void(ViewOptions &)> &change);
 
-/// As the file has them. What isn't such an object gives nothing.
+/// As the file has them, also those that only a later version knows.
 QJsonObject entries(const Table &table);
-std::optional<Table> fromEntries(const QJsonObject &entries);
+Table fromEntries(const QJsonObject &entries);
 
 } // namespace ViewOptionsStore

@@ -50,6 +50,25 @@ private slots:
         QCOMPARE(ViewOptionsStore::load(root())->keys(), QStringList{u"trash"_s});
     }
 
+    void ordersOfLaterVersionsStay()
+    {
+        const QByteArray later = R"("folder:a": { "key": "colour", "shades": 3 })";
+        write(dataFile(u"view-options.json"_s), R"({"all": {"key": "title"}, )" + later + '}');
+        const auto choose = [this](const QString &place) {
+            return ViewOptionsStore::update(root(), {}, [&place](ViewOptionsStore::Table &table) {
+                ViewOptionsStore::changePlace(table, place, [](ViewOptions &options) { options.ascending = !options.ascending; });
+            });
+        };
+        const auto table = choose(u"trash"_s);
+        QVERIFY(table);
+        QCOMPARE(table->value(u"all"_s), (ViewOptions{SortKey::Title, true}));
+        QCOMPARE(table->value(u"folder:a"_s).key, SortKey::Modified);
+        QVERIFY(read(dataFile(u"view-options.json"_s)).simplified().contains(later));
+        choose(u"folder:a"_s);
+        QCOMPARE(ViewOptionsStore::load(root())->value(u"folder:a"_s), (ViewOptions{SortKey::Modified, true}));
+        QVERIFY(!read(dataFile(u"view-options.json"_s)).contains("colour"));
+    }
+
     void fileThatIsElsewhereIsNeverWritten()
     {
         write(dataFile(u".view-options.json.icloud"_s), {});
