@@ -3,12 +3,15 @@
 #include "base/Lines.h"
 #include "base/Pattern.h"
 #include "base/Trim.h"
+#include "core/markdown/Ahead.h"
 #include "core/markdown/FileExtensions.h"
 #include "core/markdown/MarkdownParser.h"
 #include "core/markdown/MarkdownRegex.h"
 #include "core/markdown/TitleLine.h"
+#include "core/markdown/UnitPair.h"
 
 #include <algorithm>
+#include <vector>
 
 using namespace Qt::StringLiterals;
 using Form = Mention::Form;
@@ -40,22 +43,16 @@ struct Address {
     qsizetype end; ///< behind a closing ">"
 };
 
-/// A path that begins here and ends before a blank or, in brackets, before the one that closes them.
-std::optional<Address> addressAt(QStringView text, qsizetype start, bool inBrackets)
+/// "<path>", or one that ends at `end`.
+std::optional<Address> addressAt(QStringView text, qsizetype start, qsizetype end)
 {
     if (start < text.size() && text[start] == u'<') {
-        qsizetype end = start + 1;
+        end = start + 1;
         while (end < text.size() && text[end] != u'>' && text[end] != u'<' && !endsLine(text[end]))
             ++end;
         if (end == start + 1 || end == text.size() || text[end] != u'>')
             return {};
         return Address{Form::Enclosed, {start + 1, end - start - 1}, end + 1};
-    }
-    qsizetype end = start;
-    for (int depth = 0; end < text.size() && !text[end].isSpace(); ++end) {
-        depth += inBrackets && text[end] == u'(' ? 1 : inBrackets && text[end] == u')' ? -1 : 0;
-        if (depth < 0)
-            break;
     }
     return end == start ? std::nullopt : std::optional(Address{Form::Path, {start, end - start}, end});
 }
@@ -73,57 +70,106 @@ qsizetype skipTitle(QStringView text, qsizetype at)
     return start;
 }
 
-/// "[label](path)". The label may hold a picture with an address of its own.
-void addLinks(QStringView text, QList<Mention> &mentions)
+/// The brackets behind a label, as in "[label](path)".
+struct Brackets {
+    qsizetype label;       ///< where it begins; -1 when nothing does
+    qsizetype start;       ///< of what stands in them
+    qsizetype end = -1;    ///< of the path: where they are closed, or a blank follows
+    qsizetype behind = -1; ///< the title that may follow
+};
+
+/// All of a text, in order. One walk finds their ends: thousands that nobody has closed would take one each.
+std::vector<Brackets> bracketsOf(QStringView text)
 {
-    forEachPair(text, u']', u'(', [&](qsizetype at) {
-        qsizetype start = at;
-        while (start > 0 && text[start] != u'[' && !endsLine(text[start]))
-            --start;
-        const auto address = text[start] == u'[' ? addressAt(text, at + 2, true) : std::nullopt;
-        const qsizetype end = address ? skipTitle(text, address->end) : 0;
+    std::vector<Brackets> all;
+    std::vector<qsizetype> open; // their places in `all`; -1 for other brackets
+    const auto end = [&](qsizetype at, qsizetype behind) {
+        if (open.back() >= 0) {
+            all[size_t(open.back())].end = at;
+            all[size_t(open.back())].behind = behind;
+        }
+        open.pop_back();
+    };
+    qsizetype label = -1;
+    for (qsizetype at = 0; at < text.size(); ++at) {
+        const QChar unit = text[at];
+        if (unit == u'[') {
+            label = at;
+        } else if (unit == u'(') {
+            const bool isBehindLabel = at > 0 && text[at - 1] == u']';
+            open.push_back(isBehindLabel ? qsizetype(all.size()) : -1);
+            if (isBehindLabel)
+                all.push_back({label, at + 1});
+        } else if (unit == u')' && !open.empty()) {
+            end(at, at);
+        } else if (unit.isSpace()) {
+            for (const qsizetype behind = open.empty() ? at : skipTitle(text, at); !open.empty();)
+                end(at, behind);
+            if (endsLine(unit))
+                label = -1;
+        }
+    }
+    while (!open.empty())
+        end(text.size(), text.size());
+    return all;
+}
+
+/// "[label](path)". The label may hold a picture with an address of its own.
+void addLinks(QStringView text, const std::vector<Brackets> &links, QList<Mention> &mentions)
+{
+    for (const Brackets &link : links) {
+        const auto address = link.label >= 0 ? addressAt(text, link.start, link.end) : std::nullopt;
+        const qsizetype end = address && address->form == Form::Enclosed ? skipTitle(text, address->end) : link.behind;
         if (address && end < text.size() && text[end] == u')')
-            mentions.append({address->form, TextRange::between(start, end + 1), address->range});
-    });
+            mentions.append({address->form, TextRange::between(link.label, end + 1), address->range});
+    }
 }
 
 /// "[label]: path", but no footnote.
 void addDefinitions(QStringView text, QList<Mention> &mentions)
 {
+    qsizetype last = 0;
     forEachPair(text, u']', u':', [&](qsizetype at) {
         qsizetype start = at;
-        while (start > 0 && !endsLine(text[start - 1]))
+        while (start > last && !endsLine(text[start - 1]))
             --start;
+        const bool isFirst = start > last || last == 0; // of its line: a label holds no other
+        last = at;
+        if (!isFirst)
+            return;
         const TextRange line = TextRange::between(start, at);
         while (start < at && (isBlank(text[start]) || text[start] == u'>'))
             ++start;
         const QStringView label = text.sliced(start, line.end() - start);
         if (label.size() < 2 || label[0] != u'[' || label[1] == u'^' || label.sliced(1).contains(u']'))
             return;
-        if (const auto address = addressAt(text, skipBlanks(text, at + 2), false))
+        const qsizetype place = skipBlanks(text, at + 2);
+        const auto end = std::find_if(text.begin() + place, text.end(), [](QChar unit) { return unit.isSpace(); });
+        if (const auto address = addressAt(text, place, end - text.begin()))
             mentions.append({address->form, TextRange::between(start, address->end), address->range});
     });
 }
 
 /// Behind "[[label]]": a Markdown link whose label stands in brackets.
-bool beginsLink(QStringView text)
+bool beginsLink(QStringView text, qsizetype bracket, const std::vector<Brackets> &links, Ahead<NextAnyOf> &nextSlash)
 {
-    const auto address = text.startsWith(u'(') ? addressAt(text, 1, true) : std::nullopt;
+    const auto link = std::ranges::lower_bound(links, bracket + 1, {}, &Brackets::start);
+    const auto address = link != links.end() && link->start == bracket + 1 ? addressAt(text, link->start, link->end) : std::nullopt;
     if (!address || address->end >= text.size() || text[address->end] != u')')
         return false;
-    const QStringView path = text.sliced(address->range.location, address->range.length);
-    return path.startsWith(u'#') || path.contains(u'/');
+    return text[address->range.location] == u'#' || nextSlash.from(address->range.location) < address->range.end();
 }
 
 /// "[[name#heading|label]]". In a table, the label's line is escaped.
-void addNames(QStringView text, QList<Mention> &mentions)
+void addNames(QStringView text, const std::vector<Brackets> &links, QList<Mention> &mentions)
 {
+    Ahead nextSlash(NextAnyOf{text, u"/"});
     forEachPair(text, u'[', u'[', [&](qsizetype at) {
         const qsizetype start = at + 2;
         qsizetype end = start;
         while (end < text.size() && text[end] != u']' && text[end] != u'[' && !endsLine(text[end]))
             ++end;
-        if (end + 1 >= text.size() || text[end] != u']' || text[end + 1] != u']' || beginsLink(text.sliced(end + 2)))
+        if (end + 1 >= text.size() || text[end] != u']' || text[end + 1] != u']' || beginsLink(text, end + 2, links, nextSlash))
             return;
         QStringView name = text.sliced(start, end - start);
         if (const qsizetype label = name.indexOf(u'|'); label >= 0)
@@ -188,9 +234,10 @@ qsizetype frontBlockEnd(QStringView text)
 QList<Mention> Mentions::all(QStringView text)
 {
     QList<Mention> mentions;
-    addLinks(text, mentions);
+    const std::vector<Brackets> links = UnitPair::hasLink(text) ? bracketsOf(text) : std::vector<Brackets>();
+    addLinks(text, links, mentions);
     addDefinitions(text, mentions);
-    addNames(text, mentions);
+    addNames(text, links, mentions);
     addAttributes(text, mentions);
     addValues(text, mentions);
     const auto start = [](const Mention &mention) { return mention.address.location; };
@@ -217,8 +264,10 @@ QList<Mention> Mentions::outsideCode(QStringView text)
         const bool isTable = line.range.location < body && Trim::spacesAndTabs(line.text).startsWith(u"[[");
         const QList<Pattern::Match> code = isCode ? QList<Pattern::Match>() : MarkdownRegex::codeSpan().matches(line.text);
         for (; mention != mentions.end() && mention->address.location < end; ++mention) {
-            const auto holds = [&](const Pattern::Match &span) { return span.range().contains(mention->address.location - line.range.location); };
-            if (!isCode && !isTable && std::ranges::none_of(code, holds))
+            const qsizetype place = mention->address.location - line.range.location;
+            const auto span = std::ranges::lower_bound(code, place, {}, [](const Pattern::Match &span) { return span.range().end() - 1; });
+            const bool isInSpan = span != code.end() && span->range().contains(place);
+            if (!isCode && !isTable && !isInSpan)
                 outside.append(*mention);
         }
         return mention != mentions.end();

@@ -1,10 +1,9 @@
 #include "core/notes/AttachmentRef.h"
 
 #include "base/FileNames.h"
-#include "base/Pattern.h"
+#include "core/markdown/Ahead.h"
 #include "core/markdown/FileExtensions.h"
 #include "core/markdown/LinkPath.h"
-#include "core/markdown/UnitPair.h"
 
 #include <QSet>
 
@@ -12,36 +11,50 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-const Pattern &imageLink()
-{
-    static const Pattern pattern(uR"(!\[[^\]\n]*\]\(<?((?<=<)[^<>\n]+|(?:\([^()\s]*\)|[^)\s])+))");
-    return pattern;
-}
-
-const Pattern &embed()
-{
-    static const Pattern pattern(uR"(!\[\[([^\]\|\n]+))");
-    return pattern;
-}
-
-/// Also of a label that ends with a bracket or a picture.
-const Pattern &fileLink()
-{
-    static const Pattern pattern(
-        uR"((?:(?<!!)\[[^\]\n]*|[\])])\]\(([^)\s]+\.(?:pdf|docx?|xlsx?|pptx?|key|numbers|pages|zip|csv|mov|mp4|m4a|mp3))\))",
-        Pattern::CaseInsensitive);
-    return pattern;
-}
-
-const Pattern &pdfLink()
-{
-    static const Pattern pattern(uR"((?<!!)\[\[([^\]\|\n]+\.pdf)(?:\|[^\]\n]*)?\]\])", Pattern::CaseInsensitive);
-    return pattern;
-}
-
 bool isWeb(QStringView target)
 {
     return target.startsWith("http://"_L1) || target.startsWith("https://"_L1);
+}
+
+/// The ways to name a file that can stand for the note. Of each only the first counts, a web address included.
+enum class Way { Image, Embed, Document, Pdf };
+
+std::optional<Way> wayOf(const Mention &mention, QStringView text, Ahead<NextAnyOf> &labelEnd)
+{
+    const auto &[form, range, address] = mention;
+    const QStringView target = text.sliced(address.location, address.length);
+    if (form == Mention::Form::Embed)
+        return Way::Embed;
+    if (form == Mention::Form::Name)
+        return target.endsWith(".pdf"_L1, Qt::CaseInsensitive) ? std::optional(Way::Pdf) : std::nullopt;
+    if (form != Mention::Form::Path && form != Mention::Form::Enclosed)
+        return {};
+    // "[![](a.png)](b.pdf)" shows a picture, and leads to the document.
+    const qsizetype bracket = address.location - (form == Mention::Form::Enclosed ? 2 : 1);
+    if (range.location > 0 && text[range.location - 1] == u'!' && labelEnd.from(range.location) == bracket - 1)
+        return Way::Image;
+    static const QSet<QString> documents{u"pdf"_s, u"doc"_s, u"docx"_s, u"xls"_s, u"xlsx"_s, u"ppt"_s, u"pptx"_s, u"key"_s, u"numbers"_s,
+                                         u"pages"_s, u"zip"_s, u"csv"_s, u"mov"_s, u"mp4"_s, u"m4a"_s, u"mp3"_s};
+    const bool isWhole = form == Mention::Form::Path && address.end() < text.size() && text[address.end()] == u')';
+    const qsizetype dot = isWhole ? target.lastIndexOf(u'.') : 0;
+    return dot > 0 && documents.contains(target.sliced(dot + 1).toString().toLower()) ? std::optional(Way::Document) : std::nullopt;
+}
+
+std::optional<AttachmentRef> firstOf(const QList<Mention> &mentions, QStringView text)
+{
+    Ahead labelEnd(NextAnyOf{text, u"]"});
+    QSet<Way> known;
+    for (const Mention &mention : mentions) {
+        const auto way = wayOf(mention, text, labelEnd);
+        if (!way || known.contains(*way))
+            continue;
+        known.insert(*way);
+        const QStringView target = text.sliced(mention.address.location, mention.address.length);
+        using Kind = AttachmentRef::Kind;
+        if (!isWeb(target))
+            return AttachmentRef{*way == Way::Image ? Kind::Image : *way == Way::Document ? Kind::File : Kind::Embed, target.toString()};
+    }
+    return {};
 }
 
 /// The key of the file that a note names; empty for notes and addresses of the web.
@@ -71,29 +84,6 @@ AttachmentRef::Found AttachmentRef::find(QStringView text, const QList<Mention> 
         known.insert(key);
         found.names.append(key);
     }
-    qsizetype start = text.size();
-    const auto look = [&](const Pattern &pattern, Kind kind) {
-        // Of each kind only the first counts, a web address included; what stands earlier in the text wins.
-        const auto match = pattern.firstMatch(text);
-        if (match && !isWeb(match->text(1)) && match->range().location < start) {
-            start = match->range().location;
-            found.first = AttachmentRef{kind, match->text(1).toString()};
-        }
-    };
-    const bool hasImage = UnitPair::hasImage(text);
-    const bool hasLink = UnitPair::hasLink(text);
-    const bool hasWikiLink = UnitPair::hasWikiLink(text);
-    if (hasImage && hasLink)
-        look(imageLink(), Kind::Image);
-    if (hasImage && hasWikiLink)
-        look(embed(), Kind::Embed);
-    if (hasLink)
-        look(fileLink(), Kind::File);
-    // Most notes link to others, but few to PDFs.
-    const auto isPdf = [text](const Mention &mention) {
-        return text.sliced(mention.address.location, mention.address.length).endsWith(".pdf"_L1, Qt::CaseInsensitive);
-    };
-    if (hasWikiLink && std::ranges::any_of(mentions, isPdf))
-        look(pdfLink(), Kind::Embed);
+    found.first = firstOf(mentions, text);
     return found;
 }

@@ -200,12 +200,13 @@ QString SearchText::plainForSearch(QStringView text)
     if (UnitPair::hasLink(plain))
         plain = MarkdownRegex::link().replace(plain, [](const Pattern::Match &match) { return match.text(2).toString(); });
     if (UnitPair::hasWikiLink(plain)) {
-        static const Pattern aliased(uR"(\[\[([^\]\|\n]+)\|([^\]\n]*)\]\])");
-        static const Pattern unaliased(uR"(\[\[([^\]\n]+)\]\])");
+        // What nobody has closed is gone over as well: else it would be looked through again from each bracket in it.
+        static const Pattern aliased(uR"(\[\[([^\]\|\n]++)(?:\|([^\]\n]*+)(\]\])?)?)");
+        static const Pattern unaliased(uR"(\[\[([^\]\n]++)(\]\])?)");
         plain = aliased.replace(plain, [](const Pattern::Match &match) {
-            return match.text(1).toString() + u' ' + match.text(2).toString();
+            return match.group(3) ? match.text(1).toString() + u' ' + match.text(2).toString() : match.text().toString();
         });
-        plain = unaliased.replace(plain, [](const Pattern::Match &match) { return match.text(1).toString(); });
+        plain = unaliased.replace(plain, [](const Pattern::Match &match) { return match.text(match.group(2) ? 1 : 0).toString(); });
     }
     for (const char16_t marker : {u'*', u'_', u'=', u'~'}) {
         if (UnitPair::occursIn(plain, marker, marker))

@@ -16,6 +16,9 @@ namespace {
 /// Enough for nearly every note. What a very big one took is given back.
 constexpr qsizetype keptBytes = 1 << 20;
 
+/// Of a longer one, each word is looked for only so far around its place.
+constexpr qsizetype longLine = 10'000;
+
 /// Only words that the folded text hasn't as they stand. A term never spans words, nor lines.
 QString plainWords(QStringView text, QStringView folded)
 {
@@ -30,10 +33,10 @@ QString plainWords(QStringView text, QStringView folded)
         const QString foldedWithout = SearchText::fold(without);
         qsizetype last = 0; // nearly always the next word stands right behind it
         for (const QStringView word : QStringTokenizer(foldedWithout, u' ')) {
-            const qsizetype place = all.indexOf(word, last);
-            if (place >= 0)
-                last = place;
-            else if (!all.contains(word))
+            const QStringView ahead = all.sliced(last, std::min(all.size() - last, longLine));
+            if (const qsizetype place = ahead.indexOf(word); place >= 0)
+                last += place;
+            else if (!QStringView(all.begin() + std::max<qsizetype>(0, last - longLine), ahead.end()).contains(word))
                 plain += word % u'\n';
         }
     }

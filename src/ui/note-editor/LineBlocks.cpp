@@ -221,7 +221,7 @@ QList<TextRange> LineBlocks::changedLines(const DocumentStructure &before, const
             add(after.lines[i].range());
     }
     if (before.footnoteNumbers != after.footnoteNumbers) {
-        for (qsizetype at = text.indexOf(u"[^"); at >= 0; at = text.indexOf(u"[^", at + 2))
+        for (qsizetype at = text.indexOf(u"[^"); at >= 0; at = text.indexOf(u"[^", changed.last().end()))
             changed.append(after.lines[after.lineIndex(at)].range());
     }
     if (last > first || mayTurnRound(after.lines[first], text, edit))

@@ -2,6 +2,7 @@
 
 #include "core/markdown/CodeFence.h"
 #include "core/markdown/InlineSyntax.h"
+#include "base/ReadingDirection.h"
 #include "base/Trim.h"
 #include "ui/text/TextMeasure.h"
 #include "ui/writing/EnglishSpelling.h"
@@ -262,8 +263,10 @@ private:
             fenceOfItem(styled);
         const QList<InlineSpan> spans = m_context.reveal.inlineSpans(m_line);
         cutAtMarkers(styled, spans);
+        const bool isInRightToLeft = !spans.isEmpty() && readingDirection(styled.text()) == Qt::RightToLeft;
         for (const InlineSpan &span : spans)
-            styleInline(m_style, styled, m_line.start, span, m_font, {m_context.reveal.isRevealed(span), footnoteNumber(span), missingFile(span)});
+            styleInline(m_style, styled, m_line.start, span, m_font,
+                        {m_context.reveal.isRevealed(span), footnoteNumber(span), missingFile(span), isInRightToLeft});
         if (m_style.checksSpelling && !m_line.codeBlock)
             markMistakes(styled, spans);
     }

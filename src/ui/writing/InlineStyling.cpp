@@ -1,6 +1,5 @@
 #include "ui/writing/InlineStyling.h"
 
-#include "base/ReadingDirection.h"
 #include "core/markdown/CodeTokenizer.h"
 #include "core/markdown/InlineSyntax.h"
 #include "ui/writing/InlineIcons.h"
@@ -112,7 +111,7 @@ public:
         case Kind::Image:
             return; // as written
         }
-        if (m_span.kind == Kind::Code && !m_look.isRevealed && readingDirection(m_paragraph.text()) == Qt::RightToLeft)
+        if (m_span.kind == Kind::Code && !m_look.isRevealed && m_look.isInRightToLeft)
             return keepLeftToRight();
         for (const TextRange marker : {m_open, m_close}) {
             if (m_look.isRevealed)

@@ -9,6 +9,7 @@ struct SpanLook {
     bool isRevealed = false; ///< Its markers show.
     QString footnote;        ///< The number in place of a reference; without one it stays as it is written.
     std::optional<MissingFile> missing; ///< What a link or a picture names isn't there.
+    bool isInRightToLeft = false; ///< Its line reads so: Arabic, Hebrew.
 };
 
 /// Gives one span of a line its look and shows or hides its markers. `base` is the font of the line's text.

@@ -1,5 +1,6 @@
 #include "ui/writing/table/CellLook.h"
 
+#include "base/ReadingDirection.h"
 #include "core/markdown/InlineAnalyzer.h"
 #include "ui/writing/InlineStyling.h"
 #include "ui/text/TextMeasure.h"
@@ -69,11 +70,12 @@ StyledParagraph CellLook::atRest(const QString &text) const
     StyledParagraph paragraph = plain(text);
     if (!mayHaveMarkup(text))
         return paragraph;
+    const bool isInRightToLeft = readingDirection(text) == Qt::RightToLeft;
     for (const InlineSpan &span : InlineAnalyzer::spans(text, {0, text.size()}, true)) {
         const int footnote = span.kind == InlineSpan::Kind::Footnote ? footnotes.value(span.target.value_or(QString())) : 0;
         if ((span.kind == InlineSpan::Kind::Footnote && footnote == 0) || span.kind == InlineSpan::Kind::Html)
             continue; // as written
-        styleInline(*style, paragraph, 0, span, paragraph.style.font, {.footnote = footnote > 0 ? QString::number(footnote) : QString()});
+        styleInline(*style, paragraph, 0, span, paragraph.style.font, {.footnote = footnote > 0 ? QString::number(footnote) : QString(), .isInRightToLeft = isInRightToLeft});
     }
     return paragraph;
 }
