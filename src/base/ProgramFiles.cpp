@@ -30,12 +30,20 @@ ProgramFiles &ProgramFiles::shared()
     return files;
 }
 
+bool ProgramFiles::areReplaced()
+{
+    static std::atomic<bool> isKnown = false; // they don't come back
+    if (!isKnown && isReplaced())
+        isKnown = true;
+    return isKnown;
+}
+
 QString ProgramFiles::usable(const QString &part)
 {
-    static std::atomic<bool> wasReplaced = false;
-    if (!wasReplaced && !isReplaced())
+    static std::atomic<bool> isTold = false;
+    if (!areReplaced())
         return part;
-    if (!wasReplaced.exchange(true)) {
+    if (!isTold.exchange(true)) {
         qWarning("The program was updated: no more parts of it are loaded until it starts again");
         emit replaced();
     }

@@ -9,8 +9,10 @@ class ProgramFiles : public QObject {
     Q_OBJECT
 public:
     static ProgramFiles &shared();
+    /// Whether the program or a library in use was replaced since it started.
+    static bool areReplaced();
 
-    /// The path of such a part as it is; once the program or a library in use was replaced, one where nothing lies.
+    /// The path of such a part as it is; once they were replaced, one where nothing lies.
     QString usable(const QString &part);
 
 signals:

@@ -101,12 +101,17 @@ void SingleInstance::receive()
             QStringList arguments;
             QString folder;
             QByteArray token;
-            stream >> arguments >> folder >> token;
+            stream >> arguments >> folder;
+            if (!stream.atEnd()) // older versions send none
+                stream >> token;
             if (!stream.commitTransaction())
                 return;
+            socket->disconnect(this);
             // Later: it may ask the user something, and the connection ends meanwhile. Should this process end before, or the
             // other one have lost patience, it opens a window itself.
             QMetaObject::invokeMethod(socket, [this, socket, arguments, folder, token] {
+                if (makesRoom && makesRoom())
+                    return;
                 if (socket->write(&taken, 1) != 1 || !socket->flush())
                     return;
                 if (!token.isEmpty())

@@ -7,6 +7,7 @@
 #include <QStringList>
 
 #include <chrono>
+#include <functional>
 #include <memory>
 
 /// Lets one process of the program run for each user; a second start hands over what it was asked for.
@@ -23,6 +24,8 @@ public:
     bool claim(const QStringList &arguments, std::chrono::milliseconds patience = std::chrono::seconds(10));
     /// Whether another start waits for this process, which has no time for it. For any thread.
     bool isAwaited() const;
+    /// Asked when the program was started again. True: this process ends now, and the other one, which gets no answer, takes its place.
+    std::function<bool()> makesRoom;
 
 signals:
     /// The program was started again, in `folder`, from which relative paths count.

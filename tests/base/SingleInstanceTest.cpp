@@ -1,9 +1,12 @@
 #include "base/SingleInstance.h"
 
 #include <QCoreApplication>
+#include <QDataStream>
 #include <QDir>
+#include <QLocalSocket>
 #include <QProcess>
 #include <QSignalSpy>
+#include <QStandardPaths>
 #include <QTemporaryDir>
 #include <QTest>
 #include <QTimer>
@@ -42,6 +45,37 @@ private slots:
         QCOMPARE(starts[0][1].toString(), QDir::rootPath());
         QTRY_COMPARE(second->state(), QProcess::NotRunning);
         QCOMPARE(second->exitCode(), 0);
+    }
+
+    /// It knows no token.
+    void olderVersionsAreAnsweredToo()
+    {
+        SingleInstance first("vantu-old");
+        QVERIFY(first.claim({}));
+        QSignalSpy starts(&first, &SingleInstance::startedAgain);
+        const QDir folder(QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation));
+        QLocalSocket older;
+        older.connectToServer(folder.filePath(folder.entryList({"vantu-old-*[!k]"}, QDir::System).value(0)));
+        QDataStream stream(&older);
+        stream << QStringList{"vantu", "a.md"} << QString("/");
+        QTRY_COMPARE(starts.size(), 1);
+        QTRY_COMPARE(older.bytesAvailable(), 1);
+    }
+
+    void oneThatMakesRoomIsFollowedByTheOther()
+    {
+        auto first = std::make_unique<SingleInstance>();
+        QVERIFY(first->claim({}));
+        bool isAsked = false;
+        first->makesRoom = [&isAsked] { return isAsked = true; };
+        const auto second = start({"stay"});
+        QTRY_VERIFY(isAsked);
+        QVERIFY(!second->waitForReadyRead(200)); // until all is saved
+        first.reset();
+        QVERIFY(second->waitForReadyRead());
+        QCOMPARE(second->readAll(), "first\n");
+        second->kill();
+        second->waitForFinished();
     }
 
     void oneOfManyIsTheFirst()

@@ -43,6 +43,8 @@ private:
     /// Where silence may hold up the end of the program.
     QStringList disks() const;
     void end(int status = 0);
+    /// Whether it ends for another start of the program.
+    bool makeRoom();
     /// Once nobody is typing.
     void askToStartAgain();
 
