@@ -1,5 +1,6 @@
 #include "core/interchange/HtmlAddresses.h"
 
+#include "base/LocalFile.h"
 #include "base/Pattern.h"
 #include "core/interchange/HtmlText.h"
 #include "core/markdown/LinkPath.h"
@@ -29,7 +30,7 @@ bool isEndless(const QString &path)
 
 QString HtmlAddresses::localFile(const QString &address, const QString &folder)
 {
-    const QString path = !LinkPath::hasScheme(address) ? file(address, folder) : QUrl(address).toLocalFile();
+    const QString path = !LinkPath::hasScheme(address) ? file(address, folder) : ::localFile(QUrl(address)).value_or(QString());
     return isEndless(path) ? QString() : path;
 }
 
@@ -42,7 +43,7 @@ QString HtmlAddresses::absolute(const QString &page, const QString &folder)
         const bool hasScheme = LinkPath::hasScheme(target);
         const QUrl url = hasScheme ? QUrl(target) : QUrl::fromLocalFile(file(target, folder));
         const QStringView tag = match.text().chopped(match.text(1).size() + 1);
-        if (url.isLocalFile() && isEndless(url.toLocalFile()))
+        if (isEndless(::localFile(url).value_or(QString())))
             return tag % u'"';
         if (hasScheme)
             return match.text().toString();

@@ -1,6 +1,7 @@
 #include "core/markdown/LinkPath.h"
 
 #include "base/FileNames.h"
+#include "base/LocalFile.h"
 #include "base/Presence.h"
 #include "core/markdown/CharacterClasses.h"
 
@@ -81,8 +82,8 @@ std::optional<QString> LinkPath::resolve(const QString &target, const QString &f
     if (target.startsWith(u'<') && target.endsWith(u'>'))
         return resolve(target.sliced(1, target.size() - 2), folder);
     if (hasScheme(target)) {
-        const QUrl url(target);
-        return url.isLocalFile() ? std::optional(QDir::cleanPath(url.toLocalFile())) : std::nullopt;
+        const auto file = localFile(QUrl(target));
+        return file ? std::optional(QDir::cleanPath(*file)) : std::nullopt;
     }
     if (folder.isEmpty())
         return {};

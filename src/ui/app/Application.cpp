@@ -3,6 +3,7 @@
 #include "base/AppSettings.h"
 #include "base/DateText.h"
 #include "base/InterfaceText.h"
+#include "base/LocalFile.h"
 #include "base/ProgramFiles.h"
 #include "base/RescueCopy.h"
 #include "base/Settings.h"
@@ -77,7 +78,7 @@ void prepareForNotes(QObject *context)
 
 void openAddress(const QUrl &address)
 {
-    if (address.isLocalFile() || OtherPrograms::isHarmless(address))
+    if (localFile(address) || OtherPrograms::isHarmless(address))
         return OtherPrograms::open(address);
     QString whole; // with a place to break the line after each letter
     for (const QChar letter : address.toString(QUrl::FullyEncoded))
@@ -95,10 +96,11 @@ void openAddress(const QUrl &address)
 QStringList filesIn(const QStringList &arguments, const QString &folder)
 {
     QStringList files;
+    bool areAllFiles = false; // behind "--"
     for (const QString &argument : arguments.mid(1)) {
-        const QUrl address(argument);
-        if (!argument.startsWith(u'-'))
-            files.append(QDir::cleanPath(address.isLocalFile() ? address.toLocalFile() : QDir(folder).absoluteFilePath(argument)));
+        if (areAllFiles || !argument.startsWith(u'-'))
+            files.append(QDir::cleanPath(localFile(QUrl(argument)).value_or(QDir(folder).absoluteFilePath(argument))));
+        areAllFiles |= argument == "--"_L1;
     }
     return files;
 }
@@ -161,6 +163,7 @@ Application::Application(SingleInstance &instance)
         m_workspace.openNotes().saveAll();
         m_files.saveAll();
     });
+    instance.makesRoom = [self = QPointer(this)] { return self && self->makeRoom(); };
     connect(&instance, &SingleInstance::startedAgain, this, [this](const QStringList &arguments, const QString &folder) {
         const QStringList files = filesIn(arguments, folder);
         if (files.isEmpty())
@@ -353,6 +356,16 @@ void Application::quit()
         window->show();
     if (m_questions.mayLose(lost, u"このまま終了すると、まだ保存していない内容が失われます。"_s, {u"終了しない"_s, u"保存せずに終了"_s}))
         end();
+}
+
+/// The program was updated, and lives on without a window: whoever opens it again gets the new one.
+bool Application::makeRoom()
+{
+    const bool isInUse = m_window.isVisible() || !m_files.files().isEmpty() || !m_workspace.imports().title().isEmpty();
+    if (isInUse || !ProgramFiles::areReplaced() || !keepSafe() || !saveEverything(true).isEmpty())
+        return false;
+    end();
+    return true;
 }
 
 /// Not `QApplication::quit`, which would close every window first, and each would ask.

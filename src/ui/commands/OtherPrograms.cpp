@@ -1,6 +1,7 @@
 #include "ui/commands/OtherPrograms.h"
 
 #include "base/AskDrive.h"
+#include "base/LocalFile.h"
 #include "ui/commands/FileManager.h"
 
 #include <QDesktopServices>
@@ -47,8 +48,8 @@ bool OtherPrograms::isHarmless(const QUrl &address)
 
 void OtherPrograms::open(const QUrl &address)
 {
-    if (address.isLocalFile())
-        open(address.toLocalFile());
+    if (const auto file = localFile(address))
+        open(*file);
     else
         QDesktopServices::openUrl(address);
 }

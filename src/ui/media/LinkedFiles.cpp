@@ -1,6 +1,7 @@
 #include "ui/media/LinkedFiles.h"
 
 #include "base/AskDrive.h"
+#include "base/LocalFile.h"
 #include "core/markdown/LinkPath.h"
 #include "core/notes/EmbeddedFile.h"
 #include "ui/media/SeenFiles.h"
@@ -40,7 +41,7 @@ LinkedFiles::LinkedFiles(QObject *parent) : QObject(parent)
 std::optional<LinkedFiles::File> LinkedFiles::find(const QString &target, Kind kind, const QString &folder)
 {
     // Most links lead to the web.
-    if (kind == Kind::Link && LinkPath::hasScheme(target) && !QUrl(target).isLocalFile())
+    if (kind == Kind::Link && LinkPath::hasScheme(target) && !localFile(QUrl(target)))
         return File{};
     const Question question{target, kind, folder};
     const auto known = m_known.constFind(question);

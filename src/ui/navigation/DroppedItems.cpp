@@ -1,5 +1,6 @@
 #include "ui/navigation/DroppedItems.h"
 
+#include "base/LocalFile.h"
 #include "core/notes/NotePaths.h"
 #include "core/workspace/Workspace.h"
 
@@ -15,8 +16,8 @@ DroppedItems DroppedItems::of(const QDropEvent &event, Workspace &workspace)
 {
     DroppedItems dropped;
     for (const QUrl &url : event.mimeData()->urls()) {
-        if (url.isLocalFile())
-            dropped.items.append(QDir::cleanPath(url.toLocalFile()));
+        if (const auto file = localFile(url))
+            dropped.items.append(QDir::cleanPath(*file));
     }
     const auto isAttachment = [&workspace](const QString &item) {
         return NotePaths::isWithin(item, workspace.root()) && !NotePaths::isNote(item) && !workspace.files().isFolder(item);

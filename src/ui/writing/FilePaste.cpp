@@ -2,6 +2,7 @@
 
 #include "base/Answer.h"
 #include "base/InterfaceText.h"
+#include "base/LocalFile.h"
 #include "base/RescueCopy.h"
 #include "base/SerialQueue.h"
 #include "ui/writing/BlockInsertion.h"
@@ -26,8 +27,8 @@ QStringList localFiles(const QMimeData &data)
 {
     QStringList files;
     for (const QUrl &url : data.urls()) {
-        if (url.isLocalFile())
-            files.append(url.toLocalFile());
+        if (const auto file = localFile(url))
+            files.append(*file);
     }
     return files;
 }

@@ -1,6 +1,7 @@
 #include "ui/writing/LinkPaste.h"
 
 #include "base/AppSettings.h"
+#include "base/LocalFile.h"
 #include "core/interchange/RichTextPaste.h"
 #include "core/markdown/FileExtensions.h"
 #include "core/markdown/InlineFormatting.h"
@@ -23,7 +24,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-bool hasFiles(const QMimeData &data) { return std::ranges::any_of(data.urls(), &QUrl::isLocalFile); }
+bool hasFiles(const QMimeData &data) { return std::ranges::any_of(data.urls(), [](const QUrl &url) { return localFile(url).has_value(); }); }
 
 } // namespace
 

@@ -1,4 +1,5 @@
 #include "ui/commands/Commands.h"
+#include "base/LocalFile.h"
 #include "ui/commands/OtherPrograms.h"
 
 #include <QApplication>
@@ -63,6 +64,15 @@ private slots:
         QTEST(OtherPrograms::isRunByOpening(file.fileName()), "isRun");
         QVERIFY(QFile::link(file.fileName(), folder.filePath(u"link.pdf"_s)));
         QTEST(OtherPrograms::isRunByOpening(folder.filePath(u"link.pdf"_s)), "isRun");
+    }
+
+    /// What gets the same care before it opens, and what is asked about.
+    void filesOfThisComputer()
+    {
+        for (const QString &address : {u"file:///a%20b"_s, u"file://localhost/a%20b"_s, u"FILE://LocalHost/a%20b"_s})
+            QCOMPARE(localFile(QUrl(address)), u"/a b"_s);
+        for (const QString &address : {u"file://other/a"_s, u"smb://localhost/a"_s, u"https://localhost/a"_s})
+            QCOMPARE(localFile(QUrl(address)), std::nullopt);
     }
 
     void aCommandGoesUpUntilSomebodyTakesIt()
