@@ -50,12 +50,12 @@ int main(int argc, char **argv)
     LargePages::prepare();
     const QStringList arguments(argv, argv + argc);
     Diagnostics::enterModes();
-    if (arguments.contains(u"--help")) {
+    if (CommandLineTools::isHelpWanted(arguments)) {
         std::fputs(CommandLineTools::help().toUtf8().constData(), stdout);
         return 0;
     }
-    if (const QString option = CommandLineTools::unknownOption(arguments); !option.isEmpty()) {
-        std::fprintf(stderr, "Vantu doesn't know %s; --help tells what it knows.\n", qUtf8Printable(option));
+    if (const QString complaint = CommandLineTools::complaint(arguments); !complaint.isEmpty()) {
+        std::fprintf(stderr, "%s\n", qUtf8Printable(complaint));
         return 2;
     }
     std::optional<PrivateHome> home;
@@ -70,7 +70,6 @@ int main(int argc, char **argv)
     QApplication application(argc, argv);
     qInstallMessageHandler(nullptr);
     AppFolders::prepare();
-    AppIdentity::migrateUserDefaults(); // before anything reads a setting
     AppStyle::install(application);
     if (const std::optional<int> status = CommandLineTools::runIfRequested())
         return *status;
@@ -78,6 +77,7 @@ int main(int argc, char **argv)
         std::fputs("What shall be checked is missing or can't be read.\n", stderr);
         return 1;
     }
+    AppIdentity::migrateUserDefaults(); // no tool's affair: it may run where nobody can write settings
 
     SingleInstance instance;
     const QStringList files = QApplication::arguments(); // without those that Qt took for itself

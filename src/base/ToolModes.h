@@ -15,6 +15,7 @@ struct ToolMode {
     /// Gets everything that stands after the flag, and answers the exit status when it is done.
     /// Nothing means that the operands don't suit it: the launch goes on as if the flag weren't there.
     std::function<std::optional<int>(const QStringList &operands)> run;
+    bool isForScripts = false; // without its operands, the program says so and ends: nobody is there for a window
 };
 
 /// All of them, in the order in which they are looked for. They are entered before anything asks.

@@ -17,10 +17,17 @@ qsizetype neededOperands(const ToolMode &mode)
     return std::ranges::count_if(mode.operands.split(u' ', Qt::SkipEmptyParts), [](const QString &operand) { return !operand.startsWith(u'['); });
 }
 
+/// Behind "--" stand names only.
+QStringList beforeFiles(const QStringList &arguments)
+{
+    const qsizetype end = arguments.indexOf(u"--");
+    return end < 0 ? arguments : arguments.first(end);
+}
+
 /// What stands after the flag's first occurrence, when it is there with enough operands.
 std::optional<QStringList> operands(const ToolMode &mode, const QStringList &arguments)
 {
-    const qsizetype place = arguments.indexOf(mode.flag);
+    const qsizetype place = beforeFiles(arguments).indexOf(mode.flag);
     if (place < 0 || arguments.size() - place - 1 < neededOperands(mode))
         return {};
     return arguments.sliced(place + 1);
@@ -35,8 +42,8 @@ QList<ToolMode> CommandLineTools::modes()
         {u"--palette-sheet"_s, u"PAGE.html [SEEDS]"_s, u"writes a page with all colours of the program"_s, PaletteSheet::run},
         {u"--indexbench"_s, u"[ARGUMENTS]"_s, u"measures reading and searching the notes of a folder"_s, IndexBench::run},
         {u"--perftest"_s, u"FOLDER [NOTE]"_s, u"measures opening notes and typing in them"_s, PerfTest::run},
-        {u"--export-html"_s, u"NOTE PAGE.html"_s, u"writes a note as a page"_s, NoteExport::html},
-        {u"--export-pdf"_s, u"NOTE FILE.pdf"_s, u"writes a note as a PDF"_s, NoteExport::pdf},
+        {u"--export-html"_s, u"NOTE PAGE.html"_s, u"writes a note as a page"_s, NoteExport::html, true},
+        {u"--export-pdf"_s, u"NOTE FILE.pdf"_s, u"writes a note as a PDF"_s, NoteExport::pdf, true},
     };
 }
 
@@ -65,16 +72,28 @@ QString CommandLineTools::help()
     return text;
 }
 
-QString CommandLineTools::unknownOption(const QStringList &arguments)
+bool CommandLineTools::isHelpWanted(const QStringList &arguments)
+{
+    const QStringList options = beforeFiles(arguments);
+    return options.contains(u"--help") || options.value(1) == u"-h";
+}
+
+QString CommandLineTools::complaint(const QStringList &arguments)
 {
     // Qt takes these for itself, with one dash or two.
-    static const QStringList ofQt = {u"display"_s, u"geometry"_s, u"platform"_s, u"platformpluginpath"_s, u"platformtheme"_s, u"plugin"_s,
-                                     u"qwindowgeometry"_s, u"qwindowicon"_s, u"qwindowtitle"_s, u"reverse"_s, u"session"_s, u"style"_s, u"stylesheet"_s};
-    for (const QString &argument : arguments) {
-        if (argument == u"--" || isRunningTool({argument}))
-            break; // files, or the mode's own operands
-        if (argument.startsWith(u"--") && !ofQt.contains(argument.sliced(2).section(u'=', 0, 0)))
-            return argument;
+    static const QStringList ofQt = {u"display"_s, u"geometry"_s, u"icon"_s, u"name"_s, u"platform"_s, u"platformpluginpath"_s, u"platformtheme"_s, u"plugin"_s,
+                                     u"qwindowgeometry"_s, u"qwindowicon"_s, u"qwindowtitle"_s, u"reverse"_s, u"session"_s, u"style"_s, u"stylesheet"_s, u"title"_s};
+    const QStringList options = beforeFiles(arguments);
+    for (const QString &argument : options) {
+        if (isRunningTool({argument}))
+            break; // the mode's own operands follow
+        const QString name = argument.sliced(argument.startsWith(u"--") ? 2 : argument.startsWith(u'-') ? 1 : argument.size());
+        if (!name.isEmpty() && !ofQt.contains(name.section(u'=', 0, 0)))
+            return u"Vantu doesn't know %1; --help tells what it knows."_s.arg(argument);
+    }
+    for (const ToolMode &mode : isRequested(arguments) ? QList<ToolMode>() : toolModes()) {
+        if (mode.isForScripts && options.contains(mode.flag))
+            return u"Something is missing: %1 %2"_s.arg(mode.flag, mode.operands);
     }
     return {};
 }

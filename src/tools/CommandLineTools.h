@@ -14,7 +14,10 @@ std::optional<int> runIfRequested(const QStringList &arguments = QCoreApplicatio
 
 /// What `--help` prints: how the program is started, and a line for each mode.
 QString help();
-/// An argument that looks like a mode and is none, empty when there is no such one.
-QString unknownOption(const QStringList &arguments);
+/// Whether somebody asks for that.
+bool isHelpWanted(const QStringList &arguments);
+/// What is wrong with the arguments, for who typed them: an option that nobody knows, or an export without a target. Empty when nothing
+/// is.
+QString complaint(const QStringList &arguments);
 
 } // namespace CommandLineTools

@@ -14,6 +14,9 @@ private slots:
         QTest::newRow("too few operands") << "--snapshot-next in.md" << "";
         QTest::newRow("a mistyped mode") << "--exprot-pdf a b" << "";
         QTest::newRow("an option of Qt") << "--style=fusion -- --draft.md" << "";
+        QTest::newRow("an unknown letter") << "-x notes.md" << "";
+        QTest::newRow("a name like a mode's") << "-- --export-pdf a b" << "";
+        QTest::newRow("an export without a target") << "--export-pdf in.md" << "";
         QTest::newRow("joined by a sign") << "--export-pdf=in.md out.pdf" << "";
         QTest::newRow("the next one that fits") << "--export-pdf in.md --snapshot a b" << "--export-pdf:in.md,--snapshot,a,b";
         QTest::newRow("passed over for want of operands") << "--snapshot a b --export-pdf in.md" << "--snapshot:a,b,--export-pdf,in.md";
@@ -31,7 +34,7 @@ private slots:
             return ToolMode{flag, operands, {}, [&log, flag](const QStringList &given) {
                                 log += flag + (':' + given.join(','));
                                 return 3;
-                            }};
+                            }, flag.startsWith("--export")};
         };
         toolModes() = {
             {"--foldcheck-next", "[NOTE]", {}, [](const QStringList &) { return std::nullopt; }},
@@ -49,7 +52,8 @@ private slots:
         const bool isOfQt = arguments.contains("style");
         const bool isUnknown = !isOfQt && (arguments.contains('=') || arguments.contains("exprot"));
         QCOMPARE(isRunningTool(list), arguments.contains("--") && !isUnknown && !isOfQt);
-        QCOMPARE(CommandLineTools::unknownOption(list), isUnknown ? list[1] : QString());
+        const QStringList wrong = {"--exprot-pdf a b", "-x notes.md", "--export-pdf in.md", "--export-pdf=in.md out.pdf"};
+        QCOMPARE(CommandLineTools::complaint(list).contains(list[1]), wrong.contains(arguments));
     }
 };
 

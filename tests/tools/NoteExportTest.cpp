@@ -8,6 +8,7 @@
 #include <QTest>
 
 #include <sys/stat.h>
+#include <unistd.h>
 
 using namespace Qt::StringLiterals;
 
@@ -45,6 +46,20 @@ private slots:
         for (int y = 0; y < page.height(); ++y)
             isRed |= page.pixelColor(80, y).red() > 250 && page.pixelColor(80, y).green() < 5;
         QVERIFY(isRed);
+    }
+
+    void writesOverNoNote()
+    {
+        const QString note = path(u"旅.2026.md"_s), other = path(u"b.md"_s), link = path(u"link.html"_s), secondName = path(u"second.html"_s);
+        write(u"b.md"_s, "b");
+        QVERIFY(QFile::link(note, link) && ::link(QFile::encodeName(note).constData(), QFile::encodeName(secondName).constData()) == 0);
+        for (const QStringList &names : {QStringList{note, note}, {note, other}, {note, link}, {note, secondName}, {note, path(u"c.html"_s), other}, {u"--"_s, note}}) {
+            for (const auto run : {NoteExport::html, NoteExport::pdf})
+                QCOMPARE(run(names), 2);
+        }
+        QVERIFY(FileContents::read(note)->startsWith("# \x97"));
+        QCOMPARE(FileContents::read(other), QByteArray("b"));
+        QVERIFY(!QFile::exists(path(u"c.html"_s)));
     }
 
     void tellsFailures()
