@@ -1,5 +1,7 @@
 #include "base/FileTrash.h"
 
+#include "base/FolderBounds.h"
+
 #include <QDir>
 #include <QFile>
 #include <QStandardPaths>
@@ -10,6 +12,8 @@ using namespace Qt::StringLiterals;
 
 FileResult<QString> FileTrash::moveToTrash(const QString &file)
 {
+    if (FolderBounds::isBeyond(file))
+        return FileError{FileError::LeadsOutside, file};
     // Without the user's data folder Qt moves the file to "files" in the current folder and calls that a success.
     const QString home = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + u"/Trash"_s;
     if (!QDir().mkpath(home))

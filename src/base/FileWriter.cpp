@@ -4,6 +4,7 @@
 #include "base/FileAttributes.h"
 #include "base/FileContents.h"
 #include "base/FileDates.h"
+#include "base/FolderBounds.h"
 #include "base/PathCheck.h"
 #include "base/RescueCopy.h"
 #include "base/TemporaryItem.h"
@@ -142,6 +143,8 @@ std::optional<mode_t> FileWriter::rights(const QString &file)
 FileResult<FileTime> FileWriter::write(const QString &file, const QByteArray &data, const Dates &dates,
                                        const std::optional<QByteArray> &replaced, Durable durable)
 {
+    if (FolderBounds::isBeyond(file))
+        return FileError{FileError::LeadsOutside, file};
     const auto target = PathCheck::resolved(file);
     if (!target)
         return FileError{ELOOP, file};

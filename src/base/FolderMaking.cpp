@@ -2,6 +2,7 @@
 
 #include "base/FileDescriptor.h"
 #include "base/FileNames.h"
+#include "base/FolderBounds.h"
 #include "base/MountedDisks.h"
 
 #include <QFile>
@@ -35,6 +36,8 @@ int makeFolder(const QString &folder)
 {
     if (MountedDisks::isAway(folder))
         return ENOMEDIUM;
+    if (FolderBounds::leadsOut(folder))
+        return FileError::LeadsOutside;
     if (::mkdir(QFile::encodeName(folder).constData(), 0777) != 0)
         return errno == EEXIST && QFileInfo(folder).isDir() ? 0 : errno;
     share(folder, 07777);
@@ -54,6 +57,8 @@ FileResult<QString> makeNewFolder(const QString &wanted)
 {
     if (MountedDisks::isAway(wanted))
         return FileError{ENOMEDIUM, wanted};
+    if (FolderBounds::isBeyond(wanted))
+        return FileError{FileError::LeadsOutside, wanted};
     for (;;) {
         const QString free = FileNames::freeFile(wanted);
         if (::mkdir(QFile::encodeName(free).constData(), 0777) == 0)

@@ -5,7 +5,7 @@
 #include <QString>
 
 /// The folders that the program makes for itself among the user's: whoever may use the folder around them may use them, too.
-/// Both answer 0, also when the folder is there already, or errno.
+/// Both answer 0, also when the folder is there already, or a code of `FileError`.
 int makeFolder(const QString &folder);
 /// With those above that are missing.
 int makeFolders(const QString &folder);

@@ -2,6 +2,7 @@
 
 #include "base/FailingDrive.h"
 #include "base/FileContents.h"
+#include "base/FolderBounds.h"
 
 #include <QFile>
 
@@ -61,6 +62,8 @@ int renameInSteps(const char *from, const char *to)
 
 int renameWithoutReplacing(const QString &from, const QString &to)
 {
+    if (FolderBounds::isBeyond(from) || FolderBounds::isBeyond(to))
+        return FileError::LeadsOutside;
     const QByteArray source = QFile::encodeName(from);
     const QByteArray target = QFile::encodeName(to);
     if (::renameat2(AT_FDCWD, source.constData(), AT_FDCWD, target.constData(), RENAME_NOREPLACE) == 0)

@@ -4,7 +4,7 @@
 #include "base/FileNames.h"
 
 /// Gives a file or folder another name unless something has it, also where the file system can't do that in one step.
-/// Answers 0 or errno (EEXIST: the name is taken; EXDEV: another file system).
+/// Answers 0 or a code of `FileError` (EEXIST: the name is taken; EXDEV: another file system).
 int renameWithoutReplacing(const QString &from, const QString &to);
 
 /// The same, with the first free numbered name if it may be one. Answers the new path.

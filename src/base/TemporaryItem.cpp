@@ -2,6 +2,7 @@
 
 #include "base/FailingDrive.h"
 #include "base/FileContents.h"
+#include "base/FolderBounds.h"
 #include "base/FolderListing.h"
 #include "base/Leftovers.h"
 #include "base/MountedDisks.h"
@@ -110,6 +111,10 @@ TemporaryItem::TemporaryItem(const QString &target, Kind kind)
     const QString folder = QFileInfo(target).path();
     if (MountedDisks::isAway(folder)) {
         m_error = ENOMEDIUM; // once the disk is back, nobody would see it any more
+        return;
+    }
+    if (FolderBounds::leadsOut(folder)) {
+        m_error = FileError::LeadsOutside;
         return;
     }
     removeLeftoversOnce(folder);

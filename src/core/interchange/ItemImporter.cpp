@@ -37,9 +37,9 @@ FileResult<ImportResult> ItemImporter::importItem(const QString &item, const QSt
     if (!copy)
         return copy.error();
     const bool isNote = QFileInfo(*copy).isFile() && NotePaths::isNote(*copy);
-    const QStringList brought = isNote ? NamedFiles::bring(*copy, *source, folder, attachments) : QStringList();
+    const NamedFiles::Brought brought = isNote ? NamedFiles::bring(*copy, *source, folder, attachments) : NamedFiles::Brought();
     const auto takeBack = [&brought] {
-        for (const QString &file : brought)
+        for (const QString &file : brought.files)
             QFile::remove(file);
     };
     const ImportCleanup::Summary summary = ImportCleanup::clean(*copy, progress);
@@ -54,5 +54,5 @@ FileResult<ImportResult> ItemImporter::importItem(const QString &item, const QSt
     }
     for (QString &path : unread)
         path = QFileInfo(path).fileName();
-    return ImportResult{.place = *place, .notes = summary.notes, .failed = unread + summary.failed, .created = QStringList(*place) + brought};
+    return ImportResult{.place = *place, .notes = summary.notes, .failed = unread + summary.failed + brought.failed, .created = QStringList(*place) + brought.files};
 }

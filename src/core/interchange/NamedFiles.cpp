@@ -34,7 +34,7 @@ std::optional<QString> named(QStringView target, const QString &around)
 
 } // namespace
 
-QStringList NamedFiles::bring(const QString &note, const QString &source, const QString &folder, const QString &attachments)
+NamedFiles::Brought NamedFiles::bring(const QString &note, const QString &source, const QString &folder, const QString &attachments)
 {
     const auto bytes = FileContents::read(note);
     QStringDecoder decoder(QStringDecoder::Utf8, QStringDecoder::Flag::Stateless | QStringDecoder::Flag::ConvertInitialBom);
@@ -71,7 +71,8 @@ QStringList NamedFiles::bring(const QString &note, const QString &source, const 
     std::ranges::sort(edits, {}, [](const TextReplacement &edit) { return edit.range.location; });
     if (const auto changed = LinkEdits::apply(edits, text); changed && !FileWriter::write(note, changed->toUtf8(), {.modified = FileDates::modified(note)}))
         qWarning().noquote() << u"メモのリンクを更新できません: "_s + note;
-    QStringList all = copies.values();
-    all.removeAll(QString());
-    return all;
+    Brought brought;
+    for (const auto &[file, copy] : copies.asKeyValueRange())
+        copy.isEmpty() ? brought.failed.append(FileNames::fileName(file)) : brought.files.append(copy);
+    return brought;
 }

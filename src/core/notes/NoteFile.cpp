@@ -2,6 +2,8 @@
 
 #include "base/FileContents.h"
 #include "base/FileDates.h"
+#include "base/FileError.h"
+#include "base/FolderBounds.h"
 
 #include <cerrno>
 
@@ -37,6 +39,10 @@ bool readBytes(int file, QByteArray &bytes, NoteFile::End wanted)
 
 std::optional<NoteFile> NoteFile::read(const QString &path, End end)
 {
+    if (FolderBounds::isBeyond(path)) {
+        errno = FileError::LeadsOutside;
+        return {};
+    }
     const FileDescriptor file = FileContents::open(path);
     const FileTime modified = file ? FileDates::modified(*file) : FileTime();
     thread_local QByteArray bytes;

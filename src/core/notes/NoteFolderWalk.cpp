@@ -1,5 +1,6 @@
 #include "core/notes/NoteFolderWalk.h"
 
+#include "base/FolderBounds.h"
 #include "base/MountedDisks.h"
 #include "base/RightOfWay.h"
 #include "core/notes/NotePaths.h"
@@ -111,6 +112,8 @@ void NoteFolderWalk::lookAtEach(qsizetype count, const std::function<const QStri
 
 NoteFolderWalk::Unlisted NoteFolderWalk::forEachItem(const QString &folder, const Enters &enters, const Visit &visit)
 {
+    if (FolderBounds::leadsOut(folder))
+        return {};
     Unlisted unlisted;
     for (std::vector<Folder> level{{folder}}; !level.empty();) {
         list(level);

@@ -10,7 +10,8 @@
 
 class QThreadPool;
 
-/// Finds the files of a folder and of those below. Hidden items are left out, and links to folders aren't followed.
+/// Finds the files of a folder and of those below. Hidden items are left out, and links to folders aren't followed, nor is
+/// `folder` itself when it leads out of the one in which somebody works.
 ///
 /// Folders that lie side by side are listed at the same time: a slow drive answers many as quickly as one.
 namespace NoteFolderWalk {

@@ -5,7 +5,6 @@
 #include "base/FileNames.h"
 #include "base/LargePages.h"
 #include "base/MountedDisks.h"
-#include "base/PathCheck.h"
 #include "base/RightOfWay.h"
 #include "base/SerialQueue.h"
 #include "base/Spelling.h"
@@ -64,8 +63,6 @@ Listing findNotes(const NoteIndexer::Scan &scan, const std::atomic<bool> &isEndi
                 listing.unlisted.append({errno, folder});
             continue;
         }
-        if (folder != scan.root && !PathCheck::isInside(folder, scan.root))
-            continue;
         listing.unlisted += NoteFolderWalk::forEachNote(folder, scan.excluding, [&listing](const QString &file) { listing.notes.push_back({file, {}}); }, &isEnding);
     }
     const auto path = [&listing](qsizetype note) -> const QString & { return listing.notes[size_t(note)].path; };

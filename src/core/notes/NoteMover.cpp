@@ -2,8 +2,8 @@
 
 #include "base/Characters.h"
 #include "base/FileNames.h"
+#include "base/FolderBounds.h"
 #include "base/FolderListing.h"
-#include "base/PathCheck.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
 
@@ -29,15 +29,12 @@ std::optional<QString> trashAround(const QString &path, const QStringList &mirro
     return trash == mirrors.end() ? std::nullopt : std::optional(*trash);
 }
 
-/// Where something goes that is thrown away. Links in the trash, and the trash itself, may lead to somebody's other files: there
-/// nothing is put.
-FileResult<QString> placeFor(const QString &target, const QStringList &mirrors)
+/// Where something goes that is thrown away. Links that were thrown away lead to other files: these get no company.
+QString placeFor(const QString &target, const QStringList &mirrors)
 {
     const auto trash = trashAround(target, mirrors);
     if (!trash)
         return target;
-    if (!PathCheck::isInside(*trash, folderOf(*trash)))
-        return FileError{FileError::LeadsOutside, *trash};
     QString place = *trash;
     for (const QString &name : folderOf(target).sliced(trash->size()).split(u'/', Qt::SkipEmptyParts))
         place = FileMover::realFolder(place + u'/' + name);
@@ -61,10 +58,7 @@ QString shortened(const QString &folderName)
 NoteMover::Result NoteMover::move(const QString &from, const QString &to, const QStringList &mirrors, const FileMover::Announce &announce)
 {
     const QString source = QDir::cleanPath(from);
-    const auto place = placeFor(QDir::cleanPath(to), mirrors);
-    if (!place)
-        return {source, {}, place.error()};
-    const QString &target = *place;
+    const QString target = placeFor(QDir::cleanPath(to), mirrors);
     const auto links = trashAround(target, mirrors) ? FileMover::Links::Kept : FileMover::Links::Followed;
     const FileMover::Merge merge = FileMover::merge(source, target, announce, links);
     prune(folderOf(source), mirrors);
@@ -76,8 +70,7 @@ NoteMover::Result NoteMover::moveBack(const QList<FileMover::Moved> &moved, cons
 {
     Result result;
     for (auto item = moved.rbegin(); item != moved.rend(); ++item) {
-        const auto target = placeFor(item->from, mirrors);
-        const auto place = target ? FileMover::move(item->to, *target, NameTaken::Number, announce) : target;
+        const auto place = FileMover::move(item->to, placeFor(item->from, mirrors), NameTaken::Number, announce);
         if (!place) {
             result.error = place.error(); // the others can still go back
             continue;
@@ -93,7 +86,7 @@ NoteMover::Result NoteMover::moveBack(const QList<FileMover::Moved> &moved, cons
 void NoteMover::prune(const QString &folder, const QStringList &mirrors)
 {
     const auto mirror = std::ranges::find_if(mirrors, [&folder](const QString &mirror) { return isBelow(folder, mirror); });
-    if (mirror == mirrors.end())
+    if (mirror == mirrors.end() || FolderBounds::leadsOut(folder))
         return;
     const QString desktopFile = u".DS_Store"_s; // file managers of other computers leave it everywhere
     for (QString empty = folder; isBelow(empty, *mirror); empty = folderOf(empty)) {

@@ -1,7 +1,5 @@
 #pragma once
 
-#include "base/PathCheck.h"
-
 #include <QStringList>
 
 /// The folders of a workspace that have a role of their own, directly below its root. They needn't exist.
@@ -12,9 +10,6 @@ inline constexpr QLatin1StringView trash(".trash");
 inline constexpr QLatin1StringView templates("_Templates");
 
 inline QString path(const QString &root, QLatin1StringView folder) { return root + u'/' + folder; }
-
-/// A workspace from elsewhere may have a link to somebody's other files there: they are neither thrown away nor written.
-inline bool isOwn(const QString &root, QLatin1StringView folder) { return PathCheck::isInside(path(root, folder), root); }
 
 /// The folders that hold what was put away, each thing at the place below them that it had below the root.
 struct Mirrors {

@@ -4,6 +4,7 @@
 #include "base/FileContents.h"
 #include "base/FileDates.h"
 #include "base/FileWriter.h"
+#include "base/FolderBounds.h"
 #include "base/FolderMaking.h"
 #include "base/MountedDisks.h"
 #include "core/notes/NoteEncoding.h"
@@ -37,6 +38,8 @@ Result unreadable(const QString &file, int error)
 /// Only the text tells whether there is news: dates can be coarse or brought back, and sync programs touch files.
 Check check(const NoteSave &save)
 {
+    if (FolderBounds::isBeyond(save.file))
+        return {Result{.outcome = Outcome::Failed, .error = {FileError::LeadsOutside, save.file}}};
     const auto date = FileDates::modified(save.file);
     const auto contents = date ? FileContents::read(save.file) : std::nullopt;
     if (!contents)

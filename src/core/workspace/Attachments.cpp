@@ -46,10 +46,8 @@ void Attachments::refresh()
         return;
     m_scan.cancel(); // unless it has begun: then this one follows
     const auto scan = [root = m_root, folders = AttachmentFolders::all(m_root), trashedFolders = AttachmentFolders::trashed(m_root), known = m_found] {
-        AttachmentFile::Scan trashed;
-        if (SystemFolders::isOwn(root, SystemFolders::trash))
-            trashed = AttachmentFile::scanTrash(SystemFolders::path(root, SystemFolders::trash), trashedFolders, known.trashed);
-        return std::pair(AttachmentFile::scan(root, folders, known.files), trashed);
+        return std::pair(AttachmentFile::scan(root, folders, known.files),
+                         AttachmentFile::scanTrash(SystemFolders::path(root, SystemFolders::trash), trashedFolders, known.trashed));
     };
     m_scan = m_queue.async(scan, this, [this, revision = m_revision](const auto &scans) {
         if (revision != m_revision)

@@ -1,6 +1,7 @@
 #include "core/workspace/FileOperations.h"
 
 #include "base/FileNames.h"
+#include "base/FolderBounds.h"
 #include "base/FolderListing.h"
 #include "base/InterfaceText.h"
 #include "base/Neighbour.h"
@@ -34,7 +35,7 @@ struct Trash {
 FileResult<Trash> lookIntoTrash(const QString &root)
 {
     const QString trash = SystemFolders::path(root, SystemFolders::trash);
-    if (!SystemFolders::isOwn(root, SystemFolders::trash))
+    if (FolderBounds::leadsOut(trash))
         return FileError{FileError::LeadsOutside, trash};
     const auto entries = listFolder(trash);
     if (!entries)

@@ -90,10 +90,6 @@ FileOutcome discard(const FileWish &wish, const QString &root)
 {
     FileOutcome outcome;
     const QString trash = SystemFolders::path(root, SystemFolders::trash);
-    if (!SystemFolders::isOwn(root, SystemFolders::trash)) {
-        outcome.add({}, FileError{FileError::LeadsOutside, trash});
-        return outcome;
-    }
     for (const QString &item : wish.items) {
         const auto place = FileTrash::moveToTrash(item);
         outcome.addItem(item, place ? FileResult<QString>(QString()) : place.error());

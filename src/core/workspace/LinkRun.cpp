@@ -181,8 +181,7 @@ QStringList LinkRun::news(const QString &root, const LibraryContents &library, c
     const QStringList attachments = AttachmentFolders::all(root);
     const auto walk = [&](const QString &folder) {
         std::pair<QStringList, NoteFolderWalk::Unlisted> notes;
-        if (folder == root || PathCheck::isInside(folder, root)) // else it is a link to somebody's other files
-            notes.second = NoteFolderWalk::forEachNote(folder, {attachments.begin(), attachments.end()}, [&notes](const QString &file) { notes.first.append(file); });
+        notes.second = NoteFolderWalk::forEachNote(folder, {attachments.begin(), attachments.end()}, [&notes](const QString &file) { notes.first.append(file); });
         return notes;
     };
     for (const auto &[notes, missed] : QtConcurrent::blockingMapped(&NoteFolderWalk::manyLooks(), folders, walk)) {

@@ -1,6 +1,7 @@
 #include "core/workspace/NoteLibrary.h"
 
 #include "base/FileNames.h"
+#include "base/FolderBounds.h"
 #include "base/Threads.h"
 #include "core/notes/AttachmentFolders.h"
 #include "core/notes/MovedNotes.h"
@@ -385,10 +386,10 @@ void NoteLibrary::showNotes()
 void NoteLibrary::reloadNotelessFolders()
 {
     const QStringList attachments = AttachmentFolders::withTrashed(m_root);
-    const auto find = [root = m_root, known = m_notelessFolders, mirrors = SystemFolders::mirrors(m_root).both(), excluding = QSet<QString>(attachments.begin(), attachments.end())] {
+    const auto find = [known = m_notelessFolders, mirrors = SystemFolders::mirrors(m_root).both(), excluding = QSet<QString>(attachments.begin(), attachments.end())] {
         QList<FileNode> folders;
         for (const QString &mirror : mirrors) {
-            if (PathCheck::isInside(mirror, root))
+            if (!FolderBounds::leadsOut(mirror))
                 folders += FileNode::withoutNotes(mirror, excluding, known);
         }
         return folders;

@@ -1,6 +1,7 @@
 #include "core/workspace/Workspace.h"
 
 #include "base/AskDrive.h"
+#include "base/FolderBounds.h"
 #include "base/FolderListing.h"
 #include "base/InterfaceText.h"
 #include "base/MountedDisks.h"
@@ -69,12 +70,18 @@ std::optional<QString> listedIn(const QString &folder, const QString &trueFolder
     return {};
 }
 
-/// What the workspace has in place of the program's own folders and mustn't be used.
+/// The folders with a role of their own that are links to somebody's other files and aren't used: what lies there isn't listed.
 QStringList foreignFolders(const QString &root)
 {
-    QStringList names{u".vantu"_s, SystemFolders::trash};
-    names.removeIf([&root](const QString &name) { return PathCheck::isInside(root + u'/' + name, root); });
-    return names;
+    QStringList folders;
+    for (const QString &name : {u".vantu"_s, QString(SystemFolders::trash), QString(SystemFolders::archive), QString(SystemFolders::templates), AppSettings::attachmentsFolder.value()})
+        folders.append(QDir::cleanPath(root + u'/' + name));
+    folders += AttachmentFolders::all(root);
+    folders.removeDuplicates();
+    folders.removeIf([](const QString &folder) { return !FolderBounds::leadsOut(folder); });
+    for (QString &folder : folders)
+        folder = NotePaths::relative(folder, root);
+    return folders;
 }
 
 /// Does the work after the delay, or as soon as nothing is in its way then.
@@ -249,6 +256,7 @@ void Workspace::enter(const QString &root, const std::optional<QJsonValue> &sett
     if (!settings)
         m_sharedSettings.reload();
     m_root = m_trueRoot = root;
+    FolderBounds::enter(root);
     m_missingRoot.clear();
     m_isRootSilent = false;
     AppSettings::workspaceFolder.set(m_root);

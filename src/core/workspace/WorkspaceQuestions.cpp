@@ -1,5 +1,6 @@
 #include "core/workspace/WorkspaceQuestions.h"
 
+#include "base/FolderBounds.h"
 #include "base/InterfaceText.h"
 #include "core/notes/NotePaths.h"
 #include "core/session/DocumentSession.h"
@@ -13,7 +14,8 @@ using namespace Qt::StringLiterals;
 void WorkspaceQuestions::tell(const QString &message, const FileError &error)
 {
     const QString reason = error.code == ENOENT ? interfaceText(u"メモやフォルダが動かされたか、名前が変わっています。") : error.text();
-    const QString name = QFileInfo(error.file).fileName();
+    const QString item = error.code == FileError::LeadsOutside ? FolderBounds::linkIn(error.file) : error.file;
+    const QString name = QFileInfo(item).fileName();
     ask({.message = interfaceText(message),
          .detail = name.isEmpty() ? reason : u"「%1」\n%2"_s.arg(name, reason),
          .buttons = {interfaceText(u"OK")}});

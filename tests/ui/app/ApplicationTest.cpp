@@ -2,6 +2,8 @@
 #include "base/AppSettings.h"
 #include "base/InterfaceText.h"
 #include "base/SingleInstance.h"
+#include "core/notes/AttachmentStore.h"
+#include "core/notes/NotePaths.h"
 #include "core/session/DocumentSession.h"
 #include "ui/app/AlertDialog.h"
 #include "ui/app/Application.h"
@@ -9,6 +11,8 @@
 #include "ui/inspector/InspectorPanel.h"
 #include "ui/navigation/NoteListView.h"
 
+#include <QClipboard>
+#include <QDirIterator>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
@@ -532,6 +536,159 @@ private slots:
         window.bringForward();
         QCoreApplication::processEvents();
         QVERIFY(question.isActiveWindow());
+    }
+
+    /// It came by git or in an archive, and its links lead to whatever its reader has.
+    void aFolderFromAStrangerStaysInItsBounds_data()
+    {
+        QTest::addColumn<QStringList>("links");
+        QTest::newRow("in the place of its own folders") << QStringList{u".vantu"_s, u".trash"_s, u"_Archive"_s, u"_Attachments"_s, u"_Templates"_s, u"仕事"_s};
+        QTest::newRow("where things were that it has put away") << QStringList{u"仕事"_s, u"旅/添付"_s, u"_Archive/旅"_s, u"_Attachments/内"_s};
+    }
+    void aFolderFromAStrangerStaysInItsBounds()
+    {
+        QFETCH(QStringList, links);
+        const QTemporaryDir elsewhere;
+        const auto outside = [&elsewhere] {
+            QStringList all;
+            for (QDirIterator items(elsewhere.path(), QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot, QDirIterator::Subdirectories); items.hasNext();) {
+                const QFileInfo item(items.next());
+                QFile file(item.filePath());
+                all.append(item.filePath() + u' ' + item.lastModified().toString(Qt::ISODateWithMs) + (item.isFile() && file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString()));
+            }
+            all.sort();
+            return all;
+        };
+        const auto writeAll = [](const QString &folder, const QStringList &names) {
+            QVERIFY(QDir().mkpath(folder));
+            for (const QString &name : names) {
+                QFile file(folder + u'/' + name);
+                QVERIFY(file.open(QIODevice::WriteOnly) && file.write("# secret\n[[a]]\n") > 0);
+            }
+        };
+        for (const QString &link : std::as_const(links)) {
+            const QString place = elsewhere.filePath(QString(link).replace(u'/', u'-'));
+            writeAll(place, {u"secret.md"_s, u"key.pem"_s, u"secret.png"_s, u"pins.json"_s, u"settings.json"_s});
+            QVERIFY(QDir().mkpath(place + u"/empty"_s));
+            QVERIFY(QDir().mkpath(QFileInfo(path(link)).path()) && QFile::link(place, path(link)));
+        }
+        for (const QString &folder : {u"旅"_s, u"_Attachments"_s, u".trash/仕事"_s, u".trash/旅/添付"_s, u"_Archive/仕事"_s, u"_Templates"_s}) {
+            const bool isLinked = std::ranges::any_of(links, [&folder](const QString &link) { return NotePaths::isWithin(folder, link); });
+            if (!isLinked)
+                writeAll(path(folder), {u"own.md"_s, u"update.desktop"_s, u"own.png"_s});
+        }
+        const QStringList before = outside();
+
+        // Somebody agrees to everything, and chooses no other folder.
+        QSet<QString> told;
+        bool isLeaving = false;
+        QTimer user;
+        connect(&user, &QTimer::timeout, &user, [&] {
+            if (QWidget *menu = QApplication::activePopupWidget())
+                menu->close();
+            for (QWidget *window : QApplication::topLevelWidgets()) {
+                auto *panel = qobject_cast<QDialog *>(window);
+                for (const QLabel *text : qobject_cast<AlertDialog *>(window) ? window->findChildren<QLabel *>() : QList<QLabel *>())
+                    told.insert(text->text());
+                if (panel && panel->isVisible() && !qobject_cast<AlertDialog *>(window))
+                    panel->reject();
+            }
+            if (!alert())
+                return;
+            const QList<QPushButton *> buttons = alert()->findChildren<QPushButton *>(); // the leading one comes last
+            (isLeaving ? buttons.first() : buttons.last())->click();
+        });
+        user.start(1);
+
+        run([&] {
+            Workspace &workspace = m_program->workspace();
+            FileOperations &files = workspace.files();
+            const auto finish = [&] {
+                files.finish();
+                workspace.openNotes().links().finish();
+                workspace.openNotes().finishWork();
+                QCoreApplication::processEvents();
+            };
+            const auto isOutside = [&](const QString &file) { return QFileInfo(file).canonicalFilePath().startsWith(elsewhere.path()); };
+            const auto showsNothingElse = [&] {
+                const QList<AttachmentFile> shown = workspace.attachments().files() + workspace.attachments().trashed();
+                return std::ranges::none_of(workspace.library().notes(), [&](const NoteSummary &note) { return isOutside(note->path); })
+                    && std::ranges::none_of(shown, [&](const AttachmentFile &file) { return isOutside(file.path); });
+            };
+            QVERIFY(workspace.openFolder(m_folder->path()));
+            QTRY_VERIFY(!workspace.library().isLoading() && !workspace.attachments().isLoading());
+            QVERIFY(showsNothingElse());
+
+            QImage picture(8, 8, QImage::Format_RGB32);
+            picture.fill(Qt::red);
+            for (const Command command : CommandTable::all()) {
+                if (command == Command::quit)
+                    continue;
+                QApplication::clipboard()->setImage(picture);
+                write(u"a.md"_s, "# a\n[b](b.md)\n");
+                DocumentSession &note = open(u"a.md"_s);
+                note.editor().focusEditor();
+                Commands::send(command);
+                finish();
+            }
+            QVERIFY(showsNothingElse());
+            QCOMPARE(outside(), before);
+
+            const auto notes = [&] {
+                QStringList paths;
+                for (const NoteSummary &note : workspace.library().notes())
+                    paths.append(note->path);
+                return paths;
+            };
+            const auto attachments = [&] {
+                QStringList paths;
+                for (const AttachmentFile &file : workspace.attachments().files() + workspace.attachments().trashed())
+                    paths.append(file.path);
+                return paths;
+            };
+            const QString linked = path(u"仕事"_s);
+            const std::pair<const char *, std::function<void()>> deeds[] = {
+                {"restore folders", [&] { files.restore({path(u".trash/仕事"_s), path(u".trash/旅"_s), path(u"_Archive/仕事"_s), path(u"_Archive/旅"_s)}); }},
+                {"undo", [&] { workspace.undoManager().undo(); }},
+                {"restore", [&] { files.restore(notes() + attachments()); }},
+                {"archive", [&] { files.archive(notes()); }},
+                {"archive a folder", [&] { files.archive({path(u"旅"_s), linked}); }},
+                {"undo", [&] { workspace.undoManager().undo(); }},
+                {"redo", [&] { workspace.undoManager().redo(); }},
+                {"move", [&] { files.move(notes() + QStringList{path(u"旅"_s)}, linked); }},
+                {"import", [&] { workspace.imports().importItems({QFINDTESTDATA("ApplicationTest.cpp"), path(u"旅"_s)}, linked); }},
+                {"paste a file", [&] { workspace.newNote(); workspace.openNotes().active()->sources().attachments().store.importFiles({QFINDTESTDATA("ApplicationTest.cpp")}); }},
+                {"pin", [&] { workspace.setPinned(notes(), true); }},
+                {"template", [&] { workspace.saveAsTemplate(path(u"b.md"_s)); }},
+                {"new template", [&] { workspace.newTemplate(); }},
+                {"new folder", [&] { workspace.naming().newFolder(linked); }},
+                {"note in it", [&] { workspace.openNotes().open(linked + u"/secret.md"_s); }},
+                {"new note in it", [&] { workspace.openNotes().create(linked + u"/new.md"_s, u"# new\n"_s); }},
+                {"trash attachments", [&] { files.trashAttachments(attachments()); }},
+                {"trash", [&] { files.trashNotes(notes()); }},
+                {"trash what leads out", [&] { files.trash(linked + u"/secret.md"_s); }},
+                {"discard", [&] { files.discardAttachments(attachments()); }},
+                {"empty the trash", [&] { files.emptyTrash(); }},
+                {"empty the gallery's trash", [&] { files.emptyAttachmentTrash(); }},
+                {"look again", [&] { workspace.becameActive(); }},
+            };
+            for (const auto &[name, act] : deeds) {
+                act();
+                QTest::qWait(20);
+                finish();
+                QVERIFY2(showsNothingElse(), name);
+                const QStringList now = outside();
+                QVERIFY2(now == before, qPrintable(QLatin1StringView(name) + u'\n' + now.join(u'\n')));
+            }
+            isLeaving = true;
+            m_program->quit();
+        });
+        QCOMPARE(outside(), before);
+        const QString all = told.values().join(u'\n');
+        for (const QString &link : std::as_const(links)) {
+            if (!link.contains(u'/'))
+                QVERIFY2(all.contains(link), qPrintable(link + u'\n' + all));
+        }
     }
 
     /// A file from elsewhere has a window of its own, and is as safe as a note.
