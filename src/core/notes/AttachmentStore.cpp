@@ -3,6 +3,7 @@
 #include "base/FileWriter.h"
 #include "base/FolderCopy.h"
 #include "base/FolderMaking.h"
+#include "base/PathCheck.h"
 #include "core/markdown/FileExtensions.h"
 #include "core/markdown/LinkPath.h"
 #include "core/notes/AttachmentFolders.h"
@@ -26,9 +27,11 @@ QString link(QString label, const QString &target)
     return u'[' + label + u"]("_s + target + u')';
 }
 
-std::optional<FileError> make(const QString &folder)
+std::optional<FileError> make(const QString &folder, const QString &root)
 {
-    const int error = makeFolders(folder);
+    // A single file may come from a stranger, too, with a link beside it.
+    const bool isBeyond = root.isEmpty() && !PathCheck::isInside(folder, FileNames::folderOf(folder));
+    const int error = isBeyond ? FileError::LeadsOutside : makeFolders(folder);
     if (error == 0)
         return {};
     const FileError reason{error, folder};
@@ -69,7 +72,7 @@ QString AttachmentStore::place(const QString &name, const QString &folder) const
 
 FileResult<QString> AttachmentStore::copy(const QString &file, const QString &folder) const
 {
-    if (const auto error = make(folder))
+    if (const auto error = make(folder, m_root))
         return *error;
     const auto copy = withPortableName(place(QFileInfo(file).fileName(), folder), [&file](const QString &place) {
         return FolderCopy::copy(file, place, NameTaken::Number);
@@ -112,7 +115,7 @@ AttachmentStore::Imported AttachmentStore::importFiles(const QStringList &files)
 AttachmentStore::Imported AttachmentStore::importImage(const QByteArray &data, const QString &extension) const
 {
     const QString folder = this->folder();
-    if (const auto error = make(folder))
+    if (const auto error = make(folder, m_root))
         return {{}, error};
     const QString name = u"image-"_s + QDateTime::currentDateTime().toString(u"yyyyMMdd-HHmmss"_s) + u'.' + extension;
     const auto created = FileWriter::create(place(name, folder), data, NameTaken::Number);

@@ -70,6 +70,17 @@ private slots:
         QVERIFY(store.importImage("x", u"png"_s).markdown(note).startsWith(u"![](../_Attachments/image-2"_s));
     }
 
+    void aLinkBesideASingleFileTakesNothing()
+    {
+        make(u"others/a"_s);
+        QDir().mkpath(path(u"unpacked"_s));
+        QVERIFY(QFile::link(path(u"others"_s), path(u"unpacked/_Attachments"_s)));
+        const AttachmentStore store(path(u"unpacked/_Attachments"_s));
+        QCOMPARE(store.importFiles({make(u"photo.png"_s)}).error->code, FileError::LeadsOutside);
+        QCOMPARE(store.importImage("x", u"png"_s).error->code, FileError::LeadsOutside);
+        QCOMPARE(QDir(path(u"others"_s)).entryList(QDir::Files), QStringList(u"a"_s));
+    }
+
     void theChosenFolderLiesInTheWorkspace()
     {
         const QString root = path(u"notes"_s);
