@@ -75,7 +75,7 @@ QString CommandLineTools::help()
 bool CommandLineTools::isHelpWanted(const QStringList &arguments)
 {
     const QStringList options = beforeFiles(arguments);
-    return options.contains(u"--help") || options.value(1) == u"-h";
+    return options.contains(u"--help") || options.contains(u"-h");
 }
 
 QString CommandLineTools::complaint(const QStringList &arguments)

@@ -361,7 +361,7 @@ void Application::quit()
 /// The program was updated, and lives on without a window: whoever opens it again gets the new one.
 bool Application::makeRoom()
 {
-    const bool isInUse = m_window.isVisible() || !m_files.files().isEmpty() || !m_workspace.imports().title().isEmpty();
+    const bool isInUse = std::ranges::any_of(QApplication::topLevelWidgets(), &QWidget::isVisible) || !m_workspace.imports().title().isEmpty();
     if (isInUse || !ProgramFiles::areReplaced() || !keepSafe() || !saveEverything(true).isEmpty())
         return false;
     end();
