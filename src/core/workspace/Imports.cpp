@@ -1,6 +1,7 @@
 #include "core/workspace/Imports.h"
 
 #include "base/FileNames.h"
+#include "base/FolderBounds.h"
 #include "base/InterfaceText.h"
 #include "core/interchange/AppleNotesImporter.h"
 #include "core/interchange/EnexImporter.h"
@@ -145,6 +146,8 @@ Imports::Outcome Imports::importAll(const QStringList &items, const QString &fol
             outcome.failures.append({isEnex(item) ? u"読み込めませんでした"_s : u"取り込めませんでした"_s, result.error().text()});
         }
     }
+    if (!outcome.result.failed.isEmpty() && FolderBounds::leadsOut(attachments))
+        outcome.failures.append({u"取り込めませんでした"_s, u"「%1」\n%2"_s.arg(FileNames::fileName(attachments), FileError{FileError::LeadsOutside, attachments}.text())});
     return outcome;
 }
 

@@ -16,6 +16,7 @@ class WorkspaceImportsTest : public QObject {
 private slots:
     void comesInAndIsUndone();
     void tellsWhatFailed();
+    void tellsWhereNoFileMayGo();
     void goesBesideTheLastOne();
     void readsExportsInFolders();
     void endsWithTheFolder();
@@ -97,6 +98,20 @@ void WorkspaceImportsTest::tellsWhatFailed()
     place.workspace.imports().importItems({place.path(u"pages"_s)}, place.path(u"notes"_s));
     QTRY_COMPARE(place.user.told.size(), 3);
     QCOMPARE(place.user.told.last(), u"0件のメモを読み込みました|メモとして読めない形式のファイル1件は、そのまま入れました。"_s);
+}
+
+void WorkspaceImportsTest::tellsWhereNoFileMayGo()
+{
+    Place place;
+    place.write(u"others/a"_s, "a");
+    QVERIFY(QFile::link(place.path(u"others"_s), place.path(u"notes/_Attachments"_s)));
+    place.write(u"from/b.md"_s, "![](b.png)\n");
+    place.write(u"from/b.png"_s, "b");
+    place.workspace.imports().importItems({place.path(u"from/b.md"_s)}, place.path(u"notes"_s));
+    QTRY_VERIFY(place.workspace.imports().title().isEmpty());
+    const QString told = place.user.told.join(u'\n');
+    QVERIFY2(told.contains(u"「_Attachments」"_s) && told.contains(u"b.png"_s), qPrintable(told));
+    QVERIFY(place.has(u"notes/b.md"_s) && !place.has(u"others/b.png"_s));
 }
 
 void WorkspaceImportsTest::goesBesideTheLastOne()
