@@ -1,6 +1,5 @@
 #include "tools/PerfTest.h"
 
-#include "base/FileNames.h"
 #include "core/markdown/WikiLinks.h"
 #include "core/notes/FileNode.h"
 #include "core/notes/NoteFile.h"
@@ -62,7 +61,6 @@ void timeBacklinks(const QList<NoteSummary> &notes)
 {
     const NoteSummary &target = linkedNote(notes);
     const QString key = linkKey(target);
-    const QString fileName = FileNames::key(QFileInfo(target->path).fileName());
     QList<NoteSummary> candidates;
     timed(u"バックリンクの絞り込み（全メモ）"_s, [&] {
         std::copy_if(notes.begin(), notes.end(), std::back_inserter(candidates), [&key](const NoteSummary &note) {
@@ -73,7 +71,7 @@ void timeBacklinks(const QList<NoteSummary> &notes)
         QStringList lines;
         for (const NoteSummary &note : candidates) {
             if (const auto file = NoteFile::read(note->path))
-                lines.append(WikiLinks::linkingLine(file->text, key, fileName).value_or(QString()));
+                lines.append(WikiLinks::linkingLine(file->text, key).value_or(WikiLinks::LinkingLine()).text);
         }
     });
     printLine(u"バックリンク候補 %1 件"_s.arg(candidates.size()));

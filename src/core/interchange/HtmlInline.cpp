@@ -1,12 +1,12 @@
 #include "core/interchange/HtmlInline.h"
 
 #include "core/interchange/HtmlFootnotes.h"
-#include "core/interchange/HtmlSpans.h"
 #include "core/interchange/HtmlText.h"
-#include "core/markdown/DocumentStructure.h"
+#include "core/interchange/NestedElements.h"
 #include "core/markdown/FileExtensions.h"
 #include "core/markdown/ImageLine.h"
-#include "core/markdown/InlineSyntax.h"
+#include "core/markdown/InlineAnalyzer.h"
+#include "core/markdown/InlineStyles.h"
 #include "core/markdown/LinkPath.h"
 #include "core/markdown/MarkdownRegex.h"
 #include "core/markdown/WebAddress.h"
@@ -14,19 +14,15 @@
 #include <QStringBuilder>
 
 #include <algorithm>
+#include <vector>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
 using HtmlText::escaped;
+using Kind = InlineSpan::Kind;
 using Match = Pattern::Match;
-
-bool isEscaped(const Match &match, QStringView text)
-{
-    const qsizetype start = match.range().location;
-    return start > 0 && text[start - 1] == u'\\';
-}
 
 /// A film, a sound, a PDF: a page shows none of them where a picture belongs.
 bool isNoPicture(QStringView target)
@@ -45,124 +41,121 @@ QString withoutBackslashes(QStringView text)
     return text.contains(u'\\') ? escape.replace(text, [](const Match &match) { return match.text(1).toString(); }) : text.toString();
 }
 
-/// The steps, in their order. Each leaves finished HTML in the text, or markup around text that later steps go on with.
+/// Puts the HTML of spans in place of their marks.
 class Fragment {
 public:
-    explicit Fragment(QStringView markdown)
-        : m_text(markdown.toString())
+    Fragment(QStringView markdown, HtmlFootnotes *footnotes) : m_text(markdown), m_footnotes(footnotes) {}
+
+    void add(const InlineSpan &span)
     {
+        switch (span.kind) {
+        case Kind::Code:
+            return put(span.range, u"<code>" % escaped(part(TextRange::between(span.open.end(), span.close.location))) % u"</code>");
+        case Kind::Link:
+            return link(span);
+        case Kind::WikiLink:
+            return around(span.open, span.close, u"span", u" class=\"wikilink\""_s);
+        case Kind::Tag:
+            return around({span.range.location, 0}, {span.range.end(), 0}, u"span", u" class=\"tag\""_s);
+        case Kind::AngleLink:
+        case Kind::Autolink:
+            if (span.range.location >= m_linkEnd) // an address in a link's text is no link of its own
+                put(span.range, address(span));
+            return;
+        case Kind::Footnote:
+            return put(span.range, m_footnotes ? m_footnotes->reference(*span.target) : QString());
+        case Kind::Image:
+            if (isCollectedMedia(*span.target) || isNoPicture(*span.target))
+                put(span.range, image(*span.target, span.label.length == span.target->size() ? QStringView() : part(span.label)));
+            return;
+        case Kind::ImageText:
+            return put(span.range, image(*span.target, part(span.label)));
+        case Kind::Escape:
+            return leaveOut(span.open);
+        default:
+            if (const InlineStyle *style = InlineStyles::of(span.kind))
+                around(span.open, span.close, style->element);
+        }
     }
 
-    void code()
-    {
-        replace(MarkdownRegex::codeSpan(), [this](const Match &match) {
-            return m_spans.finished(u"<code>" % escaped(match.text(2)) % u"</code>", match.text());
-        });
-    }
+    void leaveOut(TextRange range) { m_changes.push_back({range, Change::LeftOut}); }
 
-    /// Only a row of pictures shows them as wide as it says.
-    void widths()
+    QString html()
     {
-        replace(ImageLine::widthNote(), [](const Match &) { return QString(); });
+        std::ranges::stable_sort(m_changes, {}, [](const Change &change) { return std::pair(change.range.location, change.range.length); });
+        NestedElements html;
+        std::vector<int> open(m_elements.size(), -1);
+        qsizetype from = 0;
+        const auto writeUntil = [&](qsizetype end) {
+            if (end > from)
+                html.write(escaped(HtmlText::withoutForbidden(HtmlText::decoded(m_text.sliced(from, end - from)))));
+        };
+        for (const Change &change : m_changes) {
+            writeUntil(change.range.location);
+            from = std::max(from, change.range.end());
+            if (change.kind == Change::Start)
+                open[change.element] = html.start(m_elements[change.element].first, m_elements[change.element].second);
+            else if (change.kind == Change::End)
+                html.end(open[change.element]);
+            else if (change.html.startsWith(u"<a") || change.html.startsWith(u"<sup"))
+                html.writeLink(change.html);
+            else if (!change.html.isEmpty())
+                html.write(change.html);
+        }
+        writeUntil(m_text.size());
+        return html.finish();
     }
-
-    void footnoteReferences(HtmlFootnotes &footnotes)
-    {
-        replace(DocumentStructure::footnoteReference(), [&](const Match &match) {
-            const QString reference = isEscaped(match, m_text) ? QString() : footnotes.reference(match.text(1));
-            return reference.isEmpty() ? match.text().toString() : m_spans.finishedLink(reference, match.text());
-        });
-    }
-
-    void images()
-    {
-        replace(MarkdownRegex::link(), [this](const Match &match) -> QString {
-            // A picture may be a link's text: "[![label](picture)](address)".
-            const QStringView whole = match.text();
-            const qsizetype start = whole.indexOf(u"![");
-            const qsizetype labelEnd = match.group(2)->end() - match.range().location;
-            if (start < 0 || start + 2 > labelEnd || isEscaped(match, m_text))
-                return whole.toString();
-            return whole.first(start) % image(match.text(3), whole.sliced(start + 2, labelEnd - start - 2), whole.sliced(start));
-        });
-    }
-
-    void links()
-    {
-        replace(MarkdownRegex::labelledLink(), [this](const Match &match) {
-            const QString address = HtmlInline::linkAttribute(written(match.text(3)));
-            if (!match.text(1).isEmpty() || match.text(2).isEmpty() || address.isEmpty() || isEscaped(match, m_text))
-                return match.text().toString();
-            // An address in a link's text is no link of its own.
-            const QString label = match.text(2).toString().replace(u"://"_s, m_spans.finished(u"://"_s, u"://"));
-            return m_spans.around(u"a"_s, address, label);
-        });
-    }
-
-    void addresses()
-    {
-        replace(InlineSyntax::angleLinkRegex(), [this](const Match &match) {
-            const QString address = escaped(m_spans.source(match.text(1)));
-            return isEscaped(match, m_text) ? match.text().toString() : m_spans.finishedLink(u"<a href=\"" % address % u"\">" % address % u"</a>", match.text());
-        });
-        replace(MarkdownRegex::autolink(), [this](const Match &match) {
-            const qsizetype start = match.range().location;
-            if (start > 0 && QStringView(u"<>=;&").contains(m_text[start - 1]))
-                return match.text().toString();
-            const QString address = escaped(match.text());
-            return m_spans.finishedLink(u"<a href=\"" % address % u"\">" % address % u"</a>", match.text());
-        });
-    }
-
-    void wikiLinks()
-    {
-        replace(MarkdownRegex::imageToken(), [this](const Match &match) -> QString {
-            if (!match.group(1) || isEscaped(match, m_text))
-                return match.text().toString();
-            if (match.text().startsWith(u'!'))
-                return isCollectedMedia(match.text(1)) || isNoPicture(match.text(1)) ? image(match.text(1), match.text(2), match.text()) : match.text().toString();
-            // A note's name is no markup.
-            const QString name = match.text(1).toString();
-            return m_spans.around(u"span"_s, u" class=\"wikilink\""_s,
-                                  match.text(2).isEmpty() ? m_spans.finished(m_spans.html(name), name) : match.text(2).toString());
-        });
-    }
-
-    void tags()
-    {
-        replace(MarkdownRegex::tag(), [this](const Match &match) {
-            return m_spans.finished(u"<span class=\"tag\">" % escaped(match.text()) % u"</span>", match.text());
-        });
-    }
-
-    template<typename Expression>
-    void style(const Expression &expression, const QString &element, int contentGroup = 1)
-    {
-        replace(expression, [&](const Match &match) { return m_spans.around(element, match.text(contentGroup)); });
-    }
-
-    QString html() const { return m_spans.html(withoutBackslashes(m_text)); }
 
 private:
-    QString image(QStringView target, QStringView label, QStringView source)
+    /// What stands in place of a part of the text.
+    struct Change {
+        TextRange range;
+        enum { Start, End, Finished, LeftOut } kind;
+        size_t element = 0;
+        QString html = {};
+    };
+
+    QStringView part(TextRange range) const { return m_text.sliced(range.location, range.length); }
+
+    void around(TextRange open, TextRange close, QStringView element, const QString &attributes = {})
     {
-        const QString html = HtmlInline::image(written(target), written(label));
-        if (html.isEmpty())
-            return source.toString();
-        return html.startsWith(u"<a") ? m_spans.finishedLink(html, source) : m_spans.finished(html, source);
+        m_changes.push_back({open, Change::Start, m_elements.size()});
+        m_changes.push_back({close, Change::End, m_elements.size()});
+        m_elements.emplace_back(element, attributes);
+    }
+    void put(TextRange range, const QString &html)
+    {
+        if (!html.isEmpty())
+            m_changes.push_back({range, Change::Finished, 0, html});
     }
 
-    template<typename Expression, typename Replacement>
-    void replace(const Expression &expression, const Replacement &replacement)
+    void link(const InlineSpan &span)
     {
-        m_text = expression.replace(m_text, replacement);
+        const QString attribute = HtmlInline::linkAttribute(withoutBackslashes(*span.target));
+        if (span.open.length > 1) { // "[![label](picture)](address)"
+            const qsizetype start = span.open.location + 1;
+            const auto picture = MarkdownRegex::link().firstMatch(m_text.sliced(start, span.close.end() - start));
+            const TextRange range = picture->range().shifted(start);
+            put(range, image(picture->text(3), picture->text(2)));
+            if (!attribute.isEmpty())
+                around({span.open.location, 1}, TextRange::between(range.end(), span.close.end()), u"a", attribute);
+        } else if (!attribute.isEmpty()) {
+            around(span.open, span.close, u"a", attribute);
+        }
+        m_linkEnd = span.range.end();
     }
+    static QString address(const InlineSpan &span)
+    {
+        const QString address = escaped(*span.target);
+        return u"<a href=\"" % address % u"\">" % address % u"</a>";
+    }
+    static QString image(QStringView target, QStringView label) { return HtmlInline::image(withoutBackslashes(target), withoutBackslashes(label)); }
 
-    /// What a tag's attribute says.
-    QString written(QStringView text) const { return withoutBackslashes(m_spans.source(text)); }
-
-    QString m_text;
-    HtmlSpans m_spans;
+    QStringView m_text;
+    HtmlFootnotes *m_footnotes;
+    std::vector<std::pair<QStringView, QString>> m_elements; ///< with their attributes
+    std::vector<Change> m_changes;
+    qsizetype m_linkEnd = 0;
 };
 
 } // namespace
@@ -173,24 +166,13 @@ QString HtmlInline::html(QStringView markdown, HtmlFootnotes *footnotes)
     if (std::ranges::none_of(markdown, mayBeMarkup))
         return escaped(markdown);
 
-    Fragment fragment(markdown);
-    fragment.code();
-    fragment.widths();
-    if (footnotes)
-        fragment.footnoteReferences(*footnotes);
-    fragment.images();
-    fragment.links();
-    fragment.addresses();
-    fragment.wikiLinks();
-    fragment.tags();
-    fragment.style(MarkdownRegex::bold(), u"strong"_s, 2);
-    fragment.style(MarkdownRegex::italicStar(), u"em"_s);
-    fragment.style(MarkdownRegex::italicUnderscore(), u"em"_s);
-    fragment.style(MarkdownRegex::strike(), u"del"_s);
-    fragment.style(MarkdownRegex::highlight(), u"mark"_s);
-    fragment.style(MarkdownRegex::boldAcrossLines(), u"strong"_s);
-    fragment.style(MarkdownRegex::strikeAcrossLines(), u"del"_s);
-    fragment.style(MarkdownRegex::highlightAcrossLines(), u"mark"_s);
+    Fragment fragment(markdown, footnotes);
+    for (const InlineSpan &span : InlineAnalyzer::inParagraph(markdown, {0, markdown.size()}, true))
+        fragment.add(span);
+    ImageLine::widthNote().forEach(markdown, [&fragment](const Match &note) { // only a row of pictures shows them as wide as it says
+        fragment.leaveOut(note.range());
+        return true;
+    });
     return fragment.html();
 }
 

@@ -2,6 +2,7 @@
 
 #include "base/Lines.h"
 #include "core/markdown/DocumentStructure.h"
+#include "core/markdown/InlineStyles.h"
 #include "core/markdown/InlineSyntax.h"
 #include "core/markdown/MarkdownRegex.h"
 #include "core/markdown/TagPlaces.h"
@@ -17,13 +18,19 @@ using Match = Pattern::Match;
 
 namespace {
 
-bool intersectsAny(const QList<TextRange> &ranges, TextRange range)
-{
-    return std::any_of(ranges.begin(), ranges.end(), [range](TextRange other) { return other.intersects(range); });
-}
-
 TextRange firstUnits(TextRange range, qsizetype count) { return {range.location, count}; }
 TextRange lastUnits(TextRange range, qsizetype count) { return {range.end() - count, count}; }
+
+/// Calls `visit` with each line of a paragraph, without its end.
+template <typename Visit>
+void forEachLine(QStringView text, TextRange paragraph, Visit visit)
+{
+    for (qsizetype start = paragraph.location; start < paragraph.end();) {
+        const Lines::Bounds line = Lines::paragraphBounds(text, {start, 0});
+        visit(TextRange::between(start, std::min(line.contentEnd, paragraph.end())));
+        start = line.end;
+    }
+}
 
 /// Parts of a line. Asking for one costs no more in a line with thousands of them.
 class Places {
@@ -160,6 +167,8 @@ private:
             });
         if (m_line.contains(u"[["))
             scan(WikiLinks::regex(), [this](const Match &match) { wikiLink(match); });
+        if (m_line.contains(u"![["))
+            scan(MarkdownRegex::imageToken(), [this](const Match &match) { embed(match); });
         if (m_line.contains(u"]("))
             scan(MarkdownRegex::labelledLink(), [this](const Match &match) { link(match); });
     }
@@ -169,11 +178,22 @@ private:
         const TextRange range = match.range();
         if (isRefused(range))
             return;
-        const auto alias = match.group(3);
-        const TextRange shown = alias && !alias->isEmpty() ? *alias : TextRange::between(range.location + 2, range.end() - 2);
+        const auto heading = match.group(2), alias = match.group(3);
+        const TextRange shown = alias && !alias->isEmpty() ? *alias : TextRange::between(range.location + 2, (heading ? heading : match.group(1))->end());
         add(Kind::WikiLink, range, TextRange::between(range.location, shown.location), TextRange::between(shown.end(), range.end())).target
             = match.text(1).toString() + match.text(2).toString();
         m_protected.add(range);
+    }
+
+    void embed(const Match &match)
+    {
+        if (!match.group(1) || m_line[match.range().location] != u'!' || isRefused(match.range()))
+            return;
+        const auto isSize = [](QStringView label) { return std::ranges::all_of(label, [](QChar unit) { return unit.isDigit() || unit == u'x'; }); };
+        InlineSpan &span = add(Kind::Image, match.range(), 0);
+        span.target = match.text(1).toString();
+        span.label = match.group(isSize(match.text(2)) ? 1 : 2)->shifted(m_offset);
+        m_protected.add(match.range());
     }
 
     void link(const Match &match)
@@ -200,7 +220,9 @@ private:
             m_links += range;
             return;
         }
-        add(label.isEmpty() && isLink ? Kind::PlainLink : Kind::ImageText, range, 0).target = match.text(3).toString();
+        InlineSpan &span = add(label.isEmpty() && isLink ? Kind::PlainLink : Kind::ImageText, range, 0);
+        span.target = match.text(3).toString();
+        span.label = match.group(2)->shifted(m_offset);
         m_protected.add(range);
     }
 
@@ -366,17 +388,24 @@ private:
     QList<InlineSpan> m_found;
 };
 
-/// Whether a marker would cut what was found in the line.
-bool isTaken(const QList<InlineSpan> &existing, TextRange marker)
+bool isStyle(Kind kind)
 {
-    return std::any_of(existing.begin(), existing.end(), [marker](const InlineSpan &span) {
-        switch (span.kind) {
-        case Kind::Code: case Kind::WikiLink: case Kind::Tag: case Kind::PlainLink: case Kind::Autolink: case Kind::Footnote:
-            return span.range.intersects(marker);
-        default:
-            return span.open.intersects(marker) || span.close.intersects(marker);
+    const InlineStyle *style = InlineStyles::of(kind);
+    return style && kind != Kind::Code;
+}
+
+/// A paragraph with other signs in place of those that belong to something in their own line: they open and close nothing beyond it.
+QString withoutTakenMarks(QStringView text, TextRange paragraph, Dialect dialect)
+{
+    QString free = text.sliced(paragraph.location, paragraph.length).toString();
+    const auto take = [&](TextRange part) { std::fill_n(free.begin() + (part.location - paragraph.location), part.length, u'\u0001'); };
+    forEachLine(text, paragraph, [&](TextRange line) {
+        for (const InlineSpan &span : InlineAnalyzer::spans(text, line, true, dialect)) {
+            for (const TextRange part : isStyle(span.kind) ? QList{span.open, span.close} : QList{span.range})
+                take(part);
         }
     });
+    return free;
 }
 
 } // namespace
@@ -388,67 +417,53 @@ QList<InlineSpan> InlineAnalyzer::spans(QStringView text, TextRange range, bool 
     return LineScan(text, range, dialect).run(underscoreEmphasis);
 }
 
-QList<InlineSpan> InlineAnalyzer::inParagraph(QStringView text, TextRange paragraph, bool underscoreEmphasis)
+QList<InlineSpan> InlineAnalyzer::inParagraph(QStringView text, TextRange paragraph, bool underscoreEmphasis, Dialect dialect)
 {
-    QList<InlineSpan> found, across = acrossLines(text, paragraph);
-    for (qsizetype start = paragraph.location; start < paragraph.end();) {
-        const TextRange line = TextRange::between(start, std::min(Lines::paragraphBounds(text, {start, 0}).contentEnd, paragraph.end()));
-        const QList<InlineSpan> inLine = spans(text, line, underscoreEmphasis || start > paragraph.location);
-        // A mark that belongs to something in its own line opens and closes nothing beyond it.
-        across.removeIf([&](const InlineSpan &span) {
-            return (line.contains(span.open) && isTaken(inLine, span.open)) || (line.contains(span.close) && isTaken(inLine, span.close));
-        });
-        found += inLine;
-        start = Lines::paragraphBounds(text, {start, 0}).end;
-    }
-    found += across;
+    QList<InlineSpan> found;
+    forEachLine(text, paragraph, [&](TextRange line) { found += spans(text, line, underscoreEmphasis || line.location > paragraph.location, dialect); });
+    found += acrossLines(text, paragraph, dialect);
     std::ranges::stable_sort(found, [](const InlineSpan &one, const InlineSpan &other) {
         return one.range.location != other.range.location ? one.range.location < other.range.location : one.range.length > other.range.length;
     });
     return found;
 }
 
-QList<InlineSpan> InlineAnalyzer::acrossLines(QStringView text, TextRange paragraph)
+QList<InlineSpan> InlineAnalyzer::acrossLines(QStringView text, TextRange paragraph, Dialect dialect)
 {
-    const QStringView content = text.sliced(paragraph.location, paragraph.length);
     const std::pair<const ScannedPattern &, Kind> pairs[]{{MarkdownRegex::boldAcrossLines(), Kind::Bold},
                                                           {MarkdownRegex::strikeAcrossLines(), Kind::Strike},
                                                           {MarkdownRegex::highlightAcrossLines(), Kind::Highlight}};
+    const QStringView content = text.sliced(paragraph.location, paragraph.length);
+    QString free;
     QList<InlineSpan> found;
-    if (!content.contains(u"**") && !content.contains(u"~~") && !content.contains(u"=="))
+    if (dialect == Dialect::Plain)
         return found;
-    QList<TextRange> blocked;
-    const auto block = [&blocked](const Match &match) {
-        blocked.append(match.range());
-        return true;
-    };
-    MarkdownRegex::codeSpan().forEach(content, block);
-    MarkdownRegex::autolink().forEach(content, block);
-    WikiLinks::regex().forEach(content, block);
     for (const auto &[pattern, kind] : pairs) {
-        pattern.forEach(content, [&, kind = kind](const Match &match) {
-            const TextRange open = firstUnits(match.range(), 2);
-            const TextRange close = lastUnits(match.range(), 2);
-            if (match.text().contains(u'\n') && !intersectsAny(blocked, open) && !intersectsAny(blocked, close)) {
-                const qsizetype start = paragraph.location;
-                found.append({kind, match.range().shifted(start), open.shifted(start), close.shifted(start), {}});
-            }
+        const QStringView sign = InlineStyles::of(kind)->sign;
+        const qsizetype first = content.indexOf(sign);
+        if (first < 0 || !content.sliced(first, content.lastIndexOf(sign) - first).contains(u'\n'))
+            continue;
+        if (free.isEmpty())
+            free = withoutTakenMarks(text, paragraph, dialect);
+        pattern.forEach(free, [&, kind = kind](const Match &match) {
+            const TextRange range = match.range().shifted(paragraph.location);
+            if (match.text().contains(u'\n'))
+                found.append({kind, range, firstUnits(range, 2), lastUnits(range, 2), {}});
             return true;
         });
     }
     return found;
 }
 
-QList<InlineSpan> InlineAnalyzer::cutToLine(const QList<InlineSpan> &acrossLines, TextRange line, const QList<InlineSpan> &existing)
+QList<InlineSpan> InlineAnalyzer::cutToLine(const QList<InlineSpan> &acrossLines, TextRange line)
 {
     QList<InlineSpan> cut;
     for (const InlineSpan &span : acrossLines) {
         const TextRange part = span.range.intersection(line);
         const TextRange open = span.open.intersection(line);
         const TextRange close = span.close.intersection(line);
-        if (part.isEmpty() || isTaken(existing, open) || isTaken(existing, close))
-            continue;
-        cut.append({span.kind, part, open.length == 2 ? open : firstUnits(part, 0), close.length == 2 ? close : lastUnits(part, 0), {}});
+        if (!part.isEmpty())
+            cut.append({span.kind, part, open.length == 2 ? open : firstUnits(part, 0), close.length == 2 ? close : lastUnits(part, 0), {}});
     }
     return cut;
 }

@@ -13,11 +13,11 @@ QList<InlineSpan> spans(QStringView text, TextRange range, bool underscoreEmphas
 
 /// All spans of a paragraph, also those that run over its line ends: these are whole. By place, outer ones before what they hold.
 /// The underscores are those of its first line, which may be a title.
-QList<InlineSpan> inParagraph(QStringView text, TextRange paragraph, bool underscoreEmphasis);
+QList<InlineSpan> inParagraph(QStringView text, TextRange paragraph, bool underscoreEmphasis, Dialect dialect = Dialect::Full);
 
 /// Bold, struck out and highlighted text that runs over line ends of a paragraph, whole.
-QList<InlineSpan> acrossLines(QStringView text, TextRange paragraph);
-/// The part of such spans that lies in a line, given what else was found there.
-QList<InlineSpan> cutToLine(const QList<InlineSpan> &acrossLines, TextRange line, const QList<InlineSpan> &existing);
+QList<InlineSpan> acrossLines(QStringView text, TextRange paragraph, Dialect dialect = Dialect::Full);
+/// The parts of such spans that lie in a line.
+QList<InlineSpan> cutToLine(const QList<InlineSpan> &acrossLines, TextRange line);
 
 } // namespace InlineAnalyzer

@@ -1,12 +1,11 @@
 #include "core/markdown/MarkdownText.h"
 
 #include "base/Trim.h"
-#include "core/markdown/Ahead.h"
 #include "core/markdown/CharacterClasses.h"
 #include "core/markdown/DocumentStructure.h"
-#include "core/markdown/ImageLine.h"
 #include "core/markdown/MarkdownParser.h"
 #include "core/markdown/MarkdownRegex.h"
+#include "core/markdown/ShownText.h"
 #include "core/markdown/TagPlaces.h"
 #include "core/markdown/TitleLine.h"
 
@@ -20,34 +19,6 @@ using namespace Qt::StringLiterals;
 using namespace CharacterClasses;
 
 namespace {
-
-/// "[[target|label]]" becomes its label when `labelled`; else "[[target]]" becomes its target.
-QString withoutWikiLinks(QStringView text, bool labelled)
-{
-    Ahead<NextAnyOf> targetEnd{{text, u"]|\n"}};
-    Ahead<NextAnyOf> linkEnd{{text, u"]\n"}};
-    QString result;
-    qsizetype copied = 0;
-    for (qsizetype open = text.indexOf(u"[["); open >= 0;) {
-        qsizetype shown = open + 2;
-        bool matches = true;
-        if (labelled) {
-            const qsizetype bar = targetEnd.from(shown);
-            matches = bar > shown && bar < text.size() && text[bar] == u'|';
-            shown = bar + 1;
-        }
-        const qsizetype close = matches ? linkEnd.from(shown) : 0;
-        matches = matches && (labelled || close > shown) && text.sliced(std::min(close, text.size())).startsWith(u"]]");
-        if (matches) {
-            result += text.sliced(copied, open - copied);
-            result += text.sliced(shown, close - shown);
-            copied = close + 2;
-        }
-        open = text.indexOf(u"[[", matches ? copied : open + 1);
-    }
-    result += text.sliced(copied);
-    return result;
-}
 
 /// Takes the marks of footnotes out of headings. Only those that the text has: "[^a-z]" may be something else.
 class FootnoteMarks {
@@ -80,54 +51,6 @@ private:
     QStringView m_text;
     std::optional<QSet<QString>> m_names; ///< once somebody asks
 };
-
-/// Removes "**", "__", "==", "~~" and "`", one kind after the other.
-void removeMarkers(QString &text, bool keepUnderscores)
-{
-    for (const char16_t unit : {u'*', u'_', u'=', u'~'}) {
-        if (unit == u'_' && keepUnderscores)
-            continue;
-        qsizetype kept = 0;
-        for (qsizetype at = 0; at < text.size(); ++at) {
-            if (text[at] == unit && at + 1 < text.size() && text[at + 1] == unit)
-                ++at;
-            else
-                text[kept++] = text[at];
-        }
-        text.truncate(kept);
-    }
-    text.removeIf([](QChar unit) { return unit == u'`'; });
-}
-
-/// Removes the stars and underscores of emphasis, and others at the edges of words.
-QString withoutEmphasis(QStringView text, bool keepUnderscores)
-{
-    QSet<qsizetype> markers;
-    const auto add = [&markers](const Pattern::Match &match) {
-        markers << match.range().location << match.range().end() - 1;
-        return true;
-    };
-    if (text.contains(u'*'))
-        MarkdownRegex::italicStar().forEach(text, add);
-    if (!keepUnderscores && text.contains(u'_'))
-        MarkdownRegex::italicUnderscore().forEach(text, add);
-
-    QString result;
-    result.reserve(text.size());
-    for (qsizetype offset = 0; offset < text.size(); ++offset) {
-        const QChar unit = text[offset];
-        if (unit == u'*' || (unit == u'_' && !keepUnderscores)) {
-            if (markers.contains(offset))
-                continue;
-            const char32_t left = before(text, offset);
-            const char32_t right = at(text, offset + 1);
-            if ((!isWord(left) && right != none && !isSpace(right)) || (left != none && !isSpace(left) && !isWord(right)))
-                continue;
-        }
-        result += unit;
-    }
-    return result;
-}
 
 /// Removes the number signs that close a heading.
 QString withoutClosingSigns(const QString &text)
@@ -257,29 +180,11 @@ QString taggable(QStringView line)
 
 } // namespace
 
-QString MarkdownText::plain(QStringView text, bool keepUnderscores)
-{
-    const auto isMarkup = [](QChar unit) {
-        switch (unit.unicode()) {
-        case u'[': case u'*': case u'_': case u'=': case u'~': case u'`': case u'#': case u'<': return true;
-        default: return false;
-        }
-    };
-    if (std::none_of(text.begin(), text.end(), isMarkup))
-        return Trim::spacesAndTabs(text).toString();
+QString MarkdownText::plain(QStringView text, bool keepUnderscores) { return plain(text, ShownText::hiddenParts(text, !keepUnderscores)); }
 
-    QString result = text.toString();
-    if (result.contains(u"vantu-width"))
-        result = ImageLine::widthNote().replace(result, [](const Pattern::Match &) { return QString(); });
-    for (const ScannedPattern *link : {&MarkdownRegex::labelledLink(), &MarkdownRegex::link()}) { // then the picture in a label
-        if (result.contains(u"]("))
-            result = link->replace(result, [](const Pattern::Match &match) { return match.text(2).toString(); });
-    }
-    if (result.contains(u"[["))
-        result = withoutWikiLinks(withoutWikiLinks(result, true), false);
-    removeMarkers(result, keepUnderscores);
-    result = withoutEmphasis(result, keepUnderscores);
-    return Trim::spacesAndTabs(withoutClosingSigns(result)).toString();
+QString MarkdownText::plain(QStringView text, const QList<TextRange> &hidden)
+{
+    return Trim::spacesAndTabs(withoutClosingSigns(ShownText::without(text, hidden))).toString();
 }
 
 QList<OutlineItem> MarkdownText::outline(QStringView text)

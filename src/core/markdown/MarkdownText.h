@@ -30,6 +30,8 @@ namespace MarkdownText {
 /// The text without inline markup. Pass what stands behind a heading's or list item's marker. Titles keep their
 /// underscores, excerpts don't.
 QString plain(QStringView text, bool keepUnderscores);
+/// The same without these parts; see `ShownText::hiddenParts`.
+QString plain(QStringView text, const QList<TextRange> &hidden);
 
 QList<OutlineItem> outline(QStringView text);
 /// The heading that a link names: as it is written, or else as programs shorten it for an address ("my-heading").

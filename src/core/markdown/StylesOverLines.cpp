@@ -26,15 +26,6 @@ QList<InlineSpan> stylesIn(TextRange selection, QStringView text)
     return styles;
 }
 
-/// Whether a style is shown from its first line to its last: its marks may belong to something else there.
-bool isShown(const InlineSpan &span, QStringView text)
-{
-    return std::ranges::all_of(QList{span.open, span.close}, [&](TextRange mark) {
-        const TextRange line = Lines::paragraphBounds(text, mark).content();
-        return !InlineAnalyzer::cutToLine({span}, line, InlineAnalyzer::spans(text, line, true)).isEmpty();
-    });
-}
-
 /// Where a line's marks go: beside its text, and before a backslash that breaks it.
 TextRange textOf(TextRange line, QStringView text)
 {
@@ -79,7 +70,7 @@ std::optional<StylesOverLines::Parted> StylesOverLines::parted(TextRange selecti
     };
     QList<Mark> marks;
     for (const InlineSpan &span : stylesIn(selection, text)) {
-        if (!span.range.intersects(selection) || !isShown(span, text))
+        if (!span.range.intersects(selection))
             continue;
         const QStringView mark = text.sliced(span.open.location, span.open.length);
         for (qsizetype start = span.open.end(); start < span.close.location;) {

@@ -7,8 +7,8 @@
 #include "core/markdown/FileExtensions.h"
 #include "core/markdown/InlineScanners.h"
 #include "core/markdown/LinkPath.h"
-#include "core/markdown/MarkdownRegex.h"
-#include "core/markdown/UnitPair.h"
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
@@ -16,9 +16,24 @@ namespace {
 
 constexpr qsizetype contextLength = 200;
 
-bool isImage(const Pattern::Match &link) { return !link.text(1).isEmpty(); }
-
 QStringView lastPart(QStringView path) { return path.sliced(path.lastIndexOf(u'/') + 1); }
+
+/// Of the note that a mention may lead to; empty when it leads to something else.
+QString keyOf(const Mention &mention, QStringView text)
+{
+    const QStringView address = text.sliced(mention.address.location, mention.address.length);
+    if (mention.form == Mention::Form::Name || mention.form == Mention::Form::Embed)
+        return isCollectedMedia(address) ? QString() : WikiLinks::key(address.first(address.indexOf(u'#') < 0 ? address.size() : address.indexOf(u'#')));
+    if (LinkPath::hasScheme(address))
+        return {};
+    // A note may be named without its ending.
+    const QString path = LinkPath::decoded(LinkPath::path(address)).value_or(QString());
+    const QStringView name = lastPart(path);
+    const qsizetype dot = name.lastIndexOf(u'.');
+    if (dot > 0 && !markdownExtensions().contains(name.sliced(dot + 1).toString().toLower()))
+        return {};
+    return WikiLinks::key(dot <= 0 ? name : name.first(dot));
+}
 
 } // namespace
 
@@ -48,20 +63,8 @@ QString WikiLinks::key(QStringView target) { return FileNames::key(name(target))
 QSet<QString> WikiLinks::linkKeys(const QList<Mention> &mentions, QStringView text)
 {
     QSet<QString> keys;
-    for (const Mention &mention : mentions) {
-        const QStringView address = text.sliced(mention.address.location, mention.address.length);
-        if (mention.form == Mention::Form::Name || mention.form == Mention::Form::Embed) {
-            if (!isCollectedMedia(address))
-                keys.insert(key(address.first(address.indexOf(u'#') < 0 ? address.size() : address.indexOf(u'#'))));
-        } else if (!LinkPath::hasScheme(address)) {
-            // A note may be named without its ending.
-            const QString path = LinkPath::decoded(LinkPath::path(address)).value_or(QString());
-            const QStringView name = lastPart(path);
-            const qsizetype dot = name.lastIndexOf(u'.');
-            if (dot <= 0 || markdownExtensions().contains(name.sliced(dot + 1).toString().toLower()))
-                keys.insert(key(dot <= 0 ? name : name.first(dot)));
-        }
-    }
+    for (const Mention &mention : mentions)
+        keys.insert(keyOf(mention, text));
     keys.remove({});
     return keys;
 }
@@ -71,24 +74,14 @@ bool WikiLinks::canMean(QStringView name)
     return std::ranges::none_of(name, [](QChar unit) { return u"#|]"_s.contains(unit); });
 }
 
-std::optional<QString> WikiLinks::linkingLine(QStringView text, const QString &key, const QString &fileName)
+std::optional<WikiLinks::LinkingLine> WikiLinks::linkingLine(QStringView text, const QString &key)
 {
-    std::optional<TextRange> found;
-    regex().forEach(text, [&](const Pattern::Match &link) {
-        if (WikiLinks::key(link.text(1)) == key)
-            found = link.range();
-        return !found;
-    });
-    if (!found && UnitPair::hasLink(text)) {
-        MarkdownRegex::link().forEach(text, [&](const Pattern::Match &link) {
-            const QString target = LinkPath::decoded(link.text(3)).value_or(link.text(3).toString());
-            if (!isImage(link) && FileNames::key(lastPart(target)) == fileName)
-                found = link.range();
-            return !found;
-        });
-    }
-    if (!found)
+    const QList<Mention> mentions = Mentions::outsideCode(text);
+    const auto link = std::ranges::find_if(mentions, [&](const Mention &mention) { return keyOf(mention, text) == key; });
+    if (link == mentions.end())
         return {};
-    const TextRange line = Lines::lineRange(text, *found);
-    return Characters::prefix(Trim::blanksAndNewlines(text.sliced(line.location, line.length)), contextLength).toString();
+    const TextRange line = Lines::lineRange(text, link->range);
+    const QStringView words = Characters::prefix(Trim::blanksAndNewlines(text.sliced(line.location, line.length)), contextLength);
+    const TextRange shown{words.begin() - text.begin(), words.size()};
+    return LinkingLine{words.toString(), link->range.intersection(shown).shifted(-shown.location)};
 }

@@ -13,6 +13,7 @@ struct Backlink {
     QString path;    ///< tells backlinks apart
     QString title;
     QString context; ///< the line with the link
+    TextRange link;  ///< in it
 
     friend bool operator==(const Backlink &, const Backlink &) = default;
 };
@@ -42,7 +43,12 @@ inline QSet<QString> linkKeys(QStringView text) { return linkKeys(Mentions::all(
 /// Whether such a link can mean a note of this name. "C#" would be taken for the note "C" and a heading.
 bool canMean(QStringView name);
 
-/// The first line that links to the note with this key, or with this file name (composed, in lower case).
-std::optional<QString> linkingLine(QStringView text, const QString &key, const QString &fileName);
+struct LinkingLine {
+    QString text;
+    TextRange link;
+    friend bool operator==(const LinkingLine &, const LinkingLine &) = default;
+};
+/// The first line that links to the note with this key, in whatever form; an example in code is no link.
+std::optional<LinkingLine> linkingLine(QStringView text, const QString &key);
 
 } // namespace WikiLinks

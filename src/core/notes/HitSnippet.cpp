@@ -3,7 +3,7 @@
 #include "base/Characters.h"
 #include "base/Trim.h"
 #include "core/markdown/CodeFence.h"
-#include "core/markdown/MarkdownRegex.h"
+#include "core/markdown/InlineAnalyzer.h"
 #include "core/markdown/TitleLine.h"
 #include "core/notes/HitLine.h"
 #include "core/notes/SearchBytes.h"
@@ -139,36 +139,27 @@ std::optional<Place> plainHit(QStringView written, const QStringList &terms)
 }
 
 /// A line, or the rest of one, as a reader wants it; empty when there is nothing to read.
-QString readable(QStringView piece, bool isWholeLine)
+QString readable(QStringView line, qsizetype start)
 {
-    piece = Trim::blanksAndNewlines(piece);
-    if (piece.isEmpty() || CodeFence::opening(piece) || piece.startsWith("!["_L1) || SnippetLine::isRule(piece))
+    const QStringView whole = Trim::blanksAndNewlines(line);
+    if (whole.isEmpty() || CodeFence::opening(whole) || whole.startsWith("!["_L1) || SnippetLine::isRule(whole))
         return {};
-    QString text = piece.toString();
-    if (isWholeLine) {
-        const auto heading = SnippetLine::heading(piece);
-        text = SnippetLine::withoutMarkers(heading ? heading->text : piece);
-    }
-    text = Trim::blanks(SnippetLine::plain(text)).toString();
-    // A piece that begins inside bold text keeps the marker that closes it.
-    for (const auto marker : {"**"_L1, "=="_L1, "~~"_L1, "`"_L1})
-        text.remove(marker);
-    return text;
+    if (start > 0)
+        return Trim::blanks(SnippetLine::plain(line, {InlineSpan::Kind::Footnote}, start)).toString();
+    const auto heading = SnippetLine::heading(whole);
+    return Trim::blanks(SnippetLine::plain(SnippetLine::withoutMarkers(heading ? heading->text : whole))).toString();
 }
 
-/// Where an excerpt may begin: not inside a character, nor inside a link, whose address would then be read as text.
+/// Where an excerpt may begin: not inside a character or a link, nor inside a word of letters, unless it is too long to be one.
 qsizetype beginning(const QString &line, qsizetype start)
 {
     if (start <= 0)
         return 0;
-    MarkdownRegex::link().forEach(line, [&start](const Pattern::Match &link) {
-        if (link.range().contains(start))
-            start = link.range().location;
-        return link.range().location < start;
-    });
-    if (const qsizetype open = line.lastIndexOf("[["_L1, start); open >= 0 && line.indexOf("]]"_L1, open) >= start)
-        start = open;
-    // Nor inside a word of letters, unless it is too long to be one.
+    using Kind = InlineSpan::Kind;
+    for (const InlineSpan &span : InlineAnalyzer::spans(line, {0, line.size()}, true)) {
+        if ((span.kind == Kind::Link || span.kind == Kind::WikiLink) && span.range.contains(start))
+            start = span.range.location;
+    }
     const auto isLetter = [&line](qsizetype place) { return line[place].isLetterOrNumber() && line[place].unicode() < 0x2E80; };
     qsizetype word = start;
     while (word > 0 && isLetter(word) && isLetter(word - 1))
@@ -184,7 +175,7 @@ QString textAround(QStringView written, Place hit)
     qsizetype length = 0;
     for (qsizetype line = hit.line; line < written.size() && length < snippetLength; line = lineEnd(written, line) + 1, start = 0) {
         const QString text = lineText(written, line);
-        const QString piece = readable(QStringView(text).sliced(start), start == 0);
+        const QString piece = readable(text, start);
         if (piece.isEmpty())
             continue;
         pieces.append(piece);

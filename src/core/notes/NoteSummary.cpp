@@ -86,11 +86,8 @@ private:
             return;
         if (atStart && line.toString().normalized(QString::NormalizationForm_C) == m_baseName)
             return;
-        const QString piece = isCode ? line.toString() : SnippetLine::withoutTags(line);
-        if (piece.isEmpty())
-            return;
-        const auto inner = SnippetLine::heading(piece);
-        const QString plain = SnippetLine::plain(SnippetLine::withoutMarkers(inner ? inner->text : QStringView(piece)));
+        const auto text = [&] { return SnippetLine::withoutMarkers(heading ? heading->text : line); };
+        const QString plain = isCode ? SnippetLine::code(line) : SnippetLine::plain(text(), {InlineSpan::Kind::Tag, InlineSpan::Kind::Footnote});
         if (!plain.isEmpty()) {
             m_pieces.append(plain);
             m_length += Characters::count(plain);

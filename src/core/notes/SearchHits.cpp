@@ -2,11 +2,15 @@
 
 #include "base/Characters.h"
 #include "base/Lines.h"
-#include "core/markdown/MarkdownRegex.h"
-#include "core/markdown/UnitPair.h"
+#include "core/markdown/CharacterClasses.h"
+#include "core/markdown/DocumentStructure.h"
+#include "core/markdown/ShownText.h"
+#include "core/markdown/TitleLine.h"
 #include "core/notes/SearchText.h"
 
 #include <algorithm>
+#include <array>
+#include <limits>
 
 using namespace Qt::StringLiterals;
 
@@ -46,9 +50,9 @@ QList<TextRange> hitsIn(const QString &folded, const QStringList &terms, qsizety
     return hits;
 }
 
-QList<TextRange> hitsInLine(QStringView line, const QStringList &terms, qsizetype limit)
+/// The hits in whole lines, given what they fold to.
+QList<TextRange> hitsInLine(QStringView line, const QString &folded, const QStringList &terms, qsizetype limit)
 {
-    const QString folded = SearchText::fold(line);
     if (folded.size() == line.size()) {
         const QList<TextRange> hits = hitsIn(folded, terms, limit);
         // Characters that grow and others that shrink may just make up for each other.
@@ -76,6 +80,11 @@ QList<TextRange> hitsInLine(QStringView line, const QStringList &terms, qsizetyp
         }
     }
     return hits;
+}
+
+QList<TextRange> hitsInLine(QStringView line, const QStringList &terms, qsizetype limit)
+{
+    return hitsInLine(line, SearchText::fold(line), terms, limit);
 }
 
 /// Calls `visit` with each line's text and location, from an offset on, until it answers false.
@@ -114,66 +123,129 @@ bool isNothing(const QStringList &terms, QStringView text, qsizetype from, qsize
     return from >= text.size() || terms.isEmpty() || limit <= 0;
 }
 
-bool isMarker(QChar unit) { return u"*=~[_`"_s.contains(unit); }
-
-/// Which units of a line a reader sees once its Markdown is gone. Images keep theirs.
-QList<bool> visibleUnits(QStringView line)
+/// What hidden parts of a line begin with.
+bool isMarker(char16_t unit)
 {
-    QList<bool> visible(line.size(), true);
-    const auto hide = [&visible](qsizetype start, qsizetype end) { std::fill(visible.begin() + start, visible.begin() + end, false); };
-    const auto keepOnly = [&hide](TextRange shown, TextRange match) {
-        hide(match.location, shown.location);
-        hide(shown.end(), match.end());
-    };
-    if (UnitPair::hasLink(line)) {
-        MarkdownRegex::link().forEach(line, [&](const Pattern::Match &link) {
-            if (link.text(1).isEmpty() && !link.text(2).isEmpty())
-                keepOnly(*link.group(2), link.range());
-            return true;
-        });
+    switch (unit) {
+    case u'*': case u'=': case u'~': case u'_': case u'`': case u'[': case u']': case u'!': case u'<': case u'>': case u'\\': return true;
+    default: return false;
     }
-    if (UnitPair::hasWikiLink(line)) {
-        static const Pattern wikiLink(uR"(\[\[([^\]\|\n]+)(?:\|([^\]\n]*))?\]\])");
-        wikiLink.forEach(line, [&](const Pattern::Match &link) {
-            keepOnly(link.text(2).isEmpty() ? *link.group(1) : *link.group(2), link.range());
-            return true;
-        });
-    }
-    for (qsizetype at = 0; at < line.size(); ++at) {
-        if (!visible[at])
-            continue;
-        if (line[at] == u'`') {
-            visible[at] = false;
-        } else if (u"*_=~"_s.contains(line[at]) && at + 1 < line.size() && line[at + 1] == line[at] && visible[at + 1]) {
-            visible[at] = visible[at + 1] = false;
-            ++at;
-        }
-    }
-    return visible;
 }
 
-/// Hits that only exist without the line's Markdown, markers inside them included.
-QList<TextRange> hitsAcrossMarkers(const QStringList &terms, QStringView line, qsizetype limit)
-{
-    const QList<bool> visible = visibleUnits(line);
-    QString shown;
-    QList<qsizetype> offsets;
-    for (qsizetype at = 0; at < line.size();) {
-        if (!visible[at]) {
-            ++at;
-            continue;
+/// A quick look at ten thousand lines: only what stands before hidden signs and belongs to the term can be in a hit across them.
+class TermUnits {
+public:
+    explicit TermUnits(QStringView term)
+    {
+        for (const QChar unit : term)
+            m_has[unit.unicode() % m_has.size()] = true;
+    }
+    bool canGoOnAcrossMarkers(QStringView folded) const
+    {
+        for (qsizetype at = 1; at < folded.size(); ++at) {
+            if (isMarker(folded[at].unicode()) && m_has[folded[at - 1].unicode() % m_has.size()])
+                return true;
         }
-        for (const qsizetype end = Characters::next(line, at); at < end; ++at) {
-            shown += line[at];
-            offsets.append(at);
+        return false;
+    }
+
+private:
+    std::array<bool, 1024> m_has{};
+};
+
+/// The parts of a line that a hit across hidden ones can reach.
+class Surroundings {
+public:
+    /// A unit of a term can stand for three of the text: a Korean syllable in its parts.
+    Surroundings(QStringView line, const QList<TextRange> &hidden, qsizetype termLength) : m_line(line), m_hidden(hidden), m_reach(3 * termLength) {}
+
+    template <typename Visit>
+    void forEach(Visit visit) const
+    {
+        for (qsizetype part = 0; part < m_hidden.size();) {
+            const qsizetype first = part;
+            qsizetype end = behind(part);
+            while (++part < m_hidden.size() && m_hidden[part].location < end)
+                end = behind(part);
+            visit(TextRange::between(before(first), end), m_hidden.sliced(first, part - first));
         }
     }
-    if (shown.isEmpty() || shown.size() == line.size())
-        return {};
+
+private:
+    /// Accents and signs without ink count as nothing.
+    bool counts(qsizetype at) const { return !m_line[at].isMark() && m_line[at] != u'\u00AD' && m_line[at] != u'\u200B'; }
+    qsizetype before(qsizetype part) const
+    {
+        const qsizetype last = part > 0 ? m_hidden[part - 1].end() : 0;
+        qsizetype at = m_hidden[part].location;
+        for (qsizetype count = 0; at > last && count < m_reach;)
+            count += counts(--at);
+        return at;
+    }
+    qsizetype behind(qsizetype part) const
+    {
+        qsizetype at = m_hidden[part].end();
+        for (qsizetype count = 0; at < m_line.size() && (count < m_reach || !counts(at)); ++at)
+            count += counts(at);
+        return at;
+    }
+
+    QStringView m_line;
+    const QList<TextRange> &m_hidden;
+    qsizetype m_reach;
+};
+
+/// Hits that only exist without the line's Markdown, markers inside them included.
+QList<TextRange> hitsAcrossMarkers(const QString &term, QStringView line)
+{
     QList<TextRange> hits;
-    for (const TextRange hit : plainHits(terms, shown, 0, limit))
-        hits.append(TextRange::between(offsets[hit.location], offsets[hit.end() - 1] + 1));
+    const QList<TextRange> hidden = ShownText::hiddenParts(line, true);
+    Surroundings(line, hidden, term.size()).forEach([&](TextRange part, const QList<TextRange> &hiddenThere) {
+        QList<TextRange> inPart;
+        for (const TextRange range : hiddenThere)
+            inPart.append(range.shifted(-part.location));
+        const QString shown = ShownText::without(line.sliced(part.location, part.length), inPart);
+        qsizetype next = 0, removed = 0; // the hits come in order
+        const auto place = [&](qsizetype shownUnit) {
+            for (; next < inPart.size() && inPart[next].location - removed <= shownUnit; ++next)
+                removed += inPart[next].length;
+            return part.location + shownUnit + removed;
+        };
+        for (const TextRange hit : hitsInLine(shown, {term}, shown.size())) {
+            const qsizetype start = place(hit.location), end = place(hit.end() - 1) + 1;
+            if (end - start > hit.length)
+                hits.append(TextRange::between(start, end));
+        }
+    });
     return hits;
+}
+
+/// What divides a table's cells is no text.
+void removeBarsOfTables(QList<TextRange> &hits, QStringView text)
+{
+    std::optional<DocumentStructure> structure;
+    hits.removeIf([&](TextRange hit) {
+        const qsizetype bar = text.sliced(hit.location, hit.length).indexOf(u'|');
+        if (bar < 0 || CharacterClasses::isEscaped(text, hit.location + bar))
+            return false;
+        if (!structure)
+            structure.emplace(text, TitleLine::frontMatterEnd(text));
+        return structure->lines[structure->lineIndex(hit.location)].table.has_value();
+    });
+}
+
+/// The stretches of whole lines that are looked through at once.
+template <typename Visit>
+void forEachStretch(QStringView text, Visit visit)
+{
+    constexpr qsizetype length = 1 << 15;
+    for (qsizetype start = 0; start < text.size();) {
+        const qsizetype feed = text.indexOf(u'\n', std::min(start + length, text.size()));
+        const qsizetype end = feed < 0 ? text.size() : feed + 1;
+        if (!visit(text.sliced(start, end - start), start))
+            return;
+        start = end;
+    }
 }
 
 } // namespace
@@ -229,44 +301,56 @@ std::optional<TextRange> SearchText::firstRange(const QStringList &terms, QStrin
     return hits.isEmpty() ? std::nullopt : std::optional(hits.first());
 }
 
-QList<TextRange> SearchText::eachIgnoringMarkdown(const QString &term, QStringView text)
+QList<TextRange> SearchText::eachIgnoringMarkdown(const QString &term, QStringView text, qsizetype limit)
 {
     QList<TextRange> hits;
-    if (isNothing({term}, text, 0, text.size()))
+    if (term.isEmpty())
         return hits;
-    forEachLine(text, 0, [&](QStringView line, qsizetype location) {
-        QList<TextRange> found = hitsInLine(line, {term}, line.size());
-        if (std::any_of(line.begin(), line.end(), isMarker)) {
-            const qsizetype plain = found.size();
-            for (const TextRange across : hitsAcrossMarkers({term}, line, line.size())) {
-                if (std::none_of(found.begin(), found.begin() + plain, [across](TextRange hit) { return hit.intersects(across); }))
-                    found.append(across);
-            }
-            std::ranges::sort(found, {}, &TextRange::location);
-        }
-        for (const TextRange hit : found)
+    const TermUnits units(term);
+    forEachStretch(text, [&](QStringView stretch, qsizetype location) {
+        const qsizetype known = hits.size();
+        const QString folded = fold(stretch);
+        const bool isInPlace = folded.size() == stretch.size();
+        for (const TextRange hit : isInPlace ? hitsInLine(stretch, folded, {term}, limit - known) : plainHits({term}, stretch, 0, limit - known))
             hits.append(hit.shifted(location));
-        return true;
+        if (term.size() > 1 && units.canGoOnAcrossMarkers(folded)) {
+            QList<TextRange> across;
+            forEachLine(stretch, 0, [&](QStringView line, qsizetype start) {
+                if (units.canGoOnAcrossMarkers(isInPlace ? folded.sliced(start, line.size()) : fold(line))) {
+                    for (const TextRange hit : hitsAcrossMarkers(term, line))
+                        across.append(hit.shifted(location + start));
+                }
+                return true;
+            });
+            // What stands there as it is written goes first.
+            qsizetype plain = known;
+            across.removeIf([&](TextRange hit) {
+                while (plain < hits.size() && hits[plain].end() <= hit.location)
+                    ++plain;
+                return plain < hits.size() && hits[plain].intersects(hit);
+            });
+            if (!across.isEmpty()) {
+                hits += across;
+                std::sort(hits.begin() + known, hits.end(), [](TextRange left, TextRange right) { return left.location < right.location; });
+            }
+        }
+        return hits.size() < limit;
     });
-    return hits;
+    if (term.contains(u'|'))
+        removeBarsOfTables(hits, text);
+    return first(limit, hits);
 }
 
 QList<TextRange> SearchText::rangesIgnoringMarkdown(const QStringList &terms, QStringView text, qsizetype from, qsizetype limit)
 {
-    const QList<TextRange> plain = ranges(terms, text, from, limit);
-    if (isNothing(terms, text, from, limit) || std::none_of(text.begin(), text.end(), isMarker))
-        return plain;
-    QList<TextRange> across;
-    forEachLine(text, from, [&](QStringView line, qsizetype location) {
-        if (std::any_of(line.begin(), line.end(), isMarker)) {
-            for (const TextRange hit : hitsAcrossMarkers(terms, line, limit))
-                across.append(hit.shifted(location));
-        }
-        return across.size() < limit;
-    });
-    if (across.isEmpty())
-        return plain;
-    return first(limit, mergeRanges(plain + across));
+    if (isNothing(terms, text, from, limit))
+        return {};
+    QList<TextRange> hits;
+    for (const QString &term : terms) {
+        for (const TextRange hit : eachIgnoringMarkdown(term, text.sliced(from), limit))
+            hits.append(hit.shifted(from));
+    }
+    return first(limit, mergeRanges(hits));
 }
 
 QList<TextRange> SearchText::mergeRanges(QList<TextRange> ranges)

@@ -5,6 +5,7 @@
 #include <QList>
 #include <QStringList>
 
+#include <limits>
 #include <optional>
 
 /// Where folded terms occur in a text as it is displayed. Ranges are those of the text itself, whatever folding changed.
@@ -17,7 +18,7 @@ QList<TextRange> ranges(const QStringList &terms, QStringView text, qsizetype fr
 QList<TextRange> compactRanges(const QStringList &terms, QStringView text, qsizetype from, qsizetype limit);
 std::optional<TextRange> firstRange(const QStringList &terms, QStringView text, qsizetype from);
 /// All hits of one term, each by itself, also those that Markdown divides.
-QList<TextRange> eachIgnoringMarkdown(const QString &term, QStringView text);
+QList<TextRange> eachIgnoringMarkdown(const QString &term, QStringView text, qsizetype limit = std::numeric_limits<qsizetype>::max());
 /// Hits in a note's source, also those that Markdown divides ("**重**要"). Touching ones are united.
 QList<TextRange> rangesIgnoringMarkdown(const QStringList &terms, QStringView text, qsizetype from, qsizetype limit);
 

@@ -1,9 +1,5 @@
 #include "core/notes/SearchText.h"
 
-#include "base/Pattern.h"
-#include "core/markdown/MarkdownRegex.h"
-#include "core/markdown/UnitPair.h"
-
 #include <unicode/normalizer2.h>
 #include <unicode/uchar.h>
 #include <unicode/unistr.h>
@@ -144,17 +140,6 @@ bool appendSimpleFold(QStringView line, QString &folded)
     return true;
 }
 
-/// Markdown inside a line, when there is any.
-bool hasInlineMarkup(QStringView text)
-{
-    return std::any_of(text.begin(), text.end(), [](QChar unit) {
-        switch (unit.unicode()) {
-        case u'*': case u'=': case u'~': case u'[': case u'_': case u'`': return true;
-        default: return false;
-        }
-    });
-}
-
 } // namespace
 
 QString SearchText::fold(QStringView text)
@@ -190,34 +175,6 @@ SearchText::Query SearchText::parse(QStringView field)
             query.exclude.append(term.sliced(1));
     }
     return query;
-}
-
-QString SearchText::plainForSearch(QStringView text)
-{
-    if (!hasInlineMarkup(text))
-        return {};
-    QString plain = text.toString();
-    if (UnitPair::hasLink(plain))
-        plain = MarkdownRegex::link().replace(plain, [](const Pattern::Match &match) { return match.text(2).toString(); });
-    if (UnitPair::hasWikiLink(plain)) {
-        // What nobody has closed is gone over as well: else it would be looked through again from each bracket in it.
-        static const Pattern aliased(uR"(\[\[([^\]\|\n]++)(?:\|([^\]\n]*+)(\]\])?)?)");
-        static const Pattern unaliased(uR"(\[\[([^\]\n]++)(\]\])?)");
-        plain = aliased.replace(plain, [](const Pattern::Match &match) {
-            return match.group(3) ? match.text(1).toString() + u' ' + match.text(2).toString() : match.text().toString();
-        });
-        plain = unaliased.replace(plain, [](const Pattern::Match &match) { return match.text(match.group(2) ? 1 : 0).toString(); });
-    }
-    for (const char16_t marker : {u'*', u'_', u'=', u'~'}) {
-        if (UnitPair::occursIn(plain, marker, marker))
-            plain.remove(QString(2, marker));
-    }
-    plain.remove(u'`');
-    if (plain.contains(u'*')) {
-        static const Pattern emphasis(uR"((?<!\w)\*(?=\S)|(?<=\S)\*(?!\w))");
-        plain = emphasis.replace(plain, [](const Pattern::Match &) { return QString(); });
-    }
-    return plain;
 }
 
 bool SearchText::isBlank(char32_t character)

@@ -25,10 +25,6 @@ struct Query {
 };
 Query parse(QStringView field);
 
-/// The text without the Markdown that stands inside words ("**重**要") or hides them (link targets).
-/// Empty when the text has no such markup. Each line stays a line.
-QString plainForSearch(QStringView text);
-
 /// What text recognition puts between characters: spaces, ideographic ones too, tabs and line ends.
 bool isBlank(char32_t character);
 bool isJapanese(char32_t character);

@@ -1,5 +1,6 @@
 #include "core/notes/SearchableText.h"
 
+#include "core/markdown/ShownText.h"
 #include "core/notes/HitLine.h"
 #include "core/notes/MemoryBlocks.h"
 #include "core/notes/SearchBytes.h"
@@ -27,10 +28,10 @@ QString plainWords(QStringView text, QStringView folded)
     auto foldedLine = foldedLines.begin();
     for (const QStringView line : QStringTokenizer(text, u'\n')) {
         const QStringView all = *foldedLine++;
-        const QString without = SearchText::plainForSearch(line);
-        if (without.isEmpty() || without == line)
+        const QList<TextRange> hidden = ShownText::hiddenParts(line, true);
+        if (hidden.isEmpty())
             continue;
-        const QString foldedWithout = SearchText::fold(without);
+        const QString foldedWithout = SearchText::fold(ShownText::without(line, hidden));
         qsizetype last = 0; // nearly always the next word stands right behind it
         for (const QStringView word : QStringTokenizer(foldedWithout, u' ')) {
             const QStringView ahead = all.sliced(last, std::min(all.size() - last, longLine));

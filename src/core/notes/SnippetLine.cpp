@@ -1,8 +1,10 @@
 #include "core/notes/SnippetLine.h"
 
 #include "base/Trim.h"
+#include "core/markdown/CodeFence.h"
 #include "core/markdown/MarkdownRegex.h"
 #include "core/markdown/MarkdownText.h"
+#include "core/markdown/ShownText.h"
 
 using namespace Qt::StringLiterals;
 
@@ -16,25 +18,11 @@ QString removing(const AnyPattern &pattern, const QString &line)
     return pattern.replace(line, [](const Pattern::Match &) { return QString(); });
 }
 
-/// Changes the text of a line, but not the code in it, nor signs behind a backslash: there a sign is a sign. Nor, with
-/// `keepsSigns`, where its links lead.
-template <typename Change>
-QString withCode(QStringView line, bool keepsSigns, Change change)
+/// Columns that blanks line up stand apart like a table's cells.
+QString withColumnsTogether(const QString &text)
 {
-    static const Pattern text(uR"(\\([!-/:-@\[-`{-~])|`([^`]+)`)");
-    static const Pattern textAndTargets(uR"(\\[!-/:-@\[-`{-~]|`[^`]+`|\[\[[^\]]+\]\]|\]\([^)]*\))");
-    if (!line.contains(u'`') && !line.contains(u'\\') && !(keepsSigns && line.contains(u'[')))
-        return change(line.toString());
-    QStringList kept;
-    constexpr char16_t firstStandIn = 0xF600; // for private use
-    const QString open = (keepsSigns ? textAndTargets : text).replace(line, [&kept, keepsSigns](const Pattern::Match &match) {
-        kept.append(match.text(keepsSigns ? 0 : match.group(1) ? 1 : 2).toString());
-        return QString(QChar(char16_t(firstStandIn + (kept.size() - 1) % 0x100)));
-    });
-    QString changed = change(open);
-    for (qsizetype place = 0; place < std::min<qsizetype>(kept.size(), 0x100); ++place)
-        changed.replace(QChar(char16_t(firstStandIn + place)), kept[place]);
-    return changed;
+    static const Pattern gap(u" {3,}");
+    return text.contains("   "_L1) ? gap.replace(text, [](const Pattern::Match &) { return u"  "_s; }) : text;
 }
 
 } // namespace
@@ -58,24 +46,12 @@ bool SnippetLine::isRule(QStringView line)
         && MarkdownRegex::horizontalRule().occursIn(line);
 }
 
-QString SnippetLine::withoutTags(QStringView line)
-{
-    if (!line.contains(u'#'))
-        return line.toString();
-    return withCode(line, true, [](const QString &text) {
-        // "#12" only looks like one.
-        return Trim::blanks(MarkdownRegex::tag().replace(text, [](const Pattern::Match &match) {
-            return MarkdownRegex::tagName(match) ? QString() : match.text().toString();
-        })).toString();
-    });
-}
-
 QString SnippetLine::withoutMarkers(QStringView line)
 {
     static const Pattern callout(uR"(^>\s*\[![A-Za-z][A-Za-z0-9_-]*\][+-]?\s*)");
     static const Pattern quote(uR"(^(>\s*)+)");
     static const Pattern marker(uR"(^([-*+]|\d+[.)])\s+(\[[ xX]\](\s+|$))?)");
-    static const Pattern footnote(uR"(\[\^[^\]\[\s]+\]:?)");
+    static const Pattern footnote(uR"(^\[\^[^\]\[\s]+\]:)");
     QString text = line.toString();
     if (text.startsWith(u'>'))
         text = removing(quote, removing(callout, text));
@@ -86,16 +62,23 @@ QString SnippetLine::withoutMarkers(QStringView line)
         text = bar.replace(text, [](const Pattern::Match &) { return u"  "_s; });
         text.replace("\\|"_L1, "|"_L1);
     }
-    if (text.contains("[^"_L1))
+    if (text.startsWith("[^"_L1))
         text = removing(footnote, text);
     return Trim::blanks(text).toString();
 }
 
-QString SnippetLine::plain(QStringView line)
+QString SnippetLine::plain(QStringView line, std::initializer_list<InlineSpan::Kind> without, qsizetype from)
 {
-    const QString text = withCode(line, false, [](const QString &text) { return MarkdownText::plain(text, false); });
-    if (!text.contains("   "_L1))
-        return text;
-    static const Pattern gap(u" {3,}"); // columns that blanks line up stand apart like a table's cells
-    return gap.replace(text, [](const Pattern::Match &) { return u"  "_s; });
+    QList<TextRange> hidden = ShownText::hiddenParts(line, true, without);
+    hidden.removeIf([from](TextRange part) { return part.end() <= from; });
+    if (!hidden.isEmpty() && hidden.first().location <= from)
+        hidden.first() = TextRange::between(0, hidden.first().end());
+    else
+        hidden.prepend({0, from});
+    return withColumnsTogether(MarkdownText::plain(line, hidden));
+}
+
+QString SnippetLine::code(QStringView line)
+{
+    return CodeFence::opening(line) ? QString() : withColumnsTogether(withoutMarkers(line));
 }

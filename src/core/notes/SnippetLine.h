@@ -1,8 +1,8 @@
 #pragma once
 
-#include <QString>
+#include "core/markdown/InlineSpan.h"
 
-#include <optional>
+#include <initializer_list>
 
 /// Makes a line of a note readable in one line of a list. Lines come without blanks at their ends.
 namespace SnippetLine {
@@ -15,10 +15,11 @@ struct Heading {
 std::optional<Heading> heading(QStringView line);
 /// A line across, or the one below a table's head.
 bool isRule(QStringView line);
-QString withoutTags(QStringView line);
-/// Without the marker of a callout, a list item, a task or a quote, without footnote marks, and without a table's bars.
+/// Without the marker of a callout, a list item, a task, a quote or a footnote, and without a table's bars.
 QString withoutMarkers(QStringView line);
-/// Without inline markup.
-QString plain(QStringView line);
+/// What is shown of a line from a place on; of these kinds of markup, nothing.
+QString plain(QStringView line, std::initializer_list<InlineSpan::Kind> without = {InlineSpan::Kind::Footnote}, qsizetype from = 0);
+/// What a line between fences says: its signs are text.
+QString code(QStringView line);
 
 } // namespace SnippetLine

@@ -1,6 +1,5 @@
 #include "core/workspace/Backlinks.h"
 
-#include "base/FileNames.h"
 #include "base/NameOrder.h"
 #include "core/notes/NoteFile.h"
 #include "core/notes/SystemFolders.h"
@@ -20,14 +19,12 @@ Backlinks::Backlinks(Workspace &workspace, QObject *parent) : QObject(parent), m
 
 QList<Backlink> Backlinks::read(const QList<Source> &sources, const QString &note)
 {
-    const QFileInfo file(note);
-    const QString key = WikiLinks::key(file.completeBaseName());
-    const QString fileName = FileNames::key(file.fileName());
+    const QString key = WikiLinks::key(QFileInfo(note).completeBaseName());
     QList<Backlink> found;
     for (const Source &source : sources) {
         const auto content = NoteFile::read(source.path);
-        if (const auto line = content ? WikiLinks::linkingLine(content->text, key, fileName) : std::nullopt)
-            found.append({source.path, source.title, *line});
+        if (const auto line = content ? WikiLinks::linkingLine(content->text, key) : std::nullopt)
+            found.append({source.path, source.title, line->text, line->link});
     }
     std::stable_sort(found.begin(), found.end(), [](const Backlink &left, const Backlink &right) {
         return NameOrder::isBefore(left.title, right.title);

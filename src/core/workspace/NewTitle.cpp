@@ -1,6 +1,7 @@
 #include "core/workspace/NewTitle.h"
 
 #include "core/markdown/FileNamer.h"
+#include "core/markdown/ShownText.h"
 
 using namespace Qt::StringLiterals;
 
@@ -16,5 +17,5 @@ std::optional<QString> NewTitle::in(const QString &note, const QString &formerNa
     const auto heading = FileNamer::shownTitle(note);
     if (!isFor(note, formerName) || heading->title == text)
         return {};
-    return QString(note).replace(heading->range.location, heading->range.length, u"# "_s + text);
+    return QString(note).replace(heading->range.location, heading->range.length, u"# "_s + ShownText::written(text, false));
 }

@@ -195,7 +195,7 @@ void rulesVersion()
     const NoteSummary note = NoteSummary::make(u"/見本/メモ/作り方.md"_s, sample, {}, {}, u"/見本"_s);
     const qint64 fingerprint = Checksum().add(facts(note).join(u'\u001E').toUtf8()).value();
     report(u"控え: 題・抜粋・検索用の文の作り方を変えたら、作り方の版を上げる"_s,
-           NoteIndexStore::rulesVersion == 17 && fingerprint == -4657881784118976235, u"版 %1・結果の印 %2"_s.arg(NoteIndexStore::rulesVersion).arg(fingerprint));
+           NoteIndexStore::rulesVersion == 18 && fingerprint == -4657881784118976235, u"版 %1・結果の印 %2"_s.arg(NoteIndexStore::rulesVersion).arg(fingerprint));
 }
 
 } // namespace

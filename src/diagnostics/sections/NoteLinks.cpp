@@ -38,5 +38,5 @@ void Sections::noteLinks()
     same(u"メモの移動は同じ場所を指すリンクだけ直し、表示名・見出し・コード例を保つ"_s,
          after({u"仕事/議事録.md"_s, u"共有/定例 #1.md"_s}, u"[読む](仕事/議事録.md#概要)"_s + others), u"[読む](共有/定例%20%231.md#概要)"_s + others);
     same(u"バックリンクの文脈はリンクのある行"_s,
-         WikiLinks::linkingLine(u"# A\n\n詳しくは [[旧名|こちら]]\n", u"旧名"_s, u"旧名.md"_s).value_or(QString()), u"詳しくは [[旧名|こちら]]"_s);
+         WikiLinks::linkingLine(u"# A\n\n詳しくは [[旧名|こちら]]\n", u"旧名"_s).value_or(WikiLinks::LinkingLine()).text, u"詳しくは [[旧名|こちら]]"_s);
 }

@@ -2,6 +2,8 @@
 
 #include "base/InterfaceText.h"
 #include "base/Pattern.h"
+#include "core/markdown/InlineAnalyzer.h"
+#include "core/markdown/ShownText.h"
 #include "core/workspace/Workspace.h"
 #include "ui/inspector/PanelList.h"
 #include "ui/text/WholeSigns.h"
@@ -10,6 +12,8 @@
 #include "ui/theme/ThemedLabel.h"
 
 #include <QTextLayout>
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
@@ -76,21 +80,33 @@ private:
 
 } // namespace
 
-BacklinkList::Context BacklinkList::context(const QString &line)
+BacklinkList::Context BacklinkList::context(const QString &line, TextRange link)
 {
     static const Pattern marker(uR"(^\s*([-*+]\s+(\[[ xX]\]\s+)?|\d+[.)]\s+|>\s*|#{1,6}\s+))");
     const auto found = marker.firstMatch(line);
-    const QString source = line.sliced(found ? found->range().length : 0);
-    Context context;
-    qsizetype place = 0;
-    for (const auto &match : WikiLinks::regex().matches(source)) {
-        context.text += QStringView(source).sliced(place, match.range().location - place);
-        const QStringView shown = match.text(!match.text(3).isEmpty() ? 3 : match.text(1).isEmpty() ? 2 : 1);
-        context.links.append({context.text.size(), shown.size()});
-        context.text += shown;
-        place = match.range().end();
+    const qsizetype start = found ? found->range().length : 0;
+    const QStringView source = QStringView(line).sliced(start);
+    const QList<TextRange> hidden = ShownText::hiddenParts(source, true);
+    QList<TextRange> links;
+    for (const InlineSpan &span : InlineAnalyzer::spans(source, {0, source.size()}, true)) {
+        if (span.kind == InlineSpan::Kind::WikiLink || span.kind == InlineSpan::Kind::Link)
+            links.append(TextRange::between(span.open.end(), span.close.location));
     }
-    context.text += QStringView(source).sliced(place);
+    if (std::ranges::none_of(links, [&](TextRange other) { return link.shifted(-start).contains(other); }))
+        links.append(link.shifted(-start)); // "[plan]: plan.md" shows as it is written
+    std::ranges::sort(links, {}, &TextRange::location);
+
+    Context context{ShownText::without(source, hidden), {}};
+    const auto shownPlace = [&hidden](qsizetype place) {
+        qsizetype before = 0;
+        for (const TextRange part : hidden)
+            before += std::clamp<qsizetype>(place - part.location, 0, part.length);
+        return place - before;
+    };
+    for (const TextRange part : std::as_const(links)) {
+        if (const TextRange shown = TextRange::between(shownPlace(part.location), shownPlace(part.end())); part.location >= 0 && !shown.isEmpty())
+            context.links.append(shown);
+    }
     return context;
 }
 
@@ -145,7 +161,7 @@ void BacklinkList::showItems()
     QList<BacklinkModel::Entry> entries;
     for (const Backlink &backlink : m_backlinks.items()) {
         const NoteSummary *note = titles.value(backlink.title) > 1 ? m_workspace.library().note(backlink.path) : nullptr;
-        entries.append({backlink.path, backlink.title, note ? (*note)->folder : QString(), context(backlink.context)});
+        entries.append({backlink.path, backlink.title, note ? (*note)->folder : QString(), context(backlink.context, backlink.link)});
     }
     m_model->show(entries);
     setCurrentIndex(entries.isEmpty() ? 0 : 1);

@@ -19,7 +19,8 @@ public:
         QList<TextRange> links;
         friend bool operator==(const Context &, const Context &) = default;
     };
-    static Context context(const QString &line);
+    /// `link`: the one that leads to the note.
+    static Context context(const QString &line, TextRange link = {});
 
 private:
     void showItems();

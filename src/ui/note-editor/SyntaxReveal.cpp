@@ -144,7 +144,7 @@ QList<InlineSpan> SyntaxReveal::inlineSpans(const StructureLine &line) const
     QList<InlineSpan> spans = InlineAnalyzer::spans(m_store.text(), content, !m_lines.isTitle(line), m_manner.dialect);
     if (StylesOverLines::isPlain(line)) {
         if (const Paragraph *paragraph = paragraphAt(line.start))
-            spans += InlineAnalyzer::cutToLine(paragraph->placedSpans(), content, spans);
+            spans += InlineAnalyzer::cutToLine(paragraph->placedSpans(), content);
     }
     if (m_spans.size() > 1000) // a long note being measured
         m_spans.clear();
@@ -178,7 +178,7 @@ const SyntaxReveal::Paragraph *SyntaxReveal::paragraphAt(qsizetype lineStart) co
         return nullptr;
     const auto range = plainLinesAround(m_lines.lineIndex(lineStart));
     const bool isRead = range && range->length <= StylesOverLines::longestParagraph && m_manner.dialect != Dialect::Plain;
-    const QList<InlineSpan> spans = isRead ? InlineAnalyzer::acrossLines(m_store.view(*range), {0, range->length}) : QList<InlineSpan>();
+    const QList<InlineSpan> spans = isRead ? InlineAnalyzer::acrossLines(m_store.view(*range), {0, range->length}, m_manner.dialect) : QList<InlineSpan>();
     if (!spans.isEmpty())
         return &*m_paragraphs.insert(below, {*range, spans});
     m_plainText = range.value_or(TextRange{lineStart, 1});

@@ -137,6 +137,7 @@ void HtmlRendererTest::renders_data()
         {"a quote in a quote", u"> a\n>> b\nc"_s, u"<blockquote>\n<p>a</p>\n<blockquote>\n<p>b</p>\n</blockquote>\n</blockquote>\n<p>c</p>"_s},
         {"styles that overlap", u"***a*** ==b ~~c== d~~"_s,
          u"<p><strong><em>a</em></strong> <mark>b <del>c</del></mark><del> d</del></p>"_s},
+        {"signs that are text", u"**a\n**b:** c #12 \\*d\\*"_s, u"<p>**a<br>\n<strong>b:</strong> c #12 *d*</p>"_s},
         {"a picture as a link", u"[![a *b*](my__big__file.png \"t\")](https://example.com/a__b__)"_s,
          u"<p><a href=\"https://example.com/a__b__\"><img src=\"my__big__file.png\" alt=\"a *b*\"></a></p>"_s},
         {"labels with brackets", u"[[B]: `c`](https://a.jp) [[48]](#d) [[e]](f)"_s,

@@ -61,7 +61,7 @@ private slots:
         row("[a](<b c.md>) ![d](<e f(.png> \"t\") [g](<https://h.i/j>)", "link[[|a|](<b c.md>)]b c.md imageText[|![d](<e f(.png> \"t\")|]e f(.png link[[|g|](<https://h.i/j>)]https://h.i/j");
         row("\\[a [b](c)", "escape[\\|[|] link[[|b|](c)]c");
         row("[#a]: b", "");
-        row("[[p#h|alias]] [[p#h]] ![[p]]", "wiki[[[p#h||alias|]]]p#h wiki[[[|p#h|]]]p#h");
+        row("[[p#h|alias]] [[p#h]] ![[p]]", "wiki[[[p#h||alias|]]]p#h wiki[[[|p#h|]]]p#h image[|![[p]]|]p");
         row("a[^1] \\[^1]", "escape[\\|[|] footnote[[^|1|]]1");
         row("#tag/ #2024 a#b #旅行/京都", "tag[|#tag/|]tag tag[|#旅行/京都|]旅行/京都");
         row("<https://a.b> \\<https://a.b>", "escape[\\|<|] angle[<|https://a.b|>]https://a.b autolink[|https://a.b|]https://a.b");
@@ -117,6 +117,8 @@ private slots:
         QTest::newRow("two lines") << u"x **a\nb** y"_s << QStringList{u"bold[**|a|]"_s, u"bold[|b|**]"_s};
         QTest::newRow("three") << u"~~a\nb\nc~~"_s << QStringList{u"strike[~~|a|]"_s, u"strike[|b|]"_s, u"strike[|c|~~]"_s};
         QTest::newRow("in code") << u"`**a`\nb**"_s << QStringList{u"code[`|**a|`]"_s, u""_s};
+        QTest::newRow("a forgotten mark") << u"**a\n**b:** c"_s << QStringList{u""_s, u"bold[**|b:|**]"_s};
+        QTest::newRow("around others") << u"**a\nb **c** d**"_s << QStringList{u"bold[**|a|]"_s, u"bold[**|c|**] bold[|b **c** d|**]"_s};
         QTest::newRow("taken by another") << u"==a **b** c\nd=="_s << QStringList{u"bold[**|b|**] highlight[==|a **b** c|]"_s, u"highlight[|d|==]"_s};
     }
 
@@ -129,7 +131,7 @@ private slots:
             const qsizetype feed = text.indexOf(u'\n', start);
             const TextRange line = TextRange::between(start, feed < 0 ? text.size() : feed);
             QList<InlineSpan> spans = InlineAnalyzer::spans(text, line, true);
-            spans += InlineAnalyzer::cutToLine(across, line, spans);
+            spans += InlineAnalyzer::cutToLine(across, line);
             lines.append(described(text, spans));
             start = line.end() + 1;
         }

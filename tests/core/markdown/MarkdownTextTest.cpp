@@ -1,6 +1,7 @@
 #include "core/markdown/FileNamer.h"
 #include "core/markdown/ImageLine.h"
 #include "core/markdown/MarkdownText.h"
+#include "core/markdown/ShownText.h"
 #include "core/markdown/TemplateText.h"
 #include "core/markdown/TitleLine.h"
 
@@ -47,6 +48,14 @@ private slots:
         row("plain: emphasis beside letters", plain(u"、*来週*まで 2 * 3 a*b"_s), u"、来週まで 2 * 3 a*b"_s);
         row("plain: closing signs", plain(u"Title ##"_s), u"Title"_s);
         row("plain: width", plain(u"![a](b.png) <!-- vantu-width: 12 --> x"_s), u"a x"_s);
+        for (const QString &words : {u"2**10 == 1024"_s, u"if (a == b)"_s, u"f(*args, **kwargs)"_s, u"a == b, c = ~~d"_s, u"x`"_s})
+            QTest::addRow("plain: %s", qPrintable(words)) << plain(words) << words;
+        row("plain: escaped signs", plain(u"2\\*3\\*4 `\\*`"_s), u"2*3*4 \\*"_s);
+        row("plain: embeds", plain(u"see ![[a_b_c.png]] ![[b.png|300]] ![[c|d]]"_s), u"see a_b_c.png b.png d"_s);
+        row("plain: over a line end", plain(u"a **b\nc** ~~d"_s), u"a b\nc ~~d"_s);
+        for (const QString &words : {u"a==b==c"_s, u"[x](y) *z*"_s, u"![a](b) [[c]]"_s, u"\\*a"_s, u"2**10"_s, u"<https://b.c>"_s})
+            QTest::addRow("written: %s", qPrintable(words)) << MarkdownText::plain(ShownText::written(words, false), true) << words;
+        row("written: as it is", ShownText::written(u"2**10 == __init__"_s, false), u"2**10 == __init__"_s);
         row("plain: title", MarkdownText::plain(u"__init__ *a*"_s, true), u"__init__ a"_s);
 
         row("outline: fence", outlineText(u"# A\n```\n# no\n```\n## B\n## \n"_s), u"1 A @0, 2 B @17"_s);

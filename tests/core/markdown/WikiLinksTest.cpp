@@ -27,12 +27,25 @@ private slots:
         QTEST(WikiLinks::linkKeys(text), "keys");
     }
 
+    void linkingLine_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QString>("line");
+        QTest::addColumn<QString>("link");
+        QTest::newRow("name") << u"one\n  see [[Trip]] there  \n"_s << u"see [[Trip]] there"_s << u"[[Trip]]"_s;
+        QTest::newRow("path and place") << u"[x](a/Trip.md#day)"_s << u"[x](a/Trip.md#day)"_s << u"[x](a/Trip.md#day)"_s;
+        QTest::newRow("path without its ending") << u"a [x](Trip)"_s << u"a [x](Trip)"_s << u"[x](Trip)"_s;
+        QTest::newRow("in a table") << u"| a |\n|--|\n| [[Trip\\|x]] |"_s << u"| [[Trip\\|x]] |"_s << u"[[Trip\\|x]]"_s;
+        QTest::newRow("definition") << u"[t]: Trip.md"_s << u"[t]: Trip.md"_s << u"[t]: Trip.md"_s;
+        QTest::newRow("after an example") << u"`[[Trip]]`\n```\n[[Trip]]\n```\n`[[Trip]]` is [[Trip]]"_s << u"`[[Trip]]` is [[Trip]]"_s << u"[[Trip]]"_s;
+        QTest::newRow("none") << u"[[Trips]] [y](Trip.png)"_s << QString() << QString();
+    }
     void linkingLine()
     {
-        const QString text = u"one\n  see [[Trip]] there  \n[x](a/Other%20Note.md)\n[y](Last.md#p)\n"_s;
-        QCOMPARE(WikiLinks::linkingLine(text, u"trip"_s, u"trip.md"_s), std::optional(u"see [[Trip]] there"_s));
-        QCOMPARE(WikiLinks::linkingLine(text, u"other note"_s, u"other note.md"_s), std::optional(u"[x](a/Other%20Note.md)"_s));
-        QCOMPARE(WikiLinks::linkingLine(text, u"last"_s, u"last.md"_s), std::nullopt);
+        QFETCH(QString, text);
+        const auto found = WikiLinks::linkingLine(text, u"trip"_s).value_or(WikiLinks::LinkingLine());
+        QTEST(found.text, "line");
+        QTEST(found.text.sliced(found.link.location, found.link.length), "link");
     }
 
     void relativePaths_data()

@@ -52,27 +52,12 @@ private slots:
         QVERIFY(SearchText::parse(u" 　"_s).isEmpty());
     }
 
-    void plainForSearch_data()
-    {
-        QTest::addColumn<QString>("text");
-        QTest::addColumn<QString>("plain");
-        QTest::newRow("nothing to remove") << u"ふつうの文"_s << QString();
-        QTest::newRow("markers in words") << u"重**要**な==語==と`code`"_s << u"重要な語とcode"_s;
-        QTest::newRow("links") << u"[題](a.md) ![絵](b.png) [[先|名]] [[メモ]]"_s << u"題 絵 先 名 メモ"_s;
-        QTest::newRow("underscores in names") << u"snake_case"_s << u"snake_case"_s;
-        QTest::newRow("single stars") << u"*a* 2 * 3"_s << u"a 2 * 3"_s;
-    }
-    void plainForSearch()
-    {
-        QFETCH(QString, text);
-        QTEST(SearchText::plainForSearch(text), "plain");
-    }
-
     void markdownInsideWordsIsNoObstacle()
     {
         const NoteSummary summary = note(u"a.md"_s, u"# 題\nここは重**要**な[リンク](x.md)先\n"_s);
         QVERIFY(summary.matches(SearchText::terms(u"重要な リンク先"_s)));
         QVERIFY(summary.matchesAny({u"無イ"_s, u"重要"_s}));
+        QVERIFY(note(u"b.md"_s, u"| 色 |\n|--|\n| rot\\|blau |\n2\\*3 [[先|名]]の後"_s).matches(SearchText::terms(u"rot|blau 2*3 名の後"_s)));
         QVERIFY(!summary.matchesAny({}));
         QVERIFY(summary.matches({}));
         const NoteSummary large = note(u"b.md"_s, QString(1 << 20, u'x') + u"\nここは重**要**な\n"_s);
@@ -93,6 +78,9 @@ private slots:
     {
         const auto hits = [](const QString &term, const QString &text) { return SearchText::eachIgnoringMarkdown(term, text); };
         QCOMPARE(hits(u"ab"_s, u"abab\n**A**b `ab`"_s), (QList<TextRange>{{0, 2}, {2, 2}, {7, 4}, {13, 2}}));
+        QCOMPARE(hits(u"rot|blau"_s, u"| rot\\|blau |"_s), (QList<TextRange>{{2, 9}}));
+        QCOMPARE(hits(u"|"_s, u"a|b\n\n|c|\n|-|\n|d|"_s), (QList<TextRange>{{1, 1}}));
+        QCOMPARE(hits(u"bad"_s, u"**b**a*d* **ba\n**d"_s), (QList<TextRange>{{2, 6}}));
         QVERIFY(hits({}, u"a"_s).isEmpty());
     }
 

@@ -138,10 +138,10 @@ private slots:
         QTest::addColumn<QString>("line");
         QTest::addColumn<QString>("shown");
         const auto row = [](const char *line, const char *shown) { QTest::newRow(line) << QString::fromUtf8(line) << QString::fromUtf8(shown); };
-        row("- [ ] see [[Plan|the plan]] and [[Budget#Q1]]", "see <the plan> and <Budget>");
+        row("- [ ] see [[Plan|the plan]] and [[Budget#Q1]]", "see <the plan> and <Budget#Q1>");
         row("> - item [[Note]]", "- item <Note>");
         row("## Heading with [[Note]]", "Heading with <Note>");
-        row("see ![[Image]]", "see ![[Image]]");
+        row("see ![[Image]] `[[A]]` **[b](c.md)**", "see Image [[A]] <b>");
         row("[[Note|]]", "<Note>");
         row("12) [[A]][[B]]", "<A><B>");
     }
