@@ -141,7 +141,7 @@ QRectF TextSurface::caretShape(TextCaret caret) const
         const LineLayout &layout = *placed->layout;
         const LineLayout::VisualLine &visual = layout.lines()[layout.lineIndex({caret.offset - placed->range.location, caret.upstream})];
         const TextMeasure::FontHeights font = TextMeasure::heights(layout.paragraph().style.font);
-        const bool isBehindPicture = layout.caretGap(caret.offset - placed->range.location) > 0;
+        const bool isBehindPicture = layout.caretGap({caret.offset - placed->range.location, caret.upstream}) > 0;
         if (line.height() < 2 * font.lineHeight() && !isBehindPicture) {
             top = std::max(top, std::round(placed->top + visual.baseline - font.ascent));
             bottom = std::min(bottom, std::round(placed->top + visual.baseline + font.descent));
