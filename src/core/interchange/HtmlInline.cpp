@@ -162,7 +162,7 @@ private:
 
 QString HtmlInline::html(QStringView markdown, HtmlFootnotes *footnotes)
 {
-    const auto mayBeMarkup = [](QChar unit) { return QStringView(u"`[#*_~=\\:&").contains(unit); };
+    const auto mayBeMarkup = [](QChar unit) { return InlineStyles::isSign(unit) || QStringView(u"`[#\\:&").contains(unit); };
     if (std::ranges::none_of(markdown, mayBeMarkup))
         return escaped(markdown);
 

@@ -12,7 +12,7 @@ constexpr qsizetype deepest = 500;
 bool isOfTable(HtmlElement element) { return element == Table || element == Row || element == Cell; }
 
 /// The style of the text in an element, given the style around it.
-InlineStyle within(const OpenElement &open, InlineStyle style)
+RunStyle within(const OpenElement &open, RunStyle style)
 {
     style.bold |= open.element == Bold;
     style.italic |= open.element == Italic;

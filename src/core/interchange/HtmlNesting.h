@@ -41,7 +41,7 @@ protected:
     qsizetype count(HtmlElement element) const;
     bool isOpen(HtmlElement element) const { return count(element) > 0; }
     /// Of the text at this place.
-    const InlineStyle &style() const { return m_style; }
+    const RunStyle &style() const { return m_style; }
 
 private:
     void open(const HtmlTag &tag);
@@ -52,6 +52,6 @@ private:
     void remove(qsizetype index);
 
     QList<OpenElement> m_open;
-    InlineStyle m_style;
+    RunStyle m_style;
     qsizetype m_ignored = 0; ///< elements that are open below the deepest
 };

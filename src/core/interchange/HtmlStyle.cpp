@@ -54,7 +54,7 @@ HtmlStyle HtmlStyle::of(const HtmlTag &tag)
     return style;
 }
 
-void HtmlStyle::applyTo(InlineStyle &style) const
+void HtmlStyle::applyTo(RunStyle &style) const
 {
     style.bold = bold.value_or(style.bold);
     style.italic = italic.value_or(style.italic);

@@ -2,7 +2,7 @@
 
 #include "core/interchange/HtmlElement.h"
 #include "core/interchange/HtmlReader.h"
-#include "core/interchange/InlineStyle.h"
+#include "core/interchange/RunStyle.h"
 
 /// What the "style" attribute of an element says that matters in Markdown, and where the element leads.
 struct HtmlStyle {
@@ -21,5 +21,5 @@ struct HtmlStyle {
     HtmlElement element = HtmlElement::Inline;
 
     static HtmlStyle of(const HtmlTag &tag);
-    void applyTo(InlineStyle &style) const;
+    void applyTo(RunStyle &style) const;
 };

@@ -241,7 +241,7 @@ void Conversion::placeMedia(const HtmlTag &tag)
 /// are on the web.
 void Conversion::placePicture(const HtmlTag &tag, const std::optional<QString> &shown)
 {
-    InlineStyle linked;
+    RunStyle linked;
     linked.link = style().link;
     if (shown) {
         m_hasMore = true;

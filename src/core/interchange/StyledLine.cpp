@@ -17,7 +17,7 @@ using Run = StyledLine::Run;
 /// From the outermost to the innermost, where they span the same text.
 enum Marker { Bold, Italic, Strike, Link, Code, MarkerCount };
 
-bool has(const InlineStyle &style, int marker)
+bool has(const RunStyle &style, int marker)
 {
     switch (marker) {
     case Bold: return style.bold;
@@ -30,7 +30,7 @@ bool has(const InlineStyle &style, int marker)
 
 bool isBlankText(QStringView text) { return Trim::blanks(text).isEmpty(); }
 
-InlineStyle common(const InlineStyle &a, const InlineStyle &b)
+RunStyle common(const RunStyle &a, const RunStyle &b)
 {
     return {a.bold && b.bold, a.italic && b.italic, a.strike && b.strike, a.code && b.code, a.link == b.link ? a.link : QString()};
 }
@@ -39,7 +39,7 @@ InlineStyle common(const InlineStyle &a, const InlineStyle &b)
 QList<Run> withFreeBlanks(const QList<Run> &runs)
 {
     QList<Run> result;
-    const auto add = [&result](QStringView text, const InlineStyle &style) {
+    const auto add = [&result](QStringView text, const RunStyle &style) {
         if (!text.isEmpty())
             result.append({text.toString(), style});
     };
@@ -52,14 +52,14 @@ QList<Run> withFreeBlanks(const QList<Run> &runs)
         add(text.sliced(start + core.size()), run.style);
     }
 
-    InlineStyle before;
+    RunStyle before;
     for (Run &run : result) {
         if (isBlankText(run.text))
             run.style = common(run.style, before);
         else
             before = run.style;
     }
-    InlineStyle after;
+    RunStyle after;
     for (Run &run : result | std::views::reverse) {
         if (isBlankText(run.text))
             run.style = common(run.style, after);
@@ -91,7 +91,7 @@ QString opening(int marker)
 
 } // namespace
 
-void StyledLine::append(QStringView text, const InlineStyle &style)
+void StyledLine::append(QStringView text, const RunStyle &style)
 {
     if (text.isEmpty())
         return;
@@ -130,7 +130,7 @@ bool StyledLine::isBlank() const
 
 bool StyledLine::hasStyle() const
 {
-    return std::ranges::any_of(m_runs, [](const Run &run) { return run.style != InlineStyle() && !isBlankText(run.text); });
+    return std::ranges::any_of(m_runs, [](const Run &run) { return run.style != RunStyle() && !isBlankText(run.text); });
 }
 
 QString StyledLine::markdown() const
@@ -153,7 +153,7 @@ QString StyledLine::markdown() const
         }
     };
     for (qsizetype i = 0; i < runs.size(); ++i) {
-        const InlineStyle &style = runs[i].style;
+        const RunStyle &style = runs[i].style;
         const auto ended = std::ranges::find_if(open, [&style](const Open &marker) {
             return !has(style, marker.marker) || (marker.marker == Link && marker.link != style.link);
         });

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/interchange/InlineStyle.h"
+#include "core/interchange/RunStyle.h"
 
 #include <QList>
 
@@ -9,10 +9,10 @@ class StyledLine {
 public:
     struct Run {
         QString text;
-        InlineStyle style;
+        RunStyle style;
     };
 
-    void append(QStringView text, const InlineStyle &style);
+    void append(QStringView text, const RunStyle &style);
 
     /// Call it behind a link. One whose text is its own address becomes that address alone, between the two `brackets` if any.
     void showAddress(const QString &address, QStringView brackets);

@@ -3,6 +3,7 @@
 #include "base/Lines.h"
 #include "core/markdown/Callouts.h"
 #include "core/markdown/EditedText.h"
+#include "core/markdown/InlineAnalyzer.h"
 #include "core/markdown/InlineFormatting.h"
 #include "core/markdown/ListContinuation.h"
 #include "core/markdown/MarkdownParser.h"
@@ -55,102 +56,16 @@ void readLists(FormatState &state, const QList<MarkdownLine> &lines)
     state.taskList = all(ListContinuation::Kind::Task);
 }
 
-/// The markers around a selection within one line.
-class Surroundings {
-public:
-    Surroundings(QStringView line, TextRange selection)
-        : m_line(line)
-        , m_selection(selection)
-        , m_selected(line.sliced(selection.location, selection.length))
-    {
-    }
-
-    bool isWrapped(QStringView marker) const
-    {
-        return (m_line.first(m_selection.location).endsWith(marker) && m_line.sliced(m_selection.end()).startsWith(marker))
-            || (m_selection.length >= 2 * marker.size() && m_selected.startsWith(marker) && m_selected.endsWith(marker));
-    }
-
-    /// By one mark and not by two.
-    bool isWrappedOnce(QChar mark) const
-    {
-        const QString twice(2, mark);
-        if (m_line.first(m_selection.location).endsWith(mark) && m_line.sliced(m_selection.end()).startsWith(mark)
-            && !(m_line.first(m_selection.location).endsWith(twice) && m_line.sliced(m_selection.end()).startsWith(twice)))
-            return true;
-        return m_selection.length >= 2 && m_selected.startsWith(mark) && m_selected.endsWith(mark)
-            && !(m_selected.startsWith(twice) && m_selected.endsWith(twice));
-    }
-
-    bool isInside(const ScannedPattern &pattern, qsizetype markerLength) const
-    {
-        bool result = false;
-        pattern.forEach(m_line, [&](const Pattern::Match &match) {
-            result = holds(match.range(), markerLength);
-            return !result && match.range().location <= m_selection.location;
-        });
-        return result;
-    }
-
-    bool isInsideCode() const
-    {
-        bool result = false;
-        MarkdownRegex::codeSpan().forEach(m_line, [&](const Pattern::Match &match) {
-            result = holds(match.range(), match.group(1)->length);
-            return !result && match.range().location <= m_selection.location;
-        });
-        return result;
-    }
-
-    /// The line with other signs in place of these markers: a star beside them is one by itself.
-    QString withoutMarkers(const ScannedPattern &pattern, qsizetype markerLength) const
-    {
-        QString line = m_line.toString();
-        pattern.forEach(m_line, [&](const Pattern::Match &match) {
-            for (const qsizetype marker : {match.range().location, match.range().end() - markerLength})
-                std::fill_n(line.begin() + marker, markerLength, u'\u0001');
-            return true;
-        });
-        return line;
-    }
-    TextRange selection() const { return m_selection; }
-
-private:
-    bool holds(TextRange span, qsizetype markerLength) const
-    {
-        return span.length > 2 * markerLength && m_selection.location >= span.location + markerLength
-            && m_selection.end() <= span.end() - markerLength;
-    }
-
-    QStringView m_line;
-    TextRange m_selection;
-    QStringView m_selected;
-};
-
-void readInlineFormats(FormatState &state, const Surroundings &around, bool isTitle)
+/// The styles that lie around a selection in a line, or that it holds with their marks.
+InlineStyles::Set stylesAround(TextRange selection, QStringView text, TextRange line, bool isTitle)
 {
-    state.inlineCode = around.isWrapped(u"`") || around.isInsideCode();
-    if (state.inlineCode)
-        return;
-    const bool underscores = !isTitle;
-    const bool both = around.isWrapped(u"***") || (underscores && around.isWrapped(u"___"))
-        || around.isInside(isTitle ? MarkdownRegex::tripleStar() : MarkdownRegex::triple(), 3);
-    const ScannedPattern &bold = isTitle ? MarkdownRegex::boldStar() : MarkdownRegex::bold();
-    state.bold = both || around.isWrapped(u"**") || (underscores && around.isWrapped(u"__")) || around.isInside(bold, 2);
-    const QString line = around.withoutMarkers(bold, 2);
-    const Surroundings besideBold(line, around.selection());
-    state.italic = both || around.isWrappedOnce(u'*') || (underscores && around.isWrappedOnce(u'_'))
-        || besideBold.isInside(MarkdownRegex::italicStar(), 1) || (underscores && besideBold.isInside(MarkdownRegex::italicUnderscore(), 1));
-    state.strikethrough = around.isWrapped(u"~~") || around.isInside(MarkdownRegex::strike(), 2);
-    state.highlight = around.isWrapped(u"==") || around.isInside(MarkdownRegex::highlight(), 2);
-}
-
-void take(FormatState &state, const InlineFormatting::State &emphasis)
-{
-    state.bold = emphasis.bold;
-    state.italic = emphasis.italic;
-    state.strikethrough = emphasis.strikethrough;
-    state.highlight = emphasis.highlight;
+    InlineStyles::Set styles;
+    for (const InlineSpan &span : InlineAnalyzer::spans(text, line, !isTitle)) {
+        const TextRange inside = TextRange::between(span.open.end(), span.close.location);
+        if (InlineStyles::of(span.kind) && (selection.isEmpty() ? inside : span.range).contains(selection))
+            styles.set(span.kind);
+    }
+    return styles;
 }
 
 } // namespace
@@ -176,8 +91,10 @@ FormatState FormatState::inspect(TextRange given, QStringView text, bool hasTitl
         return {.style = {Style::CodeBlock}};
     if (std::ranges::all_of(selected, [](const MarkdownLine &line) { return line.kind.type == LineKind::HorizontalRule; })) {
         // An empty pair of bold markers looks like a rule.
+        InlineStyles::Set bold;
+        bold.set(InlineSpan::Kind::Bold);
         if (selected.size() == 1 && line.text == u"****" && selection == TextRange{line.range.location + 2, 0})
-            return {.bold = true};
+            return {.styles = bold};
         return {.style = {Style::None}, .horizontalRule = true};
     }
 
@@ -196,11 +113,16 @@ FormatState FormatState::inspect(TextRange given, QStringView text, bool hasTitl
             return state;
         const auto title = EditedText::titleLine(text, hasTitle);
         const bool isTitle = title && title->location == line.range.location;
-        readInlineFormats(state, Surroundings(line.text, selection.shifted(-line.range.location)), isTitle);
-        if (state.inlineCode || selection.isEmpty())
+        state.styles = stylesAround(selection, text, TextRange::between(line.range.location, line.contentRange.end()), isTitle);
+        if (state.styles.has(InlineSpan::Kind::Code)) {
+            state.styles = {};
+            state.styles.set(InlineSpan::Kind::Code);
+            return state;
+        }
+        if (selection.isEmpty())
             return state;
     }
-    if (const auto emphasis = InlineFormatting::state(selection, text, selected, hasTitle))
-        take(state, *emphasis);
+    if (const auto styles = InlineFormatting::state(selection, text, selected, hasTitle))
+        state.styles = *styles;
     return state;
 }

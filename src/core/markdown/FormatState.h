@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/TextRange.h"
+#include "core/markdown/InlineStyles.h"
 #include "core/markdown/MarkdownLine.h"
 
 /// Which formats are in force at a selection: what the toolbar and the menus show as on.
@@ -18,11 +19,7 @@ struct FormatState {
     };
 
     Style style;
-    bool bold = false;
-    bool italic = false;
-    bool strikethrough = false;
-    bool highlight = false;
-    bool inlineCode = false;
+    InlineStyles::Set styles; ///< of the letters; code has no other
     bool bulletList = false;
     bool numberedList = false;
     bool taskList = false;

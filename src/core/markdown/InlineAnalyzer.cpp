@@ -149,7 +149,7 @@ private:
     void links()
     {
         // A bracket in code is no pair with one outside of it.
-        const QString free = withoutTaken(m_code, u"[]");
+        const QString free = withoutTaken(m_code, [](QChar unit) { return unit == u'[' || unit == u']'; });
         const QStringView line = free.isEmpty() ? m_line : std::exchange(m_line, free);
         linksOutside();
         m_line = line;
@@ -260,11 +260,11 @@ private:
     }
 
     /// The line with other signs in place of those that the places hold; empty where they hold none.
-    QString withoutTaken(const Places &places, QStringView signs) const
+    QString withoutTaken(const Places &places, bool (*isSign)(QChar)) const
     {
         QString line;
         for (qsizetype at = 0; at < places.end(); ++at) {
-            if (!places.has(at) || !signs.contains(m_line[at]))
+            if (!places.has(at) || !isSign(m_line[at]))
                 continue;
             if (line.isEmpty())
                 line = m_line.toString();
@@ -275,7 +275,7 @@ private:
 
     void emphasis(bool underscores)
     {
-        m_free = withoutTaken(m_protected, u"*_~="); // no emphasis begins or ends in code and addresses
+        m_free = withoutTaken(m_protected, InlineStyles::isSign); // no emphasis begins or ends in code and addresses
         if (!m_free.isEmpty())
             m_line = m_free;
         const bool underscore = underscores && m_has['_'];
@@ -388,11 +388,7 @@ private:
     QList<InlineSpan> m_found;
 };
 
-bool isStyle(Kind kind)
-{
-    const InlineStyle *style = InlineStyles::of(kind);
-    return style && kind != Kind::Code;
-}
+bool isStyle(Kind kind) { return InlineStyles::of(kind) && kind != Kind::Code; }
 
 /// A paragraph with other signs in place of those that belong to something in their own line: they open and close nothing beyond it.
 QString withoutTakenMarks(QStringView text, TextRange paragraph, Dialect dialect)

@@ -372,8 +372,7 @@ QString InlineFormatting::withoutStyles(const QList<InlineSpan> &around, const Q
     return written ? written->text : line;
 }
 
-std::optional<InlineFormatting::State> InlineFormatting::state(TextRange selection, QStringView text,
-                                                               const QList<MarkdownLine> &codeLines, bool hasTitle)
+std::optional<InlineStyles::Set> InlineFormatting::state(TextRange selection, QStringView text, const QList<MarkdownLine> &codeLines, bool hasTitle)
 {
     const auto isCode = [&codeLines](qsizetype start) {
         const auto line = std::ranges::lower_bound(codeLines, start, {}, [](const MarkdownLine &line) { return line.range.location; });
@@ -383,5 +382,8 @@ std::optional<InlineFormatting::State> InlineFormatting::state(TextRange selecti
     const std::vector<Chosen> parts = chosen(selection, text, hasTitle, Kind::Bold, isCode, [text](TextRange body, bool isTitle) { return Letters::read(text, body, {!isTitle}); });
     if (parts.empty())
         return {};
-    return State{haveAll(parts, Kind::Bold), haveAll(parts, Kind::Italic), haveAll(parts, Kind::Strike), haveAll(parts, Kind::Highlight)};
+    InlineStyles::Set styles;
+    for (const InlineStyle &style : InlineStyles::all)
+        styles.set(style.kind, style.kind != Kind::Code && haveAll(parts, style.kind));
+    return styles;
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/markdown/EditResult.h"
-#include "core/markdown/InlineSpan.h"
+#include "core/markdown/InlineStyles.h"
 #include "core/markdown/MarkdownLine.h"
 
 /// Bold, italic, strike-through, highlight and inline code: switched over a selection.
@@ -33,14 +33,7 @@ std::optional<EditResult> toggleAtCaret(const QString &marker, qsizetype caret, 
 /// A line's text without the styles that lie around the place where it goes.
 QString withoutStyles(const QList<InlineSpan> &around, const QString &line);
 
-struct State {
-    bool bold = false;
-    bool italic = false;
-    bool strikethrough = false;
-    bool highlight = false;
-    friend bool operator==(const State &, const State &) = default;
-};
 /// The styles that all selected characters have. `codeLines`: the lines of the text, at least those selected.
-std::optional<State> state(TextRange selection, QStringView text, const QList<MarkdownLine> &codeLines, bool hasTitle);
+std::optional<InlineStyles::Set> state(TextRange selection, QStringView text, const QList<MarkdownLine> &codeLines, bool hasTitle);
 
 } // namespace InlineFormatting

@@ -3,6 +3,7 @@
 #include "base/Trim.h"
 #include "core/markdown/Ahead.h"
 #include "core/markdown/CharacterClasses.h"
+#include "core/markdown/InlineStyles.h"
 
 #include <algorithm>
 #include <vector>
@@ -271,7 +272,7 @@ bool opensTag(char32_t before)
 /// What stands before a marker. A backslash or a mark that is text has no say there: it is a sign like any other.
 char32_t signBefore(QStringView text, qsizetype marker)
 {
-    const bool isText = marker > 0 && QStringView(u"\\*_~=").contains(text[marker - 1]) && isEscaped(text, marker - 1);
+    const bool isText = marker > 0 && (text[marker - 1] == u'\\' || InlineStyles::isSign(text[marker - 1])) && isEscaped(text, marker - 1);
     return isText ? U'/' : before(text, marker);
 }
 

@@ -47,4 +47,30 @@ constexpr const InlineStyle *written(QStringView sign)
     return nullptr;
 }
 
+inline constexpr std::array<bool, 128> signs = [] {
+    std::array<bool, 128> signs{};
+    for (const InlineStyle &style : all) {
+        for (const QStringView sign : {style.sign, style.otherSign}) {
+            if (!sign.isEmpty() && style.kind != Kind::Code)
+                signs[sign.utf16()[0]] = true;
+        }
+    }
+    return signs;
+}();
+/// Whether marks consist of it. Backticks stand apart: nothing between them is a mark.
+constexpr bool isSign(QChar unit) { return unit.unicode() < signs.size() && signs[unit.unicode()]; }
+
+/// Several of them at once.
+class Set {
+public:
+    constexpr bool has(Kind kind) const { return (m_bits & bit(kind)) != 0; }
+    constexpr void set(Kind kind, bool isOn = true) { m_bits = isOn ? m_bits | bit(kind) : m_bits & ~bit(kind); }
+    constexpr bool isEmpty() const { return m_bits == 0; }
+    friend constexpr bool operator==(Set, Set) = default;
+
+private:
+    static constexpr quint32 bit(Kind kind) { return 1U << int(kind); }
+    quint32 m_bits = 0;
+};
+
 } // namespace InlineStyles

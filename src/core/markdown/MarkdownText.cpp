@@ -3,6 +3,7 @@
 #include "base/Trim.h"
 #include "core/markdown/CharacterClasses.h"
 #include "core/markdown/DocumentStructure.h"
+#include "core/markdown/InlineAnalyzer.h"
 #include "core/markdown/MarkdownParser.h"
 #include "core/markdown/MarkdownRegex.h"
 #include "core/markdown/ShownText.h"
@@ -169,15 +170,6 @@ bool mayHoldTag(QStringView line)
     return false;
 }
 
-/// The line without code, without the targets of links and without what wiki links hold: a "#" there starts no tag.
-QString taggable(QStringView line)
-{
-    const QString text = MarkdownRegex::codeSpan().replace(line, [](const Pattern::Match &) { return u" "_s; });
-    return MarkdownRegex::imageToken().replace(text, [](const Pattern::Match &match) {
-        return match.group(1) ? u"[[]]"_s : QString(u'[' % match.text(3) % u"]()");
-    });
-}
-
 } // namespace
 
 QString MarkdownText::plain(QStringView text, bool keepUnderscores) { return plain(text, ShownText::hiddenParts(text, !keepUnderscores)); }
@@ -302,21 +294,14 @@ QStringList MarkdownText::tags(QStringView text)
     for (const QString &tag : frontMatterTags(text))
         tags.add(tag);
 
-    const auto add = [&tags](const Pattern::Match &match) {
-        if (const auto name = MarkdownRegex::tagName(match))
-            tags.add(name->toString());
-        return true;
-    };
     MarkdownParser::forEachLine(text, [&](const MarkdownParser::Visited &line) {
         const LineKind::Type type = line.kind.type;
         if (type == LineKind::Blank || type == LineKind::CodeFence || type == LineKind::Code || !mayHoldTag(line.text))
             return true;
-        const TextRange part = TagPlaces::in(text, line.range);
-        const QStringView content = text.sliced(part.location, part.length);
-        if (content.contains(u'`') || content.contains(u'['))
-            MarkdownRegex::tag().forEach(taggable(content), add);
-        else
-            MarkdownRegex::tag().forEach(content, add);
+        for (const InlineSpan &span : InlineAnalyzer::spans(text, {line.range.location, line.text.size()}, true)) {
+            if (span.kind == InlineSpan::Kind::Tag)
+                tags.add(*span.target);
+        }
         return true;
     });
     return tags.tags();

@@ -2,6 +2,7 @@
 
 #include "core/markdown/ImageLine.h"
 #include "core/markdown/InlineAnalyzer.h"
+#include "core/markdown/InlineStyles.h"
 
 #include <algorithm>
 
@@ -13,8 +14,8 @@ namespace {
 bool mayBeMark(QChar unit)
 {
     switch (unit.unicode()) {
-    case u'*': case u'_': case u'=': case u'~': case u'`': case u'[': case u'<': case u'\\': return true;
-    default: return false;
+    case u'`': case u'[': case u'<': case u'\\': return true;
+    default: return InlineStyles::isSign(unit);
     }
 }
 

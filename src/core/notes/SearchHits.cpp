@@ -4,6 +4,7 @@
 #include "base/Lines.h"
 #include "core/markdown/CharacterClasses.h"
 #include "core/markdown/DocumentStructure.h"
+#include "core/markdown/InlineStyles.h"
 #include "core/markdown/ShownText.h"
 #include "core/markdown/TitleLine.h"
 #include "core/notes/SearchText.h"
@@ -57,7 +58,8 @@ QList<TextRange> hitsInLine(QStringView line, const QString &folded, const QStri
         const QList<TextRange> hits = hitsIn(folded, terms, limit);
         // Characters that grow and others that shrink may just make up for each other.
         const auto isInPlace = [&](TextRange hit) {
-            return SearchText::fold(line.sliced(hit.location, hit.length)) == QStringView(folded).sliced(hit.location, hit.length);
+            const QStringView written = line.sliced(hit.location, hit.length), found = QStringView(folded).sliced(hit.location, hit.length);
+            return written == found || SearchText::fold(written) == found;
         };
         if (std::all_of(hits.begin(), hits.end(), isInPlace))
             return hits;
@@ -127,30 +129,44 @@ bool isNothing(const QStringList &terms, QStringView text, qsizetype from, qsize
 bool isMarker(char16_t unit)
 {
     switch (unit) {
-    case u'*': case u'=': case u'~': case u'_': case u'`': case u'[': case u']': case u'!': case u'<': case u'>': case u'\\': return true;
-    default: return false;
+    case u'`': case u'[': case u']': case u'!': case u'<': case u'>': case u'\\': return true;
+    default: return InlineStyles::isSign(unit);
     }
 }
 
-/// A quick look at ten thousand lines: only what stands before hidden signs and belongs to the term can be in a hit across them.
-class TermUnits {
+/// A quick look at a long text, before marks are read: where a term may go on behind them.
+class AcrossMarkers {
 public:
-    explicit TermUnits(QStringView term)
+    explicit AcrossMarkers(QStringView term) : m_hasMarkers(std::ranges::any_of(term, [](QChar unit) { return isMarker(unit.unicode()); }))
     {
-        for (const QChar unit : term)
-            m_has[unit.unicode() % m_has.size()] = true;
-    }
-    bool canGoOnAcrossMarkers(QStringView folded) const
-    {
-        for (qsizetype at = 1; at < folded.size(); ++at) {
-            if (isMarker(folded[at].unicode()) && m_has[folded[at - 1].unicode() % m_has.size()])
-                return true;
+        for (qsizetype at = 0; at + 1 < term.size(); ++at) {
+            m_units[term[at].unicode() % m_units.size()] = true;
+            m_pairs[pair(term[at], term[at + 1])] = true;
         }
-        return false;
+    }
+    /// The first such place of a folded text from another one on; -1 without one.
+    qsizetype next(QStringView folded, qsizetype from) const
+    {
+        for (qsizetype at = std::max<qsizetype>(from, 1); at < folded.size(); ++at) {
+            if (!isMarker(folded[at].unicode()))
+                continue;
+            const qsizetype start = at;
+            bool hidesWords = false; // where a link leads
+            for (; at < folded.size() && isMarker(folded[at].unicode()); ++at)
+                hidesWords = hidesWords || folded[at] == u']' || (folded[at] == u'[' && at > start && folded[at - 1] == u'[');
+            const QChar before = folded[start - 1];
+            const bool canGoOn = hidesWords || (at < folded.size() && m_pairs[pair(before, folded[at])]);
+            if (m_hasMarkers || (canGoOn && m_units[before.unicode() % m_units.size()]))
+                return start;
+        }
+        return -1;
     }
 
 private:
-    std::array<bool, 1024> m_has{};
+    const bool m_hasMarkers; ///< Those in a text may then be part of a hit.
+    static size_t pair(QChar first, QChar second) { return (first.unicode() * 31U + second.unicode()) % 4096; }
+    std::array<bool, 1024> m_units{}; ///< all but the last
+    std::array<bool, 4096> m_pairs{};
 };
 
 /// The parts of a line that a hit across hidden ones can reach.
@@ -306,34 +322,35 @@ QList<TextRange> SearchText::eachIgnoringMarkdown(const QString &term, QStringVi
     QList<TextRange> hits;
     if (term.isEmpty())
         return hits;
-    const TermUnits units(term);
+    const AcrossMarkers acrossMarkers(term);
     forEachStretch(text, [&](QStringView stretch, qsizetype location) {
-        const qsizetype known = hits.size();
         const QString folded = fold(stretch);
         const bool isInPlace = folded.size() == stretch.size();
-        for (const TextRange hit : isInPlace ? hitsInLine(stretch, folded, {term}, limit - known) : plainHits({term}, stretch, 0, limit - known))
-            hits.append(hit.shifted(location));
-        if (term.size() > 1 && units.canGoOnAcrossMarkers(folded)) {
-            QList<TextRange> across;
-            forEachLine(stretch, 0, [&](QStringView line, qsizetype start) {
-                if (units.canGoOnAcrossMarkers(isInPlace ? folded.sliced(start, line.size()) : fold(line))) {
-                    for (const TextRange hit : hitsAcrossMarkers(term, line))
-                        across.append(hit.shifted(location + start));
-                }
-                return true;
-            });
-            // What stands there as it is written goes first.
-            qsizetype plain = known;
-            across.removeIf([&](TextRange hit) {
-                while (plain < hits.size() && hits[plain].end() <= hit.location)
-                    ++plain;
-                return plain < hits.size() && hits[plain].intersects(hit);
-            });
-            if (!across.isEmpty()) {
-                hits += across;
-                std::sort(hits.begin() + known, hits.end(), [](TextRange left, TextRange right) { return left.location < right.location; });
-            }
+        QList<TextRange> plain = isInPlace ? hitsInLine(stretch, folded, {term}, limit) : plainHits({term}, stretch, 0, limit);
+        QList<TextRange> across;
+        for (qsizetype at = 0; at >= 0 && at < stretch.size();) {
+            at = isInPlace ? acrossMarkers.next(folded, at) : at;
+            if (at < 0)
+                break;
+            const Lines::Bounds line = Lines::lineBounds(stretch, {at, 0});
+            at = line.end;
+            const QStringView content = stretch.sliced(line.start, line.contentEnd - line.start);
+            if (!isInPlace && acrossMarkers.next(fold(content), 0) < 0)
+                continue;
+            for (const TextRange hit : hitsAcrossMarkers(term, content))
+                across.append(hit.shifted(line.start));
         }
+        // What stands there as it is written goes first.
+        auto next = plain.cbegin();
+        across.removeIf([&](TextRange hit) {
+            next = std::find_if(next, plain.cend(), [hit](TextRange other) { return other.end() > hit.location; });
+            return next != plain.cend() && next->intersects(hit);
+        });
+        const qsizetype known = hits.size();
+        for (const TextRange hit : plain + across)
+            hits.append(hit.shifted(location));
+        if (!across.isEmpty())
+            std::sort(hits.begin() + known, hits.end(), [](TextRange left, TextRange right) { return left.location < right.location; });
         return hits.size() < limit;
     });
     if (term.contains(u'|'))

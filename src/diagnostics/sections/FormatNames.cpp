@@ -4,6 +4,7 @@
 #include "diagnostics/MarkedText.h"
 
 using namespace Qt::StringLiterals;
+using Kind = InlineSpan::Kind;
 
 QString formatNames(const QString &marked)
 {
@@ -17,8 +18,8 @@ QString formatNames(const QString &marked)
     case FormatState::Style::None: names += u"none"_s; break;
     }
     const std::pair<bool, QString> flags[] = {
-        {state.bold, u"bold"_s}, {state.italic, u"italic"_s}, {state.strikethrough, u"strikethrough"_s},
-        {state.highlight, u"highlight"_s}, {state.inlineCode, u"inlineCode"_s}, {state.bulletList, u"bulletList"_s},
+        {state.styles.has(Kind::Bold), u"bold"_s}, {state.styles.has(Kind::Italic), u"italic"_s}, {state.styles.has(Kind::Strike), u"strikethrough"_s},
+        {state.styles.has(Kind::Highlight), u"highlight"_s}, {state.styles.has(Kind::Code), u"inlineCode"_s}, {state.bulletList, u"bulletList"_s},
         {state.numberedList, u"numberedList"_s}, {state.taskList, u"taskList"_s}, {state.quote, u"quote"_s},
         {state.callout, u"callout:"_s + state.calloutKeyword.value_or(QString())}, {state.horizontalRule, u"horizontalRule"_s},
     };

@@ -218,7 +218,7 @@ void Sections::typingInNotes()
     formats();
     EditorProbe probe(u"# 題\n本文"_s, {4, 0});
     probe.perform(u"mdBold"_s);
-    SelfTest::report(u"何も選ばずに太字を押すと、書式バーに「太字」が付いた状態として伝わる"_s, probe.editor().formatState().bold, probe.text());
+    SelfTest::report(u"何も選ばずに太字を押すと、書式バーに「太字」が付いた状態として伝わる"_s, probe.editor().formatState().styles.has(InlineSpan::Kind::Bold), probe.text());
     markers();
     halfSelectedMarkup();
     blockEdges();

@@ -5,23 +5,18 @@
 
 namespace {
 
-bool isOver(const QWidget &upper, const QWidget &window)
-{
-    for (const QWidget *below = &upper; below; below = below->parentWidget()) {
-        if (below == &window)
-            return true;
-    }
-    return false;
-}
-
-} // namespace
-
+/// The window itself if there is none.
 QWidget *dialogOver(QWidget &window)
 {
     QWidget *const dialog = QApplication::activeModalWidget();
-    const bool waits = dialog && !isOver(window, *dialog) && (dialog->windowModality() == Qt::ApplicationModal || isOver(*dialog, window));
-    return waits ? dialog : &window;
+    for (const QWidget *below = dialog; below; below = below->parentWidget()) {
+        if (below == &window)
+            return dialog;
+    }
+    return &window;
 }
+
+} // namespace
 
 QWidget *bringToFront(QWidget &window)
 {

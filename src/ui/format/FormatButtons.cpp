@@ -82,17 +82,19 @@ private:
 FormatButtons::FormatButtons(const EditorView &editor) : m_editor(editor)
 {
     using State = FormatState;
+    using Kind = InlineSpan::Kind;
+    const auto has = [](Kind style) { return [style](const State &state) { return state.styles.has(style); }; };
     setMinimumWidth(leastWidth);
     auto *rows = new QVBoxLayout(this);
     rows->setContentsMargins(margin, 6, margin, 6);
     rows->setSpacing(8);
     auto *lower = new QHBoxLayout;
     addGroup(*rows,
-             {{Command::mdBold, false, std::mem_fn(&State::bold)},
-              {Command::mdItalic, false, std::mem_fn(&State::italic)},
-              {Command::mdStrikethrough, false, std::mem_fn(&State::strikethrough)},
-              {Command::mdHighlight, false, std::mem_fn(&State::highlight)},
-              {Command::mdInlineCode, false, std::mem_fn(&State::inlineCode), interfaceText(u"コード")}});
+             {{Command::mdBold, false, has(Kind::Bold)},
+              {Command::mdItalic, false, has(Kind::Italic)},
+              {Command::mdStrikethrough, false, has(Kind::Strike)},
+              {Command::mdHighlight, false, has(Kind::Highlight)},
+              {Command::mdInlineCode, false, has(Kind::Code), interfaceText(u"コード")}});
     rows->addLayout(lower);
     addGroup(*lower,
              {{Command::mdBulletList, false, std::mem_fn(&State::bulletList)},

@@ -103,7 +103,7 @@ bool WholeEdits::replace(TextRange range, const QString &text, bool isParted)
     const auto kind = text.isEmpty() ? TextStore::EditKind::Step : TextStore::EditKind::Typing;
     if (m_surface.changeText(replacement->range, replacement->text, TextRange{replacement->caret, 0}, kind)) {
         // Another word in place of one that ended or began bold text is bold, too.
-        if ((formats.bold || formats.italic) && KeptMarks::isBesideStyle(m_context, replacement->caret))
+        if ((formats.styles.has(InlineSpan::Kind::Bold) || formats.styles.has(InlineSpan::Kind::Italic)) && KeptMarks::isBesideStyle(m_context, replacement->caret))
             m_surface.goOnWith(formats);
         m_surface.scrollRangeToVisible(m_surface.selectedRange());
     }

@@ -4,6 +4,7 @@
 #include "core/markdown/CodeBlocks.h"
 #include "core/markdown/FootnoteEditing.h"
 #include "core/markdown/HorizontalRule.h"
+#include "core/markdown/InlineStyles.h"
 #include "core/markdown/LineTransforms.h"
 #include "core/markdown/LinkEditing.h"
 
@@ -78,9 +79,11 @@ std::optional<EditResult> EditingCommands::run(Command command, TextRange select
 
 QString EditingCommands::inlineMarker(Command command)
 {
-    static const QHash<Command, QString> markers = {
-        {Command::mdBold, u"**"_s}, {Command::mdItalic, u"*"_s}, {Command::mdStrikethrough, u"~~"_s},
-        {Command::mdHighlight, u"=="_s}, {Command::mdInlineCode, u"`"_s},
-    };
+    static const QHash<Command, QString> markers = [] {
+        QHash<Command, QString> markers;
+        for (const InlineStyle &style : InlineStyles::all)
+            markers.insert(CommandTable::named(style.command).value(), style.sign.toString());
+        return markers;
+    }();
     return markers.value(command);
 }

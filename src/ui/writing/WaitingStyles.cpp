@@ -2,44 +2,26 @@
 
 #include "base/Trim.h"
 
-using namespace Qt::StringLiterals;
-
-namespace {
-
-struct Style {
-    QString marker;
-    bool FormatState::*isOn;
-};
-
-const QList<Style> &allStyles()
-{
-    static const QList<Style> styles{{u"**"_s, &FormatState::bold}, {u"*"_s, &FormatState::italic}, {u"~~"_s, &FormatState::strikethrough},
-                                     {u"=="_s, &FormatState::highlight}, {u"`"_s, &FormatState::inlineCode}};
-    return styles;
-}
-
-} // namespace
-
 void WaitingStyles::toggle(const QString &marker, qsizetype place)
 {
     if (std::exchange(m_place, place) != place)
         m_markers.clear();
     if (m_markers.removeAll(marker) > 0)
         return;
-    // Code takes no other style.
-    if (marker == u"`")
+    static const QString code = InlineStyles::of(InlineSpan::Kind::Code)->sign.toString(); // takes no other style
+    if (marker == code)
         m_markers.clear();
     else
-        m_markers.removeAll(u"`"_s);
+        m_markers.removeAll(code);
     m_markers.append(marker);
 }
 
 void WaitingStyles::goOn(const FormatState &wanted, const FormatState &written, qsizetype place)
 {
     clear();
-    for (const auto &[marker, isOn] : allStyles()) {
-        if (wanted.*isOn != written.*isOn)
-            toggle(marker, place);
+    for (const InlineStyle &style : InlineStyles::all) {
+        if (wanted.styles.has(style.kind) != written.styles.has(style.kind))
+            toggle(style.sign.toString(), place);
     }
 }
 
@@ -57,9 +39,9 @@ QStringList WaitingStyles::taken(const QString &text, qsizetype place)
 
 FormatState WaitingStyles::appliedTo(FormatState state) const
 {
-    for (const auto &[marker, isOn] : allStyles()) {
-        if (m_markers.contains(marker))
-            state.*isOn = !(state.*isOn);
+    for (const InlineStyle &style : InlineStyles::all) {
+        if (m_markers.contains(style.sign))
+            state.styles.set(style.kind, !state.styles.has(style.kind));
     }
     return state;
 }

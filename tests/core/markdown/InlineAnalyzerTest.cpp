@@ -1,5 +1,6 @@
 #include "core/markdown/InlineAnalyzer.h"
 #include "core/markdown/InlineFormatting.h"
+#include "core/markdown/ShownText.h"
 #include "tests/core/markdown/LinearTime.h"
 
 #include <QTest>
@@ -145,10 +146,18 @@ private slots:
         QCOMPARE(read(u"**a\n**b:** c"_s), u"bold[**|b:|**]"_s); // the first mark is none
     }
 
-    void aLineOfManySpansCostsLinearTime()
+    void aLongLineCostsLinearTime_data()
     {
-        const QString text = u"<b>`a`[a](b)"_s.repeated(20'000);
-        QVERIFY(costsLinearTime([&text](int divisor) { InlineAnalyzer::spans(text, {0, text.size() / divisor}, true); }));
+        QTest::addColumn<QString>("piece");
+        for (const char *piece : {"<b>`a`[a](b)", "[[", "[[a|", "![[", "[a](", "*a ", "` ``", "==a**"})
+            QTest::newRow(piece) << QString::fromLatin1(piece);
+    }
+    void aLongLineCostsLinearTime()
+    {
+        QFETCH(QString, piece);
+        const QString text = piece.repeated(400'000 / piece.size());
+        const auto part = [&text](int divisor) { return QStringView(text).first(text.size() / divisor); };
+        QVERIFY(costsLinearTime([&](int divisor) { ShownText::hiddenParts(part(divisor), true); }));
     }
 };
 

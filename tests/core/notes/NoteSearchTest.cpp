@@ -80,6 +80,8 @@ private slots:
         QCOMPARE(hits(u"ab"_s, u"abab\n**A**b `ab`"_s), (QList<TextRange>{{0, 2}, {2, 2}, {7, 4}, {13, 2}}));
         QCOMPARE(hits(u"rot|blau"_s, u"| rot\\|blau |"_s), (QList<TextRange>{{2, 9}}));
         QCOMPARE(hits(u"|"_s, u"a|b\n\n|c|\n|-|\n|d|"_s), (QList<TextRange>{{1, 1}}));
+        QCOMPARE(hits(u"2*3*"_s, u"ß 2\\*3\\* 2\\**3*\\*"_s), (QList<TextRange>{{2, 6}, {9, 8}}));
+        QCOMPARE(hits(u"xy"_s, u"[x](y) **x**[[a|y]]z"_s), (QList<TextRange>{{9, 8}}));
         QCOMPARE(hits(u"bad"_s, u"**b**a*d* **ba\n**d"_s), (QList<TextRange>{{2, 6}}));
         QVERIFY(hits({}, u"a"_s).isEmpty());
     }

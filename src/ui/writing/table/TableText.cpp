@@ -28,6 +28,8 @@ TextRange inCell(EditorHost &host, TextRange source, TextRange range)
 {
     const TextRange part = range.intersection(source);
     const auto written = [&](qsizetype offset) {
+        if (offset < source.end() && host.surface().store().text()[offset] == u'|')
+            --offset; // a cell's own bar shows without the backslash before it
         return CellLook::written(host.surface().store().view(TextRange::between(source.location, offset)).toString()).size();
     };
     return TextRange::between(written(part.location), written(part.end()));
