@@ -1,6 +1,7 @@
 #include "core/session/DocumentSession.h"
 
 #include "base/AskDrive.h"
+#include "base/FileContents.h"
 #include "base/FileNames.h"
 #include "base/FileWriter.h"
 #include "base/MountedDisks.h"
@@ -391,6 +392,7 @@ void DocumentSession::nothingToSave()
 {
     const bool wasDirty = m_isDirty;
     m_unsaved.remove();
+    m_copy.reset(); // it may be all that is left of a text that was given up here
     m_isDirty = false;
     setObstacle(m_saveFailed ? std::nullopt : m_obstacle, false);
     setConflict({});
@@ -465,11 +467,19 @@ void DocumentSession::putAway(const std::function<void()> &then)
     afterWork([this, then] {
         if (!m_conflict && !m_saveFailed)
             return then();
-        work(copyingBeside(), [this, then, edits = m_edits](bool isBeside) {
-            m_putAway = {edits, isBeside};
+        work(copyingBeside(), [this, then, edits = m_edits](const Copy &copy) {
+            m_copy = copy;
+            m_putAway = edits;
             then();
         });
     });
+}
+
+bool DocumentSession::isPutAway() const
+{
+    if (m_putAway)
+        m_editor->flushPendingEdits(); // somebody may have written in a table cell
+    return m_putAway == m_edits && !m_work.isRunning() && !m_editor->awaitsFiles();
 }
 
 bool DocumentSession::saveOrPreserve()
@@ -492,7 +502,9 @@ bool DocumentSession::preserveUnsaved()
         m_unsaved.remove();
         return true;
     }
-    if (isPutAway() ? m_putAway->isBeside : copyingBeside()()) {
+    if (!isPutAway())
+        m_copy = copyingBeside()();
+    if (m_copy && (!isPutAway() || isCopyThere())) {
         m_unsaved.remove();
         return true;
     }
@@ -502,15 +514,26 @@ bool DocumentSession::preserveUnsaved()
 
 /// Beside a note people find the text, and its links lead where they shall. But a folder that is gone, or whose disk is, isn't
 /// made again for it, and where other files lie somebody may tidy up.
-std::function<bool()> DocumentSession::copyingBeside() const
+std::function<DocumentSession::Copy()> DocumentSession::copyingBeside() const
 {
     if (!m_showsFileNameTitle || !m_place.disk || !isWorthACopy())
-        return [] { return false; };
-    return [file = m_file, text = text().toUtf8(), place = m_place] {
+        return [] { return Copy(); };
+    return [file = m_file, text = text().toUtf8(), place = m_place, former = m_copy]() -> Copy {
         const QString folder = folderOf(file);
-        return FileVersion::diskOf(folder) == place.disk && QFileInfo(folder).isDir()
-            && PreservedCopy::make(file, text, folder, place.rights.value_or(PreservedCopy::onlyTheUser));
+        if (FileVersion::diskOf(folder) != place.disk || !QFileInfo(folder).isDir())
+            return {};
+        const auto copy = PreservedCopy::make(file, text, folder, place.rights.value_or(PreservedCopy::onlyTheUser), former);
+        return copy ? Copy({*copy, text}) : Copy();
     };
+}
+
+/// Somebody may have deleted it since. A drive that doesn't say so at once counts as one that has lost it.
+bool DocumentSession::isCopyThere() const
+{
+    bool isThere = false;
+    QObject here; // nobody takes a later answer
+    askDrive([copy = *m_copy] { return FileContents::read(copy.file) == copy.text; }, &here, [&isThere](bool answer) { isThere = answer; }).isThere(200ms);
+    return isThere;
 }
 
 bool DocumentSession::hasUnsavedText() const

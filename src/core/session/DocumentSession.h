@@ -9,6 +9,7 @@
 #include "core/session/NoteOutline.h"
 #include "core/session/NoteSave.h"
 #include "core/session/NoteTitle.h"
+#include "core/session/PreservedCopy.h"
 #include "core/session/UnsavedText.h"
 
 #include <QDeadlineTimer>
@@ -72,7 +73,7 @@ public:
     // Saving.
     bool isDirty() const { return m_isDirty; }
     /// The last save failed; it is tried again every few seconds.
-    bool saveFailed() const { return m_saveFailed; }
+    bool saveFailed() const { return m_saveFailed && !m_conflict; }
     bool hasUnsavedProblem() const { return m_saveFailed || m_conflict; }
     /// Why the file can't be written: what the last save met, or before the first one what the file's rights say.
     const std::optional<FileError> &obstacle() const { return m_obstacle; }
@@ -121,8 +122,8 @@ public:
 
     /// Tries to save, and else keeps the text where `preserveUnsaved` does, in the background. `then` may close the session.
     void putAway(const std::function<void()> &then);
-    /// Nobody has written since that ended, so that `preserveUnsaved` asks no disk.
-    bool isPutAway() const { return m_putAway && m_putAway->edits == m_edits && !m_work.isRunning() && !m_editor->awaitsFiles(); }
+    /// Nobody has written since that ended, so that `preserveUnsaved` waits for no disk.
+    bool isPutAway() const;
 
     // Before the session goes. Both wait for the disk.
     /// Saves, with the links of files that are still being copied, or else keeps the text elsewhere. False when it is nowhere but
@@ -208,8 +209,10 @@ private:
     /// Of the text as it is now.
     NoteSave save() const;
     bool isWorthACopy() const;
+    using Copy = std::optional<PreservedCopy::Copy>;
     /// Writes the text into a copy beside the note, if it may lie there: for any thread.
-    std::function<bool()> copyingBeside() const;
+    std::function<Copy()> copyingBeside() const;
+    bool isCopyThere() const;
     /// What the file may hold as long as nobody else has written it.
     QStringList knownTexts() const { return QStringList{m_known.text} + m_known.earlierTexts; }
     SerialQueue::Work keepCopy(std::chrono::milliseconds delay = {});
@@ -262,11 +265,8 @@ private:
     quint64 m_edits = 0;
     quint64 m_savingEdits = 0;
     QString m_savingText;
-    struct PutAway {
-        quint64 edits;
-        bool isBeside; ///< the note, in a copy
-    };
-    std::optional<PutAway> m_putAway;
+    std::optional<quint64> m_putAway; ///< the edits until then
+    Copy m_copy; ///< the last one beside the note
     QTimer m_saveTimer;
     QDeadlineTimer m_latestSave; ///< for the first letter that isn't saved
     QTimer m_retryTimer;

@@ -35,12 +35,15 @@ QStringList allIn(const QString &folder, const QString &note)
 
 } // namespace
 
-std::optional<QString> PreservedCopy::make(const QString &note, const QByteArray &text, const QString &folder, mode_t rights)
+std::optional<QString> PreservedCopy::make(const QString &note, const QByteArray &text, const QString &folder, mode_t rights,
+                                           const std::optional<Copy> &former)
 {
     const QStringList copies = allIn(folder, note);
     const auto same = std::ranges::find_if(copies, [&text](const QString &copy) { return FileContents::read(copy) == text; });
     if (same != copies.end())
         return *same;
+    if (former && copies.contains(former->file) && FileWriter::write(former->file, text, {}, former->text))
+        return former->file;
     const QString file = folder + u'/' + nameFor(note);
     const auto created = FileWriter::create(file, text, NameTaken::Number, {}, FileWriter::Durable::Now, FileWriter::rights(note).value_or(rights));
     if (created)

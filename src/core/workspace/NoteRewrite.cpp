@@ -6,9 +6,11 @@
 #include "base/FileWriter.h"
 #include "core/notes/NoteEncoding.h"
 #include "core/session/DocumentSession.h"
+#include "core/session/TitleInText.h"
 
 #include <QTimer>
 
+#include <algorithm>
 #include <cerrno>
 
 using namespace Qt::StringLiterals;
@@ -46,7 +48,7 @@ FileResult<std::optional<NoteRewrite::Written>> NoteRewrite::closedNote(const QS
             return FileError{FileError::UnknownEncoding, file}; // nobody is there to see letters that come out wrong
         const auto date = FileWriter::write(file, old->encoding.encode(*text, *contents), {.modified = momentAfter(before)}, contents);
         if (date)
-            return std::optional(Written{*text, old->text, before, *date});
+            return std::optional(Written{*text, old->text, *date});
         if (date.error().code != ESTALE || attempt == patience)
             return date.error();
     }
@@ -54,10 +56,12 @@ FileResult<std::optional<NoteRewrite::Written>> NoteRewrite::closedNote(const QS
 
 bool NoteRewrite::takeIn(DocumentSession &session, const Written &written, const std::function<std::optional<QString>(const QString &)> &change)
 {
-    // After a save that failed, or ended while the file moved, that may have held what was saved then, with a date that nobody knows.
+    // Only texts are compared: two computers give a note the same date when they follow the same move. After a save that failed, or
+    // ended while the file moved, the file may have held what was saved then.
     const KnownFile &known = session.known();
-    const bool isOwn = known.modified == written.before || known.text == written.replaced || known.earlierTexts.contains(written.replaced);
-    if (!isOwn || known.text == written.text)
+    const auto shown = [&session](const QString &text) { return shownText(text, session.file(), session.showsFileNameTitle()); };
+    const auto isReplaced = [&](const QString &text) { return text == written.replaced || shown(text) == shown(written.replaced); };
+    if (known.text == written.text || std::ranges::none_of(QStringList{known.text} + known.earlierTexts, isReplaced))
         return false;
     session.takeRewritten(written.text, written.modified, change);
     return true;

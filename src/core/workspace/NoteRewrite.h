@@ -20,7 +20,6 @@ using Change = std::function<std::optional<QString>(const QString &text, bool is
 struct Written {
     QString text;
     QString replaced;
-    FileTime before;
     FileTime modified;
 };
 /// Nothing when the note stays as it is. Waits for the disk.

@@ -785,7 +785,7 @@ private slots:
         const auto shout = [](const QString &text) { return std::optional(text + u'!'); };
         m_editor->typeAtEnd(u"x"_s);
         const FileTime known = notes().active()->known().modified.value_or(FileTime());
-        QVERIFY(!NoteRewrite::takeIn(*notes().active(), {u"synced"_s, {}, {known.nanoseconds - 1}, known}, shout)); // never seen here
+        QVERIFY(!NoteRewrite::takeIn(*notes().active(), {u"synced!"_s, u"synced"_s, known}, shout)); // never seen here: the date says nothing
         QCOMPARE(notes().active()->text(), u"# b\n[[c]]\nx"_s);
         notes().active()->saveNow();
         notes().active()->finishWork();
@@ -804,7 +804,7 @@ private slots:
         QCOMPARE(read(u"a.md"_s), u"[[e]]"_s);
 
         const QString own = notes().active()->known().text;
-        QVERIFY(NoteRewrite::takeIn(*notes().active(), {own + u'!', own, {1}, {2}}, shout)); // nobody knows the date of a save that ended unseen
+        QVERIFY(NoteRewrite::takeIn(*notes().active(), {own + u'!', own, {2}}, shout));
         QCOMPARE(notes().active()->known().text, own + u'!');
     }
 

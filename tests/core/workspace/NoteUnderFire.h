@@ -3,6 +3,7 @@
 #include "base/AppFolders.h"
 #include "base/FileDates.h"
 #include "core/session/DocumentSession.h"
+#include "core/workspace/NoteRewrite.h"
 #include "tests/base/ChildProcess.h"
 #include "tests/base/SystemCalls.h"
 #include "tests/core/session/MemoryEditor.h"
@@ -10,6 +11,7 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QDirIterator>
+#include <QRegularExpression>
 #include <QTemporaryDir>
 
 #include <csignal>
@@ -37,7 +39,7 @@ public:
         m_isRacing = chance(4);
         QDir().mkpath(folder());
         m_file = folder() + u"/メモ.md"_s;
-        writeFromOutside(newWord());
+        writeFromOutside(u"[[0]] "_s + newWord());
         open();
     }
     ~NoteUnderFire() { setDiskFull(false); }
@@ -91,7 +93,7 @@ private:
 
     void act()
     {
-        switch (m_random() % 25) {
+        switch (m_random() % 29) {
         case 0: case 1: case 2: case 3: return type();
         case 4: return cut();
         case 5: return compose();
@@ -108,6 +110,9 @@ private:
         case 21: case 22: return decide();
         case 23: return setDiskFull(false);
         case 24: return link();
+        case 25: return putAway();
+        case 26: return deleteCopy();
+        case 27: case 28: return followLink();
         }
     }
 
@@ -222,13 +227,63 @@ private:
         if (!m_editor->composition.isEmpty())
             m_editor->typeAtEnd(std::exchange(m_editor->composition, {}));
         bool isSafe = false;
-        underFire([&] { isSafe = m_session->saveOrPreserve(); });
+        underFire([&] { isSafe = m_session->isPutAway() ? m_session->preserveUnsaved() : m_session->saveOrPreserve(); });
         note(u"close: %1"_s.arg(isSafe));
         if (isSafe)
             m_session.reset();
     }
 
+    /// He throws away the copy that a conflict has left, but not what he still has before him.
+    void deleteCopy()
+    {
+        QDirIterator copies(m_home.path(), {u"*（この*.md"_s}, QDir::Files, QDirIterator::Subdirectories);
+        if (!copies.hasNext())
+            return;
+        const QString copy = copies.next();
+        m_wanted -= words(read(copy)) - words(editorText());
+        QFile::remove(copy);
+        note(u"a copy is deleted"_s);
+    }
+
     // The program.
+    /// Another folder is about to open.
+    void putAway()
+    {
+        if (!m_session)
+            return;
+        note(u"put away"_s);
+        underFire([&] {
+            m_session->putAway([] {});
+            if (!m_isRacing)
+                m_session->finishWork();
+        });
+    }
+    /// Another note got a new name.
+    void followLink()
+    {
+        if (!m_session)
+            return;
+        const auto change = [name = u"[[%1]]"_s.arg(++m_lastName)](const QString &text) {
+            static const QRegularExpression link(u"\\[\\[\\d+\\]\\]"_s);
+            return text.contains(link) ? std::optional(QString(text).replace(link, name)) : std::nullopt;
+        };
+        note(u"the link follows"_s);
+        if (!m_session->hasUnsavedProblem()) {
+            NoteRewrite::openNote(*m_session, change, {}, [] {});
+        } else {
+            const auto inFile = [file = m_session->file(), change] {
+                const auto written = NoteRewrite::closedNote(file, [&change](const QString &text, bool) { return change(text); });
+                return written ? *written : std::nullopt;
+            };
+            m_session->work(inFile, [session = m_session.get(), change](const std::optional<NoteRewrite::Written> &written) {
+                if (!written || !NoteRewrite::takeIn(*session, *written, change))
+                    session->changeUnsaved(change);
+                session->saveNow();
+            });
+        }
+        if (!m_isRacing)
+            m_session->finishWork();
+    }
     void look()
     {
         if (!m_session)
@@ -272,7 +327,7 @@ private:
     void startAnew()
     {
         const QDir state(AppFolders::state());
-        for (const QString &copy : state.entryList({u"*-%1-*"_s.arg(::getpid())}, QDir::Files))
+        for (const QString &copy : state.entryList({u"*-*"_s}, QDir::Files))
             QFile::rename(state.filePath(copy), state.filePath(u"left %1"_s.arg(++m_lastName)));
     }
 
@@ -289,9 +344,18 @@ private:
     }
 
     // Others.
-    /// While the session works, others act between its system calls.
+    /// While the session works, others act between its system calls, or its drive fails.
     void underFire(const std::function<void()> &work)
     {
+        if (chance(6)) {
+            SystemCalls::obeys = chance(2);
+            SystemCalls::failing = chance(2) ? SystemCalls::Renames : SystemCalls::Names;
+            note(u"the drive fails%1"_s.arg(SystemCalls::obeys ? u", and obeys"_s : QString()));
+            work();
+            SystemCalls::failing = SystemCalls::Nothing;
+            SystemCalls::obeys = false;
+            return;
+        }
         if (!m_isRacing) {
             SystemCalls::before = [this, calls = chance(2) ? 4 : 12] {
                 const std::lock_guard turn(m_turn);

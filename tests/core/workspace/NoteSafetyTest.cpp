@@ -1,4 +1,4 @@
-#include "tests/core/session/NoteUnderFire.h"
+#include "tests/core/workspace/NoteUnderFire.h"
 
 #include <QElapsedTimer>
 #include <QLoggingCategory>
