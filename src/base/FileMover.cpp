@@ -2,6 +2,7 @@
 
 #include "base/FolderListing.h"
 #include "base/FolderMaking.h"
+#include "base/FolderSync.h"
 #include "base/PathCheck.h"
 #include "base/Rename.h"
 #include "base/Spelling.h"
@@ -82,30 +83,32 @@ bool isFolder(const QString &path)
     return info.isDir() && !info.isSymLink();
 }
 
-/// False when an error ended it.
-bool mergeItem(const QString &from, const QString &wanted, const FileMover::Announce &announce, FileMover::Links links, FileMover::Merge &result)
+struct Merging {
+    QList<FileMover::Moved> items = {};
+    QStringList emptied = {}; ///< folders, each after those in it
+    std::optional<FileError> error = {};
+};
+
+/// What is to be moved so that one is merged into the other. False when an error ended it.
+bool listItems(const QString &from, const QString &wanted, FileMover::Links links, Merging &merging)
 {
     const QString to = links == FileMover::Links::Kept && isFolder(from) ? FileMover::realFolder(wanted) : wanted;
     if (!isFolder(from) || !QFileInfo(to).isDir() || isSameItem(from, to) || PathCheck::isIntoItself(from, to)) {
-        const auto place = FileMover::move(from, to, NameTaken::Number, announce);
-        if (place)
-            result.moved.append({from, *place});
-        else
-            result.error = place.error();
-        return bool(place);
+        merging.items.append({from, to});
+        return true;
     }
     const auto listing = listFolder(from);
     if (!listing) {
-        result.error = listing.error();
+        merging.error = listing.error();
         return false;
     }
     QList<FolderEntry> entries = *listing;
     std::sort(entries.begin(), entries.end(), [](const auto &a, const auto &b) { return a.name < b.name; });
     for (const FolderEntry &entry : entries) {
-        if (!mergeItem(from + u'/' + entry.name, to + u'/' + entry.name, announce, links, result))
+        if (!listItems(from + u'/' + entry.name, to + u'/' + entry.name, links, merging))
             return false;
     }
-    ::rmdir(QFile::encodeName(from).constData()); // stays when something arrived meanwhile
+    merging.emptied.append(from);
     return true;
 }
 
@@ -125,7 +128,7 @@ FileResult<QString> FileMover::move(const QString &from, const QString &to, Name
     // Nearly always the name is free: a slow drive isn't asked before, and another program may take it meanwhile.
     for (QString target = to;; target = FileNames::freeFile(to)) {
         if (announce)
-            announce({from, target});
+            announce({{from, target}});
         const auto place = moveToFreeName(from, target);
         if (place || place.error().code != EEXIST)
             return place;
@@ -138,9 +141,37 @@ FileResult<QString> FileMover::move(const QString &from, const QString &to, Name
 
 FileMover::Merge FileMover::merge(const QString &from, const QString &to, const Announce &announce, Links links)
 {
-    Merge result;
-    mergeItem(from, to, announce, links, result);
+    Merging merging;
+    listItems(from, to, links, merging);
+    if (announce)
+        announce(merging.items);
+    Merge result{{}, merging.error};
+    for (const Moved &item : std::as_const(merging.items)) {
+        const auto place = move(item.from, item.to, NameTaken::Number, announce);
+        if (!place) {
+            result.error = place.error();
+            break;
+        }
+        result.moved.append({item.from, *place});
+    }
+    for (const QString &folder : std::as_const(merging.emptied))
+        ::rmdir(QFile::encodeName(folder).constData()); // stays when something is left, or arrived meanwhile
     return result;
+}
+
+void FileMover::synchronise(const QList<Moved> &moved)
+{
+    QStringList folders; // where nothing has arrived yet, nothing may be gone for good
+    for (const Moved &item : moved)
+        folders.append(FileNames::folderOf(item.to));
+    for (const Moved &item : moved) {
+        QString folder = FileNames::folderOf(item.from);
+        while (!QFileInfo::exists(folder) && folder.size() > 1) // it may have gone, too
+            folder = FileNames::folderOf(folder);
+        folders.append(folder);
+    }
+    folders.removeDuplicates();
+    std::ranges::for_each(folders, synchroniseFolder);
 }
 
 QString FileMover::realFolder(const QString &folder)

@@ -20,8 +20,8 @@ struct Moved {
 
     friend bool operator==(const Moved &, const Moved &) = default;
 };
-/// Told what is about to move. When the name is taken at the last moment, it is told the next one.
-using Announce = std::function<void(const Moved &)>;
+/// Told what is about to move. When a name is taken at the last moment, it is told the next one.
+using Announce = std::function<void(const QList<Moved> &)>;
 
 /// The result is the path that the item has now.
 FileResult<QString> move(const QString &from, const QString &to, NameTaken taken = NameTaken::Fail, const Announce &announce = {});
@@ -38,6 +38,9 @@ enum class Links {
 /// Moves `from` to `to`. A folder that meets a folder is merged into it, item by item; whatever else meets a taken name
 /// gets a numbered one. Moving back exactly what the result lists, in reverse, undoes it.
 Merge merge(const QString &from, const QString &to, const Announce &announce = {}, Links links = Links::Followed);
+
+/// After this, a power cut neither takes these moves back nor leaves anything in both places.
+void synchronise(const QList<Moved> &moved);
 
 /// The folder itself, or a numbered one when its name belongs to a link or a file.
 QString realFolder(const QString &folder);

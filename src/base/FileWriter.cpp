@@ -5,6 +5,7 @@
 #include "base/FileContents.h"
 #include "base/FileDates.h"
 #include "base/FolderBounds.h"
+#include "base/FolderSync.h"
 #include "base/PathCheck.h"
 #include "base/RescueCopy.h"
 #include "base/TemporaryItem.h"
@@ -35,14 +36,6 @@ int fill(int descriptor, const QByteArray &data, const FileWriter::Dates &dates,
     FileDates::setModified(descriptor, dates.modified.value_or(now));
     // Some file systems have nothing to synchronise, and say so.
     return durable == FileWriter::Durable::Later || ::fsync(descriptor) == 0 || errno == EINVAL ? 0 : errno;
-}
-
-/// After this a new name outlives a power cut.
-void synchroniseFolder(const QString &file)
-{
-    const FileDescriptor folder(::open(QFile::encodeName(QFileInfo(file).path()).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-    if (folder)
-        ::fsync(*folder);
 }
 
 /// Whether the existing file may be written. Replacing it needs only the folder's permission, but a write-protected
@@ -175,7 +168,7 @@ FileResult<FileTime> FileWriter::write(const QString &file, const QByteArray &da
     if (error)
         return FileError{error, file};
     if (durable == Durable::Now)
-        synchroniseFolder(*target);
+        synchroniseFolder(FileNames::folderOf(*target));
     return modified;
 }
 
@@ -194,7 +187,7 @@ FileResult<FileWriter::Created> FileWriter::create(const QString &file, const QB
     if (!place)
         return place.error();
     if (durable == Durable::Now)
-        synchroniseFolder(*place);
+        synchroniseFolder(FileNames::folderOf(*place));
     return Created{*place, modified};
 }
 

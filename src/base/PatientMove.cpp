@@ -11,9 +11,9 @@ FileResult<QString> movePatiently(const QString &from, const QString &to, NameTa
 {
     for (QString tried;;) {
         QString target = tried;
-        const auto place = FileMover::move(from, to, taken, [&](const FileMover::Moved &move) {
-            target = move.to;
-            announce(move);
+        const auto place = FileMover::move(from, to, taken, [&](const QList<FileMover::Moved> &moves) {
+            target = moves.last().to;
+            announce(moves);
         });
         if (!place && place.error().code == ENOENT && !tried.isEmpty() && FileNames::isTaken(tried))
             return tried;

@@ -307,7 +307,8 @@ void FileJobs::filesAreSaved(const std::shared_ptr<Running> &job)
         const auto record = MoveRecord::begin(root);
         if (!job->wish.title.text.isEmpty())
             record->setTitle(job->wish.title);
-        job->outcome = job->wish.carryOut(root, [&record](const Moved &move) { record->add(move); });
+        job->outcome = job->wish.carryOut(root, [&record](const QList<Moved> &moves) { record->add(moves); });
+        FileMover::synchronise(job->outcome.moved);
         job->outcome.add({}, unsaved);
         job->record = record;
         job->isFolder = !job->outcome.moved.isEmpty() && QFileInfo(job->outcome.moved.last().to).isDir();

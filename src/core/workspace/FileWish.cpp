@@ -34,10 +34,11 @@ QString endingOf(const FileWish &wish)
     return suffix.isEmpty() ? QString() : u'.' + suffix;
 }
 
-FileOutcome move(const FileWish &wish, const FileMover::Announce &announce)
+FileOutcome move(const FileWish &wish, const QString &root, const FileMover::Announce &announce)
 {
     FileOutcome outcome;
     const QDeadlineTimer patience(5s);
+    announce(wish.places(root));
     for (const QString &item : wish.items)
         outcome.addItem(item, movePatiently(item, wish.target + u'/' + fileName(item), NameTaken::Number, announce, patience));
     return outcome;
@@ -76,11 +77,14 @@ FileOutcome relocate(const FileWish &wish, const QString &root, const FileMover:
     FileOutcome outcome;
     const QStringList mirrors = SystemFolders::mirrors(root).both();
     const QStringList returning = wish.target == root ? ReturningFiles::with(wish.items, root) : QStringList();
-    for (const QString &item : wish.items + returning) {
+    QList<Moved> places;
+    for (const QString &item : wish.items + returning)
+        places.append({item, NoteMover::mirrored(item, root, wish.target, mirrors).value_or(item)});
+    announce(places);
+    for (const auto &[item, target] : std::as_const(places)) {
         if (returning.contains(item) && !FileNames::isTaken(item))
             continue; // its folder went before
-        const auto target = NoteMover::mirrored(item, root, wish.target, mirrors);
-        const NoteMover::Result result = NoteMover::move(item, target.value_or(item), mirrors, announce);
+        const NoteMover::Result result = NoteMover::move(item, target, mirrors, announce);
         outcome.add(result.moved, result.error);
     }
     return outcome;
@@ -106,6 +110,10 @@ FileOutcome takeBack(const FileWish &wish, const QString &root, const FileMover:
     moving.removeIf([&](const Moved &move) {
         return (wish.isAskedAgain || NotePaths::isWithin(move.from, mirrors.trash)) && !FileNames::isTaken(move.to);
     });
+    QList<Moved> places;
+    for (const auto &[from, to] : std::as_const(moving))
+        places.append({to, from});
+    announce(places);
     const NoteMover::Result result = NoteMover::moveBack(moving, mirrors.both(), announce);
     return {result.moved, result.error};
 }
@@ -174,7 +182,7 @@ FileOutcome FileWish::carryOut(const QString &root, const FileMover::Announce &a
     }
     switch (kind) {
     case Kind::Move:
-        return move(*this, announce);
+        return move(*this, root, announce);
     case Kind::Relocate:
         return relocate(*this, root, announce);
     case Kind::Rename:

@@ -4,6 +4,7 @@
 #include "base/FailingDrive.h"
 #include "base/FileDates.h"
 #include "base/FileNames.h"
+#include "base/FolderSync.h"
 #include "core/notes/NotePaths.h"
 
 #include <QDir>
@@ -16,6 +17,7 @@
 
 #include <algorithm>
 #include <fcntl.h>
+#include <unistd.h>
 
 using namespace Qt::StringLiterals;
 
@@ -102,12 +104,13 @@ void MoveRecord::removeFile()
     memory().onDisk.remove(m_path);
 }
 
-/// Not brought to the disk at once: it has to outlive the program, not a power cut.
-void MoveRecord::write(const QJsonObject &line)
+void MoveRecord::write(const QList<QJsonObject> &lines)
 {
     if (!m_file)
         return;
-    const QByteArray bytes = QJsonDocument(line).toJson(QJsonDocument::Compact) + '\n';
+    QByteArray bytes;
+    for (const QJsonObject &line : lines)
+        bytes += QJsonDocument(line).toJson(QJsonDocument::Compact) + '\n';
     if (::write(*m_file, bytes.constData(), size_t(bytes.size())) == bytes.size())
         return;
     const QMutexLocker locker(&memory().mutex);
@@ -121,7 +124,7 @@ std::shared_ptr<MoveRecord> MoveRecord::begin(const QString &root)
     const QString path = folder() + u"/%1-"_s.arg(FileTime::now().nanoseconds, 20, 10, QChar(u'0')) + QUuid::createUuid().toString(QUuid::WithoutBraces);
     FileDescriptor file(::open(QFile::encodeName(path).constData(), O_CREAT | O_EXCL | O_RDWR | O_APPEND | O_CLOEXEC, 0600));
     std::shared_ptr<MoveRecord> record(new MoveRecord(root, path, std::move(file)));
-    record->write({{u"root"_s, root}});
+    record->write({QJsonObject{{u"root"_s, root}}});
     return record;
 }
 
@@ -183,16 +186,37 @@ std::optional<QList<std::shared_ptr<MoveRecord>>> MoveRecord::leftBehind(const Q
     return records;
 }
 
-void MoveRecord::add(const FileMover::Moved &move)
+void MoveRecord::add(const QList<FileMover::Moved> &moves)
 {
-    m_moves.append(move);
-    write({{u"from"_s, move.from}, {u"to"_s, move.to}});
+    QList<QJsonObject> lines;
+    for (const FileMover::Moved &move : moves) {
+        if (m_places.value(move.from) == move.to)
+            continue;
+        m_places.insert(move.from, move.to);
+        m_moves.append(move);
+        lines.append({{u"from"_s, move.from}, {u"to"_s, move.to}});
+    }
+    if (lines.isEmpty())
+        return;
+    write(lines);
+    synchronise();
+}
+
+void MoveRecord::synchronise()
+{
+    if (!m_file)
+        return;
+    ::fsync(*m_file);
+    if (!std::exchange(m_isNameSafe, true)) {
+        for (const QString &around : {folder(), FileNames::folderOf(folder())}) // the first record has a new folder
+            synchroniseFolder(around);
+    }
 }
 
 void MoveRecord::setTitle(const NewTitle &title)
 {
     m_title = title;
-    write({{u"title"_s, title.text}, {u"former"_s, title.former ? QJsonValue(*title.former) : QJsonValue()}});
+    write({QJsonObject{{u"title"_s, title.text}, {u"former"_s, title.former ? QJsonValue(*title.former) : QJsonValue()}}});
 }
 
 std::optional<MoveRecord::Moves> MoveRecord::moves(const QList<std::shared_ptr<MoveRecord>> &records)
@@ -238,8 +262,9 @@ std::optional<QList<FileMover::Moved>> MoveRecord::steps(const Moves &later) con
         return isThere;
     };
     for (const FileMover::Moved &move : m_moves) {
-        // A name that was taken at the last moment stands before the one that the item got.
-        steps.removeIf([&move](const FileMover::Moved &earlier) { return earlier.from == move.from; });
+        // A name that was taken at the last moment stands before the one that the item got, and a folder before what is in it, when
+        // it met another one.
+        steps.removeIf([&move](const FileMover::Moved &earlier) { return NotePaths::isWithin(move.from, earlier.from); });
         if (isTaken(placeAfter(later, move.to)) && !isTaken(move.from))
             steps.append(move);
     }

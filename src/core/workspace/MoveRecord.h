@@ -5,6 +5,7 @@
 #include "base/FileTime.h"
 #include "core/workspace/NewTitle.h"
 
+#include <QHash>
 #include <QList>
 #include <QString>
 #include <QStringList>
@@ -36,7 +37,10 @@ public:
     /// The work is done, unless it is to be kept.
     ~MoveRecord();
 
-    void add(const FileMover::Moved &move);
+    /// Before they move: the disk has it when this returns, so that a power cut leaves no dead links. Whoever tells of all at once waits
+    /// once.
+    void add(const QList<FileMover::Moved> &moves);
+    void add(const FileMover::Moved &move) { add(QList{move}); }
     /// For the note that is being renamed.
     void setTitle(const NewTitle &title);
     const NewTitle &title() const { return m_title; }
@@ -50,7 +54,8 @@ public:
 
 private:
     MoveRecord(const QString &root, const QString &path, FileDescriptor file);
-    void write(const QJsonObject &line);
+    void write(const QList<QJsonObject> &lines);
+    void synchronise();
     void removeFile();
     /// What has really happened, step by step.
     static std::optional<Moves> steps(const QList<std::shared_ptr<MoveRecord>> &records);
@@ -61,6 +66,8 @@ private:
     FileDescriptor m_file;
     FileTime m_begun;
     QList<FileMover::Moved> m_moves;
+    QHash<QString, QString> m_places; ///< what was told of each item last
+    bool m_isNameSafe = false; ///< from power cuts
     NewTitle m_title;
     std::shared_ptr<FormerTexts> m_formerTexts;
     std::atomic_bool m_isKept = false;

@@ -64,9 +64,11 @@ void TitleFollower::renameTo(DocumentSession &session, const QString &name, cons
     };
     const auto rename = [file, fileName, root = m_library.root()] {
         Renamed renamed{.record = MoveRecord::begin(root)};
-        const auto announce = [&renamed](const FileMover::Moved &move) { renamed.record->add(move); };
+        const auto announce = [&renamed](const QList<FileMover::Moved> &moves) { renamed.record->add(moves); };
         renamed.place = renameItem(file, fileName, NameTaken::Number, announce);
-        if (!renamed.place)
+        if (renamed.place)
+            FileMover::synchronise({{file, *renamed.place}});
+        else
             renamed.place = FileError{MountedDisks::reason(renamed.place.error().code, file), file};
         return renamed;
     };

@@ -1,0 +1,6 @@
+#pragma once
+
+#include <QString>
+
+/// After this, what got a name in the folder, or lost one, outlives a power cut.
+void synchroniseFolder(const QString &folder);
