@@ -31,6 +31,8 @@ inline bool isNetworkDrive = false;
 
 /// How often something was brought to the disk.
 inline int synchronised = 0;
+/// Called after that, with what it was.
+inline std::function<void(int file)> onDisk;
 
 inline void announce()
 {
@@ -139,7 +141,10 @@ int fsync(int file)
     if (SystemCalls::fails())
         return -1;
     ++SystemCalls::synchronised;
-    return int(::syscall(SYS_fsync, file));
+    const int result = int(::syscall(SYS_fsync, file));
+    if (SystemCalls::onDisk)
+        SystemCalls::onDisk(file);
+    return result;
 }
 
 } // extern "C"

@@ -1,6 +1,7 @@
 #include "base/AppIdentity.h"
 #include "base/FileContents.h"
 #include "base/FileDates.h"
+#include "base/FolderSync.h"
 #include "base/RescueCopy.h"
 #include "base/Settings.h"
 #include "core/notes/NotePaths.h"
@@ -9,6 +10,7 @@
 #include "core/workspace/NoteRewrite.h"
 #include "core/workspace/RescuedTexts.h"
 #include "core/workspace/Workspace.h"
+#include "tests/base/PowerCut.h"
 #include "tests/base/ScratchFile.h"
 #include "tests/base/SystemCalls.h"
 #include "tests/core/session/MemoryEditor.h"
@@ -137,6 +139,34 @@ private slots:
     }
 
     /// Links alone don't tell what they said: some led nowhere, and meet a file of that name in the other folder.
+    void aPowerCutLeavesNoDeadLinkAndNoNoteTwice()
+    {
+        open({{u"a.md"_s, "# a\n"}, {u"b.md"_s, "# b\n"}, {u"n.md"_s, "[](a.md) [](b.md)"}, {u"sub/c.md"_s, "# c\n"}});
+        PowerCut cut;
+        synchroniseFolder(path({}));
+        QByteArray record; // when the first of them moves
+        QString lost;
+        bool isSettled = false; // when links follow
+        SystemCalls::before = [&] {
+            const auto above = cut.leaves(m_folder->filePath(u"notes"_s)), below = cut.leaves(path(u"sub"_s));
+            if (record.isNull() && !QFile::exists(path(u"a.md"_s)))
+                record = cut.leaves(AppIdentity::cachesFolder() + u"/moves"_s).values().join();
+            for (const QString &name : {u"a.md"_s, u"b.md"_s}) {
+                if (!above.contains(name) && !below.contains(name))
+                    lost = name;
+            }
+            if (read(u"n.md"_s) == u"[](a.md) [](b.md)"_s)
+                isSettled = below.contains(u"b.md"_s) && !above.contains(u"b.md"_s);
+        };
+        const auto noMore = qScopeGuard([] { SystemCalls::before = nullptr; });
+        operations().move(paths({u"a.md"_s, u"b.md"_s}), path(u"sub"_s));
+        finish();
+        QCOMPARE(read(u"n.md"_s), u"[](sub/a.md) [](sub/b.md)"_s);
+        QVERIFY2(record.contains("sub/a.md") && record.contains("sub/b.md"), record.constData());
+        QCOMPARE(lost, QString());
+        QVERIFY(isSettled);
+    }
+
     void undoingGivesBackWhatNotesSaid()
     {
         const QMap<QString, QByteArray> before{{u"仕事/a.md"_s, "[x](x.md) [[X]] [b](<./b.md>) [[仕事/b]] [[b]]\n"}, {u"仕事/b.md"_s, "# b\n"}, {u"先/x.md"_s, "# x\n"},
