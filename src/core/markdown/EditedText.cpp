@@ -2,7 +2,6 @@
 
 #include "base/Lines.h"
 #include "base/Pattern.h"
-#include "core/markdown/ListNumbers.h"
 #include "core/markdown/TitleLine.h"
 
 #include <algorithm>
@@ -35,15 +34,13 @@ qsizetype mapped(qsizetype position, QStringView before, QStringView after)
     return newStart;
 }
 
-/// How the numbers of a list have to be once a range was changed.
-using Numbers = std::optional<TextReplacement> (*)(TextRange changed, QStringView text);
-
-/// An edit, and the numbers of the list around it, as one replacement.
-EditResult withNumbers(const TextReplacement &edit, TextRange selection, QStringView text, Numbers numbers)
+/// An edit, and the numbers of the list around it, as one replacement. `numbers`: how they have to be in the edited text.
+template <typename Numbers>
+EditResult withNumbers(const TextReplacement &edit, TextRange selection, QStringView text, const Numbers &numbers)
 {
     const QString edited = edit.appliedTo(text);
     const TextRange changed{edit.range.location, edit.text.size()};
-    const auto block = numbers(changed, edited);
+    const std::optional<TextReplacement> block = numbers(changed, edited);
     if (!block)
         return {edit, selection};
 
@@ -127,7 +124,10 @@ std::optional<TextRange> titleLine(QStringView text, bool hasTitle)
     return title ? std::optional(title->line) : std::nullopt;
 }
 
-EditResult withNumbersInOrder(const TextReplacement &edit, TextRange selection, QStringView text) { return withNumbers(edit, selection, text, ListNumbers::inOrder); }
+EditResult withNumbersInOrder(const TextReplacement &edit, TextRange selection, QStringView text, ListNumbers::Swap swap)
+{
+    return withNumbers(edit, selection, text, [&](TextRange, QStringView edited) { return ListNumbers::inOrder(edit, swap, text, edited); });
+}
 EditResult withNumbersGoingOn(const TextReplacement &edit, TextRange selection, QStringView text) { return withNumbers(edit.withoutCommonEnds(text), selection, text, ListNumbers::with); }
 
 } // namespace EditedText

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/markdown/EditResult.h"
+#include "core/markdown/ListNumbers.h"
 
 /// What the editing commands share.
 ///
@@ -41,8 +42,8 @@ Block block(TextRange selection, QStringView text);
 /// The title line, without its terminator, of a note that shows one.
 std::optional<TextRange> titleLine(QStringView text, bool hasTitle);
 
-/// An edit, and the numbers of the list around it put in order, as one replacement. `selection`: after the edit.
-EditResult withNumbersInOrder(const TextReplacement &edit, TextRange selection, QStringView text);
+/// An edit of whole lines, and the numbers of the lists around them, as one replacement. `selection`: after the edit.
+EditResult withNumbersInOrder(const TextReplacement &edit, TextRange selection, QStringView text, ListNumbers::Swap swap = ListNumbers::Swap::None);
 /// The same for lines that are put into a list, which goes on counting if it did so far.
 EditResult withNumbersGoingOn(const TextReplacement &edit, TextRange selection, QStringView text);
 

@@ -200,5 +200,5 @@ std::optional<EditResult> LineTransforms::moveLines(bool up, TextRange given, QS
     const qsizetype length = lines.contentEnd - lines.start;
     const qsizetype start = newStart + std::min(selection.location - block.location, length);
     const qsizetype end = std::min(start + selection.length, newStart + length);
-    return EditedText::withNumbersInOrder(swap, TextRange::between(start, end), text);
+    return EditedText::withNumbersInOrder(swap, TextRange::between(start, end), text, up ? ListNumbers::Swap::Up : ListNumbers::Swap::Down);
 }

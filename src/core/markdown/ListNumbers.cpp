@@ -13,8 +13,9 @@ namespace {
 
 struct BlockLine {
     TextRange range;
-    std::optional<ListContinuation::Match> item; ///< of a list line, quotes left out
-    int number = 0;                              ///< that it should carry
+    std::optional<ListContinuation::Match> item = {}; ///< of a list line, quotes left out
+    int level = 0;                                    ///< of the item
+    bool endsLists = false;
 };
 
 /// The line at an offset if it belongs to a list: an item, or an indented line.
@@ -26,73 +27,147 @@ std::optional<BlockLine> listPart(qsizetype offset, QStringView text)
         return {};
     const auto match = ListContinuation::match(line);
     if (match && !match->isQuote)
-        return BlockLine{bounds.range(), match};
+        return BlockLine{bounds.range(), match, MarkdownParser::level(Trim::leadingSpacesAndTabs(line))};
     if (Trim::isSpaceOrTab(line.front().unicode()))
         return BlockLine{bounds.range()};
     return {};
 }
 
-std::vector<BlockLine> listAround(BlockLine anchor, QStringView text)
+using BlockLines = std::vector<BlockLine>;
+
+BlockLines linesIn(TextRange range, QStringView text)
 {
-    std::vector<BlockLine> lines;
-    for (qsizetype start = anchor.range.location; start > 0;) {
-        auto above = listPart(start - 1, text);
-        if (!above)
+    BlockLines lines;
+    for (qsizetype start = range.location; start < range.end(); start = lines.back().range.end())
+        lines.push_back(listPart(start, text).value_or(BlockLine{.range = Lines::paragraphRange(text, {start, 0}), .endsLists = true}));
+    return lines;
+}
+
+/// Those of the lists that go on above a line, in their order.
+BlockLines listsAbove(qsizetype start, QStringView text)
+{
+    BlockLines lines;
+    while (start > 0) {
+        const auto line = listPart(start - 1, text);
+        if (!line)
             break;
-        start = above->range.location;
-        lines.push_back(std::move(*above));
+        start = line->range.location;
+        lines.push_back(*line);
     }
-    std::reverse(lines.begin(), lines.end());
-    lines.push_back(std::move(anchor));
-    while (lines.back().range.end() < text.size()) {
-        auto below = listPart(lines.back().range.end(), text);
-        if (!below)
+    std::ranges::reverse(lines);
+    return lines;
+}
+
+BlockLines listsBelow(qsizetype end, QStringView text)
+{
+    BlockLines lines;
+    while (end < text.size()) {
+        const auto line = listPart(end, text);
+        if (!line)
             break;
-        lines.push_back(std::move(*below));
+        end = line->range.end();
+        lines.push_back(*line);
     }
     return lines;
 }
 
-/// The numbered items that count together: neighbours at one depth, with nothing but deeper lines between them.
-std::vector<std::vector<BlockLine *>> numberedGroups(std::vector<BlockLine> &lines, QStringView text)
+/// The numbered items that count together, by their lines: neighbours at one depth, with nothing but deeper lines between them.
+using Group = std::vector<size_t>;
+
+std::vector<Group> numberedGroups(const BlockLines &lines)
 {
-    std::vector<std::vector<BlockLine *>> groups;
+    std::vector<Group> groups;
     std::map<int, size_t> open; ///< by depth
-    for (BlockLine &line : lines) {
-        if (!line.item)
+    for (size_t i = 0; i < lines.size(); ++i) {
+        if (lines[i].endsLists)
+            open.clear();
+        if (!lines[i].item)
             continue;
-        const int level = MarkdownParser::level(Trim::leadingSpacesAndTabs(text.sliced(line.range.location, line.range.length)));
-        open.erase(open.upper_bound(level), open.end());
-        if (!line.item->ordered) {
-            open.erase(level);
+        open.erase(open.upper_bound(lines[i].level), open.end());
+        if (!lines[i].item->ordered) {
+            open.erase(lines[i].level);
             continue;
         }
-        const auto [group, isNew] = open.try_emplace(level, groups.size());
+        const auto [group, isNew] = open.try_emplace(lines[i].level, groups.size());
         if (isNew)
             groups.emplace_back();
-        groups[group->second].push_back(&line);
+        groups[group->second].push_back(i);
     }
     return groups;
 }
 
-void assignNumbers(const std::vector<BlockLine *> &group, TextRange around)
-{
-    const auto isTouched = [around](const BlockLine *line) {
-        return line->range.intersects(around) || line->range.location == around.location;
-    };
-    // A list written as "1." throughout stays so, until one of its items is edited.
-    const int first = group.front()->item->ordered->number;
-    const bool isUniform = group.size() > 1 && std::ranges::all_of(group, [first](const BlockLine *line) {
-        return line->item->ordered->number == first;
-    });
-    if (isUniform && std::ranges::none_of(group, isTouched))
-        return;
-    int number = isTouched(group.front()) ? 1 : first;
-    for (BlockLine *line : group) {
-        line->number = number;
-        number = std::min(number + 1, ListContinuation::largestNumber);
+/// What lists were like before an edit that changed the depth of some lines, or let them change places with a neighbour.
+class FormerLists {
+public:
+    FormerLists(const BlockLines &lines, size_t firstEdited, size_t edited, ListNumbers::Swap swap)
+        : m_lines(lines), m_groups(numberedGroups(lines)), m_groupOf(lines.size()), m_start(firstEdited), m_count(edited), m_swap(swap)
+    {
+        for (const Group &group : m_groups) {
+            for (const size_t line : group)
+                m_groupOf[line] = &group;
+        }
     }
-}
+
+    /// From which number on a group counts now; nothing where each item keeps its own, since it may be a year or a date.
+    std::optional<int> firstNumber(const Group &group, const BlockLines &now) const
+    {
+        Group stayed, came;
+        for (const size_t line : group)
+            (isChosen(line) ? came : stayed).push_back(line);
+        const Group *const list = groupOf(stayed.empty() ? came.front() : stayed.front());
+        if (!list)
+            return {};
+        const int first = number(list->front());
+        const auto isOfList = [&](size_t line) { return groupOf(line) == list; };
+        if (group.size() == list->size() && std::ranges::all_of(group, isOfList))
+            return counts(*list) ? std::optional(first) : std::nullopt;
+        const bool hasMoved = m_swap != ListNumbers::Swap::None;
+        if (stayed.empty())
+            return counts(*list) && !hasMoved ? std::optional(1) : std::nullopt;
+        if (came.empty()) {
+            const bool hasLeft = std::ranges::any_of(*list, [this](size_t line) { return isChosen(placeNow(line)); });
+            const bool isList = stayed.size() > 1 || !hasMoved;
+            return hasLeft && isList && counts(*list) && std::ranges::all_of(stayed, isOfList) ? std::optional(first) : std::nullopt;
+        }
+        // One item doesn't tell whether it counts, unless both begin as items do.
+        const bool beginsAnew = now[came.front()].item->ordered->number == 1 || (groupOf(came.front()) && counts(*groupOf(came.front())));
+        const auto takesMore = [&](size_t line) {
+            const Group &host = *groupOf(line);
+            return counts(host) || (!hasMoved && beginsAnew && host.size() == 1 && number(host.front()) == 1);
+        };
+        return std::ranges::all_of(stayed, takesMore) ? std::optional(first) : std::nullopt;
+    }
+
+private:
+    bool isEdited(size_t line) const { return line >= m_start && line < m_start + m_count; }
+    /// Whether somebody meant this line, by its place now, and not the neighbour that made room for it.
+    bool isChosen(size_t line) const
+    {
+        const bool isNeighbour = (m_swap == ListNumbers::Swap::Up && line == m_start + m_count - 1) || (m_swap == ListNumbers::Swap::Down && line == m_start);
+        return isEdited(line) && !isNeighbour;
+    }
+    size_t turned(size_t line, size_t by) const { return isEdited(line) ? m_start + (line - m_start + by) % m_count : line; }
+    size_t placeBefore(size_t line) const { return m_swap == ListNumbers::Swap::None ? line : turned(line, m_swap == ListNumbers::Swap::Up ? 1 : m_count - 1); }
+    size_t placeNow(size_t line) const { return m_swap == ListNumbers::Swap::None ? line : turned(line, m_swap == ListNumbers::Swap::Up ? m_count - 1 : 1); }
+    const Group *groupOf(size_t line) const { return m_groupOf[placeBefore(line)]; }
+    int number(size_t before) const { return m_lines[before].item->ordered->number; }
+    /// Whether the list counted on by one.
+    bool counts(const Group &group) const
+    {
+        for (size_t i = 1; i < group.size(); ++i) {
+            if (number(group[i]) != number(group[i - 1]) + 1)
+                return false;
+        }
+        return group.size() > 1;
+    }
+
+    const BlockLines &m_lines;
+    const std::vector<Group> m_groups;
+    std::vector<const Group *> m_groupOf; ///< by line
+    const size_t m_start;
+    const size_t m_count;
+    const ListNumbers::Swap m_swap;
+};
 
 using Ordered = ListContinuation::Match::Ordered;
 
@@ -227,30 +302,39 @@ std::optional<TextReplacement> ListNumbers::with(TextRange inserted, QStringView
     });
 }
 
-std::optional<TextReplacement> ListNumbers::inOrder(TextRange around, QStringView text)
+std::optional<TextReplacement> ListNumbers::inOrder(const TextReplacement &edit, Swap swap, QStringView before, QStringView after)
 {
-    if (text.isEmpty())
+    const TextRange old = Lines::paragraphRange(before, edit.range);
+    const TextRange edited = Lines::paragraphRange(after, {edit.range.location, edit.text.size()});
+    const BlockLines above = listsAbove(old.location, before), oldLines = linesIn(old, before), newLines = linesIn(edited, after);
+    const BlockLines below = listsBelow(edited.end(), after);
+    if (oldLines.size() != newLines.size() || newLines.empty())
         return {};
-    auto anchor = listPart(std::clamp<qsizetype>(around.location, 0, text.size() - 1), text);
-    if (!anchor)
-        return {};
-    std::vector<BlockLine> lines = listAround(std::move(*anchor), text);
-    for (BlockLine &line : lines)
-        line.number = line.item && line.item->ordered ? line.item->ordered->number : 0;
-    for (const auto &group : numberedGroups(lines, text))
-        assignNumbers(group, around);
-
-    TextReplacement result{TextRange::between(lines.front().range.location, lines.back().range.end()), {}};
-    result.text.reserve(result.range.length);
-    bool isChanged = false;
-    for (const BlockLine &line : lines) {
-        const QStringView old = text.sliced(line.range.location, line.range.length);
-        if (line.item && line.item->ordered && line.number != line.item->ordered->number) {
-            isChanged = true;
-            result.text += ListContinuation::withNumber(old, line.number);
-        } else {
-            result.text += old;
+    const auto whole = [&](const BlockLines &inside) {
+        BlockLines lines = above;
+        lines.insert(lines.end(), inside.begin(), inside.end());
+        lines.insert(lines.end(), below.begin(), below.end());
+        return lines;
+    };
+    const BlockLines former = whole(oldLines), lines = whole(newLines);
+    const FormerLists lists(former, above.size(), newLines.size(), swap);
+    std::map<size_t, int> numbers; ///< by line
+    for (const Group &group : numberedGroups(lines)) {
+        const auto first = lists.firstNumber(group, lines);
+        for (size_t i = 0; first && i < group.size(); ++i) {
+            const int number = int(std::min<qint64>(*first + qint64(i), ListContinuation::largestNumber));
+            if (number != lines[group[i]].item->ordered->number)
+                numbers.emplace(group[i], number);
         }
     }
-    return isChanged ? std::optional(result) : std::nullopt;
+    if (numbers.empty())
+        return {};
+    const size_t first = numbers.begin()->first, last = numbers.rbegin()->first;
+    TextReplacement result{TextRange::between(lines[first].range.location, lines[last].range.end()), {}};
+    for (size_t i = first; i <= last; ++i) {
+        const QStringView line = after.sliced(lines[i].range.location, lines[i].range.length);
+        const auto number = numbers.find(i);
+        result.text += number == numbers.end() ? line.toString() : ListContinuation::withNumber(line, number->second);
+    }
+    return result;
 }

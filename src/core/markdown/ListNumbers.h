@@ -8,10 +8,13 @@
 /// The numbers of ordered lists.
 namespace ListNumbers {
 
-/// The list around a range with its numbers put in order, or nothing when they are.
-std::optional<TextReplacement> inOrder(TextRange around, QStringView text);
+// Where items come and go, those below go on counting. What didn't count before is meant as it is: a year, or a date.
 
-// Where items come and go, those below go on counting. What didn't count before is meant as it is.
+/// Whether the lines of an edit have changed places: those that somebody moves, and their neighbour.
+enum class Swap { None, Up, Down };
+/// The numbers once an edit has changed the depth or the order of whole lines; nothing when they are right. What leaves a list begins
+/// with 1 one level deeper, and what comes into one counts with it.
+std::optional<TextReplacement> inOrder(const TextReplacement &edit, Swap swap, QStringView before, QStringView after);
 
 /// The items below `start`, each with the next number, as long as they count on from `expected`.
 std::optional<TextReplacement> movedUp(qsizetype start, const ListContinuation::Match::Ordered &expected, QStringView text);

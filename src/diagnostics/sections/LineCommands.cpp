@@ -28,7 +28,10 @@ void Sections::lineCommands()
         {u"前書きの中では、行を作り変える書式は何もしない（題とタグを失わない）"_s, u"---\ntags: [旅]\n---‸\n# 題"_s,
          {u"mdHeading2", u"mdBulletList", u"mdQuote", u"mdCodeBlock", u"mdHorizontalRule", u"mdCallout", u"mdInsertFootnote"},
          SelfTest::nothing},
-        {u"番号付きリストのあとの行を下へ動かしても、文字を失わない"_s, u"# 題\n\n2. A\n‸段落\n1. B"_s, {u"mdMoveLineDown"}, u"# 題\n\n2. A\n3. B\n‸段落"_s},
+        {u"番号付きリストのあとの行を下へ動かしても、文字を失わない"_s, u"# 題\n\n2. A\n‸段落\n1. B"_s, {u"mdMoveLineDown"}, u"# 題\n\n2. A\n1. B\n‸段落"_s},
+        {u"番号付きの行を動かすと、番号は並びのまま"_s, u"# 題\n\n1. A\n‸2. B\n3. C"_s, {u"mdMoveLineDown"}, u"# 題\n\n1. A\n2. C\n‸3. B"_s},
+        {u"年で始まる行を動かしても、年は変わらない"_s, u"# 題\n\n1945. A\n‸1948. B\n1953. C"_s, {u"mdMoveLineDown"}, u"# 題\n\n1945. A\n1953. C\n‸1948. B"_s},
+        {u"一続きの番号から出した行は番号を保ち、戻すと元どおり"_s, u"段落\n‸1. A\n2. B\n3. C"_s, {u"mdMoveLineUp", u"mdMoveLineDown"}, u"段落\n‸1. A\n2. B\n3. C"_s},
         {u"最後の行に改行が無くても、行の数は変わらない"_s, u"# 題\n\nA\n\n‸"_s, {u"mdMoveLineUp", u"mdMoveLineUp", u"mdMoveLineDown", u"mdMoveLineDown"}, u"# 題\n\nA\n‸\n"_s},
     });
 }
