@@ -71,8 +71,8 @@ void appendOnce(QList<HitBox> &hits, const HitBox &hit)
         hits.append(hit);
 }
 
-/// Whether a letter stands in the row of what is marked, or in the column of the letter before it: text may run down, too.
-/// Else it is the rest of a divided word.
+/// Whether a letter stands in the row of what is marked, or in the column of the letter before it: text may run down, too, and is read
+/// as a line for each letter then. Else it begins another line.
 bool goesOn(const QRectF &marked, const QRectF &before, const QRectF &letter)
 {
     return (letter.top() < marked.bottom() && marked.top() < letter.bottom()) || (letter.left() < before.right() && before.left() < letter.right());
@@ -83,15 +83,16 @@ QList<HitBox> hitsOn(const Page &page, const QStringList &terms)
     QList<HitBox> hits;
     for (const TextRange range : SearchText::ranges(terms, page.text, 0, mostHits, true)) {
         QRectF place, before; // on one line
-        for (qsizetype at = range.location; at <= range.end(); ++at) {
-            const QRectF letter = at == range.end() || page.boxes[at].isEmpty() ? QRectF() : page.boxes[at].rect({1, 1});
-            const bool isApart = !place.isNull() && !letter.isNull() && !goesOn(place, before, letter);
-            if (at == range.end() || page.text[at] == u'\n' || isApart)
+        for (const RecognisedLine::Box &box : page.boxes.sliced(range.location, range.length)) {
+            if (box.isEmpty())
+                continue;
+            const QRectF letter = box.rect({1, 1});
+            if (!place.isNull() && !goesOn(place, before, letter))
                 appendOnce(hits, {page.number, std::exchange(place, QRectF())});
             place |= letter;
-            if (!letter.isNull())
-                before = letter;
+            before = letter;
         }
+        appendOnce(hits, {page.number, place});
     }
     // By height first, then each line by itself: what is nearly as high as its neighbour isn't as high as everything near that one.
     std::ranges::sort(hits, {}, [](const HitBox &hit) { return hit.normalizedRect.center().y(); });

@@ -110,12 +110,10 @@ private slots:
         QCOMPARE(RecognisedLines::hits(divided, {u"guanako"_s}).size(), 2); // both parts are marked
         const QList<RecognisedLine> columns{line(u"guana-"_s, 0, 8), line(u"ko"_s, 7, 1)}; // the page's second column
         QCOMPARE(marks(RecognisedLines::hits(columns, {u"guanako"_s})), (QStringList{u"0:7,1+2"_s, u"0:0,8+5"_s}));
-        RecognisedLine down = line(u"領収書"_s, 1, 1);
-        for (RecognisedLine::Box &letter : down.boxes)
-            letter = {letter.top, letter.left, letter.bottom, letter.right};
-        const QList<HitBox> hits = RecognisedLines::hits({down}, {u"収書"_s});
-        QCOMPARE(marks(hits), QStringList{u"0:1,2+1"_s});
-        QCOMPARE(qRound(hits.first().normalizedRect.height() * 10), 2);
+        const QList<RecognisedLine> down{line(u"領"_s, 7, 1), line(u"収"_s, 7, 2), line(u"書"_s, 7, 3)};
+        const QList<HitBox> hits = RecognisedLines::hits(down, {u"領収書"_s});
+        QCOMPARE(marks(hits), QStringList{u"0:7,1+1"_s});
+        QCOMPARE(qRound(hits.first().normalizedRect.height() * 10), 3);
         QVERIFY(!RecognisedLines::unpacked(RecognisedLines::packed(lines).first(40)));
         QVERIFY(RecognisedLines::unpacked(RecognisedLines::packed({})));
     }
