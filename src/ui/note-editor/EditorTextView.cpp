@@ -226,7 +226,10 @@ std::unique_ptr<QMimeData> EditorTextView::writeSelection() const
 QString EditorTextView::selectedWords() const
 {
     const TextRange selection = selectedRange();
-    QList<TextRange> marks = context().reveal.syntax(context().lines.lineAt(selection.location), {}).hiddenMarkers;
+    const LineSyntax syntax = context().reveal.syntax(context().lines.lineAt(selection.location), {});
+    QList<TextRange> marks = syntax.hiddenMarkers;
+    if (syntax.marker)
+        marks += *syntax.marker;
     std::ranges::sort(marks, std::ranges::greater(), &TextRange::location);
     QString words = MarkdownSurface::selectedWords();
     for (const TextRange mark : std::as_const(marks)) {
