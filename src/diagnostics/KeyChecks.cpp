@@ -24,7 +24,7 @@ QString commandOf(const QString &key)
         {u"⌥←"_s, u"moveWordLeft"_s}, {u"⌥→"_s, u"moveWordRight"_s},
         {u"⌫"_s, u"deleteBackward"_s}, {u"⌦"_s, u"deleteForward"_s},
         {u"⌥⌫"_s, u"deleteWordBackward"_s}, {u"⌘⌫"_s, u"deleteToBeginningOfLine"_s},
-        {u"⌘A"_s, u"selectAll"_s}, {u"改行"_s, u"insertNewline"_s}, {u"⇥"_s, u"insertTab"_s}, {u"⇧⇥"_s, u"insertBacktab"_s},
+        {u"⌘A"_s, u"selectAll"_s}, {u"改行"_s, u"insertNewline"_s}, {u"⇧改行"_s, u"insertLineBreak"_s}, {u"⇥"_s, u"insertTab"_s}, {u"⇧⇥"_s, u"insertBacktab"_s},
     };
     return commands.value(key, key);
 }

@@ -13,8 +13,6 @@ namespace InlineMarks {
 bool isStyle(InlineSpan::Kind kind);
 /// What `InlineLine` calls it; 0 for code, links and the like.
 quint8 layer(InlineSpan::Kind kind);
-/// Whether a span can be cut in two that both read like the whole: a style, or a link with a text of its own.
-bool canBeDivided(const InlineSpan &span);
 /// The inline spans around a place of a line, without its ends.
 QList<InlineSpan> around(qsizetype place, QStringView text, bool hasTitle);
 
@@ -29,17 +27,5 @@ QString signsOfText(QStringView text, TextRange part, const QList<InlineSpan> &s
 QString withSignsAsText(QString text, QString signs, bool allowUnderscore);
 /// The same for words that are going to replace a part of a text, whose signs could make pairs with those around.
 QString apart(const QString &words, TextRange replaced, QStringView text, bool hasTitle);
-
-/// Where a line is divided, and the marks that close the first half and open the second.
-struct Division {
-    qsizetype place = 0;
-    QString closing;
-    QString opening;
-    bool cutsText = false; ///< Of a link, or code: only with both marks it is what it was.
-};
-/// Beside a mark the line is divided outside of it; what can't be cut is left out at its nearer end.
-Division division(qsizetype caret, QStringView text, bool hasTitle);
-/// An edit that puts something in at a division's place, together with the marks. The selection is a caret in what was put in.
-EditResult divided(const EditResult &edit, const Division &division, QStringView text, bool hasTitle);
 
 } // namespace InlineMarks

@@ -45,6 +45,29 @@ LetterMarks::Written marked(const Letters &letters, const LetterMarks::Caret &ca
     return readable ? *readable : LetterMarks::asMeant(letters, caret);
 }
 
+/// Whether a span can be cut in two that both read like the whole.
+bool canBeParted(const InlineSpan &span)
+{
+    return LetterRules::isStyle(span.kind) || span.kind == Kind::Code || span.kind == Kind::Link || (span.kind == Kind::WikiLink && span.open.length > 2);
+}
+
+/// Parts of one link that meet again become one.
+void joinLinks(std::vector<Letters::Letter> &letters, size_t seam)
+{
+    if (seam == 0 || seam >= letters.size())
+        return;
+    for (const Letters::Mark &mark : Marks(letters[seam - 1].marks)) {
+        const auto isSame = [&mark](const Letters::Mark &other) { return other.kind == mark.kind && other.open == mark.open && other.close == mark.close; };
+        const bool hasName = mark.kind == Kind::Link || (mark.kind == Kind::WikiLink && mark.open.size() > 2);
+        for (size_t i = seam; hasName && i < letters.size(); ++i) {
+            const auto same = std::ranges::find_if(letters[i].marks, isSame);
+            if (same == letters[i].marks.end())
+                break;
+            same->span = mark.span;
+        }
+    }
+}
+
 /// Signs that somebody types may be meant as marks.
 bool hasSigns(QStringView text)
 {
@@ -84,8 +107,47 @@ Letters LetterEdits::lettersAt(const Note &note, qsizetype place)
     return Letters::read(note.text, TextRange::between(std::min({line.start + lead, line.contentEnd(), place}), line.contentEnd()), rules);
 }
 
+LetterEdits::Parting LetterEdits::partingAt(const Note &note, qsizetype caret)
+{
+    const Letters line = lettersAt(note, caret);
+    const QList<InlineSpan> spans = Letters::spans(line.text, line.part, line.rules);
+    for (const InlineSpan &span : spans) {
+        if (!canBeParted(span) && span.range.location < caret && caret < span.range.end())
+            caret = caret - span.range.location < span.range.end() - caret ? span.range.location : span.range.end();
+    }
+    const size_t next = line.indexAt(caret);
+    const Marks before = next > 0 ? line.letters[next - 1].marks : Marks(), behind = next < line.letters.size() ? line.letters[next].marks : Marks();
+    const LetterJoint joint(before, behind, LetterRules::areOneAsRead);
+    const auto ended = std::ranges::count(joint.ends, true);
+    // An empty line ends all styles.
+    const bool endsParagraph = (next > 0 && line.letters[next - 1].unit == u'\n') || (next < line.letters.size() && line.letters[next].unit == u'\n');
+    const qsizetype start = next > 0 ? line.letters[next - 1].place + 1 : line.part.location;
+    return {start + joint.places[ended].offset, ended < before.size() && !endsParagraph};
+}
+
+EditResult LetterEdits::parted(const Note &note, const EditResult &edit)
+{
+    const qsizetype place = edit.edit->range.location;
+    const Sides halves = sides(note, {place, 0});
+    const TextRange whole = TextRange::between(halves.before.part.location, std::max(edit.edit->range.end(), halves.behind.part.end()));
+    QString lines = edit.edit->text % note.text.sliced(edit.edit->range.end(), whole.end() - edit.edit->range.end());
+    const QStringView rest = note.text.sliced(place, halves.behind.part.end() - place);
+    const qsizetype caret = lines.indexOf(rest, edit.selection.location - place);
+    if (caret < 0)
+        return edit;
+    const QString first = marked(halves.before).text;
+    const LetterMarks::Written second = marked(halves.behind, {0, halves.around});
+    lines.replace(caret, rest.size(), second.text);
+    return {TextReplacement{whole, first % lines}, {whole.location + first.size() + caret + second.caret, 0}};
+}
+
 EditResult LetterEdits::replaced(const Note &note, TextRange range, const QString &with, Put put)
 {
+    if (put == Put::Lines && range.isEmpty()) {
+        const Parting parting = partingAt(note, range.location);
+        const EditResult lines{TextReplacement{{parting.place, 0}, with}, {parting.place + with.size(), 0}};
+        return parting.cutsMarks ? parted(note, lines) : lines;
+    }
     Sides sides = ::sides(note, range);
     const TextRange whole = sides.before.part.united(sides.behind.part);
     if (put == Put::Lines) {
@@ -111,6 +173,7 @@ EditResult LetterEdits::replaced(const Note &note, TextRange range, const QStrin
     }
     caret.letter = line.letters.size();
     line.letters.insert(line.letters.end(), sides.behind.letters.begin(), sides.behind.letters.end());
+    joinLinks(line.letters, caret.letter);
     line.behind = sides.behind.behind;
     line.part = whole;
     const bool isAsTyped = put == Put::Letters && hasSigns(with);

@@ -18,10 +18,20 @@ struct Note {
 /// The letters around a place: of all lines that a style there can run over, without the line's marker unless the place lies in that.
 Letters lettersAt(const Note &note, qsizetype place);
 
+/// Where a line is parted that has a caret in it: beside a mark outside of that, and beside what can't be cut in two that both read like
+/// the whole.
+struct Parting {
+    qsizetype place = 0;
+    bool cutsMarks = false;
+};
+Parting partingAt(const Note &note, qsizetype caret);
+/// An edit that puts lines in at such a place. Both halves keep what lies around them. The caret stands before the second one.
+EditResult parted(const Note &note, const EditResult &edit);
+
 enum class Put {
     Letters,  ///< typed in place of others, they look like the first of these
     Markdown, ///< with marks of its own; of those around, it lies in what goes on behind it
-    Lines,    ///< what stands before and behind them is parted
+    Lines,    ///< they part what stands before and behind them
 };
 /// A range with something else in its place. The caret stands behind that.
 EditResult replaced(const Note &note, TextRange range, const QString &with, Put put = Put::Letters);

@@ -65,8 +65,8 @@ bool LetterRules::areOne(const Letters::Mark &one, const Letters::Mark &other)
 {
     if (one.kind != other.kind)
         return false;
-    const bool isOne = (one.span != -1 && one.span == other.span) || one.kind == Kind::Code; // no marks could tell two apart
-    return isOne || ((isStyle(one.kind) || one.kind == Kind::Link) && one.open == other.open && one.close == other.close);
+    return (one.span != -1 && one.span == other.span) || one.kind == Kind::Code // no marks could tell two apart
+        || (isStyle(one.kind) && one.open == other.open && one.close == other.close);
 }
 
 QList<InlineSpan> Letters::spans(QStringView text, TextRange part, Rules rules)
@@ -76,6 +76,8 @@ QList<InlineSpan> Letters::spans(QStringView text, TextRange part, Rules rules)
         spans.removeIf([](const InlineSpan &span) { return span.kind != Kind::Code && span.kind != Kind::Escape; });
     return spans;
 }
+
+bool LetterRules::areOneAsRead(const Letters::Mark &one, const Letters::Mark &other) { return one.span == other.span && one.kind == other.kind; }
 
 Letters Letters::read(QStringView text, TextRange part, Rules rules)
 {
@@ -168,8 +170,7 @@ size_t Letters::indexAt(qsizetype place) const
 Letters::Marks Letters::marksAt(qsizetype place) const
 {
     const size_t next = indexAt(place);
-    const auto areOne = [](const Mark &one, const Mark &other) { return one.span == other.span && one.kind == other.kind; };
-    const LetterJoint joint(next > 0 ? letters[next - 1].marks : Marks(), next < letters.size() ? letters[next].marks : Marks(), areOne);
+    const LetterJoint joint(next > 0 ? letters[next - 1].marks : Marks(), next < letters.size() ? letters[next].marks : Marks(), LetterRules::areOneAsRead);
     const qsizetype start = next > 0 ? letters[next - 1].place + 1 : part.location;
     const auto found = std::ranges::find_if(joint.places, [&](const LetterJoint::Place &at) { return start + at.offset >= place; });
     return found == joint.places.end() ? joint.places.back().marks : found->marks;

@@ -77,5 +77,7 @@ bool isStyle(InlineSpan::Kind kind);
 bool isBlank(char16_t unit);
 /// Whether two marks are one where the letters in them meet.
 bool areOne(const Letters::Mark &one, const Letters::Mark &other);
+/// Whether they are one in the text that was read.
+bool areOneAsRead(const Letters::Mark &one, const Letters::Mark &other);
 
 } // namespace LetterRules

@@ -5,7 +5,7 @@
 #include "core/markdown/EditedText.h"
 #include "core/markdown/FencedCode.h"
 #include "core/markdown/Indentation.h"
-#include "core/markdown/InlineMarks.h"
+#include "core/markdown/LetterEdits.h"
 #include "core/markdown/ListContinuation.h"
 #include "core/markdown/ListNumbers.h"
 #include "core/markdown/MarkdownParser.h"
@@ -145,7 +145,7 @@ std::optional<EditResult> continued(qsizetype caret, QStringView text, bool hasT
 
 } // namespace
 
-std::optional<EditResult> ReturnKey::newline(TextRange selection, QStringView text, bool inCodeBlock, bool hasTitle)
+std::optional<EditResult> ReturnKey::newline(TextRange selection, QStringView text, const DocumentStructure &structure, bool hasTitle)
 {
     if (!selection.isEmpty())
         return {};
@@ -158,13 +158,16 @@ std::optional<EditResult> ReturnKey::newline(TextRange selection, QStringView te
         const QString first = u'\n' % fence->prefix;
         return inserting(fence->isClosed ? first : QString(first % first % fence->marks), caret, first.size());
     }
-    if (inCodeBlock) {
+    if (structure.lines[structure.lineIndex(caret)].kind.type == StructureLineKind::Code) {
         const QString insertion = u'\n' % Trim::leadingSpacesAndTabs(line.text);
         return inserting(insertion, caret, insertion.size());
     }
-    const InlineMarks::Division division = InlineMarks::division(caret, text, hasTitle);
-    const auto result = continued(division.place, text, hasTitle);
-    if (!result && division.place == caret && division.closing.isEmpty())
+    const auto title = hasTitle ? TitleLine::locate(text, TitleLine::frontMatterEnd(text)) : std::nullopt;
+    const LetterEdits::Note note{text, structure, title};
+    const auto [place, cutsMarks] = LetterEdits::partingAt(note, caret);
+    const auto result = continued(place, text, hasTitle);
+    if (!result && place == caret && !cutsMarks)
         return {};
-    return InlineMarks::divided(result.value_or(inserting(u"\n"_s, division.place, 1)), division, text, hasTitle);
+    const EditResult lines = result.value_or(inserting(u"\n"_s, place, 1));
+    return cutsMarks && lines.edit && lines.edit->range.location == place ? LetterEdits::parted(note, lines) : lines;
 }

@@ -52,6 +52,9 @@ void lineBreaks()
         {u"名前のあるリンクの途中で改行すると、どちらもリンク"_s, u"# 題\n[our ‸site](a.md)"_s, u"改行"_s, u"# 題\n[our](a.md) \n[‸site](a.md)"_s},
         {u"名前の無いリンクは、近い方の端で分ける"_s, u"# 題\na [[De‸bian]] b"_s, u"改行"_s, u"# 題\na \n‸[[Debian]] b"_s},
         {u"重なった書式の途中で改行しても、どちらも書式のまま"_s, u"# 題\n**a*b* ‸c**"_s, u"改行"_s, u"# 題\n**a*b*** \n**‸c**"_s},
+        {u"リンクの途中の ⇧改行も、どちらもリンク"_s, u"# 題\n- [our ‸site](a.md)"_s, u"⇧改行"_s, u"# 題\n- [our](a.md) \n[‸site](a.md)"_s},
+        {u"太字とコードの途中の ⇧改行も、改行と同じ。⌫ で元どおり"_s, u"# 題\n**a `b‸c`** d"_s, u"⇧改行 ⌫"_s, u"# 題\n**a `b‸c`** d"_s},
+        {u"斜体の項目の行末で ⌦ を押すと、次の斜体の項目と1つの斜体になる"_s, u"# 題\n- *a‸*\n- *b*"_s, u"⌦"_s, u"# 題\n- *a‸b*"_s},
         {u"太字で終わる項目の行末で ⌦（次の項目の記号は出てこない）"_s, u"# 題\n- one **two‸**\n- next"_s, u"⌦"_s, u"# 題\n- one **two**‸next"_s},
     });
 }
@@ -156,6 +159,11 @@ void styles()
         {u"太字の記号だけを選んで斜体にしても、記号は減らない"_s, u"# 題\n‸**‸a** b"_s, u"mdItalic"_s, u"# 題\n‸**‸a** b"_s, Mode::Always},
         {u"リンクのある文をコードにしても、アドレスは失われない"_s, u"# 題\n‸a **b** [c](d.md)‸"_s, u"mdInlineCode"_s, u"# 題\n`‸a b [c](d.md)‸`"_s},
         {u"太字の途中から後ろまでをコードにしても、記号は割れない"_s, u"# 題\na **b ‸c** d‸"_s, u"mdInlineCode"_s, u"# 題\na **b** `‸c d‸`"_s},
+        {u"リンクの字が太字なら、リンクを選んで太字を外せる"_s, u"# 題\n‸[**a**](b.md)‸ c"_s, u"mdBold"_s, u"# 題\n[‸a‸](b.md) c"_s},
+        {u"リンクの字の一部だけをコードにしても、リンクのまま"_s, u"# 題\n[a ‸bcd‸ e](f.md)"_s, u"mdInlineCode"_s, u"# 題\n[a `‸bcd‸` e](f.md)"_s},
+        {u"外したコードの字は、そのまま見える"_s, u"# 題\n‸`C:\\*.txt`‸ `a`"_s, u"mdInlineCode"_s, u"# 題\n‸C:\\\\*.txt‸ `a`"_s},
+        {u"外して付け直したコードは、元どおり"_s, u"# 題\n`‸__init__‸` *a*"_s, u"mdInlineCode mdInlineCode"_s, u"# 題\n`‸__init__‸` *a*"_s},
+        {u"「\\」の後ろの字の太字も、付けて外せる"_s, u"# 題\n\\‸name‸ x"_s, u"mdBold mdBold"_s, u"# 題\n\\\\‸name‸ x"_s},
         {u"「*」で終わる語を太字にする"_s, u"# 題\n‸Preis*‸"_s, u"mdBold"_s, u"# 題\n**‸Preis\\*‸**"_s},
     });
 }

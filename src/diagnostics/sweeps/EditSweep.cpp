@@ -1,7 +1,7 @@
 #include "base/Characters.h"
 #include "core/markdown/EditedText.h"
 #include "core/markdown/InlineAnalyzer.h"
-#include "core/markdown/InlineMarks.h"
+#include "core/markdown/LetterEdits.h"
 #include "core/markdown/WebAddress.h"
 #include "diagnostics/SelfTest.h"
 #include "diagnostics/sweeps/Sweeps.h"
@@ -319,7 +319,7 @@ private:
             return;
         const StructureLine line = lineAt(m_selection.location);
         // What follows may be an item by itself.
-        const qsizetype place = InlineMarks::division(m_selection.location, m_text, true).place;
+        const qsizetype place = LetterEdits::partingAt({m_text, m_note.context().lines.structure(), m_note.context().lines.titleLine()}, m_selection.location).place;
         const QStringView rest = QStringView(m_text).sliced(place, line.contentEnd() - place);
         const TextRange letters = m_said.range(line.contentRange());
         const bool hasPicture = m_note.context().store.view(line.contentRange()).contains(u"![");

@@ -23,7 +23,7 @@ bool takesSeenMark(const EditorContext &context, qsizetype place, TextRange rang
 
 std::optional<Replace> replacing(const EditorContext &context, TextRange range, const QString &text, bool hasMarks)
 {
-    if ((range.isEmpty() && !hasMarks) || range.end() > context.store.length() || context.reveal.mode() == SyntaxReveal::Mode::Always || context.lines.lineAt(range.location).codeBlock
+    if ((range.isEmpty() && !hasMarks && !text.contains(u'\n')) || range.end() > context.store.length() || context.reveal.mode() == SyntaxReveal::Mode::Always || context.lines.lineAt(range.location).codeBlock
         || takesSeenMark(context, range.location, range) || takesSeenMark(context, range.end(), range))
         return {};
     const StructureLine first = context.lines.lineAt(range.location), last = context.lines.lineAt(range.end());

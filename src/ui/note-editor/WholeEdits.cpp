@@ -2,7 +2,7 @@
 
 #include "base/Trim.h"
 #include "core/markdown/EditedText.h"
-#include "core/markdown/InlineMarks.h"
+#include "core/markdown/LetterEdits.h"
 #include "ui/note-editor/DeletedRanges.h"
 #include "ui/note-editor/FollowingNumbers.h"
 #include "ui/note-editor/HiddenSpans.h"
@@ -141,11 +141,12 @@ bool WholeEdits::insertLines(const QString &lines, const QList<TextReplacement> 
         place = {m_surface.selectedRange().location, 0};
     }
     const bool isProse = !m_context.lines.lineAt(place.location).codeBlock;
-    const InlineMarks::Division division = isProse && !isWhole ? InlineMarks::division(place.location, m_surface.text(), m_surface.hasTitleLine()) : InlineMarks::Division{place.location, {}, {}};
-    const KeptMarks::Replace fitting = PasteRules::fitting(m_context, {division.place, 0}, lines);
+    const LetterEdits::Note note{m_surface.text(), m_context.lines.structure(), m_context.lines.titleLine()};
+    const LetterEdits::Parting parting = isProse && !isWhole ? LetterEdits::partingAt(note, place.location) : LetterEdits::Parting{place.location};
+    const KeptMarks::Replace fitting = PasteRules::fitting(m_context, {parting.place, 0}, lines);
     EditResult result{TextReplacement{fitting.range, fitting.text}, {fitting.caret, 0}};
-    if (fitting.range == TextRange{division.place, 0})
-        result = InlineMarks::divided(result, division, m_surface.text(), m_surface.hasTitleLine());
+    if (parting.cutsMarks && fitting.range == TextRange{parting.place, 0})
+        result = LetterEdits::parted(note, result);
     if (isProse)
         result = EditedText::withNumbersGoingOn(*result.edit, result.selection, m_surface.text());
     return m_surface.changeText(result.edit->range, result.edit->text, result.selection);

@@ -316,8 +316,7 @@ bool MarkdownSurface::closeFence(const QString &text)
 
 void MarkdownSurface::insertNewline()
 {
-    const bool isInCode = lineAt(selectedRange().location).kind.type == StructureLineKind::Code;
-    const auto result = hasMarkedText() ? std::nullopt : ReturnKey::newline(selectedRange(), text(), isInCode, hasTitleLine());
+    const auto result = hasMarkedText() ? std::nullopt : ReturnKey::newline(selectedRange(), text(), structure(), hasTitleLine());
     result ? apply(*result) : TextSurface::insertNewline();
 }
 

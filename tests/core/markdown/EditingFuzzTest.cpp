@@ -91,8 +91,7 @@ const std::vector<Command> &commands()
     static const std::vector<Command> commands = {
         inlineCommand(u"bold"_s, u"**"_s), inlineCommand(u"italic"_s, u"*"_s), inlineCommand(u"strike"_s, u"~~"_s),
         inlineCommand(u"highlight"_s, u"=="_s), inlineCommand(u"code"_s, u"`"_s),
-        {u"newline"_s, [](TextRange s, const QString &t, bool h) { return ReturnKey::newline(s, t, false, h); }},
-        {u"newline in code"_s, [](TextRange s, const QString &t, bool h) { return ReturnKey::newline(s, t, true, h); }},
+        {u"newline"_s, [](TextRange s, const QString &t, bool h) { return ReturnKey::newline(s, t, DocumentStructure(t, TitleLine::frontMatterEnd(t)), h); }},
         {u"tab"_s, [](TextRange s, const QString &t, bool h) { return LineTransforms::shiftItems(1, s, t, h); }},
         {u"backtab"_s, [](TextRange s, const QString &t, bool h) { return LineTransforms::shiftItems(-1, s, t, h); }},
         {u"heading"_s, [](TextRange s, const QString &t, bool h) { return LineTransforms::setHeading(2, s, t, h); }, Command::Alternates},

@@ -49,7 +49,7 @@ private slots:
             {"bold", [&] { InlineWrapping::toggleStyle(u"**"_s, all, text, true); }},
             {"italic at the caret", [&] { InlineWrapping::toggleStyle(u"*"_s, {text.size() / 2, 0}, text, true); }},
             {"code", [&] { InlineWrapping::toggleStyle(u"`"_s, {1, text.size() - 2}, text, true); }},
-            {"return", [&] { ReturnKey::newline(end, text, false, true); }},
+            {"return", [&] { ReturnKey::newline(end, text, DocumentStructure(text), true); }},
             {"tab", [&] { LineTransforms::shiftItems(1, {text.size() / 2, 0}, text, true); }},
             {"numbers", [&] { LineTransforms::toggleList(ListContinuation::Kind::Ordered, all, text, true); }},
             {"heading", [&] { LineTransforms::setHeading(2, all, text, true); }},
