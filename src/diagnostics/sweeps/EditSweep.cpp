@@ -157,7 +157,7 @@ public:
         using Try = void (EditSweep::*)();
         static constexpr Try all[] = {&EditSweep::deletesWord, &EditSweep::breaksLine, &EditSweep::copies, &EditSweep::deletesSelection,
                                       &EditSweep::styles, &EditSweep::stylesAtCaret, &EditSweep::changesLine, &EditSweep::writesInCell, &EditSweep::typesOver,
-                                      &EditSweep::cutsAndPastes, &EditSweep::breaksSelection};
+                                      &EditSweep::cutsAndPastes, &EditSweep::breaksSelection, &EditSweep::breaksLineOnly, &EditSweep::stylesTwice, &EditSweep::movesText};
         const bool isEdited = hasProse();
         // Where little is prose, the first places may all be elsewhere.
         for (int i = 0; isEdited && (i < tries || (m_tries == 0 && i < 100 * tries)); ++i) {
@@ -315,8 +315,22 @@ private:
 
     void breaksLine()
     {
+        if (breaks(u"insertNewline"_s))
+            joinsAgain();
+    }
+
+    /// Without an item's marker on the next line.
+    void breaksLineOnly()
+    {
+        m_needsItemAlone = true;
+        breaks(u"insertLineBreak"_s);
+        m_needsItemAlone = false;
+    }
+
+    bool breaks(const QString &command)
+    {
         if (!placeCaret())
-            return;
+            return false;
         const StructureLine line = lineAt(m_selection.location);
         // What follows may be an item by itself.
         const qsizetype place = LetterEdits::partingAt({m_text, m_note.context().lines.structure(), m_note.context().lines.titleLine()}, m_selection.location).place;
@@ -324,16 +338,18 @@ private:
         const TextRange letters = m_said.range(line.contentRange());
         const bool hasPicture = m_note.context().store.view(line.contentRange()).contains(u"![");
         if (std::ranges::all_of(m_said.letters.sliced(letters.location, letters.length), isBlank) || hasPicture || hasMarker(rest))
-            return;
+            return false;
         // A marker that shows can be cut.
-        if (m_isWritten && m_selection.location < line.start + line.kind.marker)
-            return;
+        if ((m_isWritten || m_needsItemAlone) && m_selection.location < line.start + line.kind.marker)
+            return false;
+        if (m_needsItemAlone && endsInItemWithMore()) // a plain line follows
+            return false;
         // An indented quote is text, and yet goes on.
         if (line.kind.marker == 0 && m_note.context().store.view(line.contentRange()).trimmed().startsWith(u'>'))
-            return;
-        perform(u"insertNewline"_s);
+            return false;
+        perform(command);
         expect(m_said, u"改行"_s);
-        joinsAgain();
+        return true;
     }
 
     /// What Return has divided, from either side.
@@ -515,6 +531,59 @@ private:
         expect(*expected, u"書式"_s);
     }
 
+    /// Off and on again, or on and off, a style leaves all as it was.
+    void stylesTwice()
+    {
+        static constexpr std::pair<Command, Kind> code{Command::mdInlineCode, Kind::Code};
+        if (!select(30) || lineAt(m_selection.location).start != lineAt(m_selection.end()).start || m_isWritten)
+            return;
+        const TextRange letters = m_said.range(m_selection);
+        const StructureLine line = lineAt(m_selection.location);
+        const int index = m_random.bounded(int(std::size(styleCommands)) + 1);
+        const auto &[command, kind] = index == int(std::size(styleCommands)) ? code : styleCommands[index];
+        const quint16 first = m_said.looks.value(letters.location);
+        // Links and the like take a style as a whole, and no style begins or ends in code.
+        const auto isAlike = [&](quint16 look) { return look == first; };
+        const bool hasEdge = isBlank(m_said.letters[letters.location]) || isBlank(m_said.letters[letters.end() - 1]);
+        const bool isUniform = !(first & ~::styles) && (kind == Kind::Code || !(first & bit(Kind::Code))) && std::all_of(m_said.looks.begin() + letters.location, m_said.looks.begin() + letters.end(), isAlike);
+        const QStringView chosen = QStringView(m_text).mid(m_selection.location, 8);
+        if (hasEdge || !isUniform || hasMarker(chosen) || m_selection.location < line.start + EditedText::leadLength(m_note.context().store.view(line.contentRange())))
+            return;
+        m_note.view().store().beginUndoGroup();
+        perform(CommandTable::name(command));
+        m_note.perform(CommandTable::name(command));
+        m_note.view().store().endUndoGroup();
+        expect(m_said, u"書式を2度"_s);
+    }
+
+    /// Cut here and pasted there, words are the same, and so is all around.
+    void movesText()
+    {
+        if (!select(40) || lineAt(m_selection.location).start != lineAt(m_selection.end()).start || m_isWritten)
+            return;
+        const StructureLine first = lineAt(m_selection.location);
+        if (m_selection.location < first.start + EditedText::leadLength(m_note.context().store.view(first.contentRange()))) // the marker goes along
+            return;
+        const Seen words = m_said.part(m_said.range(m_selection));
+        const TextRange source = m_selection, line = lineAt(source.location).contentRange();
+        const qsizetype place = randomPlace();
+        const StructureLine target = lineAt(place);
+        const bool isInText = isProse(place) && place >= target.start + EditedText::leadLength(m_note.context().store.view(target.contentRange())) && !target.kind.isTable();
+        const bool hasPicture = m_note.context().store.view(target.contentRange()).contains(u"!["); // a link may begin behind the "!"
+        if (!isInText || hasPicture || line.contains(TextRange{place, 0}) || hasMarker(words.letters) || WebAddress::isWeb(words.letters.trimmed()) || m_note.context().lines.isTitle(target))
+            return;
+        const qsizetype at = m_said.index(place);
+        Seen expected = m_said.without(m_said.range(source));
+        expected.letters.insert(at > m_said.index(source.location) ? at - words.letters.size() : at, words.letters);
+        m_note.view().store().beginUndoGroup();
+        perform(u"cut"_s);
+        m_note.view().setSelectedRange({place > source.location ? m_note.text().size() - (m_text.size() - place) : place, 0});
+        m_note.perform(u"paste"_s);
+        m_note.view().store().endUndoGroup();
+        if (const Seen now = seen(m_note.context()); now.letters != expected.letters)
+            fault(u"切って別の所に貼る"_s, difference(expected, now));
+    }
+
     bool cutsMarkup(qsizetype place) const
     {
         return std::ranges::any_of(m_note.context().reveal.inlineSpans(lineAt(place)), [place](const InlineSpan &span) { return span.range.location < place && place < span.range.end(); });
@@ -601,6 +670,7 @@ private:
     const Seen m_said;      ///< Without markup.
     const Seen m_shown;
     QRandomGenerator m_random;
+    bool m_needsItemAlone = false;
     TextRange m_selection;
     QString m_did;
     int m_tries = 0;

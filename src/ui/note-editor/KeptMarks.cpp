@@ -23,8 +23,10 @@ bool takesSeenMark(const EditorContext &context, qsizetype place, TextRange rang
 
 std::optional<Replace> replacing(const EditorContext &context, TextRange range, const QString &text, bool hasMarks)
 {
-    if ((range.isEmpty() && !hasMarks && !text.contains(u'\n')) || range.end() > context.store.length() || context.reveal.mode() == SyntaxReveal::Mode::Always || context.lines.lineAt(range.location).codeBlock
-        || takesSeenMark(context, range.location, range) || takesSeenMark(context, range.end(), range))
+    const bool isBreak = range.isEmpty() && text.contains(u'\n'); // divides marks whether these show or not, as Return does
+    if ((range.isEmpty() && !hasMarks && !isBreak) || range.end() > context.store.length() || context.lines.lineAt(range.location).codeBlock)
+        return {};
+    if (!isBreak && (context.reveal.mode() == SyntaxReveal::Mode::Always || takesSeenMark(context, range.location, range) || takesSeenMark(context, range.end(), range)))
         return {};
     const StructureLine first = context.lines.lineAt(range.location), last = context.lines.lineAt(range.end());
     if (text.isEmpty() && range == TextRange::between(first.start, last.start)) // whole lines
