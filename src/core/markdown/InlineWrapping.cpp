@@ -7,6 +7,7 @@
 #include "core/markdown/EditedText.h"
 #include "core/markdown/InlineFormatting.h"
 #include "core/markdown/InlineMarks.h"
+#include "core/markdown/InlineStyles.h"
 
 #include <algorithm>
 
@@ -113,7 +114,7 @@ bool isEmptyPair(const QString &marker, qsizetype caret, QStringView text, bool 
 bool isInWhole(const QString &marker, qsizetype caret, QStringView text, bool hasTitle)
 {
     return std::ranges::any_of(InlineMarks::around(caret, text, hasTitle), [&marker](const InlineSpan &span) {
-        return span.kind == InlineSpan::Kind::Code ? marker != u"`" : !InlineMarks::isStyle(span.kind);
+        return span.kind == InlineSpan::Kind::Code ? marker != u"`" : !InlineStyles::of(span.kind);
     });
 }
 

@@ -74,9 +74,11 @@ bool hasSigns(QStringView text)
     return std::ranges::any_of(text, [](QChar unit) { return QStringView(u"\\`*_~=[]()<>!#").contains(unit); });
 }
 
-/// Words with marks of their own, within others.
+/// Words with marks of their own, within others. In code and links, these are text.
 std::vector<Letters::Letter> within(const Marks &around, const QString &markdown, Letters::Rules rules)
 {
+    if (!std::ranges::all_of(around, LetterRules::isStyle, &Letters::Mark::kind))
+        rules.marks = Letters::Rules::None;
     std::vector<Letters::Letter> letters = Letters::read(markdown, {0, markdown.size()}, rules).letters;
     for (Letters::Letter &letter : letters) {
         Marks marks = around;
@@ -125,6 +127,44 @@ LetterEdits::Parting LetterEdits::partingAt(const Note &note, qsizetype caret)
     return {start + joint.places[ended].offset, ended < before.size() && !endsParagraph};
 }
 
+QString LetterEdits::cutOut(const Letters &line, TextRange range, bool isPlain)
+{
+    const size_t first = line.indexAt(range.location), end = line.indexAt(range.end());
+    Letters part = line;
+    part.letters = {line.letters.begin() + std::ptrdiff_t(first), line.letters.begin() + std::ptrdiff_t(end)};
+    if (part.letters.empty())
+        return {};
+    const auto goesOn = [&](size_t outside, const Letters::Mark &mark) {
+        return outside < line.letters.size() && std::ranges::any_of(line.letters[outside].marks, [&mark](const Letters::Mark &other) { return LetterRules::areOneAsRead(mark, other); });
+    };
+    Marks gone;
+    for (const Marks &marks : {part.letters.front().marks, part.letters.back().marks}) {
+        for (const Letters::Mark &mark : marks) {
+            const bool isHalf = !LetterRules::isStyle(mark.kind) && mark.kind != Kind::Code && (goesOn(first - 1, mark) || goesOn(end, mark));
+            const auto isAround = [&mark](const Letters::Letter &letter) { return hasMark(letter.marks, mark); };
+            if (isHalf || (isPlain && std::ranges::all_of(part.letters, isAround)))
+                gone += mark;
+        }
+    }
+    for (Letters::Letter &letter : part.letters) {
+        if (letter.marks.removeIf([&gone](const Letters::Mark &mark) { return hasMark(gone, mark); }) > 0)
+            letter.isKept = false;
+    }
+    return isPlain ? LetterMarks::asMeant(part).text : marked(part).text;
+}
+
+QString LetterEdits::copied(const Note &note, TextRange range, bool isPlain)
+{
+    const auto lineAt = [&note](qsizetype place) { return lettersAt(note, note.structure.lines[note.structure.lineIndex(place)].contentEnd()); };
+    const auto raw = [&note](qsizetype start, qsizetype end) { return start < end ? note.text.sliced(start, end - start) : QStringView(); };
+    const Letters first = lineAt(range.location);
+    const QStringView marker = raw(range.location, std::min(first.part.location, range.end()));
+    if (range.end() <= first.part.end())
+        return marker % cutOut(first, range, isPlain);
+    const Letters last = lineAt(range.end());
+    return marker % cutOut(first, range) % raw(std::max(range.location, first.part.end()), std::min(last.part.location, range.end())) % cutOut(last, range);
+}
+
 EditResult LetterEdits::parted(const Note &note, const EditResult &edit)
 {
     const qsizetype place = edit.edit->range.location;
@@ -154,20 +194,24 @@ EditResult LetterEdits::replaced(const Note &note, TextRange range, const QStrin
         const QString before = marked(sides.before).text % with;
         return {TextReplacement{whole, before % marked(sides.behind).text}, {whole.location + before.size(), 0}};
     }
+    const bool isInAddress = std::ranges::find(sides.around, Kind::AngleLink, &Letters::Mark::kind) != sides.around.end();
+    if (put == Put::Words && range.isEmpty() && isInAddress) // of which every sign counts
+        return {TextReplacement{range, with}, {range.location + with.size(), 0}};
     Letters line = std::move(sides.before);
     LetterMarks::Caret caret{line.letters.size(), put == Put::Markdown ? sides.around : sides.replaced};
-    if (put == Put::Markdown) {
+    if (put == Put::Markdown)
         caret.marks.removeIf([&sides](const Letters::Mark &mark) { return !hasMark(sides.aroundEnd, mark); });
+    else if (!with.isEmpty()) // a link of which nothing else is left goes, as a backslash goes with its sign
+        caret.marks.removeIf([&sides](const Letters::Mark &mark) {
+            return !LetterRules::isStyle(mark.kind) && mark.kind != Kind::Code && (mark.kind == Kind::Escape || !hasMark(sides.around, mark));
+        });
+    if (put != Put::Letters) {
         const std::vector<Letters::Letter> words = within(caret.marks, with, line.rules);
         const auto isCode = [](const std::vector<Letters::Letter> &letters) { return !letters.empty() && std::ranges::find(letters.back().marks, Kind::Code, &Letters::Mark::kind) != letters.back().marks.end(); };
         if (isCode(words) && isCode(line.letters)) // both become one
             caret.marks = words.back().marks;
         line.letters.insert(line.letters.end(), words.begin(), words.end());
-    } else if (!with.isEmpty()) {
-        // A link of which nothing else is left goes, as a backslash goes with its sign.
-        caret.marks.removeIf([&sides](const Letters::Mark &mark) {
-            return !LetterRules::isStyle(mark.kind) && mark.kind != Kind::Code && (mark.kind == Kind::Escape || !hasMark(sides.around, mark));
-        });
+    } else {
         for (const QChar unit : with)
             line.letters.push_back({unit.unicode(), caret.marks});
     }

@@ -28,8 +28,15 @@ Parting partingAt(const Note &note, qsizetype caret);
 /// An edit that puts lines in at such a place. Both halves keep what lies around them. The caret stands before the second one.
 EditResult parted(const Note &note, const EditResult &edit);
 
+/// Some letters as a text by themselves: with the styles that they have, and without marks of links that they are only a part of.
+/// `isPlain`: also without those that lie around all of them.
+QString cutOut(const Letters &line, TextRange range, bool isPlain = false);
+/// The same for a part of a note.
+QString copied(const Note &note, TextRange range, bool isPlain = false);
+
 enum class Put {
     Letters,  ///< typed in place of others, they look like the first of these
+    Words,    ///< the same with marks of their own
     Markdown, ///< with marks of its own; of those around, it lies in what goes on behind it
     Lines,    ///< they part what stands before and behind them
 };

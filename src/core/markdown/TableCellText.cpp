@@ -1,51 +1,22 @@
 #include "core/markdown/TableCellText.h"
 
 #include "base/Trim.h"
-#include "core/markdown/InlineAnalyzer.h"
-#include "core/markdown/InlineMarks.h"
+#include "core/markdown/LetterEdits.h"
 #include "core/markdown/MarkdownText.h"
-
-#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
-namespace {
-
-/// A cell's letters that are in a part of it, or that aren't. The marks of a link go with the last letter that they enclose.
-QString lettersOf(QStringView cell, TextRange part, bool inside)
-{
-    QList<TextRange> halfMarks;
-    for (const InlineSpan &span : InlineAnalyzer::spans(cell, {0, cell.size()}, true)) {
-        if ((InlineMarks::isStyle(span.kind) && span.kind != InlineSpan::Kind::Code) || !span.range.intersects(part))
-            continue;
-        if (part.contains(TextRange::between(span.open.end(), span.close.location)))
-            part = part.united(span.range);
-        else
-            halfMarks << span.open << span.close;
-    }
-    InlineLine line = InlineLine::emphasis(cell, true);
-    std::erase_if(line.units, [&](const InlineLine::Unit &unit) {
-        const bool isHalf = std::ranges::any_of(halfMarks, [&unit](TextRange mark) { return mark.contains(unit.offset); });
-        return inside != (part.contains(unit.offset) && !isHalf);
-    });
-    if (const auto written = line.written())
-        return written->text;
-    QString plain;
-    for (const InlineLine::Unit &unit : line.units)
-        plain += QChar(unit.character);
-    return plain;
-}
-
-} // namespace
-
 QString TableCellText::part(QStringView cell, TextRange part)
 {
-    return part.length == cell.size() ? cell.toString() : lettersOf(cell, part, true);
+    return part.length == cell.size() ? cell.toString() : LetterEdits::cutOut(Letters::read(cell, {0, cell.size()}, {}), part);
 }
 
 QString TableCellText::without(QStringView cell, TextRange part)
 {
-    return part.isEmpty() ? cell.toString() : lettersOf(cell, part, false);
+    Letters line = Letters::read(cell, {0, cell.size()}, {});
+    std::erase_if(line.letters, [part](const Letters::Letter &letter) { return part.contains(letter.place); });
+    const auto written = LetterMarks::written(line);
+    return written ? written->text : LetterMarks::asMeant(line).text;
 }
 
 QString TableCellText::display(const QString &source)

@@ -1,6 +1,5 @@
 #include "ui/note-editor/EditorTextView.h"
 
-#include "core/markdown/InlineMarks.h"
 #include "core/markdown/TableCellText.h"
 #include "ui/note-editor/BlockEdges.h"
 #include "ui/note-editor/CopyRules.h"
@@ -284,14 +283,6 @@ void EditorTextView::replacePiece(TextRange range, const QString &markdown)
         apply({TextReplacement{replacement->range, replacement->text}, {replacement->caret, 0}});
     else
         MarkdownSurface::replacePiece(range, markdown);
-}
-
-/// Signs that were text stay so. Who sees all marks may have copied one to write with it.
-QString EditorTextView::textToPaste(const QMimeData &data, bool asPlainText) const
-{
-    const QString pasted = MarkdownSurface::textToPaste(data, asPlainText);
-    const bool isProse = !asPlainText && data.hasFormat(markdownType) && !pasted.contains(u'\n') && !isInCode(selectedRange().location);
-    return isProse && context().reveal.mode() != SyntaxReveal::Mode::Always ? InlineMarks::apart(pasted, selectedRange(), text(), hasTitleLine()) : pasted;
 }
 
 std::optional<TextAttributes> EditorTextView::typingAttributes(TextRange range) const

@@ -51,7 +51,6 @@ public:
 
 protected:
     QString selectedWords() const override;
-    QString textToPaste(const QMimeData &data, bool asPlainText) const override;
     bool insertPasted(const QString &text) override;
 
     void insertFinished(const QString &text, std::optional<TextRange> replacementRange) override;

@@ -1,6 +1,6 @@
 #include "ui/note-editor/HiddenSpans.h"
 
-#include "core/markdown/InlineMarks.h"
+#include "core/markdown/InlineStyles.h"
 
 using Kind = InlineSpan::Kind;
 
@@ -16,7 +16,7 @@ InlineSpan acrossLines(const EditorContext &context, InlineSpan part)
         }
         return std::optional<InlineSpan>();
     };
-    if (!InlineMarks::isStyle(part.kind) || part.open.isEmpty() == part.close.isEmpty())
+    if (!InlineStyles::of(part.kind) || part.open.isEmpty() == part.close.isEmpty())
         return part;
     const bool isBegun = part.close.isEmpty();
     const StructureLines &lines = context.lines.lines();

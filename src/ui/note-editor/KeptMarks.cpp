@@ -1,12 +1,10 @@
 #include "ui/note-editor/KeptMarks.h"
 
-#include "core/markdown/InlineLine.h"
 #include "core/markdown/InlineMarks.h"
 #include "core/markdown/LetterEdits.h"
 #include "ui/note-editor/HiddenSpans.h"
 
 using Kind = InlineSpan::Kind;
-using HiddenSpans::content;
 
 namespace KeptMarks {
 namespace {
@@ -19,19 +17,17 @@ bool takesSeenMark(const EditorContext &context, qsizetype place, TextRange rang
     });
 }
 
-} // namespace
-
-std::optional<Replace> replacing(const EditorContext &context, TextRange range, const QString &text, bool hasMarks)
+/// Whether the marks of a part of the text are hidden, and none of them is meant that shows.
+bool isHidden(const EditorContext &context, TextRange range)
 {
-    const bool isBreak = range.isEmpty() && text.contains(u'\n'); // divides marks whether these show or not, as Return does
-    if ((range.isEmpty() && !hasMarks && !isBreak) || range.end() > context.store.length() || context.lines.lineAt(range.location).codeBlock)
-        return {};
-    if (!isBreak && (context.reveal.mode() == SyntaxReveal::Mode::Always || takesSeenMark(context, range.location, range) || takesSeenMark(context, range.end(), range)))
-        return {};
+    return context.reveal.mode() != SyntaxReveal::Mode::Always && !takesSeenMark(context, range.location, range) && !takesSeenMark(context, range.end(), range);
+}
+
+std::optional<Replace> replaced(const EditorContext &context, TextRange range, const QString &text, LetterEdits::Put put)
+{
     const StructureLine first = context.lines.lineAt(range.location), last = context.lines.lineAt(range.end());
-    if (text.isEmpty() && range == TextRange::between(first.start, last.start)) // whole lines
+    if (first.codeBlock || (text.isEmpty() && range == TextRange::between(first.start, last.start))) // whole lines
         return {};
-    const LetterEdits::Put put = text.contains(u'\n') ? LetterEdits::Put::Lines : hasMarks && !text.isEmpty() ? LetterEdits::Put::Markdown : LetterEdits::Put::Letters;
     const EditResult result = LetterEdits::replaced({context.store.text(), context.lines.structure(), context.lines.titleLine()}, range, text, put);
     const TextReplacement edit = result.edit->withoutCommonEnds(context.store.text());
     if (edit == TextReplacement{range, text}.withoutCommonEnds(context.store.text()) && result.selection.location == range.location + text.size())
@@ -39,12 +35,28 @@ std::optional<Replace> replacing(const EditorContext &context, TextRange range, 
     return Replace{edit.range, edit.text, result.selection.location};
 }
 
+} // namespace
+
+std::optional<Replace> replacing(const EditorContext &context, TextRange range, const QString &text, bool hasMarks)
+{
+    if (text.contains(u'\n')) // divides marks whether these show or not, as Return does
+        return range.isEmpty() || isHidden(context, range) ? replaced(context, range, text, LetterEdits::Put::Lines) : std::nullopt;
+    if (range.isEmpty() || range.end() > context.store.length() || !isHidden(context, range))
+        return {};
+    return replaced(context, range, text, hasMarks && !text.isEmpty() ? LetterEdits::Put::Markdown : LetterEdits::Put::Letters);
+}
+
+std::optional<Replace> pasting(const EditorContext &context, TextRange range, const QString &words)
+{
+    return isHidden(context, range) ? replaced(context, range, words, LetterEdits::Put::Words) : std::nullopt;
+}
+
 std::optional<qsizetype> behindStyles(const EditorContext &context, qsizetype caret)
 {
     if (context.reveal.mode() != SyntaxReveal::Mode::Hidden)
         return {};
     const QList<InlineSpan> around = InlineMarks::around(caret, context.store.text(), context.lines.hasTitleLine());
-    if (!std::ranges::all_of(around, [](const InlineSpan &span) { return InlineMarks::layer(span.kind) != 0; }))
+    if (!std::ranges::all_of(around, [](const InlineSpan &span) { return LetterRules::isStyle(span.kind); }))
         return {}; // a link's text ends with the link
     qsizetype place = caret;
     const auto endsThere = [&place](const InlineSpan &span) { return !span.close.isEmpty() && span.close.location == place; };
@@ -59,7 +71,7 @@ std::optional<qsizetype> beforeStyles(const EditorContext &context, qsizetype ca
         return {};
     const QList<InlineSpan> around = InlineMarks::around(caret, context.store.text(), context.lines.hasTitleLine());
     qsizetype place = caret;
-    const auto beginsThere = [&place](const InlineSpan &span) { return InlineMarks::layer(span.kind) != 0 && !span.open.isEmpty() && span.open.end() == place; };
+    const auto beginsThere = [&place](const InlineSpan &span) { return LetterRules::isStyle(span.kind) && !span.open.isEmpty() && span.open.end() == place; };
     for (auto span = std::ranges::find_if(around, beginsThere); span != around.end(); span = std::ranges::find_if(around, beginsThere))
         place = span->open.location;
     return place == caret ? std::nullopt : std::optional(place);
@@ -68,7 +80,7 @@ std::optional<qsizetype> beforeStyles(const EditorContext &context, qsizetype ca
 bool isBesideStyle(const EditorContext &context, qsizetype place)
 {
     const StructureLine line = context.lines.lineAt(place);
-    const auto isBlank = [&context](qsizetype at) { return InlineLine::isWhite(context.store.text()[at].unicode()); };
+    const auto isBlank = [&context](qsizetype at) { return LetterRules::isBlank(context.store.text()[at].unicode()); };
     qsizetype start = place, end = place;
     while (start > line.start && isBlank(start - 1))
         --start;

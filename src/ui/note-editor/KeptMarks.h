@@ -23,6 +23,8 @@ struct Replace {
 /// `hasMarks`: the text brings markup of its own, or lines are put there next: it joins no style that the range cuts through, and two
 /// different ones don't become one.
 std::optional<Replace> replacing(const EditorContext &context, TextRange range, const QString &text, bool hasMarks = false);
+/// The same for words that are pasted: signs that are text stay text, and styles that are in force already aren't written again.
+std::optional<Replace> pasting(const EditorContext &context, TextRange range, const QString &words);
 /// Where blanks go that are typed at the end of a style, whose marks they would undo; nothing where they may stay in it.
 std::optional<qsizetype> behindStyles(const EditorContext &context, qsizetype caret);
 /// The same at their beginning.

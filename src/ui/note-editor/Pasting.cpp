@@ -69,11 +69,9 @@ void Pasting::lengthenFences(const QString &pasted)
 bool Pasting::insertWords(const QString &words)
 {
     const TextRange place = m_edits.placeForText();
-    if (m_edits.replace(place, words))
-        return true;
-    const bool meetsCode = place.isEmpty() && (words.startsWith(u'`') || words.endsWith(u'`')); // no marks could tell the two apart
-    const auto joined = meetsCode ? KeptMarks::replacing(m_context, place, words, true) : std::nullopt;
-    const KeptMarks::Replace fitting = joined ? *joined : PasteRules::fitting(m_context, place, words);
+    KeptMarks::Replace fitting = PasteRules::fitting(m_context, place, words);
+    if (!place.isEmpty() || fitting == KeptMarks::Replace{place, words, place.end() + words.size()})
+        fitting = KeptMarks::pasting(m_context, place, words).value_or(fitting);
     if (!fitting.text.contains(u'\n'))
         return m_surface.changeText(fitting.range, fitting.text, TextRange{fitting.caret, 0});
     const EditResult result = EditedText::withNumbersGoingOn({fitting.range, fitting.text}, {fitting.caret, 0}, m_surface.text());

@@ -6,6 +6,7 @@
 #include "core/markdown/FileExtensions.h"
 #include "core/markdown/InlineFormatting.h"
 #include "core/markdown/InlineMarks.h"
+#include "core/markdown/Letters.h"
 #include "core/markdown/LinkPath.h"
 #include "core/markdown/TitleLine.h"
 #include "core/markdown/WebAddress.h"
@@ -53,7 +54,7 @@ std::optional<QString> LinkPaste::pasted(const QMimeData &data, bool asPlainText
         return {};
     // So does a link, and code. Bold text takes all styles but its own.
     const QList<InlineSpan> around = isLine ? InlineMarks::around(selection.location, m_host.surface().text(), m_host.hasTitleLine()) : QList<InlineSpan>();
-    if (!std::ranges::all_of(around, [](const InlineSpan &span) { return InlineMarks::layer(span.kind) != 0; }))
+    if (!std::ranges::all_of(around, LetterRules::isStyle, &InlineSpan::kind))
         return {};
     const auto markdown = richText(data);
     return markdown && !around.isEmpty() ? InlineFormatting::withoutStyles(around, *markdown) : markdown;

@@ -8,6 +8,8 @@
 #include "core/markdown/InlineAnalyzer.h"
 #include "core/markdown/InlineFormatting.h"
 #include "core/markdown/InlineMarks.h"
+#include "core/markdown/InlineStyles.h"
+#include "core/markdown/Letters.h"
 #include "core/markdown/InlineWrapping.h"
 #include "core/markdown/LineTransforms.h"
 #include "core/markdown/MarkdownParser.h"
@@ -28,18 +30,12 @@ using namespace Qt::StringLiterals;
 namespace {
 
 /// A line without its styles and links: what people saw when they copied it.
-QString shownLetters(QString line)
+QString shownLetters(const QString &line)
 {
-    using Kind = InlineSpan::Kind;
-    QList<TextRange> marks;
-    for (const InlineSpan &span : InlineAnalyzer::spans(line, {0, line.size()}, true)) {
-        if (InlineMarks::isStyle(span.kind) || span.kind == Kind::Link || span.kind == Kind::WikiLink || span.kind == Kind::Escape)
-            marks += {span.open, span.close};
-    }
-    std::ranges::sort(marks, std::ranges::greater(), &TextRange::location);
-    for (const TextRange mark : std::as_const(marks))
-        line.remove(mark.location, mark.length);
-    return line;
+    QString shown;
+    for (const Letters::Letter &letter : Letters::read(line, {0, line.size()}, {}).letters)
+        shown += QChar(letter.unit);
+    return shown;
 }
 
 /// Blanks between two words have the line or colour that goes on behind them: else a gap would show.
@@ -296,7 +292,7 @@ QString MarkdownSurface::textToPaste(const QMimeData &data, bool asPlainText) co
     const QList<InlineSpan> around = InlineMarks::around(place, text(), hasTitleLine());
     if (markdown.contains(u'\n') || around.isEmpty())
         return markdown;
-    const bool takesMarks = std::ranges::all_of(around, [](const InlineSpan &span) { return InlineMarks::isStyle(span.kind) && span.kind != InlineSpan::Kind::Code; });
+    const bool takesMarks = std::ranges::all_of(around, [](const InlineSpan &span) { return InlineStyles::of(span.kind) && span.kind != InlineSpan::Kind::Code; });
     if (takesMarks)
         return InlineFormatting::withoutStyles(around, markdown);
     return data.hasFormat(markdownType) ? shownLetters(markdown) : plain; // from elsewhere, stars may be meant as they are
