@@ -176,7 +176,8 @@ EditResult LetterEdits::parted(const Note &note, const EditResult &edit)
     if (caret < 0)
         return edit;
     const QString first = marked(halves.before).text;
-    const LetterMarks::Written second = marked(halves.behind, {0, halves.around});
+    const bool beginsBlank = !halves.behind.letters.empty() && LetterRules::isBlank(halves.behind.letters.front().unit); // which stays outside
+    const LetterMarks::Written second = marked(halves.behind, {0, beginsBlank ? Marks() : halves.around});
     lines.replace(caret, rest.size(), second.text);
     return {TextReplacement{whole, first % lines}, {whole.location + first.size() + caret + second.caret, 0}};
 }
@@ -214,6 +215,13 @@ EditResult LetterEdits::replaced(const Note &note, TextRange range, const QStrin
     } else {
         for (const QChar unit : with)
             line.letters.push_back({unit.unicode(), caret.marks});
+    }
+    // Behind an item or a heading, the lines below are a paragraph of their own.
+    const auto lineEnd = std::ranges::find(sides.behind.letters, u'\n', &Letters::Letter::unit);
+    const StructureLine first = note.structure.lines[note.structure.lineIndex(range.location)];
+    if (lineEnd != sides.behind.letters.end() && range.location > first.start && !StylesOverLines::isPlain(first)) {
+        lineEnd->marks.clear();
+        lineEnd->isKept = false;
     }
     caret.letter = line.letters.size();
     line.letters.insert(line.letters.end(), sides.behind.letters.begin(), sides.behind.letters.end());

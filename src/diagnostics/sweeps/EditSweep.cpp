@@ -347,8 +347,20 @@ private:
         // An indented quote is text, and yet goes on.
         if (line.kind.marker == 0 && m_note.context().store.view(line.contentRange()).trimmed().startsWith(u'>'))
             return false;
+        // An empty line ends a style that runs over it: its marks are text from then on.
+        const auto runsOver = [&line](const InlineSpan &span) { return span.open.isEmpty() != span.close.isEmpty() && (span.open.isEmpty() ? span.range.location == line.start : span.range.end() == line.contentEnd()); };
+        if ((place == line.start || place == line.contentEnd()) && std::ranges::any_of(m_note.context().reveal.inlineSpans(line), runsOver))
+            return false;
         perform(command);
-        expect(m_said, u"改行"_s);
+        // The next item has as many blanks behind its marker as this one.
+        Seen expected = m_said;
+        const QString marker = m_text.sliced(line.start, EditedText::leadLength(m_note.context().store.view(line.contentRange())));
+        const qsizetype blanks = marker.size() - std::max<qsizetype>(0, std::ranges::find_if_not(marker.rbegin(), marker.rend(), isBlank).base() - marker.begin());
+        if (line.kind.isListItem() && !m_needsItemAlone && blanks > 1) {
+            expected.letters.insert(m_said.index(place), QString(blanks - 1, u' '));
+            expected.looks.insert(m_said.index(place), blanks - 1, 0);
+        }
+        expect(expected, u"改行"_s);
         return true;
     }
 
@@ -362,7 +374,7 @@ private:
         const bool forward = m_random.bounded(2) || lineAt(m_selection.location).kind.type == StructureLineKind::Heading; // whose marker can be cut
         if (forward)
             m_note.view().setSelectedRange({lineAt(m_note.selection().location).start - 1, 0});
-        for (int i = 0; i < 6 && m_note.text().count(u'\n') > lines; ++i) // a marker goes level by level
+        for (int i = 0; i < 60 && m_note.text().count(u'\n') > lines; ++i) // a marker goes level by level
             m_note.perform(forward ? u"deleteForward"_s : u"deleteBackward"_s);
         if (m_note.text() != m_text)
             fault(forward ? u"改行して ⌦ でつなぐ"_s : u"改行して ⌫ でつなぐ"_s, u" 改行の後「%1」"_s.arg(shown(divided, m_selection)));
@@ -379,7 +391,9 @@ private:
         const QStringView lastPart = QStringView(m_text).sliced(last.start, m_selection.end() - last.start);
         const bool endsInLead = last.start > m_selection.location && std::ranges::all_of(lastPart, [](QChar unit) { return isBlank(unit) || unit == u'>'; });
         // It would begin or end an item where it is pasted, or be a link.
-        if (beginsQuote || endsInLead || hasMarker(copied.letters) || WebAddress::isWeb(copied.letters.trimmed()))
+        const DocumentStructure longer(QString(m_text + u"\n\nx"_s));
+        const bool endsInCode = longer.lines[longer.lines.size() - 1].codeBlock.has_value(); // where all is pasted as letters
+        if (beginsQuote || endsInLead || endsInCode || hasMarker(copied.letters) || WebAddress::isWeb(copied.letters.trimmed()))
             return;
         perform(u"copy"_s);
         m_note.view().setSelectedRange({m_text.size(), 0});
@@ -458,7 +472,7 @@ private:
 
     void typesOver()
     {
-        if (!select(60) || joinsQuotes() || joinsMarks())
+        if (!select(60) || joinsQuotes() || joinsMarks() || joinsItemWithMore())
             return;
         const TextRange replaced = m_shown.range(m_selection);
         Seen rest = m_shown.without(replaced);

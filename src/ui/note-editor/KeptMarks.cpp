@@ -2,6 +2,7 @@
 
 #include "core/markdown/InlineMarks.h"
 #include "core/markdown/LetterEdits.h"
+#include "core/markdown/StylesOverLines.h"
 #include "ui/note-editor/HiddenSpans.h"
 
 using Kind = InlineSpan::Kind;
@@ -26,7 +27,8 @@ bool isHidden(const EditorContext &context, TextRange range)
 std::optional<Replace> replaced(const EditorContext &context, TextRange range, const QString &text, LetterEdits::Put put)
 {
     const StructureLine first = context.lines.lineAt(range.location), last = context.lines.lineAt(range.end());
-    if (first.codeBlock || (text.isEmpty() && range == TextRange::between(first.start, last.start))) // whole lines
+    const bool isWholeLines = text.isEmpty() && range == TextRange::between(first.start, last.start);
+    if (first.codeBlock || (isWholeLines && !StylesOverLines::isPlain(last)))
         return {};
     const EditResult result = LetterEdits::replaced({context.store.text(), context.lines.structure(), context.lines.titleLine()}, range, text, put);
     const TextReplacement edit = result.edit->withoutCommonEnds(context.store.text());

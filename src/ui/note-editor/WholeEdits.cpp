@@ -49,8 +49,9 @@ TextRange WholeEdits::withoutWholeLines(TextRange range, bool selectsRest)
     if (!lines)
         return m_surface.hasMarkedText() ? range : DeletedRanges::withJoinedMarker(m_context, range);
     const qsizetype start = SelectionRules::textStart(m_context, m_context.lines.lineAt(range.end()));
-    const TextRange rest = TextRange::between(start, std::max(start, range.end())).shifted(-lines->length);
-    const bool isDone = m_surface.changeText(*lines, {}, selectsRest ? std::optional(rest) : std::nullopt);
+    const KeptMarks::Replace gone = KeptMarks::replacing(m_context, *lines, {}).value_or(KeptMarks::Replace{*lines, {}, lines->location});
+    const TextRange rest = TextRange::between(start, std::max(start, range.end())).shifted(gone.text.size() - gone.range.length);
+    const bool isDone = m_surface.changeText(gone.range, gone.text, selectsRest ? std::optional(rest) : std::nullopt);
     return isDone ? rest : range;
 }
 
