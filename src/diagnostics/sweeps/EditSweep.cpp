@@ -600,7 +600,10 @@ private:
 
     bool cutsMarkup(qsizetype place) const
     {
-        return std::ranges::any_of(m_note.context().reveal.inlineSpans(lineAt(place)), [place](const InlineSpan &span) { return span.range.location < place && place < span.range.end(); });
+        return std::ranges::any_of(m_note.context().reveal.inlineSpans(lineAt(place)), [place](const InlineSpan &span) {
+            const bool goesOn = span.close.isEmpty() && !span.open.isEmpty() && place == span.range.end(); // in the next line
+            return span.range.location < place && (place < span.range.end() || goesOn);
+        });
     }
 
     /// Where it shows, a selection may hold half of a link's.
