@@ -3,6 +3,7 @@
 #include "base/FolderListing.h"
 #include "base/FolderMaking.h"
 #include "base/FolderSync.h"
+#include "base/MountedDisks.h"
 #include "base/PathCheck.h"
 #include "base/Rename.h"
 #include "base/Spelling.h"
@@ -74,7 +75,7 @@ FileResult<QString> moveToFreeName(const QString &from, const QString &to)
         const QString folder = FileNames::folderOf(from);
         return FileError{error, ::access(QFile::encodeName(folder).constData(), W_OK) != 0 ? folder : FileNames::folderOf(to)};
     }
-    return error == 0 ? FileResult<QString>(to) : FileError{error, to};
+    return error == 0 ? FileResult<QString>(to) : FileError{MountedDisks::reason(error, from), to};
 }
 
 bool isFolder(const QString &path)
@@ -126,17 +127,21 @@ FileResult<QString> FileMover::move(const QString &from, const QString &to, Name
     if (const int error = folder == FileNames::folderOf(from) ? 0 : makeFolders(folder))
         return FileError{error, to};
     // Nearly always the name is free: a slow drive isn't asked before, and another program may take it meanwhile.
-    for (QString target = to;; target = FileNames::freeFile(to)) {
+    QString wanted = to;
+    for (QString target = to; target != from;) {
         if (announce)
             announce({{from, target}});
         const auto place = moveToFreeName(from, target);
-        if (place || place.error().code != EEXIST)
+        if (place)
             return place;
-        if (target == to && isOtherSpelling(from, to))
+        if (place.error().code == EEXIST && target == to && isOtherSpelling(from, to))
             return respell(from, to);
-        if (taken == NameTaken::Fail)
+        const auto next = taken == NameTaken::Number ? FileNames::instead(wanted, place.error().code) : std::nullopt;
+        if (!next)
             return place;
+        target = *next;
     }
+    return from; // its name was cut before
 }
 
 FileMover::Merge FileMover::merge(const QString &from, const QString &to, const Announce &announce, Links links)

@@ -7,7 +7,7 @@
 /// What happens when a name that shall be given is taken. Nothing is ever replaced.
 enum class NameTaken {
     Fail,   ///< an error with the code EEXIST
-    Number, ///< the first free of "Memo 2.md", "Memo 3.md", …
+    Number, ///< the first free of "Memo 2.md", "Memo 3.md", …; a shorter one where the drive takes none as long
 };
 
 /// Names in folders that other computers write too.
@@ -23,7 +23,7 @@ QString key(QStringView name);
 inline QString fileName(const QString &path) { return path.sliced(path.lastIndexOf(u'/') + 1); }
 inline QString folderOf(const QString &path) { return path.first(std::max<qsizetype>(path.lastIndexOf(u'/'), 1)); }
 
-/// Whether anything has this name, a link that leads nowhere included.
+/// Whether anything has this name, a link that leads nowhere included. Else errno says why.
 bool isTaken(const QString &file);
 
 /// The existing file that `file` means. The exact name wins; else the folder's listing decides, first with composed
@@ -36,6 +36,11 @@ QString freeFile(const QString &file);
 
 /// "Memo.md" with 2 is "Memo 2.md".
 QString numbered(const QString &file, int number);
+
+/// Another name for what was refused the `wanted` one with this error: the next free one, or, where the drive takes none as long (some
+/// encrypted ones take much less than they say), a shorter one that ends with `cut`. Nothing if that wouldn't help.
+std::optional<QString> instead(QString &wanted, int error);
+constexpr QChar cut = u'…';
 
 /// `stem` + `ending`, with the stem cut at a character's edge so that the name fits a file system.
 QString fitted(const QString &stem, const QString &ending);

@@ -76,12 +76,14 @@ int renameWithoutReplacing(const QString &from, const QString &to)
 FileResult<QString> renameToFreeName(const QString &from, const QString &to, NameTaken taken)
 {
     // The look for a free name is only a guess: another program may take it meanwhile, and then the next one is tried.
+    QString wanted = to;
     for (QString candidate = to;;) {
         const int error = renameWithoutReplacing(from, candidate);
         if (error == 0)
             return candidate;
-        if (error != EEXIST || taken == NameTaken::Fail)
+        const auto next = taken == NameTaken::Number ? FileNames::instead(wanted, error) : std::nullopt;
+        if (!next)
             return FileError{error, to};
-        candidate = FileNames::freeFile(to);
+        candidate = *next;
     }
 }

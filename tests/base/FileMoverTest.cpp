@@ -3,6 +3,7 @@
 #include "base/FileReference.h"
 #include "base/FileTrash.h"
 #include "base/FolderCopy.h"
+#include "base/FileWriter.h"
 #include "base/PathCheck.h"
 #include "tests/base/ChildProcess.h"
 #include "tests/base/SystemCalls.h"
@@ -118,6 +119,20 @@ private slots:
         if (result)
             QCOMPARE(*result, tree.at(to));
         QCOMPARE(tree.items(), after);
+    }
+
+    void aNameThatIsTooLongIsCut()
+    {
+        const Tree tree({u"a.md"_s, u"b.md"_s});
+        const QString wanted = tree.at(u"長"_s.repeated(100) + u".md"_s), cut = u"長"_s.repeated(82) + u"…"_s;
+        QCOMPARE(FileMover::move(tree.at(u"a.md"_s), wanted).error().code, ENAMETOOLONG);
+        const auto first = FileMover::move(tree.at(u"a.md"_s), wanted, NameTaken::Number);
+        QVERIFY(first);
+        QCOMPARE(*first, tree.at(cut + u".md"_s));
+        QCOMPARE(*FileMover::move(*first, wanted, NameTaken::Number), *first);
+        const auto second = FileWriter::create(wanted, "b", NameTaken::Number);
+        QVERIFY(second);
+        QCOMPARE(second->file, tree.at(cut + u" 2.md"_s));
     }
 
     void aMergeListsWhatItMoved()

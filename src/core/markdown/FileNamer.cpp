@@ -1,6 +1,7 @@
 #include "core/markdown/FileNamer.h"
 
 #include "base/Characters.h"
+#include "base/FileNames.h"
 #include "base/Lines.h"
 #include "base/Trim.h"
 #include "core/markdown/MarkdownText.h"
@@ -30,6 +31,15 @@ QStringView shortened(QStringView name)
     while (name.toUtf8().size() > longestFile)
         name = name.first(Characters::previous(name, name.size()));
     return Trim::spacesAndTabs(name);
+}
+
+/// Whether a drive that takes no names as long as this one got the other instead.
+bool isCutTo(const QString &name, QString other)
+{
+    constexpr qsizetype shortestLimit = 100; // bytes
+    if (const qsizetype number = other.lastIndexOf(u' '); number > 0 && isNumber(QStringView(other).sliced(number + 1)))
+        other.truncate(number);
+    return other.endsWith(FileNames::cut) && other.toUtf8().size() >= shortestLimit && name.startsWith(QStringView(other).chopped(1));
 }
 
 /// Other systems call their devices so, with any extension.
@@ -106,7 +116,7 @@ std::optional<QString> FileNamer::desiredBaseName(QStringView text, const QStrin
     // "Plan 2" stands for the title "Plan" when another note has that name.
     const auto isCurrent = [&current, &composed](const QString &name) {
         const QString numbered = composed(name) + u' ';
-        return composed(name) == current || (current.startsWith(numbered) && isNumber(QStringView(current).sliced(numbered.size())));
+        return composed(name) == current || isCutTo(composed(name), current) || (current.startsWith(numbered) && isNumber(QStringView(current).sliced(numbered.size())));
     };
     if (name.isEmpty() || isCurrent(name) || isCurrent(portable(name)))
         return {};

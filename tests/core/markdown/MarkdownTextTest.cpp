@@ -82,6 +82,9 @@ private slots:
         };
         row("wanted name: numbered", wanted(u"Plan"_s, u"Plan 2"_s), u"-"_s);
         row("wanted name: as the drive takes it", wanted(u"Was? Ja"_s, u"Was- Ja 2"_s) + wanted(u"Was? Nein"_s, u"Was- Ja"_s), u"-Was? Nein"_s);
+        const QString start = u"長い題名の"_s.repeated(7), title = start + start;
+        row("wanted name: cut by the drive", wanted(title, start + u"… 2"_s) + wanted(u"別の"_s + title, start + u"…"_s) + wanted(u"待って…ね"_s, u"待って…"_s),
+            u"-別の"_s + title + u"待って…ね"_s);
         row("wanted name: copy", wanted(u"Plan"_s, u"Plan copy"_s), u"Plan"_s);
         row("wanted name: as written", wanted(u"**a**"_s, u"**a**"_s), u"-"_s);
 
