@@ -41,7 +41,7 @@ inline const Setting<bool> suggestsTitles{u"title.autoSuggest"_s, true, shared};
 
 // The workspace.
 inline const Setting<QString> workspaceFolder{u"workspace.rootPath"_s, {}};
-inline const Setting<QString> workspaceDisk{u"workspace.disk"_s, {}}; ///< where the disk was mounted that holds it
+inline const Setting<QStringList> disks{u"workspace.disk"_s, {}}; ///< where disks were mounted that hold folders of notes
 inline const Setting<QStringList> recentFolders{u"workspace.recentFolders"_s, {}};
 inline const Setting<QString> lastNote{u"workspace.lastNote"_s, {}};
 inline const Setting<QString> attachmentsFolder{u"attachments.folder"_s, {}, shared}; ///< below the workspace; empty: the usual one

@@ -1,5 +1,7 @@
 #include "base/FileContents.h"
 
+#include "base/MountedDisks.h"
+
 #include <QFile>
 
 #include <cerrno>
@@ -12,8 +14,10 @@ FileDescriptor FileContents::open(const QString &file)
     // Opening a pipe would wait for somebody who writes into it.
     FileDescriptor opened(::open(QFile::encodeName(file).constData(), O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC));
     struct stat status;
-    if (!opened || ::fstat(*opened, &status) != 0)
+    if (!opened || ::fstat(*opened, &status) != 0) {
+        errno = MountedDisks::reason(errno, file);
         return FileDescriptor();
+    }
     if (S_ISREG(status.st_mode))
         return opened;
     opened = FileDescriptor();

@@ -1,5 +1,7 @@
 #include "base/FolderListing.h"
 
+#include "base/MountedDisks.h"
+
 #include <QFile>
 
 #include <cerrno>
@@ -34,9 +36,12 @@ FolderEntry::Kind kindOf(DIR *folder, const dirent *entry)
 
 FileResult<QList<FolderEntry>> listFolder(const QString &folder)
 {
+    const auto isAway = [&folder, wasAway = MountedDisks::isAway(folder)] { return wasAway || MountedDisks::isAway(folder); }; // it may go just now
     const std::unique_ptr<DIR, int (*)(DIR *)> open(::opendir(QFile::encodeName(folder).constData()), ::closedir);
-    if (!open)
-        return FileError{errno, folder};
+    if (!open) {
+        const int error = errno;
+        return FileError{isAway() ? ENOMEDIUM : error, folder};
+    }
     QList<FolderEntry> entries;
     for (;;) {
         errno = 0;
@@ -44,6 +49,8 @@ FileResult<QList<FolderEntry>> listFolder(const QString &folder)
         if (!entry) {
             if (errno != 0)
                 return FileError{errno, folder};
+            if (isAway())
+                return FileError{ENOMEDIUM, folder};
             return entries;
         }
         const QByteArray name = QByteArray::fromRawData(entry->d_name, qsizetype(std::char_traits<char>::length(entry->d_name)));

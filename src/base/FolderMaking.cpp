@@ -11,6 +11,7 @@
 #include <cerrno>
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 namespace {
 
@@ -30,6 +31,15 @@ void share(const QString &path, mode_t rights)
         ::fchmod(*item, allowed);
 }
 
+/// The disk may have gone just before a new folder was made, which then stands in the way when it is mounted again.
+bool isMadeInItsPlace(const QString &folder)
+{
+    const bool isAway = MountedDisks::isAway(folder);
+    if (isAway)
+        ::rmdir(QFile::encodeName(folder).constData());
+    return isAway;
+}
+
 } // namespace
 
 int makeFolder(const QString &folder)
@@ -40,6 +50,8 @@ int makeFolder(const QString &folder)
         return FileError::LeadsOutside;
     if (::mkdir(QFile::encodeName(folder).constData(), 0777) != 0)
         return errno == EEXIST && QFileInfo(folder).isDir() ? 0 : errno;
+    if (isMadeInItsPlace(folder))
+        return ENOMEDIUM;
     share(folder, 07777);
     return 0;
 }
@@ -62,7 +74,7 @@ FileResult<QString> makeNewFolder(const QString &wanted)
     for (;;) {
         const QString free = FileNames::freeFile(wanted);
         if (::mkdir(QFile::encodeName(free).constData(), 0777) == 0)
-            return free;
+            return isMadeInItsPlace(free) ? FileResult<QString>(FileError{ENOMEDIUM, free}) : free;
         if (errno != EEXIST) // else another program was faster
             return FileError{errno, free};
     }

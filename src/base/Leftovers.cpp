@@ -3,6 +3,7 @@
 #include "base/FailingDrive.h"
 #include "base/FileContents.h"
 #include "base/FileDescriptor.h"
+#include "base/MountedDisks.h"
 #include "base/Rename.h"
 #include "base/SerialQueue.h"
 
@@ -30,6 +31,8 @@ bool tryToRemove(const QString &path)
 /// The system may remember for a while that such a file isn't there. Whoever makes it anew finds it.
 bool tryToRemoveUnsure(const QString &path)
 {
+    if (MountedDisks::isAway(path))
+        return false;
     const bool isThere = bool(FileDescriptor(::open(QFile::encodeName(path).constData(), O_CREAT | O_RDONLY | O_CLOEXEC, 0600)));
     return (isThere || !isDriveFailing(errno)) && tryToRemove(path);
 }

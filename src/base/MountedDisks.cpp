@@ -4,7 +4,9 @@
 #include "base/FileDescriptor.h"
 #include "base/PathCheck.h"
 
+#include <QDir>
 #include <QFile>
+#include <QFileInfo>
 #include <QHash>
 #include <QMutex>
 
@@ -80,11 +82,16 @@ Table &table()
     return table;
 }
 
-bool isMounted(const QString &folder)
+/// Some network drives are mounted when somebody opens their folder.
+bool isThere(const QString &mount)
 {
-    const QMutexLocker locker(&table().mutex);
-    return std::ranges::any_of(table().current(), [&folder](const Mount &mount) { return mount.folder == folder; });
+    if (MountedDisks::isMounted(mount))
+        return true;
+    const FileDescriptor opened(::open(QFile::encodeName(mount).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    return MountedDisks::isMounted(mount);
 }
+
+bool isNear(const QString &one, const QString &other) { return isWithin(one, other) || isWithin(other, one); }
 
 } // namespace
 
@@ -96,30 +103,58 @@ QList<Mount> MountedDisks::of(const QString &folder)
         const QMutexLocker locker(&table().mutex);
         mounts = table().current();
     }
-    mounts.removeIf([&place](const Mount &mount) { return !isWithin(place, mount.folder) && !isWithin(mount.folder, place); });
+    mounts.removeIf([&place](const Mount &mount) { return !isNear(place, mount.folder); });
     return mounts;
 }
 
-QString MountedDisks::around(const QString &folder)
+void MountedDisks::remember(const QStringList &disks)
 {
-    const QString place = PathCheck::resolved(folder).value_or(folder);
-    QString nearest;
-    for (const Mount &mount : of(folder)) {
-        if (isWithin(place, mount.folder) && mount.folder.size() > nearest.size())
-            nearest = mount.folder;
+    const QMutexLocker locker(&table().mutex);
+    for (const QString &disk : disks) {
+        if (!disk.isEmpty())
+            table().known.insert(disk, disk);
     }
-    return nearest;
+}
+
+QStringList MountedDisks::remembered()
+{
+    const QMutexLocker locker(&table().mutex);
+    QStringList disks = table().known.values();
+    disks.sort();
+    disks.removeDuplicates();
+    return disks;
+}
+
+void MountedDisks::forgetOthers(const QString &folder)
+{
+    const QMutexLocker locker(&table().mutex);
+    table().known.removeIf([&folder](QHash<QString, QString>::iterator item) { return folder.isEmpty() || !isNear(item.key(), folder); });
+}
+
+QStringList MountedDisks::missing(const QString &folder)
+{
+    QStringList disks;
+    {
+        const QMutexLocker locker(&table().mutex);
+        for (const auto &[place, mount] : table().known.asKeyValueRange()) {
+            if (isNear(place, folder))
+                disks.append(mount);
+        }
+    }
+    disks.removeDuplicates();
+    disks.removeIf(isThere);
+    return disks;
 }
 
 void MountedDisks::enter(const QString &folder)
 {
-    {
-        const QMutexLocker locker(&table().mutex);
-        table().known.removeIf([&folder](QHash<QString, QString>::iterator item) {
-            return isWithin(folder, item.key()) || isWithin(item.key(), folder);
-        });
-    }
     update(folder);
+    for (const QString &disk : missing(folder)) {
+        if (QDir(disk).isEmpty())
+            continue;
+        const QMutexLocker locker(&table().mutex);
+        table().known.removeIf([&disk](QHash<QString, QString>::iterator item) { return *item == disk; });
+    }
 }
 
 void MountedDisks::update(const QString &folder)
@@ -127,11 +162,49 @@ void MountedDisks::update(const QString &folder)
     const QString place = PathCheck::resolved(folder).value_or(folder);
     const QList<Mount> mounts = of(folder);
     const QMutexLocker locker(&table().mutex);
-    for (const Mount &mount : mounts) {
-        table().known.insert(mount.folder, mount.folder);
+    QStringList disks = table().known.values(); // those that are away, too
+    for (const Mount &mount : mounts)
+        disks.append(mount.folder);
+    disks.sort(); // the innermost counts
+    for (const QString &disk : std::as_const(disks)) {
+        if (!isNear(place, disk))
+            continue;
+        table().known.insert(disk, disk);
         // The folder may be a link.
-        table().known.insert(isWithin(place, mount.folder) ? folder : folder + mount.folder.sliced(place.size()), mount.folder);
+        table().known.insert(isWithin(place, disk) ? folder : folder + disk.sliced(place.size()), disk);
     }
+}
+
+void MountedDisks::updateAround(const QString &file)
+{
+    const QString folder = QFileInfo(file).path(), disk = holding(PathCheck::resolved(folder).value_or(folder));
+    if (disk.isEmpty() || !holding(folder).isEmpty())
+        return;
+    const QMutexLocker locker(&table().mutex);
+    table().known.insert(folder, disk);
+}
+
+QString MountedDisks::holding(const QString &path)
+{
+    const QMutexLocker locker(&table().mutex);
+    QString around, disk;
+    const auto look = [&](const QString &place, const QString &mount) {
+        if (isWithin(path, place) && place.size() > around.size()) {
+            around = place;
+            disk = mount;
+        }
+    };
+    for (const auto &[place, mount] : table().known.asKeyValueRange())
+        look(place, mount);
+    for (const Mount &mount : table().current())
+        look(mount.folder, mount.folder);
+    return isWithin(QDir::homePath(), disk) ? QString() : disk;
+}
+
+bool MountedDisks::isMounted(const QString &disk)
+{
+    const QMutexLocker locker(&table().mutex);
+    return std::ranges::any_of(table().current(), [&disk](const Mount &mount) { return mount.folder == disk; });
 }
 
 int MountedDisks::reason(int error, const QString &path) { return isNothingThere(error) && isAway(path) ? ENOMEDIUM : error; }
@@ -146,11 +219,5 @@ bool MountedDisks::isAway(const QString &path)
                 mounts.append(mount);
         }
     }
-    return std::ranges::any_of(std::as_const(mounts), [](const QString &mount) {
-        if (isMounted(mount))
-            return false;
-        // Some network drives are mounted when somebody opens their folder.
-        const FileDescriptor opened(::open(QFile::encodeName(mount).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-        return !isMounted(mount);
-    });
+    return !std::ranges::all_of(std::as_const(mounts), isThere);
 }

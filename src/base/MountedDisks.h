@@ -3,8 +3,11 @@
 #include <QList>
 #include <QString>
 
-/// Disks that come and go, sticks and network drives. Where one was mounted an empty folder stays without it, and nothing may be
-/// taken for its contents there or be written.
+/// Disks that come and go: sticks, network drives, and encrypted folders that are there only while they are unlocked. Where one was
+/// mounted an empty folder stays without it, and nothing may be taken for its contents there or be written.
+///
+/// Whoever finds nothing in `FileContents`, `FileNames` or a listing is told so only if the disk is there: else the error is
+/// ENOMEDIUM.
 namespace MountedDisks {
 
 struct Mount {
@@ -15,15 +18,28 @@ struct Mount {
 };
 /// The disks on which the folder lies and those that are mounted in it. The system's own isn't among them.
 QList<Mount> of(const QString &folder);
-/// Where the disk is mounted on which the folder lies; empty for the system's own.
-QString around(const QString &folder);
 
-/// Somebody works in the folder from now on, as it is.
+/// Where disks were mounted in earlier starts.
+void remember(const QStringList &disks);
+/// For the next start.
+QStringList remembered();
+/// But for those of this folder.
+void forgetOthers(const QString &folder);
+
+/// Somebody works in the folder from now on. Where anything is to be seen in place of a disk that is away, people have it there now,
+/// and the disk is forgotten.
 void enter(const QString &folder);
 /// Disks in it may have come since.
 void update(const QString &folder);
+/// The same for a single file.
+void updateAround(const QString &file);
+/// Where the disk is mounted, or was, that holds the path. Empty for the one that holds the user's home, too. Asks no drive.
+QString holding(const QString &path);
+bool isMounted(const QString &disk);
 /// Whether the path belongs to a disk that was there when somebody worked in its folder, and isn't now.
 bool isAway(const QString &path);
+/// The disks of the folder, and of those in it, that were there and aren't now.
+QStringList missing(const QString &folder);
 /// Why something failed: errno's answer for a path, or ENOMEDIUM when there is nothing because its disk is away.
 int reason(int error, const QString &path);
 

@@ -16,6 +16,7 @@
 
 #include <cerrno>
 #include <csignal>
+#include <cstdio>
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
@@ -130,6 +131,11 @@ TemporaryItem::TemporaryItem(const QString &target, Kind kind)
             return;
         }
     } while (!m_open || !claim(*m_open));
+    if (MountedDisks::isAway(folder)) { // it has gone meanwhile
+        m_open = FileDescriptor();
+        ::remove(QFile::encodeName(m_path).constData());
+        m_error = ENOMEDIUM;
+    }
 }
 
 TemporaryItem::~TemporaryItem()
@@ -159,8 +165,10 @@ int TemporaryItem::replaceOnly(const QString &target, const QByteArray &contents
     // By way of the open folder: somebody may give it another name while the two files change places.
     const QFileInfo info(target);
     const FileDescriptor folder(::open(QFile::encodeName(info.path()).constData(), O_PATH | O_DIRECTORY | O_CLOEXEC));
-    if (!folder)
-        return isDriveFailing(errno) ? errno : ESTALE;
+    if (!folder) {
+        const int reason = MountedDisks::reason(errno, info.path());
+        return isDriveFailing(reason) ? reason : ESTALE;
+    }
     const QString inside = u"/proc/self/fd/%1/"_s.arg(*folder);
     const QString there = inside + info.fileName();
     const QString item = inside + QFileInfo(m_path).fileName();

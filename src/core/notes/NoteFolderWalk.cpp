@@ -1,7 +1,6 @@
 #include "core/notes/NoteFolderWalk.h"
 
 #include "base/FolderBounds.h"
-#include "base/MountedDisks.h"
 #include "base/RightOfWay.h"
 #include "core/notes/NotePaths.h"
 
@@ -31,10 +30,7 @@ void list(std::vector<Folder> &folders)
 {
     const auto listOne = [](Folder &folder) {
         giveWay();
-        if (MountedDisks::isAway(folder.path))
-            folder.entries = FileError{ENOMEDIUM, folder.path};
-        else
-            folder.entries = listFolder(folder.path);
+        folder.entries = listFolder(folder.path);
     };
     if (folders.size() == 1)
         listOne(folders.front());

@@ -1,7 +1,6 @@
 #include "core/workspace/TitleFollower.h"
 
 #include "base/FailingDrive.h"
-#include "base/MountedDisks.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/NotePaths.h"
 #include "core/session/DocumentSession.h"
@@ -12,7 +11,6 @@
 #include <QFileInfo>
 
 #include <algorithm>
-#include <cerrno>
 #include <chrono>
 
 using namespace Qt::StringLiterals;
@@ -68,8 +66,6 @@ void TitleFollower::renameTo(DocumentSession &session, const QString &name, cons
         renamed.place = renameItem(file, fileName, NameTaken::Number, announce);
         if (renamed.place)
             FileMover::synchronise({{file, *renamed.place}});
-        else
-            renamed.place = FileError{MountedDisks::reason(renamed.place.error().code, file), file};
         return renamed;
     };
     session.work(rename, [this, &session, file, turn](const Renamed &renamed) {
@@ -79,7 +75,7 @@ void TitleFollower::renameTo(DocumentSession &session, const QString &name, cons
             m_links.follow({{file, *renamed.place}}, renamed.record);
         } else {
             qWarning().noquote() << u"ファイル名を変更できません: "_s + renamed.place.error().text();
-            if (const int reason = renamed.place.error().code; isDriveFailing(reason) || reason == ENOMEDIUM)
+            if (isDriveFailing(renamed.place.error().code))
                 putOff(session);
         }
     });

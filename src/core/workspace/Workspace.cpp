@@ -1,8 +1,9 @@
 #include "core/workspace/Workspace.h"
 
 #include "base/AskDrive.h"
+#include "base/FileNames.h"
 #include "base/FolderBounds.h"
-#include "base/FolderListing.h"
+#include "base/FolderMaking.h"
 #include "base/InterfaceText.h"
 #include "base/MountedDisks.h"
 #include "base/PathCheck.h"
@@ -45,13 +46,11 @@ QSet<QString> picturesWith(const QStringList &terms, const NoteEditorHandle &not
     return terms.isEmpty() ? QSet<QString>() : OCRStore::shared().texts().matchingNames(terms, AttachmentRef::names(note.displayedText()));
 }
 
-/// Where a stick or network drive was mounted last time, an empty folder stands for it while it is away.
-bool isWithoutItsDisk(const QString &root, const QString &disk)
+/// Where its disk was mounted, an empty folder may stand for it.
+bool isWithoutItsDisk(const QString &folder)
 {
-    if (disk.isEmpty())
-        return false;
-    const auto entries = listFolder(root); // some network drives are mounted only now
-    return entries && entries->isEmpty() && MountedDisks::around(root) != disk;
+    MountedDisks::enter(folder);
+    return MountedDisks::isAway(folder);
 }
 
 /// Where all links of the path lead. Asks its drive.
@@ -105,6 +104,7 @@ Workspace::Workspace(WorkspaceQuestions &questions, QObject *parent)
     : QObject(parent)
     , m_questions(questions)
 {
+    MountedDisks::remember(AppSettings::disks.value());
     connect(&m_pins, &Pins::changed, this, &Workspace::pinsChanged);
     connect(&m_list, &NoteList::searchApplied, this, &Workspace::markSearchHits);
     connect(&m_openNotes, &OpenNotes::activeChanged, this, &Workspace::markSearchHits);
@@ -141,11 +141,16 @@ struct Workspace::LastTime {
     bool isThere = false;
     std::optional<QString> note = {};
 
-    static LastTime look(const QString &root, const QString &disk, const QString &note)
+    static LastTime look(const QString &root, const QString &note)
     {
-        while (!isDriveAnswering(root) || presenceOf(root) == Presence::Unknown) // the system may remember it for a while
-            std::this_thread::sleep_for(1s); // a failing drive is as good as a silent one
-        if (!QFileInfo::exists(root) || isWithoutItsDisk(root, disk))
+        for (bool isKnown = false; !isKnown;) {
+            if (isWithoutItsDisk(root))
+                return {};
+            isKnown = isDriveAnswering(root) && presenceOf(root) != Presence::Unknown; // the system may remember it for a while
+            if (!isKnown)
+                std::this_thread::sleep_for(1s); // a failing drive is as good as a silent one
+        }
+        if (!QFileInfo::exists(root))
             return {};
         // It may have been about to get another name or place.
         const bool isElsewhere = !note.isEmpty() && !QFileInfo::exists(note);
@@ -166,7 +171,7 @@ void Workspace::restore()
     QString note = AppSettings::lastNote.value();
     if (!NotePaths::isWithin(note, root))
         note.clear(); // the drive of a folder that was left may be silent
-    const auto look = [root, disk = AppSettings::workspaceDisk.value(), note] { return LastTime::look(root, disk, note); };
+    const auto look = [root, note] { return LastTime::look(root, note); };
     const auto settings = std::make_shared<std::optional<QJsonValue>>();
     const Answer read = askDrive([root] { return SharedSettings::read(root); }, this, [settings](const auto &file) { *settings = file; });
     const auto lookAgain = [this, root, look] {
@@ -228,6 +233,14 @@ bool Workspace::enterUnseen()
 bool Workspace::openFolder(const QString &folder, bool force)
 {
     const QString root = QDir::cleanPath(QFileInfo(folder).absoluteFilePath());
+    bool isAway = false;
+    if (QObject here; askDrive([root] { return isWithoutItsDisk(root); }, &here, [&isAway](bool answer) { isAway = answer; }).isThere(patience) && isAway) {
+        if (root != m_missingRoot) // else the window says so, and opens the folder once it is there
+            m_questions.ask({.message = interfaceText(u"「%1」のディスクが見つかりません").arg(FileNames::fileName(root)),
+                             .detail = interfaceText(u"ディスクを接続するか、暗号化されたフォルダのロックを解除してから、もう一度開いてください。"),
+                             .buttons = {interfaceText(u"OK")}}, [](int) {});
+        return false;
+    }
     std::shared_ptr<void> silence = beforeLeaving && !m_root.isEmpty() ? beforeLeaving(root) : nullptr;
     const QStringList lost = saveOrPreserveAll();
     if (!lost.isEmpty() && !force) {
@@ -274,10 +287,23 @@ void Workspace::enter(const QString &root, const std::optional<QJsonValue> &sett
     emit recentFoldersChanged();
 }
 
+/// While they are away in another start, nobody takes the empty folders there for them.
+void Workspace::rememberDisks()
+{
+    const auto look = [root = m_root] {
+        MountedDisks::update(root);
+        return MountedDisks::remembered();
+    };
+    m_files.async(look, m_events.get(), [](const QStringList &disks) {
+        if (disks != AppSettings::disks.value())
+            AppSettings::disks.set(disks);
+    });
+}
+
 /// For what nobody waits for when the folder is opened.
 void Workspace::lookAround()
 {
-    m_files.async([root = m_root] { return MountedDisks::around(root); }, m_events.get(), [](const QString &disk) { AppSettings::workspaceDisk.set(disk); });
+    rememberDisks();
     m_files.async([root = m_root] { return foreignFolders(root); }, m_events.get(), [this](const QStringList &names) {
         if (!names.isEmpty())
             m_questions.ask({.message = interfaceText(u"ワークスペースの一部を使いません"),
@@ -363,7 +389,9 @@ void Workspace::openChosenFolder(const QString &folder, bool seedWelcomeIfEmpty)
 {
     if (!seedWelcomeIfEmpty)
         return openWhenSaved(folder, ++m_requests);
-    const auto seed = [folder, documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation)] { return WelcomeNotes::seed(folder, documents); };
+    const auto seed = [folder, documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation)] {
+        return isWithoutItsDisk(folder) ? std::nullopt : WelcomeNotes::seed(folder, documents);
+    };
     askDrive(seed, this, [this, folder, request = ++m_requests](const std::optional<QString> &welcome) {
         openWhenSaved(folder, request, [this, welcome] {
             if (welcome)
@@ -375,7 +403,7 @@ void Workspace::openChosenFolder(const QString &folder, bool seedWelcomeIfEmpty)
 void Workspace::openDefaultFolder()
 {
     const QString folder = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation) + u"/Vantu"_s;
-    askDrive([folder] { return QDir().mkpath(folder); }, this, [this, folder](bool isMade) {
+    askDrive([folder] { return makeFolders(folder) == 0; }, this, [this, folder](bool isMade) {
         if (isMade)
             openChosenFolder(folder, true);
         else
@@ -388,6 +416,8 @@ QStringList Workspace::recentFolders() const { return RecentFolders::offered(m_r
 void Workspace::clearRecentFolders()
 {
     RecentFolders::clear();
+    MountedDisks::forgetOthers(m_root);
+    AppSettings::disks.set(MountedDisks::remembered());
     emit recentFoldersChanged();
 }
 
@@ -403,6 +433,7 @@ void Workspace::handle(const QList<FolderEvents::Event> &events)
     m_files.async([events, attachments, root = m_root] { return FolderChanges::of(events, root, attachments); }, m_events.get(),
                   [this](const FolderChanges &changes) {
                       if (changes.rescan) {
+                          rememberDisks(); // one may have come
                           becameActive(); // anything may have changed, settings too
                           return;
                       }

@@ -125,6 +125,7 @@ private:
     void openAt(const QString &file, const QString &heading);
     void watch();
     void lookAround();
+    void rememberDisks();
     void openNext(int request);
     void openWhenSaved(const QString &folder, int request, const std::function<void()> &then = [] {});
     void resumeLinks();

@@ -141,15 +141,12 @@ Application::Application(SingleInstance &instance)
         if (!keepSafe())
             return {};
         const QString root = m_workspace.root();
-        const auto stay = [this, root, disk = AppSettings::workspaceDisk.value()](DiskSilence *silence) {
+        const auto stay = [this, root](DiskSilence *silence) {
             delete silence;
-            if (m_workspace.root() != root)
-                return;
-            AppSettings::workspaceFolder.set(root);
-            AppSettings::workspaceDisk.set(disk);
+            if (m_workspace.root() == root)
+                AppSettings::workspaceFolder.set(root);
         };
         AppSettings::workspaceFolder.set(next); // a new start waits for no silent one
-        AppSettings::workspaceDisk.set({});
         Settings::shared().flush();
         const auto startAgain = [this, places = QStringList(next) + m_files.files()] {
             keepLastWords();
