@@ -4,20 +4,20 @@
 
 namespace {
 
-QThreadPool &threads()
+template <DriveUse use> QThreadPool &threads()
 {
-    static auto &threads = *new QThreadPool; // never destroyed: that would wait for a silent drive
+    static auto &threads = [] () -> QThreadPool & {
+        auto &threads = *new QThreadPool; // never destroyed: that would wait for a silent drive
+        threads.setMaxThreadCount(500); // they wait, and don't reckon
+        qAddPostRoutine([] { ::threads<use>().waitForDone(300); }); // most are done by then, before what they use goes
+        return threads;
+    }();
     return threads;
 }
 
 } // namespace
 
-void waitForDrive(std::function<void()> work)
+void waitForDrive(std::function<void()> work, DriveUse use)
 {
-    [[maybe_unused]] static const bool isReady = [] {
-        threads().setMaxThreadCount(500); // they wait, and don't reckon
-        qAddPostRoutine([] { threads().waitForDone(300); }); // most are done by then, before what they use goes
-        return true;
-    }();
-    threads().start(std::move(work));
+    (use == DriveUse::Painting ? threads<DriveUse::Painting>() : threads<DriveUse::Work>()).start(std::move(work));
 }

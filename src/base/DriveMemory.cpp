@@ -4,10 +4,8 @@
 #include "base/FileNames.h"
 #include "base/FolderListing.h"
 
-#include <QFile>
-
 #include <algorithm>
-#include <sys/stat.h>
+#include <cerrno>
 
 namespace {
 
@@ -16,8 +14,7 @@ QString folded(const QString &name) { return composed(name).toCaseFolded(); }
 
 std::optional<bool> lookFor(const QString &path)
 {
-    struct stat status;
-    if (::lstat(QFile::encodeName(path).constData(), &status) == 0)
+    if (FileNames::isTaken(path))
         return true;
     return isNothingThere(errno) ? std::optional(false) : std::nullopt;
 }

@@ -5,6 +5,7 @@
 #include <QHash>
 #include <QStringList>
 
+#include <atomic>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -22,6 +23,8 @@ public:
     static DriveMemory trusting();
     /// Whether a silent one was asked for something that it doesn't know. Its answer was "no".
     bool hasMissed() const { return m_hasMissed; }
+    /// Whether the drive failed to answer, or was away.
+    bool wasRefused() const { return m_shared->wasRefused; }
 
     /// As in `FileNames`.
     bool isTaken(const QString &path) const;
@@ -42,6 +45,8 @@ public:
         }
         giveWay();
         const std::optional<Answer> answer = look(); // a slow drive takes its time
+        if (!answer)
+            m_shared->wasRefused = true;
         const std::lock_guard lock(m_shared->mutex);
         return answer ? answers.emplace(question, *answer).first->second : Answer();
     }
@@ -56,6 +61,7 @@ private:
         Answers<Folder> folders;
         Answers<bool> taken;
         std::set<QString> met; ///< folders in which something was looked for
+        std::atomic_bool wasRefused = false;
     };
     static std::optional<Folder> look(const QString &folder);
     Folder list(const QString &folder) const;

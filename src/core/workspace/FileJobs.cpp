@@ -444,7 +444,8 @@ void FileJobs::finish()
     while (!m_jobs.isEmpty()) {
         const auto job = m_jobs.first();
         if (job->state != Running::State::Moving) { // else its files are lent
-            m_workspace.openNotes().links().finish();
+            if (!m_workspace.openNotes().links().finish())
+                return leaveRest();
             m_workspace.openNotes().finishWork();
             if (unsavedNote(*job))
                 return leaveRest();

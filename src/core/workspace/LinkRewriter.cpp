@@ -6,7 +6,7 @@
 #include "core/workspace/MoveRecord.h"
 #include "core/workspace/NoteLibrary.h"
 
-#include <QDeadlineTimer>
+#include <QSemaphore>
 #include <QThread>
 
 #include <algorithm>
@@ -319,6 +319,8 @@ void LinkRewriter::follow(const QList<FileMover::Moved> &moves, std::shared_ptr<
         m_latest->next = past;
     m_latest = past;
     const auto formerTexts = record ? record->formerTexts() : nullptr;
+    m_records.removeIf([](const auto &other) { return other.expired(); });
+    m_records.append(record);
     const auto run = std::make_shared<Run>(Run{{MovedLinks({}, {}, {}), known, std::move(record)}, past});
     m_queue.async([run, root = m_library.root(), notes = m_library.notes(), title = past->title, formerTexts] {
         run->links = MovedLinks(root, Journey(run->moves), notes, title, formerTexts);
@@ -439,13 +441,27 @@ void LinkRewriter::settle(DocumentSession &session, const std::shared_ptr<Run> &
         catchUp(session, run); // the file may have been made meanwhile, too, from a text that hadn't followed
 }
 
-void LinkRewriter::finish()
+bool LinkRewriter::waitForQueue(const QDeadlineTimer &patience)
 {
-    QDeadlineTimer patience(10s);
+    const auto done = std::make_shared<QSemaphore>();
+    m_queue.async([done] { done->release(); });
+    if (done->tryAcquire(1, int(patience.remainingTime())))
+        return true;
+    for (const auto &record : std::as_const(m_records)) {
+        if (const auto left = record.lock())
+            left->keep();
+    }
+    return false;
+}
+
+bool LinkRewriter::finish()
+{
+    const QDeadlineTimer patience(std::exchange(m_isGivenUp, true) ? 1s : 10s);
     const auto isBusy = [this] { return !m_prepared.isEmpty() || !m_runs.isEmpty() || std::ranges::any_of(m_openNotes(), &DocumentSession::isAtWork); };
     do {
         while (!m_prepared.isEmpty() || !m_runs.isEmpty()) {
-            m_queue.wait();
+            if (!waitForQueue(patience))
+                return false;
             if (!m_prepared.isEmpty())
                 m_prepared.first().isThere();
             else
@@ -453,7 +469,8 @@ void LinkRewriter::finish()
         }
         for (DocumentSession *session : m_openNotes())
             session->finishWork();
-        m_queue.wait(); // for files that turned out to be somebody else's
+        if (!waitForQueue(patience)) // for files that turned out to be somebody else's
+            return false;
         m_savings.clear(); // one that still waits for somebody's input method has to do without
         next();
         if (!m_waiting.isEmpty() && !m_folder) {
@@ -462,4 +479,6 @@ void LinkRewriter::finish()
                 m_folder.emplace(); // the other program may hang
         }
     } while (isBusy() || (!m_waiting.isEmpty() && !isMoving()));
+    m_isGivenUp = false;
+    return true;
 }

@@ -7,6 +7,7 @@
 #include "core/session/NoteEditorHandle.h"
 #include "core/workspace/LinkRun.h"
 
+#include <QDeadlineTimer>
 #include <QElapsedTimer>
 #include <QList>
 #include <QObject>
@@ -44,8 +45,9 @@ public:
     void follow(const QList<FileMover::Moved> &moves, std::shared_ptr<MoveRecord> record);
     /// Finishes what was left undone in this workspace: the disk was full, or the program ended.
     void resume();
-    /// Waits until all links are rewritten, those in open notes included.
-    void finish();
+    /// Waits until all links are rewritten, those in open notes included. False when a drive takes too long for whoever wants to end the
+    /// program: the records keep what is left to do.
+    bool finish();
 
 signals:
     /// Another program has been moving things in this folder for some seconds; soon nobody waits for it any more.
@@ -62,6 +64,8 @@ private:
     struct Past;
 
     bool isAtWork() const;
+    /// Until it has done what it was asked for. False when that takes longer: then records stay.
+    bool waitForQueue(const QDeadlineTimer &patience);
     void next();
     /// The queue does the work; `then` gets the answer, after all that were asked for before.
     template <typename Work, typename Then> void ask(Work work, Then then);
@@ -102,6 +106,8 @@ private:
     const std::function<QList<DocumentSession *>()> m_openNotes;
     QList<Answer> m_prepared; ///< what has to be known before runs can start
     QList<std::shared_ptr<Run>> m_runs; ///< that haven't ended
+    QList<std::weak_ptr<MoveRecord>> m_records; ///< of all that still follows
+    bool m_isGivenUp = false; ///< somebody has waited long enough for it
     QList<std::weak_ptr<void>> m_savings; ///< of open notes, while they last
     QList<std::function<void(const Turn &)>> m_waiting;
     std::weak_ptr<void> m_turn;

@@ -378,12 +378,29 @@ std::optional<QString> MovedLinks::noteName(QStringView written, const QString &
     return way == ways.end() ? std::nullopt : std::optional(*way + name + ending);
 }
 
+/// Whether a link leads out of the workspace to a place where nothing has moved. Nobody asks that drive, which may be silent.
+bool MovedLinks::leadsElsewhere(Form form, QStringView address, const QString &note) const
+{
+    const auto path = isPath(form) ? decoded(form, address) : std::nullopt;
+    if (!path || !(path->startsWith(u'/') || path->startsWith(".."_L1) || path->contains("/.."_L1)))
+        return false; // most lead into the note's own folder
+    const QString place = FileNames::key(QDir::cleanPath(path->startsWith(u'/') ? *path : folderOf(note) + u'/' + *path));
+    const auto touches = [&place](const QString &item) {
+        const QString key = FileNames::key(item);
+        return NotePaths::isWithin(place, key) || NotePaths::isWithin(key, place);
+    };
+    return !NotePaths::isWithin(place, FileNames::key(m_root))
+        && std::ranges::none_of(m_journey.items(), [&touches](const FileMover::Moved &item) { return touches(item.from) || touches(item.to); });
+}
+
 std::optional<TextReplacement> MovedLinks::edit(const Mention &mention, QStringView text, const QString &fromNote, const QString &toNote,
                                                 Follow follow) const
 {
     const QStringView address = text.sliced(mention.address.location, mention.address.length);
     // A name may hold a "#" that nobody escaped.
     for (const QStringView written : namesIn(mention.form, address)) {
+        if ((written.startsWith(u'/') || folderOf(fromNote) == folderOf(toNote)) && leadsElsewhere(mention.form, written, fromNote))
+            return {}; // it says the same from here
         const auto was = target(mention.form, written, fromNote, When::Then);
         if (!was)
             continue;
@@ -450,6 +467,8 @@ QStringList MovedLinks::files(const QString &text, const QString &note) const
     QStringList files;
     for (const Mention &mention : Mentions::all(text)) {
         for (const QStringView written : namesIn(mention.form, QStringView(text).sliced(mention.address.location, mention.address.length))) {
+            if (leadsElsewhere(mention.form, written, note))
+                continue;
             if (const auto file = target(mention.form, written, note, When::Now); file && QFileInfo(*file).isFile() && !NotePaths::isNote(*file))
                 files.append(*file);
         }

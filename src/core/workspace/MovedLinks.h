@@ -47,6 +47,8 @@ public:
     };
     Remembered remembered(const QString &text, const QString &note, Follow follow) const;
     void getReady() const { names(); }
+    /// Whether a drive couldn't say what lies on it.
+    bool isUnsure() const { return m_drive.wasRefused(); }
     /// The same for a text that comes from another note.
     std::optional<QString> brought(const QString &text, const QString &fromNote, const QString &toNote, Follow follow = Follow::AllLinks) const;
     /// The same for the main thread, which waits for no slow drive: what the texts name by a path is taken to be there then.
@@ -57,7 +59,7 @@ public:
     /// may serve others. Only its title follows.
     bool leave(const QString &text, const QString &note) const;
 
-    /// The files that a note names, if they are there. Notes don't count.
+    /// The files of the workspace that a note names, if they are there. Notes don't count.
     QStringList files(const QString &text, const QString &note) const;
 
 private:
@@ -74,6 +76,7 @@ private:
     std::optional<QString> noteNamed(QStringView name, const QString &note, When when, Trash trash = Trash::LastUnlessMoved) const;
     std::optional<QString> target(Mention::Form form, QStringView address, const QString &note, When when) const;
 
+    bool leadsElsewhere(Mention::Form form, QStringView address, const QString &note) const;
     std::optional<TextReplacement> edit(const Mention &mention, QStringView text, const QString &fromNote, const QString &toNote, Follow follow) const;
     QList<TextReplacement> edits(const QString &text, const QString &fromNote, const QString &toNote, Follow follow) const;
     QList<TextReplacement> undoableEdits(const QString &text, const QString &fromNote, const QString &toNote) const;

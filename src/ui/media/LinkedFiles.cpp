@@ -85,7 +85,7 @@ std::shared_ptr<LinkedFiles::Search> LinkedFiles::start(const Question &question
         // While the drive refuses to say, what was known holds; and what nobody knows is looked for again when it answers.
         take(question, seen ? File{path, seen->exists} : m_known.value(question, {path, true}));
         SeenFiles::shared().tell(path, seen);
-    });
+    }, DriveUse::Painting);
     return running;
 }
 

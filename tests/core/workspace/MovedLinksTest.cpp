@@ -140,6 +140,7 @@ private slots:
         QVERIFY(remembered(u"typed ![](p.png) ![](q.png)"_s).isKnown);
         QCOMPARE(remembered(u"typed ![](p.png) ![](q.png)"_s).followed, u"typed ![](../p.png) ![](../q.png)"_s);
         QVERIFY(!remembered(u"![](x/r.png)"_s).isKnown);
+        QVERIFY(remembered(u"[](/mnt/nas/r.pdf)"_s).isKnown); // nobody asks that drive
     }
 };
 
