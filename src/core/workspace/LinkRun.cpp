@@ -3,6 +3,7 @@
 #include "base/FailingDrive.h"
 #include "base/FileContents.h"
 #include "base/FileDates.h"
+#include "base/MountedDisks.h"
 #include "base/PathCheck.h"
 #include "base/RightOfWay.h"
 #include "base/Threads.h"
@@ -25,7 +26,10 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-bool mayPass(const FileError &error) { return error.code == ENOSPC || error.code == EDQUOT || isDriveFailing(error.code); }
+bool isAway(const FileError &error) { return error.code == ENOMEDIUM; }
+
+/// Soon, as a disk that is away doesn't.
+bool mayPass(const FileError &error) { return error.code == ENOSPC || error.code == EDQUOT || (isDriveFailing(error.code) && !isAway(error)); }
 
 /// What a moved note says may have followed already, when the work was begun by somebody who didn't finish it, or the note was saved
 /// since: then its file is younger than the move.
@@ -59,7 +63,16 @@ std::optional<QList<LinkRun>> LinkRun::leftBehind(const QString &root, const QLi
     const auto all = MoveRecord::leftBehind(root);
     if (!all)
         return {};
-    const auto &records = *all;
+    auto records = *all;
+    const QStringList missing = MountedDisks::missing(root);
+    records.removeIf([&missing](const std::shared_ptr<MoveRecord> &record) {
+        if (record->isWaiting()) {
+            record->leave();
+            return true;
+        }
+        record->await(record->isAway() ? missing : QStringList());
+        return record->isWaiting();
+    });
     const auto moves = MoveRecord::moves(records);
     if (!moves) {
         std::ranges::for_each(records, &MoveRecord::keep);
@@ -103,10 +116,13 @@ LinkRun::Rewritten LinkRun::rewrite(const QString &file, MoveRecord *begun, Move
     if (written)
         return {*written, isLeft};
     qWarning().noquote() << u"メモのリンクを更新できません: "_s + file + u' ' + written.error().text();
-    const bool isPutOff = mayPass(written.error());
+    const QStringList missing = isAway(written.error()) ? MountedDisks::missing(links.root()) : QStringList();
+    if (begun && !missing.isEmpty())
+        begun->await(missing);
+    const bool isPutOff = mayPass(written.error()) || (isAway(written.error()) && missing.isEmpty()); // it has just come back
     if (begun && isPutOff)
         begun->keep();
-    return {{}, !isPutOff, isPutOff};
+    return {{}, !isPutOff && missing.isEmpty(), isPutOff};
 }
 
 LinkRun::Rewritten LinkRun::rewriteAgain(const QString &file, MoveRecord *begun) const
@@ -125,6 +141,8 @@ void LinkRun::add(const QString &file, const Rewritten &done)
 
 void LinkRun::rewriteClosedNotes(const QString &root, const LibraryContents &library, const QSet<QString> &changed)
 {
+    if (record)
+        record->tellEarlier(moves);
     // Most of the time goes by while the disk takes in each file.
     const auto begin = [this](const QStringList &files) {
         return QtConcurrent::mapped(&Threads::background(), files, [this](const QString &file) {
@@ -146,6 +164,8 @@ void LinkRun::rewriteClosedNotes(const QString &root, const LibraryContents &lib
         add(known[i], first.resultAt(i));
     for (qsizetype i = 0; i < news.size(); ++i)
         add(news[i], second.resultAt(i));
+    if (const QStringList missing = MountedDisks::missing(root); record && !missing.isEmpty() && (std::ranges::any_of(unlisted, isAway) || links.isUnsure()))
+        record->await(missing);
 }
 
 /// The notes that have a link to follow, as far as their summaries tell.

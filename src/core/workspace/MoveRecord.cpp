@@ -1,17 +1,20 @@
 #include "core/workspace/MoveRecord.h"
 
-#include "base/AppIdentity.h"
+#include "base/AppFolders.h"
 #include "base/FailingDrive.h"
 #include "base/FileDates.h"
 #include "base/FileNames.h"
 #include "base/FolderSync.h"
+#include "base/MountedDisks.h"
 #include "core/notes/NotePaths.h"
 
 #include <QDir>
 #include <QFile>
 #include <QHash>
+#include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <QMap>
 #include <QMutex>
 #include <QUuid>
 
@@ -23,7 +26,10 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-QString folder() { return AppIdentity::cachesFolder() + u"/moves"_s; }
+QString folder() { return AppFolders::state() + u"/moves"_s; }
+
+/// One disk that is back is reason enough to go on: others may never come.
+bool areAllAway(const QStringList &disks) { return !disks.isEmpty() && std::ranges::all_of(disks, MountedDisks::isAway); }
 
 /// Work that is left for later while there is no room to write it down.
 struct Remembered {
@@ -31,6 +37,7 @@ struct Remembered {
     FileTime begun;
     QList<FileMover::Moved> moves;
     NewTitle title;
+    QStringList awaited;
 };
 struct Memory {
     QMutex mutex;
@@ -39,7 +46,7 @@ struct Memory {
 
     bool isAnyLeft(const QString &root) const
     {
-        return std::ranges::any_of(left, [&root](const Remembered &one) { return one.root == root; });
+        return std::ranges::any_of(left, [&root](const Remembered &one) { return one.root == root && !areAllAway(one.awaited); });
     }
     bool isAnyBefore(const QString &path, const QString &root) const
     {
@@ -57,6 +64,11 @@ std::optional<QString> formerIn(const QJsonObject &line)
 {
     const QJsonValue former = line.value("former"_L1);
     return former.isString() ? std::optional(former.toString()) : std::nullopt;
+}
+
+QStringList awaitedIn(const QJsonObject &line, const QStringList &before)
+{
+    return line.contains("awaits"_L1) ? line.value("awaits"_L1).toVariant().toStringList() : before;
 }
 
 /// Where something went on to.
@@ -85,14 +97,31 @@ MoveRecord::MoveRecord(const QString &root, const QString &path, FileDescriptor 
 
 MoveRecord::~MoveRecord()
 {
+    if (!m_isKept && !m_isLeft && !m_awaited.isEmpty())
+        write({QJsonObject{{u"awaits"_s, QJsonArray::fromStringList(m_awaited)}}});
     const QMutexLocker locker(&memory().mutex);
+    const bool isWaiting = !m_isKept && !m_awaited.isEmpty();
     // Whoever finishes earlier work has to know where things have gone on to.
-    if (!m_moves.isEmpty() && memory().isAnyBefore(m_path, m_root))
-        m_isKept = true;
-    if (m_isKept && !m_file)
-        memory().left.append({m_root, m_begun, m_moves, m_title});
-    if (!m_isKept)
+    const bool stays = m_isKept || m_isLeft || isWaiting || (!m_moves.isEmpty() && memory().isAnyBefore(m_path, m_root));
+    if (stays && !m_file)
+        memory().left.append({m_root, m_begun, m_moves, m_title, isWaiting ? m_awaited : QStringList()});
+    if (!stays)
         removeFile();
+    else if (isWaiting)
+        memory().onDisk.remove(m_path);
+}
+
+void MoveRecord::await(const QStringList &disks)
+{
+    const QMutexLocker locker(&memory().mutex); // whoever rewrites an open note may say so, too
+    m_awaited = disks;
+}
+
+bool MoveRecord::isWaiting() const { return areAllAway(m_awaited); }
+
+bool MoveRecord::isAway() const
+{
+    return std::ranges::any_of(m_moves, [](const FileMover::Moved &move) { return MountedDisks::isAway(move.from) || MountedDisks::isAway(move.to); });
 }
 
 void MoveRecord::removeFile()
@@ -138,8 +167,29 @@ bool MoveRecord::isAnyLeft(const QString &root)
     const QStringList names = QDir(folder()).entryList(QDir::Files);
     return std::ranges::any_of(names, [&root](const QString &name) {
         QFile file(folder() + u'/' + name);
-        return file.open(QIODevice::ReadOnly) && QJsonDocument::fromJson(file.readLine()).object().value("root"_L1).toString() == root;
+        if (!file.open(QIODevice::ReadOnly) || QJsonDocument::fromJson(file.readLine()).object().value("root"_L1).toString() != root)
+            return false;
+        QStringList awaited;
+        while (!file.atEnd())
+            awaited = awaitedIn(QJsonDocument::fromJson(file.readLine()).object(), awaited);
+        return !areAllAway(awaited);
     });
+}
+
+void MoveRecord::tellEarlier(const QList<FileMover::Moved> &moves) const
+{
+    for (const auto &record : leftBehind(m_root).value_or(QList<std::shared_ptr<MoveRecord>>())) {
+        record->leave();
+        if (record->m_awaited.isEmpty() || record->m_path >= m_path) // the disk may have come back just now
+            continue;
+        QMap<QString, QString> places;
+        for (const auto &[from, to] : std::as_const(record->m_moves))
+            places.insert(from, to);
+        for (const auto &[from, to] : places.asKeyValueRange()) {
+            if (const QString place = placeAfter({moves}, to); place != to)
+                record->add({from, place}); // counts in place of the one before
+        }
+    }
 }
 
 std::optional<QList<std::shared_ptr<MoveRecord>>> MoveRecord::leftBehind(const QString &root)
@@ -161,9 +211,10 @@ std::optional<QList<std::shared_ptr<MoveRecord>>> MoveRecord::leftBehind(const Q
         std::shared_ptr<MoveRecord> record(new MoveRecord(root, path, std::move(file)));
         while (!text.atEnd()) {
             const QJsonObject line = QJsonDocument::fromJson(text.readLine()).object();
+            record->m_awaited = awaitedIn(line, record->m_awaited);
             if (line.contains("title"_L1))
                 record->m_title = {line.value("title"_L1).toString(), formerIn(line)};
-            else
+            else if (line.contains("from"_L1))
                 record->m_moves.append({line.value("from"_L1).toString(), line.value("to"_L1).toString()});
         }
         records.append(record);
@@ -181,6 +232,7 @@ std::optional<QList<std::shared_ptr<MoveRecord>>> MoveRecord::leftBehind(const Q
         record->m_begun = left.begun;
         record->m_moves = left.moves;
         record->m_title = left.title;
+        record->m_awaited = left.awaited;
         records.append(record);
     }
     return records;
@@ -232,7 +284,7 @@ std::optional<MoveRecord::Moves> MoveRecord::moves(const QList<std::shared_ptr<M
 QStringList MoveRecord::placesNow(const QStringList &paths, const QString &root)
 {
     const auto records = leftBehind(root).value_or(QList<std::shared_ptr<MoveRecord>>());
-    std::ranges::for_each(records, &MoveRecord::keep);
+    std::ranges::for_each(records, &MoveRecord::leave);
     const Moves steps = MoveRecord::steps(records).value_or(Moves());
     QStringList places;
     for (const QString &path : paths)

@@ -32,7 +32,7 @@ public:
     static std::optional<Moves> moves(const QList<std::shared_ptr<MoveRecord>> &records);
     /// Where something lies that has moved since, as far as such records tell. They stay; for any thread.
     static QStringList placesNow(const QStringList &paths, const QString &root);
-    /// Whether there are any; for any thread.
+    /// Whether there are any that don't wait for a disk; for any thread.
     static bool isAnyLeft(const QString &root);
     /// The work is done, unless it is to be kept.
     ~MoveRecord();
@@ -51,6 +51,15 @@ public:
     FileTime begun() const { return m_begun; }
     /// Something can't be written now: it stays for the next chance.
     void keep() { m_isKept = true; }
+    /// All that is left to do lies on these disks, which are away. Until one of them is back, it is only remembered.
+    void await(const QStringList &disks);
+    bool isWaiting() const;
+    /// What was moved before, and is still to be followed on such disks, has moved on.
+    void tellEarlier(const QList<FileMover::Moved> &moves) const;
+    /// Whether nobody can tell now what has really happened.
+    bool isAway() const;
+    /// It stays as it was found.
+    void leave() { m_isLeft = true; }
 
 private:
     MoveRecord(const QString &root, const QString &path, FileDescriptor file);
@@ -71,4 +80,6 @@ private:
     NewTitle m_title;
     std::shared_ptr<FormerTexts> m_formerTexts;
     std::atomic_bool m_isKept = false;
+    bool m_isLeft = false;
+    QStringList m_awaited;
 };

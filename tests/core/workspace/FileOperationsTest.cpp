@@ -1,4 +1,4 @@
-#include "base/AppIdentity.h"
+#include "base/AppFolders.h"
 #include "base/FileContents.h"
 #include "base/FileDates.h"
 #include "base/FolderSync.h"
@@ -150,7 +150,7 @@ private slots:
         SystemCalls::before = [&] {
             const auto above = cut.leaves(m_folder->filePath(u"notes"_s)), below = cut.leaves(path(u"sub"_s));
             if (record.isNull() && !QFile::exists(path(u"a.md"_s)))
-                record = cut.leaves(AppIdentity::cachesFolder() + u"/moves"_s).values().join();
+                record = cut.leaves(AppFolders::state() + u"/moves"_s).values().join();
             for (const QString &name : {u"a.md"_s, u"b.md"_s}) {
                 if (!above.contains(name) && !below.contains(name))
                     lost = name;
@@ -889,7 +889,7 @@ private slots:
         notes().open(path(u"b.md"_s));
         operations().move(paths({u"a.md"_s}), path(u"c"_s));
         QTRY_COMPARE(read(u"b.md"_s), u"# b\n[a](c/a.md)"_s);
-        QTRY_VERIFY(QDir(AppIdentity::cachesFolder() + u"/moves"_s).isEmpty());
+        QTRY_VERIFY(!MoveRecord::isAnyLeft(m_workspace->root()));
     }
 
     void unsavedTextSurvives()
