@@ -3,6 +3,7 @@
 #include "base/AppFolders.h"
 #include "base/FileContents.h"
 #include "base/FolderListing.h"
+#include "base/MountedDisks.h"
 
 #include <QCryptographicHash>
 #include <QDir>
@@ -41,8 +42,24 @@ FileDescriptor makeFolder()
 /// Begins the name of a copy that isn't complete yet.
 constexpr QChar unfinished = u'.';
 
-/// Between a file and what stands for the texts that it may hold: no path has it.
+/// Between a file, its disk, `beside` what lies near it, and what stands for the texts that it may hold: no path has it.
 constexpr char separator[] = "//";
+constexpr char beside = '~';
+
+/// The first line of a copy.
+RescueCopy::Left read(const QByteArray &line)
+{
+    const qsizetype end = line.indexOf(separator);
+    RescueCopy::Left left{QFile::decodeName(line.first(end)), {}, line.sliced(end), {}};
+    for (qsizetype start = end + 2, next; (next = line.indexOf(separator, start)) > 0; start = next + 2) {
+        const QByteArray field = line.sliced(start, next - start);
+        if (field.startsWith('/'))
+            left.disk = QFile::decodeName(field);
+        if (const qsizetype path = field.indexOf('/'); field.startsWith(beside) && path > 0)
+            left.nearby = {QFile::decodeName(field.sliced(path)), {field.sliced(1, path - 1).toLongLong()}};
+    }
+    return left;
+}
 
 QByteArray mark(const QString &text) { return QCryptographicHash::hash(text.toUtf8(), QCryptographicHash::Sha256).toHex(); }
 
@@ -50,9 +67,13 @@ QByteArray mark(const QString &text) { return QCryptographicHash::hash(text.toUt
 
 RescueCopy::RescueCopy() : m_name(QUuid::createUuid().toString(QUuid::WithoutBraces)) {}
 
-int RescueCopy::keep(const QString &file, const QByteArray &text, const QStringList &replaced)
+int RescueCopy::keep(const QString &file, const QByteArray &text, const QStringList &replaced, const std::optional<NearbyFile> &nearby)
 {
     QByteArray line = QFile::encodeName(file);
+    if (const QString disk = MountedDisks::holding(file); !disk.isEmpty())
+        line += separator + QFile::encodeName(disk);
+    if (nearby)
+        line += separator + (beside + QByteArray::number(nearby->modified.nanoseconds)) + QFile::encodeName(nearby->path);
     for (const QString &other : replaced)
         line += separator + mark(other);
     const FileDescriptor folder = makeFolder();
@@ -102,9 +123,9 @@ std::vector<RescueCopy::Left> RescueCopy::left()
         if (entry.name.startsWith(unfinished))
             copy.remove();
         else if (const qsizetype line = bytes ? bytes->indexOf('\n') : -1; line > 0) {
-            const QByteArray first = bytes->first(line) + separator;
-            const qsizetype end = first.indexOf(separator);
-            found.push_back({QFile::decodeName(first.first(end)), bytes->sliced(line + 1), first.sliced(end), std::move(copy)});
+            found.push_back(read(bytes->first(line) + separator));
+            found.back().text = bytes->sliced(line + 1);
+            found.back().copy = std::move(copy);
         }
     }
     return found;

@@ -65,6 +65,7 @@ FileResult<Found> read(const QString &file)
         note = NoteFile::read(file);
     if (!note)
         return FileError{errno != 0 ? MountedDisks::reason(errno, file) : FileError::NotText, file};
+    MountedDisks::updateAround(file);
     return Found{{note->text, note->modified, version, note->encoding}, place};
 }
 
@@ -436,7 +437,7 @@ SerialQueue::Work DocumentSession::keepCopy(std::chrono::milliseconds delay)
         replaced.append(m_savingText); // a drive that was silent may still take it
     if (m_isNew)
         replaced.append(QString()); // there is no file yet
-    return m_unsaved.keep(m_file, text(), replaced, delay);
+    return m_unsaved.keep(m_file, text(), replaced, delay, m_isNew ? m_nearby : std::nullopt);
 }
 
 void DocumentSession::keepUnsaved()

@@ -86,6 +86,8 @@ public:
     bool editedSinceOpen() const { return m_editedSinceOpen; }
     /// The note was made just now: the program may name it, as if somebody had written in it.
     void setNew() { m_editedSinceOpen = true; }
+    /// A note that lies near a new one, on the same disk.
+    void setNearby(const std::optional<NearbyFile> &nearby) { m_nearby = nearby; }
     /// Begins to save what changed. `modified`: the date that the file shall bear then, unless the user goes on writing before.
     void saveNow(std::optional<FileTime> modified = {});
     /// Goes on with what was written here before and never saved, as if it were typed now.
@@ -257,6 +259,7 @@ private:
     std::optional<Conflict> m_conflict;
     std::optional<QByteArray> m_theirs;
     UnsavedText m_unsaved;
+    std::optional<NearbyFile> m_nearby;
     bool m_editedSinceOpen = false;
     bool m_followsTitle = true;
 

@@ -1,7 +1,6 @@
 #include "core/session/UnsavedText.h"
 
 #include "base/FileError.h"
-#include "base/RescueCopy.h"
 
 #include <QDebug>
 
@@ -17,14 +16,15 @@ struct UnsavedText::Kept {
     int error = 0;
 };
 
-SerialQueue::Work UnsavedText::keep(const QString &file, const QString &text, const QStringList &replaced, std::chrono::milliseconds delay)
+SerialQueue::Work UnsavedText::keep(const QString &file, const QString &text, const QStringList &replaced, std::chrono::milliseconds delay,
+                                    const std::optional<NearbyFile> &nearby)
 {
     if (!m_kept)
         m_kept = std::make_shared<Kept>();
-    return queue().after(delay, [kept = m_kept, file, text, replaced] {
+    return queue().after(delay, [kept = m_kept, file, text, replaced, nearby] {
         if (kept->isSafe && kept->file == file && kept->text == text && kept->replaced == replaced)
             return; // a save that fails is tried again and again
-        kept->error = kept->copy.keep(file, text.toUtf8(), replaced);
+        kept->error = kept->copy.keep(file, text.toUtf8(), replaced, nearby);
         if (kept->error != 0)
             qWarning().noquote() << u"書けていない内容を残せませんでした: "_s + file + u' ' + FileError{kept->error, file}.text();
         kept->isSafe = kept->error == 0;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/RescueCopy.h"
 #include "base/SerialQueue.h"
 
 #include <QString>
@@ -12,7 +13,9 @@
 class UnsavedText {
 public:
     /// Soon, or after a delay, in the background. `replaced`: what the file holds as long as nobody else changes it.
-    SerialQueue::Work keep(const QString &file, const QString &text, const QStringList &replaced, std::chrono::milliseconds delay = {});
+    /// `nearby`: for a file that is still to be made.
+    SerialQueue::Work keep(const QString &file, const QString &text, const QStringList &replaced, std::chrono::milliseconds delay = {},
+                           const std::optional<NearbyFile> &nearby = {});
     /// The file holds the text, or nobody wants it any more.
     void remove();
     /// Waits for both. Answers errno's reason why the text could not be kept, else 0.

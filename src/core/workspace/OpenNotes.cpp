@@ -4,6 +4,7 @@
 #include "base/AskDrive.h"
 #include "base/FileNames.h"
 #include "base/InterfaceText.h"
+#include "base/MountedDisks.h"
 #include "base/Presence.h"
 #include "base/TemporaryItem.h"
 #include "base/Trim.h"
@@ -46,6 +47,20 @@ bool isUntouched(const DocumentSession &session, const QString &firstText)
     const QString text = session.editor().displayedText();
     const QStringView written = Trim::blanksAndNewlines(text);
     return !session.editor().awaitsFiles() && (written.isEmpty() || written == u'#' || written == Trim::blanksAndNewlines(firstText));
+}
+
+/// For a new note on a disk that comes and goes. What is oldest will hardly change until the disk is back.
+std::optional<NearbyFile> noteNear(const QString &file, const QList<NoteSummary> &notes)
+{
+    const QString disk = MountedDisks::holding(file), folder = FileNames::folderOf(file);
+    const auto order = [&folder](const QString &path, FileTime modified) { return std::pair(FileNames::folderOf(path) != folder, modified.nanoseconds); };
+    std::optional<NearbyFile> nearest;
+    for (const NoteSummary &note : disk.isEmpty() ? QList<NoteSummary>() : notes) {
+        const bool isNearer = !nearest || order(note->path, note->modified) < order(nearest->path, nearest->modified);
+        if (isNearer && MountedDisks::holding(note->path) == disk)
+            nearest = {note->path, note->modified};
+    }
+    return nearest;
 }
 
 } // namespace
@@ -303,6 +318,7 @@ DocumentSession &OpenNotes::create(const QString &path, const QString &text)
     auto session = DocumentSession::create(file, text, editorFactory);
     prepare(*session);
     DocumentSession &created = *session;
+    created.setNearby(noteNear(file, m_around.library.notes()));
     m_around.library.noteIsComing(file, text);
     show(std::move(session), true);
     return created;

@@ -1,12 +1,15 @@
 #include "core/workspace/RescuedTexts.h"
 
+#include "base/AppFolders.h"
 #include "base/AppSettings.h"
 #include "base/FailingDrive.h"
 #include "base/FileContents.h"
+#include "base/FileDates.h"
 #include "base/FileNames.h"
 #include "base/FileWriter.h"
 #include "base/FolderMaking.h"
 #include "base/InterfaceText.h"
+#include "base/MountedDisks.h"
 #include "base/RescueCopy.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/NoteEncoding.h"
@@ -20,10 +23,12 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QSocketNotifier>
 #include <QStandardPaths>
 
 #include <algorithm>
 #include <cerrno>
+#include <fcntl.h>
 
 using namespace Qt::StringLiterals;
 
@@ -96,14 +101,18 @@ bool resume(const OpenNotes &notes, RescueCopy::Left &left)
     return true;
 }
 
-/// Where the note was or should have been, if its folder is still there, or else in a place that nobody tidies up.
-QStringList foldersFor(const QString &file, const QString &root)
+/// Where the note was or should have been, if its folder is still there, or else in a place that nobody tidies up. Words of an
+/// encrypted disk stay on it.
+QStringList foldersFor(const RescueCopy::Left &left, const QString &root)
 {
-    const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
-    QDir().mkpath(documents);
-    QStringList folders{documents, QDir::homePath()};
-    const QFileInfo folder(FileNames::folderOf(file));
-    if (!root.isEmpty() && NotePaths::isWithin(file, root) && folder.isDir())
+    const QFileInfo folder(FileNames::folderOf(left.file));
+    QStringList folders{left.disk};
+    if (left.disk.isEmpty()) {
+        const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+        makeFolders(documents);
+        folders = {documents, QDir::homePath()};
+    }
+    if ((!left.disk.isEmpty() || (!root.isEmpty() && NotePaths::isWithin(left.file, root))) && folder.isDir())
         folders.prepend(folder.filePath());
     return folders;
 }
@@ -111,6 +120,7 @@ QStringList foldersFor(const QString &file, const QString &root)
 struct Found {
     std::vector<RescueCopy::Left> texts = {};
     QHash<QString, QString> former = {}; ///< the files that they were kept for, by the places where these lie now
+    QStringList waiting = {}; ///< for each text whose disk is away: whose it is, and where that disk was
 };
 
 /// From now on by the name that its title asks for.
@@ -123,18 +133,32 @@ void rename(RescueCopy::Left &left, QHash<QString, QString> &former)
     left.copy.keep(left.file, left.text, {QString()}); // a failing drive may take it only later
 }
 
-/// Disks may be mounted elsewhere the next time. The note is known by its place in the open folder and by what it says.
+/// Whether nothing is where a text belongs, be it because the disk is away.
+bool isMissing(const QString &file) { return !FileNames::isTaken(file) && (isNothingThere(errno) || errno == ENOMEDIUM); }
+
+/// Disks may be mounted elsewhere the next time. The note is known by its place in the open folder and by what it says, and a new one
+/// by what lies near it.
 QString placeIn(const QString &root, const RescueCopy::Left &left)
 {
-    if (root.isEmpty() || NotePaths::isWithin(left.file, root))
+    if (root.isEmpty() || NotePaths::isWithin(left.file, root) || !isMissing(left.file))
         return left.file;
+    const auto isNear = [&root, &left](qsizetype rest) {
+        const QString &nearby = left.nearby ? left.nearby->path : QString();
+        return nearby.startsWith(QStringView(left.file).first(rest + 1)) && FileDates::modified(root + nearby.sliced(rest)) == left.nearby->modified;
+    };
     for (qsizetype rest = left.file.indexOf(u'/', 1); rest > 0; rest = left.file.indexOf(u'/', rest + 1)) {
         const QString place = root + left.file.sliced(rest);
         const auto note = NoteFile::read(place);
-        if (note && !note->text.isEmpty() && left.mayReplace(note->text) && !FileNames::isTaken(left.file) && isNothingThere(errno))
+        if (isNear(rest) || (note && !note->text.isEmpty() && left.mayReplace(note->text)))
             return place;
     }
     return left.file;
+}
+
+/// Some disks never come back, but the words are private. Where the note lies in place of its disk, people have it there now.
+bool waitsForDisk(const RescueCopy::Left &left)
+{
+    return !left.disk.isEmpty() && !MountedDisks::isMounted(left.disk) && isMissing(left.file);
 }
 
 /// A new note may have the name that a former one had until it got its title.
@@ -158,9 +182,19 @@ Found findTexts(const QString &root)
         RescueCopy::Left &left = found.texts[size_t(i)];
         if (!files.contains(places[i]) && !isOfAnother(left, places[i]))
             left.file = places[i];
-        left.file = placeIn(root, left);
+        if (const QString place = placeIn(root, left); place != left.file) {
+            left.file = place;
+            left.disk = MountedDisks::holding(place);
+        }
         found.former.insert(left.file, files[i]);
     }
+    std::erase_if(found.texts, [&found](const RescueCopy::Left &left) {
+        const bool waits = waitsForDisk(left);
+        if (waits)
+            found.waiting.append(u"「"_s + FileNamer::displayTitle(NoteEncoding::decode(left.text).value_or(QString()), NotePaths::baseName(left.file))
+                                 + u"」: "_s + FileNames::display(left.disk));
+        return waits;
+    });
     return found;
 }
 
@@ -179,7 +213,8 @@ BroughtBack bringBackAll(Found &found, const QString &root)
     // Other drives may be silent for long.
     std::ranges::stable_partition(found.texts, isInFolder, &RescueCopy::Left::file);
     for (RescueCopy::Left &left : found.texts) {
-        const auto &[file, text, replaced, copy] = left;
+        const QString &file = left.file;
+        const QByteArray &text = left.text;
         const auto inFile = putBack(left, root);
         if (!inFile && isDriveFailing(inFile.error().code)) {
             result.isPutOff = true;
@@ -190,7 +225,7 @@ BroughtBack bringBackAll(Found &found, const QString &root)
         if (place) {
             result.moved.append({found.former.value(file), *place});
         } else {
-            for (const QString &folder : foldersFor(file, root)) {
+            for (const QString &folder : foldersFor(left, root)) {
                 if ((place = PreservedCopy::make(file, text, folder)))
                     break;
             }
@@ -244,5 +279,25 @@ void RescuedTexts::bringBack(Workspace &workspace)
         });
         const auto others = std::make_shared<Found>(std::move(found));
         m_queue.async([others, root = workspace.root()] { return bringBackAll(*others, root); }, this, tell);
+        tellOfWaiting(others->waiting);
     });
+    if (m_diskSignal)
+        return;
+    m_diskSignal = FileDescriptor(::open(MountedDisks::changesFile, O_RDONLY | O_CLOEXEC));
+    auto *signal = new QSocketNotifier(*m_diskSignal, QSocketNotifier::Exception, this);
+    connect(signal, &QSocketNotifier::activated, this, [this, &workspace] { bringBack(workspace); });
+}
+
+/// Once, since they may wait for long.
+void RescuedTexts::tellOfWaiting(QStringList texts)
+{
+    texts.removeIf([this](const QString &text) { return m_toldOf.contains(text); });
+    if (texts.isEmpty())
+        return;
+    m_toldOf.append(texts);
+    m_questions.ask({.message = interfaceText(u"保存できていない内容が、ディスクを待っています"),
+                     .detail = interfaceText(u"ディスクが見つかると、元のメモに書き込みます。それまでは次のフォルダに残っています: ")
+                         + FileNames::display(AppFolders::state()) + u"\n\n"_s + texts.join(u'\n'),
+                     .buttons = {interfaceText(u"OK")}},
+                    [](int) {});
 }

@@ -1,0 +1,221 @@
+#include "base/AppFolders.h"
+#include "base/AppSettings.h"
+#include "base/MountedDisks.h"
+#include "core/workspace/MoveRecord.h"
+#include "core/workspace/RescuedTexts.h"
+#include "core/workspace/Workspace.h"
+#include "tests/base/ScratchFile.h"
+#include "tests/core/session/MemoryEditor.h"
+#include "tests/core/workspace/Agreeing.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+#include <QtTest>
+
+#include <sys/mount.h>
+
+using namespace Qt::StringLiterals;
+
+/// Notes on a disk that comes and goes, as an encrypted folder does, while people go on with theirs.
+class VaultsTest : public QObject {
+    Q_OBJECT
+
+    std::unique_ptr<QTemporaryDir> m_folder;
+    QStringList m_mounted;
+    Agreeing m_user;
+    std::unique_ptr<Workspace> m_workspace;
+    MemoryEditor *m_editor = nullptr;
+
+    QString path(const QString &name) const { return m_folder->filePath(name); }
+    void write(const QString &name, const QString &text) const { writeScratchFile(path(name), text.toUtf8()); }
+    QString read(const QString &name) const
+    {
+        QFile file(path(name));
+        return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : u"(none)"_s;
+    }
+    bool unlock(const QString &place)
+    {
+        const QString folder = path(place);
+        if (!QDir().mkpath(folder) || ::mount(qPrintable(path(u"cipher"_s)), qPrintable(folder), nullptr, MS_BIND, nullptr) != 0)
+            return false;
+        m_mounted.append(folder);
+        return true;
+    }
+    /// Whatever is still open there. Answers whether nothing stays below it.
+    bool lock(const QString &place)
+    {
+        const QString folder = path(place);
+        return m_mounted.removeOne(folder) && ::umount2(qPrintable(folder), MNT_DETACH) == 0 && QTest::qWaitFor([&] { return isBare(place); });
+    }
+    bool isBare(const QString &place) const { return QDir(path(place)).isEmpty(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot); }
+    void start()
+    {
+        m_workspace.reset();
+        m_workspace = std::make_unique<Workspace>(m_user);
+        m_workspace->openNotes().editorFactory = MemoryEditor::factory(m_editor);
+    }
+    bool open(const QString &folder) const
+    {
+        return m_workspace->openFolder(path(folder)) && QTest::qWaitFor([this] { return !m_workspace->library().isLoading(); });
+    }
+    /// As if the program had ended, and knew only what it has written down.
+    void end()
+    {
+        QVERIFY(m_workspace->saveOrPreserveAll().isEmpty());
+        m_workspace.reset();
+        MountedDisks::forgetOthers({});
+    }
+
+private slots:
+    void init()
+    {
+        for (const QString &key : {AppSettings::workspaceFolder.key, AppSettings::lastNote.key, AppSettings::recentFolders.key, AppSettings::disks.key})
+            Settings::shared().remove(key);
+        MountedDisks::forgetOthers({});
+        QDir(AppFolders::state()).removeRecursively();
+        m_user.asked.clear();
+        m_folder = std::make_unique<QTemporaryDir>();
+        write(u"cipher/a.md"_s, u"# a\n"_s);
+        write(u"cipher/旅/b.md"_s, u"# b\n"_s);
+        if (!unlock(u"vault"_s))
+            QSKIP("only an administrator may mount disks");
+        start();
+    }
+    void cleanup()
+    {
+        m_workspace.reset();
+        for (const QString &folder : std::exchange(m_mounted, {}))
+            ::umount2(qPrintable(folder), MNT_DETACH);
+    }
+
+    void aFolderWithoutItsDiskIsNotEmpty()
+    {
+        QVERIFY(open(u"vault"_s));
+        QTRY_VERIFY(AppSettings::disks.value().contains(path(u"vault"_s)));
+        end();
+        QVERIFY(lock(u"vault"_s));
+
+        QVERIFY(QFile::link(path(u"vault"_s), path(u"link"_s)));
+        for (const QString &name : {u"vault"_s, u"link"_s}) {
+            start();
+            QVERIFY(!m_workspace->openFolder(path(name)));
+            m_workspace->openChosenFolder(path(name), true); // with welcome notes, were it empty
+            QTRY_COMPARE(m_user.asked.size(), 2);
+            QVERIFY(m_user.asked.takeLast().contains(name));
+            m_user.asked.clear();
+            QVERIFY(isBare(u"vault"_s));
+        }
+
+        // Unless people keep other notes there, or want to.
+        m_workspace->clearRecentFolders();
+        QVERIFY(open(u"vault"_s));
+        QVERIFY(open(u"cipher"_s));
+        AppSettings::disks.set({path(u"vault"_s)});
+        start();
+        QVERIFY(!m_workspace->openFolder(path(u"vault"_s)));
+        write(u"vault/local.md"_s, u"# local\n"_s);
+        QVERIFY(open(u"vault"_s));
+        QVERIFY(QFile::remove(path(u"vault/local.md"_s)));
+    }
+
+    void linksWaitForTheirDisk()
+    {
+        write(u"notes/x.md"_s, u"# x\n"_s);
+        write(u"notes/y.md"_s, u"[pic](private/p.png)\n"_s);
+        write(u"cipher/a.md"_s, u"[x](../x.md)\n"_s);
+        write(u"cipher/p.png"_s, u"png"_s);
+        QVERIFY(unlock(u"notes/private"_s));
+        QVERIFY(open(u"notes"_s));
+        QTRY_COMPARE(m_workspace->library().notes().size(), 4);
+        QVERIFY(lock(u"notes/private"_s));
+        FileOperations &files = m_workspace->files();
+        files.rename(path(u"notes/x.md"_s), u"x1"_s);
+        files.rename(path(u"notes/x1.md"_s), u"x2"_s);
+        QVERIFY(QDir().mkpath(path(u"notes/in"_s)));
+        files.move({path(u"notes/y.md"_s)}, path(u"notes/in"_s));
+        QTRY_VERIFY(QFile::exists(path(u"notes/in/y.md"_s)));
+        m_workspace->openNotes().links().finish();
+        QTRY_VERIFY(!MoveRecord::isAnyLeft(path(u"notes"_s))); // nobody tries again meanwhile
+        end();
+        QVERIFY(isBare(u"notes/private"_s));
+
+        start();
+        QVERIFY(open(u"notes"_s));
+        m_workspace->files().rename(path(u"notes/x2.md"_s), u"x3"_s);
+        QTRY_VERIFY(QFile::exists(path(u"notes/x3.md"_s)));
+        m_workspace->openNotes().links().finish();
+        QVERIFY(unlock(u"notes/private"_s));
+        QTRY_COMPARE(read(u"cipher/a.md"_s), u"[x](../x3.md)\n"_s);
+        QTRY_COMPARE(read(u"notes/in/y.md"_s), u"[pic](../private/p.png)\n"_s);
+    }
+
+    void aDiskThatGoesWhileLinksFollowLeavesNoneDead()
+    {
+        const auto name = [](int note) { return u"cipher/%1.md"_s.arg(note); };
+        const auto countFollowed = [&] {
+            int count = 0;
+            for (int note = 0; note < 300; ++note)
+                count += read(name(note)) == u"[](x.md)"_s;
+            return count;
+        };
+        for (int note = 0; note < 300; ++note)
+            write(name(note), u"[](a.md)"_s);
+        QVERIFY(open(u"vault"_s));
+        QTRY_COMPARE(m_workspace->library().notes().size(), 302);
+        m_workspace->files().rename(path(u"vault/a.md"_s), u"x"_s);
+        QTRY_VERIFY(countFollowed() > 0);
+        QVERIFY(lock(u"vault"_s));
+        QTest::qWait(500);
+        QVERIFY(isBare(u"vault"_s));
+        const int followed = countFollowed();
+        if (followed == 300)
+            qWarning("The disk went too late");
+        QVERIFY(unlock(u"vault"_s));
+        QTRY_COMPARE(countFollowed(), 300);
+    }
+
+    void wordsComeBackWhereverTheDiskIs()
+    {
+        QVERIFY(open(u"vault"_s));
+        m_workspace->openNotes().open(path(u"vault/旅/b.md"_s));
+        QVERIFY(lock(u"vault"_s));
+        m_editor->typeAtEnd(u"続き"_s);
+        m_workspace->openNotes().create(path(u"vault/旅/無題のメモ.md"_s), u"# "_s);
+        m_editor->typeAtEnd(u"新"_s);
+        end();
+        QVERIFY(isBare(u"vault"_s));
+
+        start();
+        write(u"notes/x.md"_s, u"# x\n"_s);
+        QVERIFY(open(u"notes"_s));
+        RescuedTexts texts(m_user);
+        texts.bringBack(*m_workspace);
+        QTRY_COMPARE(m_user.asked.size(), 1);
+        QVERIFY(m_user.asked.first().contains(u"「b」: "_s + path(u"vault"_s)));
+        QCOMPARE(read(u"cipher/旅/b.md"_s), u"# b\n"_s);
+
+        QVERIFY(unlock(u"other"_s));
+        QVERIFY(open(u"other"_s));
+        texts.bringBack(*m_workspace);
+        QTRY_COMPARE(read(u"cipher/旅/b.md"_s), u"# b\n続き"_s);
+        QTRY_COMPARE(read(u"cipher/旅/新.md"_s), u"# 新"_s);
+        QVERIFY(isBare(u"vault"_s));
+        QCOMPARE(m_user.asked.size(), 1);
+    }
+
+    void goesOnWhenTheDiskIsBack()
+    {
+        QVERIFY(open(u"vault"_s));
+        m_workspace->openNotes().open(path(u"vault/a.md"_s));
+        QVERIFY(lock(u"vault"_s));
+        m_editor->typeAtEnd(u"続き"_s);
+        QTest::qWait(1500); // it is to be saved by then
+        QVERIFY(isBare(u"vault"_s));
+        QVERIFY(unlock(u"vault"_s));
+        QTRY_COMPARE(read(u"cipher/a.md"_s), u"# a\n続き"_s);
+        QCOMPARE(m_workspace->library().notes().size(), 2);
+    }
+};
+
+QTEST_GUILESS_MAIN(VaultsTest)
+#include "VaultsTest.moc"
