@@ -12,6 +12,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QMenu>
+#include <QStandardPaths>
 #include <QTemporaryDir>
 
 using namespace Qt::StringLiterals;
@@ -19,11 +20,11 @@ using namespace Qt::StringLiterals;
 namespace {
 
 /// The text on the screen under the note's name. The note's own file may still hold another one, while its saving waits for a
-/// decision.
+/// decision. The copy lasts until the user logs out: who gets it may read it long after this.
 FileResult<QString> copyOf(const DocumentSession &note)
 {
-    QTemporaryDir folder(QDir::tempPath() + u"/vantu-XXXXXX"_s);
-    folder.setAutoRemove(false); // who gets it may read it long after this
+    QTemporaryDir folder(QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) + u"/vantu-XXXXXX"_s);
+    folder.setAutoRemove(false);
     const auto copy = FileWriter::create(folder.filePath(QFileInfo(note.file()).fileName()), note.text().toUtf8(), NameTaken::Fail, {}, FileWriter::Durable::Later);
     if (!copy)
         return copy.error();
