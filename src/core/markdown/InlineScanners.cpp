@@ -78,16 +78,25 @@ std::vector<BacktickRun> backtickRuns(QStringView text, qsizetype start, qsizety
     return runs;
 }
 
-/// Whether an address stands in parentheses there: then the double brackets before it are a label with brackets.
-bool isAddress(QStringView text, qsizetype start)
-{
-    if (!has(text, start, u'('))
-        return false;
-    constexpr qsizetype longest = 2000;
-    const qsizetype end = NextAnyOf{text.first(std::min(text.size(), start + longest)), u") \t\n"}(start + 1);
-    const QStringView target = text.sliced(start + 1, std::max<qsizetype>(0, end - start - 1));
-    return has(text, end, u')') && (target.startsWith(u'#') || target.contains(u'/'));
-}
+/// Tells whether an address stands in parentheses behind double brackets: then these are a label with brackets. Asked for places
+/// that only grow.
+class AddressReader {
+public:
+    explicit AddressReader(QStringView text) : m_text(text) {}
+
+    bool isAt(qsizetype start)
+    {
+        if (!has(m_text, start, u'('))
+            return false;
+        const qsizetype end = m_end.from(start + 1);
+        return has(m_text, end, u')') && end > start + 1 && (m_text[start + 1] == u'#' || m_slash.from(start + 1) < end);
+    }
+
+private:
+    QStringView m_text;
+    Ahead<NextAnyOf> m_end{{m_text, u") \t\n\""}};
+    Ahead<NextAnyOf> m_slash{{m_text, u"/"}};
+};
 
 /// Reads "[label](target "title")". Asked for places that only grow.
 class LinkReader {
@@ -111,7 +120,7 @@ public:
         const qsizetype labelEnd = m_labelEnd.from(bracket + 1);
         if (m_hasBrackets) {
             const qsizetype outer = outerLabelEnd(bracket + 1);
-            const bool isWikiLink = has(m_text, bracket + 1, u'[') && outer == labelEnd + 1 && !isAddress(m_text, outer + 1);
+            const bool isWikiLink = has(m_text, bracket + 1, u'[') && outer == labelEnd + 1 && !m_address.isAt(outer + 1);
             if (outer > labelEnd && !isWikiLink) {
                 const qsizetype failedUntil = m_failedUntil;
                 if (const auto link = withLabel(bracket + 1, outer))
@@ -217,6 +226,7 @@ private:
     QStringView m_text;
     bool m_hasBrackets;
     Ahead<NextAnyOf> m_labelEnd{{m_text, u"]\n"}};
+    AddressReader m_address{m_text};
     qsizetype m_failedUntil = 0; ///< targets that begin before this have no end
 };
 
@@ -392,6 +402,7 @@ void InlineScanners::wikiLinks(QStringView text, const Visitor &visit)
     Ahead<NextAnyOf> targetEnd{{text, u"]|#\n"}};
     Ahead<NextAnyOf> headingEnd{{text, u"]|\n"}};
     Ahead<NextAnyOf> labelEnd{{text, u"]\n"}};
+    AddressReader address(text);
     for (qsizetype bracket = text.indexOf(u'['); bracket >= 0;) {
         const qsizetype start = bracket + 2;
         bracket = text.indexOf(u'[', bracket + 1);
@@ -401,7 +412,7 @@ void InlineScanners::wikiLinks(QStringView text, const Visitor &visit)
         const qsizetype heading = has(text, target, u'#') ? headingEnd.from(target + 1) : target;
         const qsizetype label = has(text, heading, u'|') ? labelEnd.from(heading + 1) : heading;
         const bool isEmpty = target == start && heading <= target + 1; // "[[#Part]]" is a place in the same note
-        if (isEmpty || !has(text, label, u']') || !has(text, label + 1, u']') || isAddress(text, label + 2))
+        if (isEmpty || !has(text, label, u']') || !has(text, label + 1, u']') || address.isAt(label + 2))
             continue;
         const Match match(text, {TextRange::between(start - 2, label + 2), TextRange::between(start, target),
                                  heading > target ? TextRange::between(target, heading) : tookNoPart,

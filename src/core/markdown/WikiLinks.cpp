@@ -81,7 +81,11 @@ std::optional<WikiLinks::LinkingLine> WikiLinks::linkingLine(QStringView text, c
     if (link == mentions.end())
         return {};
     const TextRange line = Lines::lineRange(text, link->range);
-    const QStringView words = Characters::prefix(Trim::blanksAndNewlines(text.sliced(line.location, line.length)), contextLength);
+    QStringView words = Trim::blanksAndNewlines(text.sliced(line.location, line.length));
+    const qsizetype place = link->range.location - (words.begin() - text.begin());
+    if (place + link->range.length > contextLength)
+        words = words.sliced(Characters::range(words, std::max<qsizetype>(0, place - contextLength / 2)).location);
+    words = Characters::prefix(words, contextLength);
     const TextRange shown{words.begin() - text.begin(), words.size()};
     return LinkingLine{words.toString(), link->range.intersection(shown).shifted(-shown.location)};
 }

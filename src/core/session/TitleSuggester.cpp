@@ -7,9 +7,9 @@
 #include "base/SerialQueue.h"
 #include "base/Trim.h"
 #include "core/markdown/FileNamer.h"
-#include "core/markdown/MarkdownRegex.h"
 #include "core/markdown/MarkdownTable.h"
 #include "core/markdown/MarkdownText.h"
+#include "core/markdown/ShownText.h"
 #include "core/markdown/TitleLine.h"
 #include "core/session/TitleInText.h"
 
@@ -68,7 +68,8 @@ QString said(QStringView written)
 {
     static const Pattern blockMarker(uR"(^(#{1,6}\s+|[-*+]\s+(\[[ xX]\]\s+)?|\d+[.)]\s+|>\s*))");
     const QStringView line = Trim::spacesAndTabs(written);
-    return saysSomething(line) ? MarkdownText::plain(removing(MarkdownRegex::tag(), removing(blockMarker, words(line))), false) : QString();
+    const QString text = saysSomething(line) ? removing(blockMarker, words(line)) : QString();
+    return MarkdownText::plain(text, ShownText::hiddenParts(text, true, {InlineSpan::Kind::Tag}));
 }
 
 /// Whoever types front matter into a new note has no line left for the title: it comes below.

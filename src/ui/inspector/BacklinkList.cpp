@@ -1,5 +1,6 @@
 #include "ui/inspector/BacklinkList.h"
 
+#include "base/Characters.h"
 #include "base/InterfaceText.h"
 #include "base/Pattern.h"
 #include "core/markdown/InlineAnalyzer.h"
@@ -27,11 +28,17 @@ constexpr int titleHeight = 17, folderHeight = 14, contextHeight = 16;
 /// One line, its links in their colour.
 void paintContext(QPainter &painter, const QRect &rect, const BacklinkList::Context &context)
 {
+    constexpr qsizetype before = 12; // characters that stay in front of a link further on
     const QFont font = Fonts::interface(12);
-    QTextLayout layout(QFontMetricsF(font, painter.device()).elidedText(WholeSigns::joined(context.text), Qt::ElideRight, rect.width()), font, painter.device());
+    const QFontMetricsF metrics(font, painter.device());
+    const bool isFar = metrics.horizontalAdvance(context.text.first(context.link.end())) > rect.width();
+    const qsizetype start = isFar ? Characters::range(context.text, std::max<qsizetype>(0, context.link.location - before)).location : 0;
+    const QString text = start > 0 ? u'…' + context.text.sliced(start) : context.text;
+    QTextLayout layout(metrics.elidedText(WholeSigns::joined(text), Qt::ElideRight, rect.width()), font, painter.device());
     QList<QTextLayout::FormatRange> formats;
     for (const TextRange &link : context.links) {
-        QTextLayout::FormatRange format{int(link.location), int(link.length), {}};
+        const TextRange part = TextRange::between(std::max(link.location, start), std::max(link.end(), start)).shifted(start > 0 ? 1 - start : 0);
+        QTextLayout::FormatRange format{int(part.location), int(part.length), {}};
         format.format.setForeground(Palette::link());
         formats.append(format);
     }
@@ -96,7 +103,7 @@ BacklinkList::Context BacklinkList::context(const QString &line, TextRange link)
         links.append(link.shifted(-start)); // "[plan]: plan.md" shows as it is written
     std::ranges::sort(links, {}, &TextRange::location);
 
-    Context context{ShownText::without(source, hidden), {}};
+    Context context{ShownText::without(source, hidden)};
     const auto shownPlace = [&hidden](qsizetype place) {
         qsizetype before = 0;
         for (const TextRange part : hidden)
@@ -107,6 +114,8 @@ BacklinkList::Context BacklinkList::context(const QString &line, TextRange link)
         if (const TextRange shown = TextRange::between(shownPlace(part.location), shownPlace(part.end())); part.location >= 0 && !shown.isEmpty())
             context.links.append(shown);
     }
+    if (!link.isEmpty() && link.location >= start)
+        context.link = TextRange::between(shownPlace(link.location - start), shownPlace(link.end() - start));
     return context;
 }
 

@@ -17,6 +17,7 @@ public:
     struct Context {
         QString text;
         QList<TextRange> links;
+        TextRange link = {}; ///< the one that leads to the note: a row shows the text around it
         friend bool operator==(const Context &, const Context &) = default;
     };
     /// `link`: the one that leads to the note.

@@ -38,6 +38,7 @@ private slots:
         QTest::newRow("in a table") << u"| a |\n|--|\n| [[Trip\\|x]] |"_s << u"| [[Trip\\|x]] |"_s << u"[[Trip\\|x]]"_s;
         QTest::newRow("definition") << u"[t]: Trip.md"_s << u"[t]: Trip.md"_s << u"[t]: Trip.md"_s;
         QTest::newRow("after an example") << u"`[[Trip]]`\n```\n[[Trip]]\n```\n`[[Trip]]` is [[Trip]]"_s << u"`[[Trip]]` is [[Trip]]"_s << u"[[Trip]]"_s;
+        QTest::newRow("far behind") << QString(500, u'a') + u"[[Trip]]"_s << QString(100, u'a') + u"[[Trip]]"_s << u"[[Trip]]"_s;
         QTest::newRow("none") << u"[[Trips]] [y](Trip.png)"_s << QString() << QString();
     }
     void linkingLine()
