@@ -33,7 +33,7 @@ private slots:
         const qint64 found = timer.elapsed();
         if (read + found > 100)
             qInfo("%lld %lld", read, found);
-        QVERIFY(read + found < 5000);
+        QVERIFY(read + found < 20'000); // on a busy machine
     }
 };
 

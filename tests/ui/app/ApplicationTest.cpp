@@ -566,10 +566,12 @@ private slots:
                 QVERIFY(file.open(QIODevice::WriteOnly) && file.write("# secret\n[[a]]\n") > 0);
             }
         };
+        m_program.reset(); // it may have just made a folder of its own there
         for (const QString &link : std::as_const(links)) {
             const QString place = elsewhere.filePath(QString(link).replace(u'/', u'-'));
             writeAll(place, {u"secret.md"_s, u"key.pem"_s, u"secret.png"_s, u"pins.json"_s, u"settings.json"_s});
             QVERIFY(QDir().mkpath(place + u"/empty"_s));
+            QDir(path(link)).removeRecursively();
             QVERIFY(QDir().mkpath(QFileInfo(path(link)).path()) && QFile::link(place, path(link)));
         }
         for (const QString &folder : {u"旅"_s, u"_Attachments"_s, u".trash/仕事"_s, u".trash/旅/添付"_s, u"_Archive/仕事"_s, u"_Templates"_s}) {
@@ -578,6 +580,7 @@ private slots:
                 writeAll(path(folder), {u"own.md"_s, u"update.desktop"_s, u"own.png"_s});
         }
         const QStringList before = outside();
+        m_program = std::make_unique<Application>(*m_instance);
 
         // Somebody agrees to everything, and chooses no other folder.
         QSet<QString> told;
