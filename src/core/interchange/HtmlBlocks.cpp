@@ -31,6 +31,13 @@ constexpr int deepest = 100;
 
 bool isBlank(QStringView line) { return Trim::blanks(line).isEmpty(); }
 
+/// What pushes a line to the right shows on paper.
+QStringView withIndent(QStringView line)
+{
+    const QStringView words = Trim::blanks(line);
+    return line.first(words.data() + words.size() - line.data());
+}
+
 bool isQuote(QStringView line) { return MarkdownRegex::quote().occursIn(line); }
 
 /// Without the number signs that may close a heading.
@@ -81,10 +88,14 @@ public:
     QString html()
     {
         while (m_at < m_lines.size()) {
-            if (isBlank(line()))
+            const qsizetype start = m_at;
+            while (m_at < m_lines.size() && isBlank(line()))
                 ++m_at;
-            else
-                block();
+            if (m_at == m_lines.size())
+                break;
+            if (m_at - start > 1 && !m_blocks.isEmpty())
+                m_blocks.last().html += PaperBlocks::emptyLines(m_at - start - 1);
+            block();
         }
         return PaperBlocks::joined(m_blocks);
     }
@@ -250,7 +261,7 @@ private:
             if (pictures > 0 && more > 0 && pictures + more > most)
                 addParagraph(std::exchange(text, {}).join(u'\n'), std::exchange(pictures, 0), all);
             pictures += more;
-            text += HtmlText::line(line).toString();
+            text += withIndent(line).toString();
         }
         addParagraph(text.join(u'\n'), pictures, all);
     }

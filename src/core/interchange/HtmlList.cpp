@@ -26,6 +26,7 @@ struct Item {
     qsizetype indent = 0;
     bool isOrdered = false;
     int number = 1;
+    bool hasBracket = false; ///< behind the number
     bool isTask = false;
     bool isChecked = false;
     struct Part {
@@ -40,8 +41,10 @@ Item item(const Pattern::Match &match, QStringView line)
     const QStringView indent = match.text(1);
     const QStringView marker = match.text(2);
     Item item{.indent = indent.size() + 3 * indent.count(u'\t'), .isOrdered = marker.size() > 1, .parts = {{line.sliced(match.range().end()), {}}}};
-    if (item.isOrdered)
+    if (item.isOrdered) {
         item.number = marker.chopped(1).toInt();
+        item.hasBracket = marker.endsWith(u')');
+    }
     item.isTask = match.group(3).has_value();
     item.isChecked = item.isTask && match.text(3) != u" ";
     return item;
@@ -101,7 +104,7 @@ public:
         }
         const QString start = base.isOrdered && base.number != 1 ? u" start=\"" % QString::number(base.number) % u'"' : QString();
         const QString room = base.isOrdered ? HtmlList::roomForNumber(number) : QString();
-        return u'<' % element % start % HtmlText::directionAround(textOf(base)) % room % u'>' % items % u"</" % element % u'>';
+        return u'<' % element % (base.hasBracket ? u" class=\"bracket\""_s : QString()) % start % HtmlText::directionAround(textOf(base)) % room % u'>' % items % u"</" % element % u'>';
     }
 
 private:

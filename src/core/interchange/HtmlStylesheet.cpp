@@ -18,7 +18,7 @@ body { -webkit-print-color-adjust: exact; print-color-adjust: exact; margin: 0; 
 article { max-width: 640px; margin: 0 auto; padding: 48px 32px; }
 h1, h2, h3, h4, h5, h6 { line-height: 1.35; margin: 1.6em 0 0.5em; font-weight: 600; }
 h1, h2 { font-weight: 700; }
-h1 { font-size: 1.75em; } h2 { font-size: 1.45em; } h3 { font-size: 1.25em; } h4 { font-size: 1.1em; }
+h1 { font-size: 1.75em; } h2 { font-size: 1.45em; } h3 { font-size: 1.25em; } h4 { font-size: 1.1em; } h5, h6 { font-size: 1em; }
 article > h1:first-child, article > .together:first-child > h1:first-child, :not(article):not(.together) > :is(h1, h2, h3):first-child { margin-top: 0; }
 p { margin: 0.6em 0; }
 a { color: [link]; text-decoration: underline; text-decoration-color: [link 35]; }
@@ -45,19 +45,25 @@ sup.footnote-ref a { text-decoration: none; padding: 0 1px; }
 ul, ol { padding-inline-start: 1.6em; margin: 0.5em 0; }
 li { margin: 0.2em 0; min-height: 1.6em; }
 li::marker { color: [accent]; }
+@counter-style bracket { system: extends decimal; suffix: ") "; }
+.bracket { list-style-type: bracket; }
 li.task { list-style: none; }
 li.task > input { position: absolute; margin: 0.4em 0 0; margin-inline-start: -1.5em; accent-color: [accent]; }
 hr { border: none; border-top: 1px solid [rule]; margin: 2em 0; }
 img { max-width: 100%; border-radius: 8px; }
 table { direction: ltr; border-collapse: collapse; margin: 1em 0; }
 th, td { border: 1px solid [rule]; padding: 8px 12px; }
-th { background: [code background]; font-weight: 600; }
+th { background: [code background]; font-weight: 600; text-align: start; }
 .name { white-space: nowrap; }
 @media print {
   article { max-width: none; padding: 0; }
   article > :last-child, article > :last-child :last-child { margin-bottom: 0; } /* or an empty page may follow */
   body { overflow-wrap: anywhere; }
   pre { white-space: pre-wrap; }
+  /* A letter is as it was typed, with all its blanks: line feeds break its lines. */
+  p { white-space: pre-wrap; tab-size: 24px; }
+  p br { display: none; }
+  .empty { height: calc(1.6em * var(--lines)); }
   /* Of borders that cells share, the engine draws a loose one at the end of each page. */
   table { overflow-wrap: break-word; border-collapse: separate; border-spacing: 0; }
   th, td { border-width: 0 1px 1px 0; }

@@ -140,6 +140,8 @@ QString PaperBlocks::joined(const QList<PaperBlock> &blocks)
     return parts.join(u'\n');
 }
 
+QString PaperBlocks::emptyLines(qsizetype count) { return u"\n<div class=\"empty\" style=\"--lines:%1\"></div>"_s.arg(count); }
+
 qsizetype PaperBlocks::picturesTogether(qsizetype count) { return count <= picturesOnPage ? count : 2; }
 
 QString PaperBlocks::pictureClass(qsizetype count) { return count <= picturesOnPage ? u" class=\"figure\""_s : u" class=\"figure of-many\""_s; }

@@ -26,6 +26,9 @@ PaperBlock whole(const QString &html, const QList<QStringView> &lines, PaperBloc
 /// With headings and names in one element with what they stand over, as far as that can't begin on the next page by itself.
 QString joined(const QList<PaperBlock> &blocks);
 
+/// Behind a block, what a letter leaves free for a signature: paper shows it, screens don't.
+QString emptyLines(qsizetype count);
+
 /// How many pictures stay together where somebody put so many below each other.
 qsizetype picturesTogether(qsizetype count);
 /// For a paragraph that shows some of them, or all.

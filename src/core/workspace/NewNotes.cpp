@@ -1,6 +1,7 @@
 #include "base/AskDrive.h"
 #include "base/FileWriter.h"
 #include "base/FolderMaking.h"
+#include "base/Lines.h"
 #include "core/markdown/FileNamer.h"
 #include "core/markdown/TemplateText.h"
 #include "core/markdown/WikiLinks.h"
@@ -70,6 +71,12 @@ QString textFor(const QString &folder, const QString &text, const QString &note,
     return MovedLinks(root, {}, notes).brought(text, note, folder + u'/' + QFileInfo(note).fileName()).value_or(text);
 }
 
+qsizetype titleEnd(QStringView text)
+{
+    const auto title = FileNamer::shownTitle(text);
+    return title ? Lines::lineBounds(text, {title->range.location, 0}).contentEnd : 0;
+}
+
 /// Of a template that comes late: what was written into the new note meanwhile stays below it.
 void putAbove(DocumentSession &note, const QString &text)
 {
@@ -81,7 +88,8 @@ void putAbove(DocumentSession &note, const QString &text)
     const QString old = editor.displayedText();
     const QString written = old.startsWith(emptyTitle) ? old.sliced(emptyTitle.size()) : old;
     const QString between = written.isEmpty() || text.endsWith(u'\n') ? QString() : u"\n"_s;
-    editor.replaceCharacters({0, old.size()}, text + between + written);
+    const auto caret = written.isEmpty() ? std::optional(TextRange{titleEnd(text), 0}) : std::nullopt;
+    editor.replaceCharacters({0, old.size()}, text + between + written, caret);
 }
 
 } // namespace
@@ -107,6 +115,13 @@ void Workspace::openAt(const QString &file, const QString &heading)
     m_openNotes.open(file);
     if (!heading.isEmpty() && m_openNotes.active() && m_openNotes.active()->file() == file)
         m_openNotes.active()->outline().reveal(heading);
+}
+
+void Workspace::openToWrite(const QString &file, const QString &heading)
+{
+    openAt(file, heading);
+    if (DocumentSession *const note = m_openNotes.active(); note && note->file() == file)
+        note->editor().focusEditor();
 }
 
 bool Workspace::openLinkedNote(const QString &link)
@@ -183,6 +198,7 @@ DocumentSession &Workspace::createFilled(const QString &folder, const QString &t
     const QString title = heading ? FileNamer::sanitize(heading->title) : QString();
     DocumentSession &note = m_openNotes.create(placeForNew(folder, title.isEmpty() ? untitled : title), text);
     note.setNew();
+    note.editor().placeCaretAt(titleEnd(text));
     QTimer::singleShot(0, this, [this] { // the menu still has the keyboard
         if (m_openNotes.active())
             m_openNotes.active()->editor().focusEditor();

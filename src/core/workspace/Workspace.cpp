@@ -338,7 +338,7 @@ void Workspace::show(const QString &path, const QString &heading, const std::fun
         else if (place.isFolder && place.listed != m_root)
             m_list.setPlace(SidebarItem::folder(*place.listed));
         else if (!place.isFolder && place.listed)
-            openAt(*place.listed, heading);
+            openToWrite(*place.listed, heading);
         then(place.isFolder || place.listed);
     }).isThere();
 }
@@ -560,6 +560,8 @@ void Workspace::checkPlace()
         } else if (gone && isListed) {
             m_list.left({*gone});
             m_goneFolder = folder;
+            if (const DocumentSession *const open = m_openNotes.active())
+                m_list.selectNote(open->file()); // it may have been in there, and be saved again
         } else if (!gone && m_goneFolder == folder) {
             m_list.setPlace(SidebarItem::folder(folder));
         }

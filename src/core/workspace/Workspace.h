@@ -123,6 +123,8 @@ private:
     void enter(const QString &root, const std::optional<QJsonValue> &settings);
     /// Without a heading, at its beginning.
     void openAt(const QString &file, const QString &heading);
+    /// The same for who comes from another program, and types at once.
+    void openToWrite(const QString &file, const QString &heading);
     void watch();
     void lookAround();
     void rememberDisks();

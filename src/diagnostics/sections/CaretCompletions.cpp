@@ -100,6 +100,16 @@ void Sections::caretCompletions()
                        row.offered + u'\n' + row.expected);
     }
 
+    for (const auto &[steps, chosen] : {std::pair(u"[[ s e Return"_s, u"sea"_s), std::pair(u"[[ s ↓ ↑ e Return"_s, u"sand and sea"_s)}) {
+        EditorProbe links(u"# 題\n"_s, {4, 0});
+        links.sources.noteNames = [] { return QStringList{u"sand and sea"_s, u"sea"_s}; };
+        for (const QString &step : steps.split(u' ')) {
+            press(links, step);
+            QCoreApplication::processEvents();
+        }
+        SelfTest::same(u"候補: いちばん合うメモ名が選ばれ、矢印で選んだものはそのまま（"_s + steps + u'）', links.text(), u"# 題\n[["_s + chosen + u"]]"_s);
+    }
+
     EditorProbe table(u"| 表 |\n| --- |\n| 本文 |\n"_s, {0, 0});
     table.sources.tagNames = [] { return QStringList{u"仕事"_s}; };
     table.clickCell(u"1,0"_s);

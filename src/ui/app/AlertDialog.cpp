@@ -237,11 +237,8 @@ int AlertDialog::ask()
 void AlertDialog::hideEvent(QHideEvent *event)
 {
     QPointer<AlertDialog> &shown = m_isMessage ? shownMessage : shownQuestion;
-    if (shown == this && !event->spontaneous()) {
+    if (shown == this && !event->spontaneous())
         shown = nullptr;
-        if (m_before && (!m_isMessage || isActiveWindow()))
-            m_before->activateWindow();
-    }
     QDialog::hideEvent(event);
 }
 
@@ -249,7 +246,6 @@ void AlertDialog::showEvent(QShowEvent *event)
 {
     (m_isMessage ? shownMessage : shownQuestion) = this;
     if (!event->spontaneous()) {
-        m_before = QApplication::activeWindow();
         if (m_isMessage)
             m_below = QApplication::focusWidget();
         if (!m_isAnswer)

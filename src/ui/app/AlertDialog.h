@@ -15,8 +15,6 @@ class QVBoxLayout;
 /// There is one question at a time: the others wait for their turn. With one button it is a message: it waits for a pause in what is
 /// written, keeps nobody from going on, and takes the keyboard only as the answer to what somebody has just asked for.
 ///
-/// Whoever wrote in another window goes on there.
-///
 /// Return takes the leading button unless that loses something; Escape and closing give the cautious answer.
 class AlertDialog : public QDialog {
     Q_OBJECT
@@ -58,7 +56,6 @@ private:
     QVBoxLayout *m_texts;
     QLineEdit *m_field = nullptr;
     bool m_hasWaited = false;
-    QPointer<QWidget> m_before; ///< the program's window that had the keyboard
     QPointer<QWidget> m_below; ///< had the keyboard when a message came up
     QElapsedTimer m_sinceKey; ///< that was meant for it, or since the message came up
 };

@@ -21,6 +21,7 @@
 #include "ui/app/TerminationSignals.h"
 #include "ui/app/WindowQuestions.h"
 #include "ui/attachments/AttachmentPreview.h"
+#include "ui/commands/DoubleClicks.h"
 #include "ui/commands/OtherPrograms.h"
 #include "ui/editor-classic/ClassicManner.h"
 #include "ui/media/LinkedFiles.h"
@@ -127,6 +128,7 @@ Application::Application(SingleInstance &instance)
     QApplication::setWindowIcon(programIcon());
     QGuiApplication::setDesktopFileName(u"vantu"_s);
     installTranslation();
+    DoubleClicks::ignore(this);
     fillFileRequests();
     m_files.fillMenus = [this](QMenuBar &bar) { AppMenus::fillForFile(bar, m_workspace, [this] { m_window.bringForward(); }); };
     m_workspace.openNotes().mayOpen = [this](const QString &file) { return m_files.leave(file); };

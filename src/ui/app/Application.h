@@ -4,6 +4,7 @@
 #include "core/workspace/Workspace.h"
 #include "ui/app/AppCommands.h"
 #include "ui/app/ExternalFiles.h"
+#include "ui/app/KeyboardHome.h"
 #include "ui/app/MainWindow.h"
 #include "ui/app/WindowQuestions.h"
 
@@ -53,6 +54,7 @@ private:
     RescuedTexts m_rescued{m_questions};
     Workspace m_workspace{m_questions};
     MainWindow m_window;
+    KeyboardHome m_keyboard;
     ExternalFiles m_files;
     AppCommands m_commands;
 };

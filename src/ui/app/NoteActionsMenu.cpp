@@ -5,6 +5,7 @@
 #include "core/notes/SystemFolders.h"
 #include "core/session/DocumentSession.h"
 #include "core/workspace/Workspace.h"
+#include "ui/commands/Commands.h"
 #include "ui/navigation/FileItems.h"
 
 #include <QMenu>
@@ -22,12 +23,12 @@ void fillNoteActionsMenu(QMenu &menu, Workspace &workspace, DocumentSession &not
     if (hasLeft)
         add(workspace.files().restoreTitle({note.file()}).replace(u'&', u"&&"_s), [&] { workspace.files().restore({note.file()}); });
     else
-        add(interfaceText(u"メモをアーカイブ"), [&] { workspace.files().archive({note.file()}); });
+        add(interfaceText(u"メモをアーカイブ"), [] { Commands::send(Command::archive); });
     add(interfaceText(u"このメモ内を検索…"), [&] { note.editor().find(FindAction::Show); });
     if (!SystemFolders::hide(place))
         add(interfaceText(u"テンプレートにする"), [&] { workspace.saveAsTemplate(note.file()); });
     menu.addSeparator();
     FileItems::add(menu, note.file());
     menu.addSeparator();
-    add(interfaceText(u"メモを削除"), [&] { workspace.files().trash(note.file()); });
+    add(interfaceText(u"メモを削除"), [] { Commands::send(Command::moveToTrash); });
 }

@@ -5,18 +5,23 @@
 
 namespace {
 
-/// The window itself if there is none.
-QWidget *dialogOver(QWidget &window)
+bool isOver(const QWidget &upper, const QWidget &window)
 {
-    QWidget *const dialog = QApplication::activeModalWidget();
-    for (const QWidget *below = dialog; below; below = below->parentWidget()) {
+    for (const QWidget *below = &upper; below; below = below->parentWidget()) {
         if (below == &window)
-            return dialog;
+            return true;
     }
-    return &window;
+    return false;
 }
 
 } // namespace
+
+QWidget *dialogOver(QWidget &window)
+{
+    QWidget *const dialog = QApplication::activeModalWidget();
+    const bool waits = dialog && !isOver(window, *dialog) && (dialog->windowModality() == Qt::ApplicationModal || isOver(*dialog, window));
+    return waits ? dialog : &window;
+}
 
 QWidget *bringToFront(QWidget &window)
 {

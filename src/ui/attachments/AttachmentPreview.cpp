@@ -7,6 +7,7 @@
 #include <QApplication>
 #include <QFileInfo>
 #include <QPointer>
+#include <QWindow>
 
 using namespace Qt::StringLiterals;
 
@@ -24,6 +25,14 @@ void place(QWidget &preview)
     const QWidget *asking = QApplication::activeWindow();
     if (asking && !preview.isMaximized())
         preview.move(asking->frameGeometry().center() - QRect({}, preview.frameSize()).center());
+}
+
+/// So that it never stands behind that window, where it would seem to be closed.
+void keepOver(const QWidget *asking, QWidget &preview)
+{
+    preview.winId(); // it has a window of the desktop's then
+    if (asking && asking != &preview)
+        preview.windowHandle()->setTransientParent(asking->window()->windowHandle());
 }
 
 PreviewWindow &madeWindow()
@@ -50,6 +59,7 @@ void AttachmentPreview::show(const QString &file, const QStringList &searchTerms
 {
     PreviewWindow &preview = madeWindow();
     preview.showFile(file, searchTerms, among);
+    keepOver(QApplication::activeWindow(), preview);
     preview.setWindowState(preview.windowState() & ~Qt::WindowMinimized);
     preview.show();
     preview.raise();

@@ -5,6 +5,7 @@
 #include "ui/attachments/PagesView.h"
 #include "ui/attachments/SoundControls.h"
 #include "ui/commands/Commands.h"
+#include "ui/commands/DoubleClicks.h"
 #include "ui/commands/HeldKeys.h"
 #include "ui/commands/OtherPrograms.h"
 #include "ui/commands/WindowKeys.h"
@@ -69,6 +70,8 @@ QWidget *PreviewWindow::makeSteps()
     layout->setSpacing(0);
     QToolButton *previous = headerButton(Command::findPrevious, interfaceText(u"前の候補"));
     QToolButton *next = headerButton(Command::findNext, interfaceText(u"次の候補"));
+    DoubleClicks::countAll(*previous);
+    DoubleClicks::countAll(*next);
     connect(previous, &QToolButton::clicked, this, [this] { step(-1); });
     connect(next, &QToolButton::clicked, this, [this] { step(1); });
     layout->addWidget(previous);

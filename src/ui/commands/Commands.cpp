@@ -54,7 +54,7 @@ struct FieldCommands {
         if (command == Command::cut)
             return CommandState{selected && !readOnly};
         if (command == Command::paste || command == Command::pasteAsPlainText)
-            return CommandState{!readOnly && clipboardHasText()};
+            return CommandState{!readOnly};
         if (command == Command::selectAll)
             return CommandState{};
         return {};
@@ -63,7 +63,8 @@ struct FieldCommands {
     bool perform(Command command) const
     {
         const std::optional<CommandState> now = state(command);
-        if (now && now->enabled)
+        const bool isPaste = command == Command::paste || command == Command::pasteAsPlainText;
+        if (now && now->enabled && (!isPaste || clipboardHasText()))
             QMetaObject::invokeMethod(field, CommandTable::name(command == Command::pasteAsPlainText ? Command::paste : command).toLatin1().constData());
         return now.has_value();
     }

@@ -9,6 +9,7 @@
 #include "ui/theme/Fonts.h"
 #include "ui/theme/SymbolIcon.h"
 
+#include <QMouseEvent>
 #include <QWidgetAction>
 
 FormatMenu::FormatMenu(const EditorView &editor, QWidget *parent) : QMenu(parent), m_surface(editor.textSurface())
@@ -42,9 +43,17 @@ FormatMenu::FormatMenu(const EditorView &editor, QWidget *parent) : QMenu(parent
         QMetaObject::invokeMethod(m_surface, [surface = m_surface, command] { Commands::sendTo(*surface, command); },
                                   closes ? Qt::QueuedConnection : Qt::DirectConnection);
     });
-    auto *place = new QWidgetAction(this);
-    place->setDefaultWidget(buttons);
-    addAction(place);
+    m_buttons = new QWidgetAction(this);
+    m_buttons->setDefaultWidget(buttons);
+    addAction(m_buttons);
+}
+
+/// An open submenu would take the clicks that are meant for the buttons.
+void FormatMenu::mouseMoveEvent(QMouseEvent *event)
+{
+    QMenu::mouseMoveEvent(event);
+    if (actionAt(event->position().toPoint()) == m_buttons)
+        m_callouts->close();
 }
 
 QAction *FormatMenu::add(QMenu &menu, Command command, bool isOn)
@@ -60,7 +69,7 @@ QAction *FormatMenu::add(QMenu &menu, Command command, bool isOn)
 void FormatMenu::addCallouts(const EditorView &editor)
 {
     const FormatState state = editor.formatState();
-    QMenu *callouts = addMenu(interfaceText(u"コールアウト"));
+    QMenu *const callouts = m_callouts = addMenu(interfaceText(u"コールアウト"));
     callouts->menuAction()->setCheckable(true);
     callouts->menuAction()->setChecked(state.callout);
     const std::optional<CalloutKind> current = state.callout && state.calloutKeyword ? Callout::known(*state.calloutKeyword) : std::nullopt;

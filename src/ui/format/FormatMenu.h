@@ -5,6 +5,7 @@
 #include <QMenu>
 
 class EditorView;
+class QWidgetAction;
 class TextSurface;
 
 /// All formats for the text at the selection. Those in force are marked.
@@ -13,9 +14,14 @@ class FormatMenu : public QMenu {
 public:
     FormatMenu(const EditorView &editor, QWidget *parent);
 
+protected:
+    void mouseMoveEvent(QMouseEvent *event) override;
+
 private:
     QAction *add(QMenu &menu, Command command, bool isOn);
     void addCallouts(const EditorView &editor);
 
     TextSurface *m_surface;
+    QMenu *m_callouts = nullptr;
+    QWidgetAction *m_buttons = nullptr;
 };

@@ -305,6 +305,12 @@ void NoteListView::setSelectedNotes(const QStringList &paths)
 {
     m_mustReveal |= m_selectedNotes != paths;
     m_selectedNotes = paths;
+    const QStringList pressed = m_pressed.value_or(QStringList());
+    mark(pressed.isEmpty() ? paths : pressed); // whoever is just clicking a row has its note in a moment
+}
+
+void NoteListView::mark(const QStringList &paths)
+{
     QList<int> rows;
     for (const QString &path : paths) {
         if (const int row = m_model.row(path); row >= 0)
@@ -331,9 +337,17 @@ void NoteListView::selectionChanged(const QItemSelection &selected, const QItemS
     const QStringList paths = selectedNotes();
     if (paths.isEmpty())
         return setSelectedNotes(QStringList(m_selectedNotes));
-    m_selectedNotes = paths;
+    if (m_pressed)
+        m_pressed = paths;
+    else
+        choose(paths);
+}
+
+void NoteListView::choose(const QStringList &notes)
+{
+    m_selectedNotes = notes;
     m_mustReveal = false; // who chose it has seen it
-    emit notesSelected(paths);
+    emit notesSelected(notes);
 }
 
 void NoteListView::setSelection(const QRect &rect, QItemSelectionModel::SelectionFlags command)
@@ -370,29 +384,31 @@ void NoteListView::wheelEvent(QWheelEvent *event)
     QListView::wheelEvent(event);
 }
 
+/// A row that is pressed is marked at once, but may be about to be dragged into the open note, which has to stay for that.
 void NoteListView::mousePressEvent(QMouseEvent *event)
 {
     m_pressedHeader = -1;
-    m_pressedAgain.clear();
     if (event->button() != Qt::LeftButton)
         return;
     const QModelIndex index = indexAt(event->position().toPoint());
-    const QStringList selected = selectedNotes();
-    if (selected.size() == 1 && index.isValid() && isSelected(index.row()) && !event->modifiers())
-        m_pressedAgain = selected.first();
     if (index.isValid() && m_model.item(index.row()).collapsible)
         m_pressedHeader = index.row();
+    m_pressed.emplace();
     QListView::mousePressEvent(event);
 }
 
 void NoteListView::mouseReleaseEvent(QMouseEvent *event)
 {
+    const int row = indexAt(event->position().toPoint()).row();
     const int header = std::exchange(m_pressedHeader, -1);
-    const QString note = std::exchange(m_pressedAgain, {});
     QListView::mouseReleaseEvent(event);
-    if (!note.isEmpty() && selectedNotes() == QStringList(note) && indexAt(event->position().toPoint()).row() == m_model.row(note))
-        emit notesSelected({note}); // it may be shown elsewhere than where the search found something
-    if (header >= 0 && indexAt(event->position().toPoint()).row() == header)
+    const bool isNew = m_pressed && !m_pressed->isEmpty();
+    // One that is open already may be shown elsewhere than where the search found something.
+    const bool isAgain = m_pressed && row >= 0 && isSelected(row) && !event->modifiers();
+    m_pressed.reset();
+    if (const QStringList notes = selectedNotes(); isNew || (isAgain && notes.size() == 1))
+        choose(notes);
+    if (header >= 0 && row == header)
         emit pinnedToggled();
 }
 
@@ -429,11 +445,13 @@ void NoteListView::contextMenuEvent(QContextMenuEvent *event)
 void NoteListView::startDrag(Qt::DropActions)
 {
     const QStringList notes = selectedNotes();
+    m_pressed.reset();
     if (notes.isEmpty())
         return;
     const QString label = notes.size() == 1 ? m_model.item(m_model.row(notes.first())).note->title
                                             : interfaceText(u"%1 件のメモ").arg(notes.size());
     FileDrag::start(*this, notes, label);
+    mark(m_selectedNotes); // the open one, again
 }
 
 void NoteListView::focusInEvent(QFocusEvent *event)
@@ -444,6 +462,14 @@ void NoteListView::focusInEvent(QFocusEvent *event)
     if (!selectionModel()->hasSelection())
         selectionModel()->clearCurrentIndex();
     AccessibleRows::announceFocused(*this);
+}
+
+/// Nobody may hear of it when the mouse is let go.
+void NoteListView::focusOutEvent(QFocusEvent *event)
+{
+    if (std::exchange(m_pressed, {}))
+        mark(m_selectedNotes);
+    QListView::focusOutEvent(event);
 }
 
 bool NoteListView::focusNextPrevChild(bool next)

@@ -84,6 +84,7 @@ protected:
     void contextMenuEvent(QContextMenuEvent *event) override;
     void startDrag(Qt::DropActions) override;
     void focusInEvent(QFocusEvent *event) override;
+    void focusOutEvent(QFocusEvent *event) override;
     bool focusNextPrevChild(bool next) override;
 
 private:
@@ -106,6 +107,8 @@ private:
     /// The next note from a row on, itself included, upwards or downwards; -1 without one.
     int noteFrom(int row, int step) const;
     void reveal(int row);
+    void mark(const QStringList &notes);
+    void choose(const QStringList &notes);
     /// Scrolls the list to where a row that was read before still stands at its old height.
     void keepPlace(const QStringList &read, const QList<int> &heights);
     /// Keeps what is on the screen where it is, and lets the rows move to their new places.
@@ -122,7 +125,7 @@ private:
     bool m_isSelecting = false;  ///< the program changes the selection, not the user
     bool m_mustReveal = false;   ///< the selected note is still to be scrolled into view
     int m_pressedHeader = -1;
-    QString m_pressedAgain; ///< The only selected note, when the mouse was pressed there.
+    std::optional<QStringList> m_pressed; ///< while the mouse is, with the notes that this has marked
     bool m_showsCreation = false;
     QPersistentModelIndex m_marked; ///< the row whose menu is open
     std::optional<Motion> m_motion;

@@ -219,8 +219,8 @@ void QuickOpenPanel::open(const QModelIndex &index)
     leave();
     workspace.openNotes().openFromQuickOpen(note);
     const DocumentSession *const active = workspace.openNotes().active();
-    if (window && window->focusWidget() && (!active || active->file() != note))
-        window->focusWidget()->clearFocus(); // the message gets the keyboard
+    if (window && (!active || active->file() != note))
+        window->setFocus(Qt::OtherFocusReason); // what is typed on isn't meant for any place here, until the message is closed
 }
 
 void QuickOpenPanel::leave()

@@ -267,6 +267,7 @@ private:
         for (const InlineSpan &span : spans)
             styleInline(m_style, styled, m_line.start, span, m_font,
                         {m_context.reveal.isRevealed(span), footnoteNumber(span), missingFile(span), isInRightToLeft});
+        spaceBoxes(styled);
         if (m_style.checksSpelling && !m_line.codeBlock)
             markMistakes(styled, spans);
     }

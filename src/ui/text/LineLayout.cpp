@@ -484,9 +484,19 @@ qreal LineLayout::xOf(qsizetype offset, qsizetype line) const
     return m_shifts[line] + shown.cursorToX(int(display));
 }
 
-qreal LineLayout::caretGap(qsizetype offset) const
+qreal LineLayout::caretGap(TextCaret caret) const
 {
-    if (offset < m_contentLength || m_pieces.isEmpty() || !m_pieces.last().isGap)
+    const TextRange line = m_lines[lineIndex(caret)].range;
+    const auto isGone = [](const CharStyle &style) { return style.hidden && style.kern <= 0; };
+    qsizetype before = caret.offset - 1;
+    while (line.contains(before) && isGone(m_paragraph.styleAt(before)))
+        --before;
+    if (line.contains(before)) {
+        const CharStyle &style = m_paragraph.styleAt(before);
+        if (style.kern > 0 && !style.hidden && !style.attachment)
+            return -style.kern;
+    }
+    if (caret.offset < m_contentLength || m_pieces.isEmpty() || !m_pieces.last().isGap)
         return 0;
     const auto &attachment = m_paragraph.styleAt(m_pieces.last().source).attachment;
     return attachment ? attachment->caretGap() : 0;

@@ -59,8 +59,9 @@ public:
     qreal xOf(TextCaret caret) const;
     /// The x of an offset on a given visual line, held within that line.
     qreal xOf(qsizetype offset, qsizetype line) const;
-    /// How far behind the line's end a caret there stands: it would lie on an attachment's edge.
-    qreal caretGap(qsizetype offset) const;
+    /// How far behind its place a caret stands: at the line's end it would lie on an attachment's edge. Negative where a letter has room
+    /// behind it: the next one comes right behind the letter.
+    qreal caretGap(TextCaret caret) const;
     /// Never behind the terminator.
     TextCaret caretAt(qreal x, qsizetype line) const;
     /// Whether the text goes on below because the line is full.

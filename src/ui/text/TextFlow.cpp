@@ -373,7 +373,7 @@ QRectF TextFlow::caretRect(TextCaret caret)
     caret.offset -= line->range.location;
     const qsizetype i = line->layout->lineIndex(caret);
     const QRectF bounds = line->layout->lines()[i].bounds;
-    const qreal x = std::clamp(line->layout->xOf(caret.offset, i), 0.0, std::max(0.0, m_width)) + line->layout->caretGap(caret.offset);
+    const qreal x = std::clamp(line->layout->xOf(caret.offset, i), 0.0, std::max(0.0, m_width)) + line->layout->caretGap(caret);
     return {x, line->top + bounds.top(), 0, bounds.height()};
 }
 

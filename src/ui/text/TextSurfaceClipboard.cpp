@@ -27,11 +27,7 @@ std::optional<CommandState> TextSurface::commandState(Command command) const
         return CommandState{m_store.canRedo() && !hasMarkedText()};
     if (command == Command::copy || command == Command::cut || command == Command::deleteSelection)
         return CommandState{!m_selection.isEmpty()};
-    if (command == Command::paste || command == Command::pasteAsPlainText) {
-        const QMimeData *data = copiedData();
-        return CommandState{data && canRead(*data)};
-    }
-    return CommandState{};
+    return CommandState{}; // pasting, too: the program that has copied something may take seconds to say what it is
 }
 
 QString TextSurface::withLineFeeds(QString text)

@@ -104,6 +104,7 @@ void TextSurface::paintMarked(QPainter &painter)
     }
 }
 
+/// Below the ink of kanji, and clear of it.
 void TextSurface::paintUnderline(QPainter &painter, TextRange range)
 {
     while (!range.isEmpty()) {
@@ -111,8 +112,10 @@ void TextSurface::paintUnderline(QPainter &painter, TextRange range)
         if (!line)
             return;
         const TextRange part = range.intersection(line->range);
+        const int size = line->layout->paragraph().style.font.pixelSize();
+        const qreal gap = std::ceil(0.09 * size) + std::round(0.07 * size) + painter.pen().widthF() / 2;
         for (qsizetype i = 0; i < line->layout->lines().size(); ++i) {
-            const qreal y = std::round(line->top + line->layout->lines()[i].baseline) + 3;
+            const qreal y = std::round(line->top + line->layout->lines()[i].baseline) + gap;
             for (const QRectF &rect : line->layout->rects(part.shifted(-line->range.location), i))
                 painter.drawLine(QPointF(rect.left(), y), QPointF(rect.right() - 1, y)); // a gap between two clauses
         }
@@ -138,7 +141,7 @@ QRectF TextSurface::caretShape(TextCaret caret) const
         const LineLayout &layout = *placed->layout;
         const LineLayout::VisualLine &visual = layout.lines()[layout.lineIndex({caret.offset - placed->range.location, caret.upstream})];
         const TextMeasure::FontHeights font = TextMeasure::heights(layout.paragraph().style.font);
-        const bool isBehindPicture = layout.caretGap(caret.offset - placed->range.location) > 0;
+        const bool isBehindPicture = layout.caretGap({caret.offset - placed->range.location, caret.upstream}) > 0;
         if (line.height() < 2 * font.lineHeight() && !isBehindPicture) {
             top = std::max(top, std::round(placed->top + visual.baseline - font.ascent));
             bottom = std::min(bottom, std::round(placed->top + visual.baseline + font.descent));

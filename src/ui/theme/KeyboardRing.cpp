@@ -58,8 +58,7 @@ private:
         const QModelIndex row = m_list->currentIndex();
         const bool isSeen = m_list->selectionModel()->isSelected(row) && m_list->visualRect(row).intersects(m_list->viewport()->rect());
         setGeometry(m_list->rect().adjusted(3, 1, -3, -1));
-        // An empty list has no use for keys, unless somebody goes around with them.
-        const bool isOfUse = m_list->model()->rowCount() > 0 || m_list->window()->testAttribute(Qt::WA_KeyboardFocusChange);
+        const bool isOfUse = m_list->window()->testAttribute(Qt::WA_KeyboardFocusChange); // to those who go around with keys
         setVisible(m_list->hasFocus() && m_list->isActiveWindow() && !isSeen && isOfUse);
         raise();
     }

@@ -48,6 +48,8 @@ SuggestionPanel::SuggestionPanel(QWidget *parent, Place place)
 void SuggestionPanel::offer(const QList<Suggestion> &suggestions, std::optional<int> highlighted)
 {
     const bool isOther = suggestions != m_suggestions;
+    const QString before = m_suggestions.value(m_highlighted).text;
+    m_isByChoice = isHighlightedByChoice() && suggestions.value(highlighted.value_or(m_highlighted)).text == before;
     m_suggestions = suggestions;
     m_alwaysHighlights = highlighted.has_value();
     if (isOther || highlighted) {
@@ -129,6 +131,7 @@ void SuggestionPanel::step(int direction)
     const int count = int(m_suggestions.size());
     if (count == 0)
         return;
+    m_isByChoice = true;
     if (m_alwaysHighlights)
         highlight((m_highlighted + direction + count) % count);
     else
@@ -143,8 +146,10 @@ std::optional<int> SuggestionPanel::highlighted() const
 void SuggestionPanel::mouseMoveEvent(QMouseEvent *event)
 {
     const int index = indexAt(event->position().toPoint());
-    if (index != m_highlighted && (index >= 0 || !m_alwaysHighlights))
-        highlight(index);
+    if (index == m_highlighted || (index < 0 && m_alwaysHighlights))
+        return;
+    m_isByChoice = true;
+    highlight(index);
 }
 
 void SuggestionPanel::mousePressEvent(QMouseEvent *event) { event->accept(); }

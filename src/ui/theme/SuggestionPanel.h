@@ -27,6 +27,8 @@ public:
     void step(int direction);
     /// The row's number.
     std::optional<int> highlighted() const;
+    /// Whether somebody went to that row, with keys or the mouse.
+    bool isHighlightedByChoice() const { return isVisible() && m_isByChoice; }
     const QList<Suggestion> &suggestions() const { return m_suggestions; }
 
     /// So that it can stand in its place before it is seen.
@@ -59,6 +61,7 @@ private:
     QList<Suggestion> m_suggestions;
     int m_highlighted = -1;
     bool m_alwaysHighlights = false;
+    bool m_isByChoice = false;
     int m_firstRow = 0; ///< Those before it are scrolled away.
     int m_wheel = 0; ///< What the wheel has turned short of a row.
 };

@@ -179,7 +179,9 @@ void CaretCompletion::show(const Completion &completion, const QStringList &cand
     // What is typed to its end already shouldn't become something longer.
     const QString typed = surface.store().view(completion.range).toString();
     const auto written = std::ranges::find_if(candidates, [&](const QString &candidate) { return isWritten(typed, candidate, completion.kind); });
-    const qsizetype before = candidates.indexOf(highlighted());
+    // Whoever went down the list stays with that row. Of links, the best match is on top after each letter.
+    const bool isLink = completion.kind == Kind::WikiLink || completion.kind == Kind::Heading;
+    const qsizetype before = isLink && !m_panel->isHighlightedByChoice() ? -1 : candidates.indexOf(highlighted());
     const qsizetype row = written != candidates.end() ? written - candidates.begin() : std::max<qsizetype>(0, before);
     m_panel->setGeometry(place(completion, SuggestionPanel::sizeFor(rows)));
     m_panel->offer(rows, int(row));

@@ -3,6 +3,7 @@
 #include "base/InterfaceText.h"
 #include "core/notes/SearchHits.h"
 #include "core/notes/SearchText.h"
+#include "ui/commands/DoubleClicks.h"
 #include "ui/writing/EditorView.h"
 #include "ui/writing/FindField.h"
 #include "ui/writing/TabRound.h"
@@ -117,6 +118,8 @@ void FindBar::addRows()
     auto *end = symbolButton(u"xmark.circle.fill"_s, interfaceText(u"検索を終わる"), interfaceText(u"検索を終わる"));
     auto *one = textButton(u"置換");
     auto *all = textButton(u"すべて置換");
+    for (QAbstractButton *step : std::initializer_list<QAbstractButton *>{previous, next, one})
+        DoubleClicks::countAll(*step);
     connect(previous, &QToolButton::clicked, this, [this] { step(Direction::Backward); });
     connect(next, &QToolButton::clicked, this, [this] { step(Direction::Forward); });
     connect(end, &QToolButton::clicked, this, &FindBar::close);

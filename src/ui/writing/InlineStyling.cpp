@@ -3,11 +3,13 @@
 #include "core/markdown/CodeTokenizer.h"
 #include "core/markdown/InlineSyntax.h"
 #include "ui/writing/InlineIcons.h"
+#include "ui/writing/LineDrawing.h"
 #include "ui/media/FileSymbol.h"
 #include "ui/text/TextMeasure.h"
 
 #include <QHash>
 
+#include <algorithm>
 #include <cmath>
 
 using namespace Qt::StringLiterals;
@@ -249,4 +251,26 @@ void styleInline(const EditorStyle &style, StyledParagraph &paragraph, qsizetype
                  const SpanLook &look)
 {
     SpanStyler(style, paragraph, lineStart, span, base, look).run();
+}
+
+void spaceBoxes(StyledParagraph &paragraph)
+{
+    const QList<StyledParagraph::Run> &runs = paragraph.runs();
+    if (std::ranges::none_of(runs, [](const StyledParagraph::Run &run) { return run.style.background.has_value(); }))
+        return;
+    QList<qsizetype> spaced;
+    const StyledParagraph::Run *before = nullptr;
+    for (const StyledParagraph::Run &run : runs) {
+        if (run.style.hidden)
+            continue;
+        if (before && before->style.background.has_value() != run.style.background.has_value()) {
+            const InlineBackground &box = before->style.background ? *before->style.background : *run.style.background;
+            const qsizetype last = before->range.end() - 1, beside = before->style.background ? run.range.location : last;
+            if (box.pad > 1 && LineDrawing::needsRoom(paragraph.text()[beside], beside == last))
+                spaced += last;
+        }
+        before = &run;
+    }
+    for (const qsizetype place : std::as_const(spaced))
+        paragraph.restyle({place, 1}, [](CharStyle &style) { style.kern = LineDrawing::roomForBox; });
 }

@@ -15,3 +15,6 @@ struct SpanLook {
 /// Gives one span of a line its look and shows or hides its markers. `base` is the font of the line's text.
 void styleInline(const EditorStyle &style, StyledParagraph &paragraph, qsizetype lineStart, const InlineSpan &span, const QFont &base,
                  const SpanLook &look = {});
+
+/// When all spans have their look: Japanese has no blanks around a box, so it gets room there.
+void spaceBoxes(StyledParagraph &paragraph);

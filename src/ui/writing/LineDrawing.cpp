@@ -49,12 +49,19 @@ TextRange withoutBlankAtWrap(const LineLayout &layout, TextRange range, qsizetyp
     return range;
 }
 
-/// How far a box may reach beyond its text on the left and on the right: into half of a blank, so that the next word stands clear
-/// of it, or into the empty room beside the line, never under a letter.
+/// Brackets and points fill one half of their square.
+bool isHalfEmpty(QChar sign, bool atItsEnd)
+{
+    return QStringView(atItsEnd ? u"、。，．）」』】〕》〉" : u"（「『【〔《〈").contains(sign);
+}
+
+/// How far a box may reach beyond its text on the left and on the right: into half of the room up to the next word, so that it stands
+/// clear of it, or into the empty room beside the line, never under a letter.
 std::pair<qreal, qreal> roomBeside(const LineLayout &layout, TextRange range, qsizetype line, const QRectF &box, qreal pad)
 {
     const StyledParagraph &paragraph = layout.paragraph();
     const TextRange visual = layout.lines()[line].range;
+    const auto hasRoom = [&](qsizetype unit) { return visual.contains(unit) && paragraph.styleAt(unit).kern == LineDrawing::roomForBox; };
     std::pair room(pad, pad);
     for (const int step : {-1, 1}) {
         qsizetype beside = step < 0 ? range.location - 1 : range.end();
@@ -64,8 +71,15 @@ std::pair<qreal, qreal> roomBeside(const LineLayout &layout, TextRange range, qs
         if (neighbour.isEmpty())
             continue;
         qreal &side = neighbour.first().center().x() < box.center().x() ? room.first : room.second;
-        side = paragraph.text()[beside].isSpace() ? std::min(side, neighbour.first().width() / 2) : 0;
+        const QChar sign = paragraph.text()[beside];
+        const qreal width = neighbour.first().width();
+        side = sign.isSpace() ? std::min(side, width / 2) : isHalfEmpty(sign, step < 0) ? std::min(side, width / 4) : step < 0 && hasRoom(beside) ? pad : 0;
     }
+    qsizetype last = range.end() - 1;
+    while (last > range.location && paragraph.styleAt(last).hidden)
+        --last;
+    if (hasRoom(last)) // which the text's own width holds
+        room.second = pad - LineDrawing::roomForBox;
     return room;
 }
 
@@ -176,6 +190,11 @@ void LineDrawing::paintText(QPainter &painter, QPointF start, const QString &tex
     painter.setFont(font);
     painter.setPen(color);
     painter.drawText(start, text);
+}
+
+bool LineDrawing::needsRoom(QChar beside, bool isBefore)
+{
+    return beside >= u'\u2E80' && !beside.isSpace() && !isHalfEmpty(beside, isBefore);
 }
 
 bool LineDrawing::hasInlineBackgrounds(const StyledParagraph &paragraph)

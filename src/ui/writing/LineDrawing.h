@@ -29,6 +29,11 @@ void paintCheckbox(QPainter &painter, const QRectF &rect, bool isChecked, const 
 /// `start` is on the baseline.
 void paintText(QPainter &painter, QPointF start, const QString &text, const QFont &font, const QColor &color);
 
+/// Between the text in a box and a letter beside it that leaves no room by itself: half of it belongs to the box.
+constexpr qreal roomForBox = 7;
+/// Whether that is one: Japanese, which has no blanks, with ink up to the box.
+bool needsRoom(QChar beside, bool isBefore);
+
 bool hasInlineBackgrounds(const StyledParagraph &paragraph);
 bool hasFootnoteMarks(const StyledParagraph &paragraph);
 /// The boxes behind inline code and highlights: one for each visual line that a run is on, as high as its tallest font.

@@ -86,11 +86,13 @@ void HtmlRendererTest::renders_data()
         {"nothing", u""_s, u""_s},
         {"a heading ends a paragraph", u"a\r\nb\n# C# #\n　\n#tag"_s,
          u"<p>a<br>\nb</p>\n<h1 id=\"c\">C#</h1>\n<p><span class=\"tag\">#tag</span></p>"_s},
-        {"the indents of Japanese prose", u"　a　\n 　　b\n　\n　> c\n\n- d\n  　e"_s, u"<p>　a<br>\n　　b</p>\n<p>　&gt; c</p>\n<ul><li>d<br>　e</li></ul>"_s},
+        {"the blanks of a letter", u"　a　\n\t b  c\n　\n　> c\n\n- d\n  　e"_s, u"<p>　a<br>\n\t b  c</p>\n<p>　&gt; c</p>\n<ul><li>d<br>　e</li></ul>"_s},
+        {"room for a signature", u"a\n\n\n \nb\n\n\n"_s, u"<p>a</p>\n<div class=\"empty\" style=\"--lines:2\"></div>\n<p>b</p>"_s},
         {"a title that is underlined", u"---\na: b\n---\nT\n===\nc"_s, u"<h1 id=\"t\">T</h1>\n<p>c</p>"_s},
         {"lists in lists", u"- a\n  b\n    1. c\n- [x] d\n3. e\n\n- f"_s,
          u"<ul><li>a<br>b<ol><li>c</li></ol></li><li class=\"task\"><input type=\"checkbox\" disabled checked> d</li></ul>\n"
           "<ol start=\"3\"><li>e</li></ol>\n<ul><li>f</li></ul>"_s},
+        {"numbers with a bracket", u"2) a\n3) b"_s, u"<ol class=\"bracket\" start=\"2\"><li>a</li><li>b</li></ol>"_s},
         {"a table", u"a\\|b | c\n:-:|--:\n`|` |\n| d"_s,
          u"<table><thead><tr><th style=\"text-align:center\">a|b</th><th style=\"text-align:right\">c</th></tr></thead><tbody>"
           "<tr><td style=\"text-align:center\">`</td><td style=\"text-align:right\">`</td></tr>"

@@ -523,6 +523,7 @@ private slots:
         const QString title = u"週報 "_s + QDate::currentDate().toString(Qt::ISODate);
         QCOMPARE(active(), title + u".md"_s);
         QCOMPARE(read(active()), u"# "_s + title + u"\n![](図.png)\n"_s);
+        QCOMPARE(m_editor->caretSelection(), (TextRange{2 + title.size(), 0})); // for more of the title
         QCOMPARE(m_workspace->list().place(), SidebarItem{SidebarItem::Kind::Unfiled});
         open(u"b.md"_s);
         QVERIFY(QFile::exists(path(title + u".md"_s)));

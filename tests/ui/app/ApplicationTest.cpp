@@ -10,6 +10,7 @@
 #include "ui/app/ExternalFileWindow.h"
 #include "ui/inspector/InspectorPanel.h"
 #include "ui/navigation/NoteListView.h"
+#include "ui/text/TextSurface.h"
 
 #include <QClipboard>
 #include <QDirIterator>
@@ -184,6 +185,7 @@ private slots:
             emit m_instance->startedAgain({u"vantu"_s, u"b.md"_s}, m_folder->path());
             QTRY_VERIFY(m_program->window().isVisible());
             QCOMPARE(m_program->workspace().openNotes().active()->file(), path(u"b.md"_s));
+            QVERIFY(qobject_cast<TextSurface *>(m_program->window().focusWidget()));
             QVERIFY(QDir(m_folder->path()).mkpath(u"旅/京都"_s));
             emit m_instance->startedAgain({u"vantu"_s, u"旅/京都"_s}, m_folder->path());
             QTRY_COMPARE(m_program->workspace().list().place(), SidebarItem::folder(path(u"旅/京都"_s)));
@@ -479,6 +481,7 @@ private slots:
             press(u"この内容で保存し直す"_s);
             QTRY_COMPARE(read(u"sub/c.md"_s), u"# c\nkept"_s);
             QTRY_VERIFY(!note.conflict());
+            QCOMPARE(m_program->workspace().list().selectedNote(), note.file());
             m_program->quit();
         });
     }

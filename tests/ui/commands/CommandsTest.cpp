@@ -1,12 +1,15 @@
 #include "ui/commands/Commands.h"
 #include "base/LocalFile.h"
+#include "ui/commands/DoubleClicks.h"
 #include "ui/commands/OtherPrograms.h"
 
 #include <QApplication>
+#include <QCheckBox>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QMenu>
 #include <QMenuBar>
+#include <QPushButton>
 #include <QTemporaryDir>
 #include <QTest>
 #include <QVBoxLayout>
@@ -37,6 +40,36 @@ class CommandsTest : public QObject {
     Q_OBJECT
 
 private slots:
+    void twoClicksAreMeantOnce()
+    {
+        QObject owner;
+        DoubleClicks::ignore(&owner);
+        QPushButton making, stepping;
+        QCheckBox box;
+        DoubleClicks::countAll(stepping);
+        const auto clicks = [](QAbstractButton &button) {
+            int clicks = 0;
+            connect(&button, &QAbstractButton::clicked, &button, [&clicks] { ++clicks; });
+            button.resize(button.sizeHint());
+            const QPoint place(8, button.height() / 2);
+            QTest::mouseClick(&button, Qt::LeftButton, {}, place);
+            QMouseEvent again(QEvent::MouseButtonDblClick, place, button.mapToGlobal(place), Qt::LeftButton, Qt::LeftButton, {});
+            QApplication::sendEvent(&button, &again);
+            QTest::mouseRelease(&button, Qt::LeftButton, {}, place);
+            button.disconnect();
+            return clicks;
+        };
+        QCOMPARE(clicks(making), 1);
+        QCOMPARE(clicks(stepping), 2);
+        QCOMPARE(clicks(box), 2);
+        QMenu menu; // the first click has opened it
+        menu.addAction(u"a"_s);
+        menu.popup({50, 50});
+        QMouseEvent outside(QEvent::MouseButtonDblClick, {-9, -9}, {41, 41}, Qt::LeftButton, Qt::LeftButton, {});
+        QApplication::sendEvent(&menu, &outside);
+        QVERIFY(menu.isVisible());
+    }
+
     void noProgramIsStarted_data()
     {
         QTest::addColumn<QString>("name");

@@ -175,6 +175,19 @@ private slots:
         QCOMPARE(names(several.isEmpty() ? QStringList(list().selectedNote()) : several), selected);
     }
 
+    /// A note may be dragged into the open one.
+    void opensARowWhenTheMouseIsLetGo()
+    {
+        act(u"click a"_s);
+        QTest::mousePress(view().viewport(), Qt::LeftButton, {}, middle(u"c"_s));
+        QCOMPARE(names(view().selectedNotes()), u"c"_s);
+        list().selectNote(path(u"b"_s)); // meanwhile
+        QCOMPARE(names(view().selectedNotes()), u"c"_s);
+        QCOMPARE(m_workspace->openNotes().active()->file(), path(u"a"_s));
+        QTest::mouseRelease(view().viewport(), Qt::LeftButton, {}, middle(u"c"_s));
+        QCOMPARE(m_workspace->openNotes().active()->file(), path(u"c"_s));
+    }
+
     void followsTheProgramsSelection()
     {
         list().selectNote(path(u"c"_s));

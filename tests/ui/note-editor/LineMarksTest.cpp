@@ -166,7 +166,8 @@ private slots:
             const QRectF letters = note.editor.flow().textRects({start, length}).first();
             return QPoint(qRound(letters.left() - box.left()), qRound(box.right() - letters.right()));
         };
-        QCOMPARE(reach(u"‸t\n表紙は==青==にする"_s, 7, 1), QPoint(0, 0));
+        QCOMPARE(reach(u"‸t\n表紙は==青==にする"_s, 7, 1), QPoint(4, -3)); // between Japanese letters, the text has room of its own
+        QCOMPARE(reach(u"‸t\n、==青==「"_s, 5, 1), QPoint(4, 4));
         QCOMPARE(reach(u"‸t\n`Wasser`."_s, 3, 6), QPoint(4, 0));
         QCOMPARE(reach(u"‸t\na `b` c"_s, 5, 1), QPoint(2, 2));
         QCOMPARE(reach(u"‸t\n`b`"_s, 3, 1), QPoint(4, 4));

@@ -77,5 +77,6 @@ StyledParagraph CellLook::atRest(const QString &text) const
             continue; // as written
         styleInline(*style, paragraph, 0, span, paragraph.style.font, {.footnote = footnote > 0 ? QString::number(footnote) : QString(), .isInRightToLeft = isInRightToLeft});
     }
+    spaceBoxes(paragraph);
     return paragraph;
 }
