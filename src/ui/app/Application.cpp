@@ -22,6 +22,7 @@
 #include "ui/app/WindowQuestions.h"
 #include "ui/attachments/AttachmentPreview.h"
 #include "ui/commands/DoubleClicks.h"
+#include "ui/commands/FieldMenus.h"
 #include "ui/commands/OtherPrograms.h"
 #include "ui/editor-classic/ClassicManner.h"
 #include "ui/media/LinkedFiles.h"
@@ -129,6 +130,7 @@ Application::Application(SingleInstance &instance)
     QGuiApplication::setDesktopFileName(u"vantu"_s);
     installTranslation();
     DoubleClicks::ignore(this);
+    FieldMenus::replace(this);
     fillFileRequests();
     m_files.fillMenus = [this](QMenuBar &bar) { AppMenus::fillForFile(bar, m_workspace, [this] { m_window.bringForward(); }); };
     m_workspace.openNotes().mayOpen = [this](const QString &file) { return m_files.leave(file); };

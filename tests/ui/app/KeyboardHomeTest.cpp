@@ -3,6 +3,7 @@
 #include "core/session/DocumentSession.h"
 #include "ui/app/AlertDialog.h"
 #include "ui/app/Application.h"
+#include "ui/navigation/SearchField.h"
 
 #include <QFileDialog>
 #include <QLineEdit>
@@ -101,11 +102,12 @@ class KeyboardHomeTest : public QObject {
                     QTest::mouseClick(button, Qt::LeftButton, {}, {button->width() - 4, button->height() / 2});
                 };
         }
-        openings[u"menu of the text"_s] = [] {
-            QWidget *const text = QApplication::focusWidget();
-            QContextMenuEvent asked(QContextMenuEvent::Mouse, {60, 60}, text->mapToGlobal(QPoint(60, 60)));
-            QApplication::sendEvent(text, &asked);
+        const auto askForMenu = [](QWidget *widget) {
+            QContextMenuEvent asked(QContextMenuEvent::Mouse, {9, 9}, widget->mapToGlobal(QPoint(9, 9)));
+            QApplication::sendEvent(widget, &asked);
         };
+        openings[u"menu of the text"_s] = [askForMenu] { askForMenu(QApplication::focusWidget()); };
+        openings[u"menu of a field"_s] = [this, askForMenu] { askForMenu(window().findChild<SearchField *>()); };
         openings[u"licences"_s] = [this] {
             const auto actions = window().menuBar()->actions().last()->menu()->actions();
             actions.last()->trigger();
