@@ -250,6 +250,7 @@ void AlertDialog::showEvent(QShowEvent *event)
             m_below = QApplication::focusWidget();
         if (!m_isAnswer)
             m_sinceKey.start();
+        m_sinceShown.start();
     }
     if (m_field)
         m_field->setFocus(Qt::TabFocusReason); // selects all
@@ -258,9 +259,12 @@ void AlertDialog::showEvent(QShowEvent *event)
     QDialog::showEvent(event);
 }
 
-/// It may have come while somebody held Return down elsewhere.
+/// It may have come while somebody held Return down elsewhere, or below the second click of a double one.
 bool AlertDialog::eventFilter(QObject *watched, QEvent *event)
 {
+    const bool isClick = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
+    if (isClick && !m_isMessage && !m_sinceShown.hasExpired(500))
+        return true;
     const bool isHeld = event->type() == QEvent::KeyPress && HeldKeys::isRepeat();
     if (!isHeld && event->type() == QEvent::KeyPress && m_below && isMeantForBelow(*static_cast<QKeyEvent *>(event))) {
         m_sinceKey.start();

@@ -57,5 +57,6 @@ private:
     QLineEdit *m_field = nullptr;
     bool m_hasWaited = false;
     QPointer<QWidget> m_below; ///< had the keyboard when a message came up
+    QElapsedTimer m_sinceShown; ///< nobody reads a question faster than he clicks twice
     QElapsedTimer m_sinceKey; ///< that was meant for it, or since the message came up
 };

@@ -541,6 +541,22 @@ private slots:
         QVERIFY(question.isActiveWindow());
     }
 
+    void aDoubleClickAnswersNoQuestionThatOpensBelowIt()
+    {
+        AlertDialog question({.message = u"sure?"_s, .detail = {}, .buttons = {u"delete"_s, u"cancel"_s}}, &m_program->window());
+        question.openInTurn();
+        QTRY_VERIFY(question.isVisible());
+        const QList<QPushButton *> buttons = question.findChildren<QPushButton *>();
+        const auto found = std::ranges::find(buttons, u"delete"_s, &QPushButton::text);
+        QVERIFY(found != buttons.end());
+        QTest::mouseDClick(*found, Qt::LeftButton);
+        QVERIFY(question.isVisible());
+        QTest::qWait(600);
+        QTest::mouseClick(*found, Qt::LeftButton);
+        QVERIFY(!question.isVisible());
+        QCOMPARE(question.answer(), 0);
+    }
+
     /// It came by git or in an archive, and its links lead to whatever its reader has.
     void aFolderFromAStrangerStaysInItsBounds_data()
     {
