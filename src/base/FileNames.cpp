@@ -36,6 +36,10 @@ QString FileNames::key(QStringView name) { return name.toString().normalized(QSt
 
 bool FileNames::isTaken(const QString &file)
 {
+    if (file.contains(QChar(u'\0'))) { // the system would look for what stands before it
+        errno = ENOENT;
+        return false;
+    }
     struct stat status;
     if (::lstat(QFile::encodeName(file).constData(), &status) == 0)
         return true;

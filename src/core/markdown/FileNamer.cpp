@@ -76,7 +76,7 @@ std::optional<FileNamer::Heading> FileNamer::shownTitle(QStringView text)
 QString FileNamer::sanitize(QStringView title)
 {
     QString name = title.toString();
-    name.replace(u'/', u'-').replace(u':', u'-').replace(u'\n', u' ');
+    name.remove(QChar(u'\0')).replace(u'/', u'-').replace(u':', u'-').replace(u'\n', u' ');
     // Dots and blanks go together: what "... .name" leaves must not be a hidden file either.
     QStringView rest = Trim::blanksAndNewlines(name);
     while (rest.startsWith(u'.'))
