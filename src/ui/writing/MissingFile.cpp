@@ -12,6 +12,17 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+/// What follows a blank counts as the title of a link.
+QString symbolOf(const QString &fileName)
+{
+    const QString extension = QFileInfo(fileName).suffix();
+    return extension.isEmpty() ? u"doc"_s : fileSymbol(u"a."_s + extension);
+}
+
+} // namespace
+
 std::optional<MissingFile> MissingFile::behind(const QString &target, const QString &folder)
 {
     const auto file = LinkedFiles::shared().find(target, LinkedFiles::Kind::Link, folder);
@@ -25,7 +36,7 @@ std::optional<MissingFile> MissingFile::at(const QString &path, const QString &n
     const QFileInfo file(path);
     if (!path.isEmpty() && !SeenFiles::shared().isMissing(path)) {
         const bool isHidden = SeenFiles::shared().isRefused(path) && isCollectedMedia(path) && Pictures::shared().kept(path, {}).isNull();
-        return isHidden ? std::optional(MissingFile{fileSymbol(file.fileName()), interfaceText(u"いまは読み込めません：") + file.fileName()}) : std::nullopt;
+        return isHidden ? std::optional(MissingFile{symbolOf(file.fileName()), interfaceText(u"いまは読み込めません：") + file.fileName()}) : std::nullopt;
     }
     const QString shown = path.isEmpty() ? name : file.fileName();
     // A synchronised folder may hold a stand-in for a file that is still on its way.
@@ -37,7 +48,7 @@ std::optional<MissingFile> MissingFile::at(const QString &path, const QString &n
         {u"film"_s, u"動画が見つかりません："_s},
         {u"music.note"_s, u"オーディオが見つかりません："_s},
     };
-    const QString symbol = QFileInfo(shown).suffix().isEmpty() ? u"doc"_s : fileSymbol(shown);
+    const QString symbol = symbolOf(shown);
     const auto problem = problems.constFind(symbol);
     return problem == problems.cend() ? MissingFile{u"doc"_s, interfaceText(u"ファイルが見つかりません：") + shown}
                                       : MissingFile{symbol, interfaceText(*problem) + shown};
@@ -46,5 +57,5 @@ std::optional<MissingFile> MissingFile::at(const QString &path, const QString &n
 MissingFile MissingFile::unreadable(const QString &path)
 {
     const QString name = QFileInfo(path).fileName();
-    return {fileSymbol(name), interfaceText(u"表示できないファイルです：") + name};
+    return {symbolOf(name), interfaceText(u"表示できないファイルです：") + name};
 }
