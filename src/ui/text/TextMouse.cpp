@@ -204,11 +204,15 @@ void TextMouse::startDrag()
     std::unique_ptr<QMimeData> data = m_surface.writeSelection();
     if (!data)
         return;
-    auto *drag = new QDrag(&m_surface);
+    const QPointer surface(&m_surface); // its note may be closed before the button is let go
+    auto *drag = new QDrag(qApp);
     drag->setMimeData(data.release());
-    m_dragged = m_surface.selectedRange();
+    const TextRange range = m_surface.selectedRange();
+    m_dragged = {range, m_surface.text().sliced(range.location, range.length)};
     // A copy is all that others may have; within the surface, `drop` moves the text.
     drag->exec(Qt::CopyAction);
+    if (!surface)
+        return;
     m_dragged.reset();
     if (m_surface.isStillSelecting()) // it was dropped elsewhere
         m_surface.select(m_surface.anchor(), m_surface.caret());
@@ -217,7 +221,7 @@ void TextMouse::startDrag()
 void TextMouse::follow(const std::function<TextRange(TextRange)> &moved)
 {
     if (m_dragged)
-        m_dragged = moved(*m_dragged);
+        m_dragged->range = moved(m_dragged->range);
 }
 
 void TextMouse::setDropCaret(std::optional<TextCaret> caret)
@@ -237,17 +241,18 @@ void TextMouse::dragTo(QPointF point)
 }
 
 /// Like pasting at that place; one undo step together with taking moved text away from its old one.
-void TextMouse::drop(const QMimeData &data, QPointF point, bool isFromHere, bool copies)
+void TextMouse::drop(const QMimeData &data, QPointF point, bool copies)
 {
     setDropCaret({});
-    const bool moves = isFromHere && m_dragged && !copies;
     m_surface.takeInput();
     const TextCaret place = m_surface.caretAt(point);
-    if (moves && place.offset >= m_dragged->location && place.offset <= m_dragged->end())
+    // Another program may have rewritten its old place since: what stands there now stays.
+    const bool moves = m_dragged && !copies && m_surface.text().sliced(m_dragged->range.location, m_dragged->range.length) == m_dragged->text;
+    if (moves && place.offset >= m_dragged->range.location && place.offset <= m_dragged->range.end())
         return;
     m_surface.store().beginUndoGroup();
     m_surface.setSelectedRange({place.offset, 0});
     if (m_surface.readSelection(data) && moves)
-        m_surface.takeAway(*m_dragged);
+        m_surface.takeAway(m_dragged->range);
     m_surface.store().endUndoGroup();
 }

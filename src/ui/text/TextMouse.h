@@ -29,7 +29,7 @@ public:
 
     void dragTo(QPointF point);
     void dragLeft() { setDropCaret({}); }
-    void drop(const QMimeData &data, QPointF point, bool isFromHere, bool copies);
+    void drop(const QMimeData &data, QPointF point, bool copies);
     /// Where text would be dropped.
     const std::optional<TextCaret> &dropCaret() const { return m_dropCaret; }
     /// The text changed: what is being dragged may stand elsewhere.
@@ -67,6 +67,10 @@ private:
     QPointer<QWidget> m_taker; ///< Of a tool, until the button is let go.
     QTimer m_autoScroll;
 
-    std::optional<TextRange> m_dragged; ///< Follows edits until the drop is done.
+    struct Dragged {
+        TextRange range; ///< Follows edits until the drop is done.
+        QString text;
+    };
+    std::optional<Dragged> m_dragged;
     std::optional<TextCaret> m_dropCaret;
 };

@@ -52,5 +52,5 @@ void TextSurface::dropEvent(QDropEvent *event)
 {
     event->setDropAction(Qt::CopyAction);
     event->accept();
-    m_mouse->drop(*event->mimeData(), event->position(), event->source() == this, event->modifiers().testFlag(Qt::ControlModifier));
+    m_mouse->drop(*event->mimeData(), event->position(), event->modifiers().testFlag(Qt::ControlModifier));
 }
