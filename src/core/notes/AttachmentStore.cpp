@@ -1,8 +1,10 @@
 #include "core/notes/AttachmentStore.h"
 
+#include "base/FileContents.h"
 #include "base/FileWriter.h"
 #include "base/FolderCopy.h"
 #include "base/FolderMaking.h"
+#include "base/FolderSync.h"
 #include "base/PathCheck.h"
 #include "core/markdown/FileExtensions.h"
 #include "core/markdown/LinkPath.h"
@@ -15,6 +17,9 @@
 #include <QDebug>
 #include <QDir>
 #include <QFileInfo>
+
+#include <algorithm>
+#include <unistd.h>
 
 using namespace Qt::StringLiterals;
 
@@ -110,6 +115,21 @@ AttachmentStore::Imported AttachmentStore::importFiles(const QStringList &files)
             imported.error = place.error();
     }
     return imported;
+}
+
+void AttachmentStore::synchronise(const Imported &imported)
+{
+    QStringList folders;
+    for (const Imported::File &file : imported.files) {
+        if (QFileInfo(file.path).isDir())
+            FileWriter::synchronise(file.path);
+        else if (const FileDescriptor copy = FileContents::open(file.path))
+            ::fsync(*copy);
+        const QString folder = FileNames::folderOf(file.path);
+        folders << folder << FileNames::folderOf(folder); // which may be new, too
+    }
+    folders.removeDuplicates();
+    std::ranges::for_each(folders, synchroniseFolder);
 }
 
 AttachmentStore::Imported AttachmentStore::importImage(const QByteArray &data, const QString &extension) const

@@ -30,6 +30,8 @@ public:
     };
     /// Notes, and files that lie in the folder already, stay where they are.
     Imported importFiles(const QStringList &files) const;
+    /// After this, a power cut leaves them whole. Waits for the disk: a large film takes long.
+    static void synchronise(const Imported &imported);
     Imported importImage(const QByteArray &data, const QString &extension) const;
 
 private:

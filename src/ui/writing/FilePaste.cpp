@@ -1,6 +1,6 @@
 #include "ui/writing/FilePaste.h"
 
-#include "base/Answer.h"
+#include "base/AskDrive.h"
 #include "base/InterfaceText.h"
 #include "base/LocalFile.h"
 #include "base/RescueCopy.h"
@@ -106,12 +106,19 @@ void FilePaste::import(Work work)
             import->place = TextRange::between(edit.moved(import->place.location), edit.moved(import->place.end()));
     });
     m_imports.append(import);
-    const auto copy = [import, work = std::move(work)] {
-        import->brought = work();
-        import->done.release();
+    // The link comes when a power cut can't leave the files empty any more. Whoever closes the note doesn't wait for that.
+    const auto copy = [import, work = std::move(work)](auto settle) {
+        queue.async([import, work, settle = std::move(settle)]() mutable {
+            import->brought = work();
+            import->done.release();
+            waitForDrive(std::move(settle));
+        });
+    };
+    const auto settle = [import] {
+        AttachmentStore::synchronise(import->brought.files);
         return true;
     };
-    const Answer copied([](auto copy) { queue.async(std::move(copy)); }, copy, &surface, [this, import](bool) {
+    const Answer copied(copy, settle, &surface, [this, import](bool) {
         import->isCopied = true;
         finish();
     });

@@ -6,6 +6,7 @@
 #include "ui/writing/MissingFile.h"
 #include "ui/writing/embeds/DrawnPictures.h"
 #include "ui/text/TextSurface.h"
+#include "tests/base/PowerCut.h"
 
 #include <QAbstractButton>
 #include <QAbstractScrollArea>
@@ -247,6 +248,7 @@ private slots:
         QTest::addColumn<QString>("text");
         QTest::newRow("nai.png") << u"photo"_s << u"画像が見つかりません：nai.png"_s;
         QTest::newRow("nai.pdf") << u"doc.richtext"_s << u"PDF が見つかりません：nai.pdf"_s;
+        QTest::newRow("Mein Bericht.pdf") << u"doc.richtext"_s << u"PDF が見つかりません：Mein Bericht.pdf"_s;
         QTest::newRow("nai.m4a") << u"music.note"_s << u"オーディオが見つかりません：nai.m4a"_s;
         QTest::newRow("wait.pdf") << u"icloud.and.arrow.down"_s << u"iCloud から読み込み中：wait.pdf"_s; // a stand-in is there
     }
@@ -260,6 +262,24 @@ private slots:
         const QString path = note.folder.filePath(QString::fromUtf8(QTest::currentDataTag()));
         const std::optional<MissingFile> expected = MissingFile{symbol, text};
         QTRY_VERIFY(MissingFile::at(path, {}) == expected);
+    }
+
+    void aPowerCutLeavesAttachedFilesWhole()
+    {
+        const Note note(u"x"_s);
+        const QTemporaryDir elsewhere;
+        const QString file = elsewhere.filePath(u"film.zip"_s);
+        const QByteArray contents(100'000, 'f');
+        QFile film(file);
+        QVERIFY(film.open(QFile::WriteOnly) && film.write(contents) == contents.size() && film.flush());
+        const PowerCut cut;
+        QByteArray left; // when the note names it
+        connect(&note.editor->textSurface()->store(), &TextStore::moved, this, [&] { left = cut.leaves(note.folder.path()).value(u"film.zip"_s); });
+        QMimeData files;
+        files.setUrls({QUrl::fromLocalFile(file)});
+        QVERIFY(note.editor->textSurface()->readSelection(files));
+        QTRY_VERIFY(note.editor->textSurface()->text().contains("film.zip"_L1));
+        QCOMPARE(left, contents);
     }
 
     void whatCantBeTakenIsTold()
