@@ -7,7 +7,6 @@
 #include <QFile>
 #include <QTextBoundaryFinder>
 
-#include <cerrno>
 #include <sys/stat.h>
 
 using namespace Qt::StringLiterals;
@@ -36,10 +35,6 @@ QString FileNames::key(QStringView name) { return name.toString().normalized(QSt
 
 bool FileNames::isTaken(const QString &file)
 {
-    if (file.contains(QChar(u'\0'))) { // the system would look for what stands before it
-        errno = ENOENT;
-        return false;
-    }
     struct stat status;
     if (::lstat(QFile::encodeName(file).constData(), &status) == 0)
         return true;
@@ -51,9 +46,11 @@ std::optional<QString> FileNames::find(const QString &file) { return DriveMemory
 
 QString FileNames::freeFile(const QString &file)
 {
-    QString candidate = file;
+    QString wanted = file;
+    wanted.remove(QChar(u'\0')); // there, names end for the system: no number behind it would make another one
+    QString candidate = wanted;
     for (int number = 2; isTaken(candidate); ++number)
-        candidate = numbered(file, number);
+        candidate = numbered(wanted, number);
     return candidate;
 }
 

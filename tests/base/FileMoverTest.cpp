@@ -259,6 +259,7 @@ private slots:
         QVERIFY(FileDates::setModified(tree.at(u"a/x.md"_s), old));
         QVERIFY(FileDates::setModified(tree.at(u"a/sub"_s), old));
         QCOMPARE(*FolderCopy::copy(tree.at(u"a"_s), tree.at(u"a"_s), NameTaken::Number), tree.at(u"a 2"_s));
+        QCOMPARE(FileNames::freeFile(tree.at(u"a\0b"_s)), tree.at(u"ab"_s)); // and doesn't look for ever
         QCOMPARE(tree.items(u"a 2"_s), (QStringList{u"a 2/link -> a 2/x.md"_s, u"a 2/sub/y=a/sub/y"_s, u"a 2/x.md=a/x.md"_s}));
         QCOMPARE(FileDates::modified(tree.at(u"a 2/x.md"_s)), old);
         QCOMPARE(FileDates::modified(tree.at(u"a 2/sub"_s)), old);

@@ -34,10 +34,10 @@ namespace {
 
 constexpr std::size_t keptOpen = 10;
 
-/// A drive may fail for a moment, too.
+/// A drive may fail for a moment, and a full disk get room.
 bool isForGood(const FileError &error)
 {
-    constexpr int reasons[] = {EACCES, EPERM, EROFS, ENOENT, ENOTDIR, ENAMETOOLONG, ENOSPC, EDQUOT};
+    constexpr int reasons[] = {EACCES, EPERM, EROFS, ENOENT, ENOTDIR, ENAMETOOLONG};
     return std::ranges::find(reasons, error.code) != std::end(reasons);
 }
 

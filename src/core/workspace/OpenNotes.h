@@ -107,8 +107,9 @@ public:
     QStringList saveOrPreserveAll();
     /// Keeps every unsaved text safe at once, without asking the notes' disk. False when that failed.
     bool keepSafe();
-    /// For when nobody can be asked any more: keeps every unsaved text safe, then saves what can be, and does nothing else.
-    void rescueAll();
+    /// For when nobody can be asked any more: keeps every unsaved text safe, then saves what can be, and does nothing else. False
+    /// when one is still nowhere but here.
+    bool rescueAll();
     /// Without saving, and forgets the way back and forward.
     void closeAll();
     /// Finds open notes that somebody else moved within the workspace, and goes on with them there.

@@ -68,15 +68,16 @@ bool OpenNotes::keepSafe()
     return isSafe;
 }
 
-void OpenNotes::rescueAll()
+bool OpenNotes::rescueAll()
 {
-    keepSafe();
+    const bool isSafe = keepSafe();
     for (const auto &session : m_sessions) {
         const QSignalBlocker nobodyHears(*session);
         session->setSearch({});
         session->saveNow();
         session->finishWork();
     }
+    return isSafe || withUnsavedProblem().isEmpty();
 }
 
 QStringList OpenNotes::saveOrPreserveAll()

@@ -36,11 +36,13 @@
 #include "ui/theme/SymbolIcon.h"
 
 #include <QApplication>
+#include <QDeadlineTimer>
 #include <QDir>
 #include <QLibraryInfo>
 #include <QProcess>
 #include <QSemaphore>
 #include <QSessionManager>
+#include <QThread>
 #include <QTimer>
 #include <QTranslator>
 
@@ -334,8 +336,9 @@ int Application::saveWithoutAsking()
 
 void Application::rescueAll()
 {
-    m_workspace.openNotes().rescueAll();
-    m_files.rescueAll();
+    // A full disk may have room again in a moment.
+    for (const QDeadlineTimer patience(5s); !(m_workspace.openNotes().rescueAll() & m_files.rescueAll()) && !patience.hasExpired();)
+        QThread::msleep(200);
 }
 
 void Application::quit()

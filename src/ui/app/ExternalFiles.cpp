@@ -156,12 +156,14 @@ bool ExternalFiles::keepSafe()
     return isSafe;
 }
 
-void ExternalFiles::rescueAll()
+bool ExternalFiles::rescueAll()
 {
-    keepSafe();
+    bool isSafe = keepSafe(), isSaved = true;
     for (const ExternalFileWindow *window : std::as_const(m_windows)) {
         const QSignalBlocker nobodyHears(window->session()); // there may be no display any more
         window->session().saveNow();
         window->session().finishWork();
+        isSaved &= !window->session().hasUnsavedProblem();
     }
+    return isSafe || isSaved;
 }

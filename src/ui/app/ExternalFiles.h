@@ -34,7 +34,7 @@ public:
     /// Keeps every unsaved text safe at once, without asking the files' disks. False when that failed.
     bool keepSafe();
     /// For when nobody can be asked any more: the same, and saves what can be.
-    void rescueAll();
+    bool rescueAll();
     QStringList files() const { return m_windows.keys(); }
 
 signals:

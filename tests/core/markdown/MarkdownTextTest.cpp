@@ -75,6 +75,7 @@ private slots:
 
         row("name: dots and blanks", FileNamer::sanitize(u"  .hidden/name: x  "_s), u"hidden-name- x"_s);
         row("name: never hidden", FileNamer::sanitize(u"... .gitignore の書き方"_s), u"gitignore の書き方"_s);
+        row("name: what ends one for the system", FileNamer::sanitize(u"a\0b"_s), u"ab"_s);
         row("name: Japanese", FileNamer::sanitize(u"あ"_s.repeated(200)), u"あ"_s.repeated(80));
         row("name: whole characters", FileNamer::sanitize(u"👩‍👩‍👧"_s.repeated(30)), u"👩‍👩‍👧"_s.repeated(13));
         const auto wanted = [](const QString &title, const QString &current) {
