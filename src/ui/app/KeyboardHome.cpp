@@ -79,7 +79,7 @@ void KeyboardHome::leave(QMenuBar *bar) const
     QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
     if (bar)
         QCoreApplication::sendEvent(bar, &escape);
-    if (bar && bar->hasFocus())
+    if (bar && bar->window()->focusWidget() == bar) // the window may not be active yet
         giveBack(*bar->window());
 }
 
