@@ -224,54 +224,6 @@ EditResult restyled(const std::vector<Chosen> &parts, const InlineStyle &style, 
     return {TextReplacement{replaced, output}, after};
 }
 
-std::vector<const ScannedPattern *> patternsOf(const QString &marker)
-{
-    const InlineStyle *style = InlineStyles::written(marker);
-    if (!style)
-        return {};
-    switch (style->kind) {
-    case Kind::Bold: return {&MarkdownRegex::bold()};
-    case Kind::Italic: return {&MarkdownRegex::italicStar(), &MarkdownRegex::italicUnderscore()};
-    case Kind::Strike: return {&MarkdownRegex::strike()};
-    case Kind::Highlight: return {&MarkdownRegex::highlight()};
-    default: return {&MarkdownRegex::codeSpan()};
-    }
-}
-
-struct Span {
-    TextRange range;
-    qsizetype markerLength;
-};
-
-/// The first span of the marker's style that holds a position of a line, its ends included.
-std::optional<Span> spanAround(qsizetype position, const QString &marker, QStringView line)
-{
-    const bool isCode = marker == u"`";
-    QList<TextRange> code;
-    if (!isCode) {
-        for (const Pattern::Match &match : MarkdownRegex::codeSpan().matches(line))
-            code += match.range();
-        if (std::ranges::any_of(code, [position](TextRange span) { return position > span.location && position < span.end(); }))
-            return {};
-    }
-    for (const ScannedPattern *pattern : patternsOf(marker)) {
-        std::optional<Span> result;
-        auto nextCode = code.cbegin();
-        pattern->forEach(line, [&](const Pattern::Match &match) {
-            const TextRange range = match.range();
-            while (nextCode != code.cend() && nextCode->end() <= range.location)
-                ++nextCode;
-            const bool overlapsCode = nextCode != code.cend() && nextCode->intersects(range);
-            if (!overlapsCode && position >= range.location && position <= range.end())
-                result = Span{range, isCode ? match.group(1)->length : marker.size()};
-            return !result && range.location <= position;
-        });
-        if (result)
-            return result;
-    }
-    return {};
-}
-
 } // namespace
 
 void InlineFormatting::CodePositions::add(TextRange range)
@@ -313,13 +265,12 @@ std::optional<EditResult> InlineFormatting::toggle(const QString &marker, TextRa
     const InlineStyle *style = InlineStyles::written(marker);
     if (!style)
         return {};
-    const qsizetype start = TitleLine::frontMatterEnd(text);
-    const DocumentStructure structure(text, start);
-    const auto title = hasTitle ? TitleLine::locate(text, start) : std::nullopt;
+    const DocumentStructure structure(text, TitleLine::frontMatterEnd(text));
+    const LetterEdits::Note note = LetterEdits::Note::of(text, structure, hasTitle);
     const auto isCode = [&structure](qsizetype place) { return structure.lines[structure.lineIndex(place)].codeBlock.has_value(); };
     const auto chosen = [&](bool readsAll) {
         return ::chosen(selection, text, hasTitle, style->kind, isCode, [&](TextRange body, bool isTitle) {
-            return readsAll ? LetterEdits::lettersAt({text, structure, title}, body.end()) : Letters::read(text, body, {!isTitle, Letters::Rules::Code});
+            return readsAll ? LetterEdits::lettersAt(note, body.end()) : Letters::read(text, body, {!isTitle, Letters::Rules::Code});
         });
     };
     // Who sees the marks of a text that becomes code means these, too.
@@ -337,27 +288,29 @@ std::optional<EditResult> InlineFormatting::toggle(const QString &marker, TextRa
     return !removes && isOn && !result.edit ? restyled(parts, *style, false, text) : result;
 }
 
-std::optional<EditResult> InlineFormatting::toggleAtCaret(const QString &marker, qsizetype caret, QStringView text)
+std::optional<EditResult> InlineFormatting::toggleAtCaret(const QString &marker, qsizetype given, QStringView text)
 {
-    if (caret < 0 || caret > text.size())
+    const InlineStyle *style = InlineStyles::written(marker);
+    if (!style || given < 0 || given > text.size())
         return {};
-    const EditedText::Line line = EditedText::line(EditedText::within({caret, 0}, text).location, text);
-    const qsizetype start = line.range.location;
-    const qsizetype position = std::min(caret - start, line.text.size());
-    const auto span = spanAround(position, marker, line.text);
-    if (!span)
+    const qsizetype caret = EditedText::within({given, 0}, text).location;
+    const EditedText::Line line = EditedText::line(caret, text);
+    const TextRange body = TextRange::between(line.range.location + EditedText::leadLength(line.text), line.contentsEnd);
+    const QList<InlineSpan> spans = InlineAnalyzer::spans(text, body, true);
+    const auto span = std::ranges::find_if(spans, [&](const InlineSpan &span) {
+        return span.kind == style->kind && !span.open.isEmpty() && span.range.location <= caret && caret <= span.range.end();
+    });
+    if (span == spans.end())
         return {};
-    const qsizetype opened = span->range.location + span->markerLength;
-    const qsizetype closed = span->range.end() - span->markerLength;
-    const auto moved = [start](qsizetype to) { return EditResult{{}, {start + to, 0}}; };
-    if (position == span->range.end())
-        return moved(closed);
-    if (position >= closed)
+    const auto moved = [](qsizetype to) { return EditResult{{}, {to, 0}}; };
+    if (caret == span->range.end())
+        return moved(span->close.location);
+    if (caret >= span->close.location)
         return moved(span->range.end());
-    if (position == opened)
+    if (caret == span->open.end())
         return moved(span->range.location);
-    if (position < opened)
-        return moved(opened);
+    if (caret < span->open.end())
+        return moved(span->open.end());
     return {};
 }
 

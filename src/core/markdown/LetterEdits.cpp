@@ -96,6 +96,11 @@ std::vector<Letters::Letter> within(const Marks &around, const QString &markdown
 
 } // namespace
 
+LetterEdits::Note LetterEdits::Note::of(QStringView text, const DocumentStructure &structure, bool hasTitle)
+{
+    return {text, structure, hasTitle ? TitleLine::locate(text, TitleLine::frontMatterEnd(text)) : std::nullopt};
+}
+
 Letters LetterEdits::lettersAt(const Note &note, qsizetype place)
 {
     const qsizetype index = note.structure.lineIndex(place);
@@ -127,7 +132,27 @@ LetterEdits::Parting LetterEdits::partingAt(const Note &note, qsizetype caret)
     return {start + joint.places[ended].offset, ended < before.size() && !endsParagraph};
 }
 
-QString LetterEdits::cutOut(const Letters &line, TextRange range, bool isPlain)
+qsizetype LetterEdits::behindHolders(const Note &note, qsizetype place)
+{
+    const Letters line = lettersAt(note, place);
+    for (const InlineSpan &span : Letters::spans(line.text, line.part, line.rules)) {
+        if (!LetterRules::isStyle(span.kind) && span.range.location < place && place < span.range.end())
+            place = span.range.end();
+    }
+    return place;
+}
+
+std::optional<EditResult> LetterEdits::withBlock(const Note &note, TextRange selection, const std::function<std::optional<EditResult>(TextRange)> &insert)
+{
+    if (!selection.isEmpty())
+        return insert(selection);
+    const Parting parting = partingAt(note, behindHolders(note, selection.location));
+    const auto result = insert({parting.place, 0});
+    const bool isPutThere = result && result->edit && result->edit->range == TextRange{parting.place, 0};
+    return parting.cutsMarks && isPutThere ? parted(note, *result) : result;
+}
+
+QString LetterEdits::cutOut(const Letters &line, TextRange range, Without without)
 {
     const size_t first = line.indexAt(range.location), end = line.indexAt(range.end());
     Letters part = line;
@@ -142,7 +167,8 @@ QString LetterEdits::cutOut(const Letters &line, TextRange range, bool isPlain)
         for (const Letters::Mark &mark : marks) {
             const bool isHalf = !LetterRules::isStyle(mark.kind) && mark.kind != Kind::Code && (goesOn(first - 1, mark) || goesOn(end, mark));
             const auto isAround = [&mark](const Letters::Letter &letter) { return hasMark(letter.marks, mark); };
-            if (isHalf || (isPlain && std::ranges::all_of(part.letters, isAround)))
+            const bool goes = without == Without::Marks || (without == Without::Styles && mark.kind != Kind::Code);
+            if (isHalf || (goes && std::ranges::all_of(part.letters, isAround)))
                 gone += mark;
         }
     }
@@ -150,17 +176,17 @@ QString LetterEdits::cutOut(const Letters &line, TextRange range, bool isPlain)
         if (letter.marks.removeIf([&gone](const Letters::Mark &mark) { return hasMark(gone, mark); }) > 0)
             letter.isKept = false;
     }
-    return isPlain ? LetterMarks::asMeant(part).text : marked(part).text;
+    return without == Without::Nothing ? marked(part).text : LetterMarks::asMeant(part).text;
 }
 
-QString LetterEdits::copied(const Note &note, TextRange range, bool isPlain)
+QString LetterEdits::copied(const Note &note, TextRange range, Without without)
 {
     const auto lineAt = [&note](qsizetype place) { return lettersAt(note, note.structure.lines[note.structure.lineIndex(place)].contentEnd()); };
     const auto raw = [&note](qsizetype start, qsizetype end) { return start < end ? note.text.sliced(start, end - start) : QStringView(); };
     const Letters first = lineAt(range.location);
     const QStringView marker = raw(range.location, std::min(first.part.location, range.end()));
     if (range.end() <= first.part.end())
-        return marker % cutOut(first, range, isPlain);
+        return marker % cutOut(first, range, without);
     const Letters last = lineAt(range.end());
     return marker % cutOut(first, range) % raw(std::max(range.location, first.part.end()), std::min(last.part.location, range.end())) % cutOut(last, range);
 }
@@ -201,7 +227,7 @@ EditResult LetterEdits::replaced(const Note &note, TextRange range, const QStrin
     Letters line = std::move(sides.before);
     LetterMarks::Caret caret{line.letters.size(), put == Put::Markdown ? sides.around : sides.replaced};
     if (put == Put::Markdown)
-        caret.marks.removeIf([&sides](const Letters::Mark &mark) { return !hasMark(sides.aroundEnd, mark); });
+        caret.marks.removeIf([&sides](const Letters::Mark &mark) { return !LetterRules::isStyle(mark.kind) || !hasMark(sides.aroundEnd, mark); });
     else if (!with.isEmpty()) // a link of which nothing else is left goes, as a backslash goes with its sign
         caret.marks.removeIf([&sides](const Letters::Mark &mark) {
             return !LetterRules::isStyle(mark.kind) && mark.kind != Kind::Code && (mark.kind == Kind::Escape || !hasMark(sides.around, mark));

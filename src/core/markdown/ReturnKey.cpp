@@ -162,8 +162,7 @@ std::optional<EditResult> ReturnKey::newline(TextRange selection, QStringView te
         const QString insertion = u'\n' % Trim::leadingSpacesAndTabs(line.text);
         return inserting(insertion, caret, insertion.size());
     }
-    const auto title = hasTitle ? TitleLine::locate(text, TitleLine::frontMatterEnd(text)) : std::nullopt;
-    const LetterEdits::Note note{text, structure, title};
+    const LetterEdits::Note note = LetterEdits::Note::of(text, structure, hasTitle);
     const auto [place, cutsMarks] = LetterEdits::partingAt(note, caret);
     const auto result = continued(place, text, hasTitle);
     if (!result && place == caret && !cutsMarks)

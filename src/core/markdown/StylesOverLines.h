@@ -4,7 +4,7 @@
 
 #include <optional>
 
-/// Bold and the like that run over line ends. Commands know the styles of a line only from its own marks.
+/// Where bold and the like run over line ends.
 namespace StylesOverLines {
 
 /// Longer runs of lines are no prose: no style crosses their line ends.
@@ -14,12 +14,5 @@ inline constexpr qsizetype longestParagraph = 20'000;
 bool isPlain(const StructureLine &line);
 /// The plain lines around a line, if there are several; of very many, those that are near.
 std::optional<TextRange> paragraphAround(const DocumentStructure &structure, qsizetype line);
-
-struct Parted {
-    QString text;
-    TextRange selection;
-};
-/// A text in which each line has marks of its own for the styles that run through a selection; nothing where none does.
-std::optional<Parted> parted(TextRange selection, QStringView text);
 
 } // namespace StylesOverLines

@@ -135,7 +135,7 @@ void styles()
         {u"太字の終わりに打つ空白は外に入り、次の字は太字のまま"_s, u"# 題\n***太‸*** x"_s, u"「 」 「y」 「 」"_s, u"# 題\n***太 y*** ‸ x"_s},
         {u"ハイライトの終わりに打つ空白も外に入り、続けて打てば間もハイライト"_s, u"# 題\n==a‸==z"_s, u"「 」 「b」 mdHighlight 「 」"_s, u"# 題\n==a b== ‸z"_s},
         {u"太字の終わりに打つタブも外に入る"_s, u"# 題\n**太‸** z"_s, u"⇥"_s, u"# 題\n**太**\t‸ z"_s},
-        {u"太字の終わりの斜体の後ろで斜体にしても、太字は太字のまま"_s, u"# 題\n**a *b*‸** c"_s, u"mdItalic 「x」"_s, u"# 題\n__a *bx‸*__ c"_s},
+        {u"太字の終わりの斜体の後ろで斜体にしても、太字は太字のまま"_s, u"# 題\n**a *b*‸** c"_s, u"mdItalic 「x」"_s, u"# 題\n**a *bx‸*** c"_s},
         {u"太字の頭に打つ空白も外に入り、次の字は太字のまま"_s, u"# 題\nx==**‸太**== z"_s, u"「 」 「y」"_s, u"# 題\nx ==**y‸太**== z"_s},
         {u"太字の前から ⇧→ で選んで打ち直しても、太字のまま"_s, u"# 題\na ‸**bc** d"_s, u"⇧→ ⇧→ 「x」"_s, u"# 題\na **x‸** d"_s},
         {u"太字から外まで選んで変換しても、記号は残らない"_s, u"# 題\n**‸a** b‸ c"_s, u"変換「い」 「胃」"_s, u"# 題\n**胃‸** c"_s},
@@ -167,6 +167,22 @@ void styles()
         {u"外して付け直したコードは、元どおり"_s, u"# 題\n`‸__init__‸` *a*"_s, u"mdInlineCode mdInlineCode"_s, u"# 題\n`‸__init__‸` *a*"_s},
         {u"「\\」の後ろの字の太字も、付けて外せる"_s, u"# 題\n\\‸name‸ x"_s, u"mdBold mdBold"_s, u"# 題\n\\\\‸name‸ x"_s},
         {u"「*」で終わる語を太字にする"_s, u"# 題\n‸Preis*‸"_s, u"mdBold"_s, u"# 題\n**‸Preis\\*‸**"_s},
+    });
+}
+
+/// What is put into a link, code or styled text, or takes their place.
+void insertions()
+{
+    SelfTest::keys({
+        {u"リンクの中に入れた脚注は、その後ろ"_s, u"# 題\n[a‸b](c.md) d"_s, u"mdInsertFootnote"_s, u"# 題\n[ab](c.md)[^1] d\n\n[^1]: ‸"_s},
+        {u"コードの中に入れたメモへのリンクは、その後ろ"_s, u"# 題\n`a‸b` c"_s, u"mdWikiLink"_s, u"# 題\n`ab`[[‸]] c"_s},
+        {u"太字の中に入れた線は、改行のように太字を分ける"_s, u"# 題\n**a‸b** c"_s, u"mdHorizontalRule"_s, u"# 題\n**a**\n\n---\n**‸b** c"_s},
+        {u"リンクの中に入れた線は、その後ろ"_s, u"# 題\n[a‸b](c.md) d"_s, u"mdHorizontalRule"_s, u"# 題\n[ab](c.md)\n\n---\n‸ d"_s},
+        {u"リンクの字に貼ったアドレスは、その行き先になる"_s, u"# 題\nx [‸wort‸](https://a.b) y"_s, u"貼る「https://c.d」"_s, u"# 題\nx [wort](https://c.d)‸ y"_s},
+        {u"コードに貼ったアドレスは、コードのリンクになる"_s, u"# 題\nx `‸コード‸` y"_s, u"貼る「https://c.d」"_s, u"# 題\nx [`コード`](https://c.d)‸ y"_s},
+        {u"メモへのリンクに貼ったアドレスは、その代わりになる"_s, u"# 題\nx [[‸Plan‸]] y"_s, u"貼る「https://c.d」"_s, u"# 題\nx [Plan](https://c.d)‸ y"_s},
+        {u"リンクの字を空白に替えると、リンクも消える"_s, u"# 題\nx [wort](a.md)‸ y"_s, u"⇧← ⇧← ⇧← ⇧← 「 」"_s, u"# 題\nx  ‸ y"_s},
+        {u"打ち消した字で終わるコピーも、その「\\」のまま"_s, u"# 題\n‸a & b \\\\‸\n\n"_s, u"copy moveToEndOfDocument paste"_s, u"# 題\na & b \\\\\n\na & b \\\\‸"_s},
     });
 }
 
@@ -261,6 +277,7 @@ void Sections::wholeMarks()
     cuts();
     drags();
     styles();
+    insertions();
     remains();
     signsInText();
     blocks();

@@ -94,7 +94,7 @@ CopyRules::Copied CopyRules::copied(const EditorContext &context, TextRange sele
     const Fenced block = fenced(context, selection);
     const TextRange shown = SelectionRules::shownPart(context, SelectionRules::withMarkers(context, block.range));
     const LetterEdits::Note note{context.store.text(), context.lines.structure(), context.lines.titleLine()};
-    return {block.opening + LetterEdits::copied(note, shown) + block.closing, block.opening + LetterEdits::copied(note, shown, true) + block.closing};
+    return {block.opening + LetterEdits::copied(note, shown) + block.closing, block.opening + LetterEdits::copied(note, shown, LetterEdits::Without::Marks) + block.closing};
 }
 
 void CopyRules::write(QMimeData &data, const EditorContext &context, TextRange selection)

@@ -1,5 +1,6 @@
 #include "ui/note-editor/EditorTextView.h"
 
+#include "core/markdown/LetterEdits.h"
 #include "core/markdown/TableCellText.h"
 #include "ui/note-editor/BlockEdges.h"
 #include "ui/note-editor/CopyRules.h"
@@ -252,7 +253,8 @@ EditorHost::Piece EditorTextView::piece(TextRange selection) const
     // Without the marker of the line that it begins with.
     const qsizetype start = std::max(shown.location, SelectionRules::textStart(context(), context().lines.lineAt(shown.location)));
     const TextRange range = TextRange::between(std::min(start, shown.end()), shown.end());
-    return {range, CopyRules::copied(context(), range).plain};
+    const LetterEdits::Note note{text(), structure(), context().lines.titleLine()};
+    return {range, context().reveal.mode() == SyntaxReveal::Mode::Always ? store().view(range).toString() : LetterEdits::copied(note, range, LetterEdits::Without::Styles)};
 }
 
 bool EditorTextView::performCommand(Command command)

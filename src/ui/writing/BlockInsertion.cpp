@@ -2,6 +2,7 @@
 
 #include "core/markdown/BlockInsertion.h"
 #include "core/markdown/ImageLine.h"
+#include "core/markdown/LetterEdits.h"
 #include "core/markdown/TitleLine.h"
 #include "ui/writing/EditorHost.h"
 #include "ui/text/TextSurface.h"
@@ -44,5 +45,7 @@ EditResult insertedBlock(EditorHost &host, TextRange range, const QString &markd
             }
         }
     }
-    return BlockInsertion::insert(markdown, besideText(host, range), host.surface().text());
+    const QString &text = host.surface().text();
+    const auto insert = [&](TextRange at) { return std::optional(BlockInsertion::insert(markdown, at, text)); };
+    return *LetterEdits::withBlock(LetterEdits::Note::of(text, host.structure(), host.hasTitleLine()), besideText(host, range), insert);
 }

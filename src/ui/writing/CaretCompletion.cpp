@@ -1,5 +1,6 @@
 #include "ui/writing/CaretCompletion.h"
 
+#include "base/Pattern.h"
 #include "core/markdown/CodeLanguages.h"
 #include "ui/text/TextSurface.h"
 #include "ui/theme/SuggestionPanel.h"
@@ -39,6 +40,13 @@ QString inLink(QString heading)
     for (const QChar sign : u"[]|"_s)
         heading.replace(sign, u' ');
     return heading;
+}
+
+/// What stands behind a caret in the name of a link: 1: the rest of that.
+const Pattern &restOfLink()
+{
+    static const Pattern rest(uR"(^([^\[\]|#\n]*)(?:[|#][^\[\]\n]*)?\]\])"_s);
+    return rest;
 }
 
 } // namespace
@@ -289,8 +297,11 @@ void CaretCompletion::choose(const QString &text)
     if (!completion)
         return;
     m_dismissed = {completion->anchor, text};
+    TextRange replaced = completion->range;
+    if (const auto rest = completion->kind == Kind::WikiLink ? restOfLink().firstMatch(QStringView(surface.text()).sliced(replaced.end())) : std::nullopt)
+        replaced.length += rest->text(1).size(); // a name in a link that is there already goes whole
     surface.store().beginUndoGroup();
-    surface.insertText(completion->kind == Kind::Heading ? inLink(text) : text, completion->range);
+    surface.insertText(completion->kind == Kind::Heading ? inLink(text) : text, replaced);
     if (completion->kind == Kind::WikiLink || completion->kind == Kind::Heading)
         closeLink();
     surface.store().endUndoGroup();
@@ -302,8 +313,8 @@ void CaretCompletion::closeLink()
 {
     TextSurface &surface = m_host.surface();
     const qsizetype caret = surface.selectedRange().location;
-    if (QStringView(surface.text()).sliced(caret).startsWith(u"]]"))
-        surface.setSelectedRange({caret + 2, 0});
+    if (const auto rest = restOfLink().firstMatch(QStringView(surface.text()).sliced(caret)); rest && rest->text(1).isEmpty())
+        surface.setSelectedRange({caret + rest->range().length, 0});
     else
         surface.insertText(u"]]"_s);
 }

@@ -7,6 +7,7 @@
 #include "core/markdown/InlineFormatting.h"
 #include "core/markdown/InlineMarks.h"
 #include "core/markdown/Letters.h"
+#include "core/markdown/LinkEditing.h"
 #include "core/markdown/LinkPath.h"
 #include "core/markdown/TitleLine.h"
 #include "core/markdown/WebAddress.h"
@@ -101,6 +102,13 @@ std::optional<QString> LinkPaste::address(const QString &address)
     const TextSurface &surface = m_host.surface();
     const TextRange selection = surface.selectedRange();
     const auto around = WebLinks::around(selection, surface.text(), m_host.structure());
+    if (around && around->form == WebLink::Form::Text && !selection.isEmpty()) {
+        const QString link = surface.store().view(around->range).toString();
+        if (const auto other = LinkEditing::linkMarkdown(around->label, address, link)) {
+            m_host.apply({TextReplacement{around->range, *other}, {around->range.location + other->size(), 0}});
+            return QString();
+        }
+    }
     const bool isInLink = around && around->range.location < selection.location && selection.end() < around->range.end();
     if (isInLink || QStringView(surface.text()).first(selection.location).endsWith(u'('))
         return {};

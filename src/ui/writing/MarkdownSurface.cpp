@@ -9,7 +9,7 @@
 #include "core/markdown/InlineFormatting.h"
 #include "core/markdown/InlineMarks.h"
 #include "core/markdown/InlineStyles.h"
-#include "core/markdown/Letters.h"
+#include "core/markdown/LetterEdits.h"
 #include "core/markdown/InlineWrapping.h"
 #include "core/markdown/LineTransforms.h"
 #include "core/markdown/MarkdownParser.h"
@@ -173,7 +173,13 @@ bool MarkdownSurface::performCommand(Command command)
         const Piece chosen = piece(selectedRange());
         replacePiece(chosen.range, u"[["_s + MarkdownText::plain(chosen.markdown, true) + u"]]"_s);
     } else if (const bool up = command == Command::mdMoveLineUp; (!up && command != Command::mdMoveLineDown) || canMoveLines(up)) {
-        if (const auto result = EditingCommands::run(command, selectedRange(), text(), hasTitleLine()))
+        const LetterEdits::Note note = LetterEdits::Note::of(text(), structure(), hasTitleLine());
+        const auto run = [this, command](TextRange at) { return EditingCommands::run(command, at, text(), hasTitleLine()); };
+        const TextRange selection = selectedRange();
+        const bool isLink = command == Command::mdWikiLink && selection.isEmpty();
+        const auto result = command == Command::mdHorizontalRule ? LetterEdits::withBlock(note, selection, run)
+            : run(isLink ? TextRange{LetterEdits::behindHolders(note, selection.location), 0} : selection);
+        if (result)
             apply(*result);
     }
     return true;
@@ -201,7 +207,8 @@ bool MarkdownSurface::canMoveLines(bool up) const
 /// The reference here, its note at the text's end, where the caret goes.
 void MarkdownSurface::insertFootnote()
 {
-    const auto footnote = FootnoteEditing::insertParts(selectedRange(), text(), hasTitleLine());
+    const qsizetype place = LetterEdits::behindHolders(LetterEdits::Note::of(text(), structure(), hasTitleLine()), selectedRange().end());
+    const auto footnote = FootnoteEditing::insertParts({place, 0}, text(), hasTitleLine());
     if (!footnote)
         return;
     unfold(text().size()); // where the note is written next
