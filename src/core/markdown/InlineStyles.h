@@ -47,17 +47,34 @@ constexpr const InlineStyle *written(QStringView sign)
     return nullptr;
 }
 
-inline constexpr std::array<bool, 128> signs = [] {
-    std::array<bool, 128> signs{};
-    for (const InlineStyle &style : all) {
-        for (const QStringView sign : {style.sign, style.otherSign}) {
-            if (!sign.isEmpty() && style.kind != Kind::Code)
-                signs[sign.utf16()[0]] = true;
+inline constexpr size_t markCount = [] {
+    size_t count = 0;
+    for (const InlineStyle &style : all)
+        count += style.kind == Kind::Code ? 0 : style.otherSign.isEmpty() ? 1 : 2;
+    return count;
+}();
+/// All that is read as a mark of them, but for backticks: nothing between these is one. Longer ones come first.
+inline constexpr std::array<QStringView, markCount> marks = [] {
+    std::array<QStringView, markCount> marks;
+    size_t next = 0;
+    for (const qsizetype length : {2, 1}) {
+        for (const InlineStyle &style : all) {
+            for (const QStringView sign : {style.sign, style.otherSign}) {
+                if (style.kind != Kind::Code && sign.size() == length)
+                    marks[next++] = sign;
+            }
         }
     }
+    return marks;
+}();
+
+inline constexpr std::array<bool, 128> signs = [] {
+    std::array<bool, 128> signs{};
+    for (const QStringView mark : marks)
+        signs[mark.utf16()[0]] = true;
     return signs;
 }();
-/// Whether marks consist of it. Backticks stand apart: nothing between them is a mark.
+/// Whether marks consist of it.
 constexpr bool isSign(QChar unit) { return unit.unicode() < signs.size() && signs[unit.unicode()]; }
 
 /// Several of them at once.

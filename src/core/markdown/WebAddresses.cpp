@@ -2,6 +2,7 @@
 
 #include "base/Trim.h"
 #include "core/markdown/CharacterClasses.h"
+#include "core/markdown/InlineStyles.h"
 
 #include <algorithm>
 #include <array>
@@ -44,7 +45,7 @@ public:
     }
 
 private:
-    static constexpr std::array<QStringView, 6> markers{u"**", u"__", u"~~", u"==", u"*", u"_"};
+    static constexpr auto &markers = InlineStyles::marks;
 
     bool isMarker(size_t marker, qsizetype at) const { return m_text.sliced(at).startsWith(markers[marker]); }
     bool closes(size_t marker, qsizetype at) const

@@ -41,12 +41,12 @@ QString shownLetters(const QString &line)
 /// Blanks between two words have the line or colour that goes on behind them: else a gap would show.
 TextRange withGap(TextRange typed, const QString &marker, QStringView text)
 {
-    const auto startOf = [text](qsizetype end, QStringView signs) {
-        while (end > 0 && signs.contains(text[end - 1]))
+    const auto startOf = [text](qsizetype end, auto isOne) {
+        while (end > 0 && isOne(text[end - 1]))
             --end;
         return end;
     };
-    const qsizetype blanks = startOf(typed.location, u" \u3000"), marks = startOf(blanks, u"*_~=");
+    const qsizetype blanks = startOf(typed.location, [](QChar unit) { return unit == u' ' || unit == u'\u3000'; }), marks = startOf(blanks, InlineStyles::isSign);
     const bool goesOn = (marker == u"~~" || marker == u"==") && text.sliced(marks, blanks - marks).contains(marker);
     return goesOn ? TextRange::between(blanks, typed.end()) : typed;
 }

@@ -2,6 +2,7 @@
 
 #include "base/ReadingDirection.h"
 #include "core/markdown/InlineAnalyzer.h"
+#include "core/markdown/InlineStyles.h"
 #include "ui/writing/InlineStyling.h"
 #include "ui/text/TextMeasure.h"
 
@@ -17,7 +18,7 @@ qreal letterHeight(const EditorStyle &style) { return std::ceil(TextMeasure::hei
 /// Most cells are plain words: looking for spans takes longer than laying them out.
 bool mayHaveMarkup(QStringView text)
 {
-    return std::ranges::any_of(text, [](QChar unit) { return u"*_~=`[<\\#:"_s.contains(unit); });
+    return std::ranges::any_of(text, [](QChar unit) { return InlineStyles::isSign(unit) || u"`[<\\#:"_s.contains(unit); });
 }
 
 /// A backslash keeps it from being read as the rule below a header.
