@@ -167,8 +167,10 @@ FileMover::Merge FileMover::merge(const QString &from, const QString &to, const 
 void FileMover::synchronise(const QList<Moved> &moved)
 {
     QStringList folders; // where nothing has arrived yet, nothing may be gone for good
-    for (const Moved &item : moved)
-        folders.append(FileNames::folderOf(item.to));
+    for (const Moved &item : moved) {
+        if (!item.to.isEmpty()) // else the desktop's trash has it
+            folders.append(FileNames::folderOf(item.to));
+    }
     for (const Moved &item : moved) {
         QString folder = FileNames::folderOf(item.from);
         while (!QFileInfo::exists(folder) && folder.size() > 1) // it may have gone, too
