@@ -28,6 +28,7 @@ void FormerTexts::start(const QList<FileMover::Moved> &moves)
     m_last = std::exchange(m_now, {});
     if (!isUndone)
         m_last.clear();
+    m_seen.clear();
     m_moves = moves;
 }
 
@@ -41,7 +42,10 @@ void FormerTexts::remember(const QString &note, const QString &before, const QLi
     }
     const QByteArray key = ::key(note, LinkEdits::apply(edits, before).value_or(before));
     const QMutexLocker locker(&m_mutex);
-    m_now.insert(key, back);
+    const bool wasSeen = m_seen.contains(note);
+    m_seen.insert(note);
+    if (!wasSeen || !back.isEmpty())
+        m_now.insert(key, back);
 }
 
 bool FormerTexts::hasEdits() const

@@ -5,6 +5,7 @@
 
 #include <QHash>
 #include <QMutex>
+#include <QSet>
 
 #include <optional>
 
@@ -14,7 +15,8 @@ class FormerTexts {
 public:
     /// Something has moved, for the first time or the other way round.
     void start(const QList<FileMover::Moved> &moves);
-    /// A note in its new place, with the edits that its links needed there.
+    /// A note in its new place, with the edits that its links needed there. Whoever looks at it again, since it was opened meanwhile, finds
+    /// none: that says nothing of what it was before.
     void remember(const QString &note, const QString &before, const QList<TextReplacement> &edits);
     /// What takes those edits back; nothing when the note says something else by now. `note`: where it lay before this time.
     std::optional<QList<TextReplacement>> editsBack(const QString &note, const QString &text) const;
@@ -27,4 +29,5 @@ private:
     QList<FileMover::Moved> m_moves;
     Known m_last; ///< before things moved this time
     Known m_now;
+    QSet<QString> m_seen; ///< the notes that were remembered this time
 };

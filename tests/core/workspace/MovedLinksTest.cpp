@@ -1,3 +1,4 @@
+#include "core/workspace/FormerTexts.h"
 #include "core/workspace/MovedLinks.h"
 #include "tests/base/ScratchFile.h"
 
@@ -90,6 +91,8 @@ private slots:
         row("renamed while the linking note is away", {u".trash/n.md"_s, u"New.md"_s}, u"Old.md > New.md"_s, u".trash/n.md"_s, u"[[Old]] [x](../Old.md)"_s, u"[[New]] [x](../New.md)"_s);
         row("it got a number there", {u"_Archive/p 2.png"_s, u"_Archive/p.png"_s, u"_Archive/n.md"_s}, u"p.png > _Archive/p 2.png then n.md > _Archive/n.md"_s, u"_Archive/n.md"_s,
             u"![](p.png)"_s, u"![](p%202.png)"_s);
+        row("another took the place of what was put away", {u"_Archive/p.png"_s, u"p.png"_s, u"x/n.md"_s}, u"p.png > _Archive/p.png then q.png > p.png then n.md > x/n.md"_s, u"x/n.md"_s,
+            u"![](p.png)"_s, u"![](../_Archive/p.png)"_s);
         row("one after the other", {u"c.md"_s, u"n.md"_s}, u"a.md > b.md then b.md > c.md"_s, u"n.md"_s, u"[[a]] [x](a.md)"_s, u"[[c]] [x](c.md)"_s);
     }
     void linksLeadWhereTheyLed()
@@ -99,6 +102,28 @@ private slots:
         QFETCH(QString, note);
         QFETCH(QString, before);
         QTEST(followed(files, moves, note, before), "after");
+    }
+
+    /// A note that was opened while links followed is looked at again: there is nothing left to change, also in what was typed since.
+    void undoingGivesBackWhatASecondLookFound()
+    {
+        const QTemporaryDir folder;
+        const QString root = folder.path(), note = root + u"/n.md"_s;
+        writeScratchFile(root + u"/new/a.md"_s, "x");
+        const auto former = std::make_shared<FormerTexts>();
+        const auto follow = [&](const QString &written, const QString &text) {
+            former->start(moves(root, written));
+            const MovedLinks links(root, Journey(moves(root, written)), {}, {}, former);
+            const QString followed = links.followed(text, note).value_or(text);
+            links.followed(followed, note);
+            links.followed(followed + u" and more"_s, note);
+            return followed;
+        };
+        const QString text = u"[a](old/a.md) [?](new/b.md)"_s;
+        const QString followed = follow(u"old > new"_s, text);
+        QCOMPARE(followed, u"[a](new/a.md) [?](new/b.md)"_s);
+        QVERIFY(QDir(root).rename(u"new"_s, u"old"_s));
+        QCOMPARE(follow(u"new > old"_s, followed), text);
     }
 
     /// Where the program ended in the middle, nobody knows whether a note's links have followed already.
