@@ -67,15 +67,13 @@ QByteArray withEndsFrom(QByteArray before, const QByteArray &text, const QByteAr
         before.remove(0, mark.size());
     const QByteArrayList old = before.replace("\r\n", "\n").replace('\r', '\n').split('\n'), lines = text.split('\n');
     const qsizetype above = std::ranges::mismatch(old, lines).in1 - old.begin();
-    const qsizetype most = std::min(old.size(), lines.size()) - above, added = lines.size() - old.size();
-    qsizetype below = 0;
-    while (below < most && old[old.size() - 1 - below] == lines[lines.size() - 1 - below])
-        ++below;
+    const qsizetype added = lines.size() - old.size();
     QByteArray written = lines.first();
     for (qsizetype line = 1; line < lines.size(); ++line) {
         const qsizetype ended = line - 1;
-        const bool isAbove = ended < above && ended < ends.size();
-        written += isAbove ? ends[ended] : ended >= lines.size() - below ? ends[ended - added] : usual;
+        // Lines that came or went did so above the last one that was written on.
+        const qsizetype was = ended < above ? ended : ended - added;
+        written += was >= std::min(ended, above) && was < ends.size() ? ends[was] : usual;
         written += lines[line];
     }
     return written;

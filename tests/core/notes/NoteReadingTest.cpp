@@ -44,6 +44,18 @@ private slots:
         QCOMPARE(written("\x82\xA0\r\n"), "あ\r\n\r\n");
     }
 
+    void aLetterChangesNoLineEnd()
+    {
+        const QByteArray mixed = "a\r\nb\nc\n";
+        const auto changed = [&mixed](const QString &line, const QString &now) {
+            const auto note = NoteEncoding::read(mixed);
+            return note->encoding.encode(QString(note->text).replace(line, now), mixed);
+        };
+        QCOMPARE(changed(u"a"_s, u"ax"_s), "ax\r\nb\nc\n");
+        QCOMPARE(changed(u"a"_s, u"a\nx"_s), "a\r\nx\nb\nc\n");
+        QCOMPARE(changed(u"a\nb"_s, u"ab"_s), "ab\nc\n");
+    }
+
     void knowsWhatItOnlyGuesses()
     {
         const auto isGuess = [](const QByteArray &bytes) { return NoteEncoding::read(bytes)->encoding.isGuess; };
