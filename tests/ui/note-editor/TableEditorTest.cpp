@@ -1,6 +1,7 @@
 #include "base/Settings.h"
 #include "ui/note-editor/EditorController.h"
 #include "ui/writing/MarkdownSurface.h"
+#include "ui/writing/table/FollowedCell.h"
 #include "ui/writing/table/TableEditor.h"
 #include "ui/writing/table/TableMenu.h"
 #include "ui/text/TextScrollArea.h"
@@ -242,6 +243,14 @@ private slots:
         QVERIFY(note.cell().geometry().contains(note.middleOf({2, 0})));
         note.editor.flushPendingEdits();
         QCOMPARE(note.table().table().rows.sliced(1), (QList<QStringList>{{u"新"_s, u"行"_s}, {u"Axy"_s, u"B"_s}, {u"C"_s, u"D"_s}}));
+    }
+
+    void theCellFollowsItsRowAndColumn()
+    {
+        const QList<QStringList> rows{{u"h"_s, u"i"_s}, {u"a"_s, u"b"_s}, {u"c"_s, u"d"_s}};
+        QCOMPARE(followedCell({1, 0}, rows, {{u"i"_s, u"h"_s}, {u"d"_s, u"c"_s}, {u"b"_s, u"a"_s}}), (Cell{2, 1}));
+        QCOMPARE(followedCell({2, 1}, rows, {{u"h"_s, u"new"_s, u"i"_s}, {u"a"_s, QString(), u"b"_s}, {u"c"_s, QString(), u"d"_s}}), (Cell{2, 2}));
+        QCOMPARE(followedCell({1, 0}, rows, {{u"h"_s, u"i"_s}, {u"c"_s, u"b"_s}, {u"c"_s, u"d"_s}}), (Cell{1, 0})); // written in
     }
 
     void anotherProgramTakesTheTableAway()

@@ -6,6 +6,7 @@
 #include "ui/text/AccessibleTextSurface.h"
 #include "ui/writing/CaretCompletion.h"
 #include "ui/writing/table/CellSurface.h"
+#include "ui/writing/table/FollowedCell.h"
 #include "ui/writing/table/TableHandles.h"
 #include "ui/writing/table/TableText.h"
 
@@ -147,17 +148,14 @@ bool OpenCell::commit()
     return isDone;
 }
 
-/// Where rows came or went above, the cell stays in its own: what is typed next belongs there.
+/// What is typed next belongs to the same row and column, wherever they are now.
 void OpenCell::goAlong()
 {
     const QList<QStringList> &rows = m_table->table().rows;
     const QList<QStringList> before = std::exchange(m_rows, rows);
-    const QStringList &own = before[m_cell.row];
-    const qsizetype row = m_cell.row + rows.size() - before.size();
-    if (row > 0 && rows.value(m_cell.row) != own && rows.value(row) == own) {
-        m_cell.row = row;
+    const Cell cell = followedCell(m_cell, before, rows);
+    if (std::exchange(m_cell, cell) != cell)
         m_host.blocks().redraw(*m_table);
-    }
 }
 
 void OpenCell::follow()
