@@ -172,7 +172,9 @@ bool MarkdownSurface::performCommand(Command command)
     } else if (command == Command::mdWikiLink && !selectedRange().isEmpty() && !store().view(selectedRange()).contains(u'\n')) {
         const Piece chosen = piece(selectedRange());
         replacePiece(chosen.range, u"[["_s + MarkdownText::plain(chosen.markdown, true) + u"]]"_s);
-    } else if (const bool up = command == Command::mdMoveLineUp; (!up && command != Command::mdMoveLineDown) || canMoveLines(up)) {
+    } else if (const bool up = command == Command::mdMoveLineUp; up || command == Command::mdMoveLineDown) {
+        applyStep(command, up ? Command::mdMoveLineDown : Command::mdMoveLineUp, [&] { return canMoveLines(up) ? EditingCommands::run(command, selectedRange(), text(), hasTitleLine()) : std::nullopt; });
+    } else {
         const LetterEdits::Note note = LetterEdits::Note::of(text(), structure(), hasTitleLine());
         const auto run = [this, command](TextRange at) { return EditingCommands::run(command, at, text(), hasTitleLine()); };
         const TextRange selection = selectedRange();
@@ -185,6 +187,21 @@ bool MarkdownSurface::performCommand(Command command)
     return true;
 }
 
+/// An edit that another command takes back, or what that one has done just before is taken back.
+void MarkdownSurface::applyStep(Command command, Command opposite, const std::function<std::optional<EditResult>()> &edit)
+{
+    if (const auto back = m_step.back(command, selectedRange(), text()))
+        return apply(*back);
+    const auto result = edit();
+    if (!result)
+        return;
+    const QString before = text();
+    const TextRange selection = selectedRange();
+    apply(*result);
+    if (text() != before)
+        m_step.remember(opposite, before, selection, text(), selectedRange());
+}
+
 std::optional<CommandState> MarkdownSurface::commandState(Command command) const
 {
     if (EditingCommands::contains(command) || !EditingCommands::inlineMarker(command).isEmpty())
@@ -192,7 +209,7 @@ std::optional<CommandState> MarkdownSurface::commandState(Command command) const
     return TextSurface::commandState(command);
 }
 
-/// Folded headings stay where they are, and nothing moves into hidden text.
+/// Folded headings stay where they are, and nothing moves into hidden text, or into code.
 bool MarkdownSurface::canMoveLines(bool up) const
 {
     const TextRange selection = selectedRange();
@@ -201,6 +218,9 @@ bool MarkdownSurface::canMoveLines(bool up) const
     if (isFolded(lines.range()))
         return false;
     const bool isAtEdge = up ? lines.start == 0 : lines.end == lines.contentEnd;
+    const auto code = isAtEdge ? std::nullopt : lineAt(up ? lines.start - 1 : lines.end).codeBlock;
+    if (code && code != lineAt(lines.start).codeBlock)
+        return false;
     return isAtEdge || !isFolded(Lines::paragraphRange(text(), {up ? lines.start - 1 : lines.end, 0}));
 }
 
@@ -342,15 +362,14 @@ void MarkdownSurface::insertTab()
     if (const auto code = hasMarkedText() ? std::nullopt : selectedCode())
         return apply(Indentation::inCode(true, selectedRange(), *code, text(), lineAt(selectedRange().location).codeBlock == 0));
     const auto result = LineTransforms::tab(selectedRange(), text(), hasTitleLine());
-    result ? apply(*result) : TextSurface::insertTab();
+    result ? applyStep(Command::insertTab, Command::insertBacktab, [&result] { return result; }) : TextSurface::insertTab();
 }
 
 void MarkdownSurface::insertBacktab()
 {
     if (const auto code = selectedCode())
         return apply(Indentation::inCode(false, selectedRange(), *code, text(), lineAt(selectedRange().location).codeBlock == 0));
-    if (const auto result = LineTransforms::shiftItems(-1, selectedRange(), text(), hasTitleLine()))
-        apply(*result);
+    applyStep(Command::insertBacktab, Command::insertTab, [this] { return LineTransforms::shiftItems(-1, selectedRange(), text(), hasTitleLine()); });
 }
 
 std::unique_ptr<QMimeData> MarkdownSurface::writeSelection() const

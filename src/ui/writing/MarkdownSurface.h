@@ -4,6 +4,7 @@
 #include "core/markdown/FormatState.h"
 #include "core/markdown/MarkdownLine.h"
 #include "ui/writing/EditorHost.h"
+#include "ui/writing/OppositeStep.h"
 #include "ui/writing/TextColumn.h"
 #include "ui/writing/WaitingStyles.h"
 #include "ui/text/TextSurface.h"
@@ -75,10 +76,12 @@ private:
     void styleTyped(const QString &typed, const QStringList &markers);
     void insertFootnote();
     bool canMoveLines(bool up) const;
+    void applyStep(Command command, Command opposite, const std::function<std::optional<EditResult>()> &edit);
 
     NoteSurroundings m_surroundings;
     TextColumn m_column;
     WaitingStyles m_waiting;
+    OppositeStep m_step;
     Jump *m_jump = nullptr; ///< Made for the first one.
     QString m_pastedNotes;
     mutable std::optional<QList<MarkdownLine>> m_lines; ///< Of the text as it is now; read when a format is asked for.
