@@ -1,6 +1,7 @@
 #include "core/markdown/LineTransforms.h"
 
 #include "base/Lines.h"
+#include "core/markdown/DocumentStructure.h"
 #include "core/markdown/EditedText.h"
 #include "core/markdown/Indentation.h"
 #include "core/markdown/MarkdownRegex.h"
@@ -27,6 +28,41 @@ std::optional<TextRange> belowTitle(TextRange selection, QStringView text, bool 
     return TextRange::between(start, selection.end());
 }
 
+/// Which lines of a block of text are a table, a rule or pictures, or code.
+QList<bool> linesOfBlocks(TextRange block, QStringView text, bool withCode)
+{
+    using Kind = StructureLineKind;
+    const QStringView lines = text.sliced(block.location, block.length);
+    static constexpr QStringView signs[] = {u"`", u"~", u"|", u"--", u"**", u"__", u"](" };
+    QList<bool> result;
+    const bool isInCode = text.first(block.location).contains(u"```") || text.first(block.location).contains(u"~~~");
+    if (!isInCode && std::ranges::none_of(signs, [lines](QStringView sign) { return lines.contains(sign); }))
+        return result;
+    const DocumentStructure structure(text.first(std::min(text.size(), block.end() + 1)), TitleLine::frontMatterEnd(text));
+    for (qsizetype line = structure.lineIndex(block.location); line <= structure.lineIndex(block.end()); ++line) {
+        const StructureLine at = structure.lines[line];
+        result += at.codeBlock ? withCode : at.table || at.kind.type == Kind::Rule || at.kind.type == Kind::ImageRow
+            || MarkdownRegex::linkCardOnly().occursIn(text.sliced(at.start, at.contentLength));
+    }
+    return result;
+}
+
+/// The same, but for the lines of blocks.
+Transform besideBlocks(const QList<bool> &isBlock, const Transform &transform)
+{
+    return [isBlock, transform](const QList<QStringView> &lines) {
+        QList<QStringView> texts;
+        for (qsizetype i = 0; i < lines.size(); ++i) {
+            if (!isBlock.value(i))
+                texts += lines[i];
+        }
+        QStringList changed = texts.isEmpty() ? QStringList() : transform(texts), result;
+        for (qsizetype i = 0; i < lines.size(); ++i)
+            result += isBlock.value(i) ? lines[i].toString() : changed.takeFirst();
+        return result;
+    };
+}
+
 /// What all commands on whole lines have in common.
 std::optional<EditResult> transformLines(TextRange given, QStringView text, bool hasTitle, const Transform &transform)
 {
@@ -46,6 +82,17 @@ std::optional<EditResult> transformLines(TextRange given, QStringView text, bool
         after = {start + std::max<qsizetype>(0, changed.size() - fromEnd), 0};
     }
     return EditResult{TextReplacement{{start, block.text.size()}, changed}, after};
+}
+
+/// The same for commands on texts: what is drawn as one stays what it is.
+std::optional<EditResult> transformTexts(TextRange given, QStringView text, bool hasTitle, const Transform &transform, bool withCode = false)
+{
+    const TextRange selection = EditedText::withoutFrontMatter(EditedText::within(given, text), text);
+    if (!withCode && EditedText::isInFrontMatter(selection.location, text))
+        return {};
+    const auto lines = belowTitle(selection, text, hasTitle);
+    const EditedText::Block block = EditedText::block(lines.value_or(selection), text);
+    return transformLines(selection, text, hasTitle, besideBlocks(linesOfBlocks({block.range.location, block.text.size()}, text, !withCode), transform));
 }
 
 /// The same for commands that make blocks of lines.
@@ -92,7 +139,7 @@ QString listMarker(ListContinuation::Kind kind, qsizetype position)
 
 std::optional<EditResult> LineTransforms::setHeading(int level, TextRange selection, QStringView text, bool hasTitle)
 {
-    return transformBlocks(selection, text, hasTitle, eachLine([level](QStringView line) {
+    return transformTexts(selection, text, hasTitle, eachLine([level](QStringView line) {
         const auto marker = MarkdownRegex::heading().firstMatch(line);
         const qsizetype current = marker ? marker->group(1)->length : 0;
         const QStringView body = ListContinuation::split(withoutHeadingAndQuote(line)).body;
@@ -102,7 +149,7 @@ std::optional<EditResult> LineTransforms::setHeading(int level, TextRange select
 
 std::optional<EditResult> LineTransforms::toggleList(ListContinuation::Kind kind, TextRange selection, QStringView text, bool hasTitle)
 {
-    return transformBlocks(selection, text, hasTitle, [kind](const QList<QStringView> &lines) {
+    return transformTexts(selection, text, hasTitle, [kind](const QList<QStringView> &lines) {
         const bool removes = std::ranges::all_of(lines, [kind](QStringView line) { return ListContinuation::kind(line) == kind; });
         QStringList result;
         result.reserve(lines.size());
@@ -134,9 +181,9 @@ std::optional<EditResult> LineTransforms::toggleTaskCheck(TextRange selection, Q
 std::optional<EditResult> LineTransforms::shiftLines(int step, TextRange selection, QStringView text, bool hasTitle)
 {
     const QString indent = Indentation::listStep(selection.location, text);
-    return transformLines(selection, text, hasTitle, eachLine([step, indent](QStringView line) {
+    return transformTexts(selection, text, hasTitle, eachLine([step, indent](QStringView line) {
         return step > 0 ? QString(indent % line) : Indentation::without(indent, line).toString();
-    }));
+    }), true);
 }
 
 std::optional<EditResult> LineTransforms::shiftItems(int step, TextRange selection, QStringView text, bool hasTitle)

@@ -30,6 +30,8 @@ struct MarkdownTable {
     /// Whether a cell reads like the rule below a header: hyphens, with a colon at either end or none. A row of such cells would
     /// be one.
     static bool isRule(QStringView cell);
+    /// Whether it does so below a row within a table, too, which would end there.
+    static bool isLongRule(QStringView cell) { return isRule(cell) && cell.count(u'-') >= 3; }
     static MarkdownTable empty(qsizetype rows, qsizetype columns);
 
     /// The lines of the table with its columns made even, without a line break at the end.

@@ -28,11 +28,14 @@ struct StructureLineKind {
     Type type = Body;
     bool checked = false;
     bool ofFootnote = false; ///< a body line that goes on with one
+    bool isQuotedFence = false;
     int level = 0;
     qsizetype indent = 0;
     qsizetype marker = 0;
 
     bool isListItem() const { return type == Bullet || type == Ordered || type == Task; }
+    /// Whether it opens or closes a code block.
+    bool isFence() const { return type == Fence || isQuotedFence; }
     bool isTable() const { return type == TableRow || type == TableRule; }
     friend bool operator==(const StructureLineKind &, const StructureLineKind &) = default;
 };

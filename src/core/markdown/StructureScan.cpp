@@ -62,8 +62,8 @@ std::optional<Kind> footnote(QStringView line)
     return Kind{.type = Kind::Footnote, .marker = skipBlanks(line, end + 2)};
 }
 
-/// "|---|:-:|"
-bool isTableRule(QStringView line)
+/// "|---|:-:|". `least`: of the hyphens in a cell.
+bool isTableRule(QStringView line, qsizetype least = 1)
 {
     QStringView cells = Trim::blanks(line);
     if (cells.startsWith(u'|'))
@@ -76,7 +76,7 @@ bool isTableRule(QStringView line)
             cell = cell.sliced(1);
         if (cell.endsWith(u':'))
             cell.chop(1);
-        if (cell.isEmpty() || std::any_of(cell.begin(), cell.end(), [](QChar unit) { return unit != u'-'; }))
+        if (cell.size() < least || std::any_of(cell.begin(), cell.end(), [](QChar unit) { return unit != u'-'; }))
             return false;
     }
     return true;
@@ -220,9 +220,15 @@ StructureScan::Read StructureScan::line(qsizetype start, State &state) const
             line.kind = {.type = Kind::Quote, .marker = content.size()};
             line.quote = QuoteNesting{.markersLength = content.size()};
         }
-        if (isCode)
+        if (isCode) {
             makeQuotedCode(line, content, code.start);
+            line.kind.isQuotedFence = line.kind.type == Kind::Quote && code.type != FencedCode::Line::Code;
+        }
     }
+    // Within a table, a row may well say "-".
+    const bool isInTable = state.table == State::Rule || state.table == State::RowInTable;
+    if (line.kind.type == Kind::TableRule && isInTable && !isTableRule(content, 3))
+        line.kind.type = Kind::TableRow;
     const bool isIndented = content.startsWith(u"    ") || content.startsWith(u'\t');
     line.kind.ofFootnote = state.inFootnote && isIndented && line.kind.type == Kind::Body;
     state.inFootnote = line.kind.type == Kind::Footnote || (state.inFootnote && (isIndented || Trim::blanks(content).isEmpty()));

@@ -47,6 +47,7 @@ void caretAndDeletion();
 void wholeMarks();
 void titleLine();
 void blocksInPlace();
+void besideBlocks();
 void tablesInPlace();
 void embedsInPlace();
 void readPictures();
@@ -133,6 +134,7 @@ inline constexpr void (*ofEditor[])() = {
     wholeMarks,
     titleLine,
     blocksInPlace,
+    besideBlocks,
     tablesInPlace,
     embedsInPlace,
     readPictures,

@@ -4,6 +4,7 @@
 #include "diagnostics/sweeps/Sweeps.h"
 #include "diagnostics/sweeps/SweptNote.h"
 #include "tools/PrintLine.h"
+#include "ui/note-editor/BlockEdges.h"
 
 #include <QImage>
 #include <QRandomGenerator>
@@ -97,7 +98,7 @@ private:
         m_note.view().takeInput();
         m_note.view().setSelectedRange(selection);
         m_selection = m_note.selection();
-        if (m_selection.isEmpty() != selection.isEmpty() || (edit.name == u"cut" && m_selection.isEmpty()))
+        if (m_selection.isEmpty() != selection.isEmpty() || (edit.name == u"cut" && m_selection.isEmpty()) || isInFence(edit.means))
             return;
         ++m_tries;
         m_did = edit.name;
@@ -105,6 +106,15 @@ private:
         m_note.editor().tables().leave(true);
         check(edit);
         takeBack(edit);
+    }
+
+    /// A fence shows while the caret is in it: it can be written on, and deleted.
+    bool isInFence(Means means) const
+    {
+        const LiveStructure &lines = m_note.context().lines;
+        const StructureLine line = lines.lineAt(m_selection.location);
+        const bool isAtEdge = m_selection.isEmpty() && BlockEdges::at(m_note.context(), m_selection.location);
+        return line.kind.isFence() && m_selection.end() <= line.contentEnd() && (means == Means::Deletes || !isAtEdge);
     }
 
     /// A word that is written may be a step behind the room for it.
@@ -135,7 +145,9 @@ private:
 
     bool isTouched(const Home &home, Means means) const
     {
-        const bool hasEdges = home.kind == Home::Kind::Text || (means == Means::Deletes && m_selection.isEmpty());
+        const bool hasEdges = home.kind == Home::Kind::Text || means == Means::Anything || (means == Means::Deletes && m_selection.isEmpty());
+        if (means == Means::Lines && !m_selection.isEmpty() && home.kind == Home::Kind::Drawn) // whole lines
+            return home.range.location <= m_selection.end() && m_selection.location <= home.range.end();
         return hasEdges ? home.range.location <= m_selection.end() && m_selection.location <= home.range.end()
                         : home.range.location < m_selection.end() && m_selection.location < home.range.end();
     }
@@ -151,16 +163,22 @@ private:
                 : m_selection.isEmpty() ? edit.means == Means::Deletes && isTouched : m_selection.location < place + word.size() && place < m_selection.end();
             const auto after = homes.constFind(word);
             if (after == homes.cend()) {
-                if (!mayGo && !(isReplacing(edit) && m_selection.location < place + word.size() && place < m_selection.end()))
+                const bool isWord = edit.name.startsWith(u"deleteWord") && m_selection.isEmpty() && home.kind == Home::Kind::Text; // also in the line beside
+                if (!mayGo && !isWord && !(isReplacing(edit) && m_selection.location < place + word.size() && place < m_selection.end()))
                     return fault(u"消えた"_s, now);
                 continue;
             }
             if (edit.means == Means::Anything && isTouched)
                 continue;
+            const bool isQuoted = edit.name.startsWith(u"mdQuote") || edit.name.startsWith(u"mdCallout");
+            if (isTouched && after->kind == Home::Kind::Text && home.kind != Home::Kind::Code && (isQuoted || edit.name == u"mdWikiLink"))
+                continue; // with its marks
             if (after->kind != home.kind)
                 return fault(u"別のものになった"_s, now);
             const bool isWhole = !isTouched || (edit.means == Means::Lines && home.kind != Home::Kind::Text && !isReplacing(edit));
-            if (isWhole && after->block != home.block)
+            // What is deleted between a quote and a callout makes one of both.
+            const bool isJoined = edit.means == Means::Deletes && home.block == u"コールアウト" && after->block == u"引用";
+            if (isWhole && after->block != home.block && !isJoined)
                 return fault(home.kind == Home::Kind::Text ? u"行の形が変わった"_s : u"中身が変わった"_s, now);
         }
         if (edit.means == Means::Words || edit.means == Means::Code)
@@ -190,7 +208,7 @@ private:
     void checkRules(const Edit &edit, const QString &now)
     {
         const qsizetype rules = MixedNote::rules(now, dialect());
-        const bool mayGo = edit.means == Means::Deletes || edit.name == u"mdHorizontalRule" || !m_selection.isEmpty();
+        const bool mayGo = edit.means == Means::Deletes || edit.name == u"mdHorizontalRule" || edit.means == Means::Anything || !m_selection.isEmpty();
         if (rules > m_rules + (edit.name == u"mdHorizontalRule") || (rules < m_rules && !mayGo))
             fault(u"区切り線の数が違う"_s, now);
     }

@@ -108,7 +108,7 @@ bool walk(QWidget *first, const Ask &ask)
 {
     for (QWidget *widget = first; widget; widget = widget->isWindow() ? nullptr : widget->parentWidget()) {
         if (auto *target = dynamic_cast<CommandTarget *>(widget)) {
-            if (std::ranges::any_of(target->helpers(), [&ask](CommandTarget *helper) { return ask(*helper); }) || ask(*target))
+            if (ask(*target))
                 return true;
         } else if (const auto field = FieldCommands::of(widget)) {
             if (ask(*field))
@@ -120,18 +120,27 @@ bool walk(QWidget *first, const Ask &ask)
 
 struct Perform {
     Command command;
-    bool operator()(CommandTarget &target) const { return target.performCommand(command); }
+    bool operator()(CommandTarget &target) const { return target.takeCommand(command); }
     bool operator()(const FieldCommands &field) const { return field.perform(command); }
 };
 
 struct AskState {
     Command command;
     std::optional<CommandState> &state;
-    bool operator()(const CommandTarget &target) const { return (state = target.commandState(command)).has_value(); }
+    bool operator()(const CommandTarget &target) const
+    {
+        const auto knows = [this](const CommandTarget &one) { return (state = one.commandState(command)).has_value(); };
+        return std::ranges::any_of(target.helpers(), [&knows](const CommandTarget *helper) { return knows(*helper); }) || knows(target);
+    }
     bool operator()(const FieldCommands &field) const { return (state = field.state(command)).has_value(); }
 };
 
 } // namespace
+
+bool CommandTarget::takeCommand(Command command)
+{
+    return std::ranges::any_of(helpers(), [command](CommandTarget *helper) { return helper->performCommand(command); }) || performCommand(command);
+}
 
 bool Commands::send(Command command) { return send(command, focused()); }
 bool Commands::send(Command command, QWidget *first) { return walk(first, Perform{command}); }

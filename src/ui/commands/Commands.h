@@ -27,6 +27,8 @@ public:
     virtual std::optional<CommandState> commandState(Command command) const = 0;
     /// Others at the same place, which a command reaches before this target.
     virtual QList<CommandTarget *> helpers() const { return {}; }
+    /// A command has come here: the first of the helpers that knows it takes it, or else the target itself.
+    virtual bool takeCommand(Command command);
 };
 
 /// The one way in which menus, keys, toolbars and tests give commands.

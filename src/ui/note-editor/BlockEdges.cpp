@@ -1,5 +1,6 @@
 #include "ui/note-editor/BlockEdges.h"
 
+#include "base/Trim.h"
 #include "ui/note-editor/LineBlocks.h"
 
 using namespace Qt::StringLiterals;
@@ -7,17 +8,28 @@ using namespace Qt::StringLiterals;
 namespace BlockEdges {
 namespace {
 
+/// What a line begins with that belongs to the quote or the item around it.
+QStringView leadOf(const EditorContext &context, const StructureLine &line)
+{
+    const QStringView text = context.store.view(line.contentRange());
+    if (line.kind.type == StructureLineKind::Quote)
+        return text.first(std::min(line.kind.marker, text.size()));
+    return line.kind.isFence() ? Trim::leadingSpacesAndTabs(text) : QStringView();
+}
+
 /// A letter before a fence would undo it, and one behind a closing fence that nobody sees as text.
 std::optional<Edge> fenceEdge(const EditorContext &context, const StructureLine &line, qsizetype caret)
 {
-    if (line.kind.type != StructureLineKind::Fence)
+    if (!line.kind.isFence())
         return {};
     const DocumentStructure &structure = context.lines.structure();
     const qsizetype index = context.lines.lineIndex(line.start);
     const auto block = LineBlocks::closedCodeBlock(structure, index);
     const auto &front = structure.frontMatterLines;
     const bool closes = block ? index == block->last : front && index == front->last;
-    if ((block || closes) && caret == line.start)
+    const qsizetype start = line.start + leadOf(context, line).size();
+    const bool isAbove = block ? index == block->first : closes;
+    if ((block || closes) && caret <= (isAbove ? start : line.start))
         return Edge::Start;
     const bool isBehind = (closes || (front && index == front->first)) && caret == line.contentEnd();
     return isBehind && context.reveal.mode() == SyntaxReveal::Mode::Hidden ? std::optional(Edge::End) : std::nullopt;
@@ -57,8 +69,9 @@ Room roomFor(const EditorContext &context, qsizetype caret)
     const qsizetype index = context.lines.lineIndex(caret);
     const StructureLine line = context.lines.lines()[index];
     if (edge) {
-        const QString ends = standsApart(line) ? u"\n\n"_s : u"\n"_s;
-        return edge == Edge::Start ? Room{{caret, 0}, {}, ends} : Room{{caret, 0}, ends, {}};
+        const bool staysInside = line.kind.type == StructureLineKind::Quote || edge == Edge::Start;
+        const QString lead = staysInside ? leadOf(context, line).toString() : QString(), ends = (standsApart(line) ? u"\n\n"_s : u"\n"_s) + lead;
+        return edge == Edge::Start ? Room{{line.start + lead.size(), 0}, {}, ends, lead} : Room{{caret, 0}, ends, {}, lead};
     }
     const auto end = [&](int step) { return line.contentLength == 0 && standsApart(context.lines.lineBeside(index, step)) ? u"\n"_s : QString(); };
     return {{caret, 0}, end(-1), end(1)};

@@ -13,6 +13,7 @@ struct Room {
     TextRange place;
     QString before;
     QString behind;
+    QString lead = {}; ///< what further lines begin with there, because they stand in a quote or an item
     bool isNeeded() const { return !before.isEmpty() || !behind.isEmpty(); }
 };
 Room roomFor(const EditorContext &context, qsizetype caret);

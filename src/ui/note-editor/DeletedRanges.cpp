@@ -48,16 +48,12 @@ std::optional<TextRange> wholeLines(const EditorContext &context, TextRange rang
     const qsizetype lastText = SelectionRules::textStart(context, last);
     if (text == first.start && lastText == last.start)
         return {};
+    // A text that joins an empty item becomes its text.
+    if (range == TextRange::between(first.contentEnd(), last.start) && text > first.start && lastText == last.start)
+        return {};
     const bool isAlike = first.kind.type == last.kind.type || (first.kind.isListItem() && last.kind.isListItem());
     const bool goesToo = !isAlike && lastText < range.end() && range.end() == last.contentEnd();
     return TextRange::between(first.start, goesToo ? lastText : last.start);
-}
-
-TextRange withoutHalfMarker(const EditorContext &context, TextRange range)
-{
-    const StructureLine &line = context.lines.lineAt(range.location);
-    const qsizetype text = SelectionRules::textStart(context, line);
-    return line.start < range.location && range.location < text && text < range.end() ? TextRange::between(text, range.end()) : range;
 }
 
 TextRange withJoinedMarker(const EditorContext &context, TextRange range)

@@ -12,8 +12,6 @@ QList<TextRange> partsBesideCode(const EditorContext &context, TextRange range);
 /// ends in a line that keeps its own marker, unless all its text goes, too, and the first line was of another kind. Nothing where no
 /// marker is concerned.
 std::optional<TextRange> wholeLines(const EditorContext &context, TextRange range);
-/// Without the rest of a marker that it begins in and goes beyond: what is typed next would undo the heading.
-TextRange withoutHalfMarker(const EditorContext &context, TextRange range);
 /// With the marker of a line that joins the one where the range begins.
 TextRange withJoinedMarker(const EditorContext &context, TextRange range);
 

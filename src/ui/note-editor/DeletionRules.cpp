@@ -195,6 +195,17 @@ Opinion besideBlock(const Place &at)
     return {};
 }
 
+/// The empty line below a table stays where a text follows, which others would read as a row: the caret goes on to the table.
+Opinion belowTable(const Place &at)
+{
+    if (!at.atStart() || !at.previous)
+        return {};
+    const bool isOnGap = at.line.contentLength == 0;
+    const auto above = isOnGap ? at.previous : at.context.lines.lineBeside(at.index, -2), text = isOnGap ? at.next : std::optional(at.line);
+    const PlacedBlock *table = above && (isOnGap || at.previous->contentLength == 0) ? at.context.reveal.drawnBlock(*above) : nullptr;
+    return table && table->block->standsApart() && text && text->kind.type == Kind::Body ? Opinion(Move{table->range.end()}) : Opinion();
+}
+
 bool isEmptyBlock(const DocumentStructure &structure, LineSpan block)
 {
     return block.last == block.first + 1
@@ -335,7 +346,7 @@ Rule atCaret(const EditorContext &context, qsizetype caret, bool forward)
     if (caret < 0 || caret > length || caret == (forward ? length : 0))
         return Standard{};
     const Place at(context, lineEdge(context, caret, forward), forward);
-    for (const auto rule : {atTitle, behindMarker, besideFold, joiningLines, besideMark, betweenRows, inRow, onBlock, besideBlock, intoCodeBlock, atFence}) {
+    for (const auto rule : {atTitle, behindMarker, besideFold, joiningLines, besideMark, betweenRows, inRow, onBlock, besideBlock, belowTable, intoCodeBlock, atFence}) {
         if (const Opinion opinion = rule(at))
             return *opinion;
     }
@@ -351,7 +362,7 @@ bool needsSingleSteps(const EditorContext &context, qsizetype caret, bool forwar
         return true;
     if (const auto &title = context.lines.titleLine()) {
         const StructureLine &line = context.lines.lineAt(title->line.location);
-        if (forward ? caret == title->line.end() : caret == title->marker.end() || caret == line.end())
+        if (forward ? caret == title->line.end() : caret == title->marker.end() || (line.length > line.contentLength && caret == line.end()))
             return true;
     }
     const auto isBlock = [&context](const std::optional<StructureLine> &line) { return line && context.blocks.at(line->start); };

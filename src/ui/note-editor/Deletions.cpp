@@ -40,6 +40,7 @@ bool Deletions::joinHalves(TextRange deleted)
     const auto line = m_surface.hasMarkedText() ? std::nullopt : m_typing.joined(deleted);
     if (!line)
         return false;
+    m_gate.bringsBack();
     m_surface.store().beginUndoGroup();
     QList<TextReplacement> numbers = ListNumbers::without(deleted, m_surface.text());
     for (TextReplacement &number : numbers)
@@ -154,8 +155,10 @@ bool Deletions::bringBack()
         return true;
     }
     const auto back = m_cutText.pasted(copied, selection, m_surface.text());
-    if (back)
+    if (back) {
+        m_gate.bringsBack();
         m_surface.apply(*back);
+    }
     return back.has_value();
 }
 

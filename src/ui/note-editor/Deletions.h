@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ui/note-editor/CutText.h"
+#include "ui/note-editor/EditGate.h"
 #include "ui/note-editor/Typing.h"
 #include "ui/text/Motion.h"
 
@@ -8,8 +9,8 @@
 class Deletions {
 public:
     /// All must outlive it.
-    Deletions(MarkdownSurface &surface, const EditorContext &context, WholeEdits &edits, Typing &typing)
-        : m_surface(surface), m_context(context), m_edits(edits), m_typing(typing) {}
+    Deletions(MarkdownSurface &surface, const EditorContext &context, WholeEdits &edits, Typing &typing, EditGate &gate)
+        : m_surface(surface), m_context(context), m_edits(edits), m_typing(typing), m_gate(gate) {}
 
     /// The selection, or else all up to where the motion leads.
     void deleteTo(Motion motion);
@@ -31,5 +32,6 @@ private:
     const EditorContext &m_context;
     WholeEdits &m_edits;
     Typing &m_typing;
+    EditGate &m_gate;
     CutText m_cutText;
 };

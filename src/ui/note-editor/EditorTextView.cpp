@@ -27,15 +27,34 @@ void trace(TextRange from, TextRange wanted, TextRange adjusted)
     QTextStream(stdout) << u"選択: "_s << told(from) << u" → 希望 "_s << told(wanted) << u" → 決定 "_s << told(adjusted) << Qt::endl;
 }
 
+/// Nothing for commands that change no text by themselves.
+std::optional<EditGate::Meaning> meaningOf(Command command)
+{
+    using enum Command;
+    using enum EditGate::Meaning;
+    static const QHash<Command, EditGate::Meaning> meanings{
+        {mdHeading1, Lines}, {mdHeading2, Lines}, {mdHeading3, Lines}, {mdHeading4, Lines}, {mdBodyText, Lines}, {mdBulletList, Lines}, {mdNumberedList, Lines},
+        {mdTaskList, Lines}, {mdToggleTaskCheck, Lines}, {mdQuote, Lines}, {mdCallout, Lines}, {mdCalloutNote, Lines}, {mdCalloutTip, Lines}, {mdCalloutImportant, Lines},
+        {mdCalloutWarning, Lines}, {mdCalloutCaution, Lines}, {insertTab, Depth}, {insertBacktab, Depth}, {mdMoveLineUp, Move}, {mdMoveLineDown, Move},
+        {mdInsertFootnote, Insertion}, {mdInsertTable, Insertion}, {mdHorizontalRule, Insertion}, {mdWikiLink, Insertion}, {mdLink, Insertion},
+        {insertNewline, Word}, {insertLineBreak, Word}, {insertNewlineIgnoringFieldEditor, Word}, {paste, Word}, {pasteAsPlainText, Word}, {cut, Erasure}, {deleteSelection, Erasure},
+        {deleteBackward, Erasure}, {deleteForward, Erasure}, {deleteWordBackward, Erasure}, {deleteWordForward, Erasure}, {deleteToBeginningOfLine, Erasure}, {deleteToEndOfLine, Erasure},
+        {deleteToBeginningOfParagraph, Erasure}, {deleteToEndOfParagraph, Erasure}, {transpose, Erasure},
+        {mdCodeBlock, Code}};
+    const auto meaning = meanings.constFind(command);
+    return meaning == meanings.cend() ? std::nullopt : std::optional(*meaning);
+}
+
 } // namespace
 
 EditorTextView::EditorTextView(MarkdownEditor &editor, QWidget *parent)
     : MarkdownSurface(editor.store(), editor.flow(), parent)
     , m_editor(editor)
+    , m_gate(*this, editor.context())
     , m_edits(*this, editor.context())
     , m_typing(*this, editor.context(), m_edits)
     , m_composing(*this, editor.context(), m_edits, m_typing)
-    , m_deletions(*this, editor.context(), m_edits, m_typing)
+    , m_deletions(*this, editor.context(), m_edits, m_typing, m_gate)
     , m_pasting(*this, editor.context(), m_edits, m_typing)
 {
     connect(this, &TextSurface::selectionChanged, this, &EditorTextView::tellCaret);
@@ -132,7 +151,8 @@ void EditorTextView::moveCaret(Motion motion, bool extends)
     if (extends) {
         MarkdownSurface::moveCaret(motion, extends);
         const TextRange text = textOfLine(selectedRange());
-        if ((motion.by == Motion::LineEdge || motion.by == Motion::ParagraphEdge) && caret().offset < text.location)
+        const bool staysInLine = motion.by == Motion::LineEdge || motion.by == Motion::ParagraphEdge || motion.by == Motion::Paragraph;
+        if (staysInLine && caret().offset < text.location)
             select(text.end(), {text.location});
         return;
     }
@@ -193,10 +213,28 @@ void EditorTextView::transpose()
 
 // What changes the text
 
-void EditorTextView::deleteTo(Motion motion) { m_deletions.deleteTo(motion); }
-void EditorTextView::deleteText(TextRange range) { m_deletions.erase(range); }
+void EditorTextView::deleteTo(Motion motion)
+{
+    m_gate.pass(EditGate::Meaning::Erasure, [&] { m_deletions.deleteTo(motion); });
+}
+void EditorTextView::deleteText(TextRange range)
+{
+    m_gate.pass(EditGate::Meaning::Erasure, [&] { m_deletions.erase(range); });
+}
 void EditorTextView::takeAway(TextRange range) { m_edits.takeAway(range); }
-void EditorTextView::insertText(const QString &text, std::optional<TextRange> replacementRange) { m_typing.insert(text, replacementRange); }
+void EditorTextView::insertText(const QString &text, std::optional<TextRange> replacementRange)
+{
+    // Who writes markup means it.
+    const bool isMarkup = replacementRange || (selectedRange().isEmpty() && !text.isEmpty() && text.front() != u'\n' && !text.front().isLetterOrNumber());
+    m_gate.pass(isMarkup ? EditGate::Meaning::Markup : EditGate::Meaning::Word, [&] { m_typing.insert(text, replacementRange); });
+}
+bool EditorTextView::readSelection(const QMimeData &data, bool asPlainText)
+{
+    bool isDone = false;
+    m_gate.pass(EditGate::Meaning::Word, [&] { isDone = MarkdownSurface::readSelection(data, asPlainText); });
+    return isDone;
+}
+void EditorTextView::putIn(const std::function<void()> &edit) { m_gate.pass(EditGate::Meaning::Insertion, edit); }
 void EditorTextView::insertFinished(const QString &text, std::optional<TextRange> replacementRange) { m_typing.insertFinished(text, replacementRange); }
 bool EditorTextView::seesMarks() const { return context().reveal.mode() == SyntaxReveal::Mode::Always; }
 void EditorTextView::insertNewline() { m_typing.insertNewline(); }
@@ -207,12 +245,13 @@ void EditorTextView::setMarkedText(const QString &text, TextRange selectedRange,
     const auto typing = blocks().typing();
     if (text.isEmpty() && hasMarkedText())
         return m_composing.giveUp();
-    if (!text.isEmpty() && !hasMarkedText()) {
+    if (text.isEmpty() || hasMarkedText())
+        return MarkdownSurface::setMarkedText(text, selectedRange, replacementRange);
+    m_gate.pass(replacementRange ? EditGate::Meaning::Markup : EditGate::Meaning::Composed, [&] {
         const TextRange place = m_composing.begin(text);
-        if (!replacementRange && place != this->selectedRange())
-            replacementRange = place;
-    }
-    MarkdownSurface::setMarkedText(text, selectedRange, replacementRange);
+        const bool isThere = replacementRange || place == this->selectedRange();
+        MarkdownSurface::setMarkedText(text, selectedRange, isThere ? replacementRange : place);
+    });
 }
 
 std::unique_ptr<QMimeData> EditorTextView::writeSelection() const
@@ -257,29 +296,25 @@ EditorHost::Piece EditorTextView::piece(TextRange selection) const
     return {range, context().reveal.mode() == SyntaxReveal::Mode::Always ? store().view(range).toString() : LetterEdits::copied(note, range, LetterEdits::Without::Styles)};
 }
 
+bool EditorTextView::takeCommand(Command command)
+{
+    bool isDone = true; // also where it may do nothing
+    const auto take = [&] { isDone = MarkdownSurface::takeCommand(command); };
+    const auto meaning = meaningOf(command);
+    meaning ? m_gate.pass(*meaning, take) : take();
+    return isDone;
+}
+
 bool EditorTextView::performCommand(Command command)
 {
     using enum Command;
     if (command == paste && m_deletions.bringBack())
         return true;
-    // Behind a code block, these mean a text that is going to stand below it.
-    static const QSet<Command> forTexts{mdHeading1, mdHeading2, mdHeading3, mdHeading4, mdBulletList, mdNumberedList, mdTaskList, mdQuote, mdInsertFootnote};
-    const qsizetype caret = selectedRange().location;
-    const bool isBehindCode = selectedRange().isEmpty() && !hasMarkedText() && !context().reveal.drawnBlock(context().lines.lineAt(caret))
-        && BlockEdges::at(context(), caret) == BlockEdges::Edge::End;
-    if (!isBehindCode || !forTexts.contains(command))
-        return MarkdownSurface::performCommand(command);
-    store().beginUndoGroup();
-    changeText({caret, 0}, u"\n"_s, TextRange{caret + 1, 0});
-    const bool isDone = MarkdownSurface::performCommand(command);
-    store().endUndoGroup();
-    return isDone;
+    return MarkdownSurface::performCommand(command);
 }
 
 void EditorTextView::replacePiece(TextRange range, const QString &markdown)
 {
-    if (const auto room = range.isEmpty() ? BlockEdges::roomFor(context(), range.location) : BlockEdges::Room(); room.isNeeded())
-        return apply({TextReplacement{room.place, room.before + markdown + room.behind}, {room.place.location + room.before.size() + markdown.size(), 0}});
     const auto replacement = KeptMarks::replacing(context(), range, markdown, true);
     if (replacement)
         apply({TextReplacement{replacement->range, replacement->text}, {replacement->caret, 0}});

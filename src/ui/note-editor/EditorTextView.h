@@ -2,6 +2,7 @@
 
 #include "ui/note-editor/Composing.h"
 #include "ui/note-editor/Deletions.h"
+#include "ui/note-editor/EditGate.h"
 #include "ui/note-editor/MarkdownEditor.h"
 #include "ui/note-editor/Pasting.h"
 #include "ui/note-editor/SelectionRules.h"
@@ -43,6 +44,9 @@ public:
     TextRange shownPart(TextRange selection) const override { return SelectionRules::shownPart(context(), selection); }
     Piece piece(TextRange selection) const override;
     void replacePiece(TextRange range, const QString &markdown) override;
+    void putIn(const std::function<void()> &edit) override;
+    bool readSelection(const QMimeData &data, bool asPlainText = false) override;
+    bool takeCommand(Command command) override;
     bool performCommand(Command command) override;
 
     void moveCaret(Motion motion, bool extends = false) override;
@@ -71,6 +75,7 @@ private:
     TextRange textOfLine(TextRange range) const;
 
     MarkdownEditor &m_editor;
+    EditGate m_gate;
     WholeEdits m_edits;
     Typing m_typing;
     Composing m_composing;

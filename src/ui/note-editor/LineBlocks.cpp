@@ -174,7 +174,7 @@ std::optional<LineSpan> LineBlocks::closedCodeBlock(const DocumentStructure &str
     if (front && line >= front->first && line <= front->last)
         return {};
     const auto block = structure.codeBlockLines(line);
-    const auto isFence = [&](qsizetype at) { return structure.lines[at].kind.type == StructureLineKind::Fence; };
+    const auto isFence = [&](qsizetype at) { return structure.lines[at].kind.isFence(); };
     return block && block->first < block->last && isFence(block->first) && isFence(block->last) ? block : std::nullopt;
 }
 

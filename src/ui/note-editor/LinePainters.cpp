@@ -105,7 +105,7 @@ private:
         return bullet(m_line.quote->listLevel, x + m_line.quote->listLevel * m_style.indentUnit);
     }
 
-    /// The box of code in a quote whose text begins at `x`. Its fences always show.
+    /// The box of code in a quote whose text begins at `x`.
     Painter quotedCode(qreal x) const
     {
         if (!m_line.codeBlock)

@@ -259,6 +259,8 @@ private:
             break;
         }
         marker(styled);
+        if (m_line.kind.isQuotedFence && !m_context.reveal.showsFence(m_index))
+            return hide(styled, m_line.kind.marker, m_line.contentLength);
         if (m_line.kind.type == Kind::Bullet || m_line.kind.type == Kind::Ordered)
             fenceOfItem(styled);
         const QList<InlineSpan> spans = m_context.reveal.inlineSpans(m_line);

@@ -108,8 +108,10 @@ Replace intoCode(const EditorContext &context, const StructureLine &line, TextRa
 Replace fittingLines(const EditorContext &context, TextRange replaced, const QString &text)
 {
     const BlockEdges::Room room = replaced.isEmpty() ? BlockEdges::roomFor(context, replaced.location) : BlockEdges::Room();
-    if (room.isNeeded())
-        return {room.place, room.before + text + room.behind, room.place.location + room.before.size() + text.size()};
+    if (room.isNeeded()) {
+        const QString lines = QString(text).replace(u'\n', u'\n' + room.lead);
+        return {room.place, room.before + lines + room.behind, room.place.location + room.before.size() + lines.size()};
+    }
 
     const StructureLine line = context.lines.lineAt(replaced.location);
     if (context.lines.isTitle(line))

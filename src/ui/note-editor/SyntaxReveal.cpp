@@ -274,7 +274,7 @@ QSet<qsizetype> SyntaxReveal::fencesFor(const CaretState &caret) const
         return fences;
     for (const qsizetype i : {block->first, block->last}) {
         const StructureLine &line = m_lines.lines()[i];
-        if (line.kind.type == LineKind::Fence && (m_mode == Mode::Editing || (first == i && last == i)))
+        if (line.kind.isFence() && (m_mode == Mode::Editing || (first == i && last == i)))
             fences.insert(line.start);
     }
     return fences;

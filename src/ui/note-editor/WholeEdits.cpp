@@ -39,7 +39,7 @@ TextRange WholeEdits::withoutCode(TextRange range, bool selectsRest)
 TextRange WholeEdits::withoutWholeLines(TextRange range, bool selectsRest)
 {
     if (!m_surface.hasMarkedText())
-        range = withoutCode(DeletedRanges::withoutHalfMarker(m_context, range), selectsRest);
+        range = withoutCode(range, selectsRest);
     if (const TextRange apart = m_surface.hasMarkedText() ? range : m_surface.blocks().withoutLineEnds(withoutPictures(range)); apart != range) {
         if (selectsRest)
             m_surface.setSelectedRange(apart);

@@ -138,6 +138,8 @@ TextStore::Change TextStore::apply(TextRange range, QStringView text, const QLis
         m_runs.insert(first + i, {runs[i].start + range.location, runs[i].attributes});
     joinRuns(first, first + runs.size());
 
+    if (m_trial)
+        m_trial->changes.append(change);
     note(range, text.size(), true);
     return change;
 }
@@ -420,6 +422,7 @@ void TextStore::passOver(QList<Step> &steps, TextEdit edit, Replaying direction)
 std::optional<TextRange> TextStore::replay(QList<Step> &from, QList<Step> &to, Replaying direction)
 {
     Q_ASSERT_X(m_grouping == 0, "TextStore", "undo inside a group");
+    m_trial.reset();
     if (from.isEmpty())
         return {};
     m_joins = false;
@@ -505,6 +508,46 @@ void TextStore::keepRewriting()
         return;
     m_redo.clear();
     rewritten(changes, again);
+}
+
+// Edits on trial
+
+void TextStore::beginTrial()
+{
+    Q_ASSERT(!m_trial);
+    m_trial = Trial{{}, m_undo.size(), m_undo.isEmpty() ? std::nullopt : std::optional(m_undo.last()), m_redo, m_overlay, m_overlaid, m_latest,
+                    m_group, m_continuesStep, m_joins, m_marked, m_composing, m_selectionBeforeComposing};
+}
+
+QList<TextEdit> TextStore::triedEdits() const
+{
+    QList<TextEdit> edits;
+    for (const Change &change : m_trial ? m_trial->changes : QList<Change>())
+        edits.append({{change.location, change.inserted.size()}, change.inserted.size() - change.removed.size(), true});
+    return edits;
+}
+
+void TextStore::endTrial(bool keeps)
+{
+    if (const auto trial = std::exchange(m_trial, std::nullopt); trial && !keeps) {
+        beginEditing(); // told when all is as it was
+        play({.changes = trial->changes}, Replaying::Undo);
+        m_undo.resize(trial->steps);
+        if (trial->lastStep)
+            m_undo.last() = *trial->lastStep;
+        m_redo = trial->redo;
+        m_overlay = trial->overlay;
+        m_overlaid = trial->overlaid;
+        m_latest = trial->latest;
+        m_group = trial->group;
+        m_continuesStep = trial->continuesStep;
+        m_joins = trial->joins;
+        m_marked = trial->marked;
+        m_composing = trial->composing;
+        m_selectionBeforeComposing = trial->selectionBeforeComposing;
+        endEditing();
+        emit undoChanged();
+    }
 }
 
 // Composed text

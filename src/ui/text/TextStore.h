@@ -105,6 +105,12 @@ public:
     /// Asked when a step begins and ends, so that undo can bring the selection back.
     void setSelectionSource(std::function<TextRange()> source);
 
+    // An edit on trial can be taken back as if it had never been made: no undo knows of it.
+    void beginTrial();
+    /// What it has changed so far, in order. Nothing once somebody has undone something in between: then it stands.
+    QList<TextEdit> triedEdits() const;
+    void endTrial(bool keeps);
+
     // Composed text stands in the text as the marked range, and stays out of undo until it is kept.
     bool hasMarkedText() const { return m_marked.has_value(); }
     std::optional<TextRange> markedRange() const { return m_marked; }
@@ -149,6 +155,22 @@ private:
         Rewriting again = {}; ///< only for what was no step of the user's
     };
     enum class Replaying { No, Undo, Redo };
+    /// What was there before an edit on trial.
+    struct Trial {
+        QList<Change> changes; ///< since then
+        qsizetype steps = 0;
+        std::optional<Step> lastStep; ///< which may grow
+        QList<Step> redo;
+        QList<Change> overlay;
+        Rewriting overlaid;
+        Rewriting latest;
+        Step group;
+        bool continuesStep = false;
+        bool joins = false;
+        std::optional<TextRange> marked;
+        std::optional<Change> composing;
+        TextRange selectionBeforeComposing;
+    };
 
     qsizetype runIndex(qsizetype offset) const;
     qsizetype splitRun(qsizetype offset);
@@ -193,6 +215,8 @@ private:
     QElapsedTimer m_sinceTyped;
     Replaying m_replaying = Replaying::No;
     std::function<TextRange()> m_selectionSource;
+
+    std::optional<Trial> m_trial;
 
     std::optional<TextRange> m_marked;
     std::optional<Change> m_composing; ///< What the composed text took the place of.

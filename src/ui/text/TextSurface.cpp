@@ -140,7 +140,9 @@ void TextSurface::storeSettled(const TextEdit &edit)
 
 bool TextSurface::shouldChangeText(TextRange range, const QString &text) const
 {
-    return std::ranges::all_of(m_tools, [&](const auto &tool) { return tool->allowsChange(range, text); });
+    const bool isAllowed = std::ranges::all_of(m_tools, [&](const auto &tool) { return tool->allowsChange(range, text); });
+    m_wasRefused = m_wasRefused || !isAllowed;
+    return isAllowed;
 }
 
 void TextSurface::didChangeText()
@@ -163,6 +165,15 @@ bool TextSurface::changeText(TextRange range, const QString &text, std::optional
     m_store.endUndoGroup();
     didChangeText();
     return true;
+}
+
+void TextSurface::takeBackTrial(TextRange selection)
+{
+    ++m_changing; // an input method goes on composing
+    m_store.endTrial(false);
+    setSelectedRange(selection);
+    --m_changing;
+    didChangeText();
 }
 
 qsizetype TextSurface::changeTexts(const QList<TextRange> &ranges, const QString &text)

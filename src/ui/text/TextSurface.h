@@ -73,6 +73,10 @@ public:
     /// What may be put in place of something that a search has found; nothing where people don't see it.
     virtual std::optional<QString> replacementFor(TextRange, const QString &text) const { return text; }
     void breakUndoCoalescing() { m_store.breakUndo(); }
+    /// Ends an edit on trial: it had better not been made. The selection is the one from before.
+    void takeBackTrial(TextRange selection);
+    /// Whether a tool has refused a change since somebody asked last.
+    bool wasRefused() { return std::exchange(m_wasRefused, false); }
 
     /// What a key writes or an input method commits: the tools may know better what to do with it.
     void type(const QString &text);
@@ -313,6 +317,7 @@ private:
     bool m_stillSelecting = false;
     std::optional<qreal> m_goalX; ///< The x that moves up and down aim at.
     int m_changing = 0; ///< The surface itself is changing the text and sees to the selection.
+    mutable bool m_wasRefused = false;
     bool m_textMoved = false; ///< The text changed since the last `selectionChanged`.
 
     QList<Clause> m_clauses;

@@ -32,6 +32,15 @@ const PlacedBlock *DrawnBlocks::at(qsizetype offset) const
     return index < m_blocks.size() && m_blocks[index].range.location <= offset ? &m_blocks[index] : nullptr;
 }
 
+QList<PlacedBlock> DrawnBlocks::within(TextRange range) const
+{
+    const qsizetype first = indexFrom(range.location);
+    qsizetype last = first;
+    while (last < m_blocks.size() && m_blocks[last].range.location <= range.end())
+        ++last;
+    return m_blocks.sliced(first, last - first);
+}
+
 const PlacedBlock *DrawnBlocks::find(const DrawnBlock &block) const
 {
     const auto placed = std::ranges::find(m_blocks, &block, [](const PlacedBlock &placed) { return placed.block.get(); });

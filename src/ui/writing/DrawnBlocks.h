@@ -30,6 +30,8 @@ public:
     const QList<PlacedBlock> &all() const { return m_blocks; }
     /// The block that an offset is in or at the edge of.
     const PlacedBlock *at(qsizetype offset) const;
+    /// Those that a range meets or touches.
+    QList<PlacedBlock> within(TextRange range) const;
     /// Where a block stands now; nothing when it is gone.
     const PlacedBlock *find(const DrawnBlock &block) const;
     /// Whether the line is a further one of a block: it takes no room.

@@ -5,6 +5,8 @@
 #include "ui/writing/DrawnBlocks.h"
 #include "ui/writing/NoteSurroundings.h"
 
+#include <functional>
+
 struct EditorStyle;
 class TextSurface;
 
@@ -67,6 +69,8 @@ public:
     virtual Piece piece(TextRange selection) const = 0;
     /// Puts something with markup of its own there; what lies around stays whole.
     virtual void replacePiece(TextRange range, const QString &markdown) = 0;
+    /// Something is put in place of the selection, by an edit that can be made in a narrower place, too.
+    virtual void putIn(const std::function<void()> &edit) { edit(); }
     /// Carries out the result of an editing command as one undo step.
     virtual void apply(const EditResult &result, bool scrolls = true) = 0;
 

@@ -162,13 +162,13 @@ void FilePaste::write(const Import &import)
         return;
     // Relative to where the note lies by now.
     const QString markdown = files.markdown(m_host.surroundings().sources->attachments().note);
-    const EditResult result = insertedBlock(m_host, import.place, markdown);
-    // Whoever went on writing elsewhere stays there.
-    if (m_host.surface().selectedRange() == import.place) {
-        m_host.apply(result);
+    TextSurface &surface = m_host.surface();
+    if (surface.selectedRange() == import.place) {
+        m_host.putIn([&] { m_host.apply(insertedBlock(m_host, surface.selectedRange(), markdown)); });
         m_keepsCaretInView = true;
-    } else {
-        m_host.surface().changeText(result.edit->range, result.edit->text);
+    } else { // whoever went on writing elsewhere stays there
+        const EditResult result = insertedBlock(m_host, import.place, markdown);
+        surface.changeText(result.edit->range, result.edit->text);
     }
 }
 

@@ -16,7 +16,7 @@ bool isLineEnd(QChar unit) { return Trim::isNewline(unit.unicode()); }
 MarkdownTable withoutRules(MarkdownTable table)
 {
     for (QStringList &row : table.rows) {
-        if (std::ranges::all_of(row, [](const QString &cell) { return MarkdownTable::isRule(Trim::blanks(cell)); }))
+        if (std::ranges::all_of(row, [](const QString &cell) { return MarkdownTable::isLongRule(Trim::blanks(cell)); }))
             row.first() = u'\\' + Trim::blanks(row.first()).toString();
     }
     return table;

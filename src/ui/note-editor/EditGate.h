@@ -1,0 +1,49 @@
+#pragma once
+
+#include "ui/note-editor/BlockEdges.h"
+
+#include <functional>
+
+class MarkdownSurface;
+
+/// Every edit of a note passes here. It runs, and stands when the blocks around it are still what they were. Else it is taken back
+/// as if it had never been, and made in a narrower place; where none is left, commands and deletions do nothing.
+class EditGate {
+public:
+    /// What an edit is meant to do.
+    enum class Meaning {
+        Word,      ///< text is written, typed or pasted: it always goes in
+        Composed,  ///< the same, by an input method
+        Erasure,
+        Lines,     ///< lines get other markers
+        Depth,     ///< lines move to the right or back, in code, too
+        Move,      ///< lines go to another place
+        Insertion, ///< something else is put in
+        Code,      ///< lines become code, or are it no longer
+        Markup     ///< signs are written that may change anything
+    };
+
+    /// Both must outlive it.
+    EditGate(MarkdownSurface &surface, const EditorContext &context) : m_surface(surface), m_context(context) {}
+
+    /// What an edit does by other edits is a part of it.
+    void pass(Meaning meaning, const std::function<void()> &edit);
+    /// The edit that is passing brings something back as it was.
+    void bringsBack() { m_isRestoring = true; }
+
+private:
+    struct Place {
+        TextRange selection;
+        BlockEdges::Room room;
+    };
+    TextRange ownLines(TextRange selection) const;
+    QList<Place> narrowerPlaces(Meaning meaning, TextRange selection) const;
+    bool isWritingMarkup(Meaning meaning, TextRange selection) const;
+    bool isInCode(TextRange selection) const;
+    bool stands(Meaning meaning, const Place &place, const std::function<void()> &edit);
+
+    MarkdownSurface &m_surface;
+    const EditorContext &m_context;
+    bool m_isOpen = false; ///< for all that belongs to the edit that passes
+    bool m_isRestoring = false;
+};
