@@ -14,6 +14,7 @@
 
 using namespace Qt::StringLiterals;
 using Kind = InlineSpan::Kind;
+using LetterRules::isIn;
 
 namespace {
 
@@ -33,8 +34,6 @@ struct Chosen {
         return true;
     }
 };
-
-bool has(const Letters::Letter &letter, Kind kind) { return std::ranges::find(letter.marks, kind, &Letters::Mark::kind) != letter.marks.end(); }
 
 /// A selection that ends within a link or the like takes it whole, and so does one within code. A part of a link's text can be code.
 TextRange widened(TextRange selection, const Letters &line, Kind kind)
@@ -106,7 +105,7 @@ std::vector<Chosen> chosen(TextRange given, QStringView text, bool hasTitle, Kin
 
 bool haveAll(const std::vector<Chosen> &parts, Kind kind)
 {
-    return std::ranges::all_of(parts, [kind](const Chosen &part) { return part.areAll([kind](const Letters::Letter &letter) { return has(letter, kind); }); });
+    return std::ranges::all_of(parts, [kind](const Chosen &part) { return part.areAll([kind](const Letters::Letter &letter) { return isIn(letter, kind); }); });
 }
 
 /// In bold and italic, whose blanks look like any, those up to a neighbour that has it already belong to them, so that both become one
@@ -166,7 +165,7 @@ void makeCode(Chosen &part)
         }
     }
     for (const InlineStyle &style : InlineStyles::all) {
-        const bool isAround = part.areAll([&style](const Letters::Letter &letter) { return has(letter, style.kind); });
+        const bool isAround = part.areAll([&style](const Letters::Letter &letter) { return isIn(letter, style.kind); });
         for (size_t i = 0; i < letters.size(); ++i) {
             if (part.isChosen[i] && (!isAround || style.kind == Kind::Code))
                 letters[i].marks.removeIf([&style](const Letters::Mark &mark) { return mark.kind == style.kind || mark.kind == Kind::Escape; });
@@ -213,7 +212,7 @@ EditResult restyled(const std::vector<Chosen> &parts, const InlineStyle &style, 
         }
         const qsizetype start = replaced.location + output.size();
         if (&chosen == &parts.front())
-            after.location = start + written->startOf[part.first()] - has(part.line.letters[part.first()], Kind::Escape); // a sign goes with its backslash
+            after.location = start + written->startOf[part.first()] - isIn(part.line.letters[part.first()], Kind::Escape); // a sign goes with its backslash
         if (&chosen == &parts.back())
             after.length = std::max<qsizetype>(0, start + written->endOf(part.end() - 1) - after.location);
         output += written->text;
@@ -283,7 +282,7 @@ std::optional<EditResult> InlineFormatting::toggle(const QString &marker, TextRa
     const EditResult result = restyled(parts, *style, !removes, text);
     // Some lines refuse a style that Markdown can't write there. They have no say in whether the others lose it.
     const bool isOn = std::ranges::any_of(parts, [style](const Chosen &part) {
-        return !part.areAll([style](const Letters::Letter &letter) { return !has(letter, style->kind); });
+        return !part.areAll([style](const Letters::Letter &letter) { return !isIn(letter, style->kind); });
     });
     return !removes && isOn && !result.edit ? restyled(parts, *style, false, text) : result;
 }

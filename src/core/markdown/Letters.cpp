@@ -59,6 +59,7 @@ struct Look {
 } // namespace
 
 bool LetterRules::isStyle(Kind kind) { return kind == Kind::Bold || kind == Kind::Italic || kind == Kind::Strike || kind == Kind::Highlight; }
+bool LetterRules::isIn(const Letters::Letter &letter, Kind kind) { return std::ranges::find(letter.marks, kind, &Letters::Mark::kind) != letter.marks.end(); }
 bool LetterRules::isBlank(char16_t unit) { return CharacterClasses::isSpace(unit); }
 
 bool LetterRules::areOne(const Letters::Mark &one, const Letters::Mark &other)

@@ -73,6 +73,8 @@ namespace LetterRules {
 
 /// Bold, italic and the like, which any letters can have.
 bool isStyle(InlineSpan::Kind kind);
+/// Whether a letter has such a mark around it.
+bool isIn(const Letters::Letter &letter, InlineSpan::Kind kind);
 /// Blanks look alike in any style, and no mark holds beside them.
 bool isBlank(char16_t unit);
 /// Whether two marks are one where the letters in them meet.

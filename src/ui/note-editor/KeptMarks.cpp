@@ -27,6 +27,10 @@ bool isHidden(const EditorContext &context, TextRange range)
 std::optional<Replace> replaced(const EditorContext &context, TextRange range, const QString &text, LetterEdits::Put put)
 {
     const StructureLine first = context.lines.lineAt(range.location), last = context.lines.lineAt(range.end());
+    // Most lines have no marks.
+    const QStringView lines = context.store.view(TextRange::between(first.start, last.contentEnd()));
+    if (put == LetterEdits::Put::Letters && std::ranges::none_of(lines, [](QChar unit) { return QStringView(u"\\`*_~=[<").contains(unit); }))
+        return {};
     const bool isWholeLines = text.isEmpty() && range == TextRange::between(first.start, last.start);
     if (first.codeBlock || (isWholeLines && !StylesOverLines::isPlain(last)))
         return {};
