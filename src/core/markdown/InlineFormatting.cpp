@@ -4,6 +4,7 @@
 #include "base/Trim.h"
 #include "core/markdown/CharacterClasses.h"
 #include "core/markdown/EditedText.h"
+#include "core/markdown/FencedCode.h"
 #include "core/markdown/InlineAnalyzer.h"
 #include "core/markdown/InlineStyles.h"
 #include "core/markdown/LetterEdits.h"
@@ -266,7 +267,10 @@ std::optional<EditResult> InlineFormatting::toggle(const QString &marker, TextRa
         return {};
     const DocumentStructure structure(text, TitleLine::frontMatterEnd(text));
     const LetterEdits::Note note = LetterEdits::Note::of(text, structure, hasTitle);
-    const auto isCode = [&structure](qsizetype place) { return structure.lines[structure.lineIndex(place)].codeBlock.has_value(); };
+    const auto isCode = [&](qsizetype place) { // an item can open a block, too
+        const StructureLine line = structure.lines[structure.lineIndex(place)];
+        return line.codeBlock || FencedCode().read(text.sliced(line.start, line.contentLength)).type == FencedCode::Line::Opens;
+    };
     const auto chosen = [&](bool readsAll) {
         return ::chosen(selection, text, hasTitle, style->kind, isCode, [&](TextRange body, bool isTitle) {
             return readsAll ? LetterEdits::lettersAt(note, body.end()) : Letters::read(text, body, {!isTitle, Letters::Rules::Code});

@@ -1,6 +1,8 @@
 #include "core/markdown/LetterMarks.h"
 
 #include "base/Lines.h"
+#include "base/Trim.h"
+#include "core/markdown/FencedCode.h"
 #include "core/markdown/FittingMarks.h"
 #include "core/markdown/MarkdownParser.h"
 #include "core/markdown/StylesInOrder.h"
@@ -12,6 +14,7 @@
 using namespace Qt::StringLiterals;
 using Kind = InlineSpan::Kind;
 using LetterRules::areOne;
+using LetterRules::isBlank;
 using LetterRules::isIn;
 using LetterRules::isStyle;
 
@@ -55,94 +58,138 @@ Written put(const Letters &line, const Caret &caret, bool crosses)
     return result;
 }
 
-// Signs that are text
-
 void disarm(Letters::Letter &letter)
 {
     letter.marks.append({Kind::Escape, u"\\"_s, {}, -1});
     letter.isKept = false;
 }
 
-/// Signs that would be read as marks get a backslash, or the code that they are taken for a mark of gets longer ones. Whether there
-/// were any.
-bool disarmSigns(Letters &line, const Written &written)
-{
-    constexpr int mark = -1;
-    std::vector<int> letterAt(size_t(written.text.size()), mark);
-    for (size_t i = 0; i < written.startOf.size(); ++i)
-        letterAt[size_t(written.startOf[i])] = int(i);
-    const auto letterIn = [&](TextRange range) {
-        const auto start = letterAt.begin() + range.location, found = std::find_if(start, start + range.length, [](int letter) { return letter != mark; });
+/// Signs that are text, but are read as marks where they stand now.
+class MisreadSigns {
+public:
+    MisreadSigns(Letters &line, const Written &written)
+        : m_line(line)
+        , m_text(written.text)
+        , m_spans(Letters::spans(written.text, {0, written.text.size()}, line.rules))
+        , m_letterAt(size_t(written.text.size()), mark)
+    {
+        for (size_t i = 0; i < written.startOf.size(); ++i)
+            m_letterAt[size_t(written.startOf[i])] = int(i);
+    }
+
+    /// Gives them backslashes, or longer marks to the code that they are taken for a mark of. Whether there were any.
+    bool disarm()
+    {
+        for (const InlineSpan &span : m_spans) {
+            if (span.kind == Kind::Autolink)
+                endAddress(span.range);
+            else
+                disarmMark(span);
+        }
+        // Or they stand beside a mark, and are taken for a part of it; or what they might begin hides a mark further on.
+        if (!m_hasDisarmed)
+            disarmAll(u"*_~=`", [this](qsizetype place) { return isMark(place - 1, m_text[place]) || isMark(place + 1, m_text[place]); });
+        if (!m_hasDisarmed)
+            disarmAll(u"*_~=", [this](qsizetype place) { return !isInAddress(place); });
+        return m_hasDisarmed;
+    }
+
+private:
+    static constexpr int mark = -1;
+
+    bool isMark(qsizetype place, QChar sign) const { return place >= 0 && place < m_text.size() && m_letterAt[size_t(place)] == mark && m_text[place] == sign; }
+    bool isInAddress(qsizetype place) const
+    {
+        return std::ranges::any_of(m_spans, [place](const InlineSpan &span) { return !isStyle(span.kind) && span.open.isEmpty() && span.range.contains(place); });
+    }
+
+    int letterIn(TextRange range) const
+    {
+        const auto start = m_letterAt.begin() + range.location, found = std::find_if(start, start + range.length, [](int letter) { return letter != mark; });
         return found == start + range.length ? mark : *found;
-    };
-    bool hasDisarmed = false;
-    const auto take = [&](int index) {
-        Letters::Letter &letter = line.letters[size_t(index)];
+    }
+
+    void take(int index)
+    {
+        Letters::Letter &letter = m_line.letters[size_t(index)];
         if (isIn(letter, Kind::Escape) || isIn(letter, Kind::Code))
             return;
-        disarm(letter);
-        hasDisarmed = true;
-    };
-    const QList<InlineSpan> spans = Letters::spans(written.text, {0, written.text.size()}, line.rules);
-    for (const InlineSpan &span : spans) {
-        if (span.kind == Kind::Autolink && line.rules.marks == Letters::Rules::All) {
-            // An address takes marks behind it for its own, unless it has brackets.
-            const auto start = letterAt.begin() + span.range.location, end = start + span.range.length, behind = std::find(start, end, mark);
-            for (auto letter = start; behind != end && letter != behind; ++letter) {
-                line.letters[size_t(*letter)].marks.append({Kind::AngleLink, u"<"_s, u">"_s, -2 - span.range.location});
-                line.letters[size_t(*letter)].isKept = false;
-                hasDisarmed = true;
-            }
+        LetterMarks::disarm(letter);
+        m_hasDisarmed = true;
+    }
+
+    template<typename Is> void disarmAll(QStringView signs, Is isMisread)
+    {
+        for (qsizetype place = 0; place < m_text.size(); ++place) {
+            if (m_letterAt[size_t(place)] != mark && signs.contains(m_text[place]) && isMisread(place))
+                take(m_letterAt[size_t(place)]);
         }
+    }
+
+    void disarmMark(const InlineSpan &span)
+    {
         const int first = letterIn(span.open), last = letterIn(span.close);
         if (first == mark && last == mark)
-            continue;
-        if (span.kind != Kind::Code) {
-            // What was there before stays as it is, if it can.
-            const bool isLast = first == mark || (last != mark && line.letters[size_t(first)].place >= 0 && line.letters[size_t(last)].place < 0);
-            take(isLast ? last : first);
-            continue;
-        }
-        // No backslash makes a backtick text.
-        const auto next = std::find_if(letterAt.begin() + span.close.location, letterAt.end(), [](int letter) { return letter != mark; });
-        if (last == mark && next != letterAt.end() && isIn(line.letters[size_t(*next)], Kind::Code)) {
-            FittingMarks::lengthen(line, size_t(*next));
-            hasDisarmed = true;
-        }
+            return;
+        if (span.kind == Kind::Code) // no backslash makes a backtick text
+            return last == mark ? lengthenCode(span.close.end()) : void();
+        // What was there before stays as it is, if it can.
+        const bool isLast = first == mark || (last != mark && m_line.letters[size_t(first)].place >= 0 && m_line.letters[size_t(last)].place < 0);
+        take(isLast ? last : first);
     }
-    // Or they stand beside a mark, and are taken for a part of it; or what they might begin hides a mark further on.
-    const auto isBesideMark = [&](qsizetype place) {
-        const auto isSame = [&](qsizetype at) { return at >= 0 && at < written.text.size() && letterAt[size_t(at)] == mark && written.text[at] == written.text[place]; };
-        return isSame(place - 1) || isSame(place + 1);
-    };
-    const auto isInAddress = [&spans](qsizetype place) {
-        return std::ranges::any_of(spans, [place](const InlineSpan &span) { return !isStyle(span.kind) && span.open.isEmpty() && span.range.contains(place); });
-    };
-    for (const bool isAnywhere : {false, true}) {
-        if (hasDisarmed)
-            break;
-        for (size_t i = 0; i < line.letters.size(); ++i) {
-            const qsizetype place = written.startOf[i];
-            if ((isAnywhere ? u"*_~="_s : u"*_~=`"_s).contains(written.text[place]) && (isAnywhere ? !isInAddress(place) : isBesideMark(place)))
-                take(int(i));
-        }
-    }
-    return hasDisarmed;
-}
 
-/// A line that would open a code block or be a rule from now on, as "~~~x~~".
-bool becomesBlock(const Letters &line, const Written &written)
+    void lengthenCode(qsizetype place)
+    {
+        const int letter = letterIn(TextRange::between(place, m_text.size()));
+        if (letter == mark || !isIn(m_line.letters[size_t(letter)], Kind::Code))
+            return;
+        FittingMarks::lengthen(m_line, size_t(letter));
+        m_hasDisarmed = true;
+    }
+
+    /// An address takes marks behind it for its own, unless it has brackets.
+    void endAddress(TextRange address)
+    {
+        const auto start = m_letterAt.begin() + address.location, end = start + address.length, behind = std::find(start, end, mark);
+        for (auto letter = start; behind != end && letter != behind; ++letter) {
+            m_line.letters[size_t(*letter)].marks.append({Kind::AngleLink, u"<"_s, u">"_s, -2 - address.location});
+            m_line.letters[size_t(*letter)].isKept = false;
+            m_hasDisarmed = true;
+        }
+    }
+
+    Letters &m_line;
+    const QString m_text;
+    const QList<InlineSpan> m_spans;
+    std::vector<int> m_letterAt; ///< for each unit of the text
+    bool m_hasDisarmed = false;
+};
+
+/// The first letter of a line that would open a code block or be a rule from now on, as "~~~x~~".
+std::optional<size_t> blockBegun(const Letters &line, const Written &written)
 {
-    const QString &text = written.text;
-    if (!text.startsWith(u"~~~") && !text.startsWith(u"```") && !text.startsWith(u"***") && !text.startsWith(u"___"))
-        return false;
     const qsizetype start = Lines::paragraphRange(line.text, {line.part.location, 0}).location;
-    const auto type = [lead = line.text.sliced(start, line.part.location - start)](QStringView body) {
-        FencedCode code;
-        return MarkdownParser::classify(QString(lead % body.left(body.indexOf(u'\n'))), code, false).type;
+    const QStringView lead = line.text.sliced(start, line.part.location - start);
+    const auto isBlock = [](const QString &text) {
+        const QStringView body = Trim::blanks(text);
+        if (!body.contains(u"~~~") && !body.contains(u"```") && !body.contains(u"***") && !body.contains(u"___"))
+            return false;
+        return FencedCode().read(text).type == FencedCode::Line::Opens || MarkdownParser::isRule(text);
     };
-    const LineKind::Type now = type(text);
-    return (now == LineKind::CodeFence || now == LineKind::HorizontalRule) && now != type(line.text.sliced(line.part.location, line.part.length));
+    const auto &letters = line.letters;
+    for (size_t first = 0; first < letters.size();) {
+        const size_t end = size_t(std::ranges::find(letters.begin() + std::ptrdiff_t(first), letters.end(), u'\n', &Letters::Letter::unit) - letters.begin());
+        const qsizetype from = first == 0 ? 0 : written.endOf(first - 1), to = end < letters.size() ? written.startOf[end] : written.text.size();
+        const QString text = (first == 0 ? lead.toString() : QString()) % written.text.sliced(from, to - from);
+        const bool wasBlock = first == 0 && isBlock(lead % line.text.sliced(line.part.location, line.part.length).split(u'\n').first());
+        if (!wasBlock && isBlock(text)) {
+            while (first + 1 < end && isBlank(letters[first].unit))
+                ++first;
+            return first;
+        }
+        first = end + 1;
+    }
+    return {};
 }
 
 /// The place of a caret in code.
@@ -158,12 +205,12 @@ std::optional<Written> readable(Letters line, const Caret &caret, bool crosses =
     for (int tries = 0; tries < 5; ++tries) {
         FittingMarks::fit(line, codeAt(caret), crosses);
         const Written written = put(line, caret, crosses);
-        const bool isBlock = becomesBlock(line, written);
-        if (!isBlock && Letters::read(written.text, {0, written.text.size()}, line.rules).sayTheSame(line))
+        const auto block = blockBegun(line, written);
+        if (!block && Letters::read(written.text, {0, written.text.size()}, line.rules).sayTheSame(line))
             return written;
-        if (isBlock && !line.letters.empty() && !isIn(line.letters.front(), Kind::Escape) && u"*_~`"_s.contains(QChar(line.letters.front().unit)))
-            disarm(line.letters.front());
-        else if (!disarmSigns(line, written))
+        if (block && !isIn(line.letters[*block], Kind::Escape) && QStringView(u"*_~`").contains(QChar(line.letters[*block].unit)))
+            disarm(line.letters[*block]);
+        else if (!MisreadSigns(line, written).disarm())
             break;
     }
     return {};

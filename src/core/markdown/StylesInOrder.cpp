@@ -8,11 +8,12 @@ using namespace Qt::StringLiterals;
 using Kind = InlineSpan::Kind;
 using LetterRules::areOne;
 using LetterRules::isBlank;
+using LetterRules::isIn;
 using LetterRules::isStyle;
 
 namespace {
 
-bool has(const Letters &line, size_t index, Kind kind) { return index < line.letters.size() && LetterRules::isIn(line.letters[index], kind); }
+bool has(const Letters &line, size_t index, Kind kind) { return index < line.letters.size() && isIn(line.letters[index], kind); }
 
 /// Where italic begins or ends at the edge of a bold run, stars would run into each other.
 QString boldMark(const Letters &line, size_t first, size_t end)
@@ -47,68 +48,91 @@ void trimStyle(Letters &line, Kind kind)
     }
 }
 
+/// The marks of the styles that each letter has.
+std::vector<Letters::Marks> marksOf(const Letters &line)
+{
+    std::vector<Letters::Marks> marks(line.letters.size());
+    for (const InlineStyle &style : InlineStyles::all) {
+        for (size_t start = 0; isStyle(style.kind) && start < marks.size(); ++start) {
+            size_t end = start;
+            while (has(line, end, style.kind))
+                ++end;
+            const QString mark = style.kind == Kind::Bold && end > start ? boldMark(line, start, end) : style.sign.toString();
+            for (; start < end; ++start)
+                marks[start].append({style.kind, mark, mark});
+        }
+    }
+    return marks;
+}
+
+/// Where the link around a letter ends, or the letter where none does.
+size_t linkEnd(const Letters &line, size_t start)
+{
+    const Letters::Marks &marks = line.letters[start].marks;
+    const qsizetype link = linkIn(marks);
+    size_t end = start + 1;
+    const auto isSame = [&](const Letters::Marks &other) { return linkIn(other) < other.size() && areOne(marks[link], other[linkIn(other)]); };
+    while (link < marks.size() && end < line.letters.size() && isSame(line.letters[end].marks))
+        ++end;
+    return end;
+}
+
+/// A link lies in the styles that all of its text has, and around the others.
+void putAround(Letters &line, const std::vector<Letters::Marks> &styles, size_t start, size_t end)
+{
+    const auto isAroundAll = [&](const Letters::Mark &style) {
+        for (size_t i = start; i < end; ++i) {
+            if (!isBlank(line.letters[i].unit) && !isIn(line.letters[i], style.kind))
+                return false;
+        }
+        return true;
+    };
+    const bool isLink = isIn(line.letters[start], Kind::Link);
+    std::vector<Letters::Marks> all;
+    for (size_t i = start; i < end; ++i) {
+        Letters::Marks outer, inner;
+        for (const Letters::Mark &style : styles[i])
+            (!isLink || isAroundAll(style) ? outer : inner).append(style);
+        for (const Letters::Mark &mark : std::as_const(line.letters[i].marks)) {
+            if (mark.kind == Kind::Link)
+                outer += mark;
+            else if (!isStyle(mark.kind))
+                inner += mark;
+        }
+        all.push_back(outer + inner);
+    }
+    for (size_t i = start; i < end; ++i) {
+        line.letters[i].marks = all[i - start];
+        line.letters[i].isKept = false;
+    }
+}
+
 } // namespace
 
 Letters StylesInOrder::written(Letters line, size_t first, size_t end)
 {
-    auto &letters = line.letters;
-    const auto isTouching = [&](size_t index) { // a mark there would stand beside the others, or be one of them
-        const Letters::Marks &marks = letters[index].marks;
-        return std::ranges::any_of(marks, [](const Letters::Mark &mark) { return isStyle(mark.kind) || mark.kind == Kind::Link; });
+    const auto isTouching = [&line](size_t index) { // a mark there would stand beside the others, or be one of them
+        return std::ranges::any_of(line.letters[index].marks, [](const Letters::Mark &mark) { return isStyle(mark.kind) || mark.kind == Kind::Link; });
     };
     while (first > 0 && isTouching(first - 1))
         --first;
-    while (end < letters.size() && isTouching(end))
+    while (end < line.letters.size() && isTouching(end))
         ++end;
+    const auto start = line.letters.begin() + std::ptrdiff_t(first), stop = line.letters.begin() + std::ptrdiff_t(end);
     Letters part = line;
-    part.letters.assign(letters.begin() + std::ptrdiff_t(first), letters.begin() + std::ptrdiff_t(end));
+    part.letters.assign(start, stop);
     for (Letters::Letter &letter : part.letters) {
         if (letter.unit == u'\n') // each line has marks of its own
             letter.marks.clear();
     }
     for (const InlineStyle &style : InlineStyles::all)
         trimStyle(part, style.kind);
-    std::vector<Letters::Marks> marks(part.letters.size());
-    for (const auto &[kind, sign, otherSign, element, command] : InlineStyles::all) {
-        for (size_t start = 0; start < marks.size(); ++start) {
-            size_t stop = start;
-            while (isStyle(kind) && stop < marks.size() && has(part, stop, kind))
-                ++stop;
-            const QString written = kind == Kind::Bold && stop > start ? boldMark(part, start, stop) : sign.toString();
-            for (; start < stop; ++start)
-                marks[start].append({kind, written, written, -1});
-        }
+    const std::vector<Letters::Marks> marks = marksOf(part);
+    for (size_t i = 0; i < part.letters.size();) {
+        const size_t next = linkEnd(part, i);
+        putAround(part, marks, i, next);
+        i = next;
     }
-    // A link lies in the styles that all of its text has, and around the others.
-    for (size_t start = 0; start < marks.size(); ++start) {
-        const Letters::Marks &holders = part.letters[start].marks;
-        const qsizetype link = linkIn(holders);
-        size_t stop = start + 1;
-        const auto isSame = [&](const Letters::Marks &other) { return linkIn(other) < other.size() && areOne(holders[link], other[linkIn(other)]); };
-        while (link < holders.size() && stop < marks.size() && isSame(part.letters[stop].marks))
-            ++stop;
-        const auto isAround = [&](const Letters::Mark &style) {
-            for (size_t i = start; i < stop; ++i) {
-                if (!isBlank(part.letters[i].unit) && !has(part, i, style.kind))
-                    return false;
-            }
-            return true;
-        };
-        for (size_t i = start; i < stop; ++i) {
-            Letters::Marks outer, inner;
-            for (const Letters::Mark &style : std::as_const(marks[i]))
-                (link == holders.size() || isAround(style) ? outer : inner).append(style);
-            if (link < holders.size())
-                outer += part.letters[i].marks[linkIn(part.letters[i].marks)];
-            outer += inner;
-            for (const Letters::Mark &mark : std::as_const(part.letters[i].marks)) {
-                if (!isStyle(mark.kind) && mark.kind != Kind::Link)
-                    outer += mark;
-            }
-            letters[first + i].marks = outer;
-            letters[first + i].isKept = false;
-        }
-        start = stop - 1;
-    }
+    std::ranges::copy(part.letters, start);
     return line;
 }
