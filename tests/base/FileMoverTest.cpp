@@ -137,12 +137,18 @@ private slots:
 
     void aMergeListsWhatItMoved()
     {
-        const QStringList before = {u"in/Work/a.md"_s, u"in/Work/sub/b.md"_s, u"out/Work/a.md"_s, u"out/Work/sub/c.md"_s, u"out/Work/z"_s};
+        const QStringList before = {u"in/Work/a.md"_s, u"in/Work/sub/b.md"_s, u"in/Work/y"_s, u"out/Work/a.md"_s, u"out/Work/sub/c.md"_s, u"out/Work/z"_s};
         const Tree tree(before);
+        SystemCalls::before = [&tree] {
+            if (!QFile::exists(tree.at(u"in/Work/sub/b.md"_s)))
+                Tree::write(tree.at(u"in/Work/sub/late"_s), "written meanwhile");
+        };
         const auto merge = FileMover::merge(tree.at(u"in/Work"_s), tree.at(u"out/Work"_s));
+        SystemCalls::before = nullptr;
         QVERIFY(!merge.error);
+        QVERIFY(QFile::remove(tree.at(u"in/Work/sub/late"_s)) && QDir().rmdir(tree.at(u"in/Work/sub"_s)) && QDir().rmdir(tree.at(u"in/Work"_s)));
         QCOMPARE(tree.items(), (QStringList{u"in/"_s, u"out/Work/a 2.md=in/Work/a.md"_s, u"out/Work/a.md"_s,
-                                            u"out/Work/sub/b.md=in/Work/sub/b.md"_s, u"out/Work/sub/c.md"_s, u"out/Work/z"_s}));
+                                            u"out/Work/sub/b.md=in/Work/sub/b.md"_s, u"out/Work/sub/c.md"_s, u"out/Work/y=in/Work/y"_s, u"out/Work/z"_s}));
         for (qsizetype i = merge.moved.size(); i-- > 0;)
             QVERIFY(FileMover::move(merge.moved[i].to, merge.moved[i].from));
         QCOMPARE(tree.items(), before);
@@ -219,7 +225,7 @@ private slots:
 
     void movesFoldersToAnotherDisk()
     {
-        const Tree tree({u"disk/"_s, u"a/x.md"_s, u"a/sub/y"_s, u"a/link -> ../none"_s, u"b.md"_s});
+        const Tree tree({u"disk/"_s, u"full/"_s, u"a/x.md"_s, u"a/sub/y"_s, u"a/link -> ../none"_s, u"b.md"_s});
         const auto dates = FileDates::of(tree.at(u"a/x.md"_s));
         const QByteArray answer = ChildProcess::ask([&]() -> QByteArray {
             if (!ChildProcess::mountSmallDisk(tree.at(u"disk"_s), "size=300k"))
@@ -227,9 +233,15 @@ private slots:
             const auto place = FileMover::move(tree.at(u"a"_s), tree.at(u"disk/a"_s));
             if (!place || FileDates::of(tree.at(u"disk/a/x.md"_s)) != dates)
                 return "not moved, or other dates";
-            Tree::write(tree.at(u"big"_s), QByteArray(1'000'000, 'x'));
+            for (const QString &name : {u"big"_s, u"full/big"_s})
+                Tree::write(tree.at(name), QByteArray(1'000'000, 'x'));
+            Tree::write(tree.at(u"full/a"_s), "copied before there is no more room");
             if (const auto full = FileMover::move(tree.at(u"big"_s), tree.at(u"disk/big"_s)); full || full.error().code != ENOSPC)
                 return "the disk isn't full";
+            const QStringList before = tree.items();
+            if (FileMover::move(tree.at(u"full"_s), tree.at(u"disk/full"_s)) || tree.items() != before)
+                return "a folder was moved in part";
+            QDir(tree.at(u"full"_s)).removeRecursively();
             QFile(tree.at(u"big"_s)).resize(1);
 
             // Somebody writes as soon as the copy is there.

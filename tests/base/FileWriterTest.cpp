@@ -15,6 +15,7 @@
 #include <csignal>
 #include <cstdio>
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/xattr.h>
@@ -64,7 +65,16 @@ QByteArray fillDisk(const QString &folder, const QList<int> &expectedErrors)
 class FileWriterTest : public QObject {
     Q_OBJECT
 
+    QTemporaryDir m_state{quickFolder()};
+
 private slots:
+    /// The project may lie where nobody else can go.
+    void initTestCase()
+    {
+        QVERIFY(QFile::setPermissions(m_state.path(), QFile::Permissions(0x7755)));
+        qputenv("XDG_STATE_HOME", QFile::encodeName(m_state.path()));
+    }
+
     void aFullDiskKeepsTheOldFile()
     {
         QTemporaryDir folder;
@@ -159,7 +169,7 @@ private slots:
         if (::getuid() != 0)
             QSKIP("Only an administrator can be somebody else");
         constexpr uid_t somebody = 65534;
-        QDir().mkpath(AppFolders::state());
+        QVERIFY(QDir().mkpath(AppFolders::state()));
         QCOMPARE(::chown(QFile::encodeName(AppFolders::state()).constData(), somebody, somebody), 0);
         for (const mode_t mode : {0777, 01777, 0755}) { // a folder for all, one where only owners replace files, one for its owner
             const QTemporaryDir folder(quickFolder());
@@ -417,8 +427,11 @@ private slots:
     void aNewFileReplacesNothing()
     {
         QTemporaryDir folder;
+        QFile halfWritten(folder.filePath(u".~vantu-abcdefgh"_s)); // by another program, which goes on with it
+        QVERIFY(halfWritten.open(QIODevice::WriteOnly) && ::flock(halfWritten.handle(), LOCK_EX) == 0);
         const QString file = folder.filePath(u"a.b.md"_s);
         QVERIFY(FileWriter::create(file, "one"));
+        QVERIFY(halfWritten.remove());
         QCOMPARE(FileWriter::create(file, "two").error().code, EEXIST);
         QCOMPARE(FileWriter::create(file, "two", NameTaken::Number)->file, folder.filePath(u"a.b 2.md"_s));
         QVERIFY(QFile::setPermissions(file, QFile::ReadOwner)); // a copy of what is private is private, and may be changed
