@@ -1,9 +1,11 @@
+#include "base/FileDates.h"
 #include "core/interchange/AppleNotesImporter.h"
 #include "core/interchange/EnexImporter.h"
 #include "core/interchange/ImportCleanup.h"
 #include "core/interchange/ItemImporter.h"
 #include "core/interchange/WelcomeNotes.h"
 #include "core/markdown/MarkdownText.h"
+#include "tests/base/ChildProcess.h"
 #include "tests/base/ScratchFile.h"
 
 #include <QDir>
@@ -12,7 +14,9 @@
 #include <QThreadPool>
 #include <QtTest>
 
+#include <csignal>
 #include <fcntl.h>
+#include <sys/resource.h>
 #include <unistd.h>
 
 using namespace Qt::StringLiterals;
@@ -99,6 +103,16 @@ void ImportsTest::enexCountsWhatFailed()
     QCOMPARE(result->notes, 2);
     QCOMPARE(result->failed, (QStringList{u"x.enex"_s, u"a.dat"_s}));
     QVERIFY(!EnexImporter::importFile(path(u"y.enex"_s), m_folder->path(), path(u"_Attachments"_s), *m_progress));
+
+    write(path(u"z.enex"_s), "<en-export>" + enexNote("long").replace("本文", QByteArray(10'000, 'x')) + enexNote("short") + "</en-export>");
+    const QByteArray failed = ChildProcess::ask([this]() -> QByteArray {
+        ::signal(SIGXFSZ, SIG_IGN); // the disk takes no more than this
+        const rlimit limit = {5'000, 5'000};
+        ::setrlimit(RLIMIT_FSIZE, &limit);
+        const auto result = EnexImporter::importFile(path(u"z.enex"_s), m_folder->path(), path(u"_Attachments"_s), *m_progress);
+        return result ? result->failed.join(u' ').toUtf8() : "nothing";
+    });
+    QCOMPARE(failed, "long");
 }
 
 void ImportsTest::enexGoesOnBehindDamage()
@@ -122,7 +136,7 @@ void ImportsTest::enexKeepsTasksFilesAndTags()
             + "</taskGroupNoteLevelID><reminder><title>x</title></reminder></task>";
     };
     const QByteArray file = "<resource><data>QUJD</data><mime>application/pdf</mime><resource-attributes><file-name>a[1].pdf</file-name></resource-attributes></resource>";
-    write(path(u"x.enex"_s), "<en-export>" + enexNote("題", "<tag>R&amp;D</tag><tag>C++</tag><tag>@home</tag><tag>2023</tag><tag>a \"b\", c</tag><tag>旅 行</tag>"
+    write(path(u"x.enex"_s), "<en-export>" + enexNote("題", "<created>20200102T030405Z</created><updated>20210102T030405Z</updated><tag>R&amp;D</tag><tag>C++</tag><tag>@home</tag><tag>2023</tag><tag>a \"b\", c</tag><tag>旅 行</tag>"
               + task("2 &lt; 3", "G1", "B", "completed") + task("1", "G1", "A", "open") + task("外", "G2", "A", "open") + file)
               .replace("本文", "<en-crypt>ABC</en-crypt><div style='--en-task-group:true;--en-id:G1;'></div>本]]><![CDATA[文") + "</en-export>");
     const auto result = EnexImporter::importFile(path(u"x.enex"_s), m_folder->path(), path(u"_Attachments"_s), *m_progress);
@@ -132,6 +146,10 @@ void ImportsTest::enexKeepsTasksFilesAndTags()
     const QString text = read(path(u"x/題.md"_s));
     QCOMPARE(text, u"---\ntags: [\"R&D\", \"C++\", \"@home\", \"2023\", 'a_\"b\",_c']\n---\n# 題\n#旅_行\n\n（暗号化された部分）\n- [ ] 1\n- [x] 2 < 3\n本文\n- [ ] 外\n\n"
                     "[a［1］.pdf](../_Attachments/a[1].pdf)\n"_s);
+    const auto dates = FileDates::of(path(u"x/題.md"_s));
+    QVERIFY(dates);
+    QCOMPARE(dates->created.dateTime().toSecsSinceEpoch(), 1'577'934'245);
+    QCOMPARE(dates->modified.dateTime().toSecsSinceEpoch(), 1'609'556'645);
     QCOMPARE(MarkdownText::tags(text), (QStringList{u"R&D"_s, u"C++"_s, u"@home"_s, u"2023"_s, u"a_\"b\",_c"_s, u"旅_行"_s}));
 }
 
@@ -178,7 +196,9 @@ void ImportsTest::cleanupStaysWithinTheItem()
     write(path(u"x/a.md"_s), u"****題****\n![外.png](../%1)\n![../../中.png](%1)"_s.arg(image).toUtf8());
     write(path(u"x/b.md"_s), u"****題****\n![中.png](%1)"_s.arg(image).toUtf8());
     QVERIFY(QFile::link(path(u"他.md"_s), path(u"x/link.md"_s)));
+    const auto dates = FileDates::of(path(u"x/b.md"_s));
     ImportCleanup::clean(path(u"x"_s), *m_progress);
+    QCOMPARE(FileDates::of(path(u"x/b.md"_s)), dates);
     QCOMPARE(files(m_folder->path()), (QStringList{image, u"x/-..-中.png"_s, u"x/a.md"_s, u"x/b.md"_s, u"x/link.md"_s, u"他.md"_s}));
     QCOMPARE(read(path(u"他.md"_s)), u"#よく 使う#"_s);
     QCOMPARE(read(path(u"x/a.md"_s)), u"# 題\n![外.png](../%1)\n![../../中.png](-..-中.png)"_s.arg(image));
@@ -216,17 +236,17 @@ void ImportsTest::itemComesInWholeOrNotAtAll()
 
 void ImportsTest::noteBringsWhatItNames()
 {
-    write(path(u"from/a.md"_s), "![](img/%E5%9B%B3.png) [b](b.md) [x](../secret.txt) [pdf](p.pdf#page=2) `![](p.pdf)` ![](img/%E5%9B%B3.png)\n");
+    write(path(u"from/a.md"_s), "![](img/%E5%9B%B3.png) [b](b.md) [x](../secret.pdf) [pdf](p.pdf#page=2) `![](p.pdf)` ![](img/%E5%9B%B3.png)\n");
     write(path(u"from/img/図.png"_s), "new");
     write(path(u"from/p.pdf"_s), "pdf");
     write(path(u"from/b.md"_s), "b");
-    write(path(u"secret.txt"_s), "secret");
+    write(path(u"secret.pdf"_s), "secret");
     write(path(u"to/_Attachments/図.png"_s), "old");
     const auto result = ItemImporter::importItem(path(u"from/a.md"_s), path(u"to/x"_s), path(u"to/_Attachments"_s), *m_progress);
     QVERIFY(result);
     QCOMPARE(result->created.size(), 3);
     QCOMPARE(files(path(u"to"_s)), (QStringList{u"_Attachments/p.pdf"_s, u"_Attachments/図 2.png"_s, u"_Attachments/図.png"_s, u"x/a.md"_s}));
-    QCOMPARE(read(path(u"to/x/a.md"_s)), u"![](../_Attachments/図%202.png) [b](b.md) [x](../secret.txt) [pdf](../_Attachments/p.pdf#page=2) `![](p.pdf)` ![](../_Attachments/図%202.png)\n"_s);
+    QCOMPARE(read(path(u"to/x/a.md"_s)), u"![](../_Attachments/図%202.png) [b](b.md) [x](../secret.pdf) [pdf](../_Attachments/p.pdf#page=2) `![](p.pdf)` ![](../_Attachments/図%202.png)\n"_s);
 }
 
 void ImportsTest::scriptOfTheNotesProgram_data()
