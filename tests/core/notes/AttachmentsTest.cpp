@@ -66,6 +66,8 @@ private slots:
         const AttachmentStore::Imported half = store.importFiles({path(u"gone.png"_s), store.folder() + u"/photo.png"_s});
         QCOMPARE(half.markdown(note), u"![](../_Attachments/photo.png)"_s);
         QCOMPARE(half.error->code, ENOENT);
+        make(u"notes/.trash/_Attachments/thrown.png"_s); // it may come back
+        QCOMPARE(store.importFiles({make(u"thrown.png"_s)}).markdown(note), u"![](../_Attachments/thrown%202.png)"_s);
         QVERIFY(isAudio(u"mp3"_s) && isAudio(u"M4A"_s) && !isAudio(u"png"_s) && !isAudio({}));
         QVERIFY(store.importImage("x", u"png"_s).markdown(note).startsWith(u"![](../_Attachments/image-2"_s));
     }

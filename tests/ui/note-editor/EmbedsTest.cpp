@@ -220,7 +220,10 @@ private slots:
         files.setUrls({QUrl::fromLocalFile(elsewhere.filePath(u"neu.png"_s))});
         surface.setSelectedRange({surface.text().size(), 0});
         QVERIFY(surface.readSelection(files));
+        surface.setSelectedRange({0, 0});
+        surface.insertText(u"typed meanwhile "_s);
         QTRY_COMPARE(note.host().blocks().all().size(), 3);
+        QVERIFY(surface.text().startsWith(u"typed meanwhile x\n![](a.png)\n![](neu.png)\n![]("_s));
     }
 
     void theNearestPictureIsShown()
