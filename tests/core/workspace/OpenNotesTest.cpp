@@ -129,6 +129,15 @@ private slots:
         QTRY_COMPARE(notes().all().size(), 10);
     }
 
+    void whoOnlyReadsANoteNamesNoFile()
+    {
+        DocumentSession *const untitled = open(u"無題のメモ.md"_s);
+        open(u"a.md"_s);
+        QVERIFY(notes().saveOrPreserveAll().isEmpty());
+        QCOMPARE(untitled->file(), path(u"無題のメモ.md"_s));
+        QCOMPARE(read(u"無題のメモ.md"_s), u"# x\n#ProjectX\n"_s);
+    }
+
     void fileFollowsTheTitle()
     {
         write(u"予算.md"_s, u"# 別\n"_s);
@@ -414,6 +423,11 @@ private slots:
         notes().createEmpty(path(u"gone/y.md"_s), u"# "_s);
         QTRY_VERIFY(!notes().active());
         QVERIFY(m_workspace->list().selectedNote().isEmpty());
+        notes().createEmpty(path(u"gone/z.md"_s), u"# "_s);
+        const QPointer<DocumentSession> written = notes().active();
+        m_editor->typeAtEnd(u"words"_s);
+        QTRY_VERIFY(written && written->saveFailed());
+        QCOMPARE(written->text(), u"# words"_s);
         QTRY_VERIFY(filmed && filmed->saveFailed());
         QTRY_VERIFY(m_workspace->library().note(path(u"gone/x.md"_s)) && !m_workspace->library().note(path(u"gone/y.md"_s)));
         for (int i = 0; i < 12; ++i) {
@@ -890,6 +904,7 @@ private slots:
         writeScratchFile(AppFolders::state(), "in the way of rescue copies");
         const auto clearWay = qScopeGuard([] { QFile::remove(AppFolders::state()); });
         QCOMPARE(notes().close(path(u"資料"_s)).value_or(FileError()).code, ENOTDIR); // there is room on the disk
+        QCOMPARE(notes().saveOrPreserveAll(), QStringList(d->file())); // people are asked before it is lost
         QFile::remove(AppFolders::state()); // a rescue copy is for the next start, and nobody who opens the note again sees it
         for (int i = 0; i < 12; ++i) {
             write(u"n%1.md"_s.arg(i), u"# n%1\n"_s.arg(i));
@@ -951,6 +966,20 @@ private slots:
         RescueCopy::letGo();
         QCOMPARE(RescueCopy::left().size(), 1);
         cared.remove();
+
+        // Where no place takes a text, it stays for the next start.
+        const QByteArray home = qgetenv("HOME");
+        QCOMPARE(RescueCopy().keep(path(u"gone/e.md"_s), "# e\n"), 0);
+        qputenv("HOME", "/dev/null");
+        QTest::ignoreMessage(QtWarningMsg, QRegularExpression(u"書けていない内容を残せませんでした: /dev/null/"_s));
+        texts.bringBack(*m_workspace);
+        QTest::qWait(100);
+        qputenv("HOME", home);
+        RescueCopy::letGo();
+        texts.bringBack(*m_workspace);
+        const QString kept = documents + u"/e（このコンピュータの変更）.md"_s;
+        QTRY_VERIFY(QFile::exists(kept));
+        QVERIFY(QFile::remove(kept));
     }
 
     void aNoteThatIsThrownAwayWhileTheDriveFailsTakesItsLastWordsAlong()

@@ -5,6 +5,7 @@
 #include "core/notes/AttachmentStore.h"
 #include "core/notes/NotePaths.h"
 #include "core/session/DocumentSession.h"
+#include "tests/base/ScratchFile.h"
 #include "ui/app/AlertDialog.h"
 #include "ui/app/Application.h"
 #include "ui/app/ExternalFileWindow.h"
@@ -777,6 +778,35 @@ private slots:
         QFile saved(file);
         QVERIFY(saved.open(QIODevice::ReadOnly));
         QVERIFY(saved.readAll().endsWith("moreかく"));
+    }
+
+    void asksBeforeAFilesOnlyTextIsLost()
+    {
+        QTemporaryDir elsewhere;
+        QVERIFY(QFile::copy(path(u"a.md"_s), elsewhere.filePath(u"a.md"_s)));
+        emit m_instance->startedAgain({u"vantu"_s, elsewhere.filePath(u"a.md"_s)}, elsewhere.path());
+        QTRY_COMPARE(externalWindows().size(), 1);
+        ExternalFileWindow *const window = externalWindows().first();
+        QVERIFY(elsewhere.remove() && QDir(AppFolders::state()).removeRecursively());
+        writeScratchFile(AppFolders::state(), "in the way of rescue copies");
+        const auto clearWay = qScopeGuard([] { QFile::remove(AppFolders::state()); });
+        type(window->session(), u"more"_s);
+        const auto closeAnd = [&](const QString &button) {
+            QTimer reader;
+            connect(&reader, &QTimer::timeout, this, [&] {
+                if (!alert())
+                    return;
+                reader.stop();
+                press(button);
+            });
+            reader.start(10);
+            window->close();
+            return QTest::qWaitFor([&] { return !reader.isActive(); });
+        };
+        QVERIFY(closeAnd(u"キャンセル"_s));
+        QVERIFY(window->isVisible() && window->session().text().endsWith(u"more"_s));
+        QVERIFY(closeAnd(u"保存せずに閉じる"_s));
+        QTRY_VERIFY(externalWindows().isEmpty());
     }
 
     void showsWhatOthersWriteIntoAFile()
