@@ -64,5 +64,6 @@ void Sections::wholeNotes()
         Sweeps::compose(note);
     for (const Sweeps::Note &note : modes)
         Sweeps::edit({sample + endsNested, note.name, note.symbols, {}, {}}, 300);
+    Sweeps::blocks(Mode::Hidden, 4, 1);
     Sweeps::compose({sample, u"「買うもの」をたたんだ状態"_s, Mode::Hidden, {}, u"## 買うもの"_s});
 }

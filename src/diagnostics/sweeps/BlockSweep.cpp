@@ -102,6 +102,7 @@ private:
             return;
         ++m_tries;
         m_did = edit.name;
+        m_isAtBlock = m_selection.isEmpty() && BlockEdges::at(m_note.context(), m_selection.location);
         edit.run(m_note);
         m_note.editor().tables().leave(true);
         check(edit);
@@ -146,6 +147,8 @@ private:
     bool isTouched(const Home &home, Means means) const
     {
         const bool hasEdges = home.kind == Home::Kind::Text || means == Means::Anything || (means == Means::Deletes && m_selection.isEmpty());
+        if (means == Means::Deletes && m_selection.isEmpty() && home.kind == Home::Kind::Text && !m_isAtBlock) // it may be joined
+            return home.range.location <= m_selection.end() + 1 && m_selection.location <= home.range.end() + 1;
         if (means == Means::Lines && !m_selection.isEmpty() && home.kind == Home::Kind::Drawn) // whole lines
             return home.range.location <= m_selection.end() && m_selection.location <= home.range.end();
         return hasEdges ? home.range.location <= m_selection.end() && m_selection.location <= home.range.end()
@@ -219,6 +222,7 @@ private:
     const qsizetype m_rules;
     QRandomGenerator m_random;
     TextRange m_selection;
+    bool m_isAtBlock = false;
     QString m_did;
     int m_tries = 0;
     QMap<QString, QStringList> m_faults;
