@@ -37,7 +37,7 @@ std::optional<EditGate::Meaning> meaningOf(Command command)
         {mdTaskList, Lines}, {mdToggleTaskCheck, Lines}, {mdQuote, Lines}, {mdCallout, Lines}, {mdCalloutNote, Lines}, {mdCalloutTip, Lines}, {mdCalloutImportant, Lines},
         {mdCalloutWarning, Lines}, {mdCalloutCaution, Lines}, {insertTab, Depth}, {insertBacktab, Depth}, {mdMoveLineUp, Move}, {mdMoveLineDown, Move},
         {mdInsertFootnote, Insertion}, {mdInsertTable, Insertion}, {mdHorizontalRule, Insertion}, {mdWikiLink, Insertion}, {mdLink, Insertion},
-        {insertNewline, Word}, {insertLineBreak, Word}, {insertNewlineIgnoringFieldEditor, Word}, {paste, Word}, {pasteAsPlainText, Word}, {cut, Erasure}, {deleteSelection, Erasure},
+        {insertNewline, Word}, {insertLineBreak, Word}, {insertNewlineIgnoringFieldEditor, Word}, {cut, Erasure}, {deleteSelection, Erasure},
         {deleteBackward, Erasure}, {deleteForward, Erasure}, {deleteWordBackward, Erasure}, {deleteWordForward, Erasure}, {deleteToBeginningOfLine, Erasure}, {deleteToEndOfLine, Erasure},
         {deleteToBeginningOfParagraph, Erasure}, {deleteToEndOfParagraph, Erasure}, {transpose, Erasure},
         {mdCodeBlock, Code}};
@@ -228,17 +228,21 @@ void EditorTextView::insertText(const QString &text, std::optional<TextRange> re
     const bool isMarkup = replacementRange || (selectedRange().isEmpty() && !text.isEmpty() && text.front() != u'\n' && !text.front().isLetterOrNumber());
     m_gate.pass(isMarkup ? EditGate::Meaning::Markup : EditGate::Meaning::Word, [&] { m_typing.insert(text, replacementRange); });
 }
-bool EditorTextView::readSelection(const QMimeData &data, bool asPlainText)
+void EditorTextView::putIn(const std::function<void()> &edit)
 {
-    bool isDone = false;
-    m_gate.pass(EditGate::Meaning::Word, [&] { isDone = MarkdownSurface::readSelection(data, asPlainText); });
-    return isDone;
+    unfold(context().lines.lineAt(selectedRange().end()).end()); // a folded heading, below which it comes to stand
+    m_gate.pass(EditGate::Meaning::Word, edit);
 }
-void EditorTextView::putIn(const std::function<void()> &edit) { m_gate.pass(EditGate::Meaning::Insertion, edit); }
 void EditorTextView::insertFinished(const QString &text, std::optional<TextRange> replacementRange) { m_typing.insertFinished(text, replacementRange); }
 bool EditorTextView::seesMarks() const { return context().reveal.mode() == SyntaxReveal::Mode::Always; }
 void EditorTextView::insertNewline() { m_typing.insertNewline(); }
-bool EditorTextView::insertPasted(const QString &text) { return m_pasting.insert(m_deletions.completed(text), pastedNotes()); }
+/// By now the tools have seen to what else was brought: a file comes into the note's folder only once.
+bool EditorTextView::insertPasted(const QString &text)
+{
+    bool isDone = false;
+    m_gate.pass(EditGate::Meaning::Word, [&] { isDone = m_pasting.insert(m_deletions.completed(text), pastedNotes()); });
+    return isDone;
+}
 
 void EditorTextView::setMarkedText(const QString &text, TextRange selectedRange, std::optional<TextRange> replacementRange)
 {

@@ -45,7 +45,6 @@ public:
     Piece piece(TextRange selection) const override;
     void replacePiece(TextRange range, const QString &markdown) override;
     void putIn(const std::function<void()> &edit) override;
-    bool readSelection(const QMimeData &data, bool asPlainText = false) override;
     bool takeCommand(Command command) override;
     bool performCommand(Command command) override;
 

@@ -18,6 +18,8 @@ TextRange besideText(EditorHost &host, TextRange range)
     const auto title = host.hasTitleLine() ? TitleLine::locate(text, TitleLine::frontMatterEnd(text)) : std::nullopt;
     if (range.isEmpty() && title && title->line.location == line.start)
         return {line.contentEnd(), 0};
+    if (const StructureLine last = host.lineAt(range.end()); last.start > line.start && last.kind.marker > 0 && range.end() <= last.start + last.kind.marker)
+        return TextRange::between(range.location, last.start - 1);
     if (line.codeBlock || line.kind.marker == 0 || range != TextRange{line.start + line.kind.marker, 0})
         return range;
     const bool isEmpty = range.location == line.contentEnd();

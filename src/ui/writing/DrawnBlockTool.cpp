@@ -23,7 +23,7 @@ std::optional<QString> DrawnBlockTool::pasted(const QMimeData &data, bool asPlai
     const TextRange selection = m_host.surface().selectedRange();
     if (asPlainText || !data.hasFormat(drawnBlockType) || m_host.isInCode(selection.location))
         return {};
-    m_host.apply(insertedBlock(m_host, selection, data.text().trimmed()));
+    m_host.putIn([&] { m_host.apply(insertedBlock(m_host, m_host.surface().selectedRange(), data.text().trimmed())); });
     return QString();
 }
 

@@ -161,8 +161,11 @@ void LinkPaste::titleLater(const QString &address)
 QString LinkPaste::insertCard(const QString &address)
 {
     const QString card = WebLinks::written(WebLink::Form::Card, WebLinks::host(address), address).value_or(address);
-    const EditResult inserted = insertedBlock(m_host, m_host.surface().selectedRange(), card);
-    m_host.apply(inserted);
+    EditResult inserted;
+    m_host.putIn([&] {
+        inserted = insertedBlock(m_host, m_host.surface().selectedRange(), card);
+        m_host.apply(inserted);
+    });
     m_titles.ask({inserted.edit->range.location + inserted.edit->text.indexOf(card), card.size()}, {WebLink::Form::Card, {}, address, {}});
     return {};
 }
