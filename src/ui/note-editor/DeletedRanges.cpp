@@ -30,6 +30,8 @@ QList<TextRange> partsBesideCode(const EditorContext &context, TextRange range)
         tail = TextRange::between(code, std::max(code, end));
         end = std::max(start, lines[ended->first - 1].contentEnd());
     }
+    if (!parts.isEmpty() && !tail && end <= SelectionRules::textStart(context, lines[last]))
+        end = std::min(end, lines[last].start); // whose marker stays with its text
     if (parts.isEmpty() || end > start)
         parts += TextRange::between(start, end);
     if (tail && !tail->isEmpty())

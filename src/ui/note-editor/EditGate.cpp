@@ -31,6 +31,9 @@ TextRange withoutHalfBlocks(const EditorContext &context, TextRange selection)
         start = context.lines.lineAt(first->end()).end();
     if (const auto last = blockAt(context, end); last && !selection.contains(*last))
         end = std::max<qsizetype>(0, last->location - 1);
+    const StructureLine line = context.lines.lineAt(end);
+    if (start <= line.start && end <= line.start + line.kind.marker) // which stays with its text
+        end = line.start;
     return start < end ? TextRange::between(start, end) : TextRange{selection.location, 0};
 }
 
@@ -87,6 +90,8 @@ QList<EditGate::Place> EditGate::narrowerPlaces(Meaning meaning, TextRange selec
         if ((isOther || room.isNeeded()) && (!range.isEmpty() || meaning != Meaning::Erasure))
             places.append({range, room});
     };
+    if (meaning == Meaning::Block && !selection.isEmpty())
+        places += Place{selection, {}, true};
     add(selection);
     add(withoutIndentation(m_context, selection));
     if (!selection.isEmpty()) {
@@ -96,11 +101,24 @@ QList<EditGate::Place> EditGate::narrowerPlaces(Meaning meaning, TextRange selec
         add(withoutLineEnds(m_context, withoutHalfBlocks(m_context, selection)));
     }
     const qsizetype end = blockAt(m_context, selection.end()).value_or(m_context.lines.lineAt(selection.end()).contentRange()).end();
-    if (meaning == Meaning::Word) // on a line of its own
+    if (meaning == Meaning::Word || meaning == Meaning::Block) // on a line of its own
         places += Place{{end, 0}, {{end, 0}, u"\n"_s, {}}};
     else if (meaning == Meaning::Composed)
         places += Place{{end, 0}, {}};
     return places;
+}
+
+void EditGate::prepare(const Place &place)
+{
+    if (m_surface.selectedRange() != place.selection)
+        m_surface.setSelectedRange(place.selection);
+    if (place.room.isNeeded()) {
+        m_surface.changeText(place.room.place, place.room.before + place.room.behind, TextRange{place.room.place.location + place.room.before.size(), 0});
+    } else if (place.goesFirst) {
+        m_surface.deleteSelection();
+        if (const auto block = blockAt(m_context, m_surface.selectedRange().location))
+            m_surface.setSelectedRange({block->end(), 0});
+    }
 }
 
 /// Whether the edit holds there; else there is no trace of it.
@@ -113,24 +131,22 @@ bool EditGate::stands(Meaning meaning, const Place &place, const std::function<v
     m_isRestoring = false;
     m_surface.wasRefused();
     store.beginTrial();
-    if (place.room.isNeeded()) {
+    const bool isPrepared = place.room.isNeeded() || place.goesFirst;
+    if (isPrepared)
         store.beginUndoGroup();
-        m_surface.changeText(place.room.place, place.room.before + place.room.behind, TextRange{place.room.place.location + place.room.before.size(), 0});
-    } else if (selection != place.selection) {
-        m_surface.setSelectedRange(place.selection);
-    }
+    prepare(place);
     const qsizetype before = store.triedEdits().size();
     const TextRange own = meaning == Meaning::Code ? ownLines(place.selection) : TextRange();
     edit();
-    if (place.room.isNeeded())
+    if (isPrepared)
         store.endUndoGroup();
     const QList<TextEdit> edits = store.triedEdits();
-    const bool isInVain = place.room.isNeeded() && edits.size() == before;
+    const bool isInVain = isPrepared && edits.size() == before;
     const bool concernsLines = meaning == Meaning::Lines || meaning == Meaning::Depth || meaning == Meaning::Insertion;
     const Kept kept = meaning == Meaning::Move ? Kept::Callouts : concernsLines ? Kept::Code : Kept::Others;
     // Words have to go somewhere, and nothing is put in by halves.
     const bool isWritten = std::ranges::any_of(edits, [](const TextEdit &edit) { return !edit.range.isEmpty(); });
-    const bool isRefused = m_surface.wasRefused() && (meaning == Meaning::Word ? !isWritten : meaning == Meaning::Insertion && isWritten);
+    const bool isRefused = m_surface.wasRefused() && (meaning == Meaning::Word || meaning == Meaning::Block ? !isWritten : meaning == Meaning::Insertion && isWritten);
     const bool stands = m_isRestoring || (!isRefused && blocks.stand(edits, kept, own));
     if (stands && !isInVain)
         store.endTrial(true);

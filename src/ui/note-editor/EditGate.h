@@ -14,6 +14,7 @@ public:
     enum class Meaning {
         Word,      ///< text is written, typed or pasted: it always goes in
         Composed,  ///< the same, by an input method
+        Block,     ///< a picture, a card or the like takes the place of what is selected
         Erasure,
         Lines,     ///< lines get other markers
         Depth,     ///< lines move to the right or back, in code, too
@@ -35,11 +36,13 @@ private:
     struct Place {
         TextRange selection;
         BlockEdges::Room room;
+        bool goesFirst = false; ///< what is selected, by the rules for that; then the edit is made beside the block that is left
     };
     TextRange ownLines(TextRange selection) const;
     QList<Place> narrowerPlaces(Meaning meaning, TextRange selection) const;
     bool isWritingMarkup(Meaning meaning, TextRange selection) const;
     bool isInCode(TextRange selection) const;
+    void prepare(const Place &place);
     bool stands(Meaning meaning, const Place &place, const std::function<void()> &edit);
 
     MarkdownSurface &m_surface;

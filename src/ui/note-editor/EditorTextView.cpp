@@ -231,7 +231,7 @@ void EditorTextView::insertText(const QString &text, std::optional<TextRange> re
 void EditorTextView::putIn(const std::function<void()> &edit)
 {
     unfold(context().lines.lineAt(selectedRange().end()).end()); // a folded heading, below which it comes to stand
-    m_gate.pass(EditGate::Meaning::Word, edit);
+    m_gate.pass(EditGate::Meaning::Block, edit);
 }
 void EditorTextView::insertFinished(const QString &text, std::optional<TextRange> replacementRange) { m_typing.insertFinished(text, replacementRange); }
 bool EditorTextView::seesMarks() const { return context().reveal.mode() == SyntaxReveal::Mode::Always; }
