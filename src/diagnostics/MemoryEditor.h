@@ -86,14 +86,15 @@ public:
     void foldAll() override {}
     void unfoldAll() override {}
     void find(FindAction) override {}
-    void setSearchTerms(const QStringList &, const QSet<QString> &) override {}
-    void flash(TextRange) override {}
+    void setSearchTerms(const QStringList &terms, const QSet<QString> &) override { searchTerms = terms; }
+    void flash(TextRange range) override { revealed = range; }
     bool revealAttachment(const QSet<QString> &) override { return false; }
 
     NoteEditorEvents events;
     QString folder;
     QString titlePlaceholder;
     std::optional<TextRange> revealed;
+    QStringList searchTerms;
 
 private:
     void replace(TextRange range, const QString &text, std::optional<TextRange> selection)

@@ -70,8 +70,8 @@ Run sweep(void (*run)(const Sweeps::Note &))
             return {};
         const QString folder = QFileInfo(operands[0]).absolutePath();
         const int failures = SelfTest::run({
-            [&] { run({*text, u"記号を表示しない"_s, SyntaxReveal::Mode::Hidden, folder, operands.value(1)}); },
-            [&] { run({*text, u"カーソルのある所だけ"_s, SyntaxReveal::Mode::Editing, folder, operands.value(1)}); },
+            [&] { run({*text, u"記号を表示しない"_s, SyntaxReveal::Mode::Hidden, folder, operands.value(1), true}); },
+            [&] { run({*text, u"カーソルのある所だけ"_s, SyntaxReveal::Mode::Editing, folder, operands.value(1), true}); },
         });
         return failures == 0 ? 0 : 1;
     };

@@ -32,8 +32,9 @@ QString quoted(const QString &text)
 } // namespace
 
 
-void SelfTest::report(const QString &name, bool ok, const QString &got)
+void SelfTest::report(const QString &title, bool ok, const QString &got)
 {
+    const QString name = QString(title).replace(u'\n', u'⏎'); // a line for each result
     latest = name;
     if (ok)
         return printLine(u"PASS  "_s + name);

@@ -83,7 +83,7 @@ void pictures()
     using Kind = FileThumbnail::Kind;
     const QTemporaryDir folder;
     write(folder.filePath(u"z.zip"_s), QByteArray("PK\3\4\0\0", 6));
-    write(folder.filePath(u"d.csv"_s), "a,b\n");
+    write(folder.filePath(u"d.csv"_s), QByteArray("a,b\n").repeated(10)); // shorter ones have no picture
     NoteThumbnails thumbnails;
     /// What the note list shows for a note with this file, once it is there. Until then it may be an icon.
     const auto listed = [&](const QString &name, Kind kind) {
@@ -102,7 +102,7 @@ void pictures()
     same(u"メモ一覧の絵: 中身の絵を作れない zip は、OS の zip のアイコン"_s, isIcon(listed(u"z.zip"_s, Kind::Icon), u"z.zip"_s), true);
     same(u"メモ一覧の絵: 見つからない添付は、拡張子から決まる OS のアイコン（空の四角にしない）"_s, isIcon(listed(u"nai-kakunin.zip"_s, Kind::Icon), u"nai-kakunin.zip"_s), true);
     const auto inGallery = [&](const QString &name, int side) { return FileThumbnail::of(folder.filePath(name), side).image.cacheKey(); };
-    same(u"メモ一覧の絵: 絵を作れる添付は、添付ファイルの画面と同じサムネイル"_s, page.image.cacheKey() == inGallery(u"d.csv"_s, 48), true);
+    same(u"メモ一覧の絵: 絵を作れる添付は、添付ファイルの画面と同じサムネイル"_s, page.kind == Kind::Document && page.image.cacheKey() == inGallery(u"d.csv"_s, 48), true);
 
     QList<double> shares;
     for (const int side : {48, 144})

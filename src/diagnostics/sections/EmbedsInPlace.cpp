@@ -1,12 +1,42 @@
+#include "core/notes/AttachmentStore.h"
+#include "diagnostics/EditorProbe.h"
 #include "diagnostics/KeyChecks.h"
 #include "diagnostics/ScratchFiles.h"
+#include "diagnostics/SelfTest.h"
 #include "diagnostics/TestedEditor.h"
+#include "diagnostics/WaitFor.h"
 #include "diagnostics/sections/Sections.h"
+#include "ui/note-editor/ParagraphStyler.h"
 
 #include <QImage>
+#include <QMimeData>
+#include <QRegularExpression>
 #include <QTemporaryDir>
 
 using namespace Qt::StringLiterals;
+
+namespace {
+
+/// What the disk says later.
+void lateFiles(const QString &folder)
+{
+    EditorProbe note(u"# 題\n本文\n前の[報告](nai.pdf)と後"_s, {6, 0}, SyntaxReveal::Mode::Hidden, folder);
+    const qsizetype link = note.text().indexOf(u'[');
+    const bool isNamed = waitFor([&] { return bool(styledLine(note.context(), 2, 700).styleAt(link - note.context().lines.lineAt(link).start).attachment); });
+    SelfTest::same(u"文中の、見つからないファイルへのリンクに、印が付く"_s, isNamed, true);
+
+    note.sources.attachments = [&folder] { return EditorSources::Attachments{AttachmentStore(folder), folder + u"/a.md"_s}; };
+    QImage screenshot(20, 20, QImage::Format_RGB32);
+    screenshot.fill(Qt::white);
+    QMimeData data;
+    data.setImageData(screenshot);
+    note.input().readSelection(data);
+    waitFor([&] { return note.text().contains(u"png"); });
+    static const QRegularExpression name(u"image-[^)]+"_s);
+    SelfTest::same(u"スクリーンショットを貼ると、画像のリンクが自分の行に入る"_s, note.text().replace(name, u"絵"_s), u"# 題\n本文\n![](絵)\n前の[報告](nai.pdf)と後"_s);
+}
+
+} // namespace
 
 /// Pictures, files and web pages are things to the caret and to all keys.
 void Sections::embedsInPlace()
@@ -53,4 +83,5 @@ void Sections::embedsInPlace()
         {u"ファイルのカードの右で ⌫（今のエディタでは、カードではなくリンク）"_s, u"# 題\n本文\n[表](z.zip)‸\n次"_s, u"⌫"_s,
          TestedEditor::isNext() ? u"# 題\n本文\n‸次"_s : u"# 題\n本文\n‸\n次"_s},
     }, folder.path());
+    lateFiles(folder.path());
 }

@@ -195,6 +195,11 @@ void commands()
     QCoreApplication::processEvents();
     same(u"たたんだ中へ飛ぶと、その節が広がる"_s, shows(), true);
     note.editor().foldAll();
+    note.editor().flash(body);
+    QCoreApplication::processEvents();
+    same(u"当たった所へ移ると、たたんだ節が広がって、その行が画面に見える"_s,
+         shows() && note.view().visiblePart().contains(note.view().flow().frameFor(body.location)->center()), true);
+    note.editor().foldAll();
     note.view().setSelectedRange(body);
     QCoreApplication::processEvents();
     same(u"たたんだ中の語を選ぶ（メモ内検索で当たった所）と、その節が広がる"_s, shows() && note.selection() == body, true);

@@ -35,7 +35,7 @@ public:
                     printLine(u"      ✗ %1 行目「%2」%3（カーソル %4）: %5"_s.arg(index).arg(m_note.label(line), name).arg(caret).arg(problems.join(u"・"_s)));
             }
         }
-        SelfTest::report(u"変換入力の総当たり（%1）: %2 か所を試して、行が動いた所なし"_s.arg(m_source.name).arg(m_tries), m_failures == 0 && m_tries > 0,
+        SelfTest::report(u"変換入力の総当たり（%1）: %2 か所を試して、行が動いた所なし"_s.arg(m_source.name).arg(m_tries), m_failures == 0 && (m_source.mayBeIdle || m_tries > 0),
                          u"動いた %1 か所"_s.arg(m_failures));
     }
 

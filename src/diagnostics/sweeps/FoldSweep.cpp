@@ -20,7 +20,8 @@ struct Arrow {
 class FoldSweep {
 public:
     explicit FoldSweep(const Sweeps::Note &note)
-        : m_note(note.text, {0, 0}, note.symbols, note.folder)
+        : m_mayBeIdle(note.mayBeIdle)
+        , m_note(note.text, {0, 0}, note.symbols, note.folder)
         , m_lines(m_note.lines())
         , m_part{0, m_lines.size() - 1}
     {
@@ -65,7 +66,7 @@ public:
         for (const QString &problem : m_problems.first(std::min(m_problems.size(), qsizetype(30))))
             printLine(u"      ✗ "_s + problem);
         SelfTest::report(u"折りたたみの総当たり（%1）: たたんだ見出し %2・クリック %3 回・矢印キー %4 回で問題なし"_s.arg(name).arg(m_folded).arg(m_clicks).arg(m_steps),
-                         m_problems.isEmpty() && m_folded > 0 && m_clicks > 0, u"問題 %1 件"_s.arg(m_problems.size()));
+                         m_problems.isEmpty() && (m_mayBeIdle || (m_folded > 0 && m_clicks > 0)), u"問題 %1 件"_s.arg(m_problems.size()));
     }
 
 private:
@@ -189,6 +190,7 @@ private:
         return qRound(view.height() - view.flow().height());
     }
 
+    const bool m_mayBeIdle;
     SweptNote m_note;
     const StructureLines m_lines;
     LineSpan m_part; ///< That is clicked and walked over.

@@ -14,6 +14,7 @@ struct Note {
     SyntaxReveal::Mode symbols = SyntaxReveal::Mode::Hidden;
     QString folder; ///< where the files are that the note shows
     QString heading; ///< Limits folding to headings that begin so; is folded while text is composed.
+    bool mayBeIdle = false; ///< anybody's note may give a check nothing to do; a made one has to
 };
 
 /// Folds every heading, and all together. Each time, all lines must stand where they belong, take clicks, and let the arrow

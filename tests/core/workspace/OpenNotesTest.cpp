@@ -98,6 +98,17 @@ private slots:
         QCOMPARE(active(), u"c.md"_s);
     }
 
+    void searchesLeadToTheirPlace()
+    {
+        open(u"a.md"_s);
+        m_workspace->list().setSearchText(u"本文"_s);
+        QTRY_COMPARE(m_editor->searchTerms, QStringList(u"本文"_s));
+        m_workspace->revealSearchHit();
+        QTRY_COMPARE(m_editor->revealed, (TextRange{4, 2}));
+        m_workspace->list().setSearchText({});
+        QTRY_VERIFY(m_editor->searchTerms.isEmpty());
+    }
+
     void keepsTenNotesOpen()
     {
         for (int i = 0; i < 12; ++i) {
