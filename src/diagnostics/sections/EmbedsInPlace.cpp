@@ -22,8 +22,9 @@ void lateFiles(const QString &folder)
 {
     EditorProbe note(u"# 題\n本文\n前の[報告](nai.pdf)と後"_s, {6, 0}, SyntaxReveal::Mode::Hidden, folder);
     const qsizetype link = note.text().indexOf(u'[');
-    const bool isNamed = waitFor([&] { return bool(styledLine(note.context(), 2, 700).styleAt(link - note.context().lines.lineAt(link).start).attachment); });
-    SelfTest::same(u"文中の、見つからないファイルへのリンクに、印が付く"_s, isNamed, true);
+    const auto isNamed = [&] { return bool(styledLine(note.context(), 2, 700).styleAt(link - note.context().lines.lineAt(link).start).attachment); };
+    if (TestedEditor::isNext()) // the classic one shows links as they are
+        SelfTest::same(u"文中の、見つからないファイルへのリンクに、印が付く"_s, waitFor(isNamed), true);
 
     note.sources.attachments = [&folder] { return EditorSources::Attachments{AttachmentStore(folder), folder + u"/a.md"_s}; };
     QImage screenshot(20, 20, QImage::Format_RGB32);
