@@ -42,6 +42,7 @@ void lineBreaks()
         {u"見出しを下げた後、同じ字の段落を上につないでも、見出しにはならない"_s, u"# 題\n## ‸Notes\n\nNotes"_s,
          u"改行 moveToEndOfDocument moveToBeginningOfLine ⌫"_s, u"# 題\n\n## Notes\n‸Notes"_s},
         {u"空白の前で2度改行しても、どれも項目のまま"_s, u"# 題\n1. one‸ two\n2. three"_s, u"改行 改行 「x」"_s, u"# 題\n1. one\n2. \n3. x‸ two\n4. three"_s},
+        {u"下にコードのある項目でも、⌫ で元どおり"_s, u"# 題\n1. a‸b\n\n    ```text\n    x\n    ```\n\n1. c"_s, u"改行 ⌫"_s, u"# 題\n1. a‸b\n\n    ```text\n    x\n    ```\n\n1. c"_s},
         {u"分けた題も、⌫ で元どおり"_s, u"# Plan‸ning\ntext"_s, u"改行 ⌫"_s, u"# Plan‸ning\ntext"_s},
         {u"項目の頭で改行しても、⌫ で番号ごと元に戻る"_s, u"# 題\n1. ‸a\n2. b"_s, u"改行 ⌫ ⌫"_s, u"# 題\n1. ‸a\n2. b"_s},
         {u"項目を分けて、上の行末の ⌦ でつなぐと、番号も元に戻る"_s, u"# 題\n1. `a ‸b`\n2. c"_s, u"改行 ↑ moveToEndOfLine ⌦"_s, u"# 題\n1. `a ‸b`\n2. c"_s},

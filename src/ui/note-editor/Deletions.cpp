@@ -62,13 +62,26 @@ void Deletions::eraseOnly(TextRange range)
     m_surface.store().endUndoGroup();
 }
 
+/// The line end and the marker before a caret in an item with code below, which would have no place without that marker.
+TextRange Deletions::markerOfCode(qsizetype caret) const
+{
+    const StructureLines &lines = m_context.lines.lines();
+    const qsizetype index = m_context.lines.lineIndex(caret);
+    qsizetype below = index + 1;
+    while (below < lines.size() && lines[below].contentLength == 0)
+        ++below;
+    const bool isAtText = index > 0 && lines[index].kind.isListItem() && caret == lines[index].start + lines[index].kind.marker;
+    const bool hasCode = below < lines.size() && lines[below].codeBlock && m_surface.text()[lines[below].start].isSpace();
+    return isAtText && hasCode ? TextRange::between(lines[index - 1].contentEnd(), caret) : TextRange{caret, 0};
+}
+
 bool Deletions::applyRule(bool forward)
 {
     if (m_surface.hasMarkedText() || !m_surface.selectedRange().isEmpty())
         return false;
     // What Return has divided becomes one again, also where the halves are a title or a rule by themselves.
     const qsizetype caret = m_surface.selectedRange().location;
-    if (joinHalves({caret - !forward, 1}))
+    if (joinHalves({caret - !forward, 1}) || (!forward && joinHalves(markerOfCode(caret))))
         return true;
     const DeletionRules::Rule rule = DeletionRules::atCaret(m_context, caret, forward);
     if (const auto *deletion = std::get_if<DeletionRules::Delete>(&rule)) {

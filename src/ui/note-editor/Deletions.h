@@ -24,6 +24,7 @@ private:
     QString joinedMarker(TextRange deleted) const;
     bool joinHalves(TextRange deleted);
     void eraseOnly(TextRange range);
+    TextRange markerOfCode(qsizetype caret) const;
     bool applyRule(bool forward);
     bool deletesSingly(bool forward);
     bool deleteToLineStart(qsizetype lineStart);
