@@ -8,6 +8,7 @@
 #include "ui/text/TextMeasure.h"
 
 #include <QHash>
+#include <QTextBoundaryFinder>
 
 #include <algorithm>
 #include <cmath>
@@ -110,8 +111,10 @@ public:
         case Kind::ImageText:
             picture();
             return;
-        case Kind::Image:
-            return; // as written
+        case Kind::Image: // as written
+            if (m_look.missing)
+                picture();
+            return;
         }
         if (m_span.kind == Kind::Code && !m_look.isRevealed && m_look.isInRightToLeft)
             return keepLeftToRight();
@@ -245,6 +248,20 @@ private:
     TextRange m_content;
 };
 
+/// All units of the last sign in a part of a text: one alone has no look.
+TextRange lastSign(QStringView text, TextRange part)
+{
+    constexpr qsizetype longest = 40;
+    constexpr char16_t joiner = 0x200D;
+    const QStringView end = text.sliced(part.location, part.length).last(std::min(part.length, longest));
+    QTextBoundaryFinder signs(QTextBoundaryFinder::Grapheme, end.data(), end.size());
+    signs.toEnd();
+    qsizetype start = signs.toPreviousBoundary();
+    while (start > 1 && end[start - 1] == joiner)
+        start = signs.toPreviousBoundary();
+    return TextRange::between(part.end() - end.size() + std::max<qsizetype>(0, start), part.end());
+}
+
 } // namespace
 
 void styleInline(const EditorStyle &style, StyledParagraph &paragraph, qsizetype lineStart, const InlineSpan &span, const QFont &base,
@@ -258,7 +275,7 @@ void spaceBoxes(StyledParagraph &paragraph)
     const QList<StyledParagraph::Run> &runs = paragraph.runs();
     if (std::ranges::none_of(runs, [](const StyledParagraph::Run &run) { return run.style.background.has_value(); }))
         return;
-    QList<qsizetype> spaced;
+    QList<TextRange> spaced;
     const StyledParagraph::Run *before = nullptr;
     for (const StyledParagraph::Run &run : runs) {
         if (run.style.hidden)
@@ -267,10 +284,10 @@ void spaceBoxes(StyledParagraph &paragraph)
             const InlineBackground &box = before->style.background ? *before->style.background : *run.style.background;
             const qsizetype last = before->range.end() - 1, beside = before->style.background ? run.range.location : last;
             if (box.pad > 1 && LineDrawing::needsRoom(paragraph.text()[beside], beside == last))
-                spaced += last;
+                spaced += lastSign(paragraph.text(), before->range);
         }
         before = &run;
     }
-    for (const qsizetype place : std::as_const(spaced))
-        paragraph.restyle({place, 1}, [](CharStyle &style) { style.kern = LineDrawing::roomForBox; });
+    for (const TextRange sign : std::as_const(spaced))
+        paragraph.restyle(sign, [](CharStyle &style) { style.kern = LineDrawing::roomForBox; });
 }

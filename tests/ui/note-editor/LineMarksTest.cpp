@@ -171,6 +171,10 @@ private slots:
         QCOMPARE(reach(u"‸t\n`Wasser`."_s, 3, 6), QPoint(4, 0));
         QCOMPARE(reach(u"‸t\na `b` c"_s, 5, 1), QPoint(2, 2));
         QCOMPARE(reach(u"‸t\n`b`"_s, 3, 1), QPoint(4, 4));
+        // That room parts no sign of several units: its halves have no look.
+        Note rare(u"‸t\n𠮷`b`"_s);
+        const StyledParagraph &line = rare.editor.flow().lineFor(2)->layout->paragraph();
+        QVERIFY(line.styleAt(0) == line.styleAt(1) && line.styleAt(0).kern > 0);
     }
 
     /// A string that opens colours the lines below it, and only those are laid out again.
