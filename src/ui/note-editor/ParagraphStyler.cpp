@@ -117,7 +117,7 @@ private:
         const qreal number = m_style.numberWidth(m_context.store.view(digits.shifted(m_line.start)));
         const qreal width = number + m_style.spaceWidth;
         m_paragraph.firstLineIndent = start + std::max(0.0, unit() - width);
-        m_paragraph.headIndent = start + (number + unit() / 12 <= unit() ? unit() : width);
+        m_paragraph.headIndent = start + (number + unit() / 24 <= unit() ? unit() : width); // up to 99: the point leaves some room itself
         m_paragraph.tabStops = {m_paragraph.headIndent};
     }
 
@@ -308,8 +308,7 @@ private:
 
     std::optional<MissingFile> missingFile(const InlineSpan &span) const
     {
-        const bool namesFile = m_context.manner.marksMissingFiles && (span.kind == InlineSpan::Kind::ImageText || span.kind == InlineSpan::Kind::Link);
-        return namesFile && span.target ? MissingFile::behind(*span.target, m_context.folder) : std::nullopt;
+        return m_context.manner.marksMissingFiles ? MissingFile::behind(span, m_context.store.view(m_line.contentRange()), m_context.folder) : std::nullopt;
     }
 
     QString footnoteNumber(const InlineSpan &span) const

@@ -117,8 +117,9 @@ LineSyntax SyntaxReveal::syntax(const StructureLine &line, const QList<TextRange
 
     syntax.spans = inlineSpans(line);
     for (const InlineSpan &span : std::as_const(syntax.spans)) {
-        if (span.kind == Kind::Footnote || span.kind == Kind::ImageText) {
-            if (m_mode != Mode::Always && (span.kind == Kind::Footnote || MissingFile::behind(*span.target, m_folder)))
+        if (span.kind == Kind::Footnote || span.kind == Kind::ImageText || span.kind == Kind::Image) {
+            const auto isLabel = [&] { return m_manner.marksMissingFiles && MissingFile::behind(span, m_store.view(line.contentRange()), m_folder); };
+            if (m_mode != Mode::Always && (span.kind == Kind::Footnote || isLabel()))
                 syntax.atoms.append(span.range);
         } else if (!isRevealed(span, revealed)) {
             for (const TextRange marker : {span.open, span.close}) {

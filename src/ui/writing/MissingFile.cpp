@@ -1,9 +1,11 @@
 #include "ui/writing/MissingFile.h"
 
 #include "base/InterfaceText.h"
+#include "base/Trim.h"
 #include "core/markdown/FileExtensions.h"
 #include "ui/media/FileSymbol.h"
 #include "ui/media/LinkedFiles.h"
+#include "ui/media/MediaFacts.h"
 #include "ui/media/Pictures.h"
 #include "ui/media/SeenFiles.h"
 
@@ -23,12 +25,18 @@ QString symbolOf(const QString &fileName)
 
 } // namespace
 
-std::optional<MissingFile> MissingFile::behind(const QString &target, const QString &folder)
+std::optional<MissingFile> MissingFile::behind(const InlineSpan &span, QStringView line, const QString &folder)
 {
-    const auto file = LinkedFiles::shared().find(target, LinkedFiles::Kind::Link, folder);
-    if (!file || file->path.isEmpty())
+    using Kind = InlineSpan::Kind;
+    const bool isEmbed = span.kind == Kind::Image, isPicture = isEmbed || span.kind == Kind::ImageText;
+    const bool isAlone = isPicture && isCollectedMedia(*span.target) && Trim::blanks(line).size() == span.range.length;
+    if (isEmbed ? !isAlone : !isPicture && span.kind != Kind::Link)
         return {};
-    return at(file->path, {});
+    const auto file = LinkedFiles::shared().find(*span.target, isEmbed ? LinkedFiles::Kind::Embed : LinkedFiles::Kind::Link, folder);
+    if (!file || (file->path.isEmpty() && !isEmbed))
+        return {};
+    const auto missing = at(file->path, QFileInfo(*span.target).fileName());
+    return !missing && isAlone && MediaFacts::shared().isUnreadable(file->path) ? unreadable(file->path) : missing;
 }
 
 std::optional<MissingFile> MissingFile::at(const QString &path, const QString &name)

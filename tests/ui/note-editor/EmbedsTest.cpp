@@ -1,4 +1,5 @@
 #include "core/session/NoteEditorFactory.h"
+#include "core/markdown/InlineAnalyzer.h"
 #include "ui/note-editor/EditorController.h"
 #include "ui/media/LinkedFiles.h"
 #include "ui/media/SeenFiles.h"
@@ -283,6 +284,27 @@ private slots:
         QVERIFY(note.editor->textSurface()->readSelection(files));
         QTRY_VERIFY(note.editor->textSurface()->text().contains("film.zip"_L1));
         QCOMPARE(left, contents);
+    }
+
+    /// Where something else stands beside it, an embed shows as it is written.
+    void whatHasALineForItselfTellsWhyItShowsNothing_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::newRow("![](nai.png)") << u"画像が見つかりません：nai.png"_s;
+        QTest::newRow("![[nai.pdf|200]]") << u"PDF が見つかりません：nai.pdf"_s;
+        QTest::newRow("![[broken.png]]") << u"表示できないファイルです：broken.png"_s;
+        QTest::newRow("![](broken.png)") << u"表示できないファイルです：broken.png"_s;
+        QTest::newRow("![[nai.pdf]] a") << QString();
+        QTest::newRow("![[nai]]") << QString();
+    }
+
+    void whatHasALineForItselfTellsWhyItShowsNothing()
+    {
+        QFETCH(QString, text);
+        const QString line = QString::fromUtf8(QTest::currentDataTag());
+        const Note note(u"x\n"_s + line);
+        const InlineSpan span = InlineAnalyzer::spans(line, {0, line.size()}, true).first();
+        QTRY_COMPARE(MissingFile::behind(span, line, note.folder.path()).value_or(MissingFile()).text, text);
     }
 
     void whatCantBeTakenIsTold()
