@@ -3,6 +3,7 @@
 #include "ui/text/AccessibleTextSurface.h"
 #include "ui/theme/ControlStyle.h"
 #include "ui/theme/Fonts.h"
+#include "ui/theme/LetterWeight.h"
 #include "ui/theme/Palette.h"
 
 #include <QApplication>
@@ -67,6 +68,7 @@ void apply()
 
 void AppStyle::install(QApplication &application)
 {
+    LetterWeight::keepAsDesigned();
     AccessibleTextSurface::install();
     Appearance::shared().start();
     application.setStyle(new ControlStyle);
