@@ -13,7 +13,7 @@ QString FileError::text() const
     case NotText:
         return u"文字として読めないファイルです。"_s;
     case LeadsOutside:
-        return u"ワークスペースの外へのリンクなので使えません。"_s;
+        return u"メモのフォルダの外へのリンクなので使えません。"_s;
     case UnknownEncoding:
         return u"古い文字コードで書かれていて、どの文字コードか確かめられません。"_s;
     case ENOSPC:

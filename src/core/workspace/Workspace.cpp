@@ -306,8 +306,8 @@ void Workspace::lookAround()
     rememberDisks();
     m_files.async([root = m_root] { return foreignFolders(root); }, m_events.get(), [this](const QStringList &names) {
         if (!names.isEmpty())
-            m_questions.ask({.message = interfaceText(u"ワークスペースの一部を使いません"),
-                             .detail = u"「"_s + names.join(u"」と「"_s) + interfaceText(u"」がワークスペースの外へのリンクになっています。ほかのファイルを守るため、読み書きしません。"),
+            m_questions.ask({.message = interfaceText(u"メモのフォルダの一部を使いません"),
+                             .detail = u"「"_s + names.join(u"」と「"_s) + interfaceText(u"」がメモのフォルダの外へのリンクになっています。ほかのファイルを守るため、読み書きしません。"),
                              .buttons = {interfaceText(u"OK")}}, [](int) {});
     });
 }

@@ -30,7 +30,7 @@ void UnreadableNotes::refresh()
     if (files.isEmpty())
         return;
     if (const int error = m_library.unreadable().value(m_library.root())) {
-        setText(interfaceText(u"ワークスペースのフォルダを開けません"));
+        setText(interfaceText(u"メモのフォルダを開けません"));
         setToolTip(FileError{error, m_library.root()}.text() + interfaceText(u"開けるようになると読み直します。"));
         return;
     }

@@ -32,9 +32,12 @@ protected:
 
 } // namespace
 
-SettingsForm::SettingsForm(QWidget *parent) : QWidget(parent), m_page(new QVBoxLayout(this))
+SettingsForm::SettingsForm(QWidget *parent) : QWidget(parent), m_page(new QVBoxLayout)
 {
-    m_page->setContentsMargins(padding, padding, padding, padding);
+    auto *all = new QVBoxLayout(this);
+    all->setContentsMargins(padding, padding, padding, padding);
+    all->addLayout(m_page);
+    all->addStretch(1); // room to spare is below everything
     m_page->setSpacing(6);
 }
 
@@ -52,6 +55,12 @@ void SettingsForm::addGroup(const QString &title)
 }
 
 void SettingsForm::addWidget(QWidget *widget) { m_group->addWidget(widget); }
+
+void SettingsForm::addBelow(QWidget *widget)
+{
+    m_page->addSpacing(6);
+    m_page->addWidget(widget, 0, Qt::AlignRight);
+}
 
 void SettingsForm::addRow(const QString &label, QWidget *control) { addRow(label, QList{control}); }
 

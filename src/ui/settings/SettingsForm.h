@@ -21,6 +21,8 @@ public:
 
     void addGroup(const QString &title);
     void addWidget(QWidget *widget);
+    /// Below the groups, because it belongs to all of them.
+    void addBelow(QWidget *widget);
     /// The label tells screen readers what the control is for.
     void addRow(const QString &label, QWidget *control);
     void addRow(const QString &label, const QList<QWidget *> &controls);

@@ -180,7 +180,7 @@ QWidget *SettingsWindow::editorPage()
     const auto enable = [reset] { reset->setEnabled(!isEditorStandard()); };
     connect(&Settings::shared(), &Settings::changed, reset, enable);
     enable();
-    form->addRow({}, reset);
+    form->addBelow(reset);
     return form;
 }
 

@@ -361,6 +361,8 @@ QRect ControlStyle::subElementRect(SubElement element, const QStyleOption *optio
     // The ring around a box needs room, and would be lost on a ticked one.
     if (element == SE_CheckBoxIndicator)
         return rect.translated(option->direction == Qt::RightToLeft ? -ringRoom : ringRoom, 0);
+    if (element == SE_TabBarTabText) // beside the middle of its icon: a tab leaves room below, and Japanese stands low in its line
+        return rect.translated(0, -2);
     if (element == SE_CheckBoxContents)
         return option->direction == Qt::RightToLeft ? rect.adjusted(0, 0, -ringRoom, 0) : rect.adjusted(ringRoom, 0, 0, 0);
     if (const auto *box = qstyleoption_cast<const QStyleOptionButton *>(option); box && element == SE_CheckBoxFocusRect && box->text.isEmpty())
