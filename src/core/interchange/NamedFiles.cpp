@@ -8,8 +8,10 @@
 #include "base/FolderMaking.h"
 #include "base/PathCheck.h"
 #include "core/interchange/PageIdentifiers.h"
+#include "core/markdown/FileExtensions.h"
 #include "core/markdown/LinkEdits.h"
 #include "core/markdown/LinkPath.h"
+#include "core/notes/EmbeddedFile.h"
 #include "core/notes/NotePaths.h"
 
 #include <QFileInfo>
@@ -30,6 +32,16 @@ std::optional<QString> named(QStringView target, const QString &around)
     const auto file = LinkPath::resolve(target.toString(), around);
     const bool comes = file && QFileInfo(*file).isFile() && !NotePaths::isNote(*file) && PathCheck::isInside(*file, around);
     return comes ? file : std::nullopt;
+}
+
+/// The file that an embed names. The editor finds one that is named without its folder in the attachment folders above, too.
+std::optional<QString> embedded(QStringView name, const QString &around)
+{
+    if (const auto file = named(name, around))
+        return file;
+    const bool isMedia = isCollectedMedia(name) || isAudio(QFileInfo(name.toString()).suffix().toLower());
+    const auto file = isMedia && !name.contains(u'/') ? EmbeddedFile::find(name.toString(), around) : std::nullopt;
+    return file && QFileInfo(*file).isFile() && PathCheck::isInside(*file, FileNames::folderOf(*file)) ? file : std::nullopt;
 }
 
 } // namespace
@@ -63,7 +75,7 @@ NamedFiles::Brought NamedFiles::bring(const QString &note, const QString &source
         }
     });
     LinkEdits::forEachOutsideCode(text, MarkdownRegex::imageToken(), u"![[", [&](const Pattern::Match &embed) {
-        const auto file = named(embed.text(1), around); // empty for links without "[["
+        const auto file = embedded(embed.text(1), around); // empty for links without "[["
         const QString copy = file ? copyOf(*file) : QString();
         if (!copy.isEmpty())
             edits.append({*embed.group(1), FileNames::fileName(copy)});

@@ -236,7 +236,9 @@ void ImportsTest::itemComesInWholeOrNotAtAll()
 
 void ImportsTest::noteBringsWhatItNames()
 {
-    write(path(u"from/a.md"_s), "![](img/%E5%9B%B3.png) [b](b.md) [x](../secret.pdf) [pdf](p.pdf#page=2) `![](p.pdf)` ![](img/%E5%9B%B3.png)\n");
+    write(path(u"from/a.md"_s), "![](img/%E5%9B%B3.png) [b](b.md) [x](../secret.pdf) [pdf](p.pdf#page=2) `![](p.pdf)` ![](img/%E5%9B%B3.png) ![[c.png]] ![[d]]\n");
+    write(path(u"assets/c.png"_s), "above");
+    write(path(u"assets/d"_s), "secret");
     write(path(u"from/img/図.png"_s), "new");
     write(path(u"from/p.pdf"_s), "pdf");
     write(path(u"from/b.md"_s), "b");
@@ -244,9 +246,9 @@ void ImportsTest::noteBringsWhatItNames()
     write(path(u"to/_Attachments/図.png"_s), "old");
     const auto result = ItemImporter::importItem(path(u"from/a.md"_s), path(u"to/x"_s), path(u"to/_Attachments"_s), *m_progress);
     QVERIFY(result);
-    QCOMPARE(result->created.size(), 3);
-    QCOMPARE(files(path(u"to"_s)), (QStringList{u"_Attachments/p.pdf"_s, u"_Attachments/図 2.png"_s, u"_Attachments/図.png"_s, u"x/a.md"_s}));
-    QCOMPARE(read(path(u"to/x/a.md"_s)), u"![](../_Attachments/図%202.png) [b](b.md) [x](../secret.pdf) [pdf](../_Attachments/p.pdf#page=2) `![](p.pdf)` ![](../_Attachments/図%202.png)\n"_s);
+    QCOMPARE(result->created.size(), 4);
+    QCOMPARE(files(path(u"to"_s)), (QStringList{u"_Attachments/c.png"_s, u"_Attachments/p.pdf"_s, u"_Attachments/図 2.png"_s, u"_Attachments/図.png"_s, u"x/a.md"_s}));
+    QCOMPARE(read(path(u"to/x/a.md"_s)), u"![](../_Attachments/図%202.png) [b](b.md) [x](../secret.pdf) [pdf](../_Attachments/p.pdf#page=2) `![](p.pdf)` ![](../_Attachments/図%202.png) ![[c.png]] ![[d]]\n"_s);
 }
 
 void ImportsTest::scriptOfTheNotesProgram_data()
