@@ -130,6 +130,12 @@ OpenElement *HtmlNesting::innermost(HtmlElement element)
     return nullptr;
 }
 
+bool HtmlNesting::isFixedWidth() const
+{
+    const auto named = std::find_if(m_open.rbegin(), m_open.rend(), [](const OpenElement &open) { return open.style.isFixedWidth.has_value(); });
+    return named != m_open.rend() && *named->style.isFixedWidth;
+}
+
 qsizetype HtmlNesting::count(HtmlElement element) const
 {
     const auto around = std::find_if(m_open.rbegin(), m_open.rend(), [](const OpenElement &open) { return open.element == Cell || open.footnote; });

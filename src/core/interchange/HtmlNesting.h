@@ -42,6 +42,7 @@ protected:
     bool isOpen(HtmlElement element) const { return count(element) > 0; }
     /// Of the text at this place.
     const RunStyle &style() const { return m_style; }
+    bool isFixedWidth() const;
 
 private:
     void open(const HtmlTag &tag);

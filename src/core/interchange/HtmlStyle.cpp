@@ -2,6 +2,8 @@
 
 #include "base/Trim.h"
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -11,11 +13,20 @@ bool isZero(QStringView length)
     return length.startsWith(u'0') && (length.size() == 1 || (length[1] != u'.' && !length[1].isDigit()));
 }
 
+/// Of a list of fonts, the last one often names just the kind.
+bool isForCode(QStringView fonts)
+{
+    constexpr QStringView names[] = {u"monospace", u" mono", u"courier", u"consolas", u"menlo"};
+    return std::ranges::any_of(names, [fonts](QStringView name) { return fonts.contains(name); });
+}
+
 } // namespace
 
 HtmlStyle HtmlStyle::of(const HtmlTag &tag)
 {
     HtmlStyle style;
+    if (const auto fonts = tag.attribute(u"face"))
+        style.isFixedWidth = isForCode(fonts->toLower());
     const QString declarations = tag.attribute(u"style").value_or(QString()).toLower();
     for (const QStringView declaration : QStringView(declarations).split(u';', Qt::SkipEmptyParts)) {
         const qsizetype colon = declaration.indexOf(u':');
@@ -23,7 +34,9 @@ HtmlStyle HtmlStyle::of(const HtmlTag &tag)
             continue;
         const QStringView property = Trim::blanksAndNewlines(declaration.first(colon));
         const QStringView value = Trim::blanksAndNewlines(declaration.sliced(colon + 1));
-        if (property == u"font-weight") {
+        if (property == u"font-family" || property == u"font") {
+            style.isFixedWidth = isForCode(value);
+        } else if (property == u"font-weight") {
             style.bold = value.startsWith(u"bold") || value.toInt() >= 600;
         } else if (property == u"font-style") {
             style.italic = value.startsWith(u"italic") || value.startsWith(u"oblique");

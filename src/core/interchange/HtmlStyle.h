@@ -9,6 +9,7 @@ struct HtmlStyle {
     std::optional<bool> bold = {};
     std::optional<bool> italic = {};
     bool strike = false;
+    std::optional<bool> isFixedWidth = {}; ///< the font is one for code
     QString link = {};
     bool isTight = false; ///< a paragraph without space below it
     /// Office programs write the items of lists as paragraphs, and their bullets or numbers as text.

@@ -118,6 +118,7 @@ private:
     int m_lastListLevel = 0; ///< of the last paragraph, if an office program made it the item of a list
     QList<int> m_itemNumbers; ///< of the last items of such a list, by level
     int m_encrypted = 0;
+    bool m_hasProse = false;
     bool m_hasMore = false; ///< than plain text: pictures, or brackets around how a word is read
     QString m_pictureInLink; ///< the name of one without a description: it is told where the link says nothing else
 };
@@ -135,7 +136,7 @@ HtmlToMarkdown::Result Conversion::result()
         const QString text = QString(*note).replace(u"\n"_s, u"\n    "_s).replace(u"\n    \n"_s, u"\n\n"_s);
         markdown += (note == m_footnotes.cbegin() ? u"\n\n[^"_s : u"\n[^"_s) + QString::number(note.key()) + u"]: "_s + text;
     }
-    return {markdown, document().hasMarkup() || m_hasMore || !m_footnotes.isEmpty(), m_encrypted};
+    return {markdown, document().hasMarkup() || m_hasMore || !m_footnotes.isEmpty(), m_encrypted, m_hasProse};
 }
 
 void Conversion::text(QStringView html)
@@ -160,7 +161,9 @@ void Conversion::text(QStringView html)
     }
     if (!style().link.isEmpty())
         shown.replace(u'[', u'［').replace(u']', u'］');
-    flow().line().append(shown, style());
+    const bool isProse = isPage() && !isFixedWidth();
+    m_hasProse |= isProse && !Trim::blanks(shown).isEmpty();
+    flow().line().append(shown, style(), isProse ? StyledLine::Signs::Letters : StyledLine::Signs::Marks);
 }
 
 /// Raised, lowered or neither.

@@ -15,6 +15,7 @@ struct HtmlToMarkdown {
         QString markdown;
         bool hasMarkup = false; ///< false when plain text says as much
         int encrypted = 0;      ///< parts that only their program can read
+        bool hasProse = false;  ///< of a page: text in which signs such as stars are no marks, unlike in code
     };
 
     Source source = Source::Notes;

@@ -1,8 +1,11 @@
 #include "core/interchange/RichTextPaste.h"
 
+#include "base/Pattern.h"
 #include "core/interchange/HtmlEncoding.h"
 #include "core/interchange/HtmlToMarkdown.h"
 #include "core/interchange/RtfPictures.h"
+#include "core/interchange/StyledLine.h"
+#include "core/markdown/StylesOverLines.h"
 #include "core/markdown/WebLinks.h"
 
 #include <QHash>
@@ -16,6 +19,21 @@ namespace {
 
 /// Pages have such pictures in the places of those that they load later.
 constexpr qsizetype smallestPicture = 100;
+
+/// A text in which stars and the like are letters; nothing where they are that anyway.
+std::optional<QString> withSigns(QString text)
+{
+    text.replace(u"\r\n"_s, u"\n"_s);
+    static const Pattern paragraph(uR"((?:[^\n]++\n?+)++)");
+    const QString kept = paragraph.replace(text, [](const Pattern::Match &match) {
+        if (match.text().size() > StylesOverLines::longestParagraph)
+            return match.text().toString();
+        StyledLine line;
+        line.append(match.text(), {}, StyledLine::Signs::Letters);
+        return line.markdown();
+    });
+    return kept == text ? std::nullopt : std::optional(kept);
+}
 
 } // namespace
 
@@ -46,8 +64,10 @@ std::optional<QString> RichTextPaste::markdown(const Clipping &clipping, const s
         return target ? std::optional(QString(u"![" % WebLinks::label(tag.attribute(u"alt").value_or(QString())) % u"](" % *target % u')')) : std::nullopt;
     };
     HtmlToMarkdown::Result result = converter.convert(html);
-    if (!result.hasMarkup || result.markdown.isEmpty())
+    if (result.markdown.isEmpty())
         return {};
+    if (!result.hasMarkup && !clipping.plainText.isEmpty())
+        return result.hasProse ? withSigns(clipping.plainText) : std::nullopt;
     if (clipping.plainText.endsWith(u'\n'))
         result.markdown += u'\n';
     return result.markdown;

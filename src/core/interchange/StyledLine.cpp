@@ -1,6 +1,7 @@
 #include "core/interchange/StyledLine.h"
 
 #include "base/Trim.h"
+#include "core/interchange/LettersWithin.h"
 
 #include <QStringBuilder>
 
@@ -39,11 +40,11 @@ RunStyle common(const RunStyle &a, const RunStyle &b)
 QList<Run> withFreeBlanks(const QList<Run> &runs)
 {
     QList<Run> result;
-    const auto add = [&result](QStringView text, const RunStyle &style) {
-        if (!text.isEmpty())
-            result.append({text.toString(), style});
-    };
     for (const Run &run : runs) {
+        const auto add = [&](QStringView text, const RunStyle &style) {
+            if (!text.isEmpty())
+                result.append({text.toString(), style, run.signs});
+        };
         const QStringView text = run.text;
         const QStringView core = Trim::blanks(text);
         const qsizetype start = core.isEmpty() ? text.size() : core.data() - text.data();
@@ -89,16 +90,23 @@ QString opening(int marker)
     return signs[marker].toString();
 }
 
+Letters::Mark markOf(int marker, const QString &link, qsizetype place)
+{
+    constexpr InlineSpan::Kind kinds[] = {InlineSpan::Kind::Bold, InlineSpan::Kind::Italic, InlineSpan::Kind::Strike, InlineSpan::Kind::Link, InlineSpan::Kind::Code};
+    const QString sign = opening(marker);
+    return marker == Link ? Letters::Mark{kinds[marker], sign, u"]("_s + link + u')', LettersWithin::own(place)} : Letters::Mark{kinds[marker], sign, sign, -1};
+}
+
 } // namespace
 
-void StyledLine::append(QStringView text, const RunStyle &style)
+void StyledLine::append(QStringView text, const RunStyle &style, Signs signs)
 {
     if (text.isEmpty())
         return;
-    if (!m_runs.isEmpty() && m_runs.last().style == style)
+    if (!m_runs.isEmpty() && m_runs.last().style == style && m_runs.last().signs == signs)
         m_runs.last().text += text;
     else
-        m_runs.append({text.toString(), style});
+        m_runs.append({text.toString(), style, signs});
 }
 
 void StyledLine::showAddress(const QString &address, QStringView brackets)
@@ -143,9 +151,11 @@ QString StyledLine::markdown() const
     struct Open {
         int marker;
         QString link;
+        qsizetype place;
     };
     QList<Open> open;
     QString text;
+    LettersWithin letters;
     const auto closeTo = [&](qsizetype count) {
         while (open.size() > count) {
             const Open closed = open.takeLast();
@@ -171,11 +181,15 @@ QString StyledLine::markdown() const
         }
         std::ranges::stable_sort(missing, std::greater(), [&](int marker) { return marker == Code ? i : ends[i][marker]; });
         for (const int marker : missing) {
+            open.append({marker, style.link, text.size()});
             text += opening(marker);
-            open.append({marker, style.link});
         }
+        Letters::Marks around;
+        for (const Open &mark : std::as_const(open))
+            around.append(markOf(mark.marker, mark.link, mark.place));
+        letters.add(runs[i].text, runs[i].signs == Signs::Letters || style.code, around, text.size());
         text += runs[i].text;
     }
     closeTo(0);
-    return text;
+    return letters.keptIn(text);
 }

@@ -15,6 +15,8 @@ private slots:
     void leavesPlainText();
     void encodings_data();
     void encodings();
+    void signsStayWhatTheyWere_data();
+    void signsStayWhatTheyWere();
     void keepsTheLastLineBreak();
     void keepsPictures();
 };
@@ -154,6 +156,27 @@ void RichTextPasteTest::encodings()
 {
     QFETCH(QByteArray, html);
     QCOMPARE(RichTextPaste::markdown({html, {}}).value_or(QString()), u"**表計算ソフト**の使い方\n～①～"_s);
+}
+
+void RichTextPasteTest::signsStayWhatTheyWere_data()
+{
+    QTest::addColumn<QString>("html");
+    QTest::addColumn<QString>("plainText");
+    QTest::addColumn<QString>("pasted"); // empty for the plain text
+    QTest::newRow("without any formatting") << u"<p>Preis 5*3 und 6*7</p><p>x==1</p><p>y==2</p>"_s << u"Preis 5*3 und 6*7\n\nx==1\ny==2"_s << u"Preis 5\\*3 und 6*7\n\nx\\==1\ny==2"_s;
+    QTest::newRow("beside bold text") << u"<b>Neu:</b> __neu__.xlsx, <b>5*3</b> und 6*7 in C:\\_a"_s << u"Neu: __neu__.xlsx, 5*3 und 6*7 in C:\\_a"_s
+                                      << u"**Neu:** \\__neu__.xlsx, **5\\*3** und 6*7 in C:\\\\_a"_s;
+    QTest::newRow("that mean nothing here") << u"<p>5 * 3 * 2, a_b_c</p>"_s << u"5 * 3 * 2, a_b_c"_s << QString();
+    QTest::newRow("that begin lines, and addresses") << u"<p>- a</p><p># b</p><p>https://example.com/_c_/*d*</p>"_s << u"- a\n# b\nhttps://example.com/_c_/*d*"_s << QString();
+    QTest::newRow("code") << u"<div style=\"font-family: 'Droid Sans Mono', monospace\"><div>int *a, *b;</div></div>"_s << u"int *a, *b;"_s << QString();
+    QTest::newRow("of text that is offered as a page only") << u"<p>a 5*3*2</p>"_s << QString() << u"a 5\\*3*2"_s;
+}
+
+void RichTextPasteTest::signsStayWhatTheyWere()
+{
+    QFETCH(QString, html);
+    QFETCH(QString, plainText);
+    QTEST(RichTextPaste::markdown({html.toUtf8(), plainText}).value_or(QString()), "pasted");
 }
 
 void RichTextPasteTest::keepsTheLastLineBreak()
