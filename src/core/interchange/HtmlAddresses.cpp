@@ -7,8 +7,9 @@
 #include "core/notes/EmbeddedFile.h"
 
 #include <QFileInfo>
-#include <QStringBuilder>
 #include <QUrl>
+
+using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -34,19 +35,11 @@ QString HtmlAddresses::localFile(const QString &address, const QString &folder)
     return isEndless(path) ? QString() : path;
 }
 
-QString HtmlAddresses::absolute(const QString &page, const QString &folder)
+bool HtmlAddresses::isLocal(const QString &address) { return !LinkPath::hasScheme(address) || QUrl(address).isLocalFile(); }
+
+QString HtmlAddresses::withoutLocalLinks(const QString &page)
 {
     // What a note says holds no quotes and brackets, so these are tags.
-    static const Pattern address(uR"~(<(?:a href|img src)="([^"#][^"]*)")~");
-    return address.replace(page, [&](const Pattern::Match &match) -> QString {
-        const QString target = HtmlText::decoded(match.text(1));
-        const bool hasScheme = LinkPath::hasScheme(target);
-        const QUrl url = hasScheme ? QUrl(target) : QUrl::fromLocalFile(file(target, folder));
-        const QStringView tag = match.text().chopped(match.text(1).size() + 1);
-        if (isEndless(::localFile(url).value_or(QString())))
-            return tag % u'"';
-        if (hasScheme)
-            return match.text().toString();
-        return tag % HtmlText::escaped(QString::fromLatin1(url.toEncoded())) % u'"';
-    });
+    static const Pattern link(uR"~(<a href="([^"#][^"]*)")~");
+    return link.replace(page, [](const Pattern::Match &match) { return isLocal(HtmlText::decoded(match.text(1))) ? u"<a"_s : match.text().toString(); });
 }

@@ -174,7 +174,7 @@ private:
         QStringList shown;
         for (const ImageLine::Token &image : images)
             shown += imageHtml(image);
-        return u"<p"_s % PaperBlocks::pictureClass(images.size()) % u'>' % shown.join(u' ') % u"</p>";
+        return u"<p class=\"figure\">" % shown.join(u' ') % u"</p>";
     }
 
     QString quote()
@@ -240,30 +240,25 @@ private:
         return html % u"</tr>";
     }
 
-    static qsizetype picturesIn(QStringView line)
-    {
-        const auto images = line.contains(u'!') ? ImageLine::tokens(line) : std::nullopt;
-        return images ? images->size() : 0;
-    }
-
     void paragraph()
     {
         const qsizetype start = m_at;
-        qsizetype all = 0;
-        do
-            all += picturesIn(line());
-        while (++m_at < m_lines.size() && !isBlank(line()) && !startsBlock(m_at));
-        const qsizetype most = PaperBlocks::picturesTogether(all);
         QStringList text;
-        qsizetype pictures = 0;
-        for (const QStringView line : m_lines.sliced(start, m_at - start)) {
-            const qsizetype more = picturesIn(line);
-            if (pictures > 0 && more > 0 && pictures + more > most)
-                addParagraph(std::exchange(text, {}).join(u'\n'), std::exchange(pictures, 0), all);
-            pictures += more;
-            text += withIndent(line).toString();
-        }
-        addParagraph(text.join(u'\n'), pictures, all);
+        qsizetype rows = 0; // of pictures
+        bool beginsWithPicture = false;
+        do {
+            const bool hasPictures = line().contains(u'!') && ImageLine::tokens(line());
+            rows += hasPictures;
+            beginsWithPicture |= hasPictures && m_at == start;
+            text += withIndent(line()).toString();
+        } while (++m_at < m_lines.size() && !isBlank(line()) && !startsBlock(m_at));
+
+        constexpr qsizetype longestName = 300;
+        const QString words = text.join(u'\n');
+        const bool isFigure = rows == 1 && text.size() <= 2; // with its caption
+        const QString look = isFigure ? u" class=\"figure\""_s : rows > 0 ? u" class=\"figures\""_s : QString();
+        m_blocks.append({isFigure || beginsWithPicture ? PaperBlock::Figure : text.size() == 1 && words.size() <= longestName ? PaperBlock::Line : PaperBlock::Text,
+                         u"<p" % look % directionBelow(textAbove(), words) % u'>' % inlineHtml(words).replace(u'\n', u"<br>\n"_s) % u"</p>"});
     }
 
     /// The last line with letters that was read; one far above tells nothing.
@@ -275,15 +270,6 @@ private:
                 return m_lines[at];
         }
         return {};
-    }
-
-    /// `allPictures`: also those of the paragraphs around that were one.
-    void addParagraph(const QString &text, qsizetype pictures, qsizetype allPictures)
-    {
-        constexpr qsizetype longestName = 300;
-        const bool isLine = text.size() <= longestName && !text.contains(u'\n');
-        m_blocks.append({pictures > 0 ? PaperBlock::Figure : isLine ? PaperBlock::Line : PaperBlock::Text,
-                         u"<p" % (pictures > 0 ? PaperBlocks::pictureClass(allPictures) : QString()) % directionBelow(textAbove(), text) % u'>' % inlineHtml(text).replace(u'\n', u"<br>\n"_s) % u"</p>"});
     }
 
     const QList<QStringView> &m_lines;

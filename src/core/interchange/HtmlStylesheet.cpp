@@ -48,7 +48,9 @@ li::marker { color: [accent]; }
 @counter-style bracket { system: extends decimal; suffix: ") "; }
 .bracket { list-style-type: bracket; }
 li.task { list-style: none; }
-li.task > input { position: absolute; margin: 0.4em 0 0; margin-inline-start: -1.5em; accent-color: [accent]; }
+li.task > input { -webkit-appearance: none; appearance: none; position: absolute; box-sizing: border-box; width: 15px; height: 15px; margin: 0.34em 0 0; margin-inline-start: -1.5em; border: 1.2px solid [secondary]; border-radius: 4px; accent-color: [accent]; }
+li.task > input:checked { border: none; background: [accent]; }
+li.task > input:checked::before { content: ""; position: absolute; left: 5.2px; top: 2.2px; width: 3px; height: 6.5px; border: solid #fff; border-width: 0 2px 2px 0; transform: rotate(42deg); }
 hr { border: none; border-top: 1px solid [rule]; margin: 2em 0; }
 img { max-width: 100%; border-radius: 8px; }
 table { direction: ltr; border-collapse: collapse; margin: 1em 0; }
@@ -63,6 +65,12 @@ th { background: [code background]; font-weight: 600; text-align: start; }
   /* A letter is as it was typed, with all its blanks: line feeds break its lines. */
   p { white-space: pre-wrap; tab-size: 24px; }
   p br { display: none; }
+  li { white-space: pre-wrap; tab-size: 24px; }
+  .footnotes li, li.task { white-space: normal; }
+  a:not([href]) { color: inherit; text-decoration: none; }
+  /* Of a page with anything translucent, printers get a bitmap. */
+  a { text-decoration-color: [link 35 on white]; }
+  blockquote, blockquote[dir="rtl"] { border-color: [secondary 50 on white]; }
   .empty { height: calc(1.6em * var(--lines)); }
   /* Of borders that cells share, the engine draws a loose one at the end of each page. */
   table { overflow-wrap: break-word; border-collapse: separate; border-spacing: 0; }
@@ -73,13 +81,13 @@ th { background: [code background]; font-weight: 600; text-align: start; }
   .even { font-size: 0.6em; table-layout: fixed; width: 100%; overflow-wrap: anywhere; }
   :is(.wide, .even) :is(th, td) { padding: 0.4em 0.6em; }
   img { max-height: 80vh; object-fit: contain; object-position: 0 0; }
-  .figure > img:not(:only-of-type), .of-many > img { max-height: 38vh; border-radius: 0; }
-  .figure > img:nth-last-of-type(3), .figure > img:nth-last-of-type(3) ~ img { max-height: 25vh; }
-  .figure > img:nth-last-of-type(4), .figure > img:nth-last-of-type(4) ~ img { max-width: calc(50% - 4px); }
+  .figures { orphans: 1; widows: 1; }
+  .figures img { padding-bottom: 1.6em; margin-bottom: -1.6em; } /* takes no room, but has to be on the same page: so the line below is */
   h1, h2, h3, h4, h5, h6, .together, .figure, pre, blockquote, .callout, table, tr, img { break-inside: avoid; }
   .long > * { break-inside: auto; }
   /* Takes no room, but has to be on the same page: so what follows begins there, too. */
   :is(h1, h2, h3, h4, h5, h6, .figure, .together > p:last-child)::after { content: ""; display: block; height: 6rem; margin-bottom: -6rem; }
+  article > .figure:last-child::after, article > :last-child > .figure:last-child::after { content: none; }
   .footnotes { padding: 0; border: none; }
   .footnotes::before { content: ""; display: block; break-inside: avoid; height: 6rem; margin-bottom: -5rem; border-top: 1px solid [rule]; }
 })";
@@ -102,6 +110,13 @@ QString translucent(SRGB colour, const QString &alpha)
     return u"rgba(" % channel(colour.r()) % u',' % channel(colour.g()) % u',' % channel(colour.b()) % u',' % alpha % u')';
 }
 
+/// What that looks like on paper.
+QString onWhite(SRGB colour, double alpha)
+{
+    const auto channel = [alpha](double value) { return QString::number(std::lround((value * alpha + 1 - alpha) * 255)); };
+    return u"rgb(" % channel(colour.r()) % u',' % channel(colour.g()) % u',' % channel(colour.b()) % u')';
+}
+
 QString calloutColours(const ThemeColors::Roles &colours)
 {
     QString lines;
@@ -121,6 +136,8 @@ QString coloured()
         {u"[text]"_s, colours.text.code()},
         {u"[link]"_s, colours.link.code()},
         {u"[link 35]"_s, translucent(colours.link, u"0.35"_s)},
+        {u"[link 35 on white]"_s, onWhite(colours.link, 0.35)},
+        {u"[secondary 50 on white]"_s, onWhite(colours.secondaryText, 0.5)},
         {u"[highlight]"_s, colours.highlight.code()},
         {u"[code background]"_s, colours.codeBackground.code()},
         {u"[inline code]"_s, colours.inlineCodeText.code()},

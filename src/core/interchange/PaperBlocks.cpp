@@ -12,7 +12,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr qsizetype picturesOnPage = 3;
 constexpr qsizetype lettersInLine = 80;
 constexpr qsizetype lettersInTable = 70; ///< in the widest fonts that are usual
 constexpr qsizetype usualWord = 20;      ///< is that long at most
@@ -141,10 +140,6 @@ QString PaperBlocks::joined(const QList<PaperBlock> &blocks)
 }
 
 QString PaperBlocks::emptyLines(qsizetype count) { return u"\n<div class=\"empty\" style=\"--lines:%1\"></div>"_s.arg(count); }
-
-qsizetype PaperBlocks::picturesTogether(qsizetype count) { return count <= picturesOnPage ? count : 2; }
-
-QString PaperBlocks::pictureClass(qsizetype count) { return count <= picturesOnPage ? u" class=\"figure\""_s : u" class=\"figure of-many\""_s; }
 
 QString PaperBlocks::fitted(QList<QStringList> &cells)
 {

@@ -10,7 +10,7 @@ struct PaperBlock {
         Line,     ///< short, and so perhaps the name of what is shown below
         Heading,  ///< stays with what follows
         Whole,    ///< isn't torn apart
-        Figure,   ///< the same for pictures
+        Figure,   ///< begins with pictures
         Table,
         LongTable,
     };
@@ -29,10 +29,6 @@ QString joined(const QList<PaperBlock> &blocks);
 /// Behind a block, what a letter leaves free for a signature: paper shows it, screens don't.
 QString emptyLines(qsizetype count);
 
-/// How many pictures stay together where somebody put so many below each other.
-qsizetype picturesTogether(qsizetype count);
-/// For a paragraph that shows some of them, or all.
-QString pictureClass(qsizetype count);
 /// The end of a table's tag. Where the paper isn't wide enough for all words of its cells, the table is in smaller print, and
 /// very long ones may break.
 QString fitted(QList<QStringList> &cells);

@@ -5,6 +5,7 @@
 #include "core/interchange/HtmlAddresses.h"
 #include "core/interchange/HtmlText.h"
 #include "ui/media/PictureFile.h"
+#include "ui/media/PictureRow.h"
 
 #include <QBuffer>
 #include <QFileInfo>
@@ -13,6 +14,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 using namespace Qt::StringLiterals;
 
@@ -61,26 +63,75 @@ std::optional<Picture> picture(const QString &file, const QSizeF &shown)
     return result;
 }
 
+struct Shown {
+    Pattern::Match tag;
+    QString file;
+    double width = 0; ///< as the note fixes it
+    QSizeF size = {};
+    double share = 1; ///< of the row that it stands in
+};
+
+/// Those beside each other are equally high, as in the note. Of wide ones below each other, two fit on a page.
+void measure(QList<Shown> &row, const QSizeF &room, bool isInStack)
+{
+    constexpr double half = 0.57; // with the room below a heading
+    QList<PictureRow::Picture> sizes;
+    for (Shown &picture : row) {
+        picture.size = picture.file.isEmpty() ? QSizeF() : PictureFile::size(picture.file).value_or(QSizeF());
+        if (picture.width > 0)
+            picture.size *= picture.width / std::max(1.0, picture.size.width());
+        const bool isWide = picture.size.width() > picture.size.height();
+        const QSizeF most(room.width(), room.height() * (isInStack && isWide ? half : 1));
+        if (picture.size.width() > most.width() || picture.size.height() > most.height())
+            picture.size.scale(most, Qt::KeepAspectRatio);
+        sizes.append({picture.size});
+    }
+    if (row.size() == 1)
+        return;
+    const QList<QSize> shared = PictureRow::sizes(sizes, {room.width(), room.width()});
+    const double total = std::accumulate(shared.begin(), shared.end(), 0.0, [](double sum, const QSize &size) { return sum + size.width(); });
+    for (qsizetype i = 0; i < row.size() && total > 0; ++i) {
+        row[i].size = shared[i];
+        row[i].share = shared[i].width() / total;
+    }
+}
+
+QString html(const Shown &shown, const std::function<QString(const QByteArray &, const QString &)> &store)
+{
+    const QStringView address = shown.tag.text(1), label = shown.tag.text(2);
+    if (shown.file.isEmpty() && !HtmlAddresses::isLocal(HtmlText::decoded(address)))
+        return shown.tag.text().toString();
+    const auto picture = shown.size.isEmpty() ? std::nullopt : ::picture(shown.file, shown.size);
+    if (!picture)
+        return label.isEmpty() ? HtmlText::escaped(QFileInfo(shown.file).fileName()) : label.toString();
+    // Where the page is narrower, they still stand beside each other.
+    const QString most = shown.share < 1 ? u" style=\"max-width:calc(%1% - 3px)\""_s.arg(100 * shown.share, 0, 'f', 2) : QString();
+    return u"<img src=\"" % store(picture->data, picture->type) % u"\" alt=\"" % label % u"\" width=\"" % QString::number(std::max(1L, std::lround(shown.size.width()))) % u'"' % most % u'>';
+}
+
 } // namespace
 
 QString PagePictures::replaced(const QString &page, const QString &folder, const QSizeF &room, const std::function<QString(const QByteArray &, const QString &)> &store, const std::atomic_bool *isStopped)
 {
     // What a note says holds no quotes and brackets, so these are tags.
+    static const Pattern row(uR"~(<img src="[^"]*" alt="[^"]*"(?: width="\d+")?>(?:[ \t]+<img src="[^"]*" alt="[^"]*"(?: width="\d+")?>)*)~");
     static const Pattern tag(uR"~(<img src="([^"]*)" alt="([^"]*)"(?: width="(\d+)")?>)~");
-    return tag.replace(page, [&](const Pattern::Match &match) -> QString {
-        const QString file = HtmlAddresses::localFile(HtmlText::decoded(match.text(1)), folder);
-        if (file.isEmpty() || (isStopped && *isStopped))
-            return match.text().toString();
-        QSizeF shown = PictureFile::size(file).value_or(QSizeF());
-        const double width = match.text(3).toDouble();
-        if (width > 0)
-            shown *= width / std::max(1.0, shown.width());
-        if (shown.width() > room.width() || shown.height() > room.height())
-            shown.scale(room, Qt::KeepAspectRatio);
-        const auto picture = shown.isEmpty() ? std::nullopt : ::picture(file, shown);
-        if (!picture)
-            return match.text(2).isEmpty() ? HtmlText::escaped(QFileInfo(file).fileName()) : match.text(2).toString();
-        return u"<img src=\"" % store(picture->data, picture->type) % u"\" alt=\"" % match.text(2) % u"\" width=\"" % QString::number(std::max(1L, std::lround(shown.width()))) % u"\">";
+    qsizetype end = -1; // of the last row
+    return row.replace(page, [&](const Pattern::Match &pictures) -> QString {
+        const TextRange place = pictures.range();
+        constexpr QStringView lineEnd = u"<br>\n";
+        const bool isBelow = std::exchange(end, place.end()) + lineEnd.size() == place.location;
+        const bool isInStack = isBelow || QStringView(page).sliced(place.end()).startsWith(u"<br>\n<img ");
+        if (isStopped && *isStopped)
+            return pictures.text().toString();
+        QList<Shown> shown;
+        for (const Pattern::Match &match : tag.matches(pictures.text()))
+            shown.append({match, HtmlAddresses::localFile(HtmlText::decoded(match.text(1)), folder), match.text(3).toDouble()});
+        measure(shown, room, isInStack);
+        QStringList tags;
+        for (const Shown &picture : std::as_const(shown))
+            tags += html(picture, store);
+        return tags.join(u' ');
     });
 }
 

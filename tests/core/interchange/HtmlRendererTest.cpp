@@ -120,15 +120,15 @@ void HtmlRendererTest::renders_data()
         {"headings with the same name", u"# a\n## A\n> # a\n\n# a-1"_s,
          u"<div class=\"together\">\n<h1 id=\"a\">a</h1>\n<h2 id=\"a-2\">A</h2>\n<blockquote>\n<h1 id=\"a-3\">a</h1>\n</blockquote>\n</div>\n<h1 id=\"a-1\">a-1</h1>"_s},
         {"what a page can't show as a picture", u"![](a%20b.mp3) ![c](d.mov) ![[e.pdf]] ![[f.png|g]] ![[h]]"_s,
-         u"<p class=\"figure of-many\"><a href=\"a%20b.mp3\">a b.mp3</a> <a href=\"d.mov\">c</a> <a href=\"e.pdf\">e.pdf</a> <img src=\"f.png\" alt=\"g\"> ![[h]]</p>"_s},
+         u"<p class=\"figure\"><a href=\"a%20b.mp3\">a b.mp3</a> <a href=\"d.mov\">c</a> <a href=\"e.pdf\">e.pdf</a> <img src=\"f.png\" alt=\"g\"> ![[h]]</p>"_s},
         {"characters with a name", u"a&nbsp;b &lt;i&gt; `&lt;` &nothing; &#xFDD0;"_s, u"<p>a\u00A0b &lt;i&gt; <code>&amp;lt;</code> &amp;nothing; </p>"_s},
         {"what stays together on paper", u"# a\n\nb\n\n|c|\n|-|\n\nd"_s + u"\n\n|e|\n|-|"_s + u"\n|f|"_s.repeated(20),
          u"<div class=\"together\">\n<h1 id=\"a\">a</h1>\n<p>b</p>\n<table><thead><tr><th>c</th></tr></thead><tbody></tbody></table>\n</div>\n"
           "<div class=\"together\">\n<p>d</p>\n</div>\n<div class=\"long\">\n<table><thead><tr><th>e</th></tr></thead><tbody>"_s
              + u"<tr><td>f</td></tr>"_s.repeated(20) + u"</tbody></table>\n</div>"_s},
-        {"many pictures on paper", u"![](a.png)\n![](b.png)\n*c*\n![](d.png) ![](e.png)\n*f*"_s,
-         u"<p class=\"figure of-many\"><img src=\"a.png\" alt=\"\"><br>\n<img src=\"b.png\" alt=\"\"><br>\n<em>c</em></p>\n"
-          "<p class=\"figure of-many\"><img src=\"d.png\" alt=\"\"> <img src=\"e.png\" alt=\"\"><br>\n<em>f</em></p>"_s},
+        {"a picture and its caption, and one among lines of text", u"# a\n![](b.png) ![](c.png)\n*d*\n\ne\n![](f.png)\ng"_s,
+         u"<div class=\"together\">\n<h1 id=\"a\">a</h1>\n<p class=\"figure\"><img src=\"b.png\" alt=\"\"> <img src=\"c.png\" alt=\"\"><br>\n<em>d</em></p>\n</div>\n"
+          "<p class=\"figures\">e<br>\n<img src=\"f.png\" alt=\"\"><br>\ng</p>"_s},
         {"words that are wider than the paper", u"|a|b|\n|-|-|\n|c|**d**"_s + u"e&"_s.repeated(40) + u"|"_s,
          u"<table><thead><tr><th>a</th><th>b</th></tr></thead><tbody><tr><td>c</td><td><strong>d</strong>"_s
              + (u"e&amp;"_s.repeated(10) + u"<wbr>"_s).repeated(4).chopped(5) + u"</td></tr></tbody></table>"_s},

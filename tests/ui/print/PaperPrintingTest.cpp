@@ -1,8 +1,11 @@
+#include "core/interchange/HtmlAddresses.h"
 #include "ui/print/PagePictures.h"
 #include "ui/print/PaperPrinting.h"
 #include "ui/print/PdfLayout.h"
 
 #include <QFile>
+#include <QImage>
+#include <QRegularExpression>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -46,6 +49,23 @@ private slots:
         PdfLayout::start(u"<html lang=ja><body style='font-family: sans-serif'><b>講義</b>"_s, {}, {}, this, [&pdf](const auto &result) { pdf = result.value_or("none"); });
         QTRY_VERIFY_WITH_TIMEOUT(pdf, 180'000);
         QVERIFY(pdf->contains("-Bold"));
+    }
+
+    void picturesBesideEachOtherStayThere()
+    {
+        const QTemporaryDir folder;
+        QImage(1200, 900, QImage::Format_RGB32).save(folder.filePath(u"a.png"_s));
+        QImage(600, 900, QImage::Format_RGB32).save(folder.filePath(u"b.png"_s));
+        QString page = PagePictures::embedded(u"<p><img src=\"a.png\" alt=\"\">  <img src=\"b.png\" alt=\"\"><br>\n<img src=\"b.png\" alt=\"\"></p>"_s, folder.path());
+        static const QRegularExpression data(u"src=\"[^\"]*\""_s);
+        QCOMPARE(page.remove(data), u"<p><img  alt=\"\" width=\"437\" style=\"max-width:calc(66.72% - 3px)\"> <img  alt=\"\" width=\"218\" style=\"max-width:calc(33.28% - 3px)\"><br>\n"
+                                     "<img  alt=\"\" width=\"600\"></p>"_s);
+    }
+
+    void noPageNamesFoldersOfThisComputer()
+    {
+        QCOMPARE(HtmlAddresses::withoutLocalLinks(u"<a href=\"a.pdf\">a</a> <a href=\"file:///home/b\">b</a> <a href=\"https://c.jp\">c</a> <a href=\"#d\" id=\"e\">d</a>"_s),
+                 u"<a>a</a> <a>b</a> <a href=\"https://c.jp\">c</a> <a href=\"#d\" id=\"e\">d</a>"_s);
     }
 
     /// One that names a device which never answers: the program that draws knows better than to read it.

@@ -59,9 +59,9 @@ private:
 /// The address of the page, with pictures that the engine can show.
 QUrl pageFrom(QFile &input, const QString &folder, Contents &contents)
 {
-    const QString placed = HtmlAddresses::absolute(QString::fromUtf8(input.readAll()), folder);
+    const QString page = HtmlAddresses::withoutLocalLinks(QString::fromUtf8(input.readAll()));
     const auto store = [&contents](const QByteArray &data, const QString &type) { return contents.add(data, type); };
-    return QUrl(contents.add(PagePictures::replaced(placed, {}, PagePictures::paper, store).toUtf8(), QStringLiteral("text/html")));
+    return QUrl(contents.add(PagePictures::replaced(page, folder, PagePictures::paper, store).toUtf8(), QStringLiteral("text/html")));
 }
 
 QPageLayout layout(const QStringList &lengths)
