@@ -168,6 +168,8 @@ private:
 /// The first letter of a line that would open a code block or be a rule from now on, as "~~~x~~".
 std::optional<size_t> blockBegun(const Letters &line, const Written &written)
 {
+    if (line.rules.marks == Letters::Rules::None) // code
+        return {};
     const qsizetype start = Lines::paragraphRange(line.text, {line.part.location, 0}).location;
     const QStringView lead = line.text.sliced(start, line.part.location - start);
     const auto isBlock = [](const QString &text) {

@@ -75,6 +75,7 @@ void copies()
         {u"「\\」で終わる太字の一部も、太字のまま"_s, u"# 題\n**‸C:\\a\\‸b**\n\n"_s, u"copy"_s + below, u"# 題\n**C:\\a\\b**\n\n**C:\\a\\\\**‸"_s},
         {u"語の中の「_」は、語の端に来ても字のまま"_s, u"# 題\na‸_b c_‸d\n\n"_s, u"copy"_s + below, u"# 題\na_b c_d\n\n\\_b c_‸"_s},
         {u"コードの行は、書いてあるとおり"_s, u"# 題\n```\n‸f(*a, b*)‸\n```\n"_s, u"copy → 改行 paste"_s, u"# 題\n```\nf(*a, b*)\nf(*a, b*)‸\n```\n"_s},
+        {u"線のように始まるコードも、書いてあるとおり"_s, u"# 題\n```\n‸~~~ *a‸\n```\n"_s, u"copy → 改行 paste"_s, u"# 題\n```\n~~~ *a\n~~~ *a‸\n```\n"_s},
         {u"コードのすぐ後ろに貼ったコードは、1つのコードになる"_s, u"# 題\n‸`a`‸ x\n\n`b`"_s, u"copy"_s + below, u"# 題\n`a` x\n\n`ba‸`"_s},
         {u"文の中のコードに貼っても同じ"_s, u"# 題\n```\n‸f(*a, b*)‸\n```\n`x`"_s, u"copy moveToEndOfDocument ← paste"_s, u"# 題\n```\nf(*a, b*)\n```\n`f(*a, b*)‸x`"_s},
         {u"脚注の途中まででも、脚注のまま"_s, u"# 題\nx‸y\n\n[^1]: b‸c\n\n"_s, u"copy"_s + below, u"# 題\nxy\n\n[^1]: bc\n\ny\n\n[^1]: b‸"_s},
