@@ -31,7 +31,7 @@ namespace {
 using FileNames::folderOf;
 
 /// In characters.
-constexpr qsizetype longText = 1'000'000;
+constexpr qsizetype longText = 100'000;
 
 QList<DocumentSession *> living;
 

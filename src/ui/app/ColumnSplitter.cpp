@@ -6,18 +6,11 @@
 
 namespace {
 
-/// Takes no room between the columns, but lies over their edges.
 class Handle : public QSplitterHandle {
 public:
     using QSplitterHandle::QSplitterHandle;
 
 protected:
-    void resizeEvent(QResizeEvent *event) override
-    {
-        QSplitterHandle::resizeEvent(event);
-        clearMask(); // Qt paints nothing beside the room that it takes
-    }
-
     void paintEvent(QPaintEvent *) override
     {
         QPainter painter(this);
@@ -29,7 +22,7 @@ protected:
 
 ColumnSplitter::ColumnSplitter(QWidget *parent) : QSplitter(parent)
 {
-    setHandleWidth(0);
+    setHandleWidth(1); // where it lay over the columns, these would have to be painted anew at each step of a wheel
     setChildrenCollapsible(false);
 }
 

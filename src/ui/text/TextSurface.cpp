@@ -17,6 +17,7 @@ TextSurface::TextSurface(TextStore &store, TextFlow &flow, QWidget *parent)
     AccessibleTextSurface::install();
     EchoedLetters::keepOut();
     setAttribute(Qt::WA_InputMethodEnabled);
+    setAttribute(Qt::WA_StaticContents); // what stands above doesn't change when the text grows
     // A click gives the focus only where it ends in the text: `TextMouse::down` takes it.
     setFocusPolicy(Qt::TabFocus);
     setAcceptDrops(true);
