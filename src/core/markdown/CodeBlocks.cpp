@@ -121,6 +121,20 @@ std::optional<CodeBlocks::Fences> CodeBlocks::closedAt(qsizetype location, QStri
     return {};
 }
 
+QString CodeBlocks::closed(const QString &text)
+{
+    if (!text.contains(u"```") && !text.contains(u"~~~"))
+        return text;
+    const DocumentStructure structure(text);
+    const StructureLines &lines = structure.lines;
+    const auto block = structure.codeBlockLines(std::max<qsizetype>(0, lines.size() - (text.endsWith(u'\n') ? 2 : 1)));
+    if (!block || lines[block->first].kind.type != StructureLineKind::Fence || (block->last > block->first && lines[block->last].kind.isFence()))
+        return text;
+    const auto fence = DocumentStructure::fenceMarker(text, lines[block->first].contentRange());
+    const QString end = fence ? QString(fence->count, QChar(fence->mark)) : QString();
+    return text.endsWith(u'\n') ? QString(text % end % u'\n') : QString(text % u'\n' % end);
+}
+
 std::optional<EditResult> CodeBlocks::toggle(TextRange given, QStringView text, bool hasTitle)
 {
     const TextRange selection = EditedText::withoutFrontMatter(EditedText::within(given, text), text);

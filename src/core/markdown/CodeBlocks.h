@@ -14,6 +14,8 @@ struct Fences {
 /// Those of the closed code block whose lines hold a location. A fence that nothing closes doesn't hide the blocks below it.
 std::optional<Fences> closedAt(qsizetype location, QStringView text);
 
+/// A text whose last code block ends with it, if need be by a fence of its own: what it is put before stays text.
+QString closed(const QString &text);
 /// Makes the selection a code block, or plain text again.
 std::optional<EditResult> toggle(TextRange selection, QStringView text, bool hasTitle);
 /// For a text typed at the end of a line that thereby becomes the fence below it: the caret goes there, and the line is gone.

@@ -182,4 +182,7 @@ void EditGate::pass(Meaning meaning, const std::function<void()> &edit)
         if (stands(meaning, place, edit))
             return;
     }
+    // Never lose a word.
+    if (meaning == Meaning::Word || meaning == Meaning::Composed || meaning == Meaning::Block)
+        edit();
 }

@@ -1,5 +1,6 @@
 #include "ui/note-editor/EditorTextView.h"
 
+#include "core/markdown/CodeBlocks.h"
 #include "core/markdown/LetterEdits.h"
 #include "core/markdown/TableCellText.h"
 #include "ui/note-editor/BlockEdges.h"
@@ -240,7 +241,9 @@ void EditorTextView::insertNewline() { m_typing.insertNewline(); }
 bool EditorTextView::insertPasted(const QString &text)
 {
     bool isDone = false;
-    m_gate.pass(EditGate::Meaning::Word, [&] { isDone = m_pasting.insert(m_deletions.completed(text), pastedNotes()); });
+    const bool opensCode = text.contains(u'\n') && !seesMarks() && !isInCode(selectedRange().location);
+    const QString whole = opensCode ? CodeBlocks::closed(text) : text;
+    m_gate.pass(EditGate::Meaning::Word, [&] { isDone = m_pasting.insert(m_deletions.completed(whole), pastedNotes()); });
     return isDone;
 }
 
