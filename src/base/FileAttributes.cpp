@@ -39,7 +39,7 @@ QList<QByteArray> copyExtendedAttributes(int from, int to)
 
 } // namespace
 
-bool FileAttributes::copy(int from, int to)
+bool FileAttributes::copy(int from, int to, std::optional<FileTime> remembered)
 {
     struct stat source, target;
     if (::fstat(from, &source) != 0 || ::fstat(to, &target) != 0)
@@ -52,9 +52,7 @@ bool FileAttributes::copy(int from, int to)
     ::fremovexattr(to, accessList); // a folder may give what is new there other rights
     if (::fstat(to, &target) != 0 || (target.st_mode & 07777) != (source.st_mode & 07777))
         ::fchmod(to, source.st_mode & 07777);
-    if (!copyExtendedAttributes(from, to).contains(created)) {
-        const FileTime born = FileDates::born(from);
-        FileDates::setCreated(to, born == FileTime() ? FileDates::modified(from) : born);
-    }
+    if (!copyExtendedAttributes(from, to).contains(created))
+        FileDates::setCreated(to, FileDates::created(from, remembered));
     return isAlike;
 }

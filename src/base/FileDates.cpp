@@ -4,6 +4,8 @@
 
 #include <QFile>
 
+#include <algorithm>
+#include <cstdlib>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <sys/xattr.h>
@@ -34,6 +36,23 @@ std::optional<struct statx> look(const QByteArray &path, unsigned mask)
     return status;
 }
 
+/// Archives write these days for files of which they know none.
+bool isDate(FileTime time)
+{
+    constexpr qint64 day = 86'400'000'000'000, in1980 = 3652 * day;
+    return std::abs(time.nanoseconds) > day && std::abs(time.nanoseconds - in1980) > day;
+}
+
+FileTime creation(const struct statx &status, std::optional<FileTime> remembered)
+{
+    const FileTime modified = fromStat(status.stx_mtime);
+    const FileTime born = status.stx_mask & STATX_BTIME ? fromStat(status.stx_btime) : modified;
+    FileTime oldest = isDate(modified) ? std::min(born, modified) : born;
+    if (remembered && isDate(*remembered))
+        oldest = isDate(oldest) ? std::min(oldest, *remembered) : *remembered;
+    return oldest;
+}
+
 std::optional<FileTime> storedCreation(const QByteArray &path)
 {
     char value[32];
@@ -53,22 +72,26 @@ std::optional<FileDates::Stamp> FileDates::stamp(const QString &file)
     return status ? std::optional(Stamp{fromStat(status->stx_mtime), fromStat(status->stx_ctime), qint64(status->stx_size)}) : std::nullopt;
 }
 
-std::optional<FileDates::Dates> FileDates::of(const QString &file)
+std::optional<FileDates::Dates> FileDates::of(const QString &file, std::optional<FileTime> remembered)
 {
     const QByteArray path = QFile::encodeName(file);
     const auto status = look(path, STATX_MTIME | STATX_BTIME);
     if (!status)
         return {};
-    const FileTime modified = fromStat(status->stx_mtime);
-    if (const auto stored = storedCreation(path))
-        return Dates{*stored, modified};
-    return Dates{status->stx_mask & STATX_BTIME ? fromStat(status->stx_btime) : modified, modified};
+    const auto stored = storedCreation(path);
+    return Dates{stored ? *stored : creation(*status, remembered), fromStat(status->stx_mtime)};
 }
 
 std::optional<FileTime> FileDates::created(const QString &file)
 {
     const auto dates = of(file);
     return dates ? std::optional(dates->created) : std::nullopt;
+}
+
+std::optional<FileTime> FileDates::arrived(const QString &file)
+{
+    const auto status = look(QFile::encodeName(file), STATX_BTIME | STATX_CTIME);
+    return status ? std::optional(fromStat(status->stx_mask & STATX_BTIME ? status->stx_btime : status->stx_ctime)) : std::nullopt;
 }
 
 std::optional<FileTime> FileDates::modified(const QString &file)
@@ -80,6 +103,15 @@ std::optional<FileTime> FileDates::modified(const QString &file)
 bool FileDates::setModified(const QString &file, FileTime date)
 {
     return ::utimensat(AT_FDCWD, QFile::encodeName(file).constData(), ModificationOnly(date).times, 0) == 0;
+}
+
+FileTime FileDates::created(int descriptor, std::optional<FileTime> remembered)
+{
+    if (const auto stored = storedCreation("/proc/self/fd/" + QByteArray::number(descriptor))) // also one that nobody may read by
+        return *stored;
+    struct statx status = {};
+    ::statx(descriptor, "", AT_EMPTY_PATH, STATX_MTIME | STATX_BTIME, &status);
+    return creation(status, remembered);
 }
 
 FileTime FileDates::born(int descriptor)

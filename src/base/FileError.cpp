@@ -51,6 +51,8 @@ QString FileError::text() const
     case EEXIST:
     case ENOTEMPTY:
         return u"同じ名前の項目がすでにあります。"_s;
+    case EINVAL:
+        return u"このディスクでは使えない名前か形式です。"_s;
     case ENAMETOOLONG:
         return u"名前が長すぎます。"_s;
     case EISDIR:

@@ -47,7 +47,7 @@ FileResult<QString> respell(const QString &from, const QString &to)
         return between;
     const int error = renameWithoutReplacing(*between, to);
     if (error == 0)
-        return to;
+        return Spelling::taken(to);
     const auto back = renameToFreeName(*between, from, NameTaken::Number);
     return back && *back == from ? FileResult<QString>(FileError{error, to}) : back;
 }
@@ -75,7 +75,7 @@ FileResult<QString> moveToFreeName(const QString &from, const QString &to)
         const QString folder = FileNames::folderOf(from);
         return FileError{error, ::access(QFile::encodeName(folder).constData(), W_OK) != 0 ? folder : FileNames::folderOf(to)};
     }
-    return error == 0 ? FileResult<QString>(to) : FileError{MountedDisks::reason(error, from), to};
+    return error == 0 ? FileResult<QString>(Spelling::taken(to)) : FileError{MountedDisks::reason(error, from), to};
 }
 
 bool isFolder(const QString &path)
@@ -131,7 +131,8 @@ FileResult<QString> FileMover::move(const QString &from, const QString &to, Name
     for (QString target = to; target != from;) {
         if (announce)
             announce({{from, target}});
-        const auto place = moveToFreeName(from, target);
+        const auto twin = Spelling::twin(target); // an item never stands in its own way
+        const auto place = twin && *twin != from ? FileResult<QString>(FileError{EEXIST, target}) : moveToFreeName(from, target);
         if (place)
             return place;
         if (place.error().code == EEXIST && target == to && isOtherSpelling(from, to))

@@ -2,6 +2,7 @@
 
 #include "base/DriveMemory.h"
 #include "base/MountedDisks.h"
+#include "base/Spelling.h"
 
 #include <QDir>
 #include <QFile>
@@ -49,7 +50,7 @@ QString FileNames::freeFile(const QString &file)
     QString wanted = file;
     wanted.remove(QChar(u'\0')); // there, names end for the system: no number behind it would make another one
     QString candidate = wanted;
-    for (int number = 2; isTaken(candidate); ++number)
+    for (int number = 2; isTaken(candidate) || Spelling::twin(candidate); ++number)
         candidate = numbered(wanted, number);
     return candidate;
 }

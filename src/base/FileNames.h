@@ -19,6 +19,9 @@ constexpr qsizetype maximumBytes = 255;
 /// The same for all ways to write a name: links and folders from other computers may differ in case and composition.
 QString key(QStringView name);
 
+/// The same where only composition may differ, as in what a computer with another system has written.
+inline QString composed(const QString &name) { return name.normalized(QString::NormalizationForm_C); }
+
 /// The last part of a path, and all before it.
 inline QString fileName(const QString &path) { return path.sliced(path.lastIndexOf(u'/') + 1); }
 inline QString folderOf(const QString &path) { return path.first(std::max<qsizetype>(path.lastIndexOf(u'/'), 1)); }
@@ -30,8 +33,8 @@ bool isTaken(const QString &file);
 /// characters, then also without regard to case. Every folder on the way is looked up alike.
 std::optional<QString> find(const QString &file);
 
-/// `file` itself when its name is free, else its first free numbered sibling. Another program may take the name at any
-/// time: to create, copy or move something, give `NameTaken::Number` to the function that does it.
+/// `file` itself when its name is free, else its first free numbered sibling. One that differs in case or composition only isn't
+/// free: on other computers, both would be one. Another program may take the name at any time: to create, copy or move something, give `NameTaken::Number` to the function that does it.
 QString freeFile(const QString &file);
 
 /// "Memo.md" with 2 is "Memo 2.md".

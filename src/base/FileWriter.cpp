@@ -102,13 +102,13 @@ FileResult<FileTime> writeInPlace(const QString &target, const QByteArray &data,
         whole.remove();
         return FileError{ESTALE, target};
     }
+    const FileTime created = dates.created.value_or(FileDates::created(*file, dates.remembered)); // a new date may hide it
     int error = FileContents::write(*file, data);
     if (error == 0 && (::ftruncate(*file, data.size()) != 0 || (::fsync(*file) != 0 && errno != EINVAL)))
         error = errno;
     if (error != 0)
         return FileError{error, target};
-    if (dates.created)
-        FileDates::setCreated(*file, *dates.created);
+    FileDates::setCreated(*file, created);
     FileDates::setModified(*file, dates.modified.value_or(FileTime::now())); // only the file's owner may
     whole.remove();
     if (!isSameFile(*file, target))
@@ -155,7 +155,7 @@ FileResult<FileTime> FileWriter::write(const QString &file, const QByteArray &da
         return isThere && isHeldInPlace(item.error()) ? writeInPlace(*target, data, dates, replaced) : FileError{item.error(), file};
     if (isThere) {
         const FileDescriptor old(::open(path.constData(), O_PATH | O_CLOEXEC));
-        if (old && !FileAttributes::copy(*old, item.descriptor()))
+        if (old && !FileAttributes::copy(*old, item.descriptor(), dates.remembered))
             return writeInPlace(*target, data, dates, replaced);
     }
     if (const int error = fill(item.descriptor(), data, dates, durable, isThere))

@@ -20,6 +20,7 @@ namespace FileWriter {
 struct Dates {
     std::optional<FileTime> created = {};
     std::optional<FileTime> modified = {};
+    std::optional<FileTime> remembered = {}; ///< the creation date of a file that doesn't say it
 };
 
 /// When the disk has a file. Whoever writes thousands may wait for all of them at once, with `synchronise`, as long as their

@@ -3,17 +3,17 @@
 #include "base/FileError.h"
 #include "base/FileNames.h"
 
-#include <QStringList>
-
 #include <functional>
+
+struct CopyChanges;
 
 /// Copies a file or a whole folder with its dates and attributes. Links stay links.
 namespace FolderCopy {
 
 /// The copy appears when it is complete. A target inside the source is refused. The result is the path of the copy. `isStopped`
-/// is asked before each file; the error is ECANCELED then. With `unread`, what can't be read in a folder is told there, and the
+/// is asked before each file; the error is ECANCELED then. With `changes`, what a folder can't bring along is told there, and the
 /// rest is copied.
 FileResult<QString> copy(const QString &from, const QString &to, NameTaken taken = NameTaken::Fail, std::function<bool()> isStopped = {},
-                         QStringList *unread = nullptr);
+                         CopyChanges *changes = nullptr);
 
 } // namespace FolderCopy

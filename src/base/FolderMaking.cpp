@@ -4,6 +4,7 @@
 #include "base/FileNames.h"
 #include "base/FolderBounds.h"
 #include "base/MountedDisks.h"
+#include "base/Spelling.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -74,7 +75,7 @@ FileResult<QString> makeNewFolder(const QString &wanted)
     for (;;) {
         const QString free = FileNames::freeFile(wanted);
         if (::mkdir(QFile::encodeName(free).constData(), 0777) == 0)
-            return isMadeInItsPlace(free) ? FileResult<QString>(FileError{ENOMEDIUM, free}) : free;
+            return isMadeInItsPlace(free) ? FileResult<QString>(FileError{ENOMEDIUM, free}) : Spelling::taken(free);
         if (errno != EEXIST) // else another program was faster
             return FileError{errno, free};
     }

@@ -3,6 +3,7 @@
 #include "base/FailingDrive.h"
 #include "base/FileContents.h"
 #include "base/FolderBounds.h"
+#include "base/Spelling.h"
 
 #include <QFile>
 
@@ -78,9 +79,10 @@ FileResult<QString> renameToFreeName(const QString &from, const QString &to, Nam
     // The look for a free name is only a guess: another program may take it meanwhile, and then the next one is tried.
     QString wanted = to;
     for (QString candidate = to;;) {
-        const int error = renameWithoutReplacing(from, candidate);
+        const auto twin = taken == NameTaken::Number ? Spelling::twin(candidate) : std::nullopt;
+        const int error = twin && *twin != from ? EEXIST : renameWithoutReplacing(from, candidate);
         if (error == 0)
-            return candidate;
+            return Spelling::taken(candidate);
         const auto next = taken == NameTaken::Number ? FileNames::instead(wanted, error) : std::nullopt;
         if (!next)
             return FileError{error, to};

@@ -7,5 +7,6 @@
 /// Answers 0 or a code of `FileError` (EEXIST: the name is taken; EXDEV: another file system).
 int renameWithoutReplacing(const QString &from, const QString &to);
 
-/// The same, with the first free numbered name if it may be one. Answers the new path.
+/// The same, with the first free numbered name if it may be one: then a name that differs in case or composition only counts as taken,
+/// too. Answers the new path.
 FileResult<QString> renameToFreeName(const QString &from, const QString &to, NameTaken taken);

@@ -2,6 +2,7 @@
 
 #include "base/FileAttributes.h"
 #include "base/FileDates.h"
+#include "base/PortableName.h"
 #include "base/Rename.h"
 
 #include <QFile>
@@ -68,11 +69,11 @@ std::optional<FolderEntry::Kind> kindOf(const QString &path)
 
 } // namespace
 
-StagedCopy::StagedCopy(const QString &from, const QString &target, std::function<bool()> isStopped, QStringList *unread)
+StagedCopy::StagedCopy(const QString &from, const QString &target, std::function<bool()> isStopped, CopyChanges *changes)
     : m_from(from)
     , m_target(target)
     , m_isStopped(std::move(isStopped))
-    , m_unread(unread)
+    , m_changes(changes)
     , m_stage(target, TemporaryItem::Folder)
     , m_error(m_stage.error())
 {
@@ -152,15 +153,8 @@ int StagedCopy::copyFolder(const QString &from, const QString &to)
     if (!entries)
         return entries.error().code;
     for (const FolderEntry &entry : *entries) {
-        const QString copy = to + u'/' + entry.name;
-        const int error = copyItem(from + u'/' + entry.name, entry.kind, copy);
-        if (error == 0)
-            continue;
-        // No permission, a worn disk, or a name that isn't written in this system's letters.
-        if (!m_unread || (error != EACCES && error != EIO && error != ENOENT))
+        if (const int error = copyEntry(from, entry, to))
             return error;
-        m_unread->append(from + u'/' + entry.name);
-        ::remove(QFile::encodeName(copy).constData()); // as far as it came
     }
     const FileDescriptor target(::open(QFile::encodeName(to).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
     if (!target)
@@ -171,6 +165,28 @@ int StagedCopy::copyFolder(const QString &from, const QString &to)
         ::fchmod(*target, (status.st_mode & 07777) | S_IRWXU);
     FileDates::setModified(*target, modified);
     m_copied.append({from, FolderEntry::Folder, modified});
+    return 0;
+}
+
+int StagedCopy::copyEntry(const QString &from, const FolderEntry &entry, const QString &to)
+{
+    const QString source = from + u'/' + entry.name, wanted = to + u'/' + entry.name;
+    if (!m_changes)
+        return copyItem(source, entry.kind, wanted);
+    QString copy = wanted;
+    int error = copyItem(source, entry.kind, copy);
+    if (error == EEXIST) // "Readme.md" and "README.md" are one name there
+        error = copyItem(source, entry.kind, copy = FileNames::freeFile(wanted));
+    else if (const QString portable = to + u'/' + portableName(entry.name); mayRefuseName(error) && portable != wanted)
+        error = copyItem(source, entry.kind, copy = FileNames::freeFile(portable));
+    if (error == ECANCELED || error == ENOSPC || error == EDQUOT || error == EROFS)
+        return error;
+    if (error != 0) {
+        m_changes->unread.append(source);
+        ::remove(QFile::encodeName(copy).constData()); // as far as it came
+    } else if (copy != wanted) {
+        m_changes->names.insert(wanted.sliced(copyPath().size()), FileNames::fileName(copy));
+    }
     return 0;
 }
 

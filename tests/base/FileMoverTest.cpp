@@ -3,6 +3,7 @@
 #include "base/FileReference.h"
 #include "base/FileTrash.h"
 #include "base/FolderCopy.h"
+#include "base/FolderMaking.h"
 #include "base/FileWriter.h"
 #include "base/PathCheck.h"
 #include "tests/base/ChildProcess.h"
@@ -103,6 +104,9 @@ private slots:
         row("onto itself", {u"a"_s}, u"a"_s, u"a"_s, 0, {u"a"_s});
         row("other case", {u"plan.md"_s}, u"plan.md"_s, u"Plan.md"_s, 0, {u"Plan.md=plan.md"_s});
         row("other case, taken", {u"plan"_s, u"Plan"_s}, u"plan"_s, u"Plan"_s, EEXIST, {u"Plan"_s, u"plan"_s});
+        row("taken in other case", {u"a"_s, u"Plan.md"_s}, u"a"_s, u"plan.md"_s, EEXIST, {u"Plan.md"_s, u"a"_s});
+        row("taken, composed otherwise", {u"a"_s, u"ハ\u309Aン/x"_s}, u"a"_s, u"パン"_s, EEXIST, {u"a"_s, u"ハ\u309Aン/x"_s});
+        row("from beside a twin", {u"plan.md"_s, u"Plan.md"_s}, u"plan.md"_s, u"b.md"_s, 0, {u"Plan.md"_s, u"b.md=plan.md"_s});
         row("nothing there", {u"a"_s}, u"b"_s, u"c"_s, ENOENT, {u"a"_s});
     }
 
@@ -343,6 +347,8 @@ private slots:
         QCOMPARE(FileNames::find(tree.at(u"が/memo.md"_s)), tree.at(u"か\u3099/memo.md"_s));
         QCOMPARE(FileNames::find(tree.at(u"が/MEMO.md"_s)), tree.at(u"か\u3099/Memo.md"_s));
         QCOMPARE(FileNames::find(tree.at(u"が/None.md"_s)), std::nullopt);
+        QCOMPARE(*makeNewFolder(tree.at(u"が"_s)), tree.at(u"が 2"_s));
+        QCOMPARE(FileWriter::create(tree.at(u"straße.md"_s), "x", NameTaken::Number)->file, tree.at(u"straße 2.md"_s));
         QCOMPARE(FileNames::numbered(u"/x.y/a.b.md"_s, 2), u"/x.y/a.b 2.md"_s);
         QCOMPARE(FileNames::numbered(u"/x.y/Notes"_s, 10), u"/x.y/Notes 10"_s);
         QCOMPARE(FileNames::numbered(u".profile"_s, 2), u".profile 2"_s);

@@ -2,6 +2,7 @@
 
 #include "base/FileWriter.h"
 #include "base/FolderMaking.h"
+#include "base/PortableName.h"
 #include "base/Trim.h"
 #include "core/interchange/HtmlToMarkdown.h"
 #include "core/markdown/FileExtensions.h"
@@ -9,7 +10,6 @@
 #include "core/markdown/LinkPath.h"
 #include "core/markdown/WebAddress.h"
 #include "core/markdown/WebLinks.h"
-#include "core/notes/PortableName.h"
 
 #include <QDir>
 #include <QFileInfo>

@@ -4,9 +4,12 @@
 #include "base/FolderCopy.h"
 #include "base/FolderMaking.h"
 #include "base/PathCheck.h"
+#include "base/PortableName.h"
+#include "base/StagedCopy.h"
 #include "base/TemporaryItem.h"
 #include "core/interchange/ImportCleanup.h"
 #include "core/interchange/NamedFiles.h"
+#include "core/interchange/RenamedFiles.h"
 #include "core/notes/NotePaths.h"
 
 #include <QDir>
@@ -30,12 +33,15 @@ FileResult<ImportResult> ItemImporter::importItem(const QString &item, const QSt
     const TemporaryItem stage(target, TemporaryItem::Folder);
     if (stage.error() != 0)
         return FileError{stage.error(), folder};
-    QStringList unread;
-    const auto copy = FolderCopy::copy(*source, stage.path() + u'/' + name, NameTaken::Fail, [&progress] { return progress.isStopped(); }, &unread);
+    CopyChanges changes;
+    const auto copy = withPortableName(stage.path() + u'/' + name, [&](const QString &place) {
+        return FolderCopy::copy(*source, place, NameTaken::Fail, [&progress] { return progress.isStopped(); }, &changes);
+    });
     if (progress.isStopped())
         return ImportResult();
     if (!copy)
         return copy.error();
+    RenamedFiles::follow(*copy, changes.names);
     const bool isNote = QFileInfo(*copy).isFile() && NotePaths::isNote(*copy);
     const NamedFiles::Brought brought = isNote ? NamedFiles::bring(*copy, *source, folder, attachments) : NamedFiles::Brought();
     const auto takeBack = [&brought] {
@@ -52,7 +58,8 @@ FileResult<ImportResult> ItemImporter::importItem(const QString &item, const QSt
         takeBack();
         return place.error();
     }
-    for (QString &path : unread)
-        path = QFileInfo(path).fileName();
+    QStringList unread;
+    for (const QString &path : std::as_const(changes.unread))
+        unread.append(QFileInfo(path).fileName());
     return ImportResult{.place = *place, .notes = summary.notes, .failed = unread + summary.failed + brought.failed, .created = QStringList(*place) + brought.files};
 }

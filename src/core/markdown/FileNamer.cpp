@@ -3,6 +3,7 @@
 #include "base/Characters.h"
 #include "base/FileNames.h"
 #include "base/Lines.h"
+#include "base/PortableName.h"
 #include "base/Trim.h"
 #include "core/markdown/MarkdownText.h"
 #include "core/markdown/TitleLine.h"
@@ -42,15 +43,6 @@ bool isCutTo(const QString &name, QString other)
     return other.endsWith(FileNames::cut) && other.toUtf8().size() >= shortestLimit && name.startsWith(QStringView(other).chopped(1));
 }
 
-/// Other systems call their devices so, with any extension.
-bool isDevice(const QString &name)
-{
-    static const QStringList devices{u"aux"_s, u"con"_s, u"nul"_s, u"prn"_s};
-    const QString known = name.toLower();
-    const bool isPort = known.size() == 4 && (known.startsWith(u"com"_s) || known.startsWith(u"lpt"_s)) && known[3] >= u'1' && known[3] <= u'9';
-    return isPort || devices.contains(known);
-}
-
 } // namespace
 
 std::optional<FileNamer::Heading> FileNamer::firstHeading1(QStringView text)
@@ -84,21 +76,6 @@ QString FileNamer::sanitize(QStringView title)
     return shortened(rest).toString();
 }
 
-QString FileNamer::portable(const QString &name)
-{
-    QString result = name;
-    for (QChar &sign : result) {
-        if (sign < u' ' || u"?\"*|<>\\"_s.contains(sign))
-            sign = u'-';
-    }
-    const QString first = result.section(u'.', 0, 0);
-    if (isDevice(first))
-        result.insert(first.size(), u'-');
-    if (result.endsWith(u'.') || result.endsWith(u' '))
-        result.back() = u'-';
-    return result;
-}
-
 std::optional<QString> FileNamer::desiredBaseName(QStringView text, const QString &currentBaseName)
 {
     const auto heading = shownTitle(text);
@@ -118,7 +95,7 @@ std::optional<QString> FileNamer::desiredBaseName(QStringView text, const QStrin
         const QString numbered = composed(name) + u' ';
         return composed(name) == current || isCutTo(composed(name), current) || (current.startsWith(numbered) && isNumber(QStringView(current).sliced(numbered.size())));
     };
-    if (name.isEmpty() || isCurrent(name) || isCurrent(portable(name)))
+    if (name.isEmpty() || isCurrent(name) || isCurrent(portableName(name)))
         return {};
     return name;
 }

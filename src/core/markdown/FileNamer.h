@@ -20,8 +20,6 @@ std::optional<Heading> firstHeading1(QStringView text);
 std::optional<Heading> shownTitle(QStringView text);
 /// A base name made from a title: never hidden, at most 120 characters and 240 bytes; may be empty.
 QString sanitize(QStringView title);
-/// For sticks and the drives of other systems, which refuse some signs in names, and some names.
-QString portable(const QString &name);
 /// The base name that the note's file should get, or nothing when the current one stays.
 std::optional<QString> desiredBaseName(QStringView text, const QString &currentBaseName);
 /// Whether a name is the one for notes without a title, possibly numbered, in any language of the program.

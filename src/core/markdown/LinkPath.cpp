@@ -22,12 +22,6 @@ QString absolute(const QString &path, const QString &folder)
 /// Everything that a pattern takes for white space ends a target, and so does what the escapes themselves consist of.
 bool needsEscape(QChar unit) { return u"%#?()"_s.contains(unit) || CharacterClasses::isSpace(unit.unicode()); }
 
-bool isSameName(QStringView left, QStringView right)
-{
-    return left == right
-        || left.toString().normalized(QString::NormalizationForm_C) == right.toString().normalized(QString::NormalizationForm_C);
-}
-
 } // namespace
 
 bool LinkPath::hasScheme(QStringView target)
@@ -111,7 +105,7 @@ QString LinkPath::relative(const QString &folder, const QString &file)
     const QStringList from = QDir::cleanPath(folder).split(u'/', Qt::SkipEmptyParts);
     const QStringList to = QDir::cleanPath(file).split(u'/', Qt::SkipEmptyParts);
     qsizetype common = 0;
-    while (common < from.size() && common < to.size() && isSameName(from[common], to[common]))
+    while (common < from.size() && common < to.size() && from[common] == to[common])
         ++common;
     QStringList parts(from.size() - common, u".."_s);
     for (const QString &name : to.sliced(common))

@@ -6,11 +6,11 @@
 #include "base/FolderMaking.h"
 #include "base/FolderSync.h"
 #include "base/PathCheck.h"
+#include "base/PortableName.h"
 #include "core/markdown/FileExtensions.h"
 #include "core/markdown/LinkPath.h"
 #include "core/notes/AttachmentFolders.h"
 #include "core/notes/NotePaths.h"
-#include "core/notes/PortableName.h"
 #include "core/notes/SystemFolders.h"
 
 #include <QDateTime>

@@ -7,8 +7,8 @@
 #include "base/FolderBounds.h"
 #include "base/FolderMaking.h"
 #include "base/MountedDisks.h"
+#include "base/PortableName.h"
 #include "core/notes/NoteEncoding.h"
-#include "core/notes/PortableName.h"
 #include "core/notes/SystemFolders.h"
 #include "core/session/TitleInText.h"
 
@@ -63,7 +63,7 @@ Result write(const NoteSave &save, const QByteArray &replaced)
     const DecodedNote before = NoteEncoding::read(replaced).value_or(DecodedNote());
     NoteEncoding encoding = before.encoding;
     encoding.isGuess = false; // it is UTF-8 from now on
-    const auto date = FileWriter::write(save.file, encoding.encode(save.text, replaced), {.modified = save.modified}, replaced);
+    const auto date = FileWriter::write(save.file, encoding.encode(save.text, replaced), {.modified = save.modified, .remembered = save.created}, replaced);
     if (!date)
         return {.outcome = Outcome::Failed, .error = date.error(), .mayHold = {before.text, save.text}};
     return {.outcome = Outcome::Written, .modified = *date, .encoding = encoding};
@@ -95,7 +95,7 @@ Result overwrite(const NoteSave &save)
         makeFolders(QFileInfo(save.file).path()); // it may have gone with the note; if this fails, the write says why
         NoteEncoding encoding = save.encoding;
         encoding.isGuess = false;
-        const auto created = FileWriter::create(save.file, encoding.encode(save.text), NameTaken::Fail, {}, FileWriter::Durable::Now, save.rights);
+        const auto created = FileWriter::create(save.file, encoding.encode(save.text), NameTaken::Fail, {.created = save.created}, FileWriter::Durable::Now, save.rights);
         if (created)
             result = {.outcome = Outcome::Written, .modified = created->modified, .encoding = encoding};
         else

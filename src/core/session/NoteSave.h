@@ -24,6 +24,7 @@ struct NoteSave {
     std::optional<QByteArray> replaced = {};
     bool isNew = false; ///< the file is made, under another name if this one is taken
     std::optional<FileTime> modified = {}; ///< what the file shall say instead of now
+    std::optional<FileTime> created = {}; ///< when the note was made, should its file not say that
 
     enum class Outcome {
         Written,

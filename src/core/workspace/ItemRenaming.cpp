@@ -1,7 +1,7 @@
 #include "core/workspace/ItemRenaming.h"
 
 #include "base/PatientMove.h"
-#include "core/notes/PortableName.h"
+#include "base/PortableName.h"
 
 FileResult<QString> renameItem(const QString &item, const QString &name, NameTaken taken, const FileMover::Announce &announce,
                              std::chrono::seconds patience)

@@ -2,13 +2,13 @@
 #include "base/FileWriter.h"
 #include "base/FolderMaking.h"
 #include "base/Lines.h"
+#include "base/PortableName.h"
 #include "core/markdown/FileNamer.h"
 #include "core/markdown/TemplateText.h"
 #include "core/markdown/WikiLinks.h"
 #include "core/markdown/WrittenTag.h"
 #include "core/notes/NoteFile.h"
 #include "core/notes/NotePaths.h"
-#include "core/notes/PortableName.h"
 #include "core/notes/SystemFolders.h"
 #include "core/session/DocumentSession.h"
 #include "core/workspace/MovedLinks.h"
@@ -133,7 +133,7 @@ bool Workspace::openLinkedNote(const QString &link)
     const NoteSummary *note = NoteNames::target(target, m_library.notes(), from);
     if (!note && fileName != name)
         note = NoteNames::target(fileName, m_library.notes(), from);
-    if (const QString portable = FileNamer::portable(fileName); !note && portable != fileName)
+    if (const QString portable = portableName(fileName); !note && portable != fileName)
         note = NoteNames::target(portable, m_library.notes(), from);
     if (note)
         openAt((*note)->path, heading);

@@ -1,4 +1,5 @@
 #include "core/markdown/FileNamer.h"
+#include "base/PortableName.h"
 #include "core/markdown/TemplateText.h"
 #include "core/markdown/TitleLine.h"
 #include "diagnostics/SelfTest.h"
@@ -49,10 +50,10 @@ void names()
     same(u"2文字で書かれた字も、ファイル名と題で同じ字"_s, desired(u"# Blöd\n"_s, u"Blo\u0308d"_s), nothing);
     same(u"題からは隠れるファイル名を作らない"_s, FileNamer::sanitize(u"... .gitignore の書き方"_s), u"gitignore の書き方"_s);
     QStringList portable;
-    for (const QString &name : {u"何故?\t<夜>"_s, u"aux"_s, u"Com1.月.md"_s, u"完了."_s, u"con 2.md"_s, u"com0"_s})
-        portable.append(FileNamer::portable(name));
+    for (const QString &name : {u"何故?\t<夜>"_s, u"aux"_s, u"Com1.月.md"_s, u"完了."_s, u"con 2.md"_s, u"com0"_s, u"10:19"_s})
+        portable.append(portableName(name));
     same(u"ほかのシステムのドライブが断る名前は、受け入れる名前にする"_s, portable,
-         QStringList{u"何故---夜-"_s, u"aux-"_s, u"Com1-.月.md"_s, u"完了-"_s, u"con 2.md"_s, u"com0"_s});
+         QStringList{u"何故---夜-"_s, u"aux-"_s, u"Com1-.月.md"_s, u"完了-"_s, u"con 2.md"_s, u"com0"_s, u"10-19"_s});
 }
 
 void titles()

@@ -2,6 +2,7 @@
 
 #include "base/FileWriter.h"
 #include "base/InterfaceText.h"
+#include "base/PortableName.h"
 #include "base/SerialQueue.h"
 #include "core/interchange/HtmlRenderer.h"
 #include "core/session/DocumentSession.h"
@@ -90,7 +91,14 @@ void write(const Work &work, const QString &file, const std::function<QByteArray
     static SerialQueue queue(u"NoteExporter"_s);
     queue.async([file, make, isStopped = work.isStopped]() -> FileResult<FileTime> {
         const QByteArray data = make();
-        return *isStopped ? FileTime() : FileWriter::write(file, data);
+        if (*isStopped)
+            return FileTime();
+        const auto written = FileWriter::write(file, data);
+        const QString portable = FileNames::folderOf(file) + u'/' + portableName(FileNames::fileName(file));
+        if (written || !mayRefuseName(written.error().code) || portable == file)
+            return written;
+        const auto created = FileWriter::create(portable, data, NameTaken::Number); // nobody has agreed to replace one of that name
+        return created ? FileResult<FileTime>(created->modified) : written;
     }, work.object, [work](const FileResult<FileTime> &written) {
         work.end();
         if (!written)
