@@ -2,6 +2,7 @@
 
 #include "base/AppSettings.h"
 #include "base/AskDrive.h"
+#include "base/FileNames.h"
 #include "base/PathCheck.h"
 #include "core/notes/SystemFolders.h"
 
@@ -18,44 +19,54 @@ namespace {
 
 const QString standard = u"_Attachments"_s;
 
-/// Whether folders lie inside a workspace, wherever links lead, for the main thread. It asks with every change of a file, and a
+/// A folder that the settings name, as its drive has it: other computers may have written the name otherwise.
+struct Place {
+    QString folder;
+    bool isInside = false; ///< the workspace, wherever links lead
+
+    static Place look(const QString &folder, const QString &root)
+    {
+        const QString listed = FileNames::find(folder).value_or(folder);
+        return {listed, PathCheck::isInside(listed, root)};
+    }
+    friend bool operator==(const Place &, const Place &) = default;
+};
+
+/// Where such folders lie, for the main thread. It asks with every change of a file, and a
 /// drive may take its time: then what was seen last holds until the answer comes. The first one is waited for, but not for ever.
 class SeenPlaces {
 public:
-    bool isInside(const QString &folder, const QString &root)
+    Place place(const QString &folder, const QString &root)
     {
         const std::pair question(folder, root);
         if (!m_looks.contains(question)) {
-            m_looks.insert(question, askDrive([folder, root] { return PathCheck::isInside(folder, root); }, qApp, [this, question](bool isInside) {
+            m_looks.insert(question, askDrive([folder, root] { return Place::look(folder, root); }, qApp, [this, question](const Place &place) {
                 const bool wasMissed = m_looks.take(question).wasMissed();
-                if (std::exchange(m_known[question], isInside) != isInside && wasMissed)
+                if (std::exchange(m_known[question], place) != place && wasMissed)
                     emit Settings::shared().changed(AppSettings::attachmentsFolder.key); // others went by the old answer
             }));
         }
         const Answer look = m_looks.value(question);
         look.isThere(m_known.contains(question) || look.wasMissed() ? 0ms : 1s);
-        return m_known.value(question);
+        return m_known.value(question, {folder, false});
     }
 
 private:
     QHash<std::pair<QString, QString>, Answer> m_looks; ///< under way
-    QHash<std::pair<QString, QString>, bool> m_known;
+    QHash<std::pair<QString, QString>, Place> m_known;
 };
 
-bool isInside(const QString &folder, const QString &root)
+/// Nothing for a folder that can't serve. What is hidden belongs to programs, and what lies in the trash goes when somebody empties it.
+std::optional<QString> possible(const QString &wanted, const QString &root)
 {
     static SeenPlaces seen;
+    if (!wanted.startsWith(root + u'/'))
+        return {};
     const bool isMainThread = qApp && QThread::currentThread() == qApp->thread();
-    return isMainThread ? seen.isInside(folder, root) : PathCheck::isInside(folder, root);
-}
-
-/// What is hidden belongs to programs, and what lies in the trash goes when somebody empties it.
-bool isPossible(const QString &folder, const QString &root)
-{
-    if (!folder.startsWith(root + u'/') || !isInside(folder, root))
-        return false;
+    const auto [folder, isInside] = isMainThread ? seen.place(wanted, root) : Place::look(wanted, root);
     const QString name = folder.sliced(root.size() + 1);
-    return !name.startsWith(u'.') && !name.contains(u"/."_s) && name != SystemFolders::archive && name != SystemFolders::templates;
+    const bool isPossible = isInside && !name.startsWith(u'.') && !name.contains(u"/."_s) && name != SystemFolders::archive && name != SystemFolders::templates;
+    return isPossible ? std::optional(folder) : std::nullopt;
 }
 
 } // namespace
@@ -71,16 +82,15 @@ std::optional<QString> AttachmentFolders::chosen(const QString &root)
         name.chop(1);
     if (name.isEmpty())
         return {};
-    const QString folder = QDir::cleanPath(root + u'/' + name.toString());
-    return isPossible(folder, root) ? std::optional(folder) : std::nullopt;
+    return possible(QDir::cleanPath(root + u'/' + name.toString()), root);
 }
 
 std::optional<QString> AttachmentFolders::setting(const QString &folder, const QString &root)
 {
-    const QString path = QDir::cleanPath(folder);
-    if (!isPossible(path, root))
+    const auto path = possible(QDir::cleanPath(folder), root);
+    if (!path)
         return {};
-    const QString name = path.sliced(root.size() + 1);
+    const QString name = path->sliced(root.size() + 1);
     return name == standard ? QString() : name;
 }
 

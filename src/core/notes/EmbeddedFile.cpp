@@ -1,6 +1,6 @@
 #include "core/notes/EmbeddedFile.h"
 
-#include "base/FileNames.h"
+#include "base/DriveMemory.h"
 #include "base/Presence.h"
 #include "base/Trim.h"
 #include "core/notes/AttachmentFolders.h"
@@ -39,11 +39,10 @@ std::optional<QString> EmbeddedFile::find(const QString &name, const QString &no
         if (presenceOf(file) != Presence::Missing)
             return file;
     }
-    // Names from other computers may be composed otherwise, or differ in case.
+    // Names from other computers may be composed otherwise, or differ in case, and those of the folders as well.
+    const DriveMemory drive;
     for (const QString &place : places) {
-        if (!QFileInfo::exists(place))
-            continue;
-        if (const auto file = FileNames::find(QDir::cleanPath(place + u'/' + wanted)))
+        if (const auto file = drive.find(QDir::cleanPath(place + u'/' + wanted)))
             return file;
     }
     return {};

@@ -26,20 +26,38 @@ QString takeOrigin(QStringList &candidates, const QString &file)
     return candidates.size() == 1 ? candidates.takeFirst() : QString();
 }
 
+/// The one that has just followed a move: its links say something else since, and its date is a little later. A drive may count by
+/// two seconds.
+QString followed(const QHash<QString, QList<NoteSummary>> &named, const FoundMoves::Come &come, const MovedPaths &told)
+{
+    constexpr qint64 latest = 4'000'000'000;
+    QList<NoteSummary> candidates = named.value(FileNames::key(FileNames::fileName(come.path)));
+    candidates.removeIf([&](const NoteSummary &note) {
+        const qint64 later = come.stamp.modified.nanoseconds - note->stamp.modified.nanoseconds;
+        return later < 0 || later > latest || (note->linkKeys.isEmpty() && note->attachmentNames.isEmpty()) || told.contains(note->path);
+    });
+    return candidates.size() == 1 ? candidates.first()->path : QString();
+}
+
 } // namespace
 
 QList<FileMover::Moved> FoundMoves::among(const QList<NoteSummary> &gone, const QList<Come> &come)
 {
     QHash<Contents, QStringList> places;
+    QHash<QString, QList<NoteSummary>> named;
     for (const NoteSummary &note : gone) {
-        if (note->id == NoteIDs::id(note->path)) // else it has taken that along
-            places[contents(note->stamp)].append(note->path);
+        if (note->id != NoteIDs::id(note->path))
+            continue; // it has taken that along
+        places[contents(note->stamp)].append(note->path);
+        named[FileNames::key(FileNames::fileName(note->path))].append(note);
     }
     QList<FileMover::Moved> moves;
     MovedPaths told;
     for (const Come &note : come) {
         const auto candidates = places.find(contents(note.stamp));
-        const QString from = candidates == places.end() ? QString() : takeOrigin(*candidates, note.path);
+        QString from = candidates == places.end() ? QString() : takeOrigin(*candidates, note.path);
+        if (from.isEmpty())
+            from = followed(named, note, told);
         if (from.isEmpty() || told.now(from) == note.path)
             continue;
         moves.append(widest({from, note.path}));

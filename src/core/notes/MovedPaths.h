@@ -13,6 +13,13 @@ public:
         for (const FileMover::Moved &item : items)
             add(item);
     }
+    /// To look up what is kept under composed names.
+    static QList<FileMover::Moved> composed(QList<FileMover::Moved> items)
+    {
+        for (FileMover::Moved &item : items)
+            item = {FileNames::composed(item.from), FileNames::composed(item.to)};
+        return items;
+    }
     void add(const FileMover::Moved &item)
     {
         m_now.insert(item.from, item.to);

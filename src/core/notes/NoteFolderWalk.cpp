@@ -2,6 +2,7 @@
 
 #include "base/FolderBounds.h"
 #include "base/RightOfWay.h"
+#include "core/notes/DiskFolders.h"
 #include "core/notes/NotePaths.h"
 
 #include <QElapsedTimer>
@@ -122,7 +123,7 @@ NoteFolderWalk::Unlisted NoteFolderWalk::forEachItem(const QString &folder, cons
                 continue;
             }
             for (const FolderEntry &entry : *listed.entries) {
-                if (entry.name.startsWith(u'.'))
+                if (entry.name.startsWith(u'.') || (listed.path == folder && isOfDisk(entry.name)))
                     continue;
                 const QString path = listed.path % u'/' % entry.name; // takes no more room than it needs
                 if (entry.kind != FolderEntry::Folder)

@@ -44,6 +44,9 @@ CREATE TABLE IF NOT EXISTS texts (
     id INTEGER PRIMARY KEY, search BLOB NOT NULL, plain BLOB NOT NULL, differences BLOB NOT NULL, checksum INTEGER NOT NULL);
 )";
 
+/// Of notes in other workspaces.
+constexpr const char *datesTable = "CREATE TABLE IF NOT EXISTS dates (path TEXT PRIMARY KEY, created INTEGER NOT NULL, checksum INTEGER NOT NULL) WITHOUT ROWID";
+
 constexpr const char *removedTables = "DROP TABLE IF EXISTS meta; DROP TABLE IF EXISTS notes; DROP TABLE IF EXISTS texts;";
 
 // Tags have no line feeds, and names no slashes.
@@ -108,8 +111,8 @@ constexpr const char *selectNotes =
     "SELECT path, modified, created, title, snippet, tags, link_keys, attachment_kind, attachment_target, attachment_names,"
     " open_tasks, task_snippet, checksum, id, changed, size FROM notes WHERE id BETWEEN ? AND ? ORDER BY id";
 
-/// The current row, unless it isn't the one that was written.
-std::shared_ptr<NoteFacts> readRow(const Statement &row, const QString &root)
+/// Whether the current row is the one that was written.
+bool isWhole(const Statement &row)
 {
     Checksum sum;
     for (int column = 0; column < 12; ++column) {
@@ -118,9 +121,14 @@ std::shared_ptr<NoteFacts> readRow(const Statement &row, const QString &root)
         else
             sum.add(row.bytes(column));
     }
-    if (sum.value() != row.number(12))
-        return nullptr;
+    return sum.value() == row.number(12);
+}
 
+/// The current row, unless it isn't whole.
+std::shared_ptr<NoteFacts> readRow(const Statement &row, const QString &root)
+{
+    if (!isWhole(row))
+        return nullptr;
     auto note = std::make_shared<NoteFacts>();
     note->place(row.text(0), root);
     note->modified = {row.number(1)};
@@ -252,6 +260,32 @@ std::optional<NoteIndexStore::Stored> NoteIndexStore::notes(const QString &root)
     return Stored{summaries, later};
 }
 
+NoteIndexStore::Dates NoteIndexStore::dates(const QString &root)
+{
+    const QMutexLocker locked(&m_lock);
+    Dates dates = m_database ? this->dates() : Dates();
+    dates.removeIf([&root](const std::pair<const QString &, FileTime &> &note) { return !note.first.startsWith(root + u'/'); });
+    return dates;
+}
+
+/// All that are known.
+NoteIndexStore::Dates NoteIndexStore::dates()
+{
+    Dates dates;
+    Statement others(*m_database, "SELECT path, created, checksum FROM dates");
+    while (others.next()) {
+        if (Checksum().add(others.bytes(0)).add(others.number(1)).value() == others.number(2))
+            dates.insert(others.text(0), {others.number(1)});
+    }
+    Statement notes(*m_database, selectNotes);
+    notes.bind(1, std::numeric_limits<qint64>::min()).bind(2, std::numeric_limits<qint64>::max());
+    while (notes.next()) {
+        if (isWhole(notes))
+            dates.insert(notes.text(0), {notes.number(2)});
+    }
+    return dates;
+}
+
 NoteIndexStore::Outcome NoteIndexStore::apply(const Change &change)
 {
     // Texts that are still to be read come from this very file: not in the middle of a transaction.
@@ -263,13 +297,17 @@ NoteIndexStore::Outcome NoteIndexStore::apply(const Change &change)
     if (!change.replacesAll)
         return attempt(change);
 
+    Dates others = dates();
+    others.removeIf([&change](const std::pair<const QString &, FileTime &> &note) { return note.first.startsWith(change.root + u'/'); });
     m_database->run(withoutJournal);
     m_database->clear();
     Outcome outcome = attempt(change);
     if (outcome == Outcome::Damaged && reopen())
         outcome = attempt(change);
-    if (m_database)
+    if (m_database) {
         m_database->run(settings);
+        write(others);
+    }
     return outcome;
 }
 
@@ -332,6 +370,21 @@ bool NoteIndexStore::write(const Change &change, bool &stopped)
     const QByteArray root = change.root.toUtf8();
     const QByteArray version = stamp();
     return meta.bindText(1, root).bindText(2, version).run();
+}
+
+void NoteIndexStore::write(const Dates &others)
+{
+    if (others.isEmpty() || m_database->run("BEGIN IMMEDIATE") != Sqlite::Outcome::Done)
+        return;
+    m_database->run(datesTable);
+    {
+        Statement row(*m_database, "INSERT OR REPLACE INTO dates (path, created, checksum) VALUES (?, ?, ?)");
+        for (const auto &[file, created] : others.asKeyValueRange()) {
+            const QByteArray path = file.toUtf8();
+            row.bindText(1, path).bind(2, created.nanoseconds).bind(3, Checksum().add(path).add(created.nanoseconds).value()).run();
+        }
+    }
+    m_database->run("COMMIT");
 }
 
 bool NoteIndexStore::remove(const QStringList &paths)

@@ -3,6 +3,7 @@
 #include "core/notes/NoteSummary.h"
 #include "core/notes/Sqlite.h"
 
+#include <QHash>
 #include <QMutex>
 
 class SearchableTextReader;
@@ -43,6 +44,9 @@ public:
 
     /// All notes of this workspace, or nothing.
     std::optional<Stored> notes(const QString &root);
+    /// When notes there were made, by their paths: kept when another workspace takes the place, since not every file can say it.
+    using Dates = QHash<QString, FileTime>;
+    Dates dates(const QString &root);
     /// One transaction: all of it, or nothing. Waits a moment for other processes.
     Outcome apply(const Change &change);
     /// Brings the journal into the database.
@@ -57,6 +61,8 @@ private:
     Outcome failure() const;
     bool write(const Change &change, bool &stopped);
     bool writeNotes(const Change &change, bool &stopped);
+    Dates dates();
+    void write(const Dates &others);
     bool remove(const QStringList &paths);
 
     const QString m_file;

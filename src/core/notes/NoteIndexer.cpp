@@ -86,12 +86,13 @@ bool isGone(const QString &file, const QString &root)
 bool mayPass(int error) { return error != 0 && error != EACCES && error != EPERM; }
 
 /// The stamp was taken before: if the file changes meanwhile, it gets another one. Without a note, errno tells why.
-std::optional<NoteSummary> readNote(const NoteOnDisk &file, const QString &root, MemoryBlocks *blocks = nullptr)
+/// `created`: when it was made, as far as that is known; another computer's file may not say it.
+std::optional<NoteSummary> readNote(const NoteOnDisk &file, const QString &root, std::optional<FileTime> created, MemoryBlocks *blocks = nullptr)
 {
     const QString &path = file.path;
     const qint64 id = NoteIDs::id(path);
     const auto stamp = file.stamp ? file.stamp : FileDates::stamp(path);
-    const auto dates = stamp ? FileDates::of(path) : std::nullopt;
+    const auto dates = stamp ? FileDates::of(path, created) : std::nullopt;
     if (!dates)
         return {};
     // One that is too large can't be opened, but the list shows that it is there.
@@ -156,6 +157,7 @@ struct NoteIndexer::Index {
     const bool keepsTemporaryRoots;
 
     QHash<QString, NoteSummary> notes; ///< by path
+    NoteIndexStore::Dates dates;       ///< when notes were made that aren't among these: known from earlier, or by another path
     QString notesRoot;                 ///< below which they lie
     QString consideredRoot;            ///< whose stored notes were looked for
     std::optional<QString> storedRoot; ///< whose notes the store has
@@ -213,6 +215,10 @@ struct NoteIndexer::Index {
     };
     Reread reread(const QSet<QString> &paths, const QString &root, NoteIndexer::Reread reread);
     void put(const NoteSummary &note);
+    /// When the note was made, as far as anybody knows.
+    std::optional<FileTime> created(const QString &path) const;
+    /// What another program has moved keeps its id and date.
+    void carry(const QList<FileMover::Moved> &items);
     void move(const MovedPaths &paths, const QString &root);
 
     void scheduleSave(const QString &root);
@@ -229,6 +235,7 @@ void NoteIndexer::Index::enter(const QString &root)
     if (std::exchange(notesRoot, root) == root)
         return;
     notes.clear();
+    dates.clear();
     consideredRoot.clear();
     changed.clear();
     removed.clear();
@@ -245,8 +252,10 @@ void NoteIndexer::Index::load(const QString &root)
     if (!notes.isEmpty() || !keeps(root) || !openStore())
         return;
     const auto stored = store->notes(root);
-    if (!stored)
+    if (!stored) {
+        dates = store->dates(root);
         return;
+    }
     notes.reserve(stored->notes.size());
     for (const NoteSummary &note : stored->notes)
         notes.insert(note->path, note);
@@ -305,7 +314,7 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &li
             unread.push_back(&file);
     }
     result.moved = foundMoves(notes, listing);
-    NoteIDs::carry(result.moved); // before they are read, as if they were new
+    carry(result.moved); // before they are read, as if they were new
     // Without any, all notes are there in a moment.
     if (progress && !unread.empty() && !areKnownShown)
         progress->add(found.values());
@@ -317,7 +326,7 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &li
             return;
         LargePages::useInThread();
         giveWay();
-        const auto note = readNote(*file, scan.root, blocks);
+        const auto note = readNote(*file, scan.root, created(file->path), blocks);
         const bool isRefused = !note && mayPass(errno) && !isGone(file->path, scan.root);
         if (note && progress && !(areKnownShown && std::as_const(notes).contains(file->path)))
             progress->add({*note});
@@ -361,12 +370,34 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &li
     }
     removed.removeIf([&found](const QString &path) { return found.contains(path); });
     notes = std::move(found);
+    dates.removeIf([this](const std::pair<const QString &, FileTime &> &date) { return notes.contains(date.first); });
     result.notes = notes.values();
     return result;
 }
 
+std::optional<FileTime> NoteIndexer::Index::created(const QString &path) const
+{
+    if (const auto known = notes.constFind(path); known != notes.cend())
+        return (*known)->created;
+    const auto date = dates.constFind(path);
+    return date == dates.cend() ? std::nullopt : std::optional(*date);
+}
+
+void NoteIndexer::Index::carry(const QList<FileMover::Moved> &items)
+{
+    if (items.isEmpty())
+        return;
+    NoteIDs::carry(items);
+    const MovedPaths paths(items);
+    for (const NoteSummary &note : std::as_const(notes)) {
+        if (paths.contains(note->path))
+            dates.insert(paths.now(note->path), note->created);
+    }
+}
+
 void NoteIndexer::Index::put(const NoteSummary &note)
 {
+    dates.remove(note->path);
     notes.insert(note->path, note);
     changed.insert(note->path);
     removed.remove(note->path);
@@ -398,35 +429,37 @@ NoteIndexer::Index::Reread NoteIndexer::Index::reread(const QSet<QString> &paths
 {
     Reread result{.isAnyChanged = std::exchange(hasMoved, false)};
     QHash<QString, int> spellings; ///< of each name
+    for (const QString &path : paths)
+        ++spellings[FileNames::key(path)];
+    const auto isRespelt = [&spellings](const QString &path) { return spellings.value(FileNames::key(path)) > 1 && Spelling::isOther(path); };
     QHash<QString, std::optional<FileDates::Stamp>> stamps;
     QList<NoteSummary> gone;
     QList<FoundMoves::Come> come;
     for (const QString &path : paths) {
-        ++spellings[FileNames::key(path)];
         const auto known = notes.constFind(path);
         const auto stamp = FileDates::stamp(path);
         stamps.insert(path, stamp);
         if (stamp && known == notes.cend())
             come.append({path, *stamp});
-        else if (!stamp && known != notes.cend() && isGone(path, root))
+        else if (known != notes.cend() && (stamp ? isRespelt(path) : isGone(path, root)))
             gone.append(*known);
     }
     result.moved = FoundMoves::among(gone, come);
-    NoteIDs::carry(result.moved);
+    carry(result.moved);
     for (const QString &path : paths) {
         const auto known = notes.constFind(path);
         const auto stamp = stamps.value(path);
-        const bool isRespelt = spellings.value(FileNames::key(path)) > 1 && Spelling::isOther(path);
+        const bool isOldName = isRespelt(path);
         const bool isKnown = known != notes.cend();
-        if (reread == NoteIndexer::Reread::Changed && isKnown && !isRespelt && (*known)->stamp == stamp)
+        if (reread == NoteIndexer::Reread::Changed && isKnown && !isOldName && (*known)->stamp == stamp)
             continue;
-        if (const auto note = isRespelt ? std::nullopt : readNote({path, stamp}, root)) {
+        if (const auto note = isOldName ? std::nullopt : readNote({path, stamp}, root, created(path))) {
             put(*note);
             result.isAnyChanged = true;
             continue;
         }
         const int error = errno;
-        if (!isRespelt && !isGone(path, root)) {
+        if (!isOldName && !isGone(path, root)) {
             if (mayPass(error))
                 result.refused.insert(path);
         } else if (isKnown) {

@@ -114,11 +114,11 @@ Value shared(const Value &value)
     return known;
 }
 
-/// Other versions of a note lie beside it, put there by this program ("Plan（このコンピュータの変更）") or by one that syncs ("Plan (conflicted
+/// Other versions of a note lie beside it, put there by this program ("Plan（この Mac の変更）") or by one that syncs ("Plan (conflicted
 /// copy)"). In a list their titles would all be the same.
 bool isOtherVersion(const QString &baseName, const QString &title)
 {
-    static const QStringList words{u"の変更）"_s, u"conflict"_s, u"競合"_s};
+    static const QStringList words{u"の変更）"_s, u"で書いた版）"_s, u"conflict"_s, u"競合"_s};
     const QStringView remark = baseName.startsWith(title) ? QStringView(baseName).sliced(title.size()) : QStringView();
     return std::ranges::any_of(words, [remark](const QString &word) { return remark.contains(word, Qt::CaseInsensitive); });
 }

@@ -1,5 +1,6 @@
 #include "core/notes/PinStore.h"
 
+#include "base/FileNames.h"
 #include "core/notes/DataFile.h"
 
 #include <QDebug>
@@ -18,7 +19,7 @@ std::optional<QSet<QString>> pinsIn(const QJsonValue &file)
     for (const QJsonValue pin : file.toArray()) {
         if (!pin.isString())
             return {};
-        pins.insert(pin.toString());
+        pins.insert(FileNames::composed(pin.toString()));
     }
     return pins;
 }
@@ -66,6 +67,11 @@ QJsonObject PinStore::entries(const QSet<QString> &pins)
     for (const QString &pin : pins)
         entries.insert(pin, true);
     return entries;
+}
+
+bool PinStore::contain(const QSet<QString> &pins, QStringView relativePath)
+{
+    return !pins.isEmpty() && pins.contains(FileNames::composed(relativePath.toString()));
 }
 
 QSet<QString> PinStore::fromEntries(const QJsonObject &entries)

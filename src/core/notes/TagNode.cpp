@@ -9,6 +9,7 @@ namespace {
 
 struct Level {
     QString name;
+    QStringView note = {}; ///< the first one, by its path, decides on the spelling
     QMap<QString, Level> below; ///< by lower-case name
 };
 
@@ -35,8 +36,10 @@ QList<TagNode> TagNode::tree(const QList<NoteSummary> &notes)
             QMap<QString, Level> *level = &top;
             for (const QStringView part : QStringView(tag).split(u'/', Qt::SkipEmptyParts)) {
                 Level &found = (*level)[part.toString().toLower()];
-                if (found.name.isEmpty())
+                if (found.name.isEmpty() || QStringView(note->path) < found.note) {
                     found.name = part.toString();
+                    found.note = note->path;
+                }
                 level = &found.below;
             }
         }

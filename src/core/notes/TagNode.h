@@ -8,7 +8,7 @@ class NoteSummary;
 /// A tag as the sidebar shows it: "仕事/議事録" is nested below "仕事".
 struct TagNode {
     QString id;   ///< the whole tag in lower case
-    QString name; ///< its last part, as first written
+    QString name; ///< its last part, as the first note has it, by their paths
     QList<TagNode> children;
 
     /// The tags of all notes, each level in the order of names.

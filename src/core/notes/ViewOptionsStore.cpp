@@ -1,5 +1,6 @@
 #include "core/notes/ViewOptionsStore.h"
 
+#include "base/FileNames.h"
 #include "core/notes/DataFile.h"
 
 #include <QDebug>
@@ -56,7 +57,7 @@ ViewOptionsStore::Table ViewOptionsStore::fromEntries(const QJsonObject &entries
 {
     Table table;
     for (auto entry = entries.begin(); entry != entries.end(); ++entry)
-        table.insert(entry.key(), ViewOptions::fromJson(*entry).value_or(ViewOptions{.unknown = *entry}));
+        table.insert(FileNames::composed(entry.key()), ViewOptions::fromJson(*entry).value_or(ViewOptions{.unknown = *entry}));
     return table;
 }
 

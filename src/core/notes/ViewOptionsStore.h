@@ -6,7 +6,7 @@
 
 #include <functional>
 
-/// The order of each place of a workspace, by the place's key. The file is shared with other computers.
+/// The order of each place of a workspace, by the place's key, which is composed. The file is shared with other computers.
 namespace ViewOptionsStore {
 
 inline constexpr QLatin1StringView name{"view-options.json"};

@@ -3,7 +3,6 @@
 #include "base/FileContents.h"
 #include "base/FileNames.h"
 #include "base/FileWriter.h"
-#include "base/InterfaceText.h"
 #include "core/notes/NotePaths.h"
 
 #include <QDebug>
@@ -16,10 +15,11 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+/// Other computers know it by this name, so it is the same on all.
 QString nameFor(const QString &note)
 {
     const QString extension = QFileInfo(note).suffix();
-    return FileNames::fitted(NotePaths::baseName(note), interfaceText(u"（この Mac の変更）") + u'.' + (extension.isEmpty() ? u"md"_s : extension));
+    return FileNames::fitted(NotePaths::baseName(note), u"（この Mac の変更）."_s + (extension.isEmpty() ? u"md"_s : extension));
 }
 
 QStringList allIn(const QString &folder, const QString &note)

@@ -4,6 +4,7 @@
 #include "core/markdown/FileExtensions.h"
 #include "core/notes/AttachmentFolders.h"
 #include "core/notes/CloudConflicts.h"
+#include "core/notes/DiskFolders.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
 
@@ -34,7 +35,7 @@ FolderChanges FolderChanges::of(const QList<FolderEvents::Event> &events, const 
         }
         const QString relative = NotePaths::relative(path, root);
         const bool isInTrash = SystemFolders::contains(SystemFolders::trash, relative);
-        if (!isInTrash && (relative.startsWith(u'.') || relative.contains("/."_L1)))
+        if (!isInTrash && (relative.startsWith(u'.') || relative.contains("/."_L1) || isOfDisk(relative.section(u'/', 0, 0))))
             continue;
         if (event.flags & FolderEvents::IsFolder) {
             if (event.flags & comesOrGoes) {

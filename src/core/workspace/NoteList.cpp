@@ -152,11 +152,11 @@ QString NoteList::placeKey() const
     case Kind::Archive: return u"archive"_s;
     case Kind::Trash: return u"trash"_s;
     case Kind::Templates: return u"templates"_s;
-    case Kind::Tag: return u"tag:"_s + m_place->value;
+    case Kind::Tag: return u"tag:"_s + FileNames::composed(m_place->value);
     case Kind::Folder: break;
     }
     const QString relative = NotePaths::relative(m_place->value, m_root);
-    return u"folder:"_s + (relative == m_place->value ? QString() : relative);
+    return u"folder:"_s + (relative == m_place->value ? QString() : FileNames::composed(relative));
 }
 
 ViewOptions NoteList::order() const { return m_orders.get().value(placeKey()); }
@@ -230,9 +230,9 @@ void NoteList::reduceSelection()
 }
 
 /// The order in which a folder's notes are listed goes with it.
-void NoteList::moveOrders(const MovedPaths &paths)
+void NoteList::moveOrders(const QList<FileMover::Moved> &items)
 {
-    const auto moved = [paths, root = m_root](const QString &key) {
+    const auto moved = [paths = MovedPaths(MovedPaths::composed(items)), root = FileNames::composed(m_root)](const QString &key) {
         const QString prefix = u"folder:"_s;
         const QString folder = root + u'/' + key.sliced(std::min(key.size(), prefix.size()));
         return key.startsWith(prefix) && paths.contains(folder) ? prefix + NotePaths::relative(paths.now(folder), root) : key;
@@ -251,7 +251,7 @@ void NoteList::moveOrders(const MovedPaths &paths)
 void NoteList::moved(const QList<FileMover::Moved> &items)
 {
     const MovedPaths paths(items);
-    moveOrders(paths);
+    moveOrders(items);
     if (m_place && m_place->kind == SidebarItem::Kind::Folder && paths.contains(m_place->value)) {
         m_place->value = paths.now(m_place->value);
         m_isSwitchingPlace = true;

@@ -12,7 +12,6 @@
 
 #include <optional>
 
-class MovedPaths;
 class NoteLibrary;
 class Pins;
 
@@ -102,7 +101,7 @@ private:
     void apply(Update update);
     void reduceSelection();
     void readOptions(const QString &changedKey = {});
-    void moveOrders(const MovedPaths &paths);
+    void moveOrders(const QList<FileMover::Moved> &items);
     void changeOrder(const std::function<void(ViewOptions &)> &change);
     /// Under which name the order of the present place is stored.
     QString placeKey() const;

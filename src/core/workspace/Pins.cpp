@@ -15,7 +15,7 @@ Pins::Pins(SerialQueue &files, QObject *parent)
 std::optional<QString> Pins::key(const QString &path) const
 {
     const QString relative = NotePaths::relative(path, m_root);
-    return m_root.isEmpty() || relative == path ? std::nullopt : std::optional(relative);
+    return m_root.isEmpty() || relative == path ? std::nullopt : std::optional(FileNames::composed(relative));
 }
 
 bool Pins::contains(const QString &note) const
@@ -27,9 +27,10 @@ bool Pins::contains(const QString &note) const
 QStringList Pins::within(const QList<FileMover::Moved> &moves) const
 {
     QStringList notes;
+    const QList<FileMover::Moved> items = MovedPaths::composed(moves);
     for (const QString &pin : all()) {
-        const QString note = m_root + u'/' + pin;
-        if (std::ranges::any_of(moves, [&note](const FileMover::Moved &move) { return NotePaths::isWithin(note, move.from); }))
+        const QString note = FileNames::composed(m_root) + u'/' + pin;
+        if (std::ranges::any_of(items, [&note](const FileMover::Moved &move) { return NotePaths::isWithin(note, move.from); }))
             notes.append(note);
     }
     return notes;
@@ -55,7 +56,7 @@ void Pins::set(const QStringList &notes, bool pinned)
 
 void Pins::move(const QList<FileMover::Moved> &items)
 {
-    m_pins.change([paths = MovedPaths(items), root = m_root](QSet<QString> &pins) {
+    m_pins.change([paths = MovedPaths(MovedPaths::composed(items)), root = FileNames::composed(m_root)](QSet<QString> &pins) {
         QSet<QString> moved;
         for (const QString &pin : std::as_const(pins)) {
             const QString place = paths.now(root + u'/' + pin);

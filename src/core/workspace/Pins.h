@@ -14,7 +14,7 @@ public:
 
     const QSet<QString> &all() const { return m_pins.get(); }
     bool contains(const QString &note) const;
-    /// The pinned notes among items that have moved, where they were.
+    /// The pinned notes among items that have moved, where they were, composed.
     QStringList within(const QList<FileMover::Moved> &moves) const;
     /// Notes outside the workspace can't be pinned.
     void set(const QStringList &notes, bool pinned);

@@ -4,6 +4,7 @@
 #include "base/Threads.h"
 #include "core/notes/NoteGroup.h"
 #include "core/notes/NotePaths.h"
+#include "core/notes/PinStore.h"
 #include "core/notes/SystemFolders.h"
 #include "core/workspace/LibraryContents.h"
 
@@ -39,7 +40,7 @@ public:
         case Kind::Tag: return note.hasTag(m_place.value) && !LibraryContents::hides(note);
         case Kind::Folder: return isInWorkspace && isInFolder(note) && !LibraryContents::hides(note);
         case Kind::Unfiled: return isInWorkspace && note->folder.isEmpty();
-        case Kind::Pinned: return m_source.pins.contains(note->relativePath().toString()) && !LibraryContents::isLeaving(note);
+        case Kind::Pinned: return PinStore::contain(m_source.pins, note->relativePath()) && !LibraryContents::isLeaving(note);
         case Kind::Archive: return isIn(SystemFolders::archive);
         case Kind::Trash: return isIn(SystemFolders::trash);
         case Kind::Templates: return isIn(SystemFolders::templates);
@@ -223,7 +224,7 @@ VisibleList VisibleList::make(const ListSource &source)
     list.others = sorted(find(source), source.order);
     if (source.place->kind != SidebarItem::Kind::Pinned) {
         const auto firstOther = std::stable_partition(list.others.begin(), list.others.end(), [&source](const NoteSummary &note) {
-            return source.pins.contains(note->relativePath().toString());
+            return PinStore::contain(source.pins, note->relativePath());
         });
         list.pinned = QList<NoteSummary>(list.others.begin(), firstOther);
         list.others.erase(list.others.begin(), firstOther);

@@ -22,7 +22,9 @@ int pinnedCount(Workspace &workspace)
 {
     const QSet<QString> &pins = workspace.pins().all();
     return int(std::count_if(pins.begin(), pins.end(), [&workspace](const QString &pin) {
-        const NoteSummary *const note = workspace.library().note(workspace.root() + u'/' + pin);
+        const auto at = [&workspace](const QString &path) { return workspace.library().note(workspace.root() + u'/' + path); };
+        const NoteSummary *const composed = at(pin);
+        const NoteSummary *const note = composed ? composed : at(pin.normalized(QString::NormalizationForm_D)); // as some systems write names
         return note && !LibraryContents::isLeaving(*note);
     }));
 }

@@ -93,6 +93,8 @@ private slots:
         };
         QCOMPARE(store(u"/media/ "_s), u"/media"_s);
         QCOMPARE(store(u"a/b"_s), u"/a/b"_s);
+        make(u"notes/テ\u3099ータ/a.png"_s);
+        QCOMPARE(store(u"データ"_s), u"/テ\u3099ータ"_s); // as another computer has written it
         for (const QString &setting : {u""_s, u" / "_s, u"."_s, u"../x"_s, u"a/../.."_s, u".trash"_s, u".trash/x"_s})
             QCOMPARE(store(setting), u"/ファイル"_s);
     }
@@ -106,6 +108,8 @@ private slots:
         const QString above = make(u"notes/assets/x.png"_s);
         QCOMPARE(find(u" x.png "_s), above);
         QFile::remove(above);
+        const QString spelt = make(u"notes/Attachments/z.png"_s);
+        QCOMPARE(find(u"z.png"_s), spelt);
         const QString near = make(u"notes/a/ファイル/x.png"_s);
         QCOMPARE(find(u"x.png"_s), near);
         QCOMPARE(find(u"X.PNG"_s), near);

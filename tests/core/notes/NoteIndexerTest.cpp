@@ -94,6 +94,46 @@ private slots:
         QCOMPARE(title(indexer.scanFromStoreAndWait(root()), note), u"前の版"_s);
     }
 
+    /// Sticks and sync programs drop the attribute that tells when a note was made.
+    void creationDatesOutliveOtherFoldersAndNewFiles()
+    {
+        const QString note = path(u"メモ1.md"_s), other = m_folder->filePath(u"別"_s);
+        writeScratchFile(other + u"/b.md"_s, "# b\n");
+        const FileTime old{1'500'000'000'000'000'000}, later{1'600'000'000'000'000'000};
+        const auto created = [](const QList<NoteSummary> &notes, const QString &path) {
+            for (const NoteSummary &note : notes) {
+                if (note->path == path)
+                    return note->created;
+            }
+            return FileTime();
+        };
+        QVERIFY(FileDates::setModified(note, old));
+        {
+            NoteIndexer indexer(store());
+            QCOMPARE(created(indexer.scanAndWait(root()), note), old);
+        }
+        for (const QString &folder : {other, other, root()}) {
+            NoteIndexer indexer(store());
+            indexer.scanFromStoreAndWait(folder);
+            indexer.saveAndWait(folder);
+            write(u"メモ1.md"_s, "# 別のコンピュータで\n");
+            QVERIFY(FileDates::setModified(note, later));
+        }
+        NoteIndexer indexer(store());
+        QCOMPARE(created(indexer.scanFromStoreAndWait(root()), note), old);
+
+        // Moved there, with links that have followed.
+        write(u"仕事/新/メモ1.md"_s, "# 別のコンピュータで動かした [[メモ1]]\n");
+        QVERIFY(FileDates::setModified(path(u"仕事/新/メモ1.md"_s), {later.nanoseconds + 2'000'000'000}));
+        QVERIFY(QFile::remove(note));
+        QCOMPARE(created(indexer.scanFromStoreAndWait(root()), path(u"仕事/新/メモ1.md"_s)), FileTime{later.nanoseconds + 2'000'000'000}); // it had no links
+
+        const FileTime archives{315'532'800'000'000'000}; // what they write when they know no date
+        write(u"zip.md"_s, "# zip\n");
+        QVERIFY(FileDates::setModified(path(u"zip.md"_s), archives));
+        QVERIFY(created(indexer.scanFromStoreAndWait(root()), path(u"zip.md"_s)) > later);
+    }
+
     void savedTextIsTakenOverAndALaterOneIsSeen()
     {
         NoteIndexer indexer(store());

@@ -81,12 +81,13 @@ private slots:
     void tagTree()
     {
         const QList<NoteSummary> notes{tagged(u"1.md"_s, u"#Work/Minutes #v10"_s), tagged(u"2.md"_s, u"#work/todo #Idea #v2"_s)};
+        QCOMPARE(TagNode::tree({notes[1], notes[0]}), TagNode::tree(notes)); // whichever was read first
         QCOMPARE(outline(TagNode::tree(notes)), u"Idea=idea v2=v2 v10=v10 Work=work(Minutes=work/minutes todo=work/todo)"_s);
     }
 
     void folderTree()
     {
-        for (const auto folder : {"_Attachments/x", "Projects/10", "Projects/2", ".trash/a", "Notes.textbundle", "a/.hidden"})
+        for (const auto folder : {"_Attachments/x", "Projects/10", "Projects/2", ".trash/a", "Notes.textbundle", "a/.hidden", "System Volume Information/x", "$RECYCLE.BIN"})
             QDir().mkpath(path(QString::fromUtf8(folder)));
         QDir().mkpath(path(u"deep"_s + u"/d"_s.repeated(14)));
         const QString tree = outline(FileNode::folders(m_folder.path(), {path(u"_Attachments"_s)}));

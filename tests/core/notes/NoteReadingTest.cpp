@@ -104,7 +104,8 @@ private slots:
         const auto note = [](const QString &path) { return NoteSummary::make(path, u"# 題"_s, {}, {}, u"/w"_s); };
         QVERIFY(note(u"/w/a.md"_s) == note(u"/w/a.md"_s));
         QVERIFY(!(note(u"/w/a.md"_s) == note(u"/w/b.md"_s)));
-        QCOMPARE(note(u"/w/題（このコンピュータの変更）.md"_s)->title, u"題（このコンピュータの変更）"_s);
+        QCOMPARE(note(u"/w/題（この Mac の変更）.md"_s)->title, u"題（この Mac の変更）"_s);
+        QCOMPARE(note(u"/w/題（iPhoneで書いた版）.md"_s)->title, u"題（iPhoneで書いた版）"_s);
     }
 
     void attachments_data()

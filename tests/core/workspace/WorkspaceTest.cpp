@@ -301,6 +301,17 @@ private slots:
         m_workspace->setPinned({path(u"b.md"_s), path(u"c.md"_s), u"/elsewhere.md"_s}, false);
         QTRY_COMPARE(PinStore::load(root), QSet<QString>());
 
+        // Some computers write "が" as "か" and its mark, in names as well.
+        const QString apart = u"か\u3099.md"_s;
+        write(u"が.md"_s, u"# が\n"_s);
+        write(u"別/"_s + apart, u"# 別\n"_s);
+        PinStore::save({apart, u"別/が.md"_s}, root);
+        QTRY_VERIFY(m_workspace->isPinned(path(u"が.md"_s)) && m_workspace->isPinned(path(u"別/"_s + apart)));
+        QTRY_VERIFY(shown().contains(u"が*"_s) && shown().contains(u"別*"_s));
+        m_workspace->pins().move({{path(u"別/"_s + apart), path(u"資料/"_s + apart)}, {path(u"が.md"_s), {}}});
+        QTRY_COMPARE(PinStore::load(root), QSet<QString>{u"資料/が.md"_s});
+        m_workspace->setPinned({path(u"資料/"_s + apart)}, false);
+
         m_workspace->setPinned({path(u"資料/a.md"_s), path(u"b.md"_s)}, true);
         m_workspace->pins().move({{path(u"資料"_s), path(u"別/資料"_s)}, {path(u"b.md"_s), {}}});
         QTRY_COMPARE(PinStore::load(root), QSet<QString>{u"別/資料/a.md"_s});

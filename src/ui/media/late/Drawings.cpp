@@ -17,6 +17,7 @@
 #include <cmath>
 #include <csignal>
 #include <memory>
+#include <poll.h>
 #include <sys/resource.h>
 #include <unistd.h>
 
@@ -27,6 +28,8 @@ namespace {
 [[maybe_unused]] constexpr rlim_t mostMemory = 1 << 30;
 /// Longer than anybody waits for an answer: this is for when the one who asked has gone.
 constexpr unsigned longestDrawing = 15;
+/// In milliseconds; after it, nobody turns the pages any more.
+constexpr int shortRest = 3000;
 
 class Document {
 public:
@@ -154,6 +157,8 @@ public:
         }
         return *m_document;
     }
+    /// A disk can't be taken out while one of its files is open.
+    void clear() { m_document.reset(); }
 
 private:
     QString m_file;
@@ -192,7 +197,13 @@ int main(int argc, char **argv)
     signal(SIGALRM, SIG_DFL);
     QCoreApplication application(argc, argv);
     Desk desk;
-    while (const auto question = DrawingTalk::receive(STDIN_FILENO, QDeadlineTimer(DrawingTalk::longestRest))) {
+    const auto rest = [&desk] {
+        pollfd socket{STDIN_FILENO, POLLIN, 0};
+        if (::poll(&socket, 1, shortRest) == 0)
+            desk.clear();
+        return QDeadlineTimer(DrawingTalk::longestRest);
+    };
+    while (const auto question = DrawingTalk::receive(STDIN_FILENO, rest())) {
         alarm(longestDrawing);
         if (!answer(DrawingTalk::unpacked<DrawingTalk::Question>(*question), desk))
             break;
