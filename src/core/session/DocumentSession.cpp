@@ -7,6 +7,7 @@
 #include "base/MountedDisks.h"
 #include "base/Presence.h"
 #include "core/markdown/FileNamer.h"
+#include "core/markdown/LinkVersions.h"
 #include "core/notes/NoteFile.h"
 #include "core/notes/NotePaths.h"
 #include "core/session/PreservedCopy.h"
@@ -266,7 +267,8 @@ NoteSave DocumentSession::save() const
             .knownTexts = m_isNew ? m_known.earlierTexts : knownTexts(),
             .encoding = m_known.encoding,
             .rights = m_place.rights,
-            .isNew = m_isNew};
+            .isNew = m_isNew,
+            .created = creationDate()};
 }
 
 void DocumentSession::overwrite(const std::optional<QByteArray> &theirs)
@@ -312,7 +314,7 @@ void DocumentSession::saveEnded(const NoteSave &save, const NoteSave::Result &re
             written(save, result);
         break;
     case NoteSave::Outcome::ChangedElsewhere:
-        if (!isElsewhere) {
+        if (!isElsewhere && !takeTheirs(result.theirs.value_or(QByteArray()))) {
             m_theirs = result.theirs;
             setConflict(Conflict::ChangedElsewhere);
         }
@@ -373,11 +375,16 @@ void DocumentSession::failed(const FileError &error)
 
 void DocumentSession::fileMissing()
 {
-    const auto search = [reference = m_place.reference, root = m_search.root] { return reference ? reference->find(root) : std::nullopt; };
+    const auto search = [lost = lost(), root = m_search.root] { return lost.find(root); };
     const bool isSearched = m_search.follow && m_conflict != Conflict::Missing;
     const auto found = [this](const std::optional<QString> &file) {
         if (file && m_search.follow && m_search.follow(*file)) {
             saveNext();
+        } else if (!isWorthACopy() && !m_editor->isComposingText()) {
+            // Somebody has deleted a note in which nobody types: the program's own changes don't bring it back.
+            m_known.earlierTexts.append(std::exchange(m_known.text, text()));
+            m_savedText = m_known.text;
+            nothingToSave();
         } else {
             m_theirs.reset();
             setConflict(Conflict::Missing);
@@ -387,6 +394,29 @@ void DocumentSession::fileMissing()
         m_work.start(search, found);
     else
         found({});
+}
+
+bool DocumentSession::takeTheirs(const QByteArray &theirs)
+{
+    const auto note = m_isNew || m_conflict ? std::nullopt : NoteEncoding::read(theirs);
+    if (!note)
+        return false;
+    if (!isWorthACopy() && !m_editor->isComposingText()) {
+        m_savedText = text(); // the program has changed it, and does so with the other version as well
+        nothingToSave();
+        takeIn({note->text, m_known.modified, {}, note->encoding});
+        reloadIfChangedOnDisk(); // for its date
+        return true;
+    }
+    const QStringList known = knownTexts();
+    const auto before = std::ranges::find_if(known, [&](const QString &known) { return LinkVersions::merged(text(), known, note->text).has_value(); });
+    if (before == known.end())
+        return false;
+    takeRewritten(note->text, m_known.modified.value_or(FileTime()), [before = *before, after = note->text](const QString &text) {
+        return LinkVersions::merged(text, before, after);
+    });
+    saveNext();
+    return true;
 }
 
 void DocumentSession::nothingToSave()

@@ -5,6 +5,7 @@
 #include "base/FileVersion.h"
 #include "core/notes/NoteEncoding.h"
 #include "core/session/FileWork.h"
+#include "core/session/LostNote.h"
 #include "core/session/NoteEditorFactory.h"
 #include "core/session/NoteOutline.h"
 #include "core/session/NoteSave.h"
@@ -162,7 +163,7 @@ public:
     /// The workspace moved or renamed the file.
     void didMove(const QString &newFile);
     /// To find the file when it is missing.
-    const std::optional<FileReference> &reference() const { return m_place.reference; }
+    LostNote lost() const { return {m_file, m_place.reference, knownTexts(), m_isDirty}; }
     /// Goes on with a file that somebody else moved.
     void follow(const QString &newFile);
 
@@ -173,6 +174,9 @@ public:
         std::function<bool(const QString &file)> follow = {};
     };
     void setSearch(const Search &search) { m_search = search; }
+    /// Answers when the note was made, for a file that doesn't say it.
+    void setCreation(const std::function<std::optional<FileTime>()> &creation) { m_creation = creation; }
+    std::optional<FileTime> creationDate() const { return m_creation ? m_creation() : std::nullopt; }
 
 signals:
     void fileChanged();
@@ -224,6 +228,8 @@ private:
     void written(const NoteSave &save, const NoteSave::Result &result);
     void failed(const FileError &error);
     void fileMissing();
+    /// Whether another version in the file is no conflict: nobody has typed here, or only links have followed there.
+    bool takeTheirs(const QByteArray &theirs);
     void nothingToSave();
     void stopTimers();
     void changeText(const Change &change, const Change &again = {});
@@ -251,6 +257,7 @@ private:
     QString m_savedText; ///< the known text as the editor shows it
     FilePlace m_place;
     Search m_search;
+    std::function<std::optional<FileTime>()> m_creation;
     bool m_isNew = false; ///< its file is still to be made
     bool m_isDirty = false;
     bool m_saveFailed = false;

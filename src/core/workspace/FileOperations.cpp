@@ -147,7 +147,10 @@ void FileOperations::setTitle(const QString &note, const QString &title)
         NoteRewrite::openNote(*open, change, {}, [] {});
         return;
     }
-    const auto work = [note, change] { return NoteRewrite::closedNote(note, [change](const QString &text, bool) { return change(text); }); };
+    const NoteSummary *const listed = m_workspace.library().note(note);
+    const auto work = [note, change, created = listed ? std::optional((*listed)->created) : std::nullopt] {
+        return NoteRewrite::closedNote(note, [change](const QString &text, bool) { return change(text); }, created);
+    };
     m_queue.async(work, this, [this, note, title, change](const FileResult<std::optional<NoteRewrite::Written>> &written) {
         if (!written) {
             m_workspace.library().notRetitled(note, title);

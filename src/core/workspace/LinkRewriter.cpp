@@ -361,10 +361,11 @@ void LinkRewriter::resume()
 void LinkRewriter::start(const std::shared_ptr<Run> &run)
 {
     m_runs.append(run);
+    run->library = m_library.contents();
     for (DocumentSession *session : m_openNotes())
         follow(*session, run);
-    const auto work = [run, changed = m_changed, root = m_library.root(), library = m_library.contents()] {
-        run->rewriteClosedNotes(root, library, *changed);
+    const auto work = [run, changed = m_changed, root = m_library.root()] {
+        run->rewriteClosedNotes(root, *changed);
         const QList<QString> rewritten = run->rewritten.keys();
         *changed += QSet<QString>(rewritten.begin(), rewritten.end());
     };

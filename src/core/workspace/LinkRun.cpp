@@ -109,10 +109,13 @@ LinkRun::Rewritten LinkRun::rewrite(const QString &file, MoveRecord *begun, Move
     if (QFileInfo(file).isSymLink() && PathCheck::isInside(file, links.root()))
         return {}; // it is met where it lies
     bool isLeft = false;
-    const auto written = NoteRewrite::closedNote(file, [&](const QString &text, bool isRepeated) {
+    const auto change = [&](const QString &text, bool isRepeated) {
         isLeft = links.leave(text, file);
         return links.followed(text, file, isRepeated ? MovedLinks::Follow::DeadLinks : follow);
-    });
+    };
+    const auto position = library.positions.constFind(file);
+    const auto created = position == library.positions.cend() ? std::nullopt : std::optional(library.notes[*position]->created);
+    const auto written = NoteRewrite::closedNote(file, change, created);
     if (written)
         return {*written, isLeft};
     qWarning().noquote() << u"メモのリンクを更新できません: "_s + file + u' ' + written.error().text();
@@ -139,7 +142,7 @@ void LinkRun::add(const QString &file, const Rewritten &done)
         rewritten.insert(file, *done.written);
 }
 
-void LinkRun::rewriteClosedNotes(const QString &root, const LibraryContents &library, const QSet<QString> &changed)
+void LinkRun::rewriteClosedNotes(const QString &root, const QSet<QString> &changed)
 {
     if (record)
         record->tellEarlier(moves);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/workspace/LibraryContents.h"
 #include "core/workspace/MovedLinks.h"
 #include "core/workspace/NoteRewrite.h"
 
@@ -11,7 +12,6 @@
 #include <optional>
 
 class MoveRecord;
-struct LibraryContents;
 
 /// What was found out in the background about a text that is open.
 struct OpenText {
@@ -29,6 +29,7 @@ struct LinkRun {
     QList<FileMover::Moved> moves = {};
     std::shared_ptr<MoveRecord> record = {};
     bool isResumed = false; ///< somebody has begun it who didn't finish it
+    LibraryContents library = {}; ///< when it began
 
     QSet<QString> seenTo = {}; ///< notes that have followed, or will with their sessions
     QHash<QString, NoteRewrite::Written> rewritten = {};
@@ -52,7 +53,7 @@ struct LinkRun {
     /// The same for a file that may have followed already, unless there is no record.
     Rewritten rewriteAgain(const QString &file, MoveRecord *begun) const;
     /// All that aren't open. `changed`: notes whose summaries may still tell of their links as they were.
-    void rewriteClosedNotes(const QString &root, const LibraryContents &library, const QSet<QString> &changed);
+    void rewriteClosedNotes(const QString &root, const QSet<QString> &changed);
 
 private:
     void add(const QString &file, const Rewritten &done);

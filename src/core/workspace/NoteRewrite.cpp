@@ -30,7 +30,7 @@ FileTime momentAfter(FileTime date)
 
 } // namespace
 
-FileResult<std::optional<NoteRewrite::Written>> NoteRewrite::closedNote(const QString &file, const Change &change)
+FileResult<std::optional<NoteRewrite::Written>> NoteRewrite::closedNote(const QString &file, const Change &change, std::optional<FileTime> created)
 {
     for (int attempt = 1;; ++attempt) {
         // Both of one file: a save may replace it at any moment.
@@ -46,7 +46,7 @@ FileResult<std::optional<NoteRewrite::Written>> NoteRewrite::closedNote(const QS
             return std::optional<Written>();
         if (old->encoding.isGuess)
             return FileError{FileError::UnknownEncoding, file}; // nobody is there to see letters that come out wrong
-        const auto date = FileWriter::write(file, old->encoding.encode(*text, *contents), {.modified = momentAfter(before)}, contents);
+        const auto date = FileWriter::write(file, old->encoding.encode(*text, *contents), {.modified = momentAfter(before), .remembered = created}, contents);
         if (date)
             return std::optional(Written{*text, old->text, *date});
         if (date.error().code != ESTALE || attempt == patience)
@@ -85,9 +85,12 @@ void NoteRewrite::openNote(DocumentSession &session, const std::function<std::op
     session.editor().replaceWholeText(*text, again);
     session.outline().textReplaced();
     session.saveNow(date ? std::optional(momentAfter(*date)) : std::nullopt);
-    session.afterWork([&session, then] {
+    session.afterWork([&session, change, again, then, changed = *text] {
         if (!session.isDirty())
             emit session.broughtBack(); // the lists only heard of what was typed
-        then();
+        if (!session.isDirty() && !session.hasUnsavedProblem() && session.text() != changed)
+            openNote(session, change, again, then); // the file held another version, which the session has taken over
+        else
+            then();
     });
 }

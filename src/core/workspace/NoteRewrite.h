@@ -23,7 +23,8 @@ struct Written {
     FileTime modified;
 };
 /// Nothing when the note stays as it is. Waits for the disk.
-FileResult<std::optional<Written>> closedNote(const QString &file, const Change &change);
+/// `created`: when the note was made, should its file not say that.
+FileResult<std::optional<Written>> closedNote(const QString &file, const Change &change, std::optional<FileTime> created = {});
 
 /// For a note that was opened before its file was rewritten. What was typed since then changes alike, and can be saved over the
 /// new text. False when it isn't so, or somebody else has written the file again.

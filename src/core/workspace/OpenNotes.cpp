@@ -6,6 +6,7 @@
 #include "base/InterfaceText.h"
 #include "base/MountedDisks.h"
 #include "base/Presence.h"
+#include "base/Spelling.h"
 #include "base/TemporaryItem.h"
 #include "base/Trim.h"
 #include "core/markdown/FileNamer.h"
@@ -14,7 +15,6 @@
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
 #include "core/session/DocumentSession.h"
-#include "core/session/RetitledNote.h"
 #include "core/workspace/NoteLibrary.h"
 #include "core/workspace/NoteList.h"
 #include "core/workspace/NoteNames.h"
@@ -90,6 +90,7 @@ OpenNotes::OpenNotes(const Surroundings &surroundings, QObject *parent)
     });
     connect(&m_titles, &TitleFollower::noteMoved, this, &OpenNotes::noteMoved);
     connect(&m_around.library, &NoteLibrary::notesChanged, this, &OpenNotes::pruneHistory);
+    connect(&m_around.library, &NoteLibrary::notesChanged, this, &OpenNotes::followRespelt);
 }
 
 OpenNotes::~OpenNotes() = default;
@@ -174,6 +175,10 @@ void OpenNotes::prepare(DocumentSession &session)
     fill(session.sources(), session);
     session.requests() = requests;
     session.setSearch({m_around.library.root(), [this, &session](const QString &file) { return follow(session, file); }});
+    session.setCreation([this, &session] {
+        const NoteSummary *const note = m_around.library.note(session.file());
+        return note ? std::optional((*note)->created) : std::nullopt;
+    });
 }
 
 void OpenNotes::connectSession(DocumentSession &session)
@@ -498,6 +503,21 @@ void OpenNotes::followMovedFiles()
         session->afterWork([this, session] { followMovedFile(*session); });
 }
 
+/// Another computer can give a note or its folder a name that differs in capitals only. Many drives find it by the old one still, but
+/// lists have the new one: there, it would be opened as a second note.
+void OpenNotes::followRespelt()
+{
+    QSet<QString> unlisted;
+    for (DocumentSession *session : all()) {
+        if (session->isNew() || m_around.library.isLoading() || m_around.library.note(session->file()))
+            continue;
+        unlisted.insert(session->file());
+        if (!m_unlisted.contains(session->file()))
+            session->afterWork([this, session] { followMovedFile(*session); });
+    }
+    m_unlisted = unlisted;
+}
+
 /// A new file may be the one that an open note has been missing for a while.
 void OpenNotes::followMovedFiles(const QSet<QString> &files)
 {
@@ -513,15 +533,15 @@ void OpenNotes::followMovedFile(DocumentSession &session)
 {
     if (session.isNew())
         return;
-    // With unsaved words in the old one, both may be wanted: that is the next save's affair.
-    const QString text = session.isDirty() ? QString() : session.known().text;
-    const auto search = [reference = session.reference(), file = session.file(), text, root = m_around.library.root()] {
-        if (presenceOf(file) != Presence::Missing)
-            return std::optional<QString>();
-        // Some drives know no file by more than its name.
-        auto found = reference ? reference->find(root) : std::nullopt;
-        if (!found)
-            found = retitledNote(file, text);
+    // Of a note that is listed, the folders surely have this spelling.
+    const bool isListed = m_around.library.note(session.file());
+    const auto search = [lost = session.lost(), isListed, root = m_around.library.root()] {
+        const QString &file = lost.file;
+        if (presenceOf(file) != Presence::Missing) {
+            const QString listed = isListed ? file : Spelling::listed(file, root);
+            return listed == file ? std::nullopt : std::optional(listed);
+        }
+        const auto found = lost.find(root);
         return presenceOf(file) != Presence::Missing ? std::nullopt : found; // it may have been about to be written anew
     };
     m_around.files.async(search, &session, [this, &session, before = session.file()](const std::optional<QString> &file) {

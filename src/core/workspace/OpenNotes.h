@@ -156,6 +156,7 @@ private:
     void saveAndName(DocumentSession &session);
     void saved(DocumentSession &session);
     void followMovedFile(DocumentSession &session);
+    void followRespelt();
     bool follow(DocumentSession &session, const QString &newFile);
 
     const Surroundings m_around;
@@ -164,6 +165,7 @@ private:
     QString m_title;
     NoteHistory m_history;
     bool m_isClosingOldest = false;
+    QSet<QString> m_unlisted; ///< open notes that the library doesn't know
 
     QPointer<DocumentSession> m_untouched; ///< a new note that nobody has written into yet
     QString m_untouchedText;

@@ -100,7 +100,7 @@ void unsavedText(const QString &folder)
     write(readMe, "# README\nほかのアプリが書いた分");
     const bool isSettled = shared.session->saveOrPreserve();
     same(u"外のファイル: ほかのアプリが書き換えていたら上書きせず、書いた分を別のファイルに残す"_s,
-         QStringList{SelfTest::described(isSettled), read(readMe), read(folder + u"/README（このコンピュータの変更）.md"_s)},
+         QStringList{SelfTest::described(isSettled), read(readMe), read(folder + u"/README（この Mac の変更）.md"_s)},
          QStringList{u"true"_s, u"# README\nほかのアプリが書いた分"_s, u"# README\n最初の文\nここで書いた分"_s});
 
     // A file in the folder's place refuses everybody, the system's administrator included.

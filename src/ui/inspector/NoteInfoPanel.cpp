@@ -99,7 +99,7 @@ void NoteInfoPanel::update()
         m_look.cancel(); // unless it has begun
         m_look = queue.async(std::move(work));
     };
-    Answer(start, [file] { return OnDisk{file, FileDates::of(file), QFileInfo(file).size()}; }, this, [this](const OnDisk &file) { tell(file); }).isThere();
+    Answer(start, [file, created = m_session->creationDate()] { return OnDisk{file, FileDates::of(file, created), QFileInfo(file).size()}; }, this, [this](const OnDisk &file) { tell(file); }).isThere();
 }
 
 void NoteInfoPanel::tell(const OnDisk &file)

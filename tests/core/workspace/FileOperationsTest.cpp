@@ -910,7 +910,7 @@ private slots:
         operations().trash(path(u"b/n.md"_s));
         finish();
         QVERIFY(!notes().active());
-        QCOMPARE(read(u"b/n（このコンピュータの変更）.md"_s), u"# n\n![](../a/図.png)\nここで"_s);
+        QCOMPARE(read(u"b/n（この Mac の変更）.md"_s), u"# n\n![](../a/図.png)\nここで"_s);
 
         // Typed while the note was being saved, and then the program ends.
         notes().open(path(u"b/m.md"_s));

@@ -293,12 +293,12 @@ class FilesUnderFireTest : public QObject {
         for (const auto &[file, text] : texts().asKeyValueRange()) {
             for (const QString &word : m_words) {
                 // What couldn't be saved any more is kept in a copy, beside the note or for the next start.
-                const bool isCopy = file.contains(u"（このコンピュータの変更）"_s) || file.contains("/STATE/"_L1);
+                const bool isCopy = file.contains(u"（この Mac の変更）"_s) || file.contains("/STATE/"_L1);
                 const bool isMeant = text.contains(word) && (word.startsWith(u'{') || !isCopy);
                 places[word] += isMeant;
             }
         }
-        const bool isCopyRenamed = read(m_home->filePath(u"history"_s)).contains(u"（このコンピュータの変更）"_s);
+        const bool isCopyRenamed = read(m_home->filePath(u"history"_s)).contains(u"（この Mac の変更）"_s);
         for (const QString &word : m_words) {
             if (places[word] < 1 || (places[word] > 1 && word.startsWith(u'<') && !isCopyRenamed))
                 return u"%1 is in %2 files"_s.arg(word).arg(places[word]);

@@ -743,6 +743,105 @@ private slots:
         QCOMPARE(notes().withUnsavedProblem(), QList{b});
     }
 
+    /// A sync program makes a new file then and deletes the old one, and links have followed in it.
+    void followsANoteThatAnotherComputerMoved_data()
+    {
+        QTest::addColumn<QString>("place");
+        QTest::addColumn<QString>("typed");
+        QTest::newRow("moved") << u"資料/a.md"_s << u""_s;
+        QTest::newRow("moved while somebody types") << u"資料/a.md"_s << u"まだ ![](資料/図.png)"_s;
+        QTest::newRow("archived") << u"_Archive/a.md"_s << u"まだ"_s;
+        QTest::newRow("trashed beside another") << u".trash/a 2.md"_s << u"まだ"_s;
+    }
+    void followsANoteThatAnotherComputerMoved()
+    {
+        QFETCH(QString, place);
+        QFETCH(QString, typed);
+        const QString way = place == u"資料/a.md"_s ? u""_s : u"../資料/"_s;
+        const auto text = [](const QString &way) { return u"# a\n![](%1図.png) [d](%1d.md)\n"_s.arg(way); };
+        write(u"a.md"_s, text(u"資料/"_s));
+        write(u"資料/図.png"_s, u"絵"_s);
+        write(u"資料/別/a.md"_s, text(u"../資料/"_s).replace(u"図"_s, u"別"_s)); // as new, but another one
+        DocumentSession *const a = open(u"a.md"_s);
+        if (!typed.isEmpty())
+            m_editor->typeAtEnd(typed);
+        write(place, text(way));
+        QVERIFY(QFile::remove(path(u"a.md"_s)));
+        QTRY_COMPARE(a->file(), path(place));
+        QTRY_COMPARE(read(place), text(way) + QString(typed).replace(u"資料/"_s, way));
+        QTRY_COMPARE(m_editor->displayedText(), read(place));
+        QVERIFY(!a->hasUnsavedProblem());
+        QCOMPARE(read(u"a.md"_s), u"(none)"_s);
+    }
+
+    void whatOnlyLinksChangeIsNoConflict()
+    {
+        write(u"b.md"_s, u"# b\n[[a]] [[a]] [c](c.md)\n"_s);
+        DocumentSession *const b = open(u"b.md"_s);
+        MemoryEditor *const editor = m_editor;
+        editor->typeAtEnd(u"まだ [[a]]"_s);
+        write(u"b.md"_s, u"# b\n[[新]] [[新]] [c](資料/c.md)\n"_s); // there, they have followed
+        b->saveNow();
+        QTRY_COMPARE(read(u"b.md"_s), u"# b\n[[新]] [[新]] [c](資料/c.md)\nまだ [[新]]"_s);
+        QCOMPARE(editor->displayedText(), read(u"b.md"_s));
+        editor->setText(u"# b\n[[ほか]]\nまだ"_s);
+        write(u"b.md"_s, u"# b\n[[新しい]] [[新しい]] [c](資料/c.md)\nまだ [[新しい]]"_s);
+        b->saveNow();
+        QTRY_COMPARE(b->conflict(), DocumentSession::Conflict::ChangedElsewhere); // the same links were changed here
+    }
+
+    void linksBringNoDeletedNoteBackAndStopNoSaving()
+    {
+        write(u"b.md"_s, u"# b\n[[a]]\n"_s);
+        write(u"c.md"_s, u"# c\n[[a]]\n"_s);
+        QTRY_VERIFY(m_workspace->library().note(path(u"c.md"_s)) && !(*m_workspace->library().note(path(u"c.md"_s)))->linkKeys.isEmpty());
+        DocumentSession *const b = open(u"b.md"_s);
+        DocumentSession *const c = open(u"c.md"_s);
+        LinkRewriter::Turn other; // so that nobody looks before the links follow
+        notes().links().whenReady([&other](const LinkRewriter::Turn &turn) { other = turn; });
+        m_workspace->files().rename(path(u"a.md"_s), u"新"_s);
+        QVERIFY(QFile::remove(path(u"b.md"_s)));
+        write(u"c.md"_s, u"# c\n[[a]]\nほかのコンピュータで"_s);
+        other.reset();
+        QTRY_VERIFY(QFile::exists(path(u"新.md"_s)));
+        QTRY_COMPARE(read(u"c.md"_s), u"# c\n[[新]]\nほかのコンピュータで"_s);
+        notes().links().finish();
+        QVERIFY(!b->hasUnsavedProblem() && !c->hasUnsavedProblem());
+        QTRY_COMPARE(c->text(), read(u"c.md"_s));
+        QVERIFY(notes().saveOrPreserveAll().isEmpty());
+        QCOMPARE(QDir(path({})).entryList({u"b*"_s, u"c*"_s}, QDir::Files), QStringList{u"c.md"_s});
+    }
+
+    /// Sync programs leave out the attribute that tells it.
+    void aNoteThatAnotherComputerSavedKeepsItsCreationDate()
+    {
+        const FileTime old{1'500'000'000'000'000'000}, later{1'600'000'000'000'000'000};
+        const auto bring = [this](const QString &name, const QString &text, FileTime date) {
+            write(u".new"_s, text);
+            QVERIFY(FileDates::setModified(path(u".new"_s), date));
+            QCOMPARE(std::rename(QFile::encodeName(path(u".new"_s)).constData(), QFile::encodeName(path(name)).constData()), 0);
+        };
+        const auto created = [this](const QString &name) {
+            const NoteSummary *const note = m_workspace->library().note(path(name));
+            return note ? (*note)->created : FileTime();
+        };
+        bring(u"a.md"_s, u"# a\n[[b]]\n"_s, old);
+        QTRY_COMPARE(created(u"a.md"_s), old);
+        bring(u"a.md"_s, u"# a\n[[b]]\n続き"_s, later);
+        QTRY_COMPARE(m_workspace->library().note(path(u"a.md"_s))->facts().modified, later);
+        QCOMPARE(created(u"a.md"_s), old);
+        m_workspace->files().rename(path(u"b.md"_s), u"新"_s);
+        QTRY_COMPARE(read(u"a.md"_s), u"# a\n[[新]]\n続き"_s);
+        QCOMPARE(FileDates::created(path(u"a.md"_s)), old);
+        bring(u"a.md"_s, u"# a\n本文"_s, later);
+        QTRY_COMPARE(m_workspace->library().note(path(u"a.md"_s))->facts().modified, later);
+        open(u"a.md"_s);
+        m_editor->typeAtEnd(u"まだ"_s);
+        notes().saveAll();
+        QTRY_COMPARE(read(u"a.md"_s), u"# a\n本文まだ"_s);
+        QCOMPARE(FileDates::created(path(u"a.md"_s)), old); // all computers learn it again
+    }
+
     void followsANoteThatAnotherComputerRetitled()
     {
         open(u"a.md"_s);
@@ -872,7 +971,7 @@ private slots:
         m_editor->typeAtEnd(u"続き"_s);
         QVERIFY(m_workspace->openFolder(m_folder->path()));
         QCOMPARE(read(u"a.md"_s), u"# a\n本文\n続き"_s);
-        QCOMPARE(read(u"b（このコンピュータの変更）.md"_s), u"# b\n本文\n続き"_s);
+        QCOMPARE(read(u"b（この Mac の変更）.md"_s), u"# b\n本文\n続き"_s);
         QVERIFY(!notes().active() && notes().all().isEmpty());
     }
 
@@ -962,15 +1061,15 @@ private slots:
         RescuedTexts texts(told);
         texts.bringBack(*m_workspace);
         QTRY_COMPARE(told.details.size(), 1);
-        QCOMPARE(read(u"a（このコンピュータの変更）.md"_s), u"# a\n続き"_s);
+        QCOMPARE(read(u"a（この Mac の変更）.md"_s), u"# a\n続き"_s);
         QCOMPARE(read(u"新しい.md"_s), u"# 新しい\n"_s);
         QCOMPARE(read(u"資料/d.md"_s), u"# d\n本文\n続き"_s);
         QTRY_COMPARE(read(u"open.md"_s), u"# open\n続き"_s);
         QCOMPARE(resumed->text(), u"# open\n続き"_s);
-        QCOMPARE(read(u"edited（このコンピュータの変更）.md"_s), u"# edited\n続き"_s);
+        QCOMPARE(read(u"edited（この Mac の変更）.md"_s), u"# edited\n続き"_s);
         QTRY_COMPARE(read(u"edited.md"_s), u"# edited\n新"_s);
         const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
-        QVERIFY(QFile::remove(documents + u"/d（このコンピュータの変更）.md"_s)); // its folder isn't made again
+        QVERIFY(QFile::remove(documents + u"/d（この Mac の変更）.md"_s)); // its folder isn't made again
         QVERIFY(!told.details.first().contains(u"「b」"_s)); // it was saved after all
         QVERIFY(!told.details.first().contains(u"「c」"_s) && !told.details.first().contains(u"「new」"_s));
         QCOMPARE(RescueCopy::left().size(), 0);
