@@ -16,6 +16,7 @@
 #include "core/markdown/MarkdownTable.h"
 #include "core/markdown/MarkdownText.h"
 
+#include <QMap>
 #include <QStringBuilder>
 
 #include <algorithm>
@@ -171,10 +172,15 @@ private:
     QString imageLine(const QList<ImageLine::Token> &images)
     {
         ++m_at;
+        return u"<p class=\"figure\">" % row(images) % u"</p>";
+    }
+
+    static QString row(const QList<ImageLine::Token> &images)
+    {
         QStringList shown;
         for (const ImageLine::Token &image : images)
             shown += imageHtml(image);
-        return u"<p class=\"figure\">" % shown.join(u' ') % u"</p>";
+        return shown.join(u' ');
     }
 
     QString quote()
@@ -246,19 +252,27 @@ private:
         QStringList text;
         qsizetype rows = 0; // of pictures
         bool beginsWithPicture = false;
+        QMap<qsizetype, QList<ImageLine::Token>> sized;
         do {
-            const bool hasPictures = line().contains(u'!') && ImageLine::tokens(line());
-            rows += hasPictures;
-            beginsWithPicture |= hasPictures && m_at == start;
+            const auto images = line().contains(u'!') ? ImageLine::tokens(line()) : std::nullopt;
+            rows += images.has_value();
+            beginsWithPicture |= images && m_at == start;
+            if (const auto withWidths = sizedImages())
+                sized.insert(text.size(), *withWidths);
             text += withIndent(line()).toString();
         } while (++m_at < m_lines.size() && !isBlank(line()) && !startsBlock(m_at));
 
         constexpr qsizetype longestName = 300;
         const QString words = text.join(u'\n');
         const bool isFigure = rows == 1 && text.size() <= 2; // with its caption
+        QStringList html = inlineHtml(words).split(u'\n');
+        for (const auto &[line, images] : sized.asKeyValueRange()) {
+            if (html.size() == text.size() && html[line].startsWith(u"<img ") && html[line].count(u'<') == images.size())
+                html[line] = row(images);
+        }
         const QString look = isFigure ? u" class=\"figure\""_s : rows > 0 ? u" class=\"figures\""_s : QString();
         m_blocks.append({isFigure || beginsWithPicture ? PaperBlock::Figure : text.size() == 1 && words.size() <= longestName ? PaperBlock::Line : PaperBlock::Text,
-                         u"<p" % look % directionBelow(textAbove(), words) % u'>' % inlineHtml(words).replace(u'\n', u"<br>\n"_s) % u"</p>"});
+                         u"<p" % look % directionBelow(textAbove(), words) % u'>' % html.join(u"<br>\n"_s) % u"</p>"});
     }
 
     /// The last line with letters that was read; one far above tells nothing.

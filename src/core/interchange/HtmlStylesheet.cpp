@@ -65,8 +65,9 @@ th { background: [code background]; font-weight: 600; text-align: start; }
   /* A letter is as it was typed, with all its blanks: line feeds break its lines. */
   p { white-space: pre-wrap; tab-size: 24px; }
   p br { display: none; }
-  li { white-space: pre-wrap; tab-size: 24px; }
+  li, th, td { white-space: pre-wrap; tab-size: 24px; }
   .footnotes li, li.task { white-space: normal; }
+  .name { white-space: pre; }
   a:not([href]) { color: inherit; text-decoration: none; }
   /* Of a page with anything translucent, printers get a bitmap. */
   a { text-decoration-color: [link 35 on white]; }

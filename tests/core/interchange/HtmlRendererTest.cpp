@@ -126,9 +126,9 @@ void HtmlRendererTest::renders_data()
          u"<div class=\"together\">\n<h1 id=\"a\">a</h1>\n<p>b</p>\n<table><thead><tr><th>c</th></tr></thead><tbody></tbody></table>\n</div>\n"
           "<div class=\"together\">\n<p>d</p>\n</div>\n<div class=\"long\">\n<table><thead><tr><th>e</th></tr></thead><tbody>"_s
              + u"<tr><td>f</td></tr>"_s.repeated(20) + u"</tbody></table>\n</div>"_s},
-        {"a picture and its caption, and one among lines of text", u"# a\n![](b.png) ![](c.png)\n*d*\n\ne\n![](f.png)\ng"_s,
+        {"a picture and its caption, and one among lines of text", u"# a\n![](b.png) ![](c.png)\n*d*\n\ne\n![](f.png) <!-- vantu-width: 9 -->\ng"_s,
          u"<div class=\"together\">\n<h1 id=\"a\">a</h1>\n<p class=\"figure\"><img src=\"b.png\" alt=\"\"> <img src=\"c.png\" alt=\"\"><br>\n<em>d</em></p>\n</div>\n"
-          "<p class=\"figures\">e<br>\n<img src=\"f.png\" alt=\"\"><br>\ng</p>"_s},
+          "<p class=\"figures\">e<br>\n<img src=\"f.png\" alt=\"\" width=\"9\"><br>\ng</p>"_s},
         {"words that are wider than the paper", u"|a|b|\n|-|-|\n|c|**d**"_s + u"e&"_s.repeated(40) + u"|"_s,
          u"<table><thead><tr><th>a</th><th>b</th></tr></thead><tbody><tr><td>c</td><td><strong>d</strong>"_s
              + (u"e&amp;"_s.repeated(10) + u"<wbr>"_s).repeated(4).chopped(5) + u"</td></tr></tbody></table>"_s},
