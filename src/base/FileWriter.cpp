@@ -96,7 +96,8 @@ FileResult<FileTime> writeInPlace(const QString &target, const QByteArray &data,
     // The next attempt brings the same copy up to date, and no other run of the program ever does.
     static const QString run = QUuid::createUuid().toString(QUuid::WithoutBraces);
     RescueCopy whole(u"%1-%2"_s.arg(run).arg(qHash(target)));
-    if (const int error = whole.keep(target, data))
+    const auto overwritten = replaced ? replaced : FileContents::read(*file);
+    if (const int error = whole.keep(target, data, {}, {}, overwritten))
         return FileError{error, target};
     if (replaced && FileContents::read(*file) != replaced) {
         whole.remove();

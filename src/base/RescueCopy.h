@@ -7,6 +7,7 @@
 #include <QString>
 #include <QStringList>
 
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -29,8 +30,12 @@ public:
 
     /// Brings the copy up to date, or makes one: the disk has it when this returns. Answers 0 or errno; an older copy stays then.
     /// `replaced`: as long as the file holds one of these texts, nobody else has changed it. `nearby`: for a file that is still to be
-    /// made.
-    int keep(const QString &file, const QByteArray &text, const QStringList &replaced = {}, const std::optional<NearbyFile> &nearby = {});
+    /// made. `overwritten`: what the file held before the text is written over it.
+    int keep(const QString &file, const QByteArray &text, const QStringList &replaced = {}, const std::optional<NearbyFile> &nearby = {},
+             const std::optional<QByteArray> &overwritten = {});
+    /// Takes room for copies of this size as long as this object lives: by the time they are needed, the disk may be full. False when it
+    /// is already, or can't.
+    bool reserve(qint64 bytes);
     /// The file holds the text, or it lies elsewhere.
     void remove();
 
@@ -42,8 +47,18 @@ public:
     static void letGo();
 
 private:
+    /// A file that nobody needs but for its room.
+    struct Spare {
+        QByteArray path;
+        FileDescriptor file;
+        ~Spare();
+    };
+    int write(const QByteArray &whole);
+    bool writeOverSpare(const QByteArray &whole);
+
     QString m_name;
     FileDescriptor m_open; ///< locked as long as somebody takes care of it
+    std::vector<std::unique_ptr<Spare>> m_spares;
 };
 
 struct RescueCopy::Left {
@@ -53,6 +68,9 @@ struct RescueCopy::Left {
     RescueCopy copy;
     QString disk = {}; ///< as `MountedDisks::holding` told then
     std::optional<NearbyFile> nearby = {};
+    std::optional<QByteArray> overwritten = {}; ///< what the file held before the text was written over it
 
     bool mayReplace(const QString &text) const;
+    /// Whether a file holds pieces of the text and of what that was written over, and nobody else's.
+    bool isTorn(const QByteArray &contents) const;
 };

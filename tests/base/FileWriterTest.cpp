@@ -1,6 +1,7 @@
 #include "base/AppFolders.h"
 #include "base/FileDates.h"
 #include "base/FileWriter.h"
+#include "base/RescueCopy.h"
 #include "tests/base/ChildProcess.h"
 #include "tests/base/SystemCalls.h"
 
@@ -88,6 +89,36 @@ private slots:
             return fillDisk(folder.path(), {EFBIG});
         });
         QCOMPARE(answer, "old file");
+    }
+
+    /// Notes can't be saved then, and people write on.
+    void aFullDiskKeepsTheLatestWords()
+    {
+        const QByteArray answer = ChildProcess::ask([]() -> QByteArray {
+            const QString folder = AppFolders::state();
+            QDir().mkpath(folder);
+            if (!ChildProcess::mountSmallDisk(folder, "size=300k"))
+                return "no disk";
+            RescueCopy copy;
+            copy.reserve(50'000);
+            QFile others(folder + u"/others"_s);
+            const bool isOpen = others.open(QIODevice::WriteOnly | QIODevice::Unbuffered);
+            for (const int size : {40'000, 10'000, 45'000, 0, 45'000, 10'000, 49'000, 20'000}) {
+                while (isOpen && others.write(QByteArray(4096, 'x')) > 0) { } // they take what is set free
+                if (RescueCopy().keep(u"/b.md"_s, QByteArray(9000, 'b')) != ENOSPC)
+                    return "room";
+                if (size == 0)
+                    copy.remove(); // it could be saved after all
+                else if (copy.keep(u"/a.md"_s, QByteArray(size, 'a')) != 0)
+                    return "lost " + QByteArray::number(size);
+            }
+            RescueCopy::letGo();
+            const auto left = RescueCopy::left();
+            return left.size() == 1 ? QByteArray::number(left.front().text.size()) : "none";
+        });
+        if (answer == "no disk")
+            QSKIP("No disk may be mounted here");
+        QCOMPARE(answer, "20000");
     }
 
     /// As a stick is that wasn't taken out properly. Whoever opens a note there is told before he writes.

@@ -118,6 +118,7 @@ DocumentSession::DocumentSession(const QString &file, bool showsFileNameTitle, c
     , m_place(place)
 {
     living.append(this);
+    m_unsaved.reserve(m_savedText.size());
     makeEditor(m_savedText);
     adoptFollowing();
 
@@ -294,6 +295,7 @@ void DocumentSession::startSaving(NoteSave save)
     m_editedSinceOpen |= !save.isNew;
     m_savingEdits = m_edits;
     m_savingText = save.text;
+    m_unsaved.reserve(save.text.size());
     m_work.start([save] { return save.run(); }, [this, save](const NoteSave::Result &result) { saveEnded(save, result); });
     start(m_silenceTimer, silence);
     emit savingChanged();

@@ -13,6 +13,7 @@ struct UnsavedText::Kept {
     QString text;
     QStringList replaced;
     bool isSafe = false;
+    qsizetype reserved = 0; ///< in bytes
     int error = 0;
 };
 
@@ -21,6 +22,7 @@ SerialQueue::Work UnsavedText::keep(const QString &file, const QString &text, co
 {
     if (!m_kept)
         m_kept = std::make_shared<Kept>();
+    m_wasKept = true;
     return queue().after(delay, [kept = m_kept, file, text, replaced, nearby] {
         if (kept->isSafe && kept->file == file && kept->text == text && kept->replaced == replaced)
             return; // a save that fails is tried again and again
@@ -34,19 +36,31 @@ SerialQueue::Work UnsavedText::keep(const QString &file, const QString &text, co
     });
 }
 
-void UnsavedText::remove()
+void UnsavedText::reserve(qsizetype length)
 {
     if (!m_kept)
+        m_kept = std::make_shared<Kept>();
+    constexpr qsizetype longestUnit = 3, more = 50'000; // in UTF-8; and somebody writes on
+    queue().async([kept = m_kept, bytes = length * longestUnit] {
+        if (bytes > kept->reserved && kept->copy.reserve(bytes + more))
+            kept->reserved = bytes + more;
+    });
+}
+
+void UnsavedText::remove()
+{
+    if (!m_wasKept)
         return;
     queue().async([kept = m_kept] {
         kept->copy.remove();
         kept->isSafe = false;
+        kept->reserved = 0; // a shorter copy may have taken the place of a spare
     });
 }
 
 int UnsavedText::finish() const
 {
-    return m_kept ? queue().sync([kept = m_kept] { return kept->error; }) : 0;
+    return m_wasKept ? queue().sync([kept = m_kept] { return kept->error; }) : 0;
 }
 
 SerialQueue &UnsavedText::queue()

@@ -16,6 +16,8 @@ public:
     /// `nearby`: for a file that is still to be made.
     SerialQueue::Work keep(const QString &file, const QString &text, const QStringList &replaced, std::chrono::milliseconds delay = {},
                            const std::optional<NearbyFile> &nearby = {});
+    /// Takes room for a text of this length, for the time when the disk is full.
+    void reserve(qsizetype length);
     /// The file holds the text, or nobody wants it any more.
     void remove();
     /// Waits for both. Answers errno's reason why the text could not be kept, else 0.
@@ -26,4 +28,5 @@ public:
 private:
     struct Kept;
     std::shared_ptr<Kept> m_kept;
+    bool m_wasKept = false; ///< else there is nothing to wait for
 };

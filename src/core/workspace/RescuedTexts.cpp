@@ -53,6 +53,10 @@ FileResult<QString> putBack(const RescueCopy::Left &left, const QString &root)
     const int error = contents ? 0 : errno;
     if (contents == left.text)
         return left.file; // a save may have ended just before the program did
+    if (contents && left.isTorn(*contents)) { // and another one in the middle
+        const auto written = FileWriter::write(left.file, left.text, {}, contents);
+        return written ? FileResult<QString>(left.file) : written.error();
+    }
     const auto text = NoteEncoding::decode(left.text);
     if (text && error == ENOENT && left.mayReplace({}) && !root.isEmpty() && NotePaths::isWithin(left.file, root)) // of others, the disk may be away
         return makeNote(left, *text);
@@ -92,6 +96,8 @@ bool resume(const OpenNotes &notes, RescueCopy::Left &left)
     if (!text || session.editedSinceOpen() || session.conflict() || session.editor().isComposingText() || known.encoding.isGuess
         || !left.mayReplace(known.text)) {
         left.replaced.clear(); // its file belongs to the session
+        if (session.editedSinceOpen())
+            left.overwritten.reset();
         return false;
     }
     session.resume(*text);
@@ -259,6 +265,7 @@ void RescuedTexts::bringBack(Workspace &workspace)
                 workspace.library().noteIsComing(file, text);
         }
         workspace.library().reread({texts.written.keyBegin(), texts.written.keyEnd()});
+        workspace.openNotes().reloadChanged({texts.written.keyBegin(), texts.written.keyEnd()});
         workspace.files().moved(texts.moved); // more may have been asked for them
         const auto last = std::ranges::find(texts.moved, AppSettings::lastNote.value(), &FileMover::Moved::from);
         if (last != texts.moved.end() && NotePaths::isWithin(last->to, workspace.root()) && !workspace.openNotes().active())

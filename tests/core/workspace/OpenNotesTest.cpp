@@ -1055,6 +1055,10 @@ private slots:
         write(u"edited.md"_s, u"# edited\n"_s);
         for (const QString &name : {u"open"_s, u"edited"_s})
             QCOMPARE(RescueCopy().keep(path(name + u".md"_s), u"# %1\n続き"_s.arg(name).toUtf8(), {u"# %1\n"_s.arg(name)}), 0);
+        // A power cut came while it was written over.
+        const QByteArray old(2000, 'a'), whole(3000, 'b');
+        QCOMPARE(RescueCopy().keep(path(u"torn.md"_s), whole, {}, {}, old), 0);
+        write(u"torn.md"_s, QString::fromUtf8(old.first(512) + whole.first(512) + old.sliced(1024)));
         DocumentSession *const resumed = open(u"open.md"_s);
         open(u"edited.md"_s);
         m_editor->typeAtEnd(u"新"_s);
@@ -1064,6 +1068,7 @@ private slots:
         QCOMPARE(read(u"a（この Mac の変更）.md"_s), u"# a\n続き"_s);
         QCOMPARE(read(u"新しい.md"_s), u"# 新しい\n"_s);
         QCOMPARE(read(u"資料/d.md"_s), u"# d\n本文\n続き"_s);
+        QCOMPARE(read(u"torn.md"_s), QString::fromUtf8(whole));
         QTRY_COMPARE(read(u"open.md"_s), u"# open\n続き"_s);
         QCOMPARE(resumed->text(), u"# open\n続き"_s);
         QCOMPARE(read(u"edited（この Mac の変更）.md"_s), u"# edited\n続き"_s);
