@@ -250,21 +250,35 @@ void AlertDialog::showEvent(QShowEvent *event)
             m_below = QApplication::focusWidget();
         if (!m_isAnswer)
             m_sinceKey.start();
-        m_sinceShown.start();
+        m_sinceSeen.invalidate();
     }
+    giveFocus();
+    QDialog::showEvent(event);
+}
+
+void AlertDialog::giveFocus()
+{
     if (m_field)
         m_field->setFocus(Qt::TabFocusReason); // selects all
     else if (m_default)
         m_default->setFocus(Qt::OtherFocusReason);
-    QDialog::showEvent(event);
+}
+
+void AlertDialog::paintEvent(QPaintEvent *event)
+{
+    if (!m_sinceSeen.isValid())
+        m_sinceSeen.start();
+    QDialog::paintEvent(event);
 }
 
 /// It may have come while somebody held Return down elsewhere, or below the second click of a double one.
 bool AlertDialog::eventFilter(QObject *watched, QEvent *event)
 {
     const bool isClick = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
-    if (isClick && !m_isMessage && !m_sinceShown.hasExpired(500))
+    if (isClick && !m_isMessage && (!m_sinceSeen.isValid() || !m_sinceSeen.hasExpired(500))) {
+        giveFocus(); // the button has got it, and Return would press that
         return true;
+    }
     const bool isHeld = event->type() == QEvent::KeyPress && HeldKeys::isRepeat();
     if (!isHeld && event->type() == QEvent::KeyPress && m_below && isMeantForBelow(*static_cast<QKeyEvent *>(event))) {
         m_sinceKey.start();

@@ -38,6 +38,7 @@ public:
 protected:
     void showEvent(QShowEvent *event) override;
     void hideEvent(QHideEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
@@ -45,6 +46,7 @@ private:
     void openLater();
     void showMessage();
     bool isMeantForBelow(const QKeyEvent &key) const;
+    void giveFocus();
     void choose(int answer);
 
     const bool m_isMessage;
@@ -57,6 +59,6 @@ private:
     QLineEdit *m_field = nullptr;
     bool m_hasWaited = false;
     QPointer<QWidget> m_below; ///< had the keyboard when a message came up
-    QElapsedTimer m_sinceShown; ///< nobody reads a question faster than he clicks twice
+    QElapsedTimer m_sinceSeen; ///< nobody reads a question faster than he clicks twice
     QElapsedTimer m_sinceKey; ///< that was meant for it, or since the message came up
 };

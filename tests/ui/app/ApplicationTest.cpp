@@ -544,17 +544,15 @@ private slots:
 
     void aDoubleClickAnswersNoQuestionThatOpensBelowIt()
     {
-        AlertDialog question({.message = u"sure?"_s, .detail = {}, .buttons = {u"delete"_s, u"cancel"_s}}, &m_program->window());
+        AlertDialog question({.message = u"sure?"_s, .detail = {}, .buttons = {u"delete"_s, u"cancel"_s}, .destructive = 0}, &m_program->window());
         question.openInTurn();
         QTRY_VERIFY(question.isVisible());
         const QList<QPushButton *> buttons = question.findChildren<QPushButton *>();
         const auto found = std::ranges::find(buttons, u"delete"_s, &QPushButton::text);
         QVERIFY(found != buttons.end());
         QTest::mouseDClick(*found, Qt::LeftButton);
-        QVERIFY(question.isVisible());
-        QTest::qWait(600);
-        QTest::mouseClick(*found, Qt::LeftButton);
-        QVERIFY(!question.isVisible());
+        QVERIFY(question.isVisible() && !(*found)->isDefault());
+        QTRY_VERIFY((QTest::mouseClick(*found, Qt::LeftButton), !question.isVisible()));
         QCOMPARE(question.answer(), 0);
     }
 
