@@ -222,6 +222,8 @@ void TextMouse::follow(const std::function<TextRange(TextRange)> &moved)
 {
     if (m_dragged)
         m_dragged->range = moved(m_dragged->range);
+    if (m_dropCaret)
+        m_dropCaret->offset = moved({m_dropCaret->offset, 0}).location;
 }
 
 void TextMouse::setDropCaret(std::optional<TextCaret> caret)
