@@ -17,6 +17,7 @@
 #include <QMenu>
 #include <QMimeData>
 #include <QScrollBar>
+#include <QSemaphore>
 #include <QStandardPaths>
 #include <QTemporaryDir>
 #include <QTest>
@@ -284,6 +285,29 @@ private slots:
         QVERIFY(note.editor->textSurface()->readSelection(files));
         QTRY_VERIFY(note.editor->textSurface()->text().contains("film.zip"_L1));
         QCOMPARE(left, contents);
+    }
+
+    void closingDoesntWaitUntilTheDiskHasAttachedFiles()
+    {
+        static QSemaphore disk, brought;
+        SystemCalls::onDisk = [](int) {
+            disk.acquire();
+            brought.release();
+        };
+        const Note note(u"x"_s);
+        const QTemporaryDir elsewhere;
+        const QString file = elsewhere.filePath(u"film.zip"_s);
+        QVERIFY(QFile::copy(note.folder.filePath(u"c.zip"_s), file));
+        QMimeData files;
+        files.setUrls({QUrl::fromLocalFile(file)});
+        QVERIFY(note.editor->textSurface()->readSelection(files));
+        note.editor->finishFiles();
+        const QString text = note.editor->textSurface()->text();
+        constexpr int fileAndFolders = 3;
+        disk.release(fileAndFolders);
+        QVERIFY(brought.tryAcquire(fileAndFolders, 5000));
+        SystemCalls::onDisk = nullptr;
+        QVERIFY2(text.contains("film.zip"_L1), qPrintable(text));
     }
 
     /// Where something else stands beside it, an embed shows as it is written.
