@@ -586,8 +586,8 @@ private slots:
         m_workspace->saveAsTemplate(path(u"資料/d.md"_s));
         QTRY_VERIFY(read(u"_Templates/d.md"_s).endsWith(u"最後の言葉"_s));
 
-        write(u"無題のメモ 3.md"_s, u"# 挨拶\n"_s); // as a slow drive leaves a new note for some seconds
-        m_workspace->saveAsTemplate(path(u"無題のメモ 3.md"_s));
+        write(u"無題のメモ 9.md"_s, u"# 挨拶\n"_s); // as a slow drive leaves a new note for some seconds
+        m_workspace->saveAsTemplate(path(u"無題のメモ 9.md"_s));
         QTRY_VERIFY(QFile::exists(path(u"_Templates/挨拶.md"_s)));
     }
 
