@@ -28,7 +28,7 @@ void trace(TextRange from, TextRange wanted, TextRange adjusted)
     QTextStream(stdout) << u"選択: "_s << told(from) << u" → 希望 "_s << told(wanted) << u" → 決定 "_s << told(adjusted) << Qt::endl;
 }
 
-/// Nothing for commands that change no text by themselves.
+/// Nothing for commands that change no text by themselves, or only once something else is done: the clipboard gets a text once.
 std::optional<EditGate::Meaning> meaningOf(Command command)
 {
     using enum Command;
@@ -38,7 +38,7 @@ std::optional<EditGate::Meaning> meaningOf(Command command)
         {mdTaskList, Lines}, {mdToggleTaskCheck, Lines}, {mdQuote, Lines}, {mdCallout, Lines}, {mdCalloutNote, Lines}, {mdCalloutTip, Lines}, {mdCalloutImportant, Lines},
         {mdCalloutWarning, Lines}, {mdCalloutCaution, Lines}, {insertTab, Depth}, {insertBacktab, Depth}, {mdMoveLineUp, Move}, {mdMoveLineDown, Move},
         {mdInsertFootnote, Insertion}, {mdInsertTable, Insertion}, {mdHorizontalRule, Insertion}, {mdWikiLink, Insertion}, {mdLink, Insertion},
-        {insertNewline, Word}, {insertLineBreak, Word}, {insertNewlineIgnoringFieldEditor, Word}, {cut, Erasure}, {deleteSelection, Erasure},
+        {insertNewline, Word}, {insertLineBreak, Word}, {insertNewlineIgnoringFieldEditor, Word}, {deleteSelection, Erasure},
         {deleteBackward, Erasure}, {deleteForward, Erasure}, {deleteWordBackward, Erasure}, {deleteWordForward, Erasure}, {deleteToBeginningOfLine, Erasure}, {deleteToEndOfLine, Erasure},
         {deleteToBeginningOfParagraph, Erasure}, {deleteToEndOfParagraph, Erasure}, {transpose, Erasure},
         {mdCodeBlock, Code}};
@@ -220,7 +220,8 @@ void EditorTextView::deleteTo(Motion motion)
 }
 void EditorTextView::deleteText(TextRange range)
 {
-    m_gate.pass(EditGate::Meaning::Erasure, [&] { m_deletions.erase(range); });
+    const bool isSelection = range == selectedRange(); // which may get narrower
+    m_gate.pass(EditGate::Meaning::Erasure, [&] { m_deletions.erase(isSelection ? selectedRange() : range); });
 }
 void EditorTextView::takeAway(TextRange range) { m_edits.takeAway(range); }
 void EditorTextView::insertText(const QString &text, std::optional<TextRange> replacementRange)
