@@ -1,6 +1,7 @@
 #include "diagnostics/EditorProbe.h"
 #include "diagnostics/SelfTest.h"
 #include "diagnostics/ShownLines.h"
+#include "diagnostics/WaitFor.h"
 #include "diagnostics/sections/Sections.h"
 
 #include <QAbstractScrollArea>
@@ -196,9 +197,9 @@ void commands()
     same(u"たたんだ中へ飛ぶと、その節が広がる"_s, shows(), true);
     note.editor().foldAll();
     note.editor().flash(body);
-    QCoreApplication::processEvents();
-    same(u"当たった所へ移ると、たたんだ節が広がって、その行が画面に見える"_s,
-         shows() && note.view().visiblePart().contains(note.view().flow().frameFor(body.location)->center()), true);
+    // The way there takes a moment.
+    const auto isSeen = [&] { return shows() && note.view().visiblePart().contains(note.view().flow().frameFor(body.location)->center()); };
+    same(u"当たった所へ移ると、たたんだ節が広がって、その行が画面に見える"_s, waitFor(isSeen), true);
     note.editor().foldAll();
     note.view().setSelectedRange(body);
     QCoreApplication::processEvents();
