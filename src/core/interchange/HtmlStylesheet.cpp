@@ -87,8 +87,8 @@ th { background: [code background]; font-weight: 600; text-align: start; }
   h1, h2, h3, h4, h5, h6, .together, .figure, pre, blockquote, .callout, table, tr, img { break-inside: avoid; }
   .long > * { break-inside: auto; }
   /* Takes no room, but has to be on the same page: so what follows begins there, too. */
-  :is(h1, h2, h3, h4, h5, h6, .figure, .together > p:last-child)::after { content: ""; display: block; height: 6rem; margin-bottom: -6rem; }
-  article > .figure:last-child::after, article > :last-child > .figure:last-child::after { content: none; }
+  :is(h1, h2, h3, h4, h5, h6, .figure, .together > p:last-child:not(.figures))::after { content: ""; display: block; height: 6rem; margin-bottom: -6rem; }
+  article > :last-child::after, article > :last-child > :last-child::after { content: none !important; } /* nothing does */
   .footnotes { padding: 0; border: none; }
   .footnotes::before { content: ""; display: block; break-inside: avoid; height: 6rem; margin-bottom: -5rem; border-top: 1px solid [rule]; }
 })";
