@@ -41,7 +41,7 @@ QString quickFolder()
 constexpr auto everything = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
 
 /// Saves larger and larger versions until the disk takes no more. Empty when the last good version and nothing else is there.
-QByteArray fillDisk(const QString &folder, const QList<int> &expectedErrors)
+QByteArray fillDisk(const QString &folder, const QList<int> &expectedErrors, const QString &otherName = {})
 {
     const QString file = folder + u"/note.md"_s;
     QByteArray saved;
@@ -49,6 +49,8 @@ QByteArray fillDisk(const QString &folder, const QList<int> &expectedErrors)
         const QByteArray next(size, 'x');
         const auto result = FileWriter::write(file, next);
         if (result) {
+            if (saved.isEmpty() && !otherName.isEmpty() && ::link(QFile::encodeName(file).constData(), QFile::encodeName(otherName).constData()) != 0)
+                return "no second name";
             saved = next;
             continue;
         }
@@ -80,8 +82,14 @@ private slots:
     {
         QTemporaryDir folder;
         const QByteArray answer = ChildProcess::ask([&]() -> QByteArray {
-            if (ChildProcess::mountSmallDisk(folder.path(), "size=300k"))
-                return fillDisk(folder.path(), {ENOSPC});
+            if (ChildProcess::mountSmallDisk(folder.path(), "size=300k")) {
+                const QString one = folder.filePath(u"one"_s), two = folder.filePath(u"two"_s);
+                QDir().mkdir(one);
+                QDir().mkdir(two);
+                const QByteArray answer = fillDisk(one, {ENOSPC});
+                QFile::remove(one + u"/note.md"_s);
+                return answer == "old file" ? fillDisk(one, {ENOSPC}, two + u"/note.md"_s) : answer;
+            }
             qWarning("No disk may be mounted here; a limit on file sizes takes its place");
             ::signal(SIGXFSZ, SIG_IGN);
             const rlimit limit = {100'000, 100'000};
