@@ -17,7 +17,9 @@
 #include <cstdlib>
 #include <cstring>
 #include <fcntl.h>
+#include <linux/fs.h>
 #include <sys/file.h>
+#include <sys/ioctl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -51,6 +53,27 @@ constexpr char sizes = '=';
 
 /// One holds the latest copy while the next is written.
 constexpr size_t mostSpares = 2;
+
+/// Some file systems take new room for all that is written over, unless they are told not to while a file is empty.
+void forbidCopying(int empty)
+{
+    int flags = 0;
+    if (::ioctl(empty, FS_IOC_GETFLAGS, &flags) != 0)
+        return;
+    flags |= FS_NOCOW_FL;
+    ::ioctl(empty, FS_IOC_SETFLAGS, &flags);
+}
+
+bool takeRoom(int file, qint64 bytes)
+{
+    int flags = 0;
+    if (::ioctl(file, FS_IOC_GETFLAGS, &flags) != 0 || !(flags & FS_NOCOW_FL))
+        return ::fallocate(file, FALLOC_FL_KEEP_SIZE, 0, bytes) == 0;
+    // These hold the room only where something is written.
+    const qint64 size = ::lseek(file, 0, SEEK_END);
+    return size >= bytes || (FileContents::write(file, QByteArray(bytes - size, '\0')) == 0 && ::fsync(file) == 0);
+}
+
 QByteArray sparePath() { return pathOf(unfinished + QUuid::createUuid().toString(QUuid::WithoutBraces)); }
 
 /// `line`: the first one of a copy. `texts`: what follows it.
@@ -89,15 +112,18 @@ RescueCopy::Spare::~Spare()
 bool RescueCopy::reserve(qint64 bytes)
 {
     const FileDescriptor folder = makeFolder();
-    const auto takeRoom = [bytes](const auto &spare) { return ::fallocate(*spare->file, FALLOC_FL_KEEP_SIZE, 0, bytes) == 0; };
     while (folder && m_spares.size() < mostSpares) {
         const QByteArray path = sparePath();
         std::unique_ptr<Spare> spare(new Spare{path, FileDescriptor(::open(path.constData(), O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC, 0600))});
-        if (!spare->file || ::flock(*spare->file, LOCK_EX | LOCK_NB) != 0 || !takeRoom(spare))
+        if (!spare->file)
+            return false;
+        ::flock(*spare->file, LOCK_EX | LOCK_NB);
+        forbidCopying(*spare->file);
+        if (!takeRoom(*spare->file, bytes))
             return false;
         m_spares.push_back(std::move(spare));
     }
-    return folder && std::ranges::all_of(m_spares, takeRoom);
+    return folder && std::ranges::all_of(m_spares, [bytes](const auto &spare) { return takeRoom(*spare->file, bytes); });
 }
 
 int RescueCopy::keep(const QString &file, const QByteArray &text, const QStringList &replaced, const std::optional<NearbyFile> &nearby,
