@@ -1,6 +1,7 @@
 #include "core/markdown/InlineAnalyzer.h"
 
 #include "base/Lines.h"
+#include "core/markdown/CharacterClasses.h"
 #include "core/markdown/DocumentStructure.h"
 #include "core/markdown/InlineStyles.h"
 #include "core/markdown/InlineSyntax.h"
@@ -278,9 +279,44 @@ private:
         m_free = withoutTaken(m_protected, InlineStyles::isSign); // no emphasis begins or ends in code and addresses
         if (!m_free.isEmpty())
             m_line = m_free;
-        const bool underscore = underscores && m_has['_'];
+        const QString labels = m_isClassic ? QString() : takeLabels();
+        styles(underscores);
+        if (labels.isEmpty())
+            return;
+        m_free = labels;
+        m_line = m_free;
+        styles(underscores);
+    }
+
+    /// A sign in a link's text is no pair with one outside of it: the texts of links are read by themselves. Empty where no link has
+    /// signs in its text.
+    QString takeLabels()
+    {
+        QString labels;
+        for (const TextRange link : std::as_const(m_links)) {
+            const QStringView label = m_line.sliced(link.location, link.length);
+            if (std::ranges::none_of(label, InlineStyles::isSign))
+                continue;
+            if (labels.isEmpty()) {
+                labels = QString(m_line.size(), u'\n'); // which ends all that goes on
+                m_free = m_line.toString();
+                m_line = m_free;
+            }
+            for (qsizetype at = link.location; at < link.end(); ++at) {
+                labels[at] = m_free[at];
+                if (InlineStyles::isSign(m_free[at]))
+                    m_free[at] = u'\u0001';
+            }
+        }
+        m_line = m_free.isEmpty() ? m_line : m_free;
+        return labels;
+    }
+
+    void styles(bool underscore)
+    {
+        underscore = underscore && m_has['_'];
         if (m_has['*'] || underscore) {
-            scan(underscore ? MarkdownRegex::triple() : MarkdownRegex::tripleStar(), [this](const Match &match) { triple(match); });
+            triples(underscore);
             enclosed(Kind::Bold, underscore ? MarkdownRegex::bold() : MarkdownRegex::boldStar(), 2);
             takeBoldMarkers();
         }
@@ -299,17 +335,7 @@ private:
     {
         const TextRange open = firstUnits(range, length);
         const TextRange close = lastUnits(range, length);
-        return range.length > 2 * length && !isProtected(open) && !isProtected(close) && !isEscaped(open) && !isEscaped(close) && !cutsLink(range);
-    }
-
-    /// A sign in a link's text is no pair with one outside of it.
-    bool cutsLink(TextRange range) const
-    {
-        const auto linkAt = [this](qsizetype unit) {
-            const auto link = std::ranges::upper_bound(m_links, unit, {}, &TextRange::end);
-            return link != m_links.end() && link->contains(unit) ? link->location : -1;
-        };
-        return !m_isClassic && linkAt(range.location) != linkAt(range.end() - 1);
+        return range.length > 2 * length && !isProtected(open) && !isProtected(close) && !isEscaped(open) && !isEscaped(close);
     }
 
     void enclosed(Kind kind, const ScannedPattern &pattern, qsizetype marker)
@@ -360,6 +386,51 @@ private:
         else if (bold && bold->range.location < italic.range.location)
             passBy(italic.close, *bold, &InlineSpan::close);
         italic.range = italic.open.united(italic.close);
+    }
+
+    void triples(bool underscore)
+    {
+        const QStringView line = m_line;
+        const QString apart = m_isClassic ? QString() : withoutPartedTriples();
+        if (!apart.isEmpty())
+            m_line = apart;
+        scan(underscore ? MarkdownRegex::triple() : MarkdownRegex::tripleStar(), [this](const Match &match) { triple(match); });
+        m_line = line;
+    }
+
+    /// Three stars may belong to two styles that begin or end by themselves: in "**a *b***c***d***", the first three are no pair with
+    /// the next. The line with other signs in place of such; empty where there are none.
+    QString withoutPartedTriples() const
+    {
+        QString line;
+        const auto take = [&](qsizetype start) {
+            if (line.isEmpty())
+                line = m_line.toString();
+            std::fill_n(line.begin() + start, 3, u'\u0001');
+        };
+        const auto isRoom = [this](qsizetype at) { return at < 0 || at >= m_line.size() || CharacterClasses::isSpace(m_line[at].unicode()); };
+        bool isBold = false, isItalic = false;
+        qsizetype begun = -1; // the three that began both
+        for (qsizetype start = m_line.indexOf(u'*'), end = 0; start >= 0; start = m_line.indexOf(u'*', end)) {
+            for (end = start + 1; end < m_line.size() && m_line[end] == u'*';)
+                ++end;
+            if (end - start > 3 || m_escaped.has(start))
+                continue;
+            const bool canEnd = !isRoom(start - 1), canBegin = !isRoom(end);
+            if (end - start == 3) {
+                const bool ends = canEnd && (begun >= 0 || (isBold && isItalic));
+                if (ends && begun < 0)
+                    take(start);
+                isBold = isItalic = !ends && canBegin;
+                begun = isBold ? start : -1;
+                continue;
+            }
+            bool &isOpen = end - start == 2 ? isBold : isItalic;
+            isOpen = isOpen ? !canEnd : canBegin;
+            if (begun >= 0 && !isBold && !isItalic)
+                take(std::exchange(begun, -1));
+        }
+        return line;
     }
 
     void triple(const Match &match)

@@ -45,6 +45,9 @@ private slots:
         row("***a* b**", "bold[**|*a* b|**] italic[*|a|*]");
         row("**b *a***", "bold[**|b *a*|**] italic[*|a|*]");
         row("*a***b**", "bold[**|b|**] italic[*|a|*]");
+        row("**a *b***、**a *b***", "bold[**|a *b*|**] bold[**|a *b*|**] italic[*|b|*] italic[*|b|*]");
+        row("***a** b*は***c***", "bold[***|c|***] italic[|c|] bold[**|a|**] italic[*|**a** b|*]");
+        row("2**10は***2*3***", "bold[***|2*3|***] italic[|2*3|]");
         row("==x **b** y==", "bold[**|b|**] highlight[==|x **b** y|==]");
         row("\\*a\\*", "escape[\\|*|] escape[\\|*|]");
         row("`#a` `[[b`", "code[`|#a|`] code[`|[[b|`]");
@@ -55,6 +58,7 @@ private slots:
         row("`*.md` and *b*", "code[`|*.md|`] italic[*|b|*]");
         row("[**b**](u) ![**b**](p)", "link[[|**b**|](u)]u imageText[|![**b**](p)|]p bold[**|b|**]");
         row("[a*](u) b [c*](v) *d*", "link[[|a*|](u)]u link[[|c*|](v)]v italic[*|d|*]");
+        row("*a [b*](u) [**c**](v) d*", "link[[|b*|](u)]u link[[|**c**|](v)]v italic[*|a [b*](u) [**c**](v) d|*] bold[**|c|**]");
         row("[](u) [a `b` c](v)", "code[`|b|`] plainLink[|[](u)|]u link[[|a `b` c|](v)]v");
         row("[[48]](https://a.b) [[B]: c](d)", "link[[|[48]|](https://a.b)]https://a.b link[[|[B]: c|](d)]d");
         row("[![a](b.svg)](c/d)", "link[[![|a|](b.svg)](c/d)]c/d");
