@@ -12,6 +12,7 @@
 #include "core/notes/NoteIDs.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SearchBytes.h"
+#include "core/notes/SearchHits.h"
 #include "core/notes/SearchText.h"
 #include "core/notes/SnippetLine.h"
 
@@ -123,6 +124,12 @@ bool isOtherVersion(const QString &baseName, const QString &title)
     return std::ranges::any_of(words, [remark](const QString &word) { return remark.contains(word, Qt::CaseInsensitive); });
 }
 
+/// What divides a table's cells is no text, though it stands among the texts.
+bool hasWord(const SearchableText &texts, const QString &term, const QByteArray &bytes)
+{
+    return texts.contains(bytes) && (!term.contains(u'|') || !SearchText::eachIgnoringMarkdown(term, texts.content().written(), 1).isEmpty());
+}
+
 } // namespace
 
 NoteSummary NoteSummary::make(const QString &path, const QString &text, FileTime modified, std::optional<FileTime> created,
@@ -200,7 +207,7 @@ bool NoteSummary::matches(const QStringList &terms) const
 {
     return std::all_of(terms.begin(), terms.end(), [this](const QString &term) {
         const QByteArray bytes = SearchBytes::of(term);
-        return m_facts->names.view().contains(bytes) || m_facts->texts.contains(bytes);
+        return m_facts->names.view().contains(bytes) || hasWord(m_facts->texts, term, bytes);
     });
 }
 
@@ -210,7 +217,7 @@ bool NoteSummary::matchesAny(const QStringList &terms) const
         const QByteArray bytes = SearchBytes::of(term);
         if (bytes.startsWith('#') && bytes.size() > 1)
             return m_facts->names.view().contains(bytes + '\n') || m_facts->names.view().contains(bytes + '/');
-        return m_facts->names.view().contains(bytes) || m_facts->texts.contains(bytes);
+        return m_facts->names.view().contains(bytes) || hasWord(m_facts->texts, term, bytes);
     });
 }
 

@@ -322,18 +322,28 @@ QList<TextRange> SearchText::eachIgnoringMarkdown(const QString &term, QStringVi
     QList<TextRange> hits;
     if (term.isEmpty())
         return hits;
+    const bool hasBar = term.contains(u'|');
+    const qsizetype wanted = limit;
+    if (hasBar) // those in tables go again
+        limit = text.size();
     const AcrossMarkers acrossMarkers(term);
     forEachStretch(text, [&](QStringView stretch, qsizetype location) {
         const QString folded = fold(stretch);
-        const bool isInPlace = folded.size() == stretch.size();
+        bool isInPlace = folded.size() == stretch.size();
         QList<TextRange> plain = isInPlace ? hitsInLine(stretch, folded, {term}, limit) : plainHits({term}, stretch, 0, limit);
         QList<TextRange> across;
-        for (qsizetype at = 0; at >= 0 && at < stretch.size();) {
+        for (qsizetype at = 0, from = 0; at < stretch.size();) {
             at = isInPlace ? acrossMarkers.next(folded, at) : at;
             if (at < 0)
                 break;
             const Lines::Bounds line = Lines::lineBounds(stretch, {at, 0});
-            at = line.end;
+            // What grew and what shrank above may make up for each other further down only.
+            if (isInPlace && line != Lines::lineBounds(folded, {at, 0})) {
+                isInPlace = false;
+                at = from;
+                continue;
+            }
+            at = from = line.end;
             const QStringView content = stretch.sliced(line.start, line.contentEnd - line.start);
             if (!isInPlace && acrossMarkers.next(fold(content), 0) < 0)
                 continue;
@@ -353,9 +363,9 @@ QList<TextRange> SearchText::eachIgnoringMarkdown(const QString &term, QStringVi
             std::sort(hits.begin() + known, hits.end(), [](TextRange left, TextRange right) { return left.location < right.location; });
         return hits.size() < limit;
     });
-    if (term.contains(u'|'))
+    if (hasBar)
         removeBarsOfTables(hits, text);
-    return first(limit, hits);
+    return first(wanted, hits);
 }
 
 QList<TextRange> SearchText::rangesIgnoringMarkdown(const QStringList &terms, QStringView text, qsizetype from, qsizetype limit)

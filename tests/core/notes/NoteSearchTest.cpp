@@ -58,6 +58,8 @@ private slots:
         QVERIFY(summary.matches(SearchText::terms(u"重要な リンク先"_s)));
         QVERIFY(summary.matchesAny({u"無イ"_s, u"重要"_s}));
         QVERIFY(note(u"b.md"_s, u"| 色 |\n|--|\n| rot\\|blau |\n2\\*3 [[先|名]]の後"_s).matches(SearchText::terms(u"rot|blau 2*3 名の後"_s)));
+        const NoteSummary table = note(u"b.md"_s, u"|rot|blau|\n|--|--|\n|x|y|\n\nx|z"_s);
+        QVERIFY(!table.matches({u"rot|blau"_s}) && !table.matchesAny({u"x|y"_s}) && table.matches({u"x|z"_s, u"|"_s}));
         QVERIFY(!summary.matchesAny({}));
         QVERIFY(summary.matches({}));
         const NoteSummary large = note(u"b.md"_s, QString(1 << 20, u'x') + u"\nここは重**要**な\n"_s);
@@ -83,6 +85,8 @@ private slots:
         QCOMPARE(hits(u"2*3*"_s, u"ß 2\\*3\\* 2\\**3*\\*"_s), (QList<TextRange>{{2, 6}, {9, 8}}));
         QCOMPARE(hits(u"xy"_s, u"[x](y) **x**[[a|y]]z"_s), (QList<TextRange>{{9, 8}}));
         QCOMPARE(hits(u"bad"_s, u"**b**a*d* **ba\n**d"_s), (QList<TextRange>{{2, 6}}));
+        QCOMPARE(hits(u"ab"_s, QString(8, u'ß') + u"\na**b**\n"_s + QString(8, u'\u00AD')), (QList<TextRange>{{9, 4}})); // longer, then shorter
+        QCOMPARE(SearchText::eachIgnoringMarkdown(u"|"_s, u"|c|\n|-|\n|d|\n\na|b"_s, 1), (QList<TextRange>{{14, 1}}));
         QVERIFY(hits({}, u"a"_s).isEmpty());
     }
 
