@@ -2,6 +2,7 @@
 
 #include "core/markdown/CharacterClasses.h"
 #include "core/markdown/InlineSyntax.h"
+#include "core/markdown/WikiLinks.h"
 
 #include <algorithm>
 
@@ -81,11 +82,19 @@ void fitCode(Letters &line)
     }
 }
 
-/// Half an address has no brackets.
+/// Whether an address or a note's name still is one, and all of it is seen.
+bool leadsSomewhere(const Letters::Mark &mark, const QString &written)
+{
+    const auto match = mark.kind == Kind::WikiLink ? WikiLinks::regex().firstMatch(written) : InlineSyntax::angleLinkRegex().firstMatch(written);
+    const bool hidesName = mark.kind == Kind::WikiLink && mark.open.size() == 2 && written.contains(u'|');
+    return match && match->range().length == written.size() && !hidesName;
+}
+
+/// Half an address has no brackets, nor has a name with signs that none can have.
 void fitAddresses(Letters &line)
 {
     auto &letters = line.letters;
-    const auto isAddress = [](const Letters::Mark &mark) { return mark.kind == Kind::AngleLink; };
+    const auto isAddress = [](const Letters::Mark &mark) { return mark.kind == Kind::AngleLink || mark.kind == Kind::WikiLink; };
     for (size_t first = 0; first < letters.size(); ++first) {
         const auto mark = std::ranges::find_if(letters[first].marks, isAddress);
         if (mark == letters[first].marks.end())
@@ -99,8 +108,8 @@ void fitAddresses(Letters &line)
             isKept = isKept && FittingMarks::kept(line, end + 1);
         }
         written += address.close;
-        const auto match = isKept ? std::nullopt : InlineSyntax::angleLinkRegex().firstMatch(written);
-        for (size_t i = first; i < end && !isKept && (!match || match->range().length < written.size()); ++i) {
+        const bool stays = isKept || leadsSomewhere(address, written);
+        for (size_t i = first; i < end && !stays; ++i) {
             letters[i].marks.removeIf(isAddress);
             letters[i].isKept = false;
         }
@@ -145,7 +154,8 @@ void fitBlanks(Letters &line, std::optional<size_t> caretInCode, bool crosses)
         bool isDropped = false;
         for (qsizetype i = letter.marks.size() - 1; i >= 0; --i) {
             const Kind kind = letter.marks[i].kind;
-            if (isCut[size_t(i)] && (isStyle(kind) || kind == Kind::Link || (kind == Kind::Code && !keepsCode))) {
+            const bool isNamedLink = kind == Kind::Link || (kind == Kind::WikiLink && letter.marks[i].open.size() > 2);
+            if (isCut[size_t(i)] && (isStyle(kind) || isNamedLink || (kind == Kind::Code && !keepsCode))) {
                 letter.marks.remove(i);
                 isDropped = true;
             }
