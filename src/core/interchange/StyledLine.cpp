@@ -2,6 +2,7 @@
 
 #include "base/Trim.h"
 #include "core/interchange/LettersWithin.h"
+#include "core/markdown/InlineStyles.h"
 
 #include <QStringBuilder>
 
@@ -84,17 +85,22 @@ QList<std::array<qsizetype, MarkerCount>> ends(const QList<Run> &runs)
     return ends;
 }
 
+InlineSpan::Kind kindOf(int marker)
+{
+    constexpr InlineSpan::Kind kinds[] = {InlineSpan::Kind::Bold, InlineSpan::Kind::Italic, InlineSpan::Kind::Strike, InlineSpan::Kind::Link, InlineSpan::Kind::Code};
+    return kinds[marker];
+}
+
 QString opening(int marker)
 {
-    constexpr QStringView signs[] = {u"**", u"*", u"~~", u"[", u"`"};
-    return signs[marker].toString();
+    const InlineStyle *style = InlineStyles::of(kindOf(marker));
+    return style ? style->sign.toString() : u"["_s;
 }
 
 Letters::Mark markOf(int marker, const QString &link, qsizetype place)
 {
-    constexpr InlineSpan::Kind kinds[] = {InlineSpan::Kind::Bold, InlineSpan::Kind::Italic, InlineSpan::Kind::Strike, InlineSpan::Kind::Link, InlineSpan::Kind::Code};
     const QString sign = opening(marker);
-    return marker == Link ? Letters::Mark{kinds[marker], sign, u"]("_s + link + u')', LettersWithin::own(place)} : Letters::Mark{kinds[marker], sign, sign, -1};
+    return marker == Link ? Letters::Mark{kindOf(marker), sign, u"]("_s + link + u')', LettersWithin::own(place)} : Letters::Mark{kindOf(marker), sign, sign, -1};
 }
 
 } // namespace

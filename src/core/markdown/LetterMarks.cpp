@@ -4,6 +4,7 @@
 #include "base/Trim.h"
 #include "core/markdown/FencedCode.h"
 #include "core/markdown/FittingMarks.h"
+#include "core/markdown/InlineStyles.h"
 #include "core/markdown/MarkdownParser.h"
 #include "core/markdown/StylesInOrder.h"
 
@@ -88,9 +89,9 @@ public:
         }
         // Or they stand beside a mark, and are taken for a part of it; or what they might begin hides a mark further on.
         if (!m_hasDisarmed)
-            disarmAll(u"*_~=`", [this](qsizetype place) { return isMark(place - 1, m_text[place]) || isMark(place + 1, m_text[place]); });
+            disarmAll([this](qsizetype place) { return isMark(place - 1, m_text[place]) || isMark(place + 1, m_text[place]); });
         if (!m_hasDisarmed)
-            disarmAll(u"*_~=", [this](qsizetype place) { return !isInAddress(place); });
+            disarmAll([this](qsizetype place) { return m_text[place] != u'`' && !isInAddress(place); });
         return m_hasDisarmed;
     }
 
@@ -118,10 +119,10 @@ private:
         m_hasDisarmed = true;
     }
 
-    template<typename Is> void disarmAll(QStringView signs, Is isMisread)
+    template<typename Is> void disarmAll(Is isMisread)
     {
         for (qsizetype place = 0; place < m_text.size(); ++place) {
-            if (m_letterAt[size_t(place)] != mark && signs.contains(m_text[place]) && isMisread(place))
+            if (m_letterAt[size_t(place)] != mark && (InlineStyles::isSign(m_text[place]) || m_text[place] == u'`') && isMisread(place))
                 take(m_letterAt[size_t(place)]);
         }
     }

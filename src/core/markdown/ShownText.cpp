@@ -8,18 +8,13 @@
 
 using Kind = InlineSpan::Kind;
 
-namespace {
-
-/// A first look: most text has none of them.
-bool mayBeMark(QChar unit)
+bool ShownText::mayBeMark(QChar unit)
 {
     switch (unit.unicode()) {
     case u'`': case u'[': case u'<': case u'\\': return true;
     default: return InlineStyles::isSign(unit);
     }
 }
-
-} // namespace
 
 QList<TextRange> ShownText::hiddenParts(QStringView text, bool underscoreEmphasis, std::initializer_list<Kind> without)
 {

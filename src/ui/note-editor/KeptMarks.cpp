@@ -2,6 +2,7 @@
 
 #include "core/markdown/InlineMarks.h"
 #include "core/markdown/LetterEdits.h"
+#include "core/markdown/ShownText.h"
 #include "core/markdown/StylesOverLines.h"
 #include "ui/note-editor/HiddenSpans.h"
 
@@ -29,7 +30,7 @@ std::optional<Replace> replaced(const EditorContext &context, TextRange range, c
     const StructureLine first = context.lines.lineAt(range.location), last = context.lines.lineAt(range.end());
     // Most lines have no marks.
     const QStringView lines = context.store.view(TextRange::between(first.start, last.contentEnd()));
-    if (put == LetterEdits::Put::Letters && std::ranges::none_of(lines, [](QChar unit) { return QStringView(u"\\`*_~=[<").contains(unit); }))
+    if (put == LetterEdits::Put::Letters && std::ranges::none_of(lines, ShownText::mayBeMark))
         return {};
     const bool isWholeLines = text.isEmpty() && range == TextRange::between(first.start, last.start);
     if (first.codeBlock || (isWholeLines && !StylesOverLines::isPlain(last)))
