@@ -3,6 +3,7 @@
 #include "base/Characters.h"
 #include "base/Trim.h"
 #include "core/markdown/CodeFence.h"
+#include "core/markdown/FencedCode.h"
 #include "core/markdown/InlineAnalyzer.h"
 #include "core/markdown/TitleLine.h"
 #include "core/notes/HitLine.h"
@@ -139,9 +140,11 @@ std::optional<Place> plainHit(QStringView written, const QStringList &terms)
 }
 
 /// A line, or the rest of one, as a reader wants it; empty when there is nothing to read.
-QString readable(QStringView line, qsizetype start)
+QString readable(QStringView line, qsizetype start, bool isCode)
 {
     const QStringView whole = Trim::blanksAndNewlines(line);
+    if (isCode)
+        return Trim::blanks(SnippetLine::code(start > 0 ? line.sliced(start) : whole)).toString();
     if (whole.isEmpty() || CodeFence::opening(whole) || whole.startsWith("!["_L1) || SnippetLine::isRule(whole))
         return {};
     if (start > 0)
@@ -173,9 +176,12 @@ QString textAround(QStringView written, Place hit)
     const bool isCut = start > 0;
     QStringList pieces;
     qsizetype length = 0;
+    FencedCode code;
+    for (qsizetype line = 0; line < hit.line; line = lineEnd(written, line) + 1)
+        code.read(written.sliced(line, lineEnd(written, line) - line));
     for (qsizetype line = hit.line; line < written.size() && length < snippetLength; line = lineEnd(written, line) + 1, start = 0) {
         const QString text = lineText(written, line);
-        const QString piece = readable(text, start);
+        const QString piece = readable(text, start, code.read(text).type == FencedCode::Line::Code);
         if (piece.isEmpty())
             continue;
         pieces.append(piece);

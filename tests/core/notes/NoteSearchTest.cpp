@@ -103,6 +103,7 @@ private slots:
         QTest::newRow("long line") << QString(30, u'あ') + u"👩‍👧"_s + QString(18, u'い') + u"目印"_s << u"目印"_s
                                    << u"…👩‍👧"_s + QString(18, u'い') + u"目印"_s;
         QTest::newRow("divided by markers") << u"# 題\n最初\n重**要**な話\n"_s << u"重要"_s << u"重要な話"_s;
+        QTest::newRow("code") << u"# 題\n```\nif __name__ == a:\n```\n**b**"_s << u"if"_s << u"if __name__ == a: b"_s;
         QTest::newRow("where the words stand together") << u"# 題\n必要な required\nred\n- progress: **red**\n"_s << u"red prog"_s << u"progress: red"_s;
         QTest::newRow("after a line that folds shorter") << u"# 題\nｶﾞｲﾄﾞ ｶﾞｲﾄﾞ ｶﾞｲﾄﾞ\n目印\n"_s << u"目印"_s << u"目印"_s;
     }
