@@ -25,6 +25,7 @@ void atEdges()
         {u"コードの上の空の行を選んで貼る"_s, u"# 題\n‸\n‸"_s + code, u"貼る「x」"_s, u"# 題\nx‸\n"_s + code},
         {u"貼ったコードに終わりがなくても、下の字は字のまま"_s, u"# 題\n‸\n次"_s, u"貼る「```\na」"_s, u"# 題\n```\na\n```‸\n次"_s},
         {u"開き囲みの途中まで切って貼ると元に戻る"_s, u"# 題\na:\n‸\n```go-html-‸template\nx\n```"_s, u"cut paste"_s, u"# 題\na:\n\n```go-html-‸template\nx\n```"_s},
+        {u"コードの途中から次のコードの途中まで切って貼ると元に戻る"_s, u"# 題\n- a\n\n  ```c\n  (‸1\n  ```\n\n- b\n\n  ```c\n  (2‸) 3\n  ```\n"_s, u"cut paste"_s, u"# 題\n- a\n\n  ```c\n  (1\n  ```\n\n- b\n\n  ```c\n  (2‸) 3\n  ```\n"_s},
         {u"開き囲みの途中まで切る"_s, u"# 題\na:\n‸\n```go-html-‸template\nx\n```"_s, u"cut"_s, SelfTest::nothing},
         {u"コードの途中から下の引用の頭までを消しても、引用のまま"_s, u"# 題\n```\na\n‸b\n```\n> ‸c"_s, u"⌫"_s, u"# 題\n```\na\n‸\n```\n> c"_s},
         {u"コードの上の項目を行ごと消す"_s, u"# 題\n- a\n‸- b\n‸"_s + code, u"⌫"_s, u"# 題\n- a\n‸"_s + code},

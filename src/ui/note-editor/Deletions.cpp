@@ -17,12 +17,13 @@ void Deletions::erase(TextRange range)
         if (!joinHalves(range))
             m_edits.erase(range);
     };
-    // A selection may come back: cut, or copied and deleted.
+    // A selection may come back: cut, or copied and deleted. That a part of it stays, which something else needs, is no matter.
     if (range.isEmpty() || range != m_surface.selectedRange() || m_surface.hasMarkedText())
         return erase();
-    const QString before = m_surface.text(), copied = CopyRules::copied(m_context, range).markdown, marker = joinedMarker(range);
+    const TextRange chosen = m_gate.chosen().contains(range) && m_gate.chosen().end() <= m_surface.store().length() ? m_gate.chosen() : range;
+    const QString before = m_surface.text(), copied = CopyRules::copied(m_context, chosen).markdown, marker = joinedMarker(range);
     erase();
-    m_cutText.remember(before, range, m_surface.text(), m_surface.selectedRange().location, copied, marker);
+    m_cutText.remember(before, chosen, m_surface.text(), m_surface.selectedRange().location, copied, marker);
 }
 
 /// What goes of an item or the like whose text joins another line. The marks of a quote come by themselves.

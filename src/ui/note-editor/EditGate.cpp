@@ -167,6 +167,8 @@ void EditGate::pass(Meaning meaning, const std::function<void()> &edit)
     const bool isOpen = m_isOpen;
     const QScopedValueRollback open(m_isOpen, true);
     const TextRange selection = m_surface.selectedRange();
+    if (!isOpen)
+        m_chosen = selection;
     if (isOpen || meaning == Meaning::Markup || m_surface.hasMarkedText() || m_context.reveal.mode() == SyntaxReveal::Mode::Always || isWritingMarkup(meaning, selection))
         return edit();
     if ((meaning == Meaning::Lines && isInCode(selection)) || (meaning == Meaning::Move && !isInCode(selection) && withoutHalfBlocks(m_context, selection) != selection))

@@ -31,6 +31,8 @@ public:
     void pass(Meaning meaning, const std::function<void()> &edit);
     /// The edit that is passing brings something back as it was.
     void bringsBack() { m_isRestoring = true; }
+    /// What was selected when the edit that is passing was asked for. It may be made in a narrower place.
+    TextRange chosen() const { return m_chosen; }
 
 private:
     struct Place {
@@ -49,4 +51,5 @@ private:
     const EditorContext &m_context;
     bool m_isOpen = false; ///< for all that belongs to the edit that passes
     bool m_isRestoring = false;
+    TextRange m_chosen;
 };
