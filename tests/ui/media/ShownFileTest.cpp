@@ -134,6 +134,13 @@ private slots:
         QTEST(ShownFile::picture(file, {100, 100}).size(), "picture");
     }
 
+    void aPhotographInItsOwnSizeStaysWhole()
+    {
+        const QImage image = ShownFile::picture(write(u"a.heic"_s, testFile("photograph.heic")), {64, 32});
+        QCOMPARE(image.size(), QSize(64, 32));
+        QVERIFY(image.copy().pixelColor(63, 31).isValid()); // reads all of it
+    }
+
     void picturesAreUpright()
     {
         const QImage image = ShownFile::picture(write(u"a.jpg"_s, cameraPicture()), {200, 200});

@@ -47,7 +47,8 @@ public:
             return false;
         const QImage view(pixels, heif_image_get_width(decoded, heif_channel_interleaved), heif_image_get_height(decoded, heif_channel_interleaved),
                           stride, format);
-        *image = m_scaledSize.isEmpty() ? view.copy() : view.scaled(m_scaledSize, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+        *image = m_scaledSize.isEmpty() ? view : view.scaled(m_scaledSize, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+        image->detach(); // in its own size, it still is the decoder's
         // Telephones record more colours than the usual ones.
         QByteArray profile(qsizetype(heif_image_handle_get_raw_color_profile_size(m_picture.get())), Qt::Uninitialized);
         if (!profile.isEmpty() && heif_image_handle_get_raw_color_profile(m_picture.get(), profile.data()).code == heif_error_Ok)
