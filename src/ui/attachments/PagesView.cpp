@@ -70,10 +70,17 @@ void PagesView::showFile(const QString &file)
     m_file = file;
     m_zoom = 1;
     m_isHitAwaited = false;
+    m_picture = {};
     setHits({});
     m_images.open(file);
     layOut({});
     setAccessibleName(QFileInfo(file).fileName());
+}
+
+void PagesView::setPicture(const QImage &picture)
+{
+    m_picture = picture;
+    viewport()->update();
 }
 
 void PagesView::setHits(const QList<HitBox> &hits)
@@ -186,6 +193,8 @@ void PagesView::paintPage(QPainter &painter, int page) const
         painter.fillRect(rect.adjusted(-1, -1, 1, 1), Palette::rule());
         painter.fillRect(rect, Qt::white);
     }
+    if (!m_picture.isNull())
+        return painter.drawImage(rect, m_picture);
     const QList<PageImages::Image> images = m_images.images(page);
     const auto place = [&rect](const PageImages::Image &image) {
         const qreal across = rect.width() / image.whole.width(), down = rect.height() / image.whole.height();

@@ -14,6 +14,8 @@ public:
     explicit PagesView(QWidget *parent = nullptr);
 
     void showFile(const QString &file);
+    /// What the film shows at this moment, over the still picture of it; none when that is null.
+    void setPicture(const QImage &picture);
     /// Frees what the file takes in memory, until the next one is shown.
     void closeFile() { m_images.close(); }
     void setHits(const QList<HitBox> &hits);
@@ -43,6 +45,7 @@ private:
 
     QString m_file;
     PageImages m_images;
+    QImage m_picture;
     PageLayout m_layout;
     qreal m_zoom = 1; ///< as enlarged by the user; 1 is fitted
     QList<HitBox> m_hits;

@@ -3,7 +3,7 @@
 #include "base/AppSettings.h"
 #include "base/InterfaceText.h"
 #include "ui/attachments/PagesView.h"
-#include "ui/attachments/SoundControls.h"
+#include "ui/attachments/PlayControls.h"
 #include "ui/commands/Commands.h"
 #include "ui/commands/DoubleClicks.h"
 #include "ui/commands/HeldKeys.h"
@@ -32,13 +32,14 @@ constexpr QSize firstSize{880, 720}, leastSize{480, 360};
 PreviewWindow::PreviewWindow(FindHits findHits)
     : m_findHits(std::move(findHits))
     , m_pages(new PagesView)
-    , m_sound(new SoundControls)
+    , m_play(new PlayControls)
     , m_busy(new BusySign)
     , m_status(new ThemedLabel({}, Fonts::interface(12)))
     , m_counter(new ThemedLabel({}, Fonts::interface(12), Palette::text))
     , m_steps(makeSteps())
 {
     addWindowKeys(*this);
+    connect(m_play, &PlayControls::pictureChanged, m_pages, &PagesView::setPicture);
     auto *open = new QPushButton(SymbolIcon::icon(u"arrow.up.forward.square"_s), interfaceText(u"プレビューで開く"));
     open->setFont(Fonts::interface(12));
     connect(open, &QPushButton::clicked, this, [this] { OtherPrograms::open(m_file); });
@@ -46,7 +47,7 @@ PreviewWindow::PreviewWindow(FindHits findHits)
     auto *bar = new QHBoxLayout;
     bar->setContentsMargins(16, 8, 16, 8);
     bar->setSpacing(8);
-    for (QWidget *part : std::initializer_list<QWidget *>{m_sound, m_busy, m_status, m_counter, m_steps})
+    for (QWidget *part : std::initializer_list<QWidget *>{m_play, m_busy, m_status, m_counter, m_steps})
         bar->addWidget(part);
     bar->addStretch();
     bar->addWidget(open);
@@ -86,7 +87,7 @@ void PreviewWindow::showFile(const QString &file, const QStringList &searchTerms
     m_among = among;
     setWindowTitle(QFileInfo(file).fileName());
     m_pages->showFile(file);
-    m_sound->setFile(file);
+    m_play->setFile(file);
     findHits();
 }
 
@@ -178,7 +179,7 @@ void PreviewWindow::keyPressEvent(QKeyEvent *event)
 void PreviewWindow::closeEvent(QCloseEvent *event)
 {
     m_search.reset();
-    m_sound->stop();
+    m_play->stop();
     m_pages->closeFile();
     WindowFrame::store(*this, AppSettings::previewFrame);
     QWidget::closeEvent(event);

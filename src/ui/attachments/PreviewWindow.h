@@ -10,7 +10,7 @@
 
 class BusySign;
 class PagesView;
-class SoundControls;
+class PlayControls;
 class ThemedLabel;
 
 /// Shows a file and steps through the places where the searched words stand in it. `AttachmentPreview` has the one there is.
@@ -45,7 +45,7 @@ private:
 
     const FindHits m_findHits;
     PagesView *m_pages;
-    SoundControls *m_sound;
+    PlayControls *m_play;
     BusySign *m_busy;
     ThemedLabel *m_status;
     ThemedLabel *m_counter;

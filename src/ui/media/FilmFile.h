@@ -15,6 +15,8 @@ public:
 
     /// Upright, in its own pixels; empty for a recording.
     virtual QSizeF size() const = 0;
+    /// How far its pictures have to be turned clockwise for that, in degrees: telephones film as they are held.
+    virtual int turn() const = 0;
     virtual std::optional<double> seconds() const = 0;
     /// A frame from about this second on, upright, scaled to fit into `box`. Null when there is none.
     virtual QImage frame(double second, const QSize &box) = 0;

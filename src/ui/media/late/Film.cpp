@@ -74,6 +74,13 @@ public:
         return turn() % 180 ? size.transposed() : size;
     }
 
+    int turn() const override
+    {
+        const uint8_t *matrix = m_stream ? av_stream_get_side_data(m_stream, AV_PKT_DATA_DISPLAYMATRIX, nullptr) : nullptr;
+        const double angle = matrix ? -av_display_rotation_get(reinterpret_cast<const int32_t *>(matrix)) : 0;
+        return std::isfinite(angle) ? (int(std::round(angle / 90)) * 90 % 360 + 360) % 360 : 0;
+    }
+
     std::optional<double> seconds() const override
     {
         if (m_container->duration == AV_NOPTS_VALUE)
@@ -96,14 +103,6 @@ public:
     }
 
 private:
-    /// Clockwise, in whole quarters.
-    int turn() const
-    {
-        const uint8_t *matrix = av_stream_get_side_data(m_stream, AV_PKT_DATA_DISPLAYMATRIX, nullptr);
-        const double angle = matrix ? -av_display_rotation_get(reinterpret_cast<const int32_t *>(matrix)) : 0;
-        return std::isfinite(angle) ? (int(std::round(angle / 90)) * 90 % 360 + 360) % 360 : 0;
-    }
-
     /// The first frame at this second, or the last one that there is.
     Frame nextFrame(AVCodecContext &decoder, double second)
     {

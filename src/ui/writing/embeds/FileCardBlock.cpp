@@ -7,7 +7,7 @@
 #include "ui/media/FileThumbnail.h"
 #include "ui/media/MediaFacts.h"
 #include "ui/media/SeenFiles.h"
-#include "ui/media/SoundPlayer.h"
+#include "ui/media/MediaPlayer.h"
 #include "ui/text/TextMeasure.h"
 #include "ui/text/TextSurface.h"
 #include "ui/text/WholeSigns.h"
@@ -123,8 +123,8 @@ void FileCardBlock::makeButton(TextSurface &surface)
 void FileCardBlock::togglePlaying()
 {
     if (!m_player) {
-        m_player = std::make_unique<SoundPlayer>(m_file.path);
-        QObject::connect(m_player.get(), &SoundPlayer::changed, m_button, [this] { showState(); });
+        m_player = std::make_unique<MediaPlayer>(m_file.path);
+        QObject::connect(m_player.get(), &MediaPlayer::changed, m_button, [this] { showState(); });
     }
     m_player->toggle();
 }

@@ -6,7 +6,7 @@
 #include <QPointer>
 
 class OverlayButton;
-class SoundPlayer;
+class MediaPlayer;
 
 /// A file by its name and size; a recording can be played there.
 class FileCardBlock : public DrawnCard {
@@ -31,5 +31,5 @@ private:
 
     const EmbedLine::File m_file;
     QPointer<OverlayButton> m_button;
-    std::unique_ptr<SoundPlayer> m_player; ///< Since somebody has played it.
+    std::unique_ptr<MediaPlayer> m_player; ///< Since somebody has played it.
 };

@@ -1,4 +1,4 @@
-#include "ui/attachments/SoundControls.h"
+#include "ui/attachments/PlayControls.h"
 
 #include "base/InterfaceText.h"
 #include "core/markdown/FileExtensions.h"
@@ -12,7 +12,7 @@
 
 using namespace Qt::StringLiterals;
 
-SoundControls::SoundControls(QWidget *parent)
+PlayControls::PlayControls(QWidget *parent)
     : QWidget(parent), m_button(headerButton(u"play.fill"_s, {}, {})), m_time(new ThemedLabel({}, Fonts::interface(12), Palette::text))
 {
     auto *layout = new QHBoxLayout(this);
@@ -28,25 +28,29 @@ SoundControls::SoundControls(QWidget *parent)
     hide();
 }
 
-void SoundControls::setFile(const QString &file)
+void PlayControls::setFile(const QString &file)
 {
     m_player.reset();
-    const bool isSound = isAudio(QFileInfo(file).suffix().toLower());
-    setVisible(isSound);
-    if (!isSound)
+    const QString extension = QFileInfo(file).suffix().toLower();
+    const bool canPlay = isAudio(extension) || videoExtensions().contains(extension);
+    setVisible(canPlay);
+    if (!canPlay)
         return;
-    m_player = std::make_unique<SoundPlayer>(file);
-    connect(m_player.get(), &SoundPlayer::changed, this, &SoundControls::showState);
+    m_player = std::make_unique<MediaPlayer>(file);
+    connect(m_player.get(), &MediaPlayer::changed, this, [this] {
+        showState();
+        emit pictureChanged(m_player->picture());
+    });
     showState();
 }
 
-void SoundControls::stop()
+void PlayControls::stop()
 {
     if (m_player)
         m_player->stop();
 }
 
-void SoundControls::showState()
+void PlayControls::showState()
 {
     const bool isPlaying = m_player->isPlaying();
     const QString label = isPlaying ? interfaceText(u"一時停止") : interfaceText(u"再生");

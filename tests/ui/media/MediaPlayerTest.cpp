@@ -1,4 +1,4 @@
-#include "ui/media/SoundPlayer.h"
+#include "ui/media/MediaPlayer.h"
 
 #include <QFile>
 #include <QTemporaryDir>
@@ -7,7 +7,7 @@
 
 using namespace Qt::StringLiterals;
 
-class SoundPlayerTest : public QObject {
+class MediaPlayerTest : public QObject {
     Q_OBJECT
 
     QTemporaryDir m_folder;
@@ -17,7 +17,7 @@ class SoundPlayerTest : public QObject {
     {
         const auto number = [](auto value) { value = qToLittleEndian(value); return QByteArray(reinterpret_cast<const char *>(&value), sizeof value); };
         const quint32 rate = 8000, length = rate * 2 * milliseconds / 1000;
-        QFile file(m_folder.filePath(u"%1.wav"_s.arg(milliseconds)));
+        QFile file(m_folder.filePath(u"録音 %1%.wav"_s.arg(milliseconds)));
         if (file.open(QIODevice::WriteOnly))
             file.write("RIFF" + number(length + 36) + "WAVEfmt " + number(quint32(16)) + number(quint16(1)) + number(quint16(1)) + number(rate)
                        + number(rate * 2) + number(quint16(2)) + number(quint16(16)) + "data" + number(length) + QByteArray(length, 0));
@@ -27,7 +27,7 @@ class SoundPlayerTest : public QObject {
 private slots:
     void playsAndPauses()
     {
-        SoundPlayer player(recording(30000));
+        MediaPlayer player(recording(30000));
         QCOMPARE(player.position(), std::nullopt);
         player.toggle();
         QVERIFY(player.isPlaying());
@@ -41,14 +41,27 @@ private slots:
         QCOMPARE(player.position(), std::nullopt);
     }
 
+    void aFilmShowsItsPictures()
+    {
+        const QString film = m_folder.filePath(u"映画.mp4"_s);
+        QVERIFY(QFile::copy(QFINDTESTDATA("turned.mp4"), film));
+        MediaPlayer player(film);
+        QSize shown;
+        connect(&player, &MediaPlayer::changed, this, [&] { shown = shown.expandedTo(player.picture().size()); });
+        player.toggle();
+        QTRY_VERIFY_WITH_TIMEOUT(!player.isPlaying(), 30'000);
+        QCOMPARE(shown, QSize(32, 64));
+        QVERIFY(player.picture().isNull());
+    }
+
     void endsAtTheStart()
     {
-        SoundPlayer player(recording(200));
+        MediaPlayer player(recording(200));
         player.toggle();
         QTRY_VERIFY(!player.isPlaying());
         QCOMPARE(player.position(), std::nullopt);
     }
 };
 
-QTEST_MAIN(SoundPlayerTest)
-#include "SoundPlayerTest.moc"
+QTEST_MAIN(MediaPlayerTest)
+#include "MediaPlayerTest.moc"
