@@ -3,6 +3,7 @@
 #include <QGuiApplication>
 #include <QWindow>
 
+#include <algorithm>
 #include <cstdlib>
 #include <memory>
 
@@ -59,15 +60,17 @@ bool X11Clipboard::isOurs()
 void X11Clipboard::correctTime()
 {
     xcb_connection_t *const server = connection();
-    const QWindow *const window = QGuiApplication::focusWindow();
-    const xcb_timestamp_t now = server && window ? serverTime() : XCB_CURRENT_TIME;
+    // Any of them will do: while a menu closes, none has the keyboard.
+    const QWindowList windows = QGuiApplication::topLevelWindows();
+    const auto window = std::ranges::find_if(windows, [](const QWindow *window) { return window->handle() != nullptr; });
+    const xcb_timestamp_t now = server && window != windows.end() ? serverTime() : XCB_CURRENT_TIME;
     if (now == XCB_CURRENT_TIME)
         return;
     // Only a later time counts, and what lies less than half the clock ahead is later: four steps lead once round it.
     for (const xcb_timestamp_t ahead : {0x40000000u, 0x80000000u, 0xc0000000u, 0u}) {
         xcb_selection_notify_event_t event = {};
         event.response_type = XCB_SELECTION_NOTIFY;
-        event.requestor = xcb_window_t(window->winId());
+        event.requestor = xcb_window_t((*window)->winId());
         event.time = now + ahead;
         xcb_send_event(server, false, event.requestor, XCB_EVENT_MASK_NO_EVENT, reinterpret_cast<const char *>(&event));
     }
