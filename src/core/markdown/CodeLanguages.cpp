@@ -2,6 +2,7 @@
 
 #include "core/markdown/CharacterClasses.h"
 #include "core/markdown/DocumentStructure.h"
+#include "core/markdown/FencedCode.h"
 
 #include <algorithm>
 
@@ -120,5 +121,9 @@ std::optional<TextRange> CodeLanguages::infoRange(QStringView text, qsizetype li
         return {};
     const qsizetype end = contentEnd(text, lineStart);
     const auto marker = DocumentStructure::fenceMarker(text, TextRange::between(lineStart, end));
-    return marker ? std::optional(TextRange::between(marker->end, end)) : std::nullopt;
+    if (marker)
+        return TextRange::between(marker->end, end);
+    // Behind the marker of an item or a quote.
+    const FencedCode::Line line = FencedCode().read(text.sliced(lineStart, end - lineStart));
+    return line.type == FencedCode::Line::Opens ? std::optional(TextRange::between(lineStart + line.info, end)) : std::nullopt;
 }

@@ -93,6 +93,9 @@ private slots:
     void findsWhatStandsBehindAFence()
     {
         QCOMPARE(CodeLanguages::infoRange(u"```js {1}\r\n", 0), TextRange(3, 6));
+        QCOMPARE(CodeLanguages::infoRange(u"a\n- 1. ```js\n", 2), TextRange(10, 2));
+        QCOMPARE(CodeLanguages::infoRange(u"> ~~~\n", 0), TextRange(5, 0));
+        QCOMPARE(CodeLanguages::infoRange(u"- `js`\n", 0), std::nullopt);
         QCOMPARE(CodeLanguages::infoRange(u"```", 0), TextRange(3, 0));
         QCOMPARE(CodeLanguages::infoRange(u"a", 0), std::nullopt);
     }
