@@ -26,6 +26,31 @@ TextRange besideText(EditorHost &host, TextRange range)
     return {line.start, isEmpty ? line.kind.marker : 0};
 }
 
+/// With a blank line between it and a table, which would take it for one of its rows. Into a table it can't go: it stands below.
+EditResult apartFromTables(EditorHost &host, TextRange place, const QString &markdown)
+{
+    const DocumentStructure &structure = host.structure();
+    const auto isTable = [&structure](qsizetype line, int distance) {
+        const auto beside = structure.lineBeside(line, distance);
+        return beside && beside->table;
+    };
+    qsizetype first = structure.lineIndex(place.location);
+    if (const auto table = structure.lines[first].table; table && place.isEmpty()) {
+        const TableBlock lines = structure.table(*table);
+        if (place.location > structure.lines[lines.firstLine].start) {
+            first = lines.lastLine;
+            place = {structure.lines[first].contentEnd(), 0};
+        }
+    }
+    const qsizetype last = structure.lineIndex(place.end());
+    const bool isBelow = isTable(first, place.location > structure.lines[first].start ? 0 : -1);
+    const bool isAbove = isTable(last, place.end() < structure.lines[last].contentEnd() ? 0 : 1);
+    const QString block = QString(isBelow, u'\n') + markdown + QString(isAbove, u'\n');
+    EditResult result = BlockInsertion::insert(block, place, host.surface().text());
+    result.selection.location -= isAbove;
+    return result;
+}
+
 } // namespace
 
 EditResult insertedBlock(EditorHost &host, TextRange range, const QString &markdown)
@@ -48,6 +73,6 @@ EditResult insertedBlock(EditorHost &host, TextRange range, const QString &markd
         }
     }
     const QString &text = host.surface().text();
-    const auto insert = [&](TextRange at) { return std::optional(BlockInsertion::insert(markdown, at, text)); };
+    const auto insert = [&](TextRange at) { return std::optional(apartFromTables(host, at, markdown)); };
     return *LetterEdits::withBlock(LetterEdits::Note::of(text, host.structure(), host.hasTitleLine()), besideText(host, range), insert);
 }
