@@ -19,8 +19,9 @@ QString absolute(const QString &path, const QString &folder)
     return QDir::cleanPath(path.startsWith(u'/') ? path : folder + u'/' + path);
 }
 
-/// Everything that a pattern takes for white space ends a target, and so does what the escapes themselves consist of.
-bool needsEscape(QChar unit) { return u"%#?()"_s.contains(unit) || CharacterClasses::isSpace(unit.unicode()); }
+/// Everything that a pattern takes for white space ends a target, and so does what the escapes themselves consist of. A bar would end a
+/// table's cell.
+bool needsEscape(QChar unit) { return u"%#?()|"_s.contains(unit) || CharacterClasses::isSpace(unit.unicode()); }
 
 } // namespace
 

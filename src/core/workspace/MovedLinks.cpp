@@ -67,15 +67,17 @@ QList<QStringView> namesIn(Form form, QStringView address)
     return {isPath(form) ? LinkPath::path(address) : address.first(address.indexOf(u'#') < 0 ? address.size() : address.indexOf(u'#')), address};
 }
 
-/// "[[note#heading|label]]" as a Markdown link.
+/// "[[note#heading|label]]" as a Markdown link, and "![[picture|label]]" as a picture.
 QString markdownLink(QStringView link, const QString &path)
 {
-    const QStringView inside = link.sliced(2, link.size() - 4);
+    const bool isEmbed = link.startsWith(u'!');
+    const QStringView inside = link.sliced(isEmbed ? 3 : 2).chopped(2);
     const qsizetype bar = inside.indexOf(u'|');
     const QStringView address = inside.first(bar < 0 ? inside.size() : inside[std::max<qsizetype>(0, bar - 1)] == u'\\' ? bar - 1 : bar);
     const qsizetype mark = address.indexOf(u'#');
-    const QString label = bar < 0 ? WikiLinks::name(address.first(mark < 0 ? address.size() : mark)) : inside.sliced(bar + 1).toString();
-    return u'[' + label + u"]("_s + path + (mark < 0 ? QString() : u'#' + LinkPath::encoded(address.sliced(mark + 1))) + u')';
+    const QString name = isEmbed ? QString() : WikiLinks::name(address.first(mark < 0 ? address.size() : mark));
+    const QString label = bar < 0 ? name : inside.sliced(bar + 1).toString();
+    return (isEmbed ? u"!["_s : u"["_s) + label + u"]("_s + path + (mark < 0 ? QString() : u'#' + LinkPath::encoded(address.sliced(mark + 1))) + u')';
 }
 
 /// Whether a name between "[[" and "]]" can be read as one.
@@ -421,7 +423,8 @@ std::optional<TextReplacement> MovedLinks::edit(const Mention &mention, QStringV
         const TextRange range{mention.address.location, written.size()};
         if (isPath(mention.form))
             return TextReplacement{range, path(mention.form, written, *was, toNote, isUsual)};
-        const bool mayBePath = mention.form == Form::Name && isNote && mention.address.location >= TitleLine::frontMatterEnd(text);
+        const bool mayBePath = (isNote ? mention.form == Form::Name : mention.form == Form::Name || mention.form == Form::Embed)
+            && mention.address.location >= TitleLine::frontMatterEnd(text);
         const auto name = isNote ? noteName(written, *was, fromNote, toNote, mayBePath) : fileName(mention.form, written, *was, toNote, isUsual);
         if (name)
             return TextReplacement{range, *name};

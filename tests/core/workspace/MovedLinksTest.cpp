@@ -62,6 +62,9 @@ private slots:
             u"![](img/b%20c.png#page=2) ![](./img/b%20c.png) ![](img/A.png) ![](x/a.png)"_s);
         row("embeds of a file", {u"_Attachments/b c.png"_s}, u"_Attachments/a.png > _Attachments/b c.png"_s, u"n.md"_s, u"![[ a.png |300]] [[A.PNG]] [[a.png#page=2]] ![[a2.png]]"_s,
             u"![[b c.png|300]] [[b c.png]] [[b c.png#page=2]] ![[a2.png]]"_s);
+        row("a name that no embed can have", {u"_Attachments/b [1]|2.png"_s}, u"_Attachments/a.png > _Attachments/b [1]|2.png"_s, u"n.md"_s,
+            u"![[a.png]] ![[a.png|300]] [[a.png]] ![](_Attachments/a.png)"_s,
+            u"![](_Attachments/b%20[1]%7C2.png) ![300](_Attachments/b%20[1]%7C2.png) [a.png](_Attachments/b%20[1]%7C2.png) ![](_Attachments/b%20[1]%7C2.png)"_s);
         row("a folder went", {u"x/a/Trip.md"_s, u"x/a/b/T.md"_s, u"x/a/p.png"_s}, u"a > x/a"_s, u"n.md"_s, u"---\nbanner: a/p.png\n---\n[t](a/Trip.md#top) [t](A/b/T.md) <img src=\"a/p.png\">"_s,
             u"---\nbanner: x/a/p.png\n---\n[t](x/a/Trip.md#top) [t](x/a/b/T.md) <img src=\"x/a/p.png\">"_s);
         row("both went", {u"x/a/Trip.md"_s, u"x/a/i.md"_s}, u"a > x/a"_s, u"x/a/i.md"_s, u"[t](Trip.md)"_s, u"[t](Trip.md)"_s);
