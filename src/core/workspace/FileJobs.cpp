@@ -291,8 +291,10 @@ void FileJobs::filesAreSaved(const std::shared_ptr<Running> &job)
     std::optional<FileError> unsaved;
     if (job->leaves()) {
         job->untitled = m_workspace.openNotes().awaitingNames(job->wish.items);
+        const auto loans = std::make_shared<OpenNotes::Loans>();
+        job->loan = loans;
         job->wish.items.removeIf([&](const QString &item) {
-            const auto unsafe = m_workspace.openNotes().close(item);
+            const auto unsafe = m_workspace.openNotes().close(item, job->wish.kind == FileWish::Kind::Discard ? nullptr : loans.get());
             if (unsafe)
                 unsaved = unsafe;
             return unsafe.has_value(); // its text is nowhere but in the editor: it stays, and so does its file

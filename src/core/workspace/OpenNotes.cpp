@@ -480,10 +480,14 @@ void OpenNotes::moved(const QString &from, const QString &to, const QStringList 
     updateTitle();
 }
 
-void OpenNotes::left(const QString &path)
+void OpenNotes::left(const QString &from, const QString &to)
 {
-    m_history.remove(path);
-    close(path);
+    m_history.remove(from);
+    for (DocumentSession *session : within({from})) {
+        if (!to.isEmpty() && session->editor().awaitsFiles())
+            session->follow(NotePaths::moved(session->file(), from, to));
+    }
+    close(from);
 }
 
 void OpenNotes::hide(const DocumentSession &session)

@@ -82,8 +82,9 @@ public:
     // What the workspace asks.
     /// A note or folder lies elsewhere now: open notes and the way back go with it, but for notes that stayed.
     void moved(const QString &from, const QString &to, const QStringList &stayed);
-    /// A note or folder is gone from its place: open notes there are saved and closed.
-    void left(const QString &path);
+    /// A note or folder is gone from its place, to another one or to none: open notes there are saved and closed, but for those that files
+    /// are still being copied into.
+    void left(const QString &from, const QString &to);
     /// A note that is going leaves the editor, but stays open until it can be closed.
     void hide(const DocumentSession &session);
     /// Saves what the open notes within these places say now, then calls `then`. Some may fail or be in conflict.
@@ -101,7 +102,10 @@ public:
     void finishWork();
     /// Closes the open notes within a place; what can't be saved is kept in a copy beside the note. Where a text is nowhere but
     /// here, its note stays open, and the answer tells why.
-    std::optional<FileError> close(const QString &place);
+    /// With `loans`, for what is about to move: notes that files are still being copied into only leave the editor, and get the links where
+    /// they lie then. As long as somebody holds the loans, nothing is written into them.
+    using Loans = QList<std::shared_ptr<void>>;
+    std::optional<FileError> close(const QString &place, Loans *loans = nullptr);
     /// Before the folder is left: deletes a new note that nobody wrote into, saves all others, and writes what can't be saved
     /// into copies beside the notes. Answers the notes whose text is nowhere but here.
     QStringList saveOrPreserveAll();

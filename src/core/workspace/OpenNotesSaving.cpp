@@ -205,10 +205,17 @@ void OpenNotes::finishWork()
         session->finishWork();
 }
 
-std::optional<FileError> OpenNotes::close(const QString &place)
+std::optional<FileError> OpenNotes::close(const QString &place, Loans *loans)
 {
     std::optional<FileError> unsafe;
     for (DocumentSession *session : within({place})) {
+        const bool isSaved = !session->hasUnsavedProblem() && !session->isDirty() && !session->isAtWork();
+        if (loans && isSaved && session->editor().awaitsFiles()) {
+            if (session == m_active)
+                setActive(nullptr);
+            loans->append(session->lendFile());
+            continue;
+        }
         if (!(session->isPutAway() ? session->preserveUnsaved() : session->saveOrPreserve())) {
             unsafe = session->whyUnsafe();
             continue;

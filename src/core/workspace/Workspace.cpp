@@ -512,7 +512,7 @@ void Workspace::left(const QList<FileMover::Moved> &items, std::shared_ptr<MoveR
     QStringList pinned = m_pins.within(items);
     m_list.left(items);
     for (const FileMover::Moved &item : items)
-        m_openNotes.left(item.from);
+        m_openNotes.left(item.from, item.to);
     checkPlace();
     m_library.moved(items);
     const MovedPaths paths(items);
