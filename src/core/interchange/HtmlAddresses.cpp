@@ -4,6 +4,7 @@
 #include "base/Pattern.h"
 #include "core/interchange/HtmlText.h"
 #include "core/markdown/LinkPath.h"
+#include "core/notes/ArchivedFile.h"
 #include "core/notes/EmbeddedFile.h"
 
 #include <QFileInfo>
@@ -17,7 +18,11 @@ namespace {
 QString file(const QString &target, const QString &folder)
 {
     const QString path = LinkPath::resolve(target, folder).value_or(target);
-    return QFileInfo::exists(path) ? path : EmbeddedFile::find(target, folder).value_or(path);
+    if (QFileInfo::exists(path))
+        return path;
+    if (const auto archived = ArchivedFile::find(folder, [&target](const QString &twin) { return LinkPath::resolve(target, twin); }))
+        return *archived;
+    return EmbeddedFile::find(target, folder).value_or(path);
 }
 
 /// A pipe, for instance: whoever reads it waits until somebody writes into it.

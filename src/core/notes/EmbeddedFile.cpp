@@ -3,12 +3,33 @@
 #include "base/DriveMemory.h"
 #include "base/Presence.h"
 #include "base/Trim.h"
+#include "core/notes/ArchivedFile.h"
 #include "core/notes/AttachmentFolders.h"
 
 #include <QDir>
 #include <QFileInfo>
 
 using namespace Qt::StringLiterals;
+
+namespace {
+
+std::optional<QString> findIn(const QStringList &places, const QString &wanted)
+{
+    for (const QString &place : places) {
+        const QString file = QDir::cleanPath(place + u'/' + wanted);
+        if (presenceOf(file) != Presence::Missing)
+            return file;
+    }
+    // Names from other computers may be composed otherwise, or differ in case, and those of the folders as well.
+    const DriveMemory drive;
+    for (const QString &place : places) {
+        if (const auto file = drive.find(QDir::cleanPath(place + u'/' + wanted)))
+            return file;
+    }
+    return {};
+}
+
+} // namespace
 
 QStringList EmbeddedFile::places(const QString &name, const QString &noteFolder)
 {
@@ -33,17 +54,8 @@ std::optional<QString> EmbeddedFile::find(const QString &name, const QString &no
     const QString wanted = Trim::blanks(name).toString();
     if (wanted.isEmpty() || noteFolder.isEmpty())
         return {};
-    const QStringList places = EmbeddedFile::places(wanted, QDir::cleanPath(noteFolder));
-    for (const QString &place : places) {
-        const QString file = QDir::cleanPath(place + u'/' + wanted);
-        if (presenceOf(file) != Presence::Missing)
-            return file;
-    }
-    // Names from other computers may be composed otherwise, or differ in case, and those of the folders as well.
-    const DriveMemory drive;
-    for (const QString &place : places) {
-        if (const auto file = drive.find(QDir::cleanPath(place + u'/' + wanted)))
-            return file;
-    }
-    return {};
+    const QString folder = QDir::cleanPath(noteFolder);
+    if (const auto file = findIn(places(wanted, folder), wanted))
+        return file;
+    return ArchivedFile::find(folder, [&wanted](const QString &twin) { return findIn(places(wanted, twin), wanted); });
 }

@@ -6,6 +6,7 @@
 #include "core/markdown/Mentions.h"
 #include "core/markdown/WikiLinks.h"
 #include "core/notes/EmbeddedFile.h"
+#include "core/notes/LinkedFile.h"
 #include "core/notes/NoteFile.h"
 #include "core/notes/NoteMover.h"
 #include "core/notes/NotePaths.h"
@@ -262,7 +263,7 @@ private:
             return {};
         if (form == Form::Attribute)
             address.replace(u"&amp;"_s, u"&"_s);
-        return LinkPath::resolveLink(address, folder);
+        return LinkedFile::find(address, folder);
     }
 
     void fault(int number, const QString &what)

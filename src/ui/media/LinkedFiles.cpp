@@ -4,6 +4,8 @@
 #include "base/LocalFile.h"
 #include "core/markdown/LinkPath.h"
 #include "core/notes/EmbeddedFile.h"
+#include "core/notes/LinkedFile.h"
+#include "core/notes/SystemFolders.h"
 #include "ui/media/SeenFiles.h"
 
 #include <QCoreApplication>
@@ -60,12 +62,15 @@ void LinkedFiles::lookAgain()
             start(known.key());
 }
 
-/// A missing file may come, and one that is nearer to the note than that which an embed has found.
-bool LinkedFiles::mayChange(const Question &question, const File &file) { return !file.exists || question.kind == Kind::Embed; }
+/// A missing file may come, one that is nearer to the note than that which an embed has found, or one in the place of what was archived.
+bool LinkedFiles::mayChange(const Question &question, const File &file)
+{
+    return !file.exists || question.kind == Kind::Embed || file.path.contains(SystemFolders::path({}, SystemFolders::archive));
+}
 
 QString LinkedFiles::search(const Question &question)
 {
-    const auto find = question.kind == Kind::Embed ? EmbeddedFile::find : LinkPath::resolveLink;
+    const auto find = question.kind == Kind::Embed ? EmbeddedFile::find : LinkedFile::find;
     return find(question.target, question.folder).value_or(QString());
 }
 

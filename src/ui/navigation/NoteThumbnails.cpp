@@ -2,8 +2,8 @@
 
 #include "base/AppSettings.h"
 #include "base/AskDrive.h"
-#include "core/markdown/LinkPath.h"
 #include "core/notes/EmbeddedFile.h"
+#include "core/notes/LinkedFile.h"
 #include "core/notes/NoteSummary.h"
 #include "ui/media/MediaFacts.h"
 #include "ui/media/Pictures.h"
@@ -61,7 +61,7 @@ const NoteThumbnails::Found &NoteThumbnails::find(const Place &place)
     const auto search = [place] {
         const auto &[folder, attachment] = place;
         const bool isEmbed = attachment.kind == AttachmentRef::Kind::Embed;
-        const auto file = isEmbed ? EmbeddedFile::find(attachment.target, folder) : LinkPath::resolve(attachment.target, folder);
+        const auto file = isEmbed ? EmbeddedFile::find(attachment.target, folder) : LinkedFile::find(attachment.target, folder);
         return std::pair(file, SeenFiles::look(file.value_or(QString())));
     };
     askDrive(search, this, [this, place](const auto &answer) {

@@ -5,6 +5,7 @@
 #include "core/markdown/LinkPath.h"
 #include "core/markdown/MarkdownText.h"
 #include "core/notes/EmbeddedFile.h"
+#include "core/notes/LinkedFile.h"
 #include "core/session/NoteOutline.h"
 #include "ui/media/LinkedFiles.h"
 #include "ui/text/TextSurface.h"
@@ -81,7 +82,7 @@ void openWikiLink(EditorHost &host, const QString &target)
 void openFile(EditorHost &host, const QString &target)
 {
     const NoteSurroundings &note = host.surroundings();
-    const auto find = [target, folder = note.folder] { return LinkPath::resolveLink(target, folder); };
+    const auto find = [target, folder = note.folder] { return LinkedFile::find(target, folder); };
     whenFound(host, find, [target, &requests = *note.requests](const File &file) {
         if (isNote(file.path))
             request(requests.openNote, file.path, headingIn(target));
