@@ -99,9 +99,16 @@ private:
 
 } // namespace
 
-QStringList AttachmentFile::keys(const QString &name)
+QStringList AttachmentFile::keys(const QString &file, const QStringList &attachmentFolders)
 {
-    return NotePaths::isNote(name) ? QStringList{key(name), WikiLinks::key(NotePaths::baseName(name))} : QStringList(key(name));
+    QStringList keys{key(FileNames::fileName(file))};
+    if (NotePaths::isNote(file))
+        keys.append(WikiLinks::key(NotePaths::baseName(file)));
+    const auto holdsIt = [&file](const QString &folder) { return file.startsWith(folder + u'/'); };
+    const auto around = std::ranges::find_if(attachmentFolders, holdsIt);
+    for (QString folder = FileNames::folderOf(file); around != attachmentFolders.end() && folder.size() > around->size(); folder = FileNames::folderOf(folder))
+        keys.append(key(FileNames::fileName(folder)));
+    return keys;
 }
 
 AttachmentFile::Scan AttachmentFile::scan(const QString &root, const QStringList &attachmentFolders, const QList<AttachmentFile> &known)

@@ -24,8 +24,8 @@ struct AttachmentFile {
 
     /// How notes name a file, as their summaries have it: links from other computers may differ in case and composition.
     static QString key(const QString &name) { return FileNames::key(name); }
-    /// The same, and for a text also how notes link it as one of them.
-    static QStringList keys(const QString &name);
+    /// The same, for a text also how notes link it as one of them, and for what came into the attachments with a folder how they link that.
+    static QStringList keys(const QString &file, const QStringList &attachmentFolders);
 
     friend bool operator==(const AttachmentFile &, const AttachmentFile &) = default;
 };

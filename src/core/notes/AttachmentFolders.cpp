@@ -3,7 +3,9 @@
 #include "base/AppSettings.h"
 #include "base/AskDrive.h"
 #include "base/FileNames.h"
+#include "base/InterfaceText.h"
 #include "base/PathCheck.h"
+#include "core/notes/NoteMover.h"
 #include "core/notes/SystemFolders.h"
 
 #include <QDir>
@@ -107,6 +109,18 @@ QStringList AttachmentFolders::withTrashed(const QString &root) { return all(roo
 bool AttachmentFolders::contain(const QStringList &folders, const QString &file)
 {
     return std::ranges::any_of(folders, [&file](const QString &folder) { return file.startsWith(folder + u'/'); });
+}
+
+std::optional<QString> AttachmentFolders::whyNotForNotes(const QString &place, const QString &root)
+{
+    const QStringList kept = all(root) + QStringList{SystemFolders::path(root, SystemFolders::archive), SystemFolders::path(root, SystemFolders::templates)};
+    // What lies in the archive or the trash may come back.
+    const QString home = NoteMover::mirrored(place, root, root, SystemFolders::mirrors(root).both()).value_or(place);
+    const auto composed = [](const QString &path) { return path.normalized(QString::NormalizationForm_C); };
+    if (std::ranges::find(kept, composed(home), composed) == kept.end())
+        return {};
+    return u"「%1」\n"_s.arg(FileNames::fileName(place))
+        + interfaceText(u"この名前のフォルダは、添付ファイルやアーカイブなどのためのものです。中のメモが一覧に表示されなくなるため、メモのフォルダには使えません。");
 }
 
 QStringList AttachmentFolders::all(const QString &root)

@@ -20,5 +20,8 @@ QStringList trashed(const QString &root);
 /// All of these. What lies in them is no note, whatever its name says.
 QStringList withTrashed(const QString &root);
 bool contain(const QStringList &folders, const QString &file);
+/// Why a folder of notes can't lie at this place, in words for the user: it would be taken for one of these, for the archive or for the
+/// templates, and its notes would leave the list. Nothing when it can.
+std::optional<QString> whyNotForNotes(const QString &place, const QString &root);
 
 } // namespace AttachmentFolders

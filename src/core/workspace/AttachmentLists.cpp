@@ -98,7 +98,7 @@ AttachmentLists AttachmentLists::make(const AttachmentSource &source)
     const QSet<QString> used = source.notes ? usedNames(*source.notes) : QSet<QString>();
     for (const ListedAttachment &attachment : std::as_const(under(AttachmentFilter::All))) {
         under(AttachmentFilters::type(attachment.file.name)).append(attachment);
-        if (source.notes && std::ranges::none_of(AttachmentFile::keys(attachment.file.name), [&used](const QString &key) { return used.contains(key); }))
+        if (source.notes && std::ranges::none_of(AttachmentFile::keys(attachment.file.path, source.attachmentFolders), [&used](const QString &key) { return used.contains(key); }))
             under(AttachmentFilter::Unused).append(attachment);
     }
     return lists;

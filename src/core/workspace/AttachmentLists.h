@@ -37,6 +37,7 @@ struct AttachmentSource {
     QList<AttachmentFile> trashed;
     /// What may use the files; nothing while that isn't known, and then no file counts as unused.
     std::optional<QList<NoteSummary>> notes;
+    QStringList attachmentFolders = {};
     ViewOptions order;
     SearchText::Query query;
     RecognisedTexts recognised;

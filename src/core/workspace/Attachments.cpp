@@ -17,9 +17,9 @@ Attachments::Attachments(const NoteLibrary &library, QObject *parent)
     connect(&library, &NoteLibrary::notesChanged, this, &Attachments::show);
 }
 
-QList<NoteSummary> Attachments::notesUsing(const QString &name) const
+QList<NoteSummary> Attachments::notesUsing(const QString &file) const
 {
-    const QStringList keys = AttachmentFile::keys(name);
+    const QStringList keys = AttachmentFile::keys(file, AttachmentFolders::all(m_root));
     QList<NoteSummary> users;
     for (const NoteSummary &note : m_library.notes()) {
         const auto isNamed = [&note](const QString &key) { return note->attachmentNames.contains(key) || note->linkKeys.contains(key); };

@@ -24,8 +24,8 @@ public:
     /// From opening a folder until its files are known.
     bool isLoading() const { return m_isLoading; }
 
-    /// The notes outside the trash that refer to a file of this name, also in what was only just typed.
-    QList<NoteSummary> notesUsing(const QString &name) const;
+    /// The notes outside the trash that refer to a file of this name, or to the folder that it came in, also in what was only just typed.
+    QList<NoteSummary> notesUsing(const QString &file) const;
     /// While some note isn't read, or can't be, nobody can say that a file isn't used.
     bool isEveryUseKnown() const;
 

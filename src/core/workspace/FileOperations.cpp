@@ -6,7 +6,7 @@
 #include "base/InterfaceText.h"
 #include "base/Neighbour.h"
 #include "core/markdown/FileNamer.h"
-#include "core/notes/FollowedItems.h"
+#include "core/notes/AttachmentFolders.h"
 #include "core/notes/NoteFolderWalk.h"
 #include "core/notes/NoteMover.h"
 #include "core/notes/NotePaths.h"
@@ -85,19 +85,31 @@ void FileOperations::move(const QStringList &items, const QString &folder)
     const QString &root = m_workspace.root();
     QStringList inside;
     QStringList outside;
+    QStringList refused;
     for (const QString &item : items) {
         if (!SidebarDrop::canMove({item}, folder, root))
             continue;
         if (root.isEmpty() || !NotePaths::isWithin(item, root))
             outside.append(item);
-        else if (isFolder(item) ? !mirrors().both().contains(item) && fileName(item) != u"_Attachments" : NotePaths::isNote(item))
+        else if (!isFolder(item) ? !NotePaths::isNote(item) : mirrors().both().contains(item) || fileName(item) == u"_Attachments")
+            continue;
+        else if (const auto reason = isFolder(item) ? AttachmentFolders::whyNotForNotes(folder + u'/' + fileName(item), root) : std::nullopt)
+            refused.append(*reason);
+        else
             inside.append(item);
     }
+    if (!refused.isEmpty())
+        refuse(u"フォルダを移動できませんでした"_s, refused.first());
     if (!outside.isEmpty() && importItems)
         importItems(outside, folder);
     if (inside.isEmpty())
         return;
     m_jobs.start({.items = inside, .target = folder, .isFolder = isFolder(inside.first())});
+}
+
+void FileOperations::refuse(const QString &message, const QString &reason)
+{
+    m_questions.ask({.message = interfaceText(message), .detail = reason, .buttons = {interfaceText(u"OK")}}, [](int) {});
 }
 
 void FileOperations::offerUndoOfImport(const QStringList &items)
@@ -117,6 +129,8 @@ void FileOperations::rename(const QString &item, const QString &name, const QStr
     const QString coming = nameToCome(item);
     if (coming.isEmpty() ? name == (isFolder ? fileName(item) : NotePaths::baseName(item)) : isFolder && name == coming)
         return;
+    if (const auto reason = isFolder ? AttachmentFolders::whyNotForNotes(FileNames::folderOf(item) + u'/' + name, m_workspace.root()) : std::nullopt)
+        return refuse(u"名前を変更できませんでした"_s, *reason);
     FileWish wish{.kind = FileWish::Kind::Rename, .items = {item}, .target = name, .isFolder = isFolder};
     if (!isFolder && NotePaths::isNote(item))
         wish.title = newTitle(item, title.isEmpty() ? name : title);
@@ -230,17 +244,6 @@ void FileOperations::trashNotes(const QStringList &notes)
         act();
     else
         confirm(QString::number(trashed.size()) + interfaceText(u" 件のメモを完全に削除しますか？"), interfaceText(u"Mac のゴミ箱に移動します。"), u"削除"_s, true, act);
-}
-
-void FileOperations::trashFolder(const QString &folder)
-{
-    if (folder == m_workspace.root())
-        return;
-    if (isInTrash(folder) || m_workspace.library().folderCount(folder, true) < 1)
-        trash(folder);
-    else
-        confirm(interfaceText(u"フォルダ「%1」を削除してもよろしいですか？").arg(folder.sliced(folder.lastIndexOf(u'/') + 1)), interfaceText(u"すべてのメモとサブフォルダが削除されます。"), u"削除"_s, false,
-                [this, chosen = FollowedItems({folder})] { trash(chosen.now().first()); });
 }
 
 void FileOperations::emptyTrash()

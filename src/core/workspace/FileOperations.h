@@ -46,7 +46,7 @@ public:
     void trash(const QString &item);
     /// The same for notes of the list: the next one is opened.
     void trashNotes(const QStringList &notes);
-    /// Asks first when notes would go with it.
+    /// Asks first when notes would go with it, or files that notes elsewhere use, or may.
     void trashFolder(const QString &folder);
     void emptyTrash();
 
@@ -93,6 +93,8 @@ private:
     void discard(const QStringList &items, std::function<void()> whenClosed = {});
     /// Before `act`; without a "yes" nothing happens.
     void confirm(const QString &message, const QString &detail, const QString &button, bool isDestructive, std::function<void()> act);
+    /// Says why nothing was done.
+    void refuse(const QString &message, const QString &reason);
     void confirmDiscarding(const QString &item, std::function<void()> whenClosed = {});
 
     bool isInTrash(const QString &item) const;

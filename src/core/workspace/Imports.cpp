@@ -6,7 +6,9 @@
 #include "core/interchange/AppleNotesImporter.h"
 #include "core/interchange/EnexImporter.h"
 #include "core/interchange/ItemImporter.h"
+#include "core/notes/AttachmentFolders.h"
 #include "core/notes/AttachmentStore.h"
+#include "core/notes/NoteFolderWalk.h"
 #include "core/notes/NotePaths.h"
 #include "core/workspace/Workspace.h"
 
@@ -99,6 +101,15 @@ QString shownName(const QString &item)
     return isFile ? NotePaths::baseName(item) : FileNames::fileName(item);
 }
 
+/// Why the notes of an item would leave the list as soon as they come.
+std::optional<QString> whyHidden(const QString &item, const QString &folder, const QString &root)
+{
+    bool hasNotes = isEnex(item);
+    if (QFileInfo(item).isDir())
+        NoteFolderWalk::forEachNote(item, {}, [&hasNotes](const QString &) { hasNotes = true; });
+    return hasNotes ? AttachmentFolders::whyNotForNotes(folder + u'/' + shownName(item), root) : std::nullopt;
+}
+
 } // namespace
 
 Imports::Imports(Workspace &workspace, WorkspaceQuestions &questions)
@@ -121,7 +132,19 @@ void Imports::importItems(const QStringList &items, const QString &folder)
         return;
     const AttachmentStore attachments = AttachmentStore::of(m_workspace.root());
     start(u"“"_s + shownName(items.first()) + u"”を読み込んでいます…"_s, folder,
-          [=](ImportProgress &progress) { return importAll(items, folder, attachments.folder(), progress); });
+          [=, root = m_workspace.root()](ImportProgress &progress) {
+        QStringList coming;
+        QList<Failure> refused;
+        for (const QString &item : items) {
+            if (const auto reason = whyHidden(item, folder, root))
+                refused.append({u"取り込めませんでした"_s, *reason});
+            else
+                coming.append(item);
+        }
+        Outcome outcome = importAll(coming, folder, attachments.folder(), progress);
+        outcome.failures = refused + outcome.failures;
+        return outcome;
+    });
 }
 
 /// In the background.

@@ -53,7 +53,7 @@ void users()
     workspace.openFolder(folder.path());
     waitFor([&] { return !workspace.attachments().files().isEmpty(); });
     QStringList titles;
-    for (const NoteSummary &note : workspace.attachments().notesUsing(name))
+    for (const NoteSummary &note : workspace.attachments().notesUsing(folder.filePath(u"_Attachments/"_s + name)))
         titles.append(note->title);
     const auto lists = AttachmentLists::make({.files = workspace.attachments().files(), .notes = workspace.library().notes()});
     const qsizetype unused = lists.under(AttachmentFilter::Unused).size();

@@ -1,6 +1,7 @@
 #include "ui/attachments/GalleryModel.h"
 
 #include "base/Neighbour.h"
+#include "core/notes/AttachmentFolders.h"
 #include "core/notes/MovedPaths.h"
 #include "core/notes/OCRStore.h"
 #include "core/workspace/Workspace.h"
@@ -45,6 +46,7 @@ void GalleryModel::update()
     const AttachmentSource source{.files = attachments.files(),
                                   .trashed = attachments.trashed(),
                                   .notes = attachments.isEveryUseKnown() ? std::optional(m_workspace.library().notes()) : std::nullopt,
+                                  .attachmentFolders = AttachmentFolders::all(m_workspace.root()),
                                   .order = m_workspace.list().order(),
                                   .query = SearchText::parse(m_workspace.list().searchText()),
                                   .recognised = OCRStore::shared().texts()};
@@ -133,7 +135,7 @@ qint64 GalleryModel::selectedBytes() const
 void GalleryModel::findUsers()
 {
     const auto file = selectedFile();
-    const QList<NoteSummary> users = file ? m_workspace.attachments().notesUsing(file->name) : QList<NoteSummary>();
+    const QList<NoteSummary> users = file ? m_workspace.attachments().notesUsing(file->path) : QList<NoteSummary>();
     const bool isEveryUseKnown = m_workspace.attachments().isEveryUseKnown();
     if (users == m_users && isEveryUseKnown == m_isEveryUseKnown)
         return;

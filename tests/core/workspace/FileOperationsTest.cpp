@@ -382,6 +382,50 @@ private slots:
         QTRY_COMPARE(m_workspace->list().place(), SidebarItem{});
     }
 
+    void aFolderOfUsedFilesIsAskedAbout()
+    {
+        open({{u"素材/図.png"_s, "x"}, {u"素材/表.xlsx"_s, "x"}, {u"余り/他.png"_s, "x"}, {u"仕事/a.md"_s, "# a\n![](b.png)"}, {u"仕事/b.png"_s, "x"},
+              {u"c.md"_s, "![](素材/図.png)"}, {u"d.md"_s, "[表](素材/表.xlsx) ![](仕事/b.png)"}});
+        QTRY_VERIFY(m_workspace->attachments().isEveryUseKnown());
+        for (const QString &folder : {u"余り"_s, u"素材"_s, u"仕事"_s})
+            operations().trashFolder(path(folder));
+        finish();
+        QCOMPARE(m_user.asked, (QStringList{u"フォルダ「素材」を削除してもよろしいですか？|中のファイルは、ほかの 2 件のメモで使われています。"_s,
+                                            u"フォルダ「仕事」を削除してもよろしいですか？|すべてのメモとサブフォルダが削除されます。\n中のファイルは、ほかの 1 件のメモで使われています。"_s}));
+        QCOMPARE(files(), u".trash/仕事/a.md .trash/仕事/b.png .trash/余り/他.png .trash/素材/図.png .trash/素材/表.xlsx c.md d.md"_s);
+    }
+
+    void noFolderGetsANameThatHidesItsNotes()
+    {
+        open({{u"資料/a.md"_s, "# a"}, {u"仕事/attachments/b.md"_s, "# b"}, {u"仕事/_Templates/c.md"_s, "# c"}, {u"添付ファイル/図.png"_s, "x"}});
+        const QString before = files();
+        for (const QString &name : {u"ファイル"_s, u"添付ファイル"_s, u"attachments"_s, u"_Archive"_s, u"_Templates"_s})
+            operations().rename(path(u"資料"_s), name);
+        operations().move(paths({u"仕事/attachments"_s, u"仕事/_Templates"_s}), path({}).chopped(1));
+        finish();
+        QCOMPARE(files(), before);
+        QCOMPARE(m_user.asked.size(), 6);
+        QVERIFY(m_user.asked.first().startsWith(u"名前を変更できませんでした|「ファイル」"));
+        operations().rename(path(u"資料"_s), u"Attachments 2"_s);
+        finish();
+        QVERIFY(QFileInfo::exists(path(u"Attachments 2/a.md"_s)));
+    }
+
+    /// It would hold up the window until then.
+    void aNoteGoesBeforeItsFilesAreCopied()
+    {
+        open({{u"a.md"_s, "# a\n"}, {u"b.md"_s, "# b\n"}});
+        notes().open(path(u"a.md"_s));
+        m_editor->pendingLink = u"![](_Attachments/film.mp4)"_s;
+        operations().trash(path(u"a.md"_s));
+        finish();
+        QCOMPARE(files(), u".trash/a.md b.md"_s);
+        QVERIFY(!notes().active() && m_editor->awaitsFiles());
+        m_editor->finishFiles();
+        QTRY_COMPARE(read(u".trash/a.md"_s), u"# a\n![](_Attachments/film.mp4)"_s);
+        QCOMPARE(files(), u".trash/a.md b.md"_s);
+    }
+
     void filesReturnWithTheirNotes()
     {
         open({{u"旅/a.md"_s, "# a\n![](図.png)\n"}, {u"旅/b.md"_s, "# b\n[a](a.md)\n"}, {u"旅/図.png"_s, "x"}, {u"旅/表.csv"_s, "x"}, {u"旅/空/c.csv"_s, "x"}});
