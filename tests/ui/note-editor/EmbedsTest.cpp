@@ -3,6 +3,7 @@
 #include "ui/note-editor/EditorController.h"
 #include "ui/media/LinkedFiles.h"
 #include "ui/media/SeenFiles.h"
+#include "ui/writing/BlockInsertion.h"
 #include "ui/writing/EditorHost.h"
 #include "ui/writing/MissingFile.h"
 #include "ui/writing/embeds/DrawnPictures.h"
@@ -226,6 +227,23 @@ private slots:
         surface.insertText(u"typed meanwhile "_s);
         QTRY_COMPARE(note.host().blocks().all().size(), 3);
         QVERIFY(surface.text().startsWith(u"typed meanwhile x\n![](a.png)\n![](neu.png)\n![]("_s));
+    }
+
+    void filesStandApartFromTables_data()
+    {
+        QTest::addColumn<QString>("text"); // "^" is where the file goes
+        QTest::addColumn<QString>("result");
+        QTest::newRow("into it") << u"x\n\n|a|b|\n|-|-|\n|1^|2|\ny"_s << u"x\n\n|a|b|\n|-|-|\n|1|2|\n\n![](a.png)\ny"_s;
+        QTest::newRow("before it") << u"x\n\n^|a|b|\n|-|-|\n|1|2|\n"_s << u"x\n\n![](a.png)\n\n|a|b|\n|-|-|\n|1|2|\n"_s;
+        QTest::newRow("right below") << u"x\n\n|a|b|\n|-|-|\n|1|2|\n^\ny"_s << u"x\n\n|a|b|\n|-|-|\n|1|2|\n\n![](a.png)\ny"_s;
+        QTest::newRow("further below") << u"x\n\n|a|b|\n|-|-|\n|1|2|\n\n^\ny"_s << u"x\n\n|a|b|\n|-|-|\n|1|2|\n\n![](a.png)\ny"_s;
+    }
+    void filesStandApartFromTables()
+    {
+        QFETCH(QString, text);
+        const qsizetype place = text.indexOf(u'^');
+        const Note note(text.remove(place, 1));
+        QTEST(insertedBlock(note.host(), {place, 0}, u"![](a.png)"_s).edit->appliedTo(text), "result");
     }
 
     void theNearestPictureIsShown()
