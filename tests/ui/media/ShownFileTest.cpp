@@ -6,6 +6,7 @@
 #include <QPdfWriter>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QtEndian>
 
 #include <sys/stat.h>
 
@@ -65,12 +66,13 @@ QByteArray testFile(const char *name)
     return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
 }
 
-QByteArray hugePhotograph()
+/// A photograph that claims to have so many pixels on each side.
+QByteArray photographClaiming(quint32 side, const char *name)
 {
-    QByteArray photograph = testFile("photograph.heic");
+    QByteArray photograph = testFile(name);
     for (qsizetype place = 0; (place = photograph.indexOf("ispe", place)) >= 0; place += 16) {
-        const QByteArray side = QByteArray::fromHex("00003e80");
-        photograph.replace(place + 8, 8, side + side);
+        qToBigEndian(side, photograph.data() + place + 8);
+        qToBigEndian(side, photograph.data() + place + 12);
     }
     return photograph;
 }
@@ -122,7 +124,8 @@ private slots:
         row("locked PDF", "a.pdf", pdf(true), {}, {0, 0});
         row("broken PDF", "a.pdf", pdf().first(300), {}, {0, 0});
         row("play list that claims to be a film", "a.mp4", "#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXTINF:1,\nturned.mp4\n", {}, {0, 0});
-        row("small file that claims to be a huge photograph", "a.heic", hugePhotograph(), {16000, 16000}, {0, 0});
+        row("small file that claims to be a huge photograph", "a.heic", photographClaiming(16000, "photograph.heic"), {16000, 16000}, {0, 0});
+        row("huge photograph that claims to be small", "a.heic", photographClaiming(64, "huge.heic"), {64, 64}, {0, 0});
         row("half a picture", "a.png", png.first(png.size() - 60), {200, 100}, {0, 0});
     }
     void shows()

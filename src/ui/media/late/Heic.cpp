@@ -1,5 +1,6 @@
 #include <QColorSpace>
 #include <QImageIOPlugin>
+#include <QtEndian>
 
 #include <libheif/heif.h>
 
@@ -11,6 +12,85 @@ namespace {
 template <auto free> struct Free {
     template <typename Type> void operator()(Type *object) const { free(object); }
 };
+
+/// The head of a picture as the codec writes it, where a 3 behind two zeros only keeps them apart from what follows.
+class Bits {
+public:
+    explicit Bits(QByteArrayView bytes) : m_bytes(bytes) {}
+
+    quint32 next(int count)
+    {
+        quint32 value = 0;
+        for (; count > 0; --count)
+            value = value << 1 | bit();
+        return value;
+    }
+    /// With as many zeros before it as it has bits more than one.
+    quint32 number()
+    {
+        int zeros = 0;
+        while (zeros < 32 && !isAtEnd() && bit() == 0)
+            ++zeros;
+        return zeros < 32 ? (1u << zeros) - 1 + next(zeros) : ~0u;
+    }
+    bool isAtEnd() const { return m_at >= m_bytes.size(); }
+
+private:
+    quint32 bit()
+    {
+        if (m_bit == 0 && m_at >= 2 && !isAtEnd() && m_bytes[m_at] == 3 && m_bytes[m_at - 1] == 0 && m_bytes[m_at - 2] == 0)
+            ++m_at;
+        if (isAtEnd())
+            return 0;
+        const quint32 bit = uchar(m_bytes[m_at]) >> (7 - m_bit) & 1;
+        m_bit = (m_bit + 1) % 8;
+        m_at += m_bit == 0;
+        return bit;
+    }
+
+    QByteArrayView m_bytes;
+    qsizetype m_at = 0;
+    int m_bit = 0;
+};
+
+/// How large a picture the codec makes room for, by a head that may begin there; empty when it is none.
+QSize codedSize(QByteArrayView bytes)
+{
+    Bits bits(bytes);
+    const quint32 layers = bits.next(7) & 7;
+    const auto skip = [&bits](int count) { while (count-- > 0) bits.next(1); };
+    skip(1 + 88 + 8);
+    quint32 parts[7] = {};
+    for (quint32 layer = 0; layer < layers; ++layer)
+        parts[layer] = bits.next(2);
+    skip(layers > 0 ? 2 * int(8 - layers) : 0);
+    for (const quint32 part : parts)
+        skip((part & 2 ? 88 : 0) + (part & 1 ? 8 : 0));
+    const quint32 number = bits.number(), colours = bits.number();
+    skip(colours == 3);
+    const quint32 width = bits.number(), height = bits.number();
+    constexpr quint32 most = 70'000; // for the codec, too
+    const bool isHead = !bits.isAtEnd() && number < 16 && colours < 4 && width <= most && height <= most;
+    return isHead ? QSize(int(width), int(height)) : QSize();
+}
+
+/// The largest one in a file. It may be another than the file says.
+QSize largestCoded(const QByteArray &file)
+{
+    QSize largest(0, 0);
+    for (qsizetype at = 4; at + 2 < file.size(); ++at) {
+        if ((file[at] & 0x7f) != 0x42 || uchar(file[at + 1]) > 7)
+            continue;
+        // Its length stands before it, in two or four bytes.
+        const quint32 length = qFromBigEndian<quint32>(file.constData() + at - 4);
+        if ((length & 0xffff) < 15 && (length < 15 || length > file.size() - at))
+            continue;
+        const QSize size = codedSize(QByteArrayView(file).sliced(at + 2));
+        if (qint64(size.width()) * size.height() > qint64(largest.width()) * largest.height())
+            largest = size;
+    }
+    return largest;
+}
 
 /// The photographs of many telephones.
 class Handler final : public QImageIOHandler {
@@ -36,8 +116,10 @@ public:
         const bool hasAlpha = heif_image_handle_has_alpha_channel(m_picture.get());
         const QImage::Format format = hasAlpha ? QImage::Format_RGBA8888 : QImage::Format_RGB888;
         // A small file can claim any size. Pictures of all other kinds are refused like this, too.
-        if (QImage room; !allocateImage(option(Size).toSize(), format, &room))
-            return false;
+        for (const QSize &size : {option(Size).toSize(), largestCoded(m_data)}) {
+            if (QImage room; !size.isEmpty() && !allocateImage(size, format, &room))
+                return false;
+        }
         heif_image *decoded = nullptr;
         heif_decode_image(m_picture.get(), &decoded, heif_colorspace_RGB, hasAlpha ? heif_chroma_interleaved_RGBA : heif_chroma_interleaved_RGB, nullptr);
         const std::unique_ptr<heif_image, Free<heif_image_release>> owner(decoded);
