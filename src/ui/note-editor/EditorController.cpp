@@ -176,7 +176,11 @@ bool EditorController::isInText(TextRange range) const
 
 // Going to places
 
-void EditorController::focusEditor() { writtenText().takeInput(); }
+void EditorController::focusEditor()
+{
+    m_tables->reopen();
+    writtenText().takeInput();
+}
 
 void EditorController::placeCaretAt(qsizetype offset)
 {

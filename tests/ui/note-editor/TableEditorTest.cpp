@@ -1,5 +1,6 @@
 #include "base/Settings.h"
 #include "ui/note-editor/EditorController.h"
+#include "ui/writing/FindField.h"
 #include "ui/writing/MarkdownSurface.h"
 #include "ui/writing/table/FollowedCell.h"
 #include "ui/writing/table/TableEditor.h"
@@ -99,6 +100,27 @@ private slots:
         QCOMPARE_LE(note.cell().geometry().right(), frame.right() + note.view().textOrigin().x());
         QCOMPARE_GT(note.table().scrolled(), 0);
         QCOMPARE(note.table().scrollTo(1'000'000), false);
+    }
+
+    void aSearchEndsWhereSomebodyWrote()
+    {
+        Note note(sample);
+        const auto search = [&note](const QString &text) {
+            note.open({1, 1});
+            note.cell().setSelectedRange({0, 0});
+            note.editor.find(FindAction::Show);
+            note.editor.editorScrollView()->findChild<FindField *>()->setText(text);
+            QCoreApplication::processEvents();
+            note.editor.find(FindAction::Hide);
+        };
+        search(u"ない"_s);
+        QCOMPARE(note.editor.tables().cell(), (Cell{1, 1}));
+        QCOMPARE(note.cell().selectedRange(), (TextRange{0, 0}));
+        QVERIFY(note.cell().hasInput());
+        search(u"下の文"_s);
+        QVERIFY(!note.editor.tables().cell() && note.view().hasInput());
+        note.editor.focusEditor();
+        QVERIFY(!note.editor.tables().cell());
     }
 
     void footnotesGoAlongFromCellToCell()

@@ -305,7 +305,19 @@ void TableEditor::showMenu(Band target)
 void TableEditor::cellLeft()
 {
     m_begun.reset();
+    if (!m_open.isOpen())
+        return;
+    const Written written{m_open.cell(), m_open.surface()->selectedRange()};
     m_open.close();
+    m_left = written;
+}
+
+void TableEditor::reopen()
+{
+    const auto left = std::exchange(m_left, std::nullopt);
+    DrawnTable *table = left && !m_open.isOpen() ? tableAt(note().selectedRange().location) : nullptr;
+    if (table && m_open.open(*table, left->cell))
+        m_open.surface()->setSelectedRange(left->selection);
 }
 
 void TableEditor::cellChanged()
@@ -377,6 +389,7 @@ bool TableEditor::selectsBelow()
 void TableEditor::selectionChanged()
 {
     m_selection.selectionChanged();
+    m_left.reset();
     if (m_open.isOpen() && !m_open.surface()->hasInput() && !m_open.tableRange().contains(note().selectedRange()))
         m_open.close(); // a search went on
     m_open.settle();
@@ -388,8 +401,10 @@ void TableEditor::selectionChanged()
 
 void TableEditor::focusChanged()
 {
-    if (note().hasInput())
-        m_open.close();
+    if (!note().hasInput())
+        return;
+    m_left.reset();
+    m_open.close();
 }
 
 void TableEditor::laidOut()

@@ -59,6 +59,8 @@ public:
     void markDeleted(Band deleted);
     void cellChanged();
     void cellLeft();
+    /// The cell where somebody wrote before the input went to a search, say, if the note wasn't used since.
+    void reopen();
 
     /// Whether the open cell is in a table that was begun as text, and not left since.
     bool isBegunAsText() const { return m_open.isOpen() && m_begun.lock().get() == m_open.table(); }
@@ -84,6 +86,10 @@ private:
     struct Spot {
         DrawnTable *table = nullptr;
         QPointF point; ///< In its grid.
+    };
+    struct Written {
+        Cell cell;
+        TextRange selection;
     };
 
     TextSurface &note() const { return m_host.surface(); }
@@ -111,5 +117,6 @@ private:
     std::weak_ptr<DrawnTable> m_begun;   ///< Its last rows are still to come.
     TableWriter m_writer;
     OpenCell m_open;
+    std::optional<Written> m_left; ///< For something outside the note.
     CellSelection m_selection;
 };
