@@ -1,8 +1,10 @@
 #include "ui/app/KeyboardHome.h"
 
+#include "ui/app/OfferedNames.h"
 #include "ui/app/WindowInFront.h"
 
 #include <QApplication>
+#include <QFileDialog>
 #include <QKeyEvent>
 #include <QMenuBar>
 #include <QWindow>
@@ -98,11 +100,6 @@ void KeyboardHome::giveBack(const QWidget &window) const
 
 void KeyboardHome::windowCloses(QWidget &window) const
 {
-    // A list of names that is open over a panel would keep the keyboard from all other windows.
-    while (QWidget *const list = window.isModal() ? QApplication::activePopupWidget() : nullptr) {
-        if ((list->parentWidget() && list->parentWidget()->window() != &window) || !list->close())
-            break;
-    }
     const QWidget *const below = window.parentWidget() ? window.parentWidget()->window() : nullptr;
     if (below && below->focusWidget() == below)
         giveBack(*below);
@@ -117,6 +114,10 @@ void KeyboardHome::windowCloses(QWidget &window) const
 bool KeyboardHome::eventFilter(QObject *watched, QEvent *event)
 {
     switch (event->type()) {
+    case QEvent::Polish:
+        if (auto *panel = qobject_cast<QFileDialog *>(watched))
+            OfferedNames::standBesideField(*panel);
+        break;
     case QEvent::MouseButtonPress:
         if (watched->isWidgetType() && !qobject_cast<QMenu *>(watched))
             m_isBarPressed = qobject_cast<QMenuBar *>(watched);

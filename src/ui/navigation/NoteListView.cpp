@@ -406,7 +406,7 @@ void NoteListView::mouseReleaseEvent(QMouseEvent *event)
     // One that is open already may be shown elsewhere than where the search found something.
     const bool isAgain = m_pressed && row >= 0 && isSelected(row) && !event->modifiers();
     m_pressed.reset();
-    if (const QStringList notes = selectedNotes(); isNew || (isAgain && notes.size() == 1))
+    if (const QStringList notes = selectedNotes(); (isNew && !notes.isEmpty()) || (isAgain && notes.size() == 1))
         choose(notes);
     if (header >= 0 && row == header)
         emit pinnedToggled();

@@ -5,6 +5,8 @@
 #include "ui/app/Application.h"
 #include "ui/navigation/SearchField.h"
 
+#include <QAbstractItemView>
+#include <QCompleter>
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QMenu>
@@ -224,9 +226,13 @@ private slots:
             const auto choose = [this](QWidget &panel) {
                 auto *const name = panel.findChild<QLineEdit *>();
                 QTest::keyClicks(name, m_folder.filePath(u"pictur"_s));
-                QTRY_VERIFY(QApplication::activePopupWidget());
-                QTest::keyClicks(name, u"e.png"_s);
-                QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Return);
+                QTRY_VERIFY(name->completer()->popup()->isVisible());
+                QVERIFY(!QApplication::activePopupWidget()); // input methods hear of no key there
+                QTest::keyClicks(name, u"e"_s);
+                QTest::keyClick(name, Qt::Key_Down);
+                QTest::keyClick(name, Qt::Key_Return);
+                if (panel.isVisible())
+                    QTest::keyClick(name, Qt::Key_Return);
             };
             QCOMPARE(openAndClose([] { Commands::send(Command::mdAttachFile); }, choose), QString());
             QTRY_VERIFY(note().text().contains(u"picture"));
