@@ -1092,7 +1092,7 @@ private slots:
         qputenv("HOME", home);
         RescueCopy::letGo();
         texts.bringBack(*m_workspace);
-        const QString kept = documents + u"/e（このコンピュータの変更）.md"_s;
+        const QString kept = documents + u"/e（この Mac の変更）.md"_s;
         QTRY_VERIFY(QFile::exists(kept));
         QVERIFY(QFile::remove(kept));
     }
