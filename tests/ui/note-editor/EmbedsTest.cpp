@@ -160,6 +160,8 @@ private slots:
         TextSurface &surface = *note.editor->textSurface();
         QTRY_COMPARE(note.host().blocks().all().size(), before.count(u'!'));
         surface.setSelectedRange({caret, 0});
+        // Until the drive has answered, nobody knows that it can stand beside another picture.
+        QTRY_VERIFY(LinkedFiles::shared().find(u"b.png"_s, LinkedFiles::Kind::Link, note.folder.path()));
         QMimeData files;
         files.setUrls({QUrl::fromLocalFile(note.folder.filePath(u"b.png"_s))});
         QVERIFY(surface.canRead(files) && surface.readSelection(files));
