@@ -158,7 +158,8 @@ private slots:
         const qsizetype caret = before.indexOf(u'‸');
         const Note note(before.remove(caret, 1));
         TextSurface &surface = *note.editor->textSurface();
-        QTRY_COMPARE(note.host().blocks().all().size(), before.count(u'!'));
+        const auto isRow = [](const PlacedBlock &placed) { return placed.block->isRow(); }; // and not what stands there until the picture is read
+        QTRY_COMPARE(std::ranges::count_if(note.host().blocks().all(), isRow), before.count(u'!'));
         surface.setSelectedRange({caret, 0});
         // Until the drive has answered, nobody knows that it can stand beside another picture.
         QTRY_VERIFY(LinkedFiles::shared().find(u"b.png"_s, LinkedFiles::Kind::Link, note.folder.path()));
