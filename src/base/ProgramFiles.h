@@ -9,14 +9,16 @@ class ProgramFiles : public QObject {
     Q_OBJECT
 public:
     static ProgramFiles &shared();
-    /// Whether the program or a library in use was replaced since it started.
+    /// Whether the program itself was replaced since it started. What the system has of other libraries doesn't count.
     static bool areReplaced();
 
-    /// The path of such a part as it is; once they were replaced, one where nothing lies.
+    /// The path of a program of our own as it is; once they were replaced, one where nothing lies.
     QString usable(const QString &part);
+    /// The same for a library that is loaded into this process, and shares Qt's and FFmpeg's with it: these count, too.
+    QString loadable(const QString &library);
 
 signals:
-    /// Once, when that was found out; perhaps from another thread.
+    /// Once, when the program itself was found replaced; perhaps from another thread.
     void replaced();
 
 private:

@@ -3,6 +3,7 @@
 #include "base/FileWriter.h"
 #include "base/InterfaceText.h"
 #include "base/PortableName.h"
+#include "base/ProgramFiles.h"
 #include "base/SerialQueue.h"
 #include "core/interchange/HtmlRenderer.h"
 #include "core/session/DocumentSession.h"
@@ -15,6 +16,7 @@
 
 #include <QApplication>
 #include <QFileInfo>
+#include <QMimeDatabase>
 #include <QPointer>
 
 #include <atomic>
@@ -42,20 +44,45 @@ struct Page {
     QPointer<QWidget> window = QApplication::activeWindow(); ///< later, it may not be active yet after a question
 };
 
-/// Beside the note unless the user wants otherwise; empty when the panel is cancelled.
-QString chooseFile(const Page &page, const QString &extension, const QString &mimeType)
+/// The panel has only asked about the name as it was typed.
+bool mayReplace(const QString &file, QWidget *window)
 {
-    const FilePanel panel(new QFileDialog(page.window, {}, panelFolder(page.folder)));
+    return !QFileInfo::exists(file)
+        || WindowQuestions(window).ask({.message = interfaceText(u"「%1」はすでにあります。置き換えますか？").arg(QFileInfo(file).fileName()),
+                                        .detail = interfaceText(u"置き換えると、今の内容は失われます。"),
+                                        .buttons = {interfaceText(u"置き換える"), interfaceText(u"キャンセル")},
+                                        .destructive = 0})
+        == 0;
+}
+
+QString askForFile(QWidget *window, const QString &folder, const QString &name, const QMimeType &type)
+{
+    const FilePanel panel(new QFileDialog(window, {}, panelFolder(folder)));
     panel->setAcceptMode(QFileDialog::AcceptSave);
-    panel->setMimeTypeFilters({mimeType});
-    panel->setDefaultSuffix(extension);
-    panel->selectFile(page.title + u'.' + extension);
-    return panel->exec() && !panel->selectedFiles().isEmpty() ? panel->selectedFiles().first() : QString();
+    panel->setMimeTypeFilters({type.name()});
+    panel->selectFile(name);
+    return panel->exec() ? panel->selectedFiles().value(0) : QString();
+}
+
+/// Beside the note unless the user wants otherwise; empty when the panel is cancelled.
+QString chooseFile(const Page &page, const QString &mimeType)
+{
+    const QMimeType type = QMimeDatabase().mimeTypeForName(mimeType);
+    QFileInfo file(page.folder, page.title + u'.' + type.preferredSuffix());
+    while (true) {
+        const QString chosen = askForFile(page.window, file.path(), file.fileName(), type);
+        if (chosen.isEmpty() || type.suffixes().contains(QFileInfo(chosen).suffix().toLower()))
+            return chosen;
+        file.setFile(chosen + u'.' + type.preferredSuffix());
+        if (mayReplace(file.filePath(), page.window))
+            return file.filePath();
+    }
 }
 
 void tellFailure(QWidget *window, const QString &what = failure)
 {
-    WindowQuestions(window).ask({.message = interfaceText(what), .buttons = {interfaceText(u"OK")}});
+    const QString reason = ProgramFiles::areReplaced() ? interfaceText(u"Vantu が更新されています。終了して、もう一度開くと書き出せます。") : QString();
+    WindowQuestions(window).ask({.message = interfaceText(what), .detail = reason, .buttons = {interfaceText(u"OK")}});
 }
 
 /// An export that goes on while people write, with a sheet over the window that it was asked for in.
@@ -124,7 +151,7 @@ QObject *layOut(const Page &page, const PdfLayout::Paper &paper, const QString &
 void NoteExporter::exportHtml(DocumentSession &note)
 {
     const Page page(note);
-    const QString file = chooseFile(page, u"html"_s, u"text/html"_s);
+    const QString file = chooseFile(page, u"text/html"_s);
     if (file.isEmpty())
         return;
     const Work work(page, u"HTML を書き出しています…"_s);
@@ -134,7 +161,7 @@ void NoteExporter::exportHtml(DocumentSession &note)
 void NoteExporter::exportPdf(DocumentSession &note)
 {
     const Page page(note);
-    if (const QString file = chooseFile(page, u"pdf"_s, u"application/pdf"_s); !file.isEmpty())
+    if (const QString file = chooseFile(page, u"application/pdf"_s); !file.isEmpty())
         layOut(page, {}, u"PDF を書き出しています…"_s, [file](const Work &work, const QByteArray &pdf) { write(work, file, [pdf] { return pdf; }); });
 }
 

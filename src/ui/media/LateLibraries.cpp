@@ -13,7 +13,7 @@ namespace {
 /// The function, or none (told in the log) where the library is missing.
 QFunctionPointer find(const QString &library, const char *function)
 {
-    QLibrary file(ProgramFiles::shared().usable(QCoreApplication::applicationDirPath() + "/vantu-"_L1 + library + ".so"_L1));
+    QLibrary file(ProgramFiles::shared().loadable(QCoreApplication::applicationDirPath() + "/vantu-"_L1 + library + ".so"_L1));
     const QFunctionPointer found = file.resolve(function);
     if (!found)
         qWarning("%s", qUtf8Printable(file.errorString()));

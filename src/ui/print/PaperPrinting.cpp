@@ -1,6 +1,7 @@
 #include "ui/print/PaperPrinting.h"
 
 #include <QCoreApplication>
+#include <QDir>
 #include <QPrintDialog>
 #include <QPrintEngine>
 #include <QPrinter>
@@ -55,6 +56,10 @@ std::optional<PaperPrinting::Choice> PaperPrinting::ask(const QString &title, QW
     printer.setDocName(title);
     const PdfLayout::Paper usual;
     printer.setPageLayout({QPageSize(QPageSize::A4), QPageLayout::Portrait, usual.margins, QPageLayout::Point});
+    // Only on X11 does Qt's dialog think of a name by itself. It takes one for the wish to have a file, which nobody has said yet.
+    const QPrinter::OutputFormat format = printer.outputFormat();
+    printer.setOutputFileName(QDir::home().filePath(title + u".pdf"_s));
+    printer.setOutputFormat(format);
     QPrintDialog dialog(&printer, window);
     if (dialog.exec() != QDialog::Accepted)
         return {};
