@@ -1,8 +1,8 @@
 #include "ui/text/TextScrollArea.h"
 
 #include "ui/text/TextSurface.h"
+#include "ui/text/WheelDistance.h"
 
-#include <QApplication>
 #include <QScrollBar>
 #include <QWheelEvent>
 
@@ -117,10 +117,7 @@ void TextScrollArea::wheelEvent(QWheelEvent *event)
 {
     if (event->modifiers().testFlag(Qt::ControlModifier))
         return event->ignore();
-    // X11 tells pixels that mean nothing; its angles are as fine.
-    const bool inPixels = !event->pixelDelta().isNull() && QGuiApplication::platformName() != QLatin1String("xcb");
-    const qreal line = 20;
-    const qreal distance = inPixels ? event->pixelDelta().y() : event->angleDelta().y() / 120.0 * QApplication::wheelScrollLines() * line;
+    const qreal distance = wheelDistance(*event);
     if (distance * m_rest < 0)
         m_rest = 0;
     m_rest += distance;

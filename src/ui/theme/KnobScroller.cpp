@@ -1,5 +1,6 @@
 #include "ui/theme/KnobScroller.h"
 
+#include "ui/text/WheelDistance.h"
 #include "ui/theme/Palette.h"
 
 #include <QAbstractScrollArea>
@@ -106,4 +107,16 @@ void KnobScroller::leaveEvent(QEvent *event)
     QScrollBar::leaveEvent(event);
     if (m_opacity > 0)
         m_rest.start();
+}
+
+void KnobScroller::wheelEvent(QWheelEvent *event)
+{
+    if (!isFromFingers(*event) || event->modifiers() != Qt::NoModifier)
+        return QScrollBar::wheelEvent(event);
+    const qreal distance = wheelDistance(*event);
+    m_pixelPart = distance * m_pixelPart < 0 ? distance : m_pixelPart + distance;
+    const int whole = int(m_pixelPart), before = value();
+    m_pixelPart -= whole;
+    setValue(before - whole);
+    event->setAccepted(whole == 0 || value() != before); // at its end, what lies around it scrolls
 }

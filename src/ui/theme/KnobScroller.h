@@ -24,6 +24,8 @@ protected:
     void paintEvent(QPaintEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;
     void leaveEvent(QEvent *event) override;
+    /// Lists scroll as far as the fingers on a touchpad, like texts. Qt would go a row for each of their smallest steps.
+    void wheelEvent(QWheelEvent *event) override;
 
 private:
     KnobScroller(int strip, QWidget *parent);
@@ -35,4 +37,5 @@ private:
     QTimer m_rest;
     QVariantAnimation m_fading;
     qreal m_opacity = 0;
+    qreal m_pixelPart = 0; ///< not scrolled yet
 };

@@ -2,8 +2,10 @@
 #include "ui/theme/KnobScroller.h"
 
 #include <QApplication>
+#include <QListWidget>
 #include <QPlainTextEdit>
 #include <QTest>
+#include <QWheelEvent>
 
 using namespace Qt::StringLiterals;
 
@@ -40,6 +42,24 @@ private slots:
         bar->setValue(10);
         QCOMPARE(edit.childAt(edge), bar);
         QTRY_COMPARE(edit.childAt(edge), edit.viewport());
+    }
+
+    /// A wheel goes row by row.
+    void scrollsAsFarAsFingers()
+    {
+        QListWidget list;
+        KnobScroller::install(&list);
+        list.setVerticalScrollMode(QAbstractItemView::ScrollPerPixel);
+        for (int row = 0; row < 100; ++row)
+            list.addItem(QString::number(row));
+        list.resize(300, 200);
+        list.show();
+        QVERIFY(QTest::qWaitForWindowExposed(&list));
+        for (int step = 0; step < 10; ++step) {
+            QWheelEvent event({50, 50}, list.viewport()->mapToGlobal(QPointF(50, 50)), {0, -5}, {0, -60}, Qt::NoButton, {}, Qt::ScrollUpdate, false);
+            QApplication::sendEvent(list.viewport(), &event);
+        }
+        QCOMPARE(list.verticalScrollBar()->value(), 50);
     }
 };
 
