@@ -16,7 +16,7 @@ namespace {
 
 /// The processor rests as long as it has worked.
 constexpr std::chrono::milliseconds longestPause = 3s;
-/// Somebody may install what is missing.
+/// Somebody may install what is missing, or end what needs all the memory.
 constexpr std::chrono::milliseconds untilNextTry = 5min;
 /// Each piece of news makes an open search look again.
 constexpr std::chrono::milliseconds betweenNews = 2s;
@@ -183,8 +183,11 @@ void OCRStore::read(const File &file)
 
 void OCRStore::finished(const WordReader::Result &result)
 {
-    m_pause.start(result.isEngineMissing ? untilNextTry : std::min(result.took, longestPause));
-    if (result.isEngineMissing) {
+    const bool isTriedAgain = result.isKilled && !m_killed.contains(m_reading.version);
+    if (isTriedAgain)
+        m_killed.insert(m_reading.version);
+    m_pause.start(result.isEngineMissing || isTriedAgain ? untilNextTry : std::min(result.took, longestPause));
+    if (result.isEngineMissing || isTriedAgain) {
         // Says nothing about this file, nor about the others.
         for (const Question &question : std::exchange(m_questions, {})) {
             if (question.context)

@@ -83,6 +83,7 @@ private:
     QHash<QString, ReadFiles::Version> m_known;
     QList<File> m_unread;
     QSet<ReadFiles::Version> m_failed; ///< until the next run
+    QSet<ReadFiles::Version> m_killed; ///< whose reader was: they are tried once more
     QList<Question> m_questions;
 
     File m_reading;

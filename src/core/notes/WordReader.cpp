@@ -5,6 +5,7 @@
 
 #include <QProcessEnvironment>
 
+#include <csignal>
 #include <utility>
 
 using namespace Qt::StringLiterals;
@@ -38,11 +39,13 @@ void WordReader::start(const QString &file)
     m_program->setProcessEnvironment(environment);
     connect(m_program, &QProcess::finished, this, [this](int code, QProcess::ExitStatus status) {
         const bool isExit = status == QProcess::NormalExit;
-        end(isExit && code == engineMissing, isExit && code == read);
+        end({.lines = isExit && code == read ? m_program->readAllStandardOutput() : QByteArray(),
+             .isEngineMissing = isExit && code == engineMissing,
+             .isKilled = !isExit && code == SIGKILL && m_patience.isActive()}); // else by ourselves
     });
     connect(m_program, &QProcess::errorOccurred, this, [this](QProcess::ProcessError error) {
         if (error == QProcess::FailedToStart)
-            end(true, false);
+            end({.isEngineMissing = true});
     });
     m_program->setProgram(ProgramFiles::shared().usable(m_path));
     m_program->setArguments({file});
@@ -57,10 +60,10 @@ void WordReader::stop()
         endWithoutWaiting(std::exchange(m_program, nullptr));
 }
 
-void WordReader::end(bool isEngineMissing, bool isRead)
+void WordReader::end(Result result)
 {
     m_patience.stop();
-    const Result result{isRead ? m_program->readAllStandardOutput() : QByteArray(), isEngineMissing, std::chrono::milliseconds(m_time.elapsed())};
+    result.took = std::chrono::milliseconds(m_time.elapsed());
     m_isReading = false;
     emit finished(result);
 }

@@ -18,6 +18,7 @@ public:
     struct Result {
         QByteArray lines; ///< `RecognisedLines::packed`; empty when the file couldn't be read
         bool isEngineMissing = false; ///< says nothing about the file
+        bool isKilled = false; ///< neither does this: the system was short of memory, perhaps for other programs
         std::chrono::milliseconds took{0};
     };
 
@@ -33,7 +34,7 @@ signals:
     void finished(const WordReader::Result &result);
 
 private:
-    void end(bool isEngineMissing, bool isRead);
+    void end(Result result);
 
     const QString m_path;
     bool m_isReading = false;

@@ -10,10 +10,13 @@
 #include <QCryptographicHash>
 #include <QDir>
 #include <QFile>
+#include <QHostAddress>
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QNetworkAccessManager>
 #include <QPointer>
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
@@ -21,6 +24,18 @@ namespace {
 
 constexpr auto imageEnding = ".png"_L1;
 constexpr auto iconEnding = "-icon.png"_L1;
+
+/// Without a network, a failure says nothing about the page.
+bool isInReach(const QString &address)
+{
+    if (QHostAddress(QUrl(address).host()).isLoopback())
+        return true;
+    QFile routes(u"/proc/net/route"_s);
+    if (!routes.open(QIODevice::ReadOnly))
+        return true;
+    const QList<QByteArray> lines = routes.readAll().split('\n');
+    return std::ranges::any_of(lines, [](const QByteArray &line) { return line.split('\t').value(1) == "00000000"; }); // to everywhere
+}
 
 /// A picture that can't be kept is left out.
 QString written(const QImage &image, const QString &file)
@@ -127,7 +142,7 @@ void LinkPreviews::finish(const QString &address, const std::optional<LinkPrevie
     if (preview) {
         m_known.insert(address, preview);
         emit loaded(address);
-    } else {
+    } else if (isInReach(address)) {
         m_failed.insert(address);
     }
     for (const Then &then : m_waiting.take(address))

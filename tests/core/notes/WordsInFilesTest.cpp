@@ -39,6 +39,7 @@ struct Folder {
                            "[ -e \"$here/no-engine\" ] && exit 3\n"
                            "basename \"$1\" >> \"$here/log\"\n"
                            "[ -e \"$1.crash\" ] && kill -SEGV $$\n"
+                           "[ -e \"$1.killed\" ] && kill -KILL $$\n"
                            "[ -e \"$1.slow\" ] && exec sleep 30\n"
                            "cat \"$1.lines\"\n");
         QFile::setPermissions(path(u"reader"_s), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
@@ -186,6 +187,18 @@ private slots:
         const auto store = folder.open();
         QTRY_VERIFY(isDone(*store, 2) && store->texts().matches(u"b.png"_s, {u"領収書"_s}));
         QCOMPARE(folder.takeLog(), QStringList{u"b.png"_s});
+    }
+
+    /// The system ends programs when memory runs out: that says nothing about the picture.
+    void whatWasKilledIsntTakenForRead()
+    {
+        Folder folder;
+        folder.addPicture(u"a.png"_s, u"温泉"_s, 1);
+        folder.write(u"a.png.killed"_s, {});
+        const auto store = folder.open();
+        QTRY_VERIFY(QFile::exists(folder.path(u"log"_s)));
+        QTest::qWait(200);
+        QVERIFY(!isDone(*store, 1));
     }
 
     void withoutAnEngineNothingIsTakenForRead()
