@@ -7,7 +7,8 @@
 #include "diagnostics/PrivateHome.h"
 #include "tools/CommandLineTools.h"
 #include "ui/app/Application.h"
-#include "ui/app/LaunchFeedback.h"
+#include "ui/app/WindowSystem.h"
+#include "ui/commands/LaunchFeedback.h"
 #include "ui/theme/AppStyle.h"
 
 #include <QApplication>
@@ -66,9 +67,16 @@ int main(int argc, char **argv)
         return 1;
     }
     const QByteArray launch = qgetenv("DESKTOP_STARTUP_ID"); // Qt takes it away
+    if (!launch.isEmpty() && qEnvironmentVariableIsEmpty(SingleInstance::mayComeForward)) // GNOME only knows the older name
+        qputenv(SingleInstance::mayComeForward, launch);
+    const bool choosesX11 = qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM") && !arguments.contains(QStringLiteral("-platform")) && WindowSystem::isX11Better();
+    if (choosesX11)
+        qputenv("QT_QPA_PLATFORM", "xcb;wayland");
     qInstallMessageHandler(tellOfDisplay);
     QApplication application(argc, argv);
     qInstallMessageHandler(nullptr);
+    if (choosesX11)
+        qunsetenv("QT_QPA_PLATFORM"); // others that are started choose for themselves
     AppFolders::prepare();
     AppStyle::install(application);
     if (const std::optional<int> status = CommandLineTools::runIfRequested())

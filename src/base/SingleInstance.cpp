@@ -18,8 +18,6 @@ namespace {
 
 constexpr int connectTime = 1000; // milliseconds
 constexpr char taken = '+';
-/// What a desktop without X11 gives to the program that it starts: the right to come to the front, which also ends the busy pointer.
-constexpr char mayComeForward[] = "XDG_ACTIVATION_TOKEN";
 
 /// One for each user and configuration, so that a program with settings of its own stays apart.
 QString socketPath(const QString &name)
@@ -115,7 +113,7 @@ void SingleInstance::receive()
                 if (socket->write(&taken, 1) != 1 || !socket->flush())
                     return;
                 if (!token.isEmpty())
-                    qputenv(mayComeForward, token); // Qt takes it for the next window that is brought forward
+                    qputenv(mayComeForward, token); // for the next window that is brought forward
                 emit startedAgain(arguments, folder);
             }, Qt::QueuedConnection);
         };

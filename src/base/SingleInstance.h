@@ -15,6 +15,9 @@ class SingleInstance : public QObject {
     Q_OBJECT
 
 public:
+    /// What a desktop gives to the program that it starts: the right to come to the front, which also ends the busy pointer.
+    static constexpr char mayComeForward[] = "XDG_ACTIVATION_TOKEN";
+
     explicit SingleInstance(const QString &name = QStringLiteral("vantu"), QObject *parent = nullptr);
     ~SingleInstance() override;
 

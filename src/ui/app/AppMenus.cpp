@@ -10,10 +10,10 @@
 #include "ui/app/LicenseWindow.h"
 #include "ui/app/NoteShareMenu.h"
 #include "ui/commands/Commands.h"
+#include "ui/commands/OtherPrograms.h"
 #include "ui/navigation/TemplateMenu.h"
 
 #include <QAbstractScrollArea>
-#include <QDesktopServices>
 #include <QFileInfo>
 #include <QMenuBar>
 
@@ -154,7 +154,7 @@ void fillFormatMenu(QMenu *menu)
 void fillHelpMenu(QMenu *menu)
 {
     if (const auto form = AppIdentity::feedbackURL()) {
-        menu->addAction(interfaceText(u"フィードバックを送る…"), menu, [form] { QDesktopServices::openUrl(*form); });
+        menu->addAction(interfaceText(u"フィードバックを送る…"), menu, [form] { OtherPrograms::open(*form); });
         menu->addSeparator();
     }
     menu->addAction(interfaceText(u"ライセンス情報…"), menu, [menu] { LicenseWindow::open(menu->window()->parentWidget()); });

@@ -21,6 +21,7 @@
 #include "ui/app/TerminationSignals.h"
 #include "ui/app/WindowQuestions.h"
 #include "ui/attachments/AttachmentPreview.h"
+#include "ui/commands/DesktopOpener.h"
 #include "ui/commands/DoubleClicks.h"
 #include "ui/commands/FieldMenus.h"
 #include "ui/commands/OtherPrograms.h"
@@ -134,6 +135,9 @@ Application::Application(SingleInstance &instance)
     DoubleClicks::ignore(this);
     FieldMenus::replace(this);
     fillFileRequests();
+    DesktopOpener::setTeller([](const QString &message, const QString &reason) {
+        WindowQuestions(QApplication::activeWindow()).ask({.message = message, .detail = reason, .buttons = {interfaceText(u"OK")}}, [](int) {});
+    });
     m_files.fillMenus = [this](QMenuBar &bar) { AppMenus::fillForFile(bar, m_workspace, [this] { m_window.bringForward(); }); };
     m_workspace.openNotes().mayOpen = [this](const QString &file) { return m_files.leave(file); };
     m_questions.setWindow(&m_window);

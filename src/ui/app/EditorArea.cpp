@@ -1,5 +1,6 @@
 #include "ui/app/EditorArea.h"
 
+#include "base/AppSettings.h"
 #include "base/InterfaceText.h"
 #include "core/session/DocumentSession.h"
 #include "core/workspace/Workspace.h"
@@ -34,6 +35,10 @@ EditorArea::EditorArea(Workspace &workspace, QWidget *parent)
     connect(&workspace.library(), &NoteLibrary::countsChanged, this, &EditorArea::explainEmptiness);
     connect(&workspace.library(), &NoteLibrary::loadingChanged, this, &EditorArea::explainEmptiness);
     connect(&workspace, &Workspace::rootChanged, this, &EditorArea::explainEmptiness);
+    connect(&Settings::shared(), &Settings::changed, this, [this](const QString &key) {
+        if (key == AppSettings::columnLayout.key)
+            explainEmptiness();
+    });
     explainEmptiness();
     showActiveNote();
 }
@@ -65,6 +70,7 @@ void EditorArea::explainEmptiness()
 {
     const NoteLibrary &library = m_workspace.library();
     const bool hasNotes = library.activeCount() > 0 || library.isLoading();
-    // Of an empty folder the list tells.
-    m_message->setText(hasNotes && !m_workspace.root().isEmpty() ? interfaceText(u"メモを選択してください") : QString());
+    const bool hasList = AppSettings::columnLayout.value() != ShownColumns::EditorOnly; // which tells of an empty folder
+    const QString text = hasNotes ? interfaceText(u"メモを選択してください") : hasList ? QString() : interfaceText(u"メモがありません");
+    m_message->setText(m_workspace.root().isEmpty() ? QString() : text);
 }

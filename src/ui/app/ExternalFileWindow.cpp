@@ -16,6 +16,7 @@
 #include "ui/theme/Fonts.h"
 #include "ui/theme/HeaderButton.h"
 #include "ui/theme/ThemedLabel.h"
+#include "ui/theme/ScreenFit.h"
 #include "ui/theme/WindowFrame.h"
 
 #include <QCloseEvent>
@@ -34,7 +35,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr QSize firstSize{760, 820}, leastSize{400, 300};
+constexpr QSize firstSize{760, 820}, leastSize{400, 300}, leastTile{360, 200};
 
 } // namespace
 
@@ -43,7 +44,7 @@ ExternalFileWindow::ExternalFileWindow(std::unique_ptr<DocumentSession> session)
 {
     setWindowTitle(QFileInfo(m_session->file()).fileName());
     setWindowFilePath(m_session->file());
-    setMinimumSize(leastSize);
+    new ScreenFit(*this, leastSize, leastTile);
 
     auto *note = new NoteView;
     m_status = &note->status();

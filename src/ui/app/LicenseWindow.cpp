@@ -3,11 +3,13 @@
 #include "base/InterfaceText.h"
 #include "ui/commands/WindowKeys.h"
 #include "ui/theme/Fonts.h"
-#include "ui/theme/ThemedLabel.h"
+#include "ui/theme/KnobScroller.h"
+#include "ui/theme/WindowFrame.h"
 
 #include <QFile>
-#include <QGridLayout>
 #include <QPointer>
+#include <QScreen>
+#include <QTextEdit>
 #include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
@@ -29,29 +31,21 @@ LicenseWindow::LicenseWindow(QWidget *parent) : QDialog(parent)
 {
     setWindowTitle(interfaceText(u"ライセンス情報"));
     addWindowKeys(*this);
-    auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins(24, 20, 24, 24);
-    layout->setSpacing(16);
-    auto *about = new ThemedLabel(interfaceText(u"Vantuは、次のソフトウェアを使っています。それぞれの条件の全文は /usr/share/doc/（パッケージ名）/copyright にあります。"),
-                                  Fonts::interface(), Palette::text);
-    about->setWordWrap(true);
-    layout->addWidget(about);
-
-    auto *table = new QGridLayout;
-    table->setHorizontalSpacing(24);
-    table->setVerticalSpacing(8);
-    table->setColumnStretch(1, 1);
-    layout->addLayout(table);
     readyText();
     QFile file(u":/Licenses.txt"_s);
-    if (!file.open(QIODevice::ReadOnly))
-        return;
-    for (const QString &line : QString::fromUtf8(file.readAll()).split(u'\n', Qt::SkipEmptyParts)) {
-        const int row = table->rowCount();
-        auto *terms = new ThemedLabel(line.section(u'\t', 1), Fonts::interface(12));
-        terms->setWordWrap(true);
-        table->addWidget(new ThemedLabel(line.section(u'\t', 0, 0), Fonts::interface(12, QFont::DemiBold), Palette::text), row, 0, Qt::AlignTop);
-        table->addWidget(terms, row, 1);
-    }
-    setFixedWidth(520);
+    const QString licenses = file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
+    QString text = u"<p>"_s + interfaceText(u"Vantuは、次のソフトウェアを使っています。それぞれの条件の全文は /usr/share/doc/（パッケージ名）/copyright にあります。") + u"</p>"_s;
+    for (const QString &line : licenses.split(u'\n', Qt::SkipEmptyParts))
+        text += u"<p><b>%1</b><br>%2</p>"_s.arg(line.section(u'\t', 0, 0).toHtmlEscaped(), line.section(u'\t', 1).toHtmlEscaped());
+    auto *shown = new QTextEdit;
+    shown->setFrameShape(QFrame::NoFrame);
+    shown->setReadOnly(true);
+    shown->setFont(Fonts::interface());
+    shown->document()->setDocumentMargin(24);
+    shown->setHtml(text);
+    KnobScroller::install(shown);
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->addWidget(shown);
+    resize(QSize(520, 600).boundedTo(screen()->availableSize() - QSize(0, WindowFrame::titleBar)));
 }

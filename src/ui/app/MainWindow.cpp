@@ -19,6 +19,7 @@
 #include "ui/navigation/NoteListColumn.h"
 #include "ui/navigation/PlaceTitle.h"
 #include "ui/navigation/SidebarColumn.h"
+#include "ui/theme/ScreenFit.h"
 #include "ui/theme/WindowFrame.h"
 
 #include <QCloseEvent>
@@ -26,12 +27,14 @@
 #include <QMenuBar>
 #include <QStackedWidget>
 #include <QVBoxLayout>
+#include <QWindow>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
 constexpr QSize leastSize{832, 480};
+constexpr QSize leastTile{640, 273}; ///< the list and the editor, with a few lines
 constexpr QSize firstSize{1280, 800};
 
 QWidget *column(QWidget *content, ColumnLayout::Width width)
@@ -76,7 +79,7 @@ MainWindow::MainWindow(Workspace &workspace)
     , m_columns(new ColumnSplitter)
     , m_editor(editorColumn(workspace, m_gallery))
 {
-    setMinimumSize(leastSize);
+    new ScreenFit(*this, leastSize, leastTile);
     AppMenus::fill(*menuBar(), workspace, [this] { bringForward(); });
     connect(&workspace.imports(), &Imports::progressChanged, this, [this] {
         if (!m_importSheet)
@@ -245,5 +248,7 @@ void MainWindow::closeEvent(QCloseEvent *event)
     event->ignore();
     storeLayout();
     hide();
+    if (QWindow *const window = windowHandle())
+        window->setPosition(window->position()); // where it opens again; else the desktop finds it another place
     emit closed();
 }

@@ -31,7 +31,7 @@ FileResult<QString> copyOf(const DocumentSession &note)
     return copy->file;
 }
 
-void tellOfFailure(const QString &why = {})
+void tellOfFailure(const QString &why)
 {
     WindowQuestions(QApplication::activeWindow()).ask({.message = interfaceText(u"送れませんでした"), .detail = why, .buttons = {interfaceText(u"OK")}});
 }
@@ -44,7 +44,7 @@ void send(DocumentSession &note)
         return tellOfFailure(copy.error().text());
     MailProgram::compose(*copy, [folder = QFileInfo(*copy).path()] {
         QDir(folder).removeRecursively();
-        tellOfFailure();
+        tellOfFailure(interfaceText(u"メールのアプリがないか、応答しませんでした。"));
     });
 }
 

@@ -1,5 +1,8 @@
 #include "ui/app/WindowInFront.h"
 
+#include "base/SingleInstance.h"
+#include "ui/commands/LaunchFeedback.h"
+
 #include <QApplication>
 #include <QWidget>
 
@@ -25,11 +28,18 @@ QWidget *dialogOver(QWidget &window)
 
 QWidget *bringToFront(QWidget &window)
 {
+    const bool isLeft = window.isVisible() && !QGuiApplication::focusWindow();
+    if (isLeft && qEnvironmentVariableIsEmpty(SingleInstance::mayComeForward))
+        qputenv(SingleInstance::mayComeForward, "vantu"); // gives no leave, but desktops tell the user then that the window asks for it
     if (window.isMinimized())
         window.setWindowState(window.windowState() & ~Qt::WindowMinimized);
     window.show();
     window.raise();
     QWidget *const front = dialogOver(window);
     front->activateWindow();
+    if (QGuiApplication::platformName() == QLatin1String("xcb")) { // elsewhere Qt takes what the desktop has given
+        LaunchFeedback::activate(front->winId(), qgetenv(SingleInstance::mayComeForward));
+        qunsetenv(SingleInstance::mayComeForward);
+    }
     return front;
 }

@@ -1,29 +1,48 @@
 #include "ui/commands/FileManager.h"
 
+#include "base/AskDrive.h"
+#include "base/Presence.h"
+#include "ui/commands/DesktopOpener.h"
+#include "ui/commands/LaunchFeedback.h"
+
 #include <QDBusConnection>
 #include <QDBusMessage>
 #include <QDBusPendingCallWatcher>
 #include <QDBusPendingReply>
-#include <QDesktopServices>
+#include <QCoreApplication>
 #include <QFileInfo>
 #include <QUrl>
 
 using namespace Qt::StringLiterals;
 
-void FileManager::show(const QStringList &files)
+namespace {
+
+void ask(const QStringList &files)
 {
-    if (files.isEmpty())
-        return;
     QStringList addresses;
     for (const QString &file : files)
         addresses.append(QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded));
     QDBusMessage message = QDBusMessage::createMethodCall(u"org.freedesktop.FileManager1"_s, u"/org/freedesktop/FileManager1"_s,
                                                           u"org.freedesktop.FileManager1"_s, u"ShowItems"_s);
-    message << addresses << QString();
+    message << addresses << QString::fromUtf8(LaunchFeedback::begin("files")); // so that its window comes to the front
     auto *answer = new QDBusPendingCallWatcher(QDBusConnection::sessionBus().asyncCall(message));
     QObject::connect(answer, &QDBusPendingCallWatcher::finished, answer, [answer, folder = QFileInfo(files.first()).absolutePath()] {
         answer->deleteLater();
         if (QDBusPendingReply<>(*answer).isError())
-            QDesktopServices::openUrl(QUrl::fromLocalFile(folder));
+            DesktopOpener::open(QUrl::fromLocalFile(folder));
     });
+}
+
+} // namespace
+
+void FileManager::show(const QStringList &files)
+{
+    if (files.isEmpty())
+        return;
+    askDrive([file = files.first()] { return presenceOf(file); }, qApp, [files](Presence presence) {
+        if (presence == Presence::Missing)
+            DesktopOpener::tellMissing(files.first());
+        else
+            ask(files);
+    }).isThere();
 }

@@ -2,9 +2,11 @@
 
 #include "base/AskDrive.h"
 #include "base/LocalFile.h"
+#include "base/Presence.h"
+#include "ui/commands/DesktopOpener.h"
 #include "ui/commands/FileManager.h"
 
-#include <QDesktopServices>
+#include <QCoreApplication>
 #include <QFileInfo>
 #include <QMimeDatabase>
 #include <QUrl>
@@ -33,11 +35,16 @@ bool OtherPrograms::isRunByOpening(const QString &file)
 
 void OtherPrograms::open(const QString &file)
 {
-    askDrive([file] { return !isRunByOpening(file); }, qApp, [file](bool isSafe) {
-        if (isSafe)
-            QDesktopServices::openUrl(QUrl::fromLocalFile(file));
-        else
+    struct Look {
+        bool isMissing = false, isRun = true;
+    };
+    askDrive([file] { return Look{presenceOf(file) == Presence::Missing, isRunByOpening(file)}; }, qApp, [file](const Look &look) {
+        if (look.isMissing)
+            DesktopOpener::tellMissing(file);
+        else if (look.isRun)
             FileManager::show({file});
+        else
+            DesktopOpener::open(QUrl::fromLocalFile(file));
     }).isThere();
 }
 
@@ -51,5 +58,5 @@ void OtherPrograms::open(const QUrl &address)
     if (const auto file = localFile(address))
         open(*file);
     else
-        QDesktopServices::openUrl(address);
+        DesktopOpener::open(address);
 }

@@ -11,8 +11,10 @@
 #include "ui/settings/SettingsForm.h"
 #include "ui/theme/EditorTheme.h"
 #include "ui/theme/FilePanel.h"
+#include "ui/theme/KnobScroller.h"
 #include "ui/theme/SymbolIcon.h"
 #include "ui/theme/ThemedLabel.h"
+#include "ui/theme/WindowFrame.h"
 
 #include <QButtonGroup>
 #include <QDir>
@@ -20,6 +22,8 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QPushButton>
+#include <QScreen>
+#include <QScrollArea>
 #include <QTabBar>
 #include <QTabWidget>
 
@@ -93,7 +97,24 @@ SettingsWindow::SettingsWindow(Workspace &workspace, QWidget *parent) : QDialog(
 
 void SettingsWindow::addPage(SettingsPage name, const QString &symbol, QWidget *page)
 {
-    m_pages->addTab(page, SymbolIcon::icon(symbol), Choices::label(name));
+    auto *area = new QScrollArea; // the screen may have less room than the page needs
+    area->setFrameShape(QFrame::NoFrame);
+    area->setFocusPolicy(Qt::NoFocus);
+    area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    area->setWidgetResizable(true);
+    area->setWidget(page);
+    area->viewport()->setAutoFillBackground(false);
+    page->setAutoFillBackground(false);
+    page->installEventFilter(this);
+    KnobScroller::install(area);
+    m_pages->addTab(area, SymbolIcon::icon(symbol), Choices::label(name));
+}
+
+bool SettingsWindow::eventFilter(QObject *watched, QEvent *event)
+{
+    if (event->type() == QEvent::LayoutRequest) // rows come and go
+        fitPage();
+    return QDialog::eventFilter(watched, event);
 }
 
 /// Return presses the button that has the keyboard, and no other.
@@ -108,8 +129,6 @@ void SettingsWindow::keyPressEvent(QKeyEvent *event)
 
 bool SettingsWindow::event(QEvent *event)
 {
-    if (event->type() == QEvent::LayoutRequest) // rows come and go
-        fitPage();
     if (event->type() == QEvent::Hide && !event->spontaneous())
         move(pos()); // where it opens again
     return QDialog::event(event);
@@ -117,11 +136,12 @@ bool SettingsWindow::event(QEvent *event)
 
 void SettingsWindow::fitPage()
 {
-    for (int page = 0; page < m_pages->count(); ++page)
-        m_pages->widget(page)->setSizePolicy(QSizePolicy::Preferred, page == m_pages->currentIndex() ? QSizePolicy::Preferred : QSizePolicy::Ignored);
-    const int page = m_pages->currentWidget()->heightForWidth(windowWidth);
-    const int content = std::max(page, m_pages->currentWidget()->sizeHint().height());
-    setFixedSize(windowWidth, 8 + m_pages->tabBar()->sizeHint().height() + content + 4);
+    const QWidget *const page = static_cast<QScrollArea *>(m_pages->currentWidget())->widget();
+    const int content = std::max(page->heightForWidth(windowWidth), page->sizeHint().height());
+    const QRect room = screen()->availableGeometry().adjusted(0, WindowFrame::titleBar, 0, 0);
+    setFixedSize(windowWidth, std::min(8 + m_pages->tabBar()->sizeHint().height() + content + 4, room.height()));
+    if (const int below = geometry().bottom() - room.bottom(); isVisible() && below > 0)
+        move(x(), y() - below);
 }
 
 QWidget *SettingsWindow::generalPage()

@@ -16,6 +16,7 @@ public:
 
 protected:
     bool event(QEvent *event) override;
+    bool eventFilter(QObject *watched, QEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
@@ -26,7 +27,7 @@ private:
     void chooseAttachmentsFolder();
     /// Empty when none was chosen.
     QString askForFolder();
-    /// As high as the page needs.
+    /// As high as the page needs, and the screen allows.
     void fitPage();
 
     Workspace &m_workspace;

@@ -5,8 +5,10 @@
 #include "ui/theme/Fonts.h"
 #include "ui/theme/LetterWeight.h"
 #include "ui/theme/Palette.h"
+#include "ui/theme/TitleBars.h"
 
 #include <QApplication>
+#include <QIcon>
 #include <QPalette>
 #include <QToolTip>
 #include <QWidget>
@@ -59,6 +61,8 @@ void apply()
     for (const char *field : {"QLineEdit", "QTextEdit", "QPlainTextEdit", "QLabel"})
         QApplication::setPalette(fields, field);
     QToolTip::setPalette(palette);
+    if (QIcon::themeName().startsWith(QLatin1String("breeze"))) // Plasma has its icons twice; file panels show them
+        QIcon::setThemeName(look.dark ? QStringLiteral("breeze-dark") : QStringLiteral("breeze"));
     // Views that paint with the program's colours don't notice a palette that only differs elsewhere.
     for (QWidget *widget : QApplication::allWidgets())
         widget->update();
@@ -75,5 +79,6 @@ void AppStyle::install(QApplication &application)
     application.setFont(Fonts::interface());
     QToolTip::setFont(Fonts::interface(12));
     apply();
+    TitleBars::follow(application);
     QObject::connect(&Appearance::shared(), &Appearance::changed, &application, apply);
 }

@@ -22,6 +22,14 @@ MenuButton::MenuButton(const QString &symbol, const QString &title, const std::f
             item->setShortcut({});
     });
     setMenu(menu);
+    menu->installEventFilter(this);
+}
+
+bool MenuButton::eventFilter(QObject *watched, QEvent *event)
+{
+    if (watched == menu() && event->type() == QEvent::Show && !event->spontaneous())
+        menu()->move(mapToGlobal(QPoint(width(), 0)).x() - menu()->width(), menu()->y());
+    return HeaderButton::eventFilter(watched, event);
 }
 
 void MenuButton::paintEvent(QPaintEvent *)

@@ -12,4 +12,6 @@ public:
 
 protected:
     void paintEvent(QPaintEvent *event) override;
+    /// These buttons stand at the right: their menus end where they do, before the desktop has to push them back.
+    bool eventFilter(QObject *watched, QEvent *event) override;
 };

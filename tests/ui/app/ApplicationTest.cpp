@@ -117,6 +117,7 @@ private slots:
         Settings::shared().set(u"workspace.rootPath"_s, m_folder->path());
         m_instance = std::make_unique<SingleInstance>(u"vantu-test"_s);
         m_program = std::make_unique<Application>(*m_instance);
+        m_program->window().resize(1280, 800); // the screen of tests has no room for the sidebar
     }
     void cleanup()
     {

@@ -1,0 +1,11 @@
+#pragma once
+
+/// GNOME offers X11 programs a place, too. On its Wayland, Qt's windows open in the screen's corner, lists away from what they belong
+/// to, and candidates for Japanese over the words being converted; as X11 programs, all stand where they belong, in GNOME's own frame.
+namespace WindowSystem {
+
+/// Whether to be such a program. Not where screens differ in scale or have a fractional one: it would have the wrong size on one, or
+/// be blurred.
+bool isX11Better();
+
+} // namespace WindowSystem
