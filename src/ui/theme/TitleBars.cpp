@@ -10,8 +10,9 @@
 
 void TitleBars::follow(QObject &application)
 {
-    if (const auto *x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>())
-        application.installEventFilter(new TitleBars(x11->connection(), &application));
+    const auto *x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
+    if (xcb_connection_t *const server = x11 ? x11->connection() : nullptr) // without a screen there is none
+        application.installEventFilter(new TitleBars(server, &application));
 }
 
 TitleBars::TitleBars(xcb_connection_t *server, QObject *parent) : QObject(parent), m_server(server)
