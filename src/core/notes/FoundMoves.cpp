@@ -2,7 +2,6 @@
 
 #include "base/FileNames.h"
 #include "base/MountedDisks.h"
-#include "core/notes/MovedPaths.h"
 #include "core/notes/NoteIDs.h"
 
 #include <QHash>
@@ -62,6 +61,26 @@ QList<FileMover::Moved> FoundMoves::among(const QList<NoteSummary> &gone, const 
             continue;
         moves.append(widest({from, note.path}));
         told.add(moves.last());
+    }
+    return moves;
+}
+
+QList<FileMover::Moved> FoundMoves::retitled(const QList<NoteSummary> &gone, const QList<NoteSummary> &come, const MovedPaths &told)
+{
+    QList<FileMover::Moved> moves;
+    QSet<QString> taken;
+    for (const NoteSummary &old : gone) {
+        if (told.contains(old->path) || old->snippet.isEmpty() || old->id != NoteIDs::id(old->path))
+            continue;
+        const auto isIt = [&](const NoteSummary &note) {
+            const bool isNear = note->folder == old->folder || FileNames::fileName(note->path) == FileNames::fileName(old->path);
+            return isNear && note->snippet.bytes() == old->snippet.bytes() && !told.leadTo(note->path) && !taken.contains(note->path);
+        };
+        const auto found = std::ranges::find_if(come, isIt);
+        if (found == come.end() || std::ranges::count_if(come, isIt) != 1)
+            continue;
+        moves.append({old->path, (*found)->path});
+        taken.insert((*found)->path);
     }
     return moves;
 }

@@ -2,6 +2,7 @@
 
 #include "base/FileDates.h"
 #include "base/FileMover.h"
+#include "core/notes/MovedPaths.h"
 #include "core/notes/NoteSummary.h"
 
 /// What another program has moved, which tells nobody: some notes are gone, and others have come.
@@ -14,6 +15,10 @@ struct Come {
 
 /// Whole folders where they moved as such. What this program has moved is known, and left out.
 QList<FileMover::Moved> among(const QList<NoteSummary> &gone, const QList<Come> &come);
+
+/// The notes that begin alike, but for their titles: on another computer, somebody has given them new ones, or has written on before
+/// they moved. `told`: those that are known to have moved.
+QList<FileMover::Moved> retitled(const QList<NoteSummary> &gone, const QList<NoteSummary> &come, const MovedPaths &told);
 
 /// Whether nothing is there any more. A drive that fails or is away doesn't say so.
 bool isGone(const QString &path);

@@ -19,6 +19,7 @@
 #include "core/notes/ScanProgress.h"
 #include "core/notes/SearchableTextReader.h"
 
+#include <QDeadlineTimer>
 #include <QDir>
 #include <QFileInfo>
 #include <QMutexLocker>
@@ -111,15 +112,22 @@ std::optional<NoteSummary> readNote(const NoteOnDisk &file, const QString &root,
     }
 }
 
-/// What other programs have moved since the notes were known.
-QList<FileMover::Moved> foundMoves(const QHash<QString, NoteSummary> &known, const Listing &listing)
+NoteSummary madeAt(FileTime created, const NoteSummary &note)
+{
+    auto facts = std::make_shared<NoteFacts>(note.facts());
+    facts->created = created;
+    return NoteSummary(facts);
+}
+
+/// The notes that have come and gone since they were known.
+std::pair<QList<NoteSummary>, QList<FoundMoves::Come>> changes(const QHash<QString, NoteSummary> &known, const Listing &listing)
 {
     QList<FoundMoves::Come> come;
     for (const NoteOnDisk &file : listing.notes) {
         if (file.stamp && !known.contains(file.path))
             come.append({file.path, *file.stamp});
     }
-    if (known.isEmpty() || come.isEmpty())
+    if (known.isEmpty())
         return {};
     QSet<QString> listed;
     for (const NoteOnDisk &file : listing.notes)
@@ -130,7 +138,7 @@ QList<FileMover::Moved> foundMoves(const QHash<QString, NoteSummary> &known, con
         if (!listed.contains(note->path) && std::ranges::none_of(listing.unlisted, hides))
             gone.append(note);
     }
-    return FoundMoves::among(gone, come);
+    return {gone, come};
 }
 
 /// Another process will be done some time, and what no single row can be written to is replaced as a whole.
@@ -157,6 +165,8 @@ struct NoteIndexer::Index {
     const bool keepsTemporaryRoots;
 
     QHash<QString, NoteSummary> notes; ///< by path
+    QList<std::pair<QDeadlineTimer, NoteSummary>> latelyGone; ///< of which nobody knows where they are
+    QList<std::pair<QDeadlineTimer, FoundMoves::Come>> latelyCome;
     NoteIndexStore::Dates dates;       ///< when notes were made that aren't among these: known from earlier, or by another path
     QString notesRoot;                 ///< below which they lie
     QString consideredRoot;            ///< whose stored notes were looked for
@@ -217,8 +227,9 @@ struct NoteIndexer::Index {
     void put(const NoteSummary &note);
     /// When the note was made, as far as anybody knows.
     std::optional<FileTime> created(const QString &path) const;
-    /// What another program has moved keeps its id and date.
-    void carry(const QList<FileMover::Moved> &items);
+    /// Answers what other programs have moved: that keeps its id and date. Sync programs make the new file first, and take a minute to
+    /// delete the old one.
+    QList<FileMover::Moved> foundMoves(const QList<NoteSummary> &gone, const QList<FoundMoves::Come> &come);
     void move(const MovedPaths &paths, const QString &root);
 
     void scheduleSave(const QString &root);
@@ -236,6 +247,8 @@ void NoteIndexer::Index::enter(const QString &root)
         return;
     notes.clear();
     dates.clear();
+    latelyGone.clear();
+    latelyCome.clear();
     consideredRoot.clear();
     changed.clear();
     removed.clear();
@@ -304,6 +317,8 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &li
         result.notes = notes.values();
         return result;
     }
+    const auto [gone, come] = changes(notes, listing);
+    result.moved = foundMoves(gone, come); // before they are read, as if they were new
     QHash<QString, NoteSummary> found;
     found.reserve(qsizetype(listing.notes.size()));
     std::vector<const NoteOnDisk *> unread;
@@ -313,8 +328,6 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &li
         else
             unread.push_back(&file);
     }
-    result.moved = foundMoves(notes, listing);
-    carry(result.moved); // before they are read, as if they were new
     // Without any, all notes are there in a moment.
     if (progress && !unread.empty() && !areKnownShown)
         progress->add(found.values());
@@ -377,22 +390,53 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &li
 
 std::optional<FileTime> NoteIndexer::Index::created(const QString &path) const
 {
-    if (const auto known = notes.constFind(path); known != notes.cend())
-        return (*known)->created;
-    const auto date = dates.constFind(path);
-    return date == dates.cend() ? std::nullopt : std::optional(*date);
+    if (const auto date = dates.constFind(path); date != dates.cend())
+        return *date;
+    const auto known = notes.constFind(path);
+    return known == notes.cend() ? std::nullopt : std::optional((*known)->created);
 }
 
-void NoteIndexer::Index::carry(const QList<FileMover::Moved> &items)
+QList<FileMover::Moved> NoteIndexer::Index::foundMoves(const QList<NoteSummary> &gone, const QList<FoundMoves::Come> &come)
 {
-    if (items.isEmpty())
-        return;
-    NoteIDs::carry(items);
-    const MovedPaths paths(items);
-    for (const NoteSummary &note : std::as_const(notes)) {
-        if (paths.contains(note->path))
-            dates.insert(paths.now(note->path), note->created);
+    constexpr std::chrono::minutes patience{5};
+    latelyGone.removeIf([this](const auto &note) { return note.first.hasExpired() || notes.contains(note.second->path); });
+    latelyCome.removeIf([this](const auto &note) { return note.first.hasExpired() || !notes.contains(note.second.path); });
+    for (const NoteSummary &note : gone)
+        latelyGone.append({QDeadlineTimer(patience), note});
+    for (const FoundMoves::Come &note : come)
+        latelyCome.append({QDeadlineTimer(patience), note});
+    if (latelyGone.isEmpty() || latelyCome.isEmpty())
+        return {};
+    QList<NoteSummary> allGone;
+    QList<FoundMoves::Come> allCome;
+    for (const auto &note : std::as_const(latelyGone))
+        allGone.append(note.second);
+    for (const auto &note : std::as_const(latelyCome))
+        allCome.append(note.second);
+    QList<FileMover::Moved> moves = FoundMoves::among(allGone, allCome);
+    QList<NoteSummary> known;
+    for (const FoundMoves::Come &note : std::as_const(allCome)) {
+        if (const auto read = notes.constFind(note.path); read != notes.cend())
+            known.append(*read);
     }
+    moves += FoundMoves::retitled(allGone, known, MovedPaths(moves));
+    if (moves.isEmpty())
+        return {};
+    NoteIDs::carry(moves);
+    const MovedPaths paths(moves);
+    for (const NoteSummary &note : std::as_const(allGone)) {
+        if (!paths.contains(note->path))
+            continue;
+        const QString place = paths.now(note->path);
+        const auto known = notes.find(place);
+        if (known != notes.end() && note->created < (*known)->created)
+            put(madeAt(note->created, *known)); // it was read as a new one
+        else if (known == notes.end())
+            dates.insert(place, note->created);
+    }
+    latelyGone.removeIf([&paths](const auto &note) { return paths.contains(note.second->path); });
+    latelyCome.removeIf([&paths](const auto &note) { return paths.leadTo(note.second.path); });
+    return moves;
 }
 
 void NoteIndexer::Index::put(const NoteSummary &note)
@@ -444,8 +488,7 @@ NoteIndexer::Index::Reread NoteIndexer::Index::reread(const QSet<QString> &paths
         else if (known != notes.cend() && (stamp ? isRespelt(path) : isGone(path, root)))
             gone.append(*known);
     }
-    result.moved = FoundMoves::among(gone, come);
-    carry(result.moved);
+    result.moved = foundMoves(gone, come);
     for (const QString &path : paths) {
         const auto known = notes.constFind(path);
         const auto stamp = stamps.value(path);

@@ -128,6 +128,19 @@ private slots:
         QVERIFY(QFile::remove(note));
         QCOMPARE(created(indexer.scanFromStoreAndWait(root()), path(u"仕事/新/メモ1.md"_s)), FileTime{later.nanoseconds + 2'000'000'000}); // it had no links
 
+        // Sync programs make the new file first, and delete the old one later; the title may have changed as well.
+        const QString retitled = path(u"仕事/付け直した題.md"_s), before = path(u"仕事/メモ2.md"_s);
+        QVERIFY(FileDates::setModified(before, old));
+        indexer.updateAndWait({before}, root());
+        QFile text(before);
+        QVERIFY(text.open(QIODevice::ReadOnly));
+        write(u"仕事/付け直した題.md"_s, text.readAll().replace("# 題2", "# 付け直した題"));
+        indexer.updateAndWait({retitled}, root());
+        QVERIFY(created(indexer.loadAndWait(root()), retitled) > later);
+        QVERIFY(QFile::remove(before));
+        indexer.updateAndWait({before}, root());
+        QCOMPARE(created(indexer.loadAndWait(root()), retitled), old);
+
         const FileTime archives{315'532'800'000'000'000}; // what they write when they know no date
         write(u"zip.md"_s, "# zip\n");
         QVERIFY(FileDates::setModified(path(u"zip.md"_s), archives));

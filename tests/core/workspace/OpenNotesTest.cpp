@@ -799,6 +799,7 @@ private slots:
         DocumentSession *const c = open(u"c.md"_s);
         LinkRewriter::Turn other; // so that nobody looks before the links follow
         notes().links().whenReady([&other](const LinkRewriter::Turn &turn) { other = turn; });
+        QTRY_VERIFY(other.use_count() > 0);
         m_workspace->files().rename(path(u"a.md"_s), u"新"_s);
         QVERIFY(QFile::remove(path(u"b.md"_s)));
         write(u"c.md"_s, u"# c\n[[a]]\nほかのコンピュータで"_s);
