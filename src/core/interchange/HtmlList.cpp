@@ -141,7 +141,7 @@ bool HtmlList::isItem(QStringView line)
 QString HtmlList::roomForNumber(qsizetype last)
 {
     const qsizetype digits = QString::number(last).size();
-    return digits < 3 ? QString() : u" style=\"padding-inline-start:%1em\""_s.arg(1 + 0.6 * double(digits));
+    return digits < 3 ? QString() : u" style=\"padding-inline-start:%1em\""_s.arg(0.4 + 0.6 * double(digits));
 }
 
 QStringList HtmlList::html(const QList<QStringView> &lines, const HtmlCode &code, qsizetype &line, HtmlFootnotes &footnotes)

@@ -9,6 +9,7 @@
 #include <QDrag>
 #include <QMenu>
 #include <QMimeData>
+#include <QTextDocumentFragment>
 
 using namespace Qt::StringLiterals;
 
@@ -99,10 +100,13 @@ void TextSurface::pasteAsPlainText()
 {
     unmarkText();
     const QMimeData *data = copiedData();
-    if (!data || !data->hasFormat(plainText))
+    if (!data)
         return;
     QMimeData plain;
-    plain.setText(data->text());
+    if (data->hasFormat(plainText))
+        plain.setText(data->text());
+    else if (data->hasHtml() && !data->hasUrls()) // some programs offer what was copied as a page only
+        plain.setText(QTextDocumentFragment::fromHtml(data->html()).toPlainText().remove(QChar::ObjectReplacementCharacter));
     readSelection(plain, true);
 }
 

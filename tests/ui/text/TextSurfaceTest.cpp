@@ -586,6 +586,12 @@ private slots:
         QApplication::clipboard()->setText(u"a.b"_s);
         bench.run(u"paste pasteAsPlainText"_s);
         QCOMPARE(bench.shown(), u"<a.b>a.b‸四五x"_s);
+
+        auto *page = new QMimeData; // some programs offer no plain text
+        page->setHtml(u"<p>c <b>d</b><img src='e.png'></p><p>f</p>"_s);
+        QApplication::clipboard()->setMimeData(page);
+        bench.run(u"pasteAsPlainText"_s);
+        QCOMPARE(bench.shown(), u"<a.b>a.bc d\nf‸四五x"_s);
     }
 
     void fineWheelsScrollByThePixel()
