@@ -61,7 +61,7 @@ th { background: [code background]; font-weight: 600; text-align: start; }
   article { max-width: none; padding: 0; }
   article > :last-child, article > :last-child :last-child { margin-bottom: 0; } /* or an empty page may follow */
   body { overflow-wrap: anywhere; }
-  pre { white-space: pre-wrap; }
+  pre { white-space: pre-wrap; overflow: visible; }
   /* A letter is as it was typed, with all its blanks: line feeds break its lines. */
   p { white-space: pre-wrap; tab-size: 24px; }
   p br { display: none; }
