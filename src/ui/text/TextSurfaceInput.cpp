@@ -230,9 +230,10 @@ void TextSurface::inputMethodEvent(QInputMethodEvent *event)
         Commands::send(*command, this);
         return;
     }
-    m_isComposing = !event->preeditString().isEmpty();
-    const QString committed = withLineFeeds(event->commitString());
-    ignoresRepeats &= !m_isComposing && committed.isEmpty();
+    const QString composed = withLineFeeds(event->preeditString()), committed = withLineFeeds(event->commitString());
+    const bool begins = !m_isComposing;
+    m_isComposing &= !composed.isEmpty();
+    ignoresRepeats &= composed.isEmpty() && committed.isEmpty();
     if (committed.isEmpty() && isSelectionTaken(*event)) {
         // What comes next takes its place by itself, and keeps what it was written in.
     } else if (event->replacementLength() > 0) {
@@ -242,7 +243,6 @@ void TextSurface::inputMethodEvent(QInputMethodEvent *event)
         typeCommitted(committed);
     }
 
-    const QString composed = withLineFeeds(event->preeditString());
     if (composed.isEmpty()) {
         m_composingHidesCaret = false;
         if (const auto marked = markedRange()) {
@@ -265,6 +265,7 @@ void TextSurface::inputMethodEvent(QInputMethodEvent *event)
         }
     }
     setMarkedText(composed, selected);
+    m_isComposing |= begins; // only now: the edits that made room for it don't end it
 }
 
 /// What input methods are told to be selected. Text that is written for several lines would replace them all, but they know only one.
