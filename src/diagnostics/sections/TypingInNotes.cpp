@@ -114,6 +114,8 @@ void blockEdges()
         {u"続けて箇条書きや見出しにしても、コードは壊れない"_s, u"# 題\n```\na\n```‸"_s, u"mdBulletList 「b」 ↑ moveToEndOfLine mdHeading2 「c」"_s, u"# 題\n```\na\n```\n## c‸\n- b"_s},
         {u"続けて変換しても、貼っても同じ"_s, u"# 題\n```\na\n```‸\n下"_s, u"変換「か」 「可」 ↑ moveToEndOfLine 貼る「```\nb\n```」"_s,
          u"# 題\n```\na\n```\n```\nb\n```‸\n可\n下"_s},
+        {u"項目の中のコードのすぐ上にも、引用の中でも、打った字はそのまま上に入る"_s, u"# 題\n- 項\n\n  ‸```\n  a\n  ```\n\n> 文\n> ```\n> a\n> ```"_s, u"「b」 ↓ ↓ ↓ ↓ ↓ moveToEndOfLine → 「c」"_s,
+         u"# 題\n- 項\n\n  b\n  ```\n  a\n  ```\n\n> 文\n> c‸\n> ```\n> a\n> ```"_s},
         {u"コードの1行目の頭で ⌫（枠を壊さない）"_s, u"# 題\n```\n‸a\n```"_s, u"⌫"_s, SelfTest::nothing},
         {u"空のコードの中で ⌫（枠ごと消える）"_s, u"# 題\n```\n‸\n```\n次"_s, u"⌫"_s, u"# 題\n‸\n次"_s},
         {u"自分で閉じたコードに、余分な枠が残らない"_s, u"# 題\n‸\n次"_s, u"「```js」 改行 「a」 改行 「`」 「`」 「`」 改行 「b」"_s,

@@ -37,6 +37,13 @@ Fate fateOf(TextRange range, const QList<TextEdit> &edits)
     return {Fate::Moved, range};
 }
 
+/// Where a line goes on behind the marks of quotes and an indentation.
+qsizetype behindLead(const EditorContext &context, const StructureLine &line)
+{
+    const QStringView text = context.store.view(line.contentRange());
+    return line.start + std::distance(text.begin(), std::ranges::find_if_not(text, [](QChar unit) { return QStringView(u"> \t").contains(unit); }));
+}
+
 /// A fence with no text beside it. Code that was put between two may have made them longer; a quote may have taken them in.
 bool isWhole(QStringView line, TextRange fence)
 {
@@ -68,6 +75,7 @@ Shape shape(const DocumentStructure &structure, LineSpan lines)
 BlocksAround::BlocksAround(const EditorContext &context, TextRange place)
     : m_context(context)
     , m_before(context.lines.structure())
+    , m_behindLead(behindLead(context, context.lines.lineAt(place.location)))
 {
     // An empty line may stand between.
     const auto above = context.lines.lineBeside(context.lines.lineIndex(place.location), -2), below = context.lines.lineBeside(context.lines.lineIndex(place.end()), 2);
@@ -99,7 +107,9 @@ bool BlocksAround::linesStand(const QList<TextEdit> &edits, Kept kept, TextRange
         const StructureLine line = m_before.lines[i];
         if (line.contentLength == 0 || (!own.isEmpty() && own.contains(line.contentRange())))
             continue;
-        const Fate fate = fateOf(line.contentRange(), edits);
+        Fate fate = fateOf(line.contentRange(), edits);
+        if (fate.kind == Fate::Cut && line.kind.isFence() && line.contentRange().contains(TextRange{m_behindLead, 0}))
+            fate = fateOf(TextRange::between(m_behindLead, line.contentEnd()), edits);
         if (fate.kind == Fate::Cut && line.kind.isFence() && role(m_before, i) != Role::Unclosed)
             return false;
         if (fate.kind != Fate::Moved)

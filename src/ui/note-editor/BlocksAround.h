@@ -30,5 +30,6 @@ private:
 
     const EditorContext &m_context;
     DocumentStructure m_before;
+    qsizetype m_behindLead; ///< of the quote or the item, in the line at the place: what is written there stands above the rest
     QList<Drawn> m_drawn; ///< near the place
 };
