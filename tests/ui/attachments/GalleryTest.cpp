@@ -181,6 +181,7 @@ private slots:
     {
         LinkRewriter::Turn other; // something else is being moved
         m_workspace->openNotes().links().whenReady([&other](const LinkRewriter::Turn &turn) { other = turn; });
+        QTRY_VERIFY(other);
         click(3);
         key(Qt::Key_Backspace, Qt::ControlModifier);
         QTRY_COMPARE(listed(), u"012456789"_s);
