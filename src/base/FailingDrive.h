@@ -10,5 +10,8 @@ inline bool isDriveFailing(int error)
     return std::ranges::find(answers, error) != std::end(answers);
 }
 
+/// Whether it is worth waiting for: a disk that is away may stay so for long.
+inline bool mayAnswerSoon(int error) { return isDriveFailing(error) && error != ENOMEDIUM; }
+
 /// Whether it says so that there is no such file. Other errors say nothing about that.
 inline bool isNothingThere(int error) { return error == ENOENT || error == ENOTDIR; }

@@ -17,8 +17,8 @@ FileResult<QString> movePatiently(const QString &from, const QString &to, NameTa
         });
         if (!place && place.error().code == ENOENT && !tried.isEmpty() && FileNames::isTaken(tried))
             return tried;
-        if (place || !isDriveFailing(place.error().code) || place.error().code == ENOMEDIUM || patience.hasExpired())
-            return place; // a disk that is away may stay so for long
+        if (place || !mayAnswerSoon(place.error().code) || patience.hasExpired())
+            return place;
         tried = target;
         QThread::msleep(100);
     }

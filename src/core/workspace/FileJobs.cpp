@@ -256,7 +256,7 @@ DocumentSession *FileJobs::unsavedNote(const Running &job) const
 {
     const QList<DocumentSession *> open = m_workspace.openNotes().all();
     const auto isUnsaved = [&job](const DocumentSession *note) {
-        const bool isDriveAtFault = note->saveFailed() && note->obstacle() && isDriveFailing(note->obstacle()->code);
+        const bool isDriveAtFault = note->saveFailed() && note->obstacle() && mayAnswerSoon(note->obstacle()->code);
         const bool isAwaited = note->isNew() ? isDriveAtFault || !note->saveFailed() : isDriveAtFault && job.leaves() && !job.patience.hasExpired();
         return isAwaited && job.wish.items.contains(note->file());
     };
