@@ -235,10 +235,9 @@ bool Workspace::openFolder(const QString &folder, bool force)
     const QString root = QDir::cleanPath(QFileInfo(folder).absoluteFilePath());
     bool isAway = false;
     if (QObject here; askDrive([root] { return isWithoutItsDisk(root); }, &here, [&isAway](bool answer) { isAway = answer; }).isThere(patience) && isAway) {
-        if (root != m_missingRoot) // else the window says so, and opens the folder once it is there
-            m_questions.ask({.message = interfaceText(u"「%1」のディスクが見つかりません").arg(FileNames::fileName(root)),
-                             .detail = interfaceText(u"ディスクを接続するか、暗号化されたフォルダのロックを解除してから、もう一度開いてください。"),
-                             .buttons = {interfaceText(u"OK")}}, [](int) {});
+        m_questions.ask({.message = interfaceText(u"「%1」のディスクが見つかりません").arg(FileNames::fileName(root)),
+                         .detail = interfaceText(u"ディスクを接続するか、暗号化されたフォルダのロックを解除してから、もう一度開いてください。"),
+                         .buttons = {interfaceText(u"OK")}}, [](int) {});
         return false;
     }
     std::shared_ptr<void> silence = beforeLeaving && !m_root.isEmpty() ? beforeLeaving(root) : nullptr;
